@@ -1,0 +1,40 @@
+/**
+ * Every address outside the app, in one place. Each can be set without touching code, through the environment
+ * (or an `.env.local` file) when the pages are built.
+ */
+const settings = import.meta.env;
+
+export const outside = {
+  /** Vector style of the free base map. */
+  mapStyle: settings.KT_MAP_STYLE || 'https://tiles.openfreemap.org/styles/liberty',
+  /** Host of the Mapbox API: raster tiles and geocoding. */
+  mapboxApi: settings.KT_MAPBOX_API || 'https://api.mapbox.com',
+  /** Overpass interpreter, asked for traffic controls. */
+  overpass: settings.KT_OVERPASS || 'https://overpass-api.de/api/interpreter',
+} as const;
+
+declare global {
+  interface ImportMetaEnv {
+    readonly KT_MAP_STYLE?: string;
+    readonly KT_MAPBOX_API?: string;
+    readonly KT_OVERPASS?: string;
+  }
+}
+
+type Params = Record<string, string | number>;
+
+/** The address of a page, with the cache-buster that every page hop carries. */
+export function pageAddress(path: string, params: Params = {}): string {
+  return plainAddress(path, { ...params, t: Date.now() });
+}
+
+/** The same without the cache-buster, for the few hops that go without it. */
+export function plainAddress(path: string, params: Params = {}): string {
+  const query = new URLSearchParams(Object.entries(params).map(([name, value]) => [name, String(value)])).toString();
+  return `${path.startsWith('/') ? path : `/korvel-tambo-shell/${path}`}${query && `?${query}`}`;
+}
+
+/** A page's path as it is compared: pages answer with and without their file extension. */
+export function barePath(path: string): string {
+  return path.replace(/\.html$/, '').replace(/\/+$/, '') || '/';
+}

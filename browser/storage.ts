@@ -1,0 +1,38 @@
+/** Keyed records of the web view. Storage may be full, blocked or hold anything, so nothing here throws. */
+export interface KeyedStore {
+  readText(key: string): string | null;
+  /** The parsed record, or null when it is missing or not JSON. Its shape is the caller's to check. */
+  readJson<T>(key: string): T | null;
+  /** False when the web view refused the write. */
+  writeText(key: string, text: string): boolean;
+  writeJson(key: string, value: unknown): boolean;
+  remove(key: string): void;
+}
+
+function store(area: () => Storage): KeyedStore {
+  const attempt = <T>(work: () => T, otherwise: T): T => {
+    try {
+      return work();
+    } catch {
+      return otherwise;
+    }
+  };
+  const readText = (key: string) => attempt(() => area().getItem(key), null);
+  const writeText = (key: string, text: string) =>
+    attempt(() => {
+      area().setItem(key, text);
+      return true;
+    }, false);
+  return {
+    readText,
+    readJson: <T>(key: string) => attempt(() => JSON.parse(readText(key) ?? 'null') as T | null, null),
+    writeText,
+    writeJson: (key, value) => writeText(key, JSON.stringify(value)),
+    remove: (key) => attempt(() => area().removeItem(key), undefined),
+  };
+}
+
+/** Kept until removed. */
+export const deviceStore = store(() => localStorage);
+/** Kept until the tab ends. */
+export const tabStore = store(() => sessionStorage);

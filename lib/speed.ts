@@ -1,0 +1,4 @@
+/** Metres per second to miles per hour as the rounded speeds use it. */
+export const MPH_PER_MPS = 2.237;
+/** The exact factor, for feeds that pass speeds on unrounded. */
+export const MPH_PER_MPS_EXACT = 2.2369362921;

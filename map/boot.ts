@@ -1,0 +1,12 @@
+import { startGPS } from './gps-owner.ts';
+import { initMap } from './engine.ts';
+import { pageState, storedPosition } from './state.ts';
+
+/** Opens the map where the driver was last and starts looking for where they are now. */
+export function boot(): void {
+  const state = pageState();
+  const last = storedPosition();
+  if (last) state.userPos = state._lastEasePos = last;
+  void initMap(last);
+  startGPS();
+}

@@ -1,0 +1,32 @@
+import { pageAddress, plainAddress } from '../browser/addresses.ts';
+import { byId } from '../browser/dom.ts';
+import { recenter } from './follow-camera.ts';
+
+export function goSearch(): void {
+  location.href = pageAddress('search-v2');
+}
+
+/**
+ * The search button answers before anything else on the page can take the tap. Cancelling the end of a touch also
+ * suppresses the click that would follow it, so one tap opens the search page once.
+ */
+export function installSearchButton(): void {
+  const onTap = (event: Event) => {
+    if (!(event.target instanceof Element) || !event.target.closest('#ktSearchBtn')) return;
+    event.preventDefault();
+    event.stopPropagation();
+    goSearch();
+  };
+  document.addEventListener('click', onTap, true);
+  document.addEventListener('touchend', onTap, { capture: true, passive: false });
+}
+
+export function installControls(): void {
+  const onClick = (id: string, act: () => void) => byId(id)?.addEventListener('click', act);
+  onClick('ktSettingsBtn', () => (location.href = plainAddress('settings')));
+  onClick('ktProfileBtn', () => (location.href = plainAddress('profile')));
+  onClick('ktCenterBtn', recenter);
+  onClick('ktSosBtn', () => {
+    if (confirm('Call 911?')) location.href = 'tel:911';
+  });
+}

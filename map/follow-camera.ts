@@ -1,0 +1,75 @@
+import { byId } from '../browser/dom.ts';
+import { angleBetween, type LngLat } from '../lib/geo.ts';
+import { placeMarker } from './marker.ts';
+import { pageState } from './state.ts';
+
+const PITCH = 60;
+/** The driver sits below the middle of the screen, so that more of the road ahead shows. */
+const OFFSET: [number, number] = [0, 160];
+/** Flat and without correction for latitude: the dead bands only need to be cheap. */
+const METRES_PER_DEGREE = 111_320;
+
+export interface CameraMove {
+  center: LngLat;
+  bearing: number;
+  zoom: number;
+  duration: number;
+}
+
+export interface LastMove {
+  at?: LngLat;
+  bearing?: number;
+}
+
+/** The camera's answer to a fix, or null when the driver has hardly moved and the map should stay still. */
+export function nextCameraMove(
+  last: LastMove,
+  compass: number,
+  at: LngLat,
+  mph: number,
+  heading: number,
+): CameraMove | null {
+  const bearing = Number.isFinite(heading) && mph >= 4 ? heading : last.bearing || compass || 0;
+  const moved = last.at
+    ? Math.hypot(at[1] - last.at[1], at[0] - last.at[0]) * METRES_PER_DEGREE
+    : Number.POSITIVE_INFINITY;
+  const turned = angleBetween(bearing, last.bearing ?? 0);
+  if (mph < 1 && moved < 4) return null;
+  if (mph < 5 ? moved < 2 && turned < 6 : moved < 1 && turned < 3) return null;
+  return { center: at, bearing, zoom: zoomAt(mph), duration: mph > 10 ? 700 : mph > 2 ? 500 : 300 };
+}
+
+function zoomAt(mph: number): number {
+  if (mph < 3) return 18;
+  if (mph < 15) return 17.5;
+  if (mph < 35) return 17;
+  return mph < 55 ? 16.5 : 16;
+}
+
+/** The page's own work for each accepted fix: speed display, marker, camera. */
+export function followFix(lat: number, lng: number, mph: number, heading: number): void {
+  const state = pageState();
+  state.userPos = [lng, lat];
+  state.speedMph = mph;
+  const display = byId('ktSpeedVal');
+  if (display) display.textContent = String(Math.round(mph));
+
+  if (mph >= 3 && Number.isFinite(heading)) state._lastMarkerBearing = heading;
+  placeMarker(lng, lat, state._lastMarkerBearing);
+
+  if (!state.map || !state.followUser) return;
+  const last: LastMove = { at: state._lastEasePos, bearing: state._lastEaseBearing };
+  const move = nextCameraMove(last, state.heading, state.userPos, mph, heading);
+  if (!move) return;
+  state._lastEasePos = move.center;
+  state._lastEaseBearing = move.bearing;
+  state.map.easeTo({ ...move, pitch: PITCH, offset: OFFSET });
+}
+
+/** Brings a camera that the driver dragged away back to the driver. */
+export function recenter(): void {
+  const state = pageState();
+  state.followUser = true;
+  if (!state.map || !state.userPos) return;
+  state.map.easeTo({ center: state.userPos, zoom: 17, pitch: PITCH, bearing: state.heading, offset: OFFSET, duration: 600 });
+}

@@ -1,0 +1,63 @@
+import { announce } from '../browser/events.ts';
+import { kt2 } from '../browser/kt2.ts';
+import { type GpsFix, isAccurateEnough, toGpsFix } from '../lib/gps-fix.ts';
+import { followFix } from './follow-camera.ts';
+import { placeMarker } from './marker.ts';
+import { pageState, storePosition } from './state.ts';
+
+const FIRST_READING: PositionOptions = { enableHighAccuracy: true, maximumAge: 0, timeout: 6000 };
+const WATCH: PositionOptions = { enableHighAccuracy: true, maximumAge: 0, timeout: 15_000 };
+const WORLD_VIEW_ZOOM = 10;
+
+/** The one place where position readings become fixes. Runs for the life of the page. */
+export function startGPS(): void {
+  const geolocation = navigator.geolocation as Geolocation | undefined;
+  if (!geolocation) return;
+  geolocation.getCurrentPosition(
+    ({ coords }) => bringMapTo(coords.latitude, coords.longitude),
+    () => {},
+    FIRST_READING,
+  );
+  geolocation.watchPosition(
+    ({ coords }) => {
+      const fix = toGpsFix(coords, Date.now());
+      if (isAccurateEnough(fix, pageState().userPos !== null)) publish(fix);
+    },
+    (error) => console.warn('[KT10 GPS]', error.code, error.message),
+    WATCH,
+  );
+}
+
+/** The first reading only finds the driver on the map; it is no fix. */
+function bringMapTo(lat: number, lng: number): void {
+  const state = pageState();
+  state.userPos = state._lastEasePos = [lng, lat];
+  storePosition(lat, lng);
+  const fromWorldView = (state.map?.getZoom() ?? 0) < WORLD_VIEW_ZOOM;
+  const view = { center: state.userPos, zoom: 17, pitch: 60 };
+  if (fromWorldView) state.map?.flyTo({ ...view, duration: 1500 });
+  else state.map?.easeTo({ ...view, duration: 800 });
+  placeMarker(lng, lat, state.heading);
+}
+
+/**
+ * Consumers rely on this order: the members of `KT2`, device storage, the subscribers, the listeners, and last
+ * the page's own speed display, marker and camera. So they find the new fix in `KT2` and the old one in `KTState`.
+ */
+function publish(fix: GpsFix): void {
+  const shared = kt2();
+  shared.gpsPosition = shared.rawGpsPosition = shared.displayPosition = fix;
+  shared.currentSpeedMph = fix.speed;
+  if (Number.isFinite(fix.heading)) shared.activeHeading = shared.compassHeading = fix.heading;
+  storePosition(fix.lat, fix.lng);
+  // A subscriber added meanwhile gets its first call with the next fix.
+  for (const subscriber of [...(shared._gpsSubscribers ?? [])]) {
+    try {
+      subscriber(fix);
+    } catch (error) {
+      console.warn('[KT10 GPS] a subscriber failed', error);
+    }
+  }
+  announce('kt:gps', fix);
+  followFix(fix.lat, fix.lng, fix.speed, fix.heading);
+}

@@ -1,0 +1,102 @@
+import type { GeoJSONSource, Marker } from 'maplibre-gl';
+import type { LngLat } from '../lib/geo.ts';
+import { pageState } from './state.ts';
+
+const SOURCE = 'kt-user-pos';
+const GLIDE_MS = 400;
+/** Degrees; a larger jump is cut, not animated. */
+const JUMP = 0.01;
+
+interface Pose {
+  at: LngLat;
+  heading: number;
+}
+
+/** What is on screen now, which is where the next glide starts. */
+let rendered: Pose | null = null;
+let frame = 0;
+
+/** The pose at a fraction (0 to 1) of the way, turning the short way round. */
+export function poseBetween(from: Pose, to: Pose, fraction: number): Pose {
+  const turn = ((to.heading - from.heading + 540) % 360) - 180;
+  return {
+    at: [from.at[0] + (to.at[0] - from.at[0]) * fraction, from.at[1] + (to.at[1] - from.at[1]) * fraction],
+    heading: (from.heading + turn * fraction + 360) % 360,
+  };
+}
+
+export function isJump(from: LngLat, to: LngLat): boolean {
+  return Math.hypot(to[0] - from[0], to[1] - from[1]) > JUMP;
+}
+
+/** Builds the marker once the map has its first style. */
+export function addMarker(createMarker: (element: HTMLCanvasElement) => Marker): void {
+  const state = pageState();
+  const { map } = state;
+  if (!map) return;
+  const at = state.userPos ?? [0, 0];
+  map.addSource(SOURCE, { type: 'geojson', data: point(at) });
+  map.addLayer({
+    id: 'kt-marker-glow',
+    type: 'circle',
+    source: SOURCE,
+    paint: { 'circle-radius': 24, 'circle-color': 'rgba(168,85,247,0.15)', 'circle-blur': 1.2 },
+  });
+  state.markerEl = drawTriangle();
+  state.marker = createMarker(state.markerEl).setLngLat(at).addTo(map);
+}
+
+/** Moves the marker to a position: at once the first time and for large jumps, else gliding. */
+export function placeMarker(lng: number, lat: number, heading: number | undefined): void {
+  if (!pageState().marker) return;
+  const to: Pose = { at: [lng, lat], heading: heading ?? rendered?.heading ?? 0 };
+  cancelAnimationFrame(frame);
+  if (!rendered || isJump(rendered.at, to.at)) {
+    draw(to);
+    return;
+  }
+  const from = rendered;
+  const start = performance.now();
+  const step = () => {
+    const fraction = Math.min(1, (performance.now() - start) / GLIDE_MS);
+    draw(poseBetween(from, to, fraction));
+    if (fraction < 1) frame = requestAnimationFrame(step);
+  };
+  frame = requestAnimationFrame(step);
+}
+
+function draw(pose: Pose): void {
+  const { map, marker } = pageState();
+  marker?.setLngLat(pose.at).setRotation(pose.heading);
+  // A change of base map takes the glow away with the old style.
+  map?.getSource<GeoJSONSource>(SOURCE)?.setData(point(pose.at));
+  rendered = pose;
+}
+
+function point(at: LngLat): GeoJSON.Feature {
+  return { type: 'Feature', properties: {}, geometry: { type: 'Point', coordinates: at } };
+}
+
+/** A triangle whose tip points up, which is north on the map until the marker is turned. */
+function drawTriangle(): HTMLCanvasElement {
+  const canvas = document.createElement('canvas');
+  canvas.width = canvas.height = 48;
+  canvas.style.pointerEvents = 'none';
+  const pen = canvas.getContext('2d');
+  if (!pen) return canvas;
+  pen.translate(24, 24);
+  pen.beginPath();
+  pen.moveTo(0, -15);
+  pen.lineTo(11, 13);
+  pen.lineTo(-11, 13);
+  pen.closePath();
+  pen.shadowColor = 'rgba(168,85,247,1)';
+  pen.shadowBlur = 16;
+  pen.fillStyle = '#a855f7';
+  pen.fill();
+  pen.shadowBlur = 0;
+  pen.strokeStyle = 'rgba(255,255,255,0.9)';
+  pen.lineWidth = 2.5;
+  pen.stroke();
+  return canvas;
+}

@@ -1,0 +1,45 @@
+import { kt2 } from '../browser/kt2.ts';
+import { deviceStore } from '../browser/storage.ts';
+import type { LngLat } from '../lib/geo.ts';
+import type { MapPageState } from './published.ts';
+
+const LAST_POSITION = 'kt_last_gps';
+
+/** A fresh state record; an earlier one of that name belongs to another page's script. */
+export function installState(): void {
+  kt2()._gpsSubscribers ??= [];
+  const state: MapPageState = {
+    map: null,
+    view: 'map',
+    userPos: null,
+    heading: 0,
+    speedMph: 0,
+    speedLimit: null,
+    followUser: true,
+    userLockedMap: true,
+    dynamicSwitchEnabled: false,
+    cameraStream: null,
+    cameraReady: false,
+    markerEl: null,
+    marker: null,
+  };
+  window.KTState = window.S = state;
+}
+
+/** The page's state record; for code that only runs once the page has installed it. */
+export function pageState(): MapPageState {
+  if (!window.KTState) throw new Error('the map page has no state record yet');
+  return window.KTState;
+}
+
+/** Where the driver was last, for the next cold start. A coordinate of 0 counts as none. */
+export function storedPosition(): LngLat | null {
+  const stored = deviceStore.readJson<{ lat?: unknown; lng?: unknown }>(LAST_POSITION);
+  const lat = Number(stored?.lat);
+  const lng = Number(stored?.lng);
+  return lat && lng ? [lng, lat] : null;
+}
+
+export function storePosition(lat: number, lng: number): void {
+  deviceStore.writeJson(LAST_POSITION, { lat, lng, ts: Date.now() });
+}

@@ -1,0 +1,81 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join, relative } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build, defineConfig, type Plugin } from 'vite';
+
+const here = fileURLToPath(new URL('.', import.meta.url));
+const pagesDir = join(here, 'pages');
+
+function pageFiles(dir: string): string[] {
+  return readdirSync(dir, { withFileTypes: true }).flatMap((entry) => {
+    const path = join(dir, entry.name);
+    if (entry.isDirectory()) return pageFiles(path);
+    return entry.name.endsWith('.html') ? [path] : [];
+  });
+}
+
+/**
+ * Puts a small script into the page itself, where `<!-- inline: path -->` stands.
+ * The head lock must run before the browser asks for anything else.
+ */
+function inlineScripts(): Plugin {
+  return {
+    name: 'inline-scripts',
+    transformIndexHtml: {
+      order: 'pre',
+      async handler(html) {
+        const marks = [...html.matchAll(/<!-- inline: (\S+) -->/g)];
+        for (const [mark, file] of marks) {
+          const built = await build({
+            configFile: false,
+            logLevel: 'error',
+            build: { write: false, lib: { entry: join(here, file!), formats: ['iife'], name: 'inline' } },
+          });
+          const [first] = Array.isArray(built) ? built : [built];
+          if (!first || !('output' in first)) throw new Error(`nothing built for ${file}`);
+          html = html.replace(mark, () => `<script>${first.output[0].code.trim()}</script>`);
+        }
+        return html;
+      },
+    },
+  };
+}
+
+/** Draws `<!-- icon: name -->` from the icon set, so that a page carries its few icons and no more. */
+function icons(): Plugin {
+  const draw = (name: string) =>
+    readFileSync(join(here, 'node_modules/lucide-static/icons', `${name}.svg`), 'utf8')
+      .replace(/<!--.*?-->/s, '')
+      .replace('<svg', '<svg aria-hidden="true"')
+      .replace(/\s+/g, ' ')
+      .trim();
+  return {
+    name: 'icons',
+    transformIndexHtml: { order: 'pre', handler: (html) => html.replace(/<!-- icon: (\S+) -->/g, (_, name: string) => draw(name)) },
+  };
+}
+
+export default defineConfig({
+  root: pagesDir,
+  publicDir: join(here, 'public'),
+  envDir: here,
+  // Settings that pages may read: see browser/addresses.ts.
+  envPrefix: 'KT_',
+  plugins: [inlineScripts(), icons()],
+  worker: { format: 'es', rollupOptions: { output: { entryFileNames: 'js/[name]-[hash].js' } } },
+  build: {
+    outDir: join(here, 'dist'),
+    emptyOutDir: true,
+    target: 'es2022',
+    modulePreload: { polyfill: false },
+    chunkSizeWarningLimit: 1200,
+    rollupOptions: {
+      input: Object.fromEntries(pageFiles(pagesDir).map((file) => [relative(pagesDir, file).replace(/\.html$/, ''), file])),
+      output: {
+        entryFileNames: (chunk) => `js/${chunk.name.split('/').pop()}-[hash].js`,
+        chunkFileNames: 'js/[name]-[hash].js',
+        assetFileNames: (asset) => (asset.names[0]?.endsWith('.css') ? 'css/[name]-[hash][extname]' : 'js/[name]-[hash][extname]'),
+      },
+    },
+  },
+});
