@@ -1,0 +1,66 @@
+import type { LatLng, LngLat } from './geo.ts';
+import { isPosition } from './route-line.ts';
+import type { RouteStep } from './route-step.ts';
+
+/**
+ * The chosen route as it crosses from the shell pages to the map page, under `kt_route_state`. Its writers fill it
+ * differently, so whoever reads it goes through `readRoute`.
+ */
+export interface RouteRecord {
+  destination?: StoredPlace | null;
+  origin?: Partial<LatLng> & { label?: string };
+  selectedRoute?: SelectedRoute | null;
+  preferences?: Record<string, boolean>;
+  active?: boolean;
+  /** Time in ms, or ISO text from Open Drive. */
+  startedAt?: number | string | null;
+  isOpenDrive?: boolean;
+}
+
+export interface StoredPlace {
+  name?: string;
+  displayName?: string;
+  address?: string;
+  lat?: number | string;
+  lng?: number | string;
+  latitude?: number | string;
+  longitude?: number | string;
+  type?: string;
+}
+
+export interface SelectedRoute {
+  name?: string;
+  type?: string;
+  /** Whole minutes; `durationSeconds` is exact. */
+  duration?: number;
+  durationSeconds?: number;
+  /** Miles from the route picker, a text from Open Drive; `distanceMeters` is exact. */
+  distance?: number | string;
+  distanceMeters?: number;
+  geometry?: { type?: string; coordinates?: LngLat[] } | null;
+  provider?: string;
+  routeId?: string | null;
+  steps?: RouteStep[];
+  legs?: Array<{ steps?: RouteStep[] }>;
+  raw?: { steps?: RouteStep[] } | null;
+  destination?: StoredPlace | null;
+}
+
+export const ROUTE_KEY = 'kt_route_state';
+/** The whole record for this tab, when the device's storage has no room for it. */
+export const FULL_ROUTE_KEY = 'kt_route_state_full';
+
+export interface StoredRoute {
+  points: LngLat[];
+  steps: RouteStep[];
+  destination: StoredPlace | null;
+}
+
+/** What a driver can be guided along, or null for a record without a route line. */
+export function readRoute(record: RouteRecord | null): StoredRoute | null {
+  const route = record?.selectedRoute;
+  const points = route?.geometry?.coordinates;
+  if (!route || !Array.isArray(points) || !points.some(isPosition)) return null;
+  const steps = route.steps ?? route.legs?.[0]?.steps ?? route.raw?.steps ?? [];
+  return { points, steps, destination: record.destination ?? route.destination ?? null };
+}

@@ -1,0 +1,61 @@
+import type { LngLat } from './geo.ts';
+
+/** One step of a route as the route service gives it. Every field may be missing in a stored route. */
+export interface RouteStep {
+  maneuver?: {
+    type?: string;
+    modifier?: string;
+    instruction?: string;
+    location?: LngLat;
+    exit?: number;
+    bearing_before?: number;
+    bearing_after?: number;
+  } | null;
+  name?: string;
+  ref?: string;
+  destinations?: string;
+  exits?: string;
+  rotary_name?: string;
+  mode?: string;
+  driving_side?: string;
+  /** Metres. */
+  distance?: number;
+  /** Seconds. */
+  duration?: number;
+  geometry?: unknown;
+  intersections?: unknown[];
+  lanes?: unknown;
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+
+export const maneuverType = (step: RouteStep) => text(step.maneuver?.type).toLowerCase();
+export const maneuverModifier = (step: RouteStep) => text(step.maneuver?.modifier).toLowerCase();
+
+/** "Main St (US 1)", or whichever of name and number the road has. */
+export function roadLabel(step: RouteStep): string {
+  const name = text(step.name);
+  const ref = text(step.ref);
+  return name && ref ? `${name} (${ref})` : name || ref;
+}
+
+/** The first signposted destination. */
+export function firstDestination(step: RouteStep): string {
+  return text(text(step.destinations).split(',')[0]);
+}
+
+/** Containment decides, so "slight left" is found by "left" once the sharper words are through. */
+const ARROWS = [
+  ['uturn', '↩'],
+  ['sharp left', '⟲'],
+  ['sharp right', '⟳'],
+  ['left', '↰'],
+  ['right', '↱'],
+] as const;
+
+export function arrowFor(modifier = '', type = ''): string {
+  if (/^arrive$/i.test(type)) return '⚑';
+  if (/^(roundabout|rotary)$/i.test(type)) return '↻';
+  const direction = modifier.toLowerCase();
+  return ARROWS.find(([word]) => direction.includes(word))?.[1] ?? '↑';
+}

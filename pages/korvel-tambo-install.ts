@@ -1,0 +1,3 @@
+import { installOfferPage } from '../shell/install-offer.ts';
+
+installOfferPage();

@@ -1,0 +1,61 @@
+// Runs on a machine that has only Node and npm, so it uses nothing but what they bring.
+import { spawnSync } from 'node:child_process';
+import { accessSync, constants, existsSync, readFileSync, statSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const projectDir = fileURLToPath(new URL('..', import.meta.url));
+
+/** Runs a command in the project with its output shown; ends the whole run when it fails. */
+export function run(command, args, env = {}) {
+  const { status, error } = spawnSync(command, args, {
+    cwd: projectDir,
+    stdio: 'inherit',
+    env: { ...process.env, ...env },
+    shell: process.platform === 'win32',
+  });
+  if (error) console.error(error.message);
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+/** Installs the packages when they are missing or older than the lock file. */
+export function installPackages() {
+  const changed = (file) => (existsSync(join(projectDir, file)) ? statSync(join(projectDir, file)).mtimeMs : 0);
+  if (changed('node_modules/.package-lock.json') >= changed('package-lock.json')) return;
+  console.log('Installing packages …');
+  run('npm', ['ci', '--no-fund', '--no-audit']);
+}
+
+/** The Chromium that the browser tests drive: the one named by CHROMIUM, else one on the path. */
+export function findChromium() {
+  if (process.env.CHROMIUM) return process.env.CHROMIUM;
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  const files = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'].flatMap((name) =>
+    folders.map((folder) => join(folder, name)),
+  );
+  files.push('/Applications/Google Chrome.app/Contents/MacOS/Google Chrome');
+  return files.find((file) => {
+    try {
+      accessSync(file, constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
+
+/** Installs Chromium from Debian's packages where that is possible, and says what to do elsewhere. */
+export function installChromium() {
+  const found = findChromium();
+  if (found) return found;
+  const isDebian = existsSync('/etc/os-release') && /^ID(_LIKE)?=.*debian/m.test(readFileSync('/etc/os-release', 'utf8'));
+  if (isDebian && process.getuid?.() === 0) {
+    console.log('Installing Chromium …');
+    const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
+    run('apt-get', ['-qq', 'update'], quiet);
+    run('apt-get', ['-qq', 'install', '-y', 'chromium', 'fonts-dejavu-core', 'fonts-noto-color-emoji'], quiet);
+    return findChromium();
+  }
+  console.error('The browser tests need Chromium. Install it, or name one: CHROMIUM=/path/to/chromium npm test');
+  process.exit(1);
+}

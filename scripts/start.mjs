@@ -1,0 +1,4 @@
+import { installPackages, run } from './prepare.mjs';
+
+installPackages();
+run(process.execPath, ['--import', 'tsx', 'scripts/serve.ts']);
