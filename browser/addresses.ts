@@ -23,9 +23,10 @@ declare global {
 
 type Params = Record<string, string | number>;
 
-/** The address of a page, with the cache-buster that every page hop carries. */
+/** The address of a page (a page name of the shell, or an absolute path), with the cache-buster of every page hop. */
 export function pageAddress(path: string, params: Params = {}): string {
-  return plainAddress(path, { ...params, t: Date.now() });
+  const address = plainAddress(path, params);
+  return `${address}${address.includes('?') ? '&' : '?'}t=${Date.now()}`;
 }
 
 /** The same without the cache-buster, for the few hops that go without it. */

@@ -1,0 +1,74 @@
+/** The driver's navigation and co-pilot settings, and the form in which the backend keeps its copy of them. */
+export const NAV_DEFAULTS = {
+  voiceGuidance: true,
+  speedLimitAlerts: true,
+  laneGuidance: true,
+  announceTraffic: true,
+  avoidHighways: false,
+  allowTolls: false,
+  preferScenic: false,
+};
+
+export const EYE_DEFAULTS = {
+  voice: 'korvel',
+  persona: 'calm',
+  voiceGuidance: true,
+  korvelEyeAwareness: false,
+  listen: false,
+  wake: true,
+  hazard: true,
+  confirm: true,
+  messaging: false,
+  reminders: true,
+};
+
+/** `allowTolls` is the truth; `avoidTolls` is its echo, written by the route picker. */
+export type NavSettings = typeof NAV_DEFAULTS & { avoidTolls?: boolean };
+export type EyeSettings = typeof EYE_DEFAULTS;
+
+/** The settings as the backend keeps them; the rest stays on the device. */
+export function toBackend(nav: NavSettings, eye: EyeSettings) {
+  return {
+    navSettings: {
+      avoidHighways: Boolean(nav.avoidHighways),
+      allowTolls: Boolean(nav.allowTolls),
+      preferScenic: Boolean(nav.preferScenic),
+      voiceGuidance: nav.voiceGuidance !== false,
+      speedLimitAlerts: nav.speedLimitAlerts !== false,
+      laneGuidance: nav.laneGuidance !== false,
+      announceTraffic: nav.announceTraffic !== false,
+    },
+    eyeSettings: {
+      voiceEnabled: eye.voiceGuidance !== false,
+      listeningMode: eye.listen ? 'active' : 'passive',
+      hazardAlerts: Boolean(eye.hazard),
+      messagingAlerts: Boolean(eye.messaging),
+      personality: eye.persona || 'calm',
+    },
+  };
+}
+
+export type BackendSettings = { [Block in keyof ReturnType<typeof toBackend>]?: Record<string, unknown> };
+
+const ROUTE_FIELDS = { avoidHighways: 'avoidHighways', allowTolls: 'allowTolls', preferScenic: 'preferScenic' };
+const EYE_FIELDS = {
+  voiceEnabled: 'voiceGuidance',
+  listeningMode: 'listen',
+  hazardAlerts: 'hazard',
+  messagingAlerts: 'messaging',
+  personality: 'persona',
+};
+
+/** Lays a reply's fields over the device's records. Only the route choices of the navigation block are taken. */
+export function fromBackend(reply: BackendSettings, nav: NavSettings, eye: EyeSettings) {
+  const take = (block: Record<string, unknown> | undefined, fields: Record<string, string>) =>
+    Object.fromEntries(
+      Object.entries(fields)
+        .filter(([theirs]) => block?.[theirs] !== undefined)
+        .map(([theirs, ours]) => [ours, theirs === 'listeningMode' ? block![theirs] === 'active' : block![theirs]]),
+    );
+  return {
+    nav: { ...nav, ...take(reply.navSettings, ROUTE_FIELDS) },
+    eye: { ...eye, ...take(reply.eyeSettings, EYE_FIELDS) },
+  };
+}

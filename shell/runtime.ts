@@ -1,0 +1,154 @@
+import { barePath, pageAddress } from '../browser/addresses.ts';
+import { announce } from '../browser/events.ts';
+import { whenReady } from '../browser/ready.ts';
+import { deviceStore } from '../browser/storage.ts';
+
+const KEY = 'kt_runtime_state_v1';
+const NAV_ELEMENTS = '.kt-shell-nav-item, .kt-nav-btn';
+
+const ROUTES = {
+  map: '/kt',
+  eye: '/kt',
+  search: '/korvel-tambo-shell/search-v2',
+  openDrive: '/korvel-tambo-shell/open-drive',
+  profile: '/korvel-tambo-shell/profile',
+  routePicker: '/korvel-tambo-shell/route-picker',
+  roadFeed: '/korvel-tambo-shell/road-feed',
+  music: '/korvel-tambo-shell/music-v2',
+  achievements: '/korvel-tambo-shell/achievements',
+} as const;
+
+export type View = keyof typeof ROUTES;
+
+export interface RuntimeState {
+  view: string;
+  previousView: string | null;
+  eyeActive: boolean;
+  route: unknown;
+  destination: unknown;
+  selectedRoute: unknown;
+  searchQuery: string;
+  profile: unknown;
+  openDrive: unknown;
+  updatedAt: number;
+  userLocation?: { lat: number; lng: number };
+}
+
+/** What a tapped or marked element leads to: the page name in its `data-target`, else its link. */
+interface Lead {
+  target: string;
+  link: string;
+}
+
+const VIEW_WORDS = [
+  ['eye-view', 'eye'],
+  ['search', 'search'],
+  ['open-drive', 'openDrive'],
+  ['profile', 'profile'],
+] as const;
+
+const namesMap = (address: string) => /\/kt|map(\.html)?([?#]|$)/.test(address);
+
+/** The view that a nav element leads to, or null for elements that are none of the runtime's business. */
+export function viewOf({ target, link }: Lead): View | null {
+  if (namesMap(target) || namesMap(link)) return 'map';
+  return VIEW_WORDS.find(([word]) => target.includes(word))?.[1] ?? null;
+}
+
+/** The view that a page shows, told from its path; null for pages that the table doesn't know. */
+export function viewOfPath(path: string): View | null {
+  if (/\/(kt|map)$/.test(path)) return 'map';
+  const page = (Object.entries(ROUTES) as Array<[View, string]>).find(
+    ([, address]) => address !== ROUTES.map && path.includes(address.slice(address.lastIndexOf('/'))),
+  );
+  return page?.[0] ?? null;
+}
+
+function leadOf(element: Element): Lead {
+  return { target: element.getAttribute('data-target') ?? '', link: element.getAttribute('href') ?? '' };
+}
+
+function createRuntime() {
+  const defaults: RuntimeState = {
+    view: 'map',
+    previousView: null,
+    eyeActive: false,
+    route: null,
+    destination: null,
+    selectedRoute: null,
+    searchQuery: '',
+    profile: null,
+    openDrive: null,
+    updatedAt: Date.now(),
+  };
+
+  const read = (): RuntimeState => ({ ...defaults, ...deviceStore.readJson<Partial<RuntimeState>>(KEY) });
+
+  const write = (patch: Partial<RuntimeState>): RuntimeState => {
+    const next = { ...read(), ...patch, updatedAt: Date.now() };
+    deviceStore.writeJson(KEY, next);
+    announce('kt:state', next);
+    return next;
+  };
+
+  const go = (view: string): void => {
+    write({ previousView: read().view, view, eyeActive: view === 'eye' });
+    if (Object.hasOwn(ROUTES, view)) location.href = pageAddress(ROUTES[view as View]);
+  };
+
+  const syncActiveNav = (): void => {
+    const view = viewOfPath(barePath(location.pathname)) ?? (read().view || 'map');
+    write({ view, eyeActive: view === 'eye' });
+    for (const element of document.querySelectorAll(NAV_ELEMENTS)) {
+      element.classList.toggle('active', viewOf(leadOf(element)) === view);
+    }
+  };
+
+  const wireNav = (): void => {
+    document.addEventListener(
+      'click',
+      (event) => {
+        const element = event.target instanceof Element && event.target.closest(`${NAV_ELEMENTS}, [data-target]`);
+        const view = element && viewOf(leadOf(element));
+        if (!view) return;
+        event.preventDefault();
+        event.stopImmediatePropagation();
+        go(view);
+      },
+      true,
+    );
+  };
+
+  return {
+    version: 'clean-runtime-v1',
+    fresh: pageAddress,
+    read,
+    write,
+    go,
+    setDestination: (destination: unknown) => write({ destination, selectedRoute: null, route: null }),
+    setRoute: (route: unknown) => write({ route, selectedRoute: route }),
+    syncActiveNav,
+    wireNav,
+  };
+}
+
+declare global {
+  interface Window {
+    KTRuntime?: ReturnType<typeof createRuntime>;
+  }
+  interface WindowEventMap {
+    'kt:state': CustomEvent<RuntimeState>;
+  }
+}
+
+export function installRuntime(): void {
+  document.documentElement.dataset.ktRuntimeLoaded = '1';
+  const runtime = createRuntime();
+  window.KTRuntime = runtime;
+  whenReady(() => {
+    runtime.wireNav();
+    runtime.syncActiveNav();
+  });
+  // Pages restored from the back-forward cache come back with the marks they had.
+  window.addEventListener('pageshow', runtime.syncActiveNav);
+}
