@@ -9,7 +9,7 @@ const pagesDir = join(here, 'pages');
 function pageFiles(dir: string): string[] {
   return readdirSync(dir, { withFileTypes: true }).flatMap((entry) => {
     const path = join(dir, entry.name);
-    if (entry.isDirectory()) return pageFiles(path);
+    if (entry.isDirectory()) return entry.name === 'includes' ? [] : pageFiles(path);
     return entry.name.endsWith('.html') ? [path] : [];
   });
 }
@@ -41,6 +41,18 @@ function inlineScripts(): Plugin {
   };
 }
 
+/** Puts a shared piece of markup from `pages/includes` where `<!-- include: file name="value" -->` stands, its `{{name}}` filled in. */
+function includes(): Plugin {
+  const fill = (_: string, file: string, values: string) => {
+    const given = Object.fromEntries([...values.matchAll(/(\w+)="([^"]*)"/g)].map(([, name, value]) => [name, value]));
+    return readFileSync(join(pagesDir, 'includes', file), 'utf8').replace(/\{\{(\w+)\}\}/g, (_, name: string) => given[name] ?? '');
+  };
+  return {
+    name: 'includes',
+    transformIndexHtml: { order: 'pre', handler: (html) => html.replace(/<!-- include: (\S+)(.*?) -->/g, fill) },
+  };
+}
+
 /** Draws `<!-- icon: name -->` from the icon set, so that a page carries its few icons and no more. */
 function icons(): Plugin {
   const draw = (name: string) =>
@@ -61,7 +73,7 @@ export default defineConfig({
   envDir: here,
   // Settings that pages may read: see browser/addresses.ts.
   envPrefix: 'KT_',
-  plugins: [inlineScripts(), icons()],
+  plugins: [inlineScripts(), includes(), icons()],
   worker: { format: 'es', rollupOptions: { output: { entryFileNames: 'js/[name]-[hash].js' } } },
   build: {
     outDir: join(here, 'dist'),

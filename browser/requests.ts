@@ -1,0 +1,27 @@
+interface Asking {
+  method?: 'GET' | 'POST' | 'PATCH' | 'DELETE';
+  /** Sent as JSON. */
+  body?: unknown;
+  headers?: Record<string, string>;
+  /** A request that takes longer fails; without one it may take for ever. */
+  timeoutMs?: number;
+  cache?: RequestCache;
+}
+
+/** Asks a service for JSON. Rejects when there is no answer in time or the answer is no JSON; its status isn't judged. */
+export async function askJson<T>(address: string, asking: Asking = {}): Promise<T> {
+  const { method = asking.body === undefined ? 'GET' : 'POST', body, headers, timeoutMs, cache } = asking;
+  try {
+    const response = await fetch(address, {
+      method,
+      cache,
+      headers: body === undefined ? headers : { 'Content-Type': 'application/json', ...headers },
+      body: body === undefined ? undefined : JSON.stringify(body),
+      signal: timeoutMs ? AbortSignal.timeout(timeoutMs) : undefined,
+    });
+    return (await response.json()) as T;
+  } catch (error) {
+    if (error instanceof DOMException && error.name === 'TimeoutError') throw new Error('no answer in time', { cause: error });
+    throw error;
+  }
+}

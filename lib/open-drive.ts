@@ -1,0 +1,78 @@
+import { type LatLng, pointAt } from './geo.ts';
+import { MOST_OPEN_DRIVE_STEPS, type RouteOption } from './route-option.ts';
+import type { SelectedRoute } from './route-record.ts';
+import type { RouteStep } from './route-step.ts';
+
+export interface Mood {
+  /** As the preview names it. */
+  label: string;
+  /** As the route and its destination are named. */
+  startName: string;
+  /** The route type that suits the mood. */
+  wants: string;
+  mph: number;
+}
+
+export const MOODS: Record<string, Mood> = {
+  mommy: { label: 'Mommy Route', startName: 'Mommy Route', wants: 'recommended', mph: 25 },
+  scenic: { label: 'Scenic', startName: 'Scenic Route', wants: 'scenic', mph: 32 },
+  calm: { label: 'Calm', startName: 'Calm Drive', wants: 'avoid_tolls', mph: 25 },
+  adventure: { label: 'Adventure', startName: 'Adventure Drive', wants: 'fastest', mph: 40 },
+  night: { label: 'Night Cruise', startName: 'Night Cruise', wants: 'recommended', mph: 32 },
+  loop: { label: 'Loop Drive', startName: 'Loop Drive', wants: 'scenic', mph: 32 },
+};
+
+export const moodOf = (name: string): Mood | undefined => (Object.hasOwn(MOODS, name) ? MOODS[name] : undefined);
+
+const DEFAULT_MPH = 32;
+const DEFAULT_WANTS = 'recommended';
+const DEFAULT_MINUTES = 30;
+const LEAST_M = 800;
+const METRES_PER_MILE = 1609.34;
+
+/** The point that half the drive's time reaches at the mood's speed, on a bearing of 0 to 360 degrees. */
+export function targetPoint(from: LatLng, minutes: number, mood: string, bearing: number): LatLng {
+  const miles = ((moodOf(mood)?.mph ?? DEFAULT_MPH) * ((minutes || DEFAULT_MINUTES) / 2)) / 60;
+  return pointAt(from.lat, from.lng, bearing, Math.max(LEAST_M, miles * METRES_PER_MILE));
+}
+
+export function optionFor(mood: string, options: RouteOption[]): RouteOption | undefined {
+  const wants = moodOf(mood)?.wants ?? DEFAULT_WANTS;
+  return options.find((option) => option.routeType === wants) ?? options[0];
+}
+
+/** "4.2 mi", or "150 m" for the shortest routes. */
+export function milesText(metres: number): string {
+  const miles = metres / METRES_PER_MILE;
+  return miles < 0.1 ? `${Math.round(metres)} m` : `${miles.toFixed(1)} mi`;
+}
+
+/** The route as the Open Drive page remembers it, with the whole option. */
+export function summarize(option: RouteOption, mood: string) {
+  return {
+    name: moodOf(mood)?.startName || option.personality || 'Open Drive',
+    duration: Math.round((option.durationSeconds ?? 0) / 60),
+    distance: milesText(option.distanceMeters ?? 0),
+    geometry: option.geometry,
+    provider: option.provider || 'osrm',
+    type: option.routeType || 'open_drive',
+  };
+}
+
+/** The route as it is handed to the map page. */
+export function handOver(option: RouteOption, mood: string): SelectedRoute {
+  const plain = (option.steps ?? []).slice(0, MOST_OPEN_DRIVE_STEPS).map((step): RouteStep & { distanceMeters: number } => ({
+    maneuver: step.maneuver ?? null,
+    name: step.name ?? '',
+    distance: step.distance ?? 0,
+    distanceMeters: step.distance ?? 0,
+    duration: step.duration ?? 0,
+  }));
+  return {
+    ...summarize(option, mood),
+    distanceMeters: option.distanceMeters ?? 0,
+    durationSeconds: option.durationSeconds ?? 0,
+    steps: plain.map((step, i) => ({ ...step, geometry: option.steps![i]!.geometry ?? null })),
+    raw: { steps: plain },
+  };
+}

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { cardsFor, differenceText, minutesText, type RouteCard, type RouteOption, slimRoute } from './route-option.ts';
+
+const option = (routeId: string, routeType: string, more: Partial<RouteOption> = {}): RouteOption => ({
+  routeId,
+  routeType,
+  name: routeId,
+  ...more,
+});
+const names = (cards: Array<{ name: string }>) => cards.map((card) => card.name);
+
+const options = [
+  option('Alternate Leafy', 'scenic', { isAlternate: true, alternateOf: 'Hills' }),
+  option('Quick', 'fastest'),
+  option('Hills', 'scenic'),
+  option('Quick 2', 'fastest'),
+  option('Other', 'eco', { isAlternate: true, alternateOf: 'gone' }),
+];
+
+test('each tab shows the routes of its kind', () => {
+  expect(names(cardsFor('best', options))).toEqual(['Quick', 'Hills']);
+  expect(names(cardsFor('scenic', options))).toEqual(['Hills', 'Alternate Leafy']);
+  expect(names(cardsFor('fastest', options))).toEqual(['Quick', 'No alternate route available']);
+  // Without a primary of the kind the driver still gets routes.
+  expect(names(cardsFor('eco', options))).toEqual(['Alternate Leafy', 'Quick', 'Hills']);
+  expect(cardsFor('best', [])).toEqual([]);
+});
+
+test('times read as a person would say them', () => {
+  expect([125, 60, 1, 0, -3, Number.NaN].map(minutesText)).toEqual([
+    '2 hours 5 minutes',
+    '1 hour',
+    '1 minute',
+    '0 minutes',
+    '0 minutes',
+    '0 minutes',
+  ]);
+});
+
+test('a card says what sets it apart from the first', () => {
+  const [first, second] = cardsFor('best', [
+    option('a', 'fastest', { durationSeconds: 600, distanceMeters: 8047 }),
+    option('b', 'scenic', { duration: 900, distance: 6437 }),
+  ]) as RouteCard[];
+  expect(second).toMatchObject({ duration: 15, distance: 4, provider: 'osrm' });
+  expect(differenceText(second!, first!)).toBe('5 min longer, 1 mi less');
+});
+
+test('a handed-over route keeps its whole line and what guidance reads of its first steps', () => {
+  const step = { name: 'Elm', 'turn:lanes': 'left|through', weight: 7, distance: 3, intersections: [{ location: [1, 2], in: 0, x: 1 }] };
+  const line = { type: 'LineString', coordinates: Array.from({ length: 500 }, (_, i): [number, number] => [i / 1e4, 0]) };
+  const [card] = cardsFor('best', [
+    option('long', 'fastest', { steps: Array.from({ length: 81 }, () => step), geometry: line, durationSeconds: 90 }),
+  ]) as RouteCard[];
+  const slim = slimRoute(card!);
+  expect(slim.steps).toHaveLength(80);
+  expect(slim.geometry?.coordinates).toHaveLength(500);
+  expect(slim.durationSeconds).toBe(90);
+  expect(slim.steps![0]).toMatchObject({ maneuver: null, name: 'Elm', turn_lanes: 'left|through', lanes: null });
+  expect(slim.steps![0]).not.toHaveProperty('weight');
+  expect(slim.steps![0]!.intersections).toEqual([{ location: [1, 2], in: 0, lanes: [] }]);
+});

@@ -1,0 +1,186 @@
+import type { LngLat } from './geo.ts';
+import type { SelectedRoute } from './route-record.ts';
+import type { RouteStep } from './route-step.ts';
+
+/** One alternative in the route service's reply. */
+export interface RouteOption {
+  routeId?: string;
+  routeType?: string;
+  isAlternate?: boolean;
+  /** `routeId` of the option that this one is an alternative to. */
+  alternateOf?: string;
+  name?: string;
+  personality?: string;
+  tags?: string[];
+  durationSeconds?: number;
+  duration?: number;
+  distanceMeters?: number;
+  distance?: number;
+  geometry?: { type?: string; coordinates?: LngLat[] };
+  provider?: string;
+  steps?: RouteStep[];
+}
+
+export interface RouteReply {
+  ok?: boolean;
+  error?: string;
+  message?: string;
+  result?: { options?: RouteOption[] };
+  options?: RouteOption[];
+}
+
+export const METRES_PER_MILE = 1609.344;
+
+/** One option as the route picker shows it. */
+export interface RouteCard {
+  name: string;
+  /** Whole minutes. */
+  duration: number;
+  /** Miles with one decimal. */
+  distance: number;
+  geometry?: RouteOption['geometry'];
+  provider: string;
+  type: string;
+  isAlternate: boolean;
+  raw: RouteOption;
+}
+
+/** Stands where a tab has no second way to offer. */
+export interface NoAlternate {
+  _noAlternatePlaceholder: true;
+  name: string;
+  routeType: string;
+}
+
+export type PickerTab = 'best' | 'scenic' | 'fastest' | 'eco';
+
+const BEST_TYPES = ['fastest', 'scenic', 'eco'];
+
+const seconds = (option: RouteOption) => Number(option.durationSeconds ?? option.duration ?? 0);
+const metres = (option: RouteOption) => Number(option.distanceMeters ?? option.distance ?? 0);
+
+/**
+ * What a tab shows: the best of each kind, or one kind with its own alternative. An alternative is never made up, and
+ * when a tab's kinds are missing the driver sees whatever routes there are.
+ */
+export function cardsFor(tab: PickerTab, options: RouteOption[]): Array<RouteCard | NoAlternate> {
+  const primary = (type: string) => options.find((option) => option.routeType === type && !option.isAlternate);
+  let chosen: Array<RouteOption | undefined>;
+  let placeholder: NoAlternate[] = [];
+  if (tab === 'best') {
+    chosen = BEST_TYPES.map(primary);
+  } else {
+    const main = primary(tab);
+    const other =
+      main &&
+      options.find((option) => option.routeType === tab && option.isAlternate && option.alternateOf === main.routeId);
+    chosen = [main, other];
+    if (main && !other) {
+      placeholder = [{ _noAlternatePlaceholder: true, name: 'No alternate route available', routeType: tab }];
+    }
+  }
+  const found = chosen.filter((option) => option !== undefined);
+  return [...(found.length ? found : options.slice(0, 3)).map(toCard), ...placeholder];
+}
+
+function toCard(option: RouteOption, position: number): RouteCard {
+  const plain = option.name || option.personality || '';
+  return {
+    name: option.isAlternate
+      ? `Alternate ${plain.replace(/^alternate\s+/i, '')}`
+      : plain || `Route Option ${position + 1}`,
+    duration: Math.round(seconds(option) / 60),
+    distance: Math.round((metres(option) / METRES_PER_MILE) * 10) / 10,
+    geometry: option.geometry,
+    provider: option.provider || 'osrm',
+    type: option.routeType || option.personality || 'real_route',
+    isAlternate: Boolean(option.isAlternate),
+    raw: option,
+  };
+}
+
+/** "2 hours 5 minutes". */
+export function minutesText(value: number): string {
+  const total = Math.round(Math.max(0, Number(value) || 0));
+  const count = (amount: number, unit: string) => `${amount} ${unit}${amount === 1 ? '' : 's'}`;
+  const hours = Math.floor(total / 60);
+  const minutes = total % 60;
+  if (!hours) return count(minutes, 'minute');
+  return minutes ? `${count(hours, 'hour')} ${count(minutes, 'minute')}` : count(hours, 'hour');
+}
+
+/** What sets a route apart from the first one shown, in a few words. */
+export function differenceText(card: RouteCard, first: RouteCard): string {
+  if (card === first) return '';
+  const later = card.duration - first.duration;
+  const farther = Math.round((card.distance - first.distance) * 10) / 10;
+  const time = later === 0 ? 'Same time' : `${Math.abs(later)} min ${later > 0 ? 'longer' : 'faster'}`;
+  return farther === 0 ? time : `${time}, ${Math.abs(farther)} mi ${farther > 0 ? 'more' : 'less'}`;
+}
+
+/** Longer routes would overflow the device's storage; the line still goes all the way. */
+export const MOST_PICKER_STEPS = 80;
+export const MOST_OPEN_DRIVE_STEPS = 60;
+
+/** The route as it is handed to the map page, without what guidance never reads. */
+export function slimRoute(card: RouteCard): SelectedRoute {
+  const { raw } = card;
+  return {
+    name: card.name,
+    type: card.type,
+    duration: card.duration,
+    distance: card.distance,
+    distanceMeters: metres(raw),
+    durationSeconds: seconds(raw),
+    geometry: card.geometry,
+    provider: card.provider,
+    routeId: raw.routeId ?? null,
+    steps: (raw.steps ?? []).slice(0, MOST_PICKER_STEPS).map(slimStep),
+  };
+}
+
+type Lane = { indications?: unknown; valid?: unknown; active?: unknown };
+type Intersection = { location?: unknown; bearings?: unknown; entry?: unknown; in?: unknown; out?: unknown; lanes?: unknown };
+
+function slimStep(step: RouteStep): RouteStep {
+  const { maneuver } = step;
+  // Lane data come under several names, depending on the routing engine.
+  const named = step as Record<string, unknown>;
+  const laneCount = named['laneCount'] ?? named['totalLanes'] ?? null;
+  const turnLanes = Object.fromEntries(
+    ['', '_forward', '_backward'].map((way) => [
+      `turn_lanes${way}`,
+      named[`turn_lanes${way}`] ?? named[`turn:lanes${way.replace('_', ':')}`] ?? null,
+    ]),
+  );
+  return {
+    maneuver: maneuver
+      ? {
+          instruction: maneuver.instruction,
+          modifier: maneuver.modifier,
+          type: maneuver.type,
+          location: maneuver.location,
+          exit: maneuver.exit,
+        }
+      : null,
+    name: step.name,
+    ref: step.ref,
+    destinations: step.destinations,
+    exits: step.exits,
+    rotary_name: step.rotary_name,
+    mode: step.mode,
+    driving_side: step.driving_side,
+    distance: step.distance,
+    duration: step.duration,
+    geometry: step.geometry ?? null,
+    intersections: Array.isArray(step.intersections) ? (step.intersections as Intersection[]).map(slimIntersection) : [],
+    lanes: step.lanes ?? laneCount,
+    laneCount,
+    ...turnLanes,
+  } as RouteStep;
+}
+
+function slimIntersection({ location, bearings, entry, in: from, out, lanes }: Intersection) {
+  const slimLane = ({ indications, valid, active }: Lane) => ({ indications, valid, active });
+  return { location, bearings, entry, in: from, out, lanes: Array.isArray(lanes) ? (lanes as Lane[]).map(slimLane) : [] };
+}

@@ -1,0 +1,3 @@
+import { clearRoute } from '../../search/clear-route.ts';
+
+clearRoute();

@@ -1,0 +1,15 @@
+import { installInOrder } from '../../browser/install.ts';
+import { installDriveTypes } from '../../search/drive-types.ts';
+import { installOpenDrive } from '../../search/open-drive.ts';
+import { installData } from '../../shell/data.ts';
+import { installNavRouter } from '../../shell/nav-router.ts';
+import { installRuntime } from '../../shell/runtime.ts';
+
+installInOrder([
+  ['storage layer', installData],
+  ['Open Drive', installOpenDrive],
+  // The bottom bar's own listener takes a tap before the runtime's.
+  ['bottom bar', installNavRouter],
+  ['runtime', installRuntime],
+  ['drive types', installDriveTypes],
+]);

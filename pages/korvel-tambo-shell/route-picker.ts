@@ -1,0 +1,20 @@
+import { installInOrder } from '../../browser/install.ts';
+import { whenReady } from '../../browser/ready.ts';
+import { installPickerLog } from '../../search/picker-log.ts';
+import { installRouteCardComponent } from '../../search/route-card-component.ts';
+import { installRoutePicker } from '../../search/route-picker.ts';
+import { installSideBar } from '../../search/side-bar.ts';
+import { installData } from '../../shell/data.ts';
+import { installNavRouter } from '../../shell/nav-router.ts';
+import { installRuntime } from '../../shell/runtime.ts';
+
+installInOrder([
+  ['storage layer', installData],
+  // The bottom bar's own listener takes a tap before the runtime's.
+  ['bottom bar', installNavRouter],
+  ['runtime', installRuntime],
+  ['side bar', installSideBar],
+  ['route cards of host pages', installRouteCardComponent],
+  ['log overlay', installPickerLog],
+  ['route picker', () => whenReady(installRoutePicker)],
+]);

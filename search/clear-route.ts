@@ -1,0 +1,17 @@
+import { byId } from '../browser/dom.ts';
+
+const KEYS = ['kt_route_state', 'kt_route_picker_state_v1'];
+
+/** A way out for a driver whose phone keeps starting an old route. */
+export function clearRoute(): void {
+  const show = (status: string, detail: string) => {
+    byId('status')!.textContent = status;
+    byId('detail')!.textContent = detail;
+  };
+  try {
+    for (const key of KEYS) localStorage.removeItem(key);
+    show('Route cleared.', `${KEYS.join(' and ')} removed.`);
+  } catch (error) {
+    show('Error clearing route.', error instanceof Error ? error.message : String(error));
+  }
+}

@@ -1,0 +1,214 @@
+import { pageAddress } from '../browser/addresses.ts';
+import { byId } from '../browser/dom.ts';
+import { readPosition } from '../browser/position.ts';
+import { askJson } from '../browser/requests.ts';
+import { deviceStore } from '../browser/storage.ts';
+import type { LatLng } from '../lib/geo.ts';
+import { handOver, milesText, moodOf, optionFor, summarize, targetPoint } from '../lib/open-drive.ts';
+import type { RouteOption, RouteReply } from '../lib/route-option.ts';
+import type { StoredPlace } from '../lib/route-record.ts';
+import { storeRoute } from './route-hand-off.ts';
+
+const KEY = 'kt_open_drive_state_v1';
+const PICKER_KEY = 'kt_route_picker_state_v1';
+const ROUTE_LIMIT_MS = 20_000;
+
+const PREFERENCES = {
+  allowTolls: false,
+  avoidHighways: false,
+  avoidFerries: false,
+  preferScenic: false,
+  avoidTraffic: true,
+};
+
+/** The page's toggles and the preference behind each. */
+const TOGGLES: Record<string, keyof typeof PREFERENCES> = {
+  'pref-tolls': 'allowTolls',
+  'pref-highways': 'avoidHighways',
+  'pref-ferries': 'avoidFerries',
+  'pref-scenic': 'preferScenic',
+  'pref-traffic': 'avoidTraffic',
+};
+
+const SELECTORS = { 'mode-selector': 'travelMode', 'duration-selector': 'duration', 'mood-selector': 'mood' } as const;
+const MODE_LABELS: Record<string, string> = { drive: 'Drive', bike: 'Bike' };
+
+interface ChosenRoute {
+  type?: string;
+  duration?: number | string;
+  distance?: number | string;
+}
+
+interface OpenDriveState {
+  destination: StoredPlace | null;
+  selectedRoute: ChosenRoute | null;
+  travelMode: string;
+  duration: number;
+  mood: string;
+  preferences: typeof PREFERENCES;
+  isActive: boolean;
+  startedAt: string | null;
+}
+
+type Patch = Partial<Omit<OpenDriveState, 'preferences'>> & { preferences?: Partial<typeof PREFERENCES> };
+
+const getDefaultState = (): OpenDriveState => ({
+  destination: null,
+  selectedRoute: null,
+  travelMode: 'drive',
+  duration: 30,
+  mood: 'mommy',
+  preferences: { ...PREFERENCES },
+  isActive: false,
+  startedAt: null,
+});
+
+const loadState = (): OpenDriveState => deviceStore.readJson<OpenDriveState>(KEY) ?? getDefaultState();
+
+function saveState(patch: Patch): OpenDriveState {
+  const state = loadState();
+  const next = { ...state, ...patch, preferences: { ...state.preferences, ...patch.preferences } };
+  deviceStore.writeJson(KEY, next);
+  _syncUI(next);
+  return next;
+}
+
+function _syncUI(state: OpenDriveState = loadState()): void {
+  setText('preview-dest', state.destination?.name || '—');
+  setText('preview-route', state.selectedRoute?.type || '—');
+  setText('preview-mode', MODE_LABELS[state.travelMode] ?? 'Walk');
+  setText('preview-duration', `${state.duration} min`);
+  setText('preview-mood', moodOf(state.mood)?.label ?? '—');
+  byId('loop-notice')?.toggleAttribute('hidden', state.mood !== 'loop');
+  for (const [id, flag] of Object.entries(TOGGLES)) {
+    const toggle = byId(id);
+    toggle?.classList.toggle('active', Boolean(state.preferences?.[flag]));
+    toggle?.setAttribute('aria-checked', String(Boolean(state.preferences?.[flag])));
+  }
+  for (const [id, field] of Object.entries(SELECTORS) as Array<[string, (typeof SELECTORS)[keyof typeof SELECTORS]]>) {
+    for (const button of byId(id)?.querySelectorAll<HTMLElement>('[data-value]') ?? []) {
+      button.classList.toggle('active', button.dataset['value'] === String(state[field]));
+    }
+  }
+}
+
+const _getCurrentPosition = () => readPosition({ maximumAge: 8000, timeout: 9000 });
+
+/** A new direction every time; the drive goes one way. */
+const _synthesizeLoopDestination = (lat: number, lng: number, duration: number, mood: string): LatLng =>
+  targetPoint({ lat, lng }, duration, mood, Math.random() * 360);
+
+async function startOpenDrive(): Promise<void> {
+  const state = loadState();
+  const button = byId<HTMLButtonElement>('start-btn');
+  if (button) {
+    button.disabled = true;
+    button.textContent = 'Finding a route…';
+  }
+  const failure = await findAndStart(state).catch((error: unknown) => {
+    console.error('[KTOpenDrive] start failed:', error);
+    return 'Could not start Open Drive. Please try again.';
+  });
+  if (!failure) return;
+  alert(failure);
+  if (button) {
+    button.disabled = false;
+    button.textContent = 'Start Open Drive';
+  }
+}
+
+/** Answers what went wrong, or nothing once the map page is opening. */
+async function findAndStart(state: OpenDriveState): Promise<string | undefined> {
+  const { mood, preferences = PREFERENCES } = state;
+  const from = await _getCurrentPosition();
+  if (!from) return 'Could not get your current location. Please enable location access and try again.';
+
+  const to = _synthesizeLoopDestination(from.lat, from.lng, state.duration, mood);
+  const routeType = mood === 'scenic' ? 'scenic' : preferences.avoidHighways ? 'surface' : 'recommended';
+  const reply = await askJson<RouteReply>('/api/korvel-tambo/route', {
+    body: { origin: from, destination: to, context: { routeType, preferences } },
+    timeoutMs: ROUTE_LIMIT_MS,
+  });
+  const option = reply.ok ? optionFor(mood, reply.result?.options ?? []) : undefined;
+  if (!option) return 'Could not generate an Open Drive route right now. Please try again.';
+  return handOverAndGo(option, mood, from, to, preferences);
+}
+
+function handOverAndGo(
+  option: RouteOption,
+  mood: string,
+  origin: LatLng,
+  to: LatLng,
+  preferences: typeof PREFERENCES,
+): string | undefined {
+  const startedAt = new Date().toISOString();
+  const destination = { name: moodOf(mood)?.startName ?? 'Open Drive', ...to };
+  const record = { destination, origin, selectedRoute: handOver(option, mood), preferences, active: true, startedAt, isOpenDrive: true };
+  if (!storeRoute(record)) return 'Could not save the route. Please try again.';
+  // From here on the drive has begun: the page's own record is only what the next visit shows.
+  saveState({ isActive: true, startedAt, destination, selectedRoute: { ...summarize(option, mood), raw: option } as ChosenRoute });
+  console.log('[KTOpenDrive] Started with real route:', record);
+  location.href = pageAddress('/kt');
+  return undefined;
+}
+
+/** Flips the preference behind a toggle. */
+function togglePref(toggle: Element): void {
+  const flag = TOGGLES[toggle.id];
+  if (flag) saveState({ preferences: { [flag]: !loadState().preferences?.[flag] } });
+}
+
+/** Shows what the route picker was last asked for, and takes it over when nothing was chosen here yet. */
+function adoptPickedRoute(): void {
+  const picked = deviceStore.readJson<{ destination?: StoredPlace; selectedRoute?: ChosenRoute | null }>(PICKER_KEY);
+  if (!picked?.destination) {
+    setText('destination-display', 'No destination');
+    setText('route-display', 'Search for a destination first');
+    return;
+  }
+  const { destination, selectedRoute = null } = picked;
+  setText('destination-display', destination.name ?? '');
+  const { type = '', duration = '', distance = '' } = selectedRoute ?? {};
+  setText('route-display', selectedRoute ? [type, duration, distance].join(' • ') : 'No route selected');
+  if (!loadState().destination) saveState({ destination, selectedRoute });
+}
+
+function setText(id: string, text: string): void {
+  const element = byId(id);
+  if (element) element.textContent = text;
+}
+
+const KTOpenDrive = {
+  loadState,
+  saveState,
+  getOpenDriveState: loadState,
+  startOpenDrive,
+  _getCurrentPosition,
+  _synthesizeLoopDestination,
+  _formatMiles: milesText,
+  endOpenDrive: () => saveState({ isActive: false, startedAt: null }),
+  getDefaultState,
+  _syncUI: () => _syncUI(),
+};
+
+declare global {
+  interface Window {
+    KTOpenDrive?: typeof KTOpenDrive;
+  }
+}
+
+export function installOpenDrive(): void {
+  window.KTOpenDrive = KTOpenDrive;
+  for (const [id, field] of Object.entries(SELECTORS)) {
+    byId(id)?.addEventListener('click', (event) => {
+      const value = event.target instanceof Element && event.target.closest<HTMLElement>('[data-value]')?.dataset['value'];
+      if (value) saveState({ [field]: field === 'duration' ? Number(value) : value });
+    });
+  }
+  for (const id of Object.keys(TOGGLES)) {
+    byId(id)?.addEventListener('click', (event) => togglePref(event.currentTarget as Element));
+  }
+  byId('start-btn')?.addEventListener('click', () => void startOpenDrive());
+  adoptPickedRoute();
+  _syncUI();
+}

@@ -1,0 +1,90 @@
+import type { GeoJSONSource, Map as MapInstance } from 'maplibre-gl';
+import { byId } from '../browser/dom.ts';
+import { createMap, loadMapLibrary } from '../browser/map-library.ts';
+import type { LatLng, LngLat } from '../lib/geo.ts';
+import { isPosition } from '../lib/route-line.ts';
+
+const SOURCE = 'kt-preview-route';
+const OTHERS = 'kt-preview-others';
+
+let map: Promise<MapInstance | null> | undefined;
+
+/** Shows a small map around the driver, once per page. Without the map library the box keeps its text. */
+export function showPreviewMap(origin: LatLng): void {
+  map ??= create(origin);
+}
+
+async function create(origin: LatLng): Promise<MapInstance | null> {
+  const box = byId('kt-route-preview-map');
+  if (!box) return null;
+  try {
+    const library = await loadMapLibrary();
+    box.textContent = '';
+    const preview = createMap(library, { container: box, center: [origin.lng, origin.lat], zoom: 10, pitch: 45 });
+    await new Promise((resolve) => preview.once('load', resolve));
+    return preview;
+  } catch (error) {
+    console.warn('[KT Route Picker] no preview map', error);
+    return null;
+  }
+}
+
+/** The chosen line in full colour over the other ways, with all of it in view. */
+export async function drawRoutes(chosen: LngLat[], others: LngLat[][]): Promise<void> {
+  const points = chosen.filter(isPosition);
+  const preview = await map;
+  if (!preview || points.length < 2) return;
+  const line = feature([points]);
+  const ways = others.map((way) => way.filter(isPosition)).filter((way) => way.length > 1);
+  const rest = feature(ways);
+  const source = preview.getSource<GeoJSONSource>(SOURCE);
+  if (source) {
+    source.setData(line);
+    preview.getSource<GeoJSONSource>(OTHERS)?.setData(rest);
+  } else {
+    const layout = { 'line-cap': 'round', 'line-join': 'round' } as const;
+    preview.addSource(OTHERS, { type: 'geojson', data: rest });
+    preview.addSource(SOURCE, { type: 'geojson', data: line });
+    preview.addLayer({
+      id: `${OTHERS}-line`,
+      type: 'line',
+      source: OTHERS,
+      layout,
+      paint: { 'line-color': '#9d8bb8', 'line-width': 4, 'line-opacity': 0.7 },
+    });
+    preview.addLayer({
+      id: `${SOURCE}-glow`,
+      type: 'line',
+      source: SOURCE,
+      layout,
+      paint: { 'line-color': '#b14cff', 'line-width': 10, 'line-opacity': 0.45 },
+    });
+    preview.addLayer({
+      id: `${SOURCE}-line`,
+      type: 'line',
+      source: SOURCE,
+      layout,
+      paint: { 'line-color': '#22d3ee', 'line-width': 5, 'line-opacity': 0.95 },
+    });
+  }
+  preview.fitBounds(boundsOf([points, ...ways].flat()), { padding: 42, duration: 500 });
+}
+
+function feature(lines: LngLat[][]): GeoJSON.Feature {
+  return { type: 'Feature', properties: {}, geometry: { type: 'MultiLineString', coordinates: lines } };
+}
+
+function boundsOf(points: LngLat[]): [LngLat, LngLat] {
+  let [west, south] = points[0]!;
+  let [east, north] = points[0]!;
+  for (const [lng, lat] of points) {
+    west = Math.min(west, lng);
+    east = Math.max(east, lng);
+    south = Math.min(south, lat);
+    north = Math.max(north, lat);
+  }
+  return [
+    [west, south],
+    [east, north],
+  ];
+}

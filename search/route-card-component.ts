@@ -1,0 +1,32 @@
+import { plainAddress } from '../browser/addresses.ts';
+import { deviceStore } from '../browser/storage.ts';
+
+const PICKER_KEY = 'kt_route_picker_state_v1';
+const HOSTS = '.route-card, .route-item, [data-route]';
+
+/** For host pages with route elements of their own: a tap chooses the route and goes on to Open Drive. */
+function selectRoute(type = 'fastest', duration = '', distance = '', description = ''): void {
+  const state = deviceStore.readJson<object>(PICKER_KEY) ?? { destination: null };
+  const selectedRoute = { type, duration, distance, description };
+  deviceStore.writeJson(PICKER_KEY, { ...state, selectedRoute, timestamp: Date.now() });
+  console.log('[KTRoutePicker] Route saved:', selectedRoute);
+  location.href = plainAddress('open-drive');
+}
+
+const KTRoutePicker = { selectRoute };
+
+declare global {
+  interface Window {
+    KTRoutePicker?: typeof KTRoutePicker;
+  }
+}
+
+export function installRouteCardComponent(): void {
+  window.KTRoutePicker = KTRoutePicker;
+  document.addEventListener('click', (event) => {
+    const host = event.target instanceof Element && event.target.closest<HTMLElement>(HOSTS);
+    if (!host) return;
+    const { route, type, duration, distance, description } = host.dataset;
+    selectRoute(route || type, duration, distance, description);
+  });
+}

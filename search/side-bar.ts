@@ -1,0 +1,18 @@
+import { pageAddress } from '../browser/addresses.ts';
+
+/** Where the items of the wide screen's side bar lead; anything else is a page of the shell. */
+const TARGETS: Record<string, string> = {
+  map: '/kt',
+  search: 'search-v2',
+  ardrive: 'eye-view',
+  opendrive: 'open-drive',
+  profile: 'profile',
+};
+
+export function installSideBar(): void {
+  for (const item of document.querySelectorAll<HTMLElement>('.kt-side-bar [data-page]')) {
+    item.addEventListener('click', () => {
+      location.href = pageAddress(TARGETS[item.dataset['page'] ?? ''] ?? '/kt');
+    });
+  }
+}

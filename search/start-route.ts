@@ -1,0 +1,47 @@
+import { pageAddress } from '../browser/addresses.ts';
+import { askJson } from '../browser/requests.ts';
+import { type RouteCard, slimRoute } from '../lib/route-option.ts';
+import type { RouteRecord } from '../lib/route-record.ts';
+import { ktDebugLog } from './picker-log.ts';
+import { storeRoute } from './route-hand-off.ts';
+
+const START_LIMIT_MS = 4000;
+/** How the backend should begin a route for someone who sits in a parked car. */
+export const CALM_START = { preferForward: true, calmStart: true, suppressImmediateTurn: true };
+
+/**
+ * Hands the route over and opens the map page. The record is stored before the backend hears of the route, and the
+ * backend hears of it before the map page loads.
+ */
+export async function startRoute(
+  card: RouteCard,
+  trip: Pick<RouteRecord, 'destination' | 'origin' | 'preferences'>,
+  routeId: string | null | undefined,
+  heading: number | null,
+): Promise<void> {
+  const isStored = storeRoute({ ...trip, selectedRoute: slimRoute(card), active: true, startedAt: Date.now() });
+  ktDebugLog(`kt_route_state written: ${isStored}`);
+  if (!isStored) {
+    alert('Could not save the route. Please try again.');
+    return;
+  }
+  if (routeId) await announceStart(routeId, heading);
+  else ktDebugLog('WARNING: no routeId found on selectedRoute.raw -- skipping route/start');
+  const target = pageAddress('/kt', { nav: 1 });
+  ktDebugLog(`redirect target: ${target}`);
+  ktDebugLog('calling location.href NOW');
+  location.href = target;
+}
+
+async function announceStart(routeId: string, heading: number | null): Promise<void> {
+  try {
+    const reply = await askJson<unknown>('/api/korvel-tambo/route/start', {
+      body: { routeId, heading, bearing: heading, context: CALM_START },
+      timeoutMs: START_LIMIT_MS,
+    });
+    ktDebugLog(`route/start response: ${JSON.stringify(reply).slice(0, 200)}`);
+  } catch (error) {
+    const message = error instanceof Error ? error.message : String(error);
+    ktDebugLog(`ERROR calling route/start (guidance features may be unavailable): ${message}`);
+  }
+}
