@@ -1,8 +1,19 @@
 import type { Map as MapInstance, MapOptions } from 'maplibre-gl';
 import { outside } from './addresses.ts';
 
+let loading: ReturnType<typeof load> | undefined;
+
 /** The map library is most of a page's weight, so pages start without waiting for it. */
-export async function loadMapLibrary() {
+export function loadMapLibrary(): ReturnType<typeof load> {
+  loading ??= load().catch((error: unknown) => {
+    // The next one to ask may have a better connection.
+    loading = undefined;
+    throw error;
+  });
+  return loading;
+}
+
+async function load() {
   const [library, worker] = await Promise.all([
     import('maplibre-gl'),
     import('maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url'),

@@ -6,9 +6,11 @@ interface Asking {
   /** A request that takes longer fails; without one it may take for ever. */
   timeoutMs?: number;
   cache?: RequestCache;
+  /** Rejects an answer with an error status, whatever its body. */
+  mustSucceed?: boolean;
 }
 
-/** Asks a service for JSON. Rejects when there is no answer in time or the answer is no JSON; its status isn't judged. */
+/** Asks a service for JSON. Rejects when there is no answer in time or the answer is no JSON; its status isn't judged unless asked. */
 export async function askJson<T>(address: string, asking: Asking = {}): Promise<T> {
   const { method = asking.body === undefined ? 'GET' : 'POST', body, headers, timeoutMs, cache } = asking;
   try {
@@ -19,6 +21,7 @@ export async function askJson<T>(address: string, asking: Asking = {}): Promise<
       body: body === undefined ? undefined : JSON.stringify(body),
       signal: timeoutMs ? AbortSignal.timeout(timeoutMs) : undefined,
     });
+    if (asking.mustSucceed && !response.ok) throw new Error(`http_${response.status}`);
     return (await response.json()) as T;
   } catch (error) {
     if (error instanceof DOMException && error.name === 'TimeoutError') throw new Error('no answer in time', { cause: error });

@@ -40,6 +40,15 @@ export function prepareLine(points: ReadonlyArray<LngLat>): RouteLine {
   return { points, along, index };
 }
 
+const prepared = new WeakMap<ReadonlyArray<LngLat>, RouteLine>();
+
+/** The line of a route that several modules measure against, prepared by whoever needs it first. */
+export function lineOf(points: ReadonlyArray<LngLat>): RouteLine {
+  let line = prepared.get(points);
+  if (!line) prepared.set(points, (line = prepareLine(points)));
+  return line;
+}
+
 export interface Nearest<T extends { metres: number }> {
   segment: number;
   hit: T;
@@ -53,12 +62,12 @@ export function nearestSegment<T extends { metres: number }>(
   line: RouteLine,
   lat: number,
   lng: number,
-  measure: (a: LngLat, b: LngLat) => T,
+  measure: (a: LngLat, b: LngLat, segment: number) => T,
 ): Nearest<T> | null {
   for (let reach = FIRST_SEARCH_M; line.index; reach = Math.min(reach * 8, LAST_SEARCH_M)) {
     let best: Nearest<T> | null = null;
     for (const segment of segmentsWithin(line.index, lat, lng, reach)) {
-      const hit = measure(line.points[segment]!, line.points[segment + 1]!);
+      const hit = measure(line.points[segment]!, line.points[segment + 1]!, segment);
       if (!best || hit.metres < best.hit.metres) best = { segment, hit };
     }
     if ((best && best.hit.metres <= reach) || reach === LAST_SEARCH_M) return best;

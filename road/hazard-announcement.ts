@@ -1,0 +1,153 @@
+import type { HazardAnnouncement, HazardToAnnounce } from './published.ts';
+
+type Tier = 'high' | 'moderate' | 'low';
+
+const STOPPED = [
+  '{name}vehicle stopped on the shoulder ahead. {confidencePhrase}',
+  '{name}car reported ahead{side}. {confidencePhrase}',
+  '{name}watch for a stopped vehicle ahead. {confidencePhrase}',
+];
+const DEBRIS = [
+  '{name}debris reported in the road ahead. {confidencePhrase}',
+  '{name}object in the road reported ahead. {confidencePhrase}',
+  '{name}heads up — possible debris ahead{side}. {confidencePhrase}',
+];
+const TEMPLATES = new Map([
+  [
+    'police',
+    [
+      '{name}police spotted ahead. {confidencePhrase}',
+      '{name}heads up — police were reported ahead{side}. {confidencePhrase}',
+      '{name}possible police presence ahead{side}. {confidencePhrase}',
+    ],
+  ],
+  [
+    'construction',
+    [
+      '{name}construction ahead. {confidencePhrase}',
+      '{name}work zone reported ahead{side}. {confidencePhrase}',
+      '{name}left lane may be closed ahead for construction. {confidencePhrase}',
+    ],
+  ],
+  [
+    'pothole',
+    [
+      '{name}pothole reported in the road ahead. {confidencePhrase}',
+      '{name}watch the road ahead — pothole report is {confidencePhraseShort}.',
+      '{name}possible pothole ahead{side}. {confidencePhrase}',
+    ],
+  ],
+  ['disabled', STOPPED],
+  ['vehicle_on_shoulder', STOPPED],
+  ['object', DEBRIS],
+  ['debris', DEBRIS],
+]);
+const ANY_HAZARD = [
+  '{name}hazard reported ahead. {confidencePhrase}',
+  '{name}heads up — possible hazard ahead. {confidencePhrase}',
+  '{name}road report ahead, {confidencePhraseShort}.',
+];
+
+const PHRASES: Record<Tier, { label: string; long: (p: number) => string; short: (p: number) => string }> = {
+  high: {
+    label: 'High confidence',
+    long: (p) => `Confirmed by users — high confidence, about ${p}%.`,
+    short: (p) => `at ${p}% confidence`,
+  },
+  moderate: {
+    label: 'Moderate confidence',
+    long: (p) => `About ${p}% chance it's still there.`,
+    short: (p) => `at about ${p}% confidence`,
+  },
+  low: {
+    label: 'Low confidence',
+    long: (p) => `Low-confidence report, around ${p}% — may no longer be there, but still marked active.`,
+    short: (p) => `at low confidence, around ${p}%`,
+  },
+};
+
+const BUCKET_MS = 2_400_000;
+const LONGEST_NOTE = 60;
+const DEFAULT_PERCENT = 70;
+
+/** The wording changes from hazard to hazard and over time, but not during one approach. */
+export function templateIndex(hazardId: string, now: number, count: number): number {
+  let hash = 0;
+  for (let i = 0, seed = `${hazardId}:${Math.floor(now / BUCKET_MS)}`; i < seed.length; i += 1) {
+    hash = (Math.imul(hash, 31) + seed.charCodeAt(i)) | 0;
+  }
+  return Math.abs(hash) % count;
+}
+
+/** Builds the words of a warning, saying nothing that isn't on the record. Keeps count of whom it has named. */
+export function announcementBuilder() {
+  let named = 0;
+
+  return (hazard: HazardToAnnounce = {}, options: { userName?: string } = {}, now = Date.now()): HazardAnnouncement => {
+    const type = String(hazard.type ?? '').toLowerCase().trim();
+    const percent = percentOf(hazard.confidence);
+    const tier: Tier = percent >= 80 ? 'high' : percent >= 50 ? 'moderate' : 'low';
+    const phrases = PHRASES[tier];
+
+    const name = String(options.userName ?? '').trim();
+    const isUsable = name !== '' && name !== 'Driver';
+    if (isUsable) named += 1;
+    const isNamed = isUsable && (tier === 'high' || named % 3 === 0);
+
+    const templates = TEMPLATES.get(type) ?? ANY_HAZARD;
+    const side = hazard.side ? ` ${hazard.side.trim()}` : hazard.lane ? ` in the ${hazard.lane.trim()}` : '';
+    const fill: Record<string, string> = {
+      name: isNamed ? `${name}, ` : '',
+      side,
+      confidencePhrase: phrases.long(percent),
+      confidencePhraseShort: phrases.short(percent),
+    };
+    let spoken = templates[templateIndex(String(hazard.hazardId ?? ''), now, templates.length)]!.replace(
+      /\{(\w+)\}/g,
+      (_, word: string) => fill[word] ?? '',
+    );
+    const note = tier === 'low' ? '' : cleanNote(hazard.note);
+    if (note) spoken += ` ${note}`;
+    const confirmed = clockTime(hazard.lastConfirmedAt);
+    const reported = clockTime(hazard.firstReportedAt ?? hazard.createdAt);
+    const time = confirmed ? `Last confirmed at ${confirmed}.` : reported ? `Reported at ${reported}.` : '';
+    if (time) spoken = `${spoken.trim().replace(/([^.!?])$/, '$1.')} ${time}`;
+    spoken = spoken.replace(/\s+/g, ' ').trim();
+
+    return {
+      spokenText: spoken.charAt(0).toUpperCase() + spoken.slice(1),
+      hudText: hudText(hazard, type, percent, confirmed),
+      confidenceLabel: phrases.label,
+    };
+  };
+}
+
+function percentOf(confidence: unknown): number {
+  const value = confidence === undefined ? Number.NaN : Number(confidence);
+  return Number.isFinite(value) ? Math.min(100, Math.max(0, Math.round(value))) : DEFAULT_PERCENT;
+}
+
+/** A stranger's words, read out: without markup and short. */
+function cleanNote(note: unknown): string {
+  if (typeof note !== 'string') return '';
+  const clean = note.replace(/[<>{}]/g, '').replace(/\s+/g, ' ').trim();
+  return clean.length > LONGEST_NOTE ? `${clean.slice(0, LONGEST_NOTE).trim()}…` : clean;
+}
+
+function clockTime(value: HazardToAnnounce['createdAt']): string {
+  const date = new Date(value || Number.NaN);
+  return Number.isNaN(date.getTime()) ? '' : date.toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' });
+}
+
+function hudText(hazard: HazardToAnnounce, type: string, percent: number, confirmed: string): string {
+  const named = (type.charAt(0).toUpperCase() + type.slice(1)).replace(/_/g, ' ');
+  const label = hazard.label || named || 'Hazard';
+  const title = /\bahead$/i.test(label.trim()) ? label : `${label} ahead`;
+  const metres = hazard.distanceMeters;
+  const distance = !Number.isFinite(metres)
+    ? ''
+    : metres! < 1000
+      ? ` · ${Math.round(metres!)}m`
+      : ` · ${(metres! / 1609.344).toFixed(1)}mi`;
+  return `${title} — ${percent}%${distance}${confirmed ? ` · confirmed ${confirmed}` : ''}`;
+}

@@ -1,0 +1,51 @@
+import { loadMapLibrary } from '../browser/map-library.ts';
+import { askJson } from '../browser/requests.ts';
+import type { HazardList, ListedHazard } from './published.ts';
+import './hazard-markers.css';
+
+const MAP_RETRY_MS = 1000;
+const ANY_HAZARD = '⚠️';
+/** Matched as written, so types with underscores get the plain sign. */
+const ICONS = new Map([
+  ['accident', '💥'],
+  ['construction', '🚧'],
+  ['police', '🚔'],
+  ['traffic backup', '🚦'],
+  ['vehicle on shoulder', '🚗'],
+  ['object in road', '🪨'],
+  ['pedestrian', '🚶'],
+  ['animal', '🐾'],
+]);
+
+/** Draws what other drivers have reported; called once, when the map is there. */
+async function loadHazards(): Promise<void> {
+  const map = window.KTState?.map;
+  if (!map?.isStyleLoaded()) {
+    setTimeout(() => void loadHazards(), MAP_RETRY_MS);
+    return;
+  }
+  try {
+    const [{ Marker }, reply] = await Promise.all([
+      loadMapLibrary(),
+      askJson<HazardList>('/api/korvel-tambo/community-hazards'),
+    ]);
+    if (reply?.ok !== true) return;
+    for (const hazard of reply.results ?? []) {
+      if (hazard.lat && hazard.lng) new Marker({ element: badge(hazard) }).setLngLat([hazard.lng, hazard.lat]).addTo(map);
+    }
+  } catch (error) {
+    console.warn('[Hazards]', error);
+  }
+}
+
+function badge({ type, note }: ListedHazard): HTMLElement {
+  const element = document.createElement('div');
+  element.className = 'kt-hazard-marker';
+  element.textContent = ICONS.get(type ?? '') ?? ANY_HAZARD;
+  element.title = `${type || 'Hazard'}${note ? `: ${note}` : ''}`;
+  return element;
+}
+
+export function installHazardMarkers(): void {
+  window.ktLoadHazards = () => void loadHazards();
+}

@@ -1,0 +1,89 @@
+import { kt2 } from '../browser/kt2.ts';
+import { askJson } from '../browser/requests.ts';
+import { distanceBetween } from '../lib/geo.ts';
+import type { HazardOverride } from '../navigation/published.ts';
+import type { HazardList, ListedHazard } from './published.ts';
+
+const PRIORITY = { EMERGENCY: 1, HAZARD: 2, MANEUVER: 3, REROUTE: 4, SPEED_LIMIT: 5, ROAD_AWARE: 6, SOCIAL: 7 };
+
+/** Matched as written, so types with underscores are none of these. */
+const HAZARD_PRIORITY = new Map([
+  ['accident', PRIORITY.HAZARD],
+  ['police', PRIORITY.HAZARD],
+  ['object in road', PRIORITY.HAZARD],
+  ['road hazard', PRIORITY.HAZARD],
+  ['flooding', PRIORITY.HAZARD],
+  ['ice', PRIORITY.HAZARD],
+  ['pedestrian', PRIORITY.HAZARD],
+  ['animal', PRIORITY.HAZARD],
+]);
+const REFRESH_EVERY_MS = 300_000;
+const CLEAR_AFTER_MS = 12_000;
+const SEEN_FROM = 0.75;
+const SEEN_ABOVE_MPH = 5;
+const SEEN_TYPES = new Map([
+  ['person', 'pedestrian'],
+  ['dog', 'animal'],
+  ['cat', 'animal'],
+]);
+
+type Placed = Pick<ListedHazard, 'type' | 'lat' | 'lng'>;
+
+const alertRadius = (mph: number) => (mph > 55 ? 800 : mph > 30 ? 500 : 250);
+
+/** The override for a hazard that is more urgent than the next maneuver, in whatever direction it lies. */
+export function overrideFor(hazard: Placed | null, lat: number, lng: number, mph: number): HazardOverride | null {
+  if (!hazard?.lat || !hazard.lng) return null;
+  const priority = HAZARD_PRIORITY.get(hazard.type ?? '') ?? PRIORITY.ROAD_AWARE;
+  if (priority >= PRIORITY.MANEUVER) return null;
+  const distM = distanceBetween(lat, lng, hazard.lat, hazard.lng);
+  if (distM > alertRadius(mph)) return null;
+  return { type: hazard.type ?? '', label: `Hazard ahead: ${hazard.type ?? ''}`, priority, distM };
+}
+
+/** Lets an urgent hazard take over guidance, until some seconds after it was last found. */
+export function installHazardOverride(): void {
+  let hazards: ListedHazard[] = [];
+  let clearing: ReturnType<typeof setTimeout> | undefined;
+
+  const evaluate = (hazard: Placed | null, lat: number, lng: number, mph: number) => {
+    const override = overrideFor(hazard, lat, lng, mph);
+    if (!override) return;
+    window.KTGuidanceEngine?.setHazardOverride(override);
+    clearTimeout(clearing);
+    clearing = setTimeout(() => window.KTGuidanceEngine?.clearHazardOverride(), CLEAR_AFTER_MS);
+  };
+
+  const refresh = async () => {
+    try {
+      const reply = await askJson<HazardList>('/api/korvel-tambo/community-hazards');
+      if (reply?.ok === true) hazards = Array.isArray(reply.results) ? reply.results : [];
+    } catch {
+      // The hazards known so far stay.
+    }
+  };
+
+  window.KTHazardIntelligence = { PRIORITY, evaluate };
+  (kt2()._gpsSubscribers ??= []).push((fix) => {
+    for (const hazard of hazards) evaluate(hazard, fix.lat, fix.lng, fix.speed || 0);
+  });
+  window.addEventListener('kt:vision:detections', ({ detail }) => {
+    const { gpsPosition: fix, currentSpeedMph: mph = 0 } = kt2();
+    if (!fix || mph <= SEEN_ABOVE_MPH) return;
+    for (const seen of detail.detections ?? []) {
+      const type = seen.score > SEEN_FROM ? SEEN_TYPES.get(seen.class) : undefined;
+      if (type) evaluate({ type, lat: fix.lat, lng: fix.lng }, fix.lat, fix.lng, mph);
+    }
+  });
+  void refresh();
+  setInterval(() => void refresh(), REFRESH_EVERY_MS);
+}
+
+declare global {
+  interface Window {
+    KTHazardIntelligence?: {
+      PRIORITY: typeof PRIORITY;
+      evaluate(hazard: Placed | null, lat: number, lng: number, mph: number): void;
+    };
+  }
+}

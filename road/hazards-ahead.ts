@@ -1,0 +1,98 @@
+import { spokenName } from '../browser/driver-name.ts';
+import { kt2 } from '../browser/kt2.ts';
+import { askJson } from '../browser/requests.ts';
+import { angleBetween } from '../lib/geo.ts';
+import type { GpsFix } from '../lib/gps-fix.ts';
+import { announcementBuilder } from './hazard-announcement.ts';
+import type { HazardList, ListedHazard } from './published.ts';
+import { say } from './say.ts';
+
+const CHECK_MIN_INTERVAL_MS = 8000;
+const QUERY_RADIUS_M = 1500;
+const MOST_HAZARDS = 20;
+const ANNOUNCE_WITHIN_M = 900;
+const AHEAD_ANGLE_DEG = 70;
+
+const idOf = (hazard: ListedHazard) => hazard.hazardId || hazard.id;
+const metresTo = (hazard: ListedHazard) => Number(hazard._distM ?? hazard.distanceMeters ?? Number.NaN);
+
+/** The first hazard that hasn't been spoken, is close, and was reported by someone going the driver's way. */
+export function nextHazard(hazards: ListedHazard[], heading: number, spoken: ReadonlySet<string>): ListedHazard | undefined {
+  return hazards.find((hazard) => {
+    const id = idOf(hazard);
+    const metres = metresTo(hazard);
+    if (!id || spoken.has(id) || !Number.isFinite(metres) || metres > ANNOUNCE_WITHIN_M) return false;
+    const theirs = hazard.headingDeg;
+    return typeof theirs !== 'number' || !Number.isFinite(theirs) || angleBetween(heading, theirs) <= AHEAD_ANGLE_DEG;
+  });
+}
+
+/** A fraction or a percentage; a report without either is fairly likely. */
+export function percentOf(confidence: unknown): number {
+  const value = confidence === undefined ? Number.NaN : Number(confidence);
+  if (!Number.isFinite(value)) return 70;
+  return Math.round(value <= 1 ? value * 100 : value);
+}
+
+/** Relays other drivers' reports while a route is driven, one at a time. */
+export function installHazardsAhead(): void {
+  const spoken = new Set<string>();
+  let lastCheckAt = 0;
+  let isAsking = false;
+
+  const check = async (fix: Pick<GpsFix, 'lat' | 'lng'> & { heading?: number | null }) => {
+    const shared = kt2();
+    const now = Date.now();
+    if (!Number.isFinite(fix?.lat) || !Number.isFinite(fix?.lng) || !shared.routeGet?.()?.active) return;
+    if (isAsking || now - lastCheckAt < CHECK_MIN_INTERVAL_MS) return;
+    lastCheckAt = now;
+    isAsking = true;
+    try {
+      const query = `lat=${fix.lat}&lng=${fix.lng}&radius=${QUERY_RADIUS_M}&limit=${MOST_HAZARDS}`;
+      const reply = await askJson<HazardList>(`/api/korvel-tambo/hazards/feed?${query}`, { cache: 'no-store' });
+      const hazards = Array.isArray(reply?.results) ? reply.results : [];
+      const heading = shared.activeHeading || shared.compassHeading || fix.heading || 0;
+      const hazard = nextHazard(hazards, heading, spoken);
+      if (!hazard) return;
+      spoken.add(idOf(hazard)!);
+      tell(hazard);
+    } catch (error) {
+      console.warn('[HazardLiveWarnings] check failed', error instanceof Error ? error.message : error);
+    } finally {
+      isAsking = false;
+    }
+  };
+
+  window.addEventListener('kt:gps', ({ detail }) => void check(detail));
+  console.log('[HazardLiveWarnings] loaded — live nearby hazard warnings during active navigation');
+}
+
+function tell(hazard: ListedHazard): void {
+  const announcement = kt2().buildHazardAnnouncement?.(
+    {
+      hazardId: idOf(hazard),
+      type: hazard.type || hazard.hazardType,
+      label: hazard.label || hazard.title,
+      note: hazard.note || hazard.description,
+      distanceMeters: metresTo(hazard),
+      confidence: percentOf(hazard.confidence),
+      lastConfirmedAt: hazard.lastConfirmedAt ?? null,
+      firstReportedAt: hazard.firstReportedAt ?? hazard.createdAt ?? null,
+      createdAt: hazard.createdAt ?? null,
+    },
+    { userName: spokenName() },
+  );
+  if (!announcement) return;
+  try {
+    say(announcement.spokenText, ['ktSpeak', 'voiceSpeak']);
+  } catch (error) {
+    console.warn('[HazardLiveWarnings] speak failed', error);
+  }
+  kt2().hudShowToast?.(announcement.hudText);
+  console.log('[HazardLiveWarnings]', announcement.spokenText);
+}
+
+export function installHazardAnnouncements(): void {
+  kt2().buildHazardAnnouncement = announcementBuilder();
+  console.log('[KT Hazard Voice Engine] loaded');
+}

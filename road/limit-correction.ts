@@ -1,0 +1,73 @@
+import { html, render } from 'lit-html';
+import { byId } from '../browser/dom.ts';
+import { kt2 } from '../browser/kt2.ts';
+import { whenReady } from '../browser/ready.ts';
+import { deviceStore } from '../browser/storage.ts';
+import { frameAsJpeg } from '../browser/still.ts';
+import './limit-correction.css';
+
+const KEY = 'kt_speed_limit_corrections_v1';
+const MOST_KEPT = 100;
+const PRESETS = [15, 20, 25, 30, 35, 40, 45, 50, 55, 60, 65, 70];
+const STILL_QUALITY = 0.7;
+
+interface Correction {
+  mph: number;
+  lat: number | null;
+  lng: number | null;
+  at: number;
+}
+
+/** Keeps what drivers correct on the device, newest last. The sign goes on showing posted limits only. */
+function correctSpeedLimit(mph: number, lat?: number, lng?: number): boolean {
+  const kept = deviceStore.readJson<Correction[]>(KEY) ?? [];
+  return deviceStore.writeJson(KEY, [...kept, { mph, lat: lat ?? null, lng: lng ?? null, at: Date.now() }].slice(-MOST_KEPT));
+}
+
+function setLimit(mph: number): void {
+  if (window.KTState) window.KTState.speedLimit = mph;
+  const fix = kt2().gpsPosition;
+  const isKept = kt2().correctSpeedLimit?.(mph, fix?.lat, fix?.lng);
+  byId('ktSpeedLimitInput')?.remove();
+  window.ktShowBubble?.(isKept === false ? 'Speed limit could not be saved.' : `Speed limit set to ${mph} MPH.`, 3000);
+}
+
+function togglePanel(): void {
+  const open = byId('ktSpeedLimitInput');
+  if (open) {
+    open.remove();
+    return;
+  }
+  const panel = document.createElement('section');
+  panel.id = 'ktSpeedLimitInput';
+  const setTyped = () => {
+    const mph = Number.parseInt(panel.querySelector('input')!.value, 10);
+    if (mph >= 5 && mph <= 100) setLimit(mph);
+  };
+  render(
+    html`<header>SET SPEED LIMIT<button id="ktSpeedCloseBtn" aria-label="Close" @click=${() => panel.remove()}>✕</button></header>
+      <div id="ktSpeedPresets">${PRESETS.map((mph) => html`<button @click=${() => setLimit(mph)}>${mph}</button>`)}</div>
+      <footer>
+        <input id="ktSpeedLimitCustom" type="number" min="5" max="100" placeholder="Other" />
+        <button id="ktSpeedSetBtn" @click=${setTyped}>SET</button>
+      </footer>`,
+    panel,
+  );
+  (byId('ktUI') ?? document.body).append(panel);
+  setTimeout(() => panel.querySelector('input')?.focus(), 100);
+}
+
+/** For pages with a speed-limit box of their own: a tap on it lets the driver correct the limit. */
+export function installLimitCorrection(): void {
+  kt2().correctSpeedLimit = correctSpeedLimit;
+  whenReady(() => {
+    window.ktCaptureFrame = () => {
+      const video = byId<HTMLVideoElement>('ktCamLayer');
+      return video?.srcObject ? frameAsJpeg(video, STILL_QUALITY) : null;
+    };
+    const box = byId('ktLimitBox');
+    if (!box) return;
+    box.style.cursor = 'pointer';
+    box.addEventListener('click', togglePanel);
+  });
+}

@@ -1,0 +1,103 @@
+import { spokenName } from '../browser/driver-name.ts';
+import { kt2 } from '../browser/kt2.ts';
+import { askJson } from '../browser/requests.ts';
+import type { GpsFix, LiveGpsRecord } from '../lib/gps-fix.ts';
+import { lineOf, type RouteLine } from '../lib/route-line.ts';
+import { progressOn } from '../lib/route-progress.ts';
+import type { TrafficControl } from './published.ts';
+import { say } from './say.ts';
+
+const READ_RADIUS_M = 1200;
+const READ_EVERY_MS = 10_000;
+const CROSSING_CORRIDOR_M = 35;
+const DRIVER_CORRIDOR_M = 120;
+const ANNOUNCE_WITHIN_M = 200;
+const PASSED_M = -50;
+const LEAST_MPH = 2;
+
+export type CrossingStage = 'idle' | 'announced' | 'cleared';
+
+/** Metres along the route from the driver to a crossing, or null when either is off the route. */
+export function metresAhead(line: RouteLine, driver: { lat: number; lng: number }, crossing: TrafficControl): number | null {
+  const here = progressOn(line, driver.lat, driver.lng);
+  const there = progressOn(line, crossing.lat, crossing.lng);
+  if (!here || !there || here.distanceM > DRIVER_CORRIDOR_M || there.distanceM > CROSSING_CORRIDOR_M) return null;
+  return there.progressM - here.progressM;
+}
+
+/** A crossing is announced once, and never again on this visit once it has been passed. */
+export function nextStage(stage: CrossingStage, aheadM: number | null): CrossingStage {
+  if (aheadM === null) return stage;
+  if (aheadM < PASSED_M) return stage === 'announced' ? 'cleared' : stage;
+  return stage === 'idle' && aheadM >= 0 && aheadM <= ANNOUNCE_WITHIN_M ? 'announced' : stage;
+}
+
+/** Every third warning speaks to the driver by name. */
+export function railSentence(count: number, name: string): string {
+  const text = `${count % 3 === 0 && name ? `${name}, ` : ''}Railroad crossing ahead on your route.`;
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}
+
+const keyOf = ({ id, lat, lng }: TrafficControl) => (id ? String(id) : `xy_${lat.toFixed(4)}_${lng.toFixed(4)}`);
+
+type Fix = Partial<GpsFix & LiveGpsRecord>;
+
+/** Speaks of each rail crossing on the route ahead. */
+export function installRailCrossings(): void {
+  const stages = new Map<string, CrossingStage>();
+  let crossings: TrafficControl[] = [];
+  let lastReadAt = 0;
+  let isReading = false;
+  let warnings = 0;
+
+  const read = async (lat: number, lng: number) => {
+    if (isReading || Date.now() - lastReadAt < READ_EVERY_MS) return;
+    lastReadAt = Date.now();
+    isReading = true;
+    try {
+      const query = `lat=${lat}&lng=${lng}&radius=${READ_RADIUS_M}`;
+      const reply = await askJson<{ controls?: TrafficControl[] }>(`/api/korvel-tambo/road/traffic-controls?${query}`, {
+        cache: 'no-store',
+      });
+      crossings = (reply?.controls ?? []).filter((control) => control.type === 'railroad_crossing');
+    } catch (error) {
+      console.warn('[RailroadLive] fetch failed', error instanceof Error ? error.message : error);
+    } finally {
+      isReading = false;
+    }
+  };
+
+  const onFix = (fix: Fix) => {
+    const { lat, lng } = fix;
+    const route = kt2().routeGet?.();
+    if (!Number.isFinite(lat) || !Number.isFinite(lng) || !route?.active || route.geometry.length < 2) return;
+    void read(lat!, lng!);
+    if ((fix.speedMph ?? fix.speed ?? 0) < LEAST_MPH) return;
+    // A new way to the destination brings its own line.
+    const line = lineOf(route.geometry);
+    for (const crossing of crossings) {
+      if (!Number.isFinite(crossing.lat) || !Number.isFinite(crossing.lng)) continue;
+      const key = keyOf(crossing);
+      const before = stages.get(key) ?? 'idle';
+      const aheadM = metresAhead(line, { lat: lat!, lng: lng! }, crossing);
+      const stage = nextStage(before, aheadM);
+      // Kept before any speech, so that nothing can warn twice.
+      stages.set(key, stage);
+      if (before === 'idle' && stage === 'announced') warn(key, aheadM!);
+    }
+  };
+
+  const warn = (crossing: string, aheadM: number) => {
+    try {
+      const sentence = railSentence((warnings += 1), spokenName());
+      say(sentence, ['ktSpeakOnce', 'ktSpeak', 'voiceSpeak']);
+      kt2().hudShowToast?.('🚂 Railroad crossing ahead');
+      console.log('[RailroadLive V2]', sentence, { crossing, routeDistanceAheadM: Math.round(aheadM) });
+    } catch (error) {
+      console.warn('[RailroadLive V2] speak failed', error);
+    }
+  };
+
+  window.addEventListener('kt:gps', ({ detail }) => onFix(detail as Fix));
+  console.log('[RailroadLive] loaded — Phase 1: railroad crossing voice only, no markers, no other control types');
+}

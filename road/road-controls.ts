@@ -1,0 +1,153 @@
+import type { Marker } from 'maplibre-gl';
+import { outside } from '../browser/addresses.ts';
+import { kt2 } from '../browser/kt2.ts';
+import { loadMapLibrary } from '../browser/map-library.ts';
+import { whenReady } from '../browser/ready.ts';
+import { askJson } from '../browser/requests.ts';
+import { distanceBetween, type LatLng } from '../lib/geo.ts';
+import { type DriverReading, readDriver } from './driver-reading.ts';
+import type { TrafficControl } from './published.ts';
+import { say } from './say.ts';
+import {
+  BADGES,
+  cleanControl,
+  controlKey,
+  fromOverpass,
+  mergeControls,
+  type OverpassElement,
+  overpassQuery,
+  railCrossingsNear,
+} from './traffic-control.ts';
+import './road-controls.css';
+
+const PATH = '/api/korvel-tambo/road/traffic-controls';
+const RADIUS_M = 850;
+const TICK_EVERY_MS = 3500;
+const FORCED_AFTER_MS = [1800, 6500];
+const FETCH_EVERY_MS = 12_000;
+const FETCH_AFTER_M = 45;
+/** A public service that says no is left alone for a while. */
+const PAUSE_AFTER_REFUSAL_MS = 60_000;
+const WARN_AGAIN_MS = 90_000;
+
+const badges = new Map<string, Marker>();
+const warnedAt = new Map<string, number>();
+let lastFetch: (LatLng & { at: number }) | null = null;
+let list: TrafficControl[] = [];
+let started = 0;
+let finished = 0;
+let overpassRestsUntil = 0;
+
+async function controlsTick(isForced: boolean): Promise<void> {
+  const here = readDriver();
+  const map = window.KTState?.map;
+  if (!here || !map) return;
+  const isRecent = lastFetch && Date.now() - lastFetch.at < FETCH_EVERY_MS;
+  if (!isForced && isRecent && distanceBetween(lastFetch!.lat, lastFetch!.lng, here.lat, here.lng) < FETCH_AFTER_M) {
+    warnOfRail(here);
+    return;
+  }
+  lastFetch = { lat: here.lat, lng: here.lng, at: Date.now() };
+  const mine = (started += 1);
+  const fromBackend = await fetchBackendControls(here).catch((error: unknown) => {
+    console.warn('[V83AB] backend controls fetch failed', error);
+    return [];
+  });
+  const fromMap = await fetchOverpassControls(here).catch((error: unknown) => {
+    console.warn('[V83AB] overpass controls fetch failed', error);
+    return [];
+  });
+  // A slow answer must not bring back the controls of a place already left.
+  if (mine < finished) return;
+  finished = mine;
+  list = mergeControls([...fromBackend, ...fromMap]);
+  kt2().trafficControls = list;
+  await draw(list);
+  warnOfRail(here);
+}
+
+async function fetchBackendControls({ lat, lng }: LatLng): Promise<TrafficControl[]> {
+  const reply = await askJson<{ ok?: boolean; controls?: object[] }>(`${PATH}?lat=${lat}&lng=${lng}&radius=${RADIUS_M}`, {
+    cache: 'no-store',
+  });
+  if (reply?.ok !== true || !Array.isArray(reply.controls)) return [];
+  return reply.controls.map(cleanControl).filter((control) => control !== null);
+}
+
+async function fetchOverpassControls(here: LatLng): Promise<TrafficControl[]> {
+  if (Date.now() < overpassRestsUntil) return [];
+  const response = await fetch(`${outside.overpass}?data=${encodeURIComponent(overpassQuery(here, RADIUS_M))}`, {
+    cache: 'no-store',
+  });
+  if (!response.ok) {
+    overpassRestsUntil = Date.now() + PAUSE_AFTER_REFUSAL_MS;
+    return [];
+  }
+  const reply = (await response.json().catch(() => null)) as { elements?: OverpassElement[] } | null;
+  const controls = (reply?.elements ?? []).map(fromOverpass).filter((control) => control !== null);
+  // Offered to the backend for whoever drives here next.
+  if (controls.length > 0) {
+    askJson(`${PATH}/seed`, { body: { lat: here.lat, lng: here.lng, controls } }).catch(() => {});
+  }
+  return controls;
+}
+
+/** The badges always match the last list: known ones move, missing ones go. */
+async function draw(controls: TrafficControl[]): Promise<void> {
+  const { Marker } = await loadMapLibrary();
+  const map = window.KTState?.map;
+  if (!map) return;
+  const wanted = new Map(controls.map((control) => [controlKey(control), control]));
+  for (const [key, badge] of badges) {
+    if (wanted.has(key)) continue;
+    badge.remove();
+    badges.delete(key);
+  }
+  for (const [key, control] of wanted) {
+    const known = badges.get(key);
+    if (known) known.setLngLat([control.lng, control.lat]);
+    else badges.set(key, new Marker({ element: badgeFor(control) }).setLngLat([control.lng, control.lat]).addTo(map));
+  }
+}
+
+function badgeFor({ type }: TrafficControl): HTMLElement {
+  const element = document.createElement('div');
+  element.className = 'kt-road-control-marker-v83ab';
+  element.dataset['type'] = type;
+  element.title = type.replace(/_/g, ' ');
+  element.textContent = BADGES[type] ?? '•';
+  return element;
+}
+
+/** Speaks of rail crossings near the driver, whether or not a route is driven. */
+function warnOfRail(here: DriverReading): void {
+  const now = Date.now();
+  for (const [key, at] of warnedAt) if (now - at >= WARN_AGAIN_MS) warnedAt.delete(key);
+  for (const crossing of railCrossingsNear(list, here)) {
+    const key = controlKey(crossing);
+    if (warnedAt.has(key)) continue;
+    warnedAt.set(key, now);
+    try {
+      say('Railroad crossing ahead.', ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak']);
+      toast('🚂 Railroad crossing ahead');
+    } catch {
+      // A page that can't speak still shows its badges.
+    }
+  }
+}
+
+function toast(message: string): void {
+  const { hudShowToast } = kt2();
+  if (hudShowToast) hudShowToast(message);
+  else window.ktBubble?.(message, 2600);
+}
+
+/** Traffic lights, signs and crossings around the driver, always on. */
+export function installRoadControls(): void {
+  whenReady(() => {
+    setInterval(() => void controlsTick(false), TICK_EVERY_MS);
+    for (const delay of FORCED_AFTER_MS) setTimeout(() => void controlsTick(true), delay);
+    kt2().reloadAlwaysRoadControlsV83AB = () => controlsTick(true);
+    console.log('[V83AB] always-on road controls + distance clock loaded');
+  });
+}

@@ -1,0 +1,134 @@
+import { announce } from '../browser/events.ts';
+import { kt2 } from '../browser/kt2.ts';
+import { whenReady } from '../browser/ready.ts';
+import { askJson } from '../browser/requests.ts';
+import type { GpsFix, LiveGpsRecord } from '../lib/gps-fix.ts';
+import { lineOf } from '../lib/route-line.ts';
+import { lengthOf, pointAlong, progressOn } from '../lib/route-progress.ts';
+import { MPH_PER_MPS_EXACT } from '../lib/speed.ts';
+import { findLimit, isExactSource, type SpeedLimitReply } from '../lib/speed-limit.ts';
+import type { SpeedLimitChange } from './published.ts';
+import { say } from './say.ts';
+import { distancePhrase, isChange, isHighSpeed, pairGuard, samplesFor } from './speed-change.ts';
+
+const TICK_EVERY_MS = 6500;
+const FALLBACK_EVERY_MS = 24_000;
+const LOOK_UP_LIMIT_MS = 4200;
+const TRUSTED_MS = 120_000;
+
+type Fix = Partial<GpsFix & LiveGpsRecord>;
+
+let lastTickAt = 0;
+const mayAnnounce = pairGuard();
+const known = new Map<string, { mph: number; at: number }>();
+
+async function tick(source: SpeedLimitChange['source'], given?: Fix): Promise<void> {
+  const now = Date.now();
+  if (now - lastTickAt < TICK_EVERY_MS) return;
+  lastTickAt = now;
+  const shared = kt2();
+  const route = shared.routeGet?.();
+  const fix = given ?? shared.gpsPosition;
+  if (!route?.active || !fix || !Number.isFinite(fix.lat) || !Number.isFinite(fix.lng)) return;
+  const line = lineOf(route.geometry);
+  const here = progressOn(line, fix.lat!, fix.lng!);
+  if (!here) return;
+
+  const speedMph = speedOf(fix);
+  const heading = fix.heading ?? shared.activeHeading ?? shared.compassHeading ?? 0;
+  const accuracy = fix.accuracy ?? 0;
+  const current = currentLimit() ?? (await limitAt(fix.lat!, fix.lng!, speedMph, heading, accuracy));
+  if (!current) return;
+
+  const highSpeedContext = isHighSpeed(speedMph, route.currentStep);
+  for (const distanceM of samplesFor(speedMph, highSpeedContext)) {
+    const target = here.progressM + distanceM;
+    if (target > lengthOf(line)) continue;
+    const point = pointAlong(line, target);
+    const upcoming = await limitAt(point.lat, point.lng, speedMph, point.heading, accuracy);
+    if (!upcoming || !isChange(current, upcoming)) continue;
+    if (mayAnnounce(current, upcoming, Date.now())) {
+      warn({
+        currentLimitMph: current,
+        upcomingLimitMph: upcoming,
+        deltaMph: upcoming - current,
+        distanceM,
+        speedMph,
+        highSpeedContext,
+        source,
+      });
+    }
+    return;
+  }
+}
+
+function warn(change: SpeedLimitChange): void {
+  const trend = change.deltaMph < 0 ? 'decreases' : 'increases';
+  const where = distancePhrase(change.distanceM);
+  say(`${where}, speed limit ${trend} to ${change.upcomingLimitMph} miles per hour.`, ['ktSpeakOnce', 'voiceSpeak']);
+  kt2().hudShowToast?.(`Speed limit ${trend} to ${change.upcomingLimitMph} mph ${where}`);
+  announce('kt:speed-limit-change-ahead', change);
+}
+
+/** `speed` is mph in every fix; a low value is never taken as metres per second. */
+function speedOf(fix: Fix): number {
+  const speeds = [
+    kt2().currentSpeedMph,
+    fix.speedMph,
+    fix.speedMps === undefined ? undefined : fix.speedMps * MPH_PER_MPS_EXACT,
+    fix.speed,
+  ];
+  return Math.max(0, speeds.find((speed) => Number.isFinite(speed)) ?? 0);
+}
+
+/** What the sign's owner knows: a fresh posted limit, else the last one it published. */
+function currentLimit(): number | null {
+  const shared = kt2();
+  const intelligence = window.KTRoadIntelligence;
+  const isFresh = Boolean(shared._speedLimitAt) && Date.now() - shared._speedLimitAt! < TRUSTED_MS;
+  const isExact = isExactSource(shared.currentRoadSpeedLimitSource || intelligence?.speedLimitSource);
+  const limit = isFresh && isExact ? shared.currentRoadSpeedLimit : null;
+  return limit ?? intelligence?.speedLimitMph ?? null;
+}
+
+/** Any limit counts here, an estimate's too, but not the speed at which traffic happens to flow. */
+async function limitAt(lat: number, lng: number, mph: number, heading: number, accuracy: number): Promise<number | null> {
+  const key = `${lat.toFixed(4)},${lng.toFixed(4)}`;
+  const now = Date.now();
+  for (const [point, { at }] of known) if (now - at >= TRUSTED_MS) known.delete(point);
+  const cached = known.get(key);
+  if (cached) return cached.mph;
+
+  const speed = String(Math.round(mph));
+  const query = new URLSearchParams({
+    lat: lat.toFixed(6),
+    lng: lng.toFixed(6),
+    speed,
+    speedMph: speed,
+    heading: String(Number.isFinite(heading) ? heading : 0),
+    accuracy: String(Number.isFinite(accuracy) ? accuracy : 0),
+    reason: 'speed_change_ahead_v29',
+  });
+  try {
+    const reply = await askJson<SpeedLimitReply>(`/api/korvel-tambo/road/speed-limit?${query}`, {
+      timeoutMs: LOOK_UP_LIMIT_MS,
+      mustSucceed: true,
+    });
+    const isFlow = /traffic_flow/i.test(reply.source || reply.speedLimitSource || '');
+    const limit = isFlow || reply.isPostedSpeedLimit === false ? null : findLimit(reply);
+    if (limit) known.set(key, { mph: limit, at: Date.now() });
+    return limit;
+  } catch {
+    return null;
+  }
+}
+
+/** Warns before the posted limit changes along the route being driven. */
+export function installSpeedChangeWarning(): void {
+  whenReady(() => {
+    (kt2()._gpsSubscribers ??= []).push((fix) => void tick('gps-subscriber', fix));
+    window.addEventListener('kt:gps', ({ detail }) => void tick('kt:gps', detail as Fix));
+    setInterval(() => void tick('fallback'), FALLBACK_EVERY_MS);
+    console.log('[KT Speed Change Warning V27] loaded');
+  });
+}

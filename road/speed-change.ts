@@ -1,0 +1,41 @@
+import type { RouteStep } from '../lib/route-step.ts';
+
+const SMALLEST_CHANGE_MPH = 5;
+const SAME_PAIR_AFTER_MS = 180_000;
+const HIGHWAY_WORDS = /highway|freeway|interstate|motorway|expressway|turnpike|ramp|merge|exit|i[-\s]?\d/;
+
+/** Whether limits change far apart here, as on a highway or its ramps. */
+export function isHighSpeed(mph: number, step: RouteStep | null | undefined): boolean {
+  const { type, modifier, instruction } = step?.maneuver ?? {};
+  return mph >= 45 || HIGHWAY_WORDS.test([step?.name, step?.ref, type, modifier, instruction].join(' ').toLowerCase());
+}
+
+/** How far ahead the limit is looked up, in metres, the farther point first. */
+export function samplesFor(mph: number, highSpeed: boolean): number[] {
+  if (highSpeed) return mph >= 55 ? [805, 402] : [402, 250];
+  return mph >= 35 ? [800, 300] : [300, 150];
+}
+
+export const isChange = (current: number, upcoming: number): boolean => Math.abs(upcoming - current) >= SMALLEST_CHANGE_MPH;
+
+export function distancePhrase(metres: number): string {
+  const feet = metres * 3.28084;
+  if (!Number.isFinite(feet) || feet < 250) return 'ahead';
+  if (feet < 900) return `in ${Math.round(feet / 50) * 50} feet`;
+  if (metres < 650) return 'in a quarter mile';
+  if (metres < 1100) return 'in half a mile';
+  const miles = metres / 1609.344;
+  return `in ${miles.toFixed(miles < 1.5 ? 1 : 0)} miles`;
+}
+
+/** Lets each pair of limits through at most once in three minutes. */
+export function pairGuard() {
+  const announced = new Map<string, number>();
+  return (current: number, upcoming: number, now: number): boolean => {
+    const pair = `${current}>${upcoming}`;
+    if (now - (announced.get(pair) ?? Number.NEGATIVE_INFINITY) < SAME_PAIR_AFTER_MS) return false;
+    for (const [other, at] of announced) if (now - at > 3 * SAME_PAIR_AFTER_MS) announced.delete(other);
+    announced.set(pair, now);
+    return true;
+  };
+}

@@ -1,0 +1,133 @@
+import { byId } from '../browser/dom.ts';
+import { announce } from '../browser/events.ts';
+import { kt2 } from '../browser/kt2.ts';
+import { askJson } from '../browser/requests.ts';
+import { deviceStore } from '../browser/storage.ts';
+import { distanceBetween } from '../lib/geo.ts';
+import type { GpsFix, LiveGpsRecord } from '../lib/gps-fix.ts';
+import { isExactSource, type SpeedLimitReply, type SpeedLimitRoad, validMph } from '../lib/speed-limit.ts';
+import type { RoadIntelligence } from './published.ts';
+
+const LOOK_UP_LIMIT_MS = 10_000;
+/** A new look-up comes after this distance or this time, whichever is first. */
+const NEXT_AFTER_M = 18;
+const NEXT_AFTER_MS = 3000;
+const TRUSTED_MS = 120_000;
+const RENDER_EVERY_MS = 1000;
+const OVER_BY_MPH = 5;
+const MPH_PER_MPS = 2.2369362920544;
+const LEGACY_KEYS = ['kt_last_good_speed_limit_v3', 'kt_last_exact_speed_limit_v5'];
+
+type Fix = Partial<GpsFix & LiveGpsRecord>;
+
+/** The limit that the sign shows while it is fresh. */
+interface PostedLimit {
+  mph: number;
+  source: string;
+  at: number;
+}
+
+let isFetching = false;
+let last: { lat: number; lng: number; at: number } | null = null;
+let posted: PostedLimit | null = null;
+
+/** The number and its source are chosen apart: top-level values win over the road's. */
+export function readReply(reply: SpeedLimitReply, fix: Fix | null): Omit<RoadIntelligence, 'update'> {
+  const given = reply.road;
+  const road: SpeedLimitRoad = typeof given === 'string' ? { name: given } : typeof given === 'object' && given ? given : {};
+  const mph = validMph(reply.speed_limit) ?? validMph(road.speedLimitMph);
+  const source = reply.source || road.speedLimitSource || '';
+  const isExact = isExactSource(source);
+  return {
+    rawGps: fix,
+    snappedPoint: reply.snap ?? null,
+    roadName: road.name ?? '',
+    roadRef: road.ref ?? '',
+    highwayType: road.highway ?? '',
+    speedLimitMph: mph !== null && isExact ? Math.round(mph) : null,
+    speedLimitSource: isExact ? source : '',
+    speedEstimateMph: validMph(road.speedEstimateMph),
+    speedEstimateSource: road.speedEstimateSource ?? '',
+    exactSpeedAvailable: mph !== null && isExact,
+    confidence: Number(road.confidence) || 0,
+    source: reply.source ?? '',
+  };
+}
+
+function update(fix: Fix | null): void {
+  const lat = Number(fix?.lat ?? Number.NaN);
+  const lng = Number(fix?.lng ?? Number.NaN);
+  if (!fix || !Number.isFinite(lat) || !Number.isFinite(lng) || isFetching) return;
+  const now = Date.now();
+  const isNear = last && distanceBetween(last.lat, last.lng, lat, lng) < NEXT_AFTER_M;
+  if (last && isNear && now - last.at < NEXT_AFTER_MS) return;
+  last = { lat, lng, at: now };
+  isFetching = true;
+  void lookUp(fix, lat, lng).finally(() => {
+    isFetching = false;
+  });
+}
+
+async function lookUp(fix: Fix, lat: number, lng: number): Promise<void> {
+  const query = new URLSearchParams({
+    lat: String(lat),
+    lng: String(lng),
+    speed: String(mphOf(fix)),
+    heading: String(fix.heading || kt2().activeHeading || 0),
+    accuracy: String(fix.accuracy || 0),
+  });
+  try {
+    const reply = await askJson<SpeedLimitReply>(`/api/korvel-tambo/road/speed-limit?${query}`, {
+      cache: 'no-store',
+      timeoutMs: LOOK_UP_LIMIT_MS,
+    });
+    if (reply?.ok === true) publish(readReply(reply, fix));
+  } catch (error) {
+    console.warn('[KT Single Speed Owner]', error instanceof Error ? error.message : error);
+    render();
+  }
+}
+
+function mphOf(fix: Fix): number {
+  const speeds = [fix.speedMph, fix.speedMps === undefined ? undefined : fix.speedMps * MPH_PER_MPS, fix.speed];
+  return speeds.find((speed) => Number.isFinite(speed)) ?? kt2().currentSpeedMph ?? 0;
+}
+
+function publish(road: Omit<RoadIntelligence, 'update'>): void {
+  const intelligence: RoadIntelligence = { ...road, update };
+  window.KTRoadIntelligence = intelligence;
+  const shared = kt2();
+  if (road.roadName) shared.currentRoadName = road.roadName;
+  if (road.highwayType) shared.currentRoadHighway = road.highwayType;
+  shared.currentRoadSpeedEstimate = road.speedEstimateMph;
+  posted = road.speedLimitMph === null ? null : { mph: road.speedLimitMph, source: road.speedLimitSource, at: Date.now() };
+  for (const key of LEGACY_KEYS) deviceStore.remove(key);
+  render();
+  announce('kt:road-intelligence', intelligence);
+}
+
+function render(): void {
+  const number = byId('ktLimitVal');
+  if (!number) return;
+  const shown = posted && Date.now() - posted.at < TRUSTED_MS ? posted : null;
+  const shared = kt2();
+  number.textContent = shown ? String(shown.mph) : '--';
+  shared.currentRoadSpeedLimit = shown?.mph ?? null;
+  shared.currentRoadSpeedLimitExact = shown !== null;
+  shared.currentRoadSpeedLimitSource = shown?.source ?? '';
+  shared._speedLimitAt = shown?.at ?? 0;
+  const sign = byId('ktLimitSign');
+  sign?.classList.remove('estimate');
+  sign?.classList.toggle('over', shown !== null && (shared.currentSpeedMph ?? 0) > shown.mph + OVER_BY_MPH);
+}
+
+/** The only writer of the speed-limit sign, and of what is known of the road under the driver. */
+export function installSpeedLimitSign(): void {
+  window.KTRoadIntelligence = { ...readReply({}, null), update };
+  window.addEventListener('kt:gps', ({ detail }) => {
+    update(detail as Fix);
+    render();
+  });
+  setInterval(render, RENDER_EVERY_MS);
+  render();
+}
