@@ -27,7 +27,7 @@ export interface RouteStep {
   lanes?: unknown;
 }
 
-const text = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+export const text = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 
 export const maneuverType = (step: RouteStep) => text(step.maneuver?.type).toLowerCase();
 export const maneuverModifier = (step: RouteStep) => text(step.maneuver?.modifier).toLowerCase();

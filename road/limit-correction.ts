@@ -19,9 +19,12 @@ interface Correction {
 }
 
 /** Keeps what drivers correct on the device, newest last. The sign goes on showing posted limits only. */
-function correctSpeedLimit(mph: number, lat?: number, lng?: number): boolean {
+function correctSpeedLimit(mph: number, lat?: number | object, lng?: number): boolean {
+  // A spoken correction comes with how it was said instead of where.
+  const place = typeof lat === 'number' ? { lat, lng } : kt2().gpsPosition;
+  const correction: Correction = { mph, lat: place?.lat ?? null, lng: place?.lng ?? null, at: Date.now() };
   const kept = deviceStore.readJson<Correction[]>(KEY) ?? [];
-  return deviceStore.writeJson(KEY, [...kept, { mph, lat: lat ?? null, lng: lng ?? null, at: Date.now() }].slice(-MOST_KEPT));
+  return deviceStore.writeJson(KEY, [...kept, correction].slice(-MOST_KEPT));
 }
 
 function setLimit(mph: number): void {

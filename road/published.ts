@@ -116,10 +116,12 @@ declare module '../browser/kt2.ts' {
     setMassdotWarningsEnabled?: (on: unknown) => void;
     buildHazardAnnouncement?: (hazard?: HazardToAnnounce, options?: { userName?: string }) => HazardAnnouncement;
     /** Keeps a limit that the driver corrected; false when the phone refused it. */
-    correctSpeedLimit?: (mph: number, lat?: number, lng?: number) => boolean;
+    correctSpeedLimit?: (mph: number, lat?: number | object, lng?: number) => boolean;
     /** The driver's toast where a page has one. */
     hudShowToast?: (message: string) => void;
     eyeSpeak?: (line: string) => void;
+    hazardOpen?: () => void;
+    cameraOpen?: () => void;
   }
 }
 

@@ -1,6 +1,5 @@
 import { spokenName } from '../browser/driver-name.ts';
 import { kt2 } from '../browser/kt2.ts';
-import { askJson } from '../browser/requests.ts';
 import type { GpsFix, LiveGpsRecord } from '../lib/gps-fix.ts';
 import { say } from './say.ts';
 

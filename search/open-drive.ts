@@ -6,11 +6,11 @@ import { deviceStore } from '../browser/storage.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { handOver, milesText, moodOf, optionFor, summarize, targetPoint } from '../lib/open-drive.ts';
 import type { RouteOption, RouteReply } from '../lib/route-option.ts';
+import { type CardPick, PICKER_KEY, readPickerState } from '../lib/picker-state.ts';
 import type { StoredPlace } from '../lib/route-record.ts';
 import { storeRoute } from './route-hand-off.ts';
 
 const KEY = 'kt_open_drive_state_v1';
-const PICKER_KEY = 'kt_route_picker_state_v1';
 const ROUTE_LIMIT_MS = 20_000;
 
 const PREFERENCES = {
@@ -33,15 +33,9 @@ const TOGGLES: Record<string, keyof typeof PREFERENCES> = {
 const SELECTORS = { 'mode-selector': 'travelMode', 'duration-selector': 'duration', 'mood-selector': 'mood' } as const;
 const MODE_LABELS: Record<string, string> = { drive: 'Drive', bike: 'Bike' };
 
-interface ChosenRoute {
-  type?: string;
-  duration?: number | string;
-  distance?: number | string;
-}
-
 interface OpenDriveState {
   destination: StoredPlace | null;
-  selectedRoute: ChosenRoute | null;
+  selectedRoute: CardPick | null;
   travelMode: string;
   duration: number;
   mood: string;
@@ -146,7 +140,7 @@ function handOverAndGo(
   const record = { destination, origin, selectedRoute: handOver(option, mood), preferences, active: true, startedAt, isOpenDrive: true };
   if (!storeRoute(record)) return 'Could not save the route. Please try again.';
   // From here on the drive has begun: the page's own record is only what the next visit shows.
-  saveState({ isActive: true, startedAt, destination, selectedRoute: { ...summarize(option, mood), raw: option } as ChosenRoute });
+  saveState({ isActive: true, startedAt, destination, selectedRoute: { ...summarize(option, mood), raw: option } as CardPick });
   console.log('[KTOpenDrive] Started with real route:', record);
   location.href = pageAddress('/kt');
   return undefined;
@@ -160,14 +154,13 @@ function togglePref(toggle: Element): void {
 
 /** Shows what the route picker was last asked for, and takes it over when nothing was chosen here yet. */
 function adoptPickedRoute(): void {
-  const picked = deviceStore.readJson<{ destination?: StoredPlace; selectedRoute?: ChosenRoute | null }>(PICKER_KEY);
-  if (!picked?.destination) {
+  const { destination, selectedRoute } = readPickerState(deviceStore.readJson(PICKER_KEY));
+  if (!destination) {
     setText('destination-display', 'No destination');
     setText('route-display', 'Search for a destination first');
     return;
   }
-  const { destination, selectedRoute = null } = picked;
-  setText('destination-display', destination.name ?? '');
+  setText('destination-display', destination.name);
   const { type = '', duration = '', distance = '' } = selectedRoute ?? {};
   setText('route-display', selectedRoute ? [type, duration, distance].join(' • ') : 'No route selected');
   if (!loadState().destination) saveState({ destination, selectedRoute });

@@ -1,7 +1,7 @@
 import { plainAddress } from '../browser/addresses.ts';
 import { deviceStore } from '../browser/storage.ts';
+import { PICKER_KEY } from '../lib/picker-state.ts';
 
-const PICKER_KEY = 'kt_route_picker_state_v1';
 const HOSTS = '.route-card, .route-item, [data-route]';
 
 /** For host pages with route elements of their own: a tap chooses the route and goes on to Open Drive. */

@@ -6,14 +6,13 @@ import { kt2 } from '../browser/kt2.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { cardsFor, type PickerTab, type RouteCard, type RouteReply, slimRoute } from '../lib/route-option.ts';
-import type { StoredPlace } from '../lib/route-record.ts';
+import { PICKER_KEY, type PickedDestination, readPickerState } from '../lib/picker-state.ts';
 import { ktDebugLog } from './picker-log.ts';
 import { findOrigin, labelOrigin, type Origin } from './picker-origin.ts';
 import { drawRoutes, showPreviewMap } from './preview-map.ts';
 import { type Card, isRoute, showCards, showStatus } from './route-cards.ts';
 import { CALM_START, startRoute } from './start-route.ts';
 
-const PICKER_KEY = 'kt_route_picker_state_v1';
 const ROUTE_LIMIT_MS = 20_000;
 const BACK_TO_SEARCH_MS = 900;
 
@@ -28,12 +27,12 @@ type Preferences = {
 
 /** What the search page stored, and what this page adds to it in memory. */
 interface PickerState {
-  destination?: (StoredPlace & { lon?: number }) | null;
+  destination: PickedDestination | null;
   origin?: Origin | null;
   routes?: Card[];
   selectedRoute?: RouteCard | null;
   selectedMode?: PickerTab;
-  selectedRouteMeta?: { routeId?: string | null };
+  selectedRouteMeta?: { routeId?: string | null } | null;
   preferences?: Preferences;
 }
 
@@ -45,7 +44,11 @@ declare global {
   }
 }
 
-const storedState = () => deviceStore.readJson<PickerState>(PICKER_KEY) ?? {};
+/** Routes and the selected card are this visit's own; what is stored of them is only a summary. */
+const storedState = (): PickerState => {
+  const { destination, selectedRouteMeta } = readPickerState(deviceStore.readJson(PICKER_KEY));
+  return { destination, selectedRouteMeta };
+};
 
 let selectedIndex = 0;
 let selectedMode: PickerTab = 'best';
@@ -127,7 +130,7 @@ async function load(): Promise<void> {
     return;
   }
   const name = byId('kt-route-dest-name');
-  if (name) name.textContent = destination.name || 'Selected destination';
+  if (name) name.textContent = destination.name;
   showStatus('Getting your location…');
 
   const from = await findOrigin();
@@ -145,7 +148,7 @@ async function load(): Promise<void> {
   const heading = headingNow();
   const request = {
     origin: from,
-    destination: { lat: destination.lat, lng: destination.lng ?? destination.lon },
+    destination: { lat: destination.lat, lng: destination.lng },
     heading,
     bearing: heading,
     context: { surface: 'route_picker', mode: selectedMode, preferences, heading, bearing: heading, ...CALM_START },

@@ -1,7 +1,42 @@
 import { installInOrder } from '../../browser/install.ts';
+import { installDismissedReports } from '../../eye/dismissed-report.ts';
+import { installEyeHooks } from '../../eye/page-hooks.ts';
+import { installBaseMapSwitcher } from '../../map/base-map-menu.ts';
 import { boot } from '../../map/boot.ts';
+import { installBubble } from '../../map/bubble.ts';
+import { installCameraBroker } from '../../map/camera-broker.ts';
+import { installCompass } from '../../map/compass.ts';
 import { installControls, installSearchButton } from '../../map/controls.ts';
+import { installDebugButtonHider } from '../../map/debug-button-hider.ts';
+import { installLayerController } from '../../map/layer-controller.ts';
+import { installLiveGpsFeed } from '../../map/live-gps-feed.ts';
+import { installSpeechQueue } from '../../map/speech-queue.ts';
+import { installPowerGate } from '../../map/power-gate.ts';
+import { installRouteSurfaceSwitch } from '../../map/route-surface-switch.ts';
 import { installState } from '../../map/state.ts';
+import { installSurfaceCrossfade } from '../../map/surface-crossfade.ts';
+import { installEndRoute } from '../../navigation/end-route.ts';
+import { installGuidanceEngine } from '../../navigation/guidance-engine.ts';
+import { installHoodColours } from '../../navigation/hood-colours.ts';
+import { installManeuverBanner } from '../../navigation/maneuver-banner.ts';
+import { installReroute } from '../../navigation/reroute.ts';
+import { installRouteFollower } from '../../navigation/route-follower.ts';
+import { installSpokenDistanceRounding } from '../../navigation/spoken-distance-rounding.ts';
+import { installSpokenGuidance } from '../../navigation/spoken-guidance.ts';
+import { installVoice } from '../../navigation/voice.ts';
+import { installBestStill } from '../../road/best-still.ts';
+import { installCapture } from '../../road/capture.ts';
+import { installDistanceCounter } from '../../road/distance-counter.ts';
+import { installHazardMarkers } from '../../road/hazard-markers.ts';
+import { installHazardOverride } from '../../road/hazard-override.ts';
+import { installHazardAnnouncements, installHazardsAhead } from '../../road/hazards-ahead.ts';
+import { installLimitCorrection } from '../../road/limit-correction.ts';
+import { installReportPosition } from '../../road/post-report.ts';
+import { installRailCrossings } from '../../road/rail-crossings.ts';
+import { installRoadControls } from '../../road/road-controls.ts';
+import { installSpeedChangeWarning } from '../../road/speed-change-warning.ts';
+import { installSpeedLimitSign } from '../../road/speed-limit-sign.ts';
+import { installWorkZones } from '../../road/work-zones.ts';
 import { requestServiceWorker } from '../../shell/service-worker-request.ts';
 
 /**
@@ -10,18 +45,45 @@ import { requestServiceWorker } from '../../shell/service-worker-request.ts';
  */
 installInOrder([
   ['search button', installSearchButton],
-  // base-map switcher
+  ['base-map switcher', installBaseMapSwitcher],
   ['page state', installState],
-  // compass, speech queue and bubble, Eye hooks
+  ['compass', installCompass],
+  ['speech queue', installSpeechQueue],
+  ['bubble', installBubble],
+  ['Eye hooks', installEyeHooks],
   ['controls', installControls],
   ['boot', boot],
-  // speed-limit sign, spoken limit changes
-  // guidance engine, maneuver banner, route-time surface switch, spoken guidance, hood colours
-  // hazard alerts, click actions, Eye controller
-  // route follower, navigation wiring, reroute
-  // hazards, rail crossings and work zones ahead
-  // live GPS feed, End Route
+  ['speed-limit sign', installSpeedLimitSign],
+  ['spoken limit changes', installSpeedChangeWarning],
+  ['guidance engine', installGuidanceEngine],
+  ['layer controller', installLayerController],
+  ['maneuver banner', installManeuverBanner],
+  ['route-time surface switch', installRouteSurfaceSwitch],
+  ['spoken guidance', installSpokenGuidance],
+  ['hood colours', installHoodColours],
+  ['hazard override', installHazardOverride],
+  // click actions, Eye controller
+  ['dismissed reports', installDismissedReports],
+  ['hazard markers', installHazardMarkers],
+  ['route follower', installRouteFollower],
+  ['voice', installVoice],
+  ['reroute', installReroute],
+  ['hazard announcements', installHazardAnnouncements],
+  ['hazards ahead', installHazardsAhead],
+  ['rail crossings ahead', installRailCrossings],
+  ['work zones ahead', installWorkZones],
+  ['live GPS feed', installLiveGpsFeed],
+  ['speed-limit correction', installLimitCorrection],
+  ['End Route', installEndRoute],
   ['service worker request', requestServiceWorker],
-  // capture and hazard reports, camera broker, power gate, surface crossfade
-  // debug-button hider, evidence photos, road controls, spoken-distance rounding
+  ['position for reports', installReportPosition],
+  ['capture and hazard reports', installCapture],
+  ['camera broker', installCameraBroker],
+  ['power gate', installPowerGate],
+  ['surface crossfade', installSurfaceCrossfade],
+  ['debug-button hider', installDebugButtonHider],
+  ['evidence photos', installBestStill],
+  ['road controls', installRoadControls],
+  ['distance counter', installDistanceCounter],
+  ['spoken-distance rounding', installSpokenDistanceRounding],
 ]);

@@ -1,0 +1,5 @@
+/** Where pages find what they would otherwise ask the internet for, when the embedded backend serves them. */
+export const embeddedAddresses = {
+  KT_MAP_STYLE: '/api/korvel-tambo/map/style.json',
+  KT_OVERPASS: '/api/korvel-tambo/map/overpass',
+};

@@ -1,0 +1,37 @@
+import { FULL_ROUTE_KEY, readRoute, ROUTE_KEY, type RouteRecord } from '../lib/route-record.ts';
+import { deviceStore, tabStore } from './storage.ts';
+
+/** The largest record that can be made again at any time. */
+const CATEGORY_CACHE = 'kt_search_category_cache_v96';
+
+/**
+ * Keeps the route that the map page guides along. An earlier route is removed first, so that a refused write can never
+ * send the driver onto it. Answers false when the map page would find nothing to guide.
+ */
+export function storeRoute(record: RouteRecord): boolean {
+  forgetRoute();
+  if (deviceStore.writeJson(ROUTE_KEY, record)) return true;
+
+  deviceStore.remove(CATEGORY_CACHE);
+  if (deviceStore.writeJson(ROUTE_KEY, record)) return true;
+
+  const reduced = { ...record, selectedRoute: { ...record.selectedRoute, geometry: null, steps: [] } };
+  if (tabStore.writeJson(FULL_ROUTE_KEY, record) && deviceStore.writeJson(ROUTE_KEY, reduced)) return true;
+  tabStore.remove(FULL_ROUTE_KEY);
+  return false;
+}
+
+export const isRouteStored = () => Boolean(deviceStore.readText(ROUTE_KEY));
+
+/** The stored record, whole even where the device had room for a reduced one only. Throws when it can't be read. */
+export function storedRoute(): RouteRecord | null {
+  const record = JSON.parse(deviceStore.readText(ROUTE_KEY) || 'null') as RouteRecord | null;
+  if (!record?.selectedRoute || readRoute(record)) return record;
+  const full = tabStore.readJson<RouteRecord>(FULL_ROUTE_KEY);
+  return full?.startedAt && full.startedAt === record.startedAt ? full : record;
+}
+
+export function forgetRoute(): void {
+  deviceStore.remove(ROUTE_KEY);
+  tabStore.remove(FULL_ROUTE_KEY);
+}

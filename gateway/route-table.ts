@@ -1,0 +1,158 @@
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import express, { type RequestHandler } from 'express';
+import type { BackendConnection } from './backend-connection.ts';
+import { buildId, buildIdScript } from './build-id.ts';
+import { copilotCommand } from './copilot-command.ts';
+import { copilotRelay } from './copilot-relay.ts';
+import { compressed, type Headers, page, reportedPage, sendPublic } from './files.ts';
+import { cors, NO_STORE, noStore, UNCACHED } from './headers.ts';
+import { proxiesTo } from './proxies.ts';
+import {
+  aliasChannel,
+  CLEAN_ROUTES,
+  oldPageToCleanRoute,
+  redirectTo,
+  redirectWithQuery,
+  toOwnerProfile,
+  toProfilePreview,
+} from './redirects.ts';
+import { refuseFoldingPostId, relaysTo } from './relays.ts';
+import { roadObjects } from './road-objects.ts';
+import type { GatewaySettings } from './settings.ts';
+import { setV13Type, V13_HEADERS } from './v13-build.ts';
+
+type Path = string | RegExp;
+
+/**
+ * `get`, `post` and `all` take whole paths, `use` a path and everything below it.
+ * As text, a path may be in any letter case and end with a slash; a pattern takes it just as it is written.
+ */
+export type Step = readonly [how: 'get' | 'post' | 'all' | 'use', paths: Path | Path[], ...handlers: RequestHandler[]];
+
+const gatewayDir = fileURLToPath(new URL('.', import.meta.url));
+
+/** A page's bare name, and the form with its file extension. */
+const both = (path: string) => [path, `${path}.html`];
+
+/** Every request walks these steps from the top; the first that answers ends it. */
+export function routeTable(settings: GatewaySettings, backend: BackendConnection): Step[] {
+  const { publicDir, candidateDir, appBuild } = settings;
+  const file = (name: string, headers?: Headers) => page(publicDir, name, headers);
+  const folder = (name: string, options = {}) => express.static(join(publicDir, name), options);
+  const json = (limit: string) => express.json({ limit });
+  const proxy = proxiesTo(backend);
+  const relay = relaysTo(backend.target);
+
+  return [
+    // Answers with cache headers of their own, and without CORS headers.
+    ['get', ['/manifest.webmanifest', '/manifest.json'], file('manifest.webmanifest', UNCACHED)],
+    ...(['vault.build', 'profile-preview-v2', 'feed', 'channel', 'messages', 'message-center'] as const).map(
+      (old): Step => ['get', `/${old}.html`, redirectWithQuery(CLEAN_ROUTES[old])],
+    ),
+    ['get', '/api/kt-road-objects', roadObjects(settings.regionDir, settings.defaultRegion)],
+    ['get', '/kt2', file('kt2.html', { 'Cache-Control': 'no-store, no-cache, must-revalidate', Pragma: 'no-cache' })],
+    [
+      'get',
+      ['/kt', '/korvel-tambo', ...both('/korvel-tambo-canonical-live')],
+      file('korvel-tambo-shell/map-v10.html', { 'Cache-Control': 'no-store' }),
+    ],
+    ['get', '/korvel-tambo-map.html', file('korvel-tambo-map.html', UNCACHED)],
+    ['use', ['/css', '/js'], compressed],
+    ['use', '/css', folder('css', { fallthrough: false })],
+    ['use', '/assets', folder('assets')],
+    ['use', '/images', folder('images', { maxAge: '7d' })],
+    ['use', '/js', folder('js', { fallthrough: false })],
+    ['get', '/korvel-tambo-production', file('korvel-tambo-production/index.html', { 'Cache-Control': 'no-store' })],
+    ['use', '/korvel-tambo-production', folder('korvel-tambo-production', { etag: false, lastModified: false })],
+    ['get', '/korvel-tambo-v13/app', file('korvel-tambo-v13/index.html', V13_HEADERS.app)],
+    ['get', ['/korvel-tambo-v13', '/korvel-tambo-v13/index.html'], file('korvel-tambo-v13/index.html', V13_HEADERS.index)],
+    ['get', '/korvel-tambo-v13/pwa/manifest.json', file('korvel-tambo-v13/pwa/manifest.json', V13_HEADERS.manifest)],
+    ['get', '/korvel-tambo-v13/sw-worker', file('korvel-tambo-v13/sw.js', V13_HEADERS.worker)],
+    ['get', '/korvel-tambo-v13/sw.js', file('korvel-tambo-v13/sw.js', V13_HEADERS.workerFile)],
+    ['use', '/korvel-tambo-v13', folder('korvel-tambo-v13', { etag: false, lastModified: false, setHeaders: setV13Type })],
+    [
+      'get',
+      both('/korvel-tambo-v2'),
+      reportedPage(publicDir, 'korvel-tambo-v2.html', NO_STORE, {
+        log: '[gateway] korvel-tambo-v2 sendFile failed',
+        answer: 'korvel_tambo_v2_sendfile_failed',
+      }),
+    ],
+
+    ['use', '/', noStore],
+    ['use', '/api/korvel-eye', copilotRelay(backend)],
+    ['use', '/', cors],
+
+    // The platform behind the backend, between pages of ours.
+    ['get', '/korvel-tambo-next', file('korvel-tambo-ar-matrix.html')],
+    ['get', '/kt-reset-intro', page(gatewayDir, 'reset-intro.html')],
+    ['post', ['/auth/login', '/auth/register'], proxy('auth')],
+    ['get', ['/push/vapid-public-key', '/push/status'], proxy('push')],
+    ['post', ['/push/subscribe', '/push/unsubscribe'], proxy('push')],
+    ['get', '/notifications/settings', proxy('notifications')],
+    [
+      'post',
+      ['register-device', 'unregister-device', 'settings', 'read'].map((action) => `/notifications/${action}`),
+      proxy('notifications'),
+    ],
+    ['get', '/api/vault/summary', proxy('vault')],
+    ['use', '/wallet', proxy('wallet')],
+    ['use', '/gifts', proxy('gifts')],
+    ['post', ['/sessions/request', '/sessions/maintenance/expire'], proxy('sessions')],
+    ['post', /^\/sessions\/[^/]+\/(accept|reject|cancel|start|complete|audio\/attach)$/, proxy('sessions')],
+    ['post', /^\/sessions\/[^/]+\/reschedule\/(propose|accept|decline)$/, proxy('sessions')],
+    ['get', '/friendships/status', proxy('friendships')],
+    ['get', ['/inbox/summary', '/inbox/threads', '/inbox/notifications', '/inbox/winks'], proxy('inbox')],
+    ['post', ['/inbox/threads/open', '/inbox/notifications/read', '/inbox/call/start'], proxy('inbox')],
+    ['get', /^\/inbox\/threads\/[^/]+\/messages$/, proxy('inbox')],
+    ['post', /^\/inbox\/threads\/[^/]+\/messages$/, proxy('inbox')],
+    ['post', /^\/inbox\/winks\/[^/]+\/(accept|reject|open-chat)$/, proxy('inbox')],
+    ['post', '/mirzo-knock/send', proxy('mirzoKnock')],
+    ['get', '/vault-dev/summary', proxy('general')],
+    ['get', ['/', '/index.html'], sendPublic(publicDir, 'index.html')],
+    ['get', ['/login', '/vault', '/message-center', '/messages'], proxy('general')],
+    ['get', '/korvel-room', sendPublic(publicDir, 'feed.html')],
+    ['get', '/radar', proxy('general')],
+    ['get', [...both('/post-fresh'), ...both('/post-new')], redirectWithQuery('/post/new')],
+    ['get', ['/post', '/post/new', '/post/edit'], proxy('general')],
+    ['get', '/post.html', redirectTo('/feed')],
+    ['get', ['/profile', '/profile/edit', '/channel', '/phone-line', '/subscriptions', '/plans', '/settings'], proxy('general')],
+    ['get', ['/notifications', '/dashboard', '/console', '/discover', '/mode-select', '/signup', '/ama'], proxy('general')],
+    ['all', /^\/profiles(\/|$)/, proxy('general')],
+    ['all', /^\/radar\/public(\/|$)/, proxy('radarPublic')],
+    ['all', /^\/feed(\/|$)/, proxy('feed')],
+    ['use', ['/auth', '/posts', '/checkout', '/media', '/search', '/threads', '/presence', '/stripe'], proxy('general')],
+    ['use', ['me', 'location', 'discover', 'search', 'mirzo'].map((part) => `/radar/${part}`), proxy('general')],
+    ['use', '/api/korvel-tambo', proxy('general')],
+    ['get', '/version', buildId(appBuild)],
+    ['get', '/app-build.js', buildIdScript(appBuild)],
+    ['all', /^\/profile-([0-9a-fA-F]{24})$/, toProfilePreview],
+    ['all', /^\/profile-owner\/([0-9a-fA-F]{24})$/, toOwnerProfile],
+    ['all', /^\/channel\/[0-9a-fA-F]{24}$/, aliasChannel, proxy('general')],
+    ['get', '/gateway-post/:postId', refuseFoldingPostId, relay('post')],
+    ['post', '/gateway-post/:postId/comment', refuseFoldingPostId, json('2mb'), relay('comment')],
+    ['use', '/uploads', proxy('general')],
+    ['post', '/api/kt-eye-context-direct', json('8mb'), relay('eyeContext')],
+    ['use', '/original-surfaces', redirectTo('/feed')],
+    ['use', '/', oldPageToCleanRoute],
+
+    // Everything else of ours.
+    ['get', '/kt-map', file('korvel-tambo-map.html', { 'Cache-Control': 'no-store' })],
+    ['use', '/', folder('', { extensions: ['html'] })],
+    ['get', '/gateway-feed', relay('feed')],
+    ['post', '/api/kt-debug/gps-direct', json('100kb'), relay('gpsDebug')],
+    ['post', '/api/kt/command', json('64kb'), copilotCommand(settings)],
+    ['get', both('/korvel-tambo-staging'), file('korvel-tambo-nav-working.html')],
+    ...(candidateDir ? candidateSteps(candidateDir) : []),
+    ['get', both('/korvel-tambo-v10'), file('korvel-tambo-v10.html')],
+  ];
+}
+
+function candidateSteps(dir: string): Step[] {
+  return [
+    ['get', both('/korvel-tambo-ar-drive-next'), page(dir, 'korvel-tambo-ar-drive-next.html')],
+    ['get', both('/korvel-tambo-live-next'), page(dir, 'korvel-tambo-live-next.html')],
+    ['use', '/styles', express.static(join(dir, 'styles'))],
+  ];
+}

@@ -1,0 +1,42 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { networkInterfaces } from 'node:os';
+import { join } from 'node:path';
+import { generate } from 'selfsigned';
+
+export interface TlsFiles {
+  tlsKeyFile: string;
+  tlsCertFile: string;
+}
+
+const YEARS_VALID = 2;
+
+/** Makes a TLS pair in the folder unless it has one. A phone on the same network can open the app with it. */
+export async function ensureSelfSigned(folder: string): Promise<TlsFiles> {
+  const files = { tlsKeyFile: join(folder, 'key.pem'), tlsCertFile: join(folder, 'cert.pem') };
+  if (existsSync(files.tlsKeyFile) && existsSync(files.tlsCertFile)) return files;
+
+  const notAfterDate = new Date();
+  notAfterDate.setFullYear(notAfterDate.getFullYear() + YEARS_VALID);
+  const pair = await generate([{ name: 'commonName', value: 'Korvel Tambo' }], {
+    keyType: 'ec',
+    algorithm: 'sha256',
+    notAfterDate,
+    extensions: [
+      { name: 'extKeyUsage', serverAuth: true },
+      {
+        name: 'subjectAltName',
+        altNames: [{ type: 2, value: 'localhost' }, ...ownAddresses().map((ip) => ({ type: 7 as const, ip }))],
+      },
+    ],
+  });
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(files.tlsKeyFile, pair.private, { mode: 0o600 });
+  writeFileSync(files.tlsCertFile, pair.cert);
+  return files;
+}
+
+function ownAddresses(): string[] {
+  const found = Object.values(networkInterfaces()).flatMap((addresses) => addresses ?? []);
+  const ipv4 = found.filter(({ family }) => family === 'IPv4').map(({ address }) => address);
+  return [...new Set(['127.0.0.1', ...ipv4])];
+}

@@ -1,0 +1,54 @@
+import { once } from 'node:events';
+import { readFile } from 'node:fs/promises';
+import { STATUS_CODES } from 'node:http';
+import https from 'node:https';
+import type { AddressInfo } from 'node:net';
+import express, { type ErrorRequestHandler, type RequestHandler } from 'express';
+import { connectBackend } from './backend-connection.ts';
+import { withoutSecrets } from './log.ts';
+import { routeTable, type Step } from './route-table.ts';
+import type { GatewaySettings } from './settings.ts';
+
+export interface Gateway {
+  port: number;
+  close(): Promise<void>;
+}
+
+/** Phones load whole pages one after the other; an open connection spares each of them the handshake. */
+const KEEP_ALIVE_MS = 60_000;
+
+export async function startGateway(settings: GatewaySettings): Promise<Gateway> {
+  const backend = connectBackend(settings.apiTarget);
+  const app = express().disable('x-powered-by');
+  const router = app as unknown as Record<Step[0], (paths: Step[1], ...handlers: RequestHandler[]) => void>;
+  for (const [how, paths, ...handlers] of routeTable(settings, backend)) router[how](paths, ...handlers);
+  app.use(answerError);
+
+  const [key, cert] = await Promise.all([readFile(settings.tlsKeyFile), readFile(settings.tlsCertFile)]);
+  const server = https.createServer({ key, cert, keepAliveTimeout: KEEP_ALIVE_MS }, app);
+  server.listen(settings.port, settings.host);
+  await once(server, 'listening');
+
+  const { port } = server.address() as AddressInfo;
+  console.log(`[gateway] listening on https://${settings.host}:${port}`);
+  console.log(`[gateway] serving from ${settings.publicDir}`);
+  console.log(`[gateway] proxy target ${settings.apiTarget}`);
+  return {
+    port,
+    async close() {
+      server.close();
+      server.closeAllConnections();
+      await once(server, 'close');
+      backend.agent.destroy();
+    },
+  };
+}
+
+const answerError: ErrorRequestHandler = (error, req, res, next) => {
+  // Express ends a reply that has begun.
+  if (res.headersSent) return next(error);
+  const status: number = error.status ?? 500;
+  if (error instanceof URIError) console.warn('[gateway] Blocked malformed URI:', withoutSecrets(req.originalUrl));
+  else if (status >= 500) console.error(error);
+  res.status(status).type('text/plain').send(STATUS_CODES[status]);
+};

@@ -1,0 +1,41 @@
+import { join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export interface GatewaySettings {
+  host: string;
+  port: number;
+  /** Scheme, host and port of the backend service. */
+  apiTarget: string;
+  appBuild: string;
+  tlsKeyFile: string;
+  tlsCertFile: string;
+  /** Root of every served page and file. */
+  publicDir: string;
+  /** GeoJSON files of the road objects, one a region. */
+  regionDir: string;
+  defaultRegion: string;
+  /** Second folder with pages that are tried out; none unless set. */
+  candidateDir: string | undefined;
+  openAiApi: string;
+  /** Read for each request, so that a key can come and go while the gateway runs. */
+  openAiKey(): string | undefined;
+}
+
+const projectDir = fileURLToPath(new URL('..', import.meta.url));
+
+export function readSettings(env: NodeJS.ProcessEnv): GatewaySettings {
+  return {
+    host: env.GW_HOST || '0.0.0.0',
+    port: Number(env.GW_PORT || 3011),
+    apiTarget: env.API_TARGET || 'http://127.0.0.1:3002',
+    appBuild: env.APP_BUILD || String(Date.now()),
+    tlsKeyFile: env.GW_TLS_KEY || join(projectDir, '.local/tls/key.pem'),
+    tlsCertFile: env.GW_TLS_CERT || join(projectDir, '.local/tls/cert.pem'),
+    publicDir: resolve(env.GW_PUBLIC_DIR || join(projectDir, 'dist')),
+    regionDir: env.GW_REGION_DIR || join(projectDir, 'data/osm'),
+    defaultRegion: env.GW_DEFAULT_REGION || '',
+    candidateDir: env.GW_CANDIDATE_DIR || undefined,
+    openAiApi: env.OPENAI_BASE_URL || 'https://api.openai.com/v1',
+    openAiKey: () => env.OPENAI_API_KEY,
+  };
+}

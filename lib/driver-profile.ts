@@ -1,0 +1,68 @@
+/** The driver's profile as the backend keeps it; any field may be missing. */
+export interface DriverProfile {
+  firstName?: string;
+  lastName?: string;
+  displayName?: string;
+  email?: string;
+  /** The driver's motto. */
+  bio?: string;
+  /** Picture as a data URL. */
+  avatarBase64?: string;
+  avatarUrl?: string;
+  vehicleYear?: string | number;
+  vehicleMake?: string;
+  vehicleModel?: string;
+  vehicleColor?: string;
+  signedUp?: boolean;
+  /** Time in ms. */
+  signedUpAt?: number | null;
+  [other: string]: unknown;
+}
+
+const pictureOf = (profile: DriverProfile) => profile.avatarUrl || profile.avatarBase64 || '';
+
+/** The whole profile as the device keeps it. */
+export function fullProfile(profile: DriverProfile) {
+  return {
+    firstName: profile.firstName || '',
+    lastName: profile.lastName || '',
+    displayName: profile.displayName || '',
+    email: profile.email || '',
+    bio: profile.bio || '',
+    avatarBase64: profile.avatarBase64 || '',
+    avatarUrl: profile.avatarUrl || '',
+    avatar: pictureOf(profile),
+    vehicleYear: profile.vehicleYear || '',
+    vehicleMake: profile.vehicleMake || '',
+    vehicleModel: profile.vehicleModel || '',
+    vehicleColor: profile.vehicleColor || '',
+    signedUp: profile.signedUp || false,
+    signedUpAt: profile.signedUpAt || null,
+  };
+}
+
+/** The part of it that goes into the record shared by the shell pages, which holds more than the backend knows. */
+export function sharedProfileFields(profile: DriverProfile) {
+  return {
+    displayName: profile.displayName || '',
+    username: profile.displayName || '',
+    email: profile.email || '',
+    avatar: pictureOf(profile),
+    bio: profile.bio || '',
+    signedUp: profile.signedUp || false,
+  };
+}
+
+/** A whole profile made from the shared record, for phones that only have that one. */
+export function profileFromShared(shared: { displayName?: string; email?: string; bio?: string; avatar?: string; signedUp?: boolean }) {
+  const displayName = String(shared.displayName || '');
+  return {
+    firstName: displayName.split(' ')[0]!,
+    lastName: '',
+    displayName,
+    email: shared.email || '',
+    bio: shared.bio || '',
+    avatarBase64: shared.avatar || '',
+    signedUp: shared.signedUp || false,
+  };
+}

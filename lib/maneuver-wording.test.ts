@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { bannerInstruction, engineInstruction, followerInstruction } from './maneuver-wording.ts';
+import type { RouteStep } from './route-step.ts';
+
+const step = (type: string, modifier?: string, fields: RouteStep = {}): RouteStep => ({ ...fields, maneuver: { type, modifier } });
+const main = { name: ' Main St ', ref: 'US 1' };
+
+test.each<[RouteStep, string]>([
+  [step('arrive', 'left', main), 'Arrive at Main St (US 1)'],
+  [step('arrive'), 'You have arrived'],
+  [step('depart', '', main), 'Head straight on Main St (US 1)'],
+  [step('depart', 'left', main), 'Head left on Main St (US 1)'],
+  [step('new name', 'straight', { ref: 'US 1' }), 'Continue on US 1'],
+  [step('new name'), 'Continue straight'],
+  [step('notification'), 'Continue'],
+  [step('off ramp', 'right', { ...main, exits: '12B', destinations: 'Route 9, Center' }), 'Take Exit 12B toward Route 9'],
+  [step('on ramp', 'right'), 'Take the ramp'],
+  [step('fork', 'slight left', main), 'Keep left onto Main St (US 1)'],
+  [step('fork'), 'Keep straight'],
+  [step('merge', 'slight left', main), 'Merge onto Main St (US 1)'],
+  [step('roundabout', 'right', main), 'Enter the roundabout'],
+  [step('exit rotary', 'right', main), 'Exit the roundabout onto Main St (US 1)'],
+  [step('continue', 'uturn', main), 'Make a U-turn onto Main St (US 1)'],
+  [step('turn', 'Sharp Right'), 'Turn sharp right'],
+  [step('turn', 'slight left', main), 'Bear left onto Main St (US 1)'],
+  [step('roundabout turn', 'right', main), 'Turn right onto Main St (US 1)'],
+  [step('turn', 'straight', main), 'Continue on Main St (US 1)'],
+  [step('turn'), 'Continue'],
+  [{ name: 'Elm St', maneuver: null }, 'Continue on Elm St'],
+])('everyone says the same: %j', (given, expected) => {
+  expect([followerInstruction(given), engineInstruction(given), bannerInstruction(given)]).toEqual([expected, expected, expected]);
+});
+
+const says = (instruction: string) => ({ name: 'Elm St', maneuver: { type: 'turn', modifier: 'left', instruction } });
+
+test.each<[RouteStep, follower: string, engine: string, banner: string]>([
+  [says(' Left at the mill '), 'Turn left onto Elm St', 'Left at the mill', 'Left at the mill'],
+  [says('ELM ST'), 'Turn left onto Elm St', 'Turn left onto Elm St', 'ELM ST'],
+  [step('depart'), 'Depart', 'Start route', 'Start route'],
+  [step('end of road', 'left', main), 'Turn left onto Main St (US 1)', ...twice('At the intersection, turn left onto Main St (US 1)')],
+  [step('end of road', 'right'), 'Turn right', ...twice('At the intersection, turn right')],
+  [step('end of road', '', main), 'Turn onto Main St (US 1)', ...twice('At the intersection, continue onto Main St (US 1)')],
+  [step('off ramp', '', main), 'toward Main St', ...twice('toward Main St (US 1)')],
+  [step('turn', 'straight'), 'Continue', ...twice('Continue straight')],
+])('each says it its own way: %j', (given, follower, engine, banner) => {
+  expect([followerInstruction(given), engineInstruction(given), bannerInstruction(given)]).toEqual([follower, engine, banner]);
+});
+
+function twice(words: string): [string, string] {
+  return [words, words];
+}
+
+test('no step, no words', () => {
+  expect(followerInstruction(null) + engineInstruction(undefined)).toBe('');
+});

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { phaseInstruction } from './phase-wording.ts';
+
+test.each([
+  ['Turn left onto Elm St', 'action', 300, 'Now turn left onto Elm St'],
+  ['keep right', 'action', Infinity, 'Now keep right'],
+  ['Merge onto I-90', 'action', 20, 'Merge onto I-90'],
+  ['Bear left', 'commit', 89, 'At the intersection, bear left'],
+  ['Bear left', 'commit', 90, 'Bear left'],
+  ['Bear left', 'commit', Infinity, 'Bear left'],
+  ['Take Exit 4', 'commit', 20, 'Take Exit 4'],
+  ['Turnpike ahead', 'action', 20, 'Turnpike ahead'],
+  ['Turn left', 'prepare', 20, 'Turn left'],
+  ['', 'action', 20, ''],
+])('%j in %s at %d m', (instruction, phase, metres, expected) => {
+  expect(phaseInstruction(instruction, phase, metres)).toBe(expected);
+});

@@ -1,0 +1,14 @@
+import { installInOrder } from '../../browser/install.ts';
+import { installFarRowSweep } from '../../search/far-rows.ts';
+import { installSearchPage } from '../../search/search-page.ts';
+import { installData } from '../../shell/data.ts';
+import { installNavRouter } from '../../shell/nav-router.ts';
+import { installRuntime } from '../../shell/runtime.ts';
+
+installInOrder([
+  ['shared records', installData],
+  ['runtime', installRuntime],
+  ['search', installSearchPage],
+  ['bottom bar', installNavRouter],
+  ['far rows', installFarRowSweep],
+]);

@@ -1,0 +1,61 @@
+import { html, nothing, render } from 'lit-html';
+import { byId } from '../browser/dom.ts';
+import type { CaptureBundle } from './evidence.ts';
+import './confirm-card.css';
+
+export interface CardButton {
+  label: string;
+  action: 'dismiss' | 'confirm' | 'save' | 'post';
+  act: () => void;
+}
+
+const MAIN_ACTIONS = new Set(['confirm', 'post']);
+
+/** Shows what was captured and what will happen with it. One card an id: a new one replaces the old. */
+export function compactCard(id: string, bundle: CaptureBundle, line: string, buttons: CardButton[]): void {
+  const isHazard = /hazard/i.test(id) || bundle.kind === 'hazard';
+  const title = isHazard ? line.trim() || 'Hazard report' : line.replace(/^create post:\s*/i, '') || 'Captured on Korvel Tambo';
+  const subtitle = isHazard
+    ? 'Korvel Eye report preview'
+    : /^save privately/i.test(line)
+      ? 'Private trip memory'
+      : 'Road Feed postcard preview';
+
+  byId(id)?.remove();
+  const card = document.createElement('section');
+  card.id = id;
+  card.className = `kt-confirm-card ${isHazard ? 'hazard' : ''}`;
+  const onTap = (act: () => void) => (event: Event) => {
+    // The page routes taps by their action names; these have handlers of their own.
+    event.stopPropagation();
+    act();
+  };
+  const media = bundle.video
+    ? html`<video src=${bundle.video} autoplay muted loop playsinline .muted=${true}></video>`
+    : bundle.image
+      ? html`<img src=${bundle.image} alt="" />`
+      : nothing;
+  render(
+    html`${media}
+      <div class="kt-confirm-shade"></div>
+      <span class="kt-confirm-chip">${isHazard ? 'Hazard Report' : 'Korvel Post'}</span>
+      <button class="kt-confirm-close" aria-label="Close" @click=${onTap(() => card.remove())}>×</button>
+      <div class="kt-confirm-text"><h2>${title}</h2><p>${subtitle}</p></div>
+      <div class="kt-confirm-actions">
+        ${buttons.map(
+          ({ label, action, act }) => html`<button
+            class=${MAIN_ACTIONS.has(action) ? 'main' : ''}
+            data-action=${action}
+            @click=${onTap(() => {
+              card.remove();
+              act();
+            })}
+          >
+            ${label || 'OK'}
+          </button>`,
+        )}
+      </div>`,
+    card,
+  );
+  document.body.append(card);
+}

@@ -1,0 +1,16 @@
+import { say } from './say.ts';
+
+/** The capture flow tells the driver everything twice: aloud, and in the bubble. */
+export function tell(line: string): void {
+  try {
+    say(line, ['ktSpeakOnce', 'ktSpeak']);
+  } catch {
+    // The bubble says it too.
+  }
+}
+
+export function showBubble(text: string, ms = 3000): void {
+  const bubble = window.ktBubble ?? window.ktShowBubble;
+  if (bubble) bubble(text, ms);
+  else console.log('[KT Bubble]', text);
+}

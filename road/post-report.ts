@@ -1,0 +1,99 @@
+import { kt2 } from '../browser/kt2.ts';
+import { type CaptureBundle, primaryMedia } from './evidence.ts';
+import type { HazardWords } from './report-words.ts';
+
+const SIDE_BY_SIDE = { layout: 'still_video_side_by_side' };
+/** Degrees with two decimals: the part of town, not the house. */
+const ROUGHLY = 100;
+
+/** Where the driver was when a report was made; unknown values are null. */
+export interface ReportPlace {
+  lat: number | null;
+  lng: number | null;
+  heading: number | null;
+  speedMph: number | null;
+}
+
+export function placeOf(fix: { lat?: number; lng?: number; heading?: number | null; speedMph?: number; speed?: number } | null | undefined): ReportPlace {
+  const speedMph = [fix?.speedMph, fix?.speed].find((speed) => Number.isFinite(speed)) ?? null;
+  return { lat: fix?.lat || null, lng: fix?.lng || null, heading: fix?.heading || null, speedMph };
+}
+
+const mediaOf = (bundle: CaptureBundle) => ({
+  ...primaryMedia(bundle),
+  mediaImage: bundle.image,
+  mediaVideo: bundle.video,
+  mediaBundle: SIDE_BY_SIDE,
+});
+
+export function hazardReport(bundle: CaptureBundle, words: HazardWords, place: ReportPlace, deviceId: string) {
+  const { media, mediaType } = primaryMedia(bundle);
+  return {
+    type: words.type,
+    hazardType: words.type,
+    hazardTags: words.tags,
+    label: words.label,
+    detail: words.detail,
+    description: words.detail,
+    note: words.detail,
+    source: 'user',
+    ...place,
+    deviceId,
+    evidence: media,
+    evidenceType: mediaType,
+    evidenceImage: bundle.image,
+    evidenceVideo: bundle.video,
+    mediaBundle: SIDE_BY_SIDE,
+  };
+}
+
+export function privateCapture(bundle: CaptureBundle, caption: string, { lat, lng }: ReportPlace, ownerId: string) {
+  return { ...mediaOf(bundle), caption, lat, lng, ownerId };
+}
+
+/** Without consent the post tells roughly where it was taken, and leads nobody there. */
+export function ridePost(
+  bundle: CaptureBundle,
+  caption: string,
+  place: ReportPlace,
+  isShared: boolean,
+  driver: { deviceId: string; korvelTamboDisplayName: string },
+) {
+  const rough = (degrees: number | null) => (degrees === null ? null : Math.round(degrees * ROUGHLY) / ROUGHLY);
+  const { lat, lng, heading } = isShared ? place : { lat: rough(place.lat), lng: rough(place.lng), heading: place.heading };
+  return {
+    ...mediaOf(bundle),
+    caption,
+    locationShared: isShared,
+    destinationEnabled: isShared,
+    destinationLat: isShared ? lat : null,
+    destinationLng: isShared ? lng : null,
+    destinationLabel: isShared ? caption : '',
+    lat,
+    lng,
+    heading,
+    ...driver,
+  };
+}
+
+/** Sends a report; when it isn't taken, the error says why as the service put it. */
+export async function postReport(path: string, report: object): Promise<void> {
+  const response = await fetch(`/api/korvel-tambo/${path}`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(report),
+  });
+  const reply = (await response.json().catch(() => null)) as { ok?: boolean; detail?: string; error?: string } | null;
+  if (!response.ok || reply?.ok !== true) throw new Error(reply?.detail || reply?.error || `http_${response.status}`);
+}
+
+declare global {
+  interface Window {
+    /** The driver's latest position, for whoever reports something. */
+    currentGps?: () => object | null;
+  }
+}
+
+export function installReportPosition(): void {
+  window.currentGps = () => kt2().gpsPosition ?? null;
+}

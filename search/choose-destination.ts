@@ -1,0 +1,56 @@
+import { pageAddress } from '../browser/addresses.ts';
+import { byId } from '../browser/dom.ts';
+import { deviceStore } from '../browser/storage.ts';
+import type { LatLng } from '../lib/geo.ts';
+import { type FreshPick, PICKER_KEY, type PickedDestination } from '../lib/picker-state.ts';
+import { placePosition } from '../lib/place-position.ts';
+import { CATEGORY_CACHE_KEY } from './category-cache.ts';
+import type { PlaceItem } from './place.ts';
+import { saveRecent } from './recents.ts';
+
+const NOTICE_MS = 5000;
+
+const numberOrNull = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null);
+
+export function toDestination(place: PlaceItem & { display_name?: string }, at: LatLng): PickedDestination {
+  return {
+    name: place.name || place.display_name || 'Destination',
+    address: place.address || place.name || '',
+    ...at,
+    lon: at.lng,
+    type: place.type || 'place',
+    distanceMiles: numberOrNull(place.distanceMiles),
+    durationMinutes: numberOrNull(place.durationMinutes),
+  };
+}
+
+/** Hands a place over to the route picker. */
+export function chooseDestination(place: PlaceItem): void {
+  const at = placePosition(place);
+  if (!at) {
+    notify("This place's position is unknown, so there is no way to it. Please pick another one.");
+    return;
+  }
+  const destination = toDestination(place, at);
+  saveRecent(destination);
+  storePick({ destination, origin: null, selectedRoute: null, routes: [], timestamp: Date.now() });
+  location.href = pageAddress('route-picker');
+}
+
+/** The earlier pick goes first: without room for the new one, the route picker must not lead to the old place. */
+function storePick(pick: FreshPick): void {
+  deviceStore.remove(PICKER_KEY);
+  if (deviceStore.writeJson(PICKER_KEY, pick)) return;
+  deviceStore.remove(CATEGORY_CACHE_KEY);
+  deviceStore.writeJson(PICKER_KEY, pick);
+}
+
+let hiding: ReturnType<typeof setTimeout> | undefined;
+
+function notify(text: string): void {
+  const notice = byId('ktSearchNotice');
+  if (!notice) return;
+  notice.textContent = text;
+  clearTimeout(hiding);
+  hiding = setTimeout(() => (notice.textContent = ''), NOTICE_MS);
+}

@@ -1,0 +1,50 @@
+import { readPosition } from '../browser/position.ts';
+import { deviceStore } from '../browser/storage.ts';
+import type { LatLng } from '../lib/geo.ts';
+import { placePosition, type Positioned } from '../lib/place-position.ts';
+import { ROUTE_KEY } from '../lib/route-record.ts';
+
+const EARLY_READING: PositionOptions = { maximumAge: 30_000, timeout: 10_000 };
+const READING: PositionOptions = { maximumAge: 8000, timeout: 9000 };
+
+interface WithLocation {
+  userLocation?: Positioned;
+}
+
+declare global {
+  interface Window {
+    /** The last reading of the search page. */
+    _ktSearchGPS?: LatLng;
+  }
+}
+
+async function takeReading(options: PositionOptions): Promise<LatLng | null> {
+  const reading = await readPosition(options);
+  if (reading) window._ktSearchGPS = reading;
+  return reading;
+}
+
+/** Asks for the phone's permission as soon as the page opens, so that the first search seldom has to wait. */
+export function warmUpPosition(): void {
+  void takeReading(EARLY_READING);
+}
+
+/** Where the driver is, or null when that stays unknown for `limitMs`. A position stored by the drive page comes first. */
+export async function findDriver(limitMs?: number): Promise<LatLng | null> {
+  const stored = placePosition(deviceStore.readJson<WithLocation>('kt_runtime_state_v1')?.userLocation);
+  // A zero in one coordinate is taken for a missing one.
+  if (stored?.lat && stored.lng) return stored;
+  const position = window._ktSearchGPS ? Promise.resolve(window._ktSearchGPS) : takeReading(READING);
+  return placePosition(await (limitMs ? Promise.race([position, nothingAfter(limitMs)]) : position));
+}
+
+const nothingAfter = (ms: number) => new Promise<null>((resolve) => setTimeout(resolve, ms, null));
+
+/** The last position that any page knew, without waiting. */
+export function lastKnownPosition(): LatLng | null {
+  return (
+    placePosition(window._ktSearchGPS) ??
+    placePosition(deviceStore.readJson<WithLocation>(ROUTE_KEY)?.userLocation) ??
+    placePosition(deviceStore.readJson<Positioned>('kt_last_gps'))
+  );
+}

@@ -1,0 +1,29 @@
+import { byId } from '../browser/dom.ts';
+import { findDriver } from './driver-position.ts';
+import type { PlaceItem } from './place.ts';
+import { emptyText, placeRows } from './place-row.ts';
+import { placesNearby } from './place-service.ts';
+import { drawList } from './steady-lists.ts';
+
+const RADIUS_M = '3500';
+const MOST_ROWS = 8;
+
+/** Places of any kind around the driver, as the place service orders them. */
+export async function drawNearby(): Promise<void> {
+  const list = byId('ktNearbyBody');
+  const say = (text: string) => drawList(list, emptyText(text));
+  say('Finding nearby places…');
+  const driver = await findDriver();
+  if (!driver) {
+    say('Open Map first so Korvel can search near you.');
+    return;
+  }
+  try {
+    const { ok, results } = await placesNearby(driver, { mode: 'all', radius: RADIUS_M });
+    const places = (Array.isArray(results) ? results : []).filter(Boolean) as PlaceItem[];
+    if (places.length) drawList(list, placeRows(places.slice(0, MOST_ROWS)));
+    else say(ok === false ? 'Could not load nearby places.' : 'No nearby places found.');
+  } catch {
+    say('Could not load nearby places.');
+  }
+}

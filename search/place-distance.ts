@@ -1,0 +1,17 @@
+import { distanceBetween, EARTH_RADIUS_MILES, type LatLng } from '../lib/geo.ts';
+import { placePosition, type Positioned } from '../lib/place-position.ts';
+
+/** The distance of a place from the driver, as stored lists keep it. */
+export interface MeasuredDistance {
+  distanceMiles: number;
+  distNum: number;
+  dist: string;
+}
+
+/** Null when the place has no position. */
+export function measureDistance(from: LatLng, place: Positioned): MeasuredDistance | null {
+  const at = placePosition(place);
+  if (!at) return null;
+  const miles = distanceBetween(from.lat, from.lng, at.lat, at.lng, EARTH_RADIUS_MILES);
+  return { distanceMiles: miles, distNum: miles, dist: miles < 10 ? miles.toFixed(1) : String(Math.round(miles)) };
+}

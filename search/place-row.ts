@@ -1,0 +1,24 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { chooseDestination } from './choose-destination.ts';
+import type { PlaceItem } from './place.ts';
+import { distanceText, kindText, placeIcon } from './place-labels.ts';
+
+/** A place in any list of the page. A tap anywhere on it chooses the place. */
+export function placeRow(place: PlaceItem, note = ''): TemplateResult {
+  return html`<button class="kt-list-item" @click=${() => chooseDestination(place)}>
+    <span class="kt-list-icon" aria-hidden="true">${placeIcon(place)}</span>
+    <span class="kt-list-body">
+      <span class="kt-list-name">${place.name || 'Result'}</span>
+      <span class="kt-list-meta">${place.address ?? ''}${note ? html`<span class="kt-list-note">${note}</span>` : nothing}</span>
+    </span>
+    <span class="kt-list-figures">
+      <span class="kt-list-dist">${distanceText(place)}</span>
+      <span class="kt-list-kind">${kindText(place)}</span>
+    </span>
+    <span class="kt-list-arrow" aria-hidden="true">›</span>
+  </button>`;
+}
+
+export const placeRows = (places: PlaceItem[]): TemplateResult => html`${places.map((place) => placeRow(place))}`;
+
+export const emptyText = (text: string): TemplateResult => html`<p class="kt-empty-text">${text}</p>`;

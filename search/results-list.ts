@@ -1,0 +1,76 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { pageAddress } from '../browser/addresses.ts';
+import { byId } from '../browser/dom.ts';
+import { emptyText } from './place-row.ts';
+import { drawList } from './steady-lists.ts';
+
+const SLOW_MS = 4000;
+
+export interface Search {
+  number: number;
+  /** As typed, without spaces around it. */
+  query: string;
+  mode: string;
+}
+
+let latest = 0;
+/** The number of the search whose places are on the list. */
+let withPlaces = 0;
+
+export const searchInput = () => byId<HTMLInputElement>('ktSearchInput');
+const sameText = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();
+
+/** Numbers a search and shows that it runs; a text too short to search for empties the list and answers null. */
+export function beginSearch(text: string, mode: string): Search | null {
+  const search = { number: ++latest, query: text.trim(), mode };
+  const list = byId('ktResultsBody');
+  const isSearchable = search.query.length >= 2;
+  byId('ktResultsSection')?.toggleAttribute('hidden', !isSearchable);
+  drawList(list, isSearchable ? emptyText('Searching…') : html``, isSearchable);
+  if (!isSearchable) return null;
+  setTimeout(() => {
+    if (isCurrent(search) && list?.textContent?.trim() === 'Searching…') {
+      drawList(list, html`${emptyText('Searching…')}${emptyText('This takes longer than usual. Still looking.')}`, true);
+    }
+  }, SLOW_MS);
+  return search;
+}
+
+/** Only the newest search may write, and only while the driver hasn't typed on. */
+export function isCurrent({ number, query }: Search): boolean {
+  return number === latest && sameText(searchInput()?.value ?? '', query);
+}
+
+export const hasPlaces = ({ number }: Search): boolean => withPlaces === number;
+
+function write(search: Search, content: TemplateResult): boolean {
+  if (!isCurrent(search)) return false;
+  drawList(byId('ktResultsBody'), content);
+  return true;
+}
+
+export function showPlaces(search: Search, rows: TemplateResult): boolean {
+  const isWritten = write(search, rows);
+  if (isWritten) withPlaces = search.number;
+  return isWritten;
+}
+
+/** A way on for a driver whose search has found nothing. */
+export interface WayOn {
+  text: string;
+  go: () => void;
+}
+
+/** Says why there are no places. Places that the search has already shown stay. */
+export function showReason(search: Search, reason: string, more: string, ways: WayOn[]): void {
+  if (hasPlaces(search)) return;
+  write(
+    search,
+    html`${emptyText(reason)}${more ? html`<p class="kt-search-more">${more}</p>` : nothing}
+      <div class="kt-search-ways">
+        ${ways.map(({ text, go }) => html`<button class="kt-button quiet" @click=${go}>${text}</button>`)}
+      </div>`,
+  );
+}
+
+export const openMap: WayOn = { text: 'Open Map', go: () => location.assign(pageAddress('/kt')) };

@@ -1,0 +1,122 @@
+import { html } from 'lit-html';
+import { isExactAddress, spellOut, typedRadius } from './address-words.ts';
+import { readPreferences, splitByPreference } from './brand-preferences.ts';
+import { freshPlaces, readCategoryCache, rememberPlaces } from './category-cache.ts';
+import { CATEGORIES, type Category, categoryNamed } from './category-words.ts';
+import { findDriver } from './driver-position.ts';
+import { mergePlaces } from './merge-places.ts';
+import { selectFilter } from './filter-chips.ts';
+import { drawSnapshot, rowsFromCache } from './nearby-snapshot.ts';
+import { type Place, toPlaces } from './place.ts';
+import { type Filter, isInFilter, placesOfCategory } from './place-filters.ts';
+import { placeRow, placeRows } from './place-row.ts';
+import { placesIn, placesNearby, suggestPlaces, troubleText } from './place-service.ts';
+import { readQuery } from './read-query.ts';
+import { beginSearch, isCurrent, openMap, type Search, showPlaces, showReason, type WayOn } from './results-list.ts';
+
+const POSITION_PATIENCE_MS = 6000;
+const CATEGORY_RADIUS_M = '8000';
+
+/** Searches for a text. The mode is a filter, or a category that a tile stands for. */
+export async function search(text: string, mode: string): Promise<void> {
+  const begun = beginSearch(text, mode);
+  if (!begun) return;
+  const query = readQuery(begun.query);
+  const category = mode === 'all' ? query.category : categoryNamed(mode);
+  await (category ? searchCategory(begun, category, query.words) : searchText(begun, query.words));
+}
+
+const again = ({ query, mode }: Search): WayOn => ({ text: 'Try again', go: () => void search(query, mode) });
+
+function showNoPosition(begun: Search): void {
+  const reason = 'Waiting for GPS so I can search near you. Open Map once or allow location permission.';
+  showReason(begun, reason, '', [again(begun), openMap]);
+}
+
+/** `error` is empty when the service itself reported the trouble. */
+function showTrouble(begun: Search, outcome: string, error?: unknown): void {
+  showReason(begun, outcome, troubleText(error), [again(begun)]);
+}
+
+function showNothing(begun: Search, outcome: string, ways: WayOn[]): void {
+  showReason(begun, outcome, ways.length ? '' : 'Check the spelling, or try fewer words.', ways);
+}
+
+/** The same search through another filter: "Places" looks farther around than a category does. */
+const inFilter = (query: string, filter: Filter, text: string): WayOn => ({
+  text,
+  go: () => {
+    selectFilter(filter);
+    void search(query, filter);
+  },
+});
+
+const nothingFound = (query: string) =>
+  isExactAddress(query)
+    ? 'No exact global match found. Add city, region/state, country, or postal code.'
+    : 'No matching global result found.';
+
+async function searchText(begun: Search, words: string): Promise<void> {
+  const driver = await findDriver(POSITION_PATIENCE_MS);
+  if (!isCurrent(begun)) return;
+  if (!driver) {
+    showNoPosition(begun);
+    return;
+  }
+  const { query, mode } = begun;
+  try {
+    const q = spellOut(words);
+    const reply = await suggestPlaces(driver, { q, radius: String(typedRadius(q, mode)), mode });
+    if (reply.ok === false) {
+      showTrouble(begun, nothingFound(query));
+      return;
+    }
+    const places = toPlaces(placesIn(reply), mode).filter((place) => isInFilter(place, mode));
+    if (places.length) showPlaces(begun, placeRows(places));
+    else showNothing(begun, nothingFound(query), mode === 'all' ? [] : [inFilter(query, 'all', 'Search everything')]);
+  } catch (error) {
+    showTrouble(begun, nothingFound(query), error);
+  }
+}
+
+/** What is known of the category shows at once; the live places join it. */
+async function searchCategory(begun: Search, category: Category, words: string): Promise<void> {
+  const driver = await findDriver();
+  if (!isCurrent(begun)) return;
+  if (!driver) {
+    showNoPosition(begun);
+    return;
+  }
+  const knownPlaces = () => freshPlaces(readCategoryCache(), category, driver);
+  const known = knownPlaces();
+  if (known.length) showPlaces(begun, placeRows(known));
+
+  const outcome = `No ${CATEGORIES[category].label} found nearby.`;
+  try {
+    const reply = await placesNearby(driver, { mode: category, q: words, radius: CATEGORY_RADIUS_M });
+    if (!isCurrent(begun)) return;
+    // Other searches may have stored more in the meantime.
+    const places = mergePlaces(category, driver, [knownPlaces(), placesOfCategory(placesIn(reply), category)]);
+    if (places.length) {
+      drawSnapshot(rowsFromCache(rememberPlaces(category, driver, places), driver));
+      showPlaces(begun, byPreference(places, category));
+    } else if (reply.ok === false) showTrouble(begun, outcome);
+    else showNothing(begun, outcome, [inFilter(begun.query, 'places', 'Look farther away')]);
+  } catch (error) {
+    showTrouble(begun, nothingFound(begun.query), error);
+  }
+}
+
+/** Brands that the driver chose before come first. */
+function byPreference(places: Place[], category: Category) {
+  const { preferred, others } = splitByPreference(readPreferences(), places, category);
+  if (!preferred.length) return placeRows(others);
+  return html`
+    <p class="kt-list-heading">Korvel Preferences</p>
+    ${preferred.map((place) => {
+      const { brand, count } = place.korvelPreferenceV101;
+      return placeRow(place, `Preferred: ${brand} · chosen ${count}x`);
+    })}
+    ${others.length ? html`<p class="kt-list-heading">Other nearby options</p>` : ''} ${placeRows(others)}
+  `;
+}
