@@ -4,6 +4,14 @@ import type { LngLat } from '../lib/geo.ts';
 import { addMarker } from './marker.ts';
 import { pageState } from './state.ts';
 
+const waiting: Array<() => void> = [];
+
+/** Does work that needs the map as soon as there is one; never on a phone that can't draw it. */
+export function whenMapExists(work: () => void): void {
+  if (pageState().map) work();
+  else waiting.push(work);
+}
+
 /** Creates the page's map; without a centre it shows the world. A phone that can't draw it gets a notice. */
 export async function initMap(center: LngLat | null): Promise<void> {
   const state = pageState();
@@ -26,6 +34,7 @@ export async function initMap(center: LngLat | null): Promise<void> {
     map.on('dragstart', () => {
       state.followUser = false;
     });
+    for (const work of waiting.splice(0)) work();
   } catch (error) {
     console.error('[KT10 MAP] no map', error);
     byId('ktMapNotice')?.removeAttribute('hidden');

@@ -1,6 +1,7 @@
 import type { GpsFix } from '../lib/gps-fix.ts';
-import type { LngLat } from '../lib/geo.ts';
+import type { LatLng, LngLat } from '../lib/geo.ts';
 import type { RouteStep } from '../lib/route-step.ts';
+import type { RerouteController, RerouteState } from './reroute.ts';
 
 export interface NavDestination {
   lat: number;
@@ -26,6 +27,8 @@ export interface NavRecord {
   _lastRecoveryCheck?: number | null;
   _lastRouteProgressM?: number | null;
   _lastProjTickAt?: number | null;
+  /** Where along the route the driver was first seen beyond the current maneuver without having reached it. */
+  _beyondManeuverFromM?: number | null;
   /** Metres along the route to each step's maneuver, and the steps they belong to. */
   _stepCumDist?: Array<number | null>;
   _stepCumDistForSteps?: RouteStep[];
@@ -162,6 +165,11 @@ export interface AdaptedRoute {
 
 declare module '../browser/kt2.ts' {
   interface KT2 {
+    /** The route bus; the main map page has none. */
+    on?: (event: string, listener: (payload: unknown) => void) => void;
+    emit?: (event: string, payload: unknown) => void;
+    rerouteController?: RerouteController;
+    rerouteState?: RerouteState;
     routeGet?: () => RouteBridgeRecord;
     routeGetCurrentStep?: () => RouteStep | null;
     routeGetNextStep?: () => RouteStep | null;
@@ -170,21 +178,50 @@ declare module '../browser/kt2.ts' {
     /** Takes a new route to the same destination; true once it is being followed. */
     routeSwapRoute?: (response: DirectionsResponse, reason: string) => boolean;
     ktRouteActive?: boolean;
+    /** From the last fix to the current maneuver; written by the shell's guidance only. */
+    _distanceToManeuverM?: number;
     currentDestination?: string | null;
+    routeSetDestination?: (destination: LatLng) => boolean;
+    /** Draws a GeoJSON line as the route. */
+    mapDrawRoute?: (line: AdaptedRoute['geometry']) => boolean;
+    /** A host page may offer these; none of the app's own does. */
+    showMapView?: () => void;
+    mapView?: () => void;
+    setViewMode?: (mode: string) => void;
+    currentHeading?: number;
+    heading?: number;
+    lastHeading?: number;
+    currentSpeedMps?: number;
+    speedMps?: number;
     /** Cancels what is being said and speaks the line. */
     voiceSpeak?: (line: string) => void;
     voiceStop?: () => void;
+    _lastSpokenText?: string;
     navStopRoute?: () => Promise<void>;
+    cleanSpokenDistanceV85A?: (line?: string) => string;
+    formatFeetForSpeechV85A?: (feet: number) => string | null;
   }
 }
 
 declare global {
   interface Window {
     KTNav?: NavRecord;
+    /** Loads the stored route and starts it from its first step. */
+    KTNavLoadRoute?: () => void;
+    ktLoadRoute?: () => void;
+    /** Ends the route without a word. */
+    KTNavEndRoute?: () => void;
+    ktEndNav?: () => void;
+    /** Ends the route as the driver asks for it, and says so. */
+    ktEndRoute?: () => void;
     KTGuidanceEngine?: GuidanceEngine;
     KTManeuverHUD?: ManeuverHud;
+    KTAudioGuidance?: { speak(line: string): void; canSpeak(key: string, cooldownMs: number): boolean };
+    KTHoodRenderer?: { setState(state: string): void };
+    __KT_SPOKEN_DISTANCE_ROUNDING_V85A__?: boolean;
   }
   interface WindowEventMap {
+    'kt:routeStarted': CustomEvent;
     'kt:guidance:tick': CustomEvent<GuidanceTick>;
   }
 }

@@ -1,3 +1,4 @@
+import { html } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import { findDriver } from './driver-position.ts';
 import type { PlaceItem } from './place.ts';
@@ -12,6 +13,12 @@ const MOST_ROWS = 8;
 export async function drawNearby(): Promise<void> {
   const list = byId('ktNearbyBody');
   const say = (text: string) => drawList(list, emptyText(text));
+  const sayFailed = () =>
+    drawList(
+      list,
+      html`${emptyText('Could not load nearby places.')}
+        <button class="kt-button quiet" @click=${drawNearby}>Try again</button>`,
+    );
   say('Finding nearby places…');
   const driver = await findDriver();
   if (!driver) {
@@ -22,8 +29,9 @@ export async function drawNearby(): Promise<void> {
     const { ok, results } = await placesNearby(driver, { mode: 'all', radius: RADIUS_M });
     const places = (Array.isArray(results) ? results : []).filter(Boolean) as PlaceItem[];
     if (places.length) drawList(list, placeRows(places.slice(0, MOST_ROWS)));
-    else say(ok === false ? 'Could not load nearby places.' : 'No nearby places found.');
+    else if (ok === false) sayFailed();
+    else say('No nearby places found.');
   } catch {
-    say('Could not load nearby places.');
+    sayFailed();
   }
 }

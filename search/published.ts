@@ -1,14 +1,17 @@
 import type { DirectionsResponse } from '../navigation/published.ts';
 
+/** Asks for a route between two points; of the options it sends the heading and the preferences. */
+export type RouteAdapter = (
+  fromLat: number,
+  fromLng: number,
+  toLat: number,
+  toLng: number,
+  options?: { heading?: number | null },
+) => Promise<DirectionsResponse>;
+
 declare global {
   interface Window {
-    /** The route adapter of the pages that have one; of the options it sends the heading and the preferences. */
-    ktFetchRoute?: (
-      fromLat: number,
-      fromLng: number,
-      toLat: number,
-      toLng: number,
-      options?: { heading?: number | null },
-    ) => Promise<DirectionsResponse>;
+    /** Only some pages have one. */
+    ktFetchRoute?: RouteAdapter;
   }
 }

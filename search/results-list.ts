@@ -1,4 +1,4 @@
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import { pageAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { emptyText } from './place-row.ts';
@@ -41,7 +41,7 @@ export function isCurrent({ number, query }: Search): boolean {
   return number === latest && sameText(searchInput()?.value ?? '', query);
 }
 
-export const hasPlaces = ({ number }: Search): boolean => withPlaces === number;
+const hasPlaces = ({ number }: Search): boolean => withPlaces === number;
 
 function write(search: Search, content: TemplateResult): boolean {
   if (!isCurrent(search)) return false;
@@ -61,12 +61,12 @@ export interface WayOn {
   go: () => void;
 }
 
-/** Says why there are no places. Places that the search has already shown stay. */
-export function showReason(search: Search, reason: string, more: string, ways: WayOn[]): void {
+/** Says why there are no places, the main thing first. Places that the search has already shown stay. */
+export function showReason(search: Search, lines: string[], ways: WayOn[]): void {
   if (hasPlaces(search)) return;
   write(
     search,
-    html`${emptyText(reason)}${more ? html`<p class="kt-search-more">${more}</p>` : nothing}
+    html`<div class="kt-search-reason">${lines.map(emptyText)}</div>
       <div class="kt-search-ways">
         ${ways.map(({ text, go }) => html`<button class="kt-button quiet" @click=${go}>${text}</button>`)}
       </div>`,

@@ -30,16 +30,16 @@ const again = ({ query, mode }: Search): WayOn => ({ text: 'Try again', go: () =
 
 function showNoPosition(begun: Search): void {
   const reason = 'Waiting for GPS so I can search near you. Open Map once or allow location permission.';
-  showReason(begun, reason, '', [again(begun), openMap]);
+  showReason(begun, [reason], [again(begun), openMap]);
 }
 
 /** `error` is empty when the service itself reported the trouble. */
 function showTrouble(begun: Search, outcome: string, error?: unknown): void {
-  showReason(begun, outcome, troubleText(error), [again(begun)]);
+  showReason(begun, [troubleText(error), outcome], [again(begun)]);
 }
 
 function showNothing(begun: Search, outcome: string, ways: WayOn[]): void {
-  showReason(begun, outcome, ways.length ? '' : 'Check the spelling, or try fewer words.', ways);
+  showReason(begun, ways.length ? [outcome] : [outcome, 'Check the spelling, or try fewer words.'], ways);
 }
 
 /** The same search through another filter: "Places" looks farther around than a category does. */

@@ -41,8 +41,8 @@ export function installSteadyLists(): void {
   const lift = () => {
     release = setTimeout(letGo, TAP_FOLLOWS_MS);
   };
-  document.addEventListener('pointerdown', touch, true);
-  document.addEventListener('pointerup', lift, true);
-  document.addEventListener('pointercancel', lift, true);
+  document.addEventListener('touchstart', touch, { capture: true, passive: true });
+  document.addEventListener('touchend', lift, true);
+  document.addEventListener('touchcancel', lift, true);
   document.addEventListener('click', letGo, true);
 }

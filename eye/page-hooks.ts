@@ -1,0 +1,49 @@
+import { byId } from '../browser/dom.ts';
+import { deviceStore } from '../browser/storage.ts';
+import { ktExtractDestinationCommand } from './destination-command.ts';
+
+const LOOP_MS = 5000;
+const NO_ENGINE_MS = 3000;
+
+/** Only a stored and exact yes lets the Eye speak and propose by itself. */
+function ktEyeAwarenessEnabled(): boolean {
+  const settings = deviceStore.readJson<{ korvelEyeAwareness?: unknown }>('kt_korvel_eye_settings_v1');
+  return settings?.korvelEyeAwareness === true;
+}
+
+/** Names the driver in reports. The identity is made on the account pages, never here. */
+function currentDeviceId(): string {
+  return deviceStore.readText('kt_device_id')?.trim() || 'unknown-driver';
+}
+
+function ktDismissHazard(): void {
+  if (window.KTProactive) window.KTProactive.pendingHazard = null;
+  byId('ktHazardProposal')?.remove();
+  window.ktSpeak?.('Got it.');
+}
+
+/** Each step decides for itself whether it is time to say something. */
+function takeProactiveTurn(): void {
+  if (!window.KTState?.map || !window.ktEyeAwarenessEnabled?.()) return;
+  void window.ktProactiveNarrate?.();
+  void window.ktCheckForHazardWorthy?.();
+}
+
+/** What the map page offers the Eye, and how it drives it. */
+export function installEyeHooks(): void {
+  window.KTProactive = {
+    enabled: true,
+    lastNarration: 0,
+    lastHazardCheck: 0,
+    narrationIntervalMs: 38_000,
+    hazardCheckMs: 15_000,
+    pendingHazard: null,
+    spokenScenes: [],
+  };
+  Object.assign(window, { ktEyeAwarenessEnabled, currentDeviceId, ktExtractDestinationCommand, ktDismissHazard });
+  setInterval(takeProactiveTurn, LOOP_MS);
+  byId('ktMicOrb')?.addEventListener('click', () => {
+    if (window.ktListen) window.ktListen();
+    else window.ktBubble?.('Voice not supported', NO_ENGINE_MS);
+  });
+}

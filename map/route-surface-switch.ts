@@ -1,0 +1,130 @@
+import { kt2 } from '../browser/kt2.ts';
+import { whenReady } from '../browser/ready.ts';
+import type { GuidanceTick } from '../navigation/published.ts';
+import { takeSnapshot } from './route-snapshot.ts';
+import {
+  chooseSurface,
+  CONFIG,
+  type Decision,
+  describe,
+  enterMapHold,
+  exitToEye,
+  NO_HOLD,
+  switchDistances,
+  type SwitchState,
+} from './route-surface.ts';
+import { shownSurface } from './surface.ts';
+
+const TAG = '[KT Route Eye Switch V23]';
+
+/** Nothing in the app reads them; they tell from outside which rules a page runs. */
+const MARKS = [
+  'KT_ROUTE_EYE_SWITCH_AUTHORITY_V17',
+  'KT_ROUTE_EYE_SPEED_AUTHORITY_V23',
+  'KT_ROUTE_EYE_GUIDANCE_DISTANCE_V24',
+  'KT_ROUTE_STATE_BRIDGE_AWARE_V25',
+  'KT_ROUTE_SWITCH_DEBUG_FIX_V25_1',
+  'KT_ROUTE_SWITCH_TIMING_V28',
+  'KT_ROUTE_DEBUG_UI_REMOVED_V25_2',
+];
+
+const state: SwitchState = {
+  ...NO_HOLD,
+  lastRouteActive: false,
+  lastTickAt: 0,
+  lastGuidance: null,
+  lastAppliedSurface: null,
+  lastReason: '',
+  lastDebug: null,
+};
+
+function attempt<T>(read: () => T): T | undefined {
+  try {
+    return read();
+  } catch {
+    return undefined;
+  }
+}
+
+function routeState() {
+  const shared = kt2();
+  return takeSnapshot({
+    route: attempt(() => shared.routeGet?.()),
+    currentStep: attempt(() => shared.routeGetCurrentStep?.()),
+    nav: window.KTNav,
+    shared,
+    guidance: state.lastGuidance,
+    isMarkedActive: document.body.classList.contains('ktRouteActive'),
+  });
+}
+
+/** Once the Eye is shown, the battery no longer takes it away. */
+function isEyeAllowed(): boolean {
+  return shownSurface() === 'eye' || (attempt(() => window.KTPowerModeV18?.autoEyeAllowed()) ?? true);
+}
+
+function show({ surface, reason }: NonNullable<Decision['show']>): void {
+  if (shownSurface() === surface && state.lastAppliedSurface === surface && state.lastReason === reason) return;
+  state.lastAppliedSurface = surface;
+  state.lastReason = reason;
+  try {
+    window.KTApplySurfaceBlendV15?.(surface, `route-eye-speed-v23:${reason}`);
+  } catch (error) {
+    console.warn(`${TAG} surface apply failed`, error);
+  }
+  console.log(`${TAG} surface -> ${surface}`, reason);
+}
+
+function carryOut(decision: Decision): void {
+  const wasHeld = state.dynamicMap;
+  Object.assign(state, decision.hold);
+  if (!decision.show) return;
+  show(decision.show);
+  if (state.dynamicMap !== wasHeld) {
+    console.log(`${TAG} ${wasHeld ? 'exited' : 'entered'} dynamic map`, decision.show.reason);
+  }
+}
+
+function tick(): void {
+  const now = Date.now();
+  const since = now - state.lastTickAt;
+  // A phone's clock may be set back.
+  if (since >= 0 && since < CONFIG.tickMinMs) return;
+  state.lastTickAt = now;
+  const route = routeState();
+  const decision = chooseSurface(route, state, isEyeAllowed());
+  carryOut(decision);
+  const isActive = route.active && route.steps.length > 0;
+  if (state.lastRouteActive && !isActive) console.log(`${TAG} route inactive/reset`);
+  state.lastRouteActive = isActive;
+  state.lastDebug = describe(route, state, shownSurface(), isEyeAllowed(), decision.outcome);
+}
+
+function onGuidance({ detail }: CustomEvent<GuidanceTick>): void {
+  state.lastGuidance = detail;
+  tick();
+}
+
+/** While a route is followed, decides which surface the driver sees. */
+export function installRouteSurfaceSwitch(): void {
+  Object.assign(window, Object.fromEntries(MARKS.map((mark) => [mark, true])));
+  whenReady(() => {
+    (kt2()._gpsSubscribers ??= []).push(() => tick());
+    window.addEventListener('kt:gps', tick);
+    window.addEventListener('kt:guidance:tick', onGuidance);
+    setInterval(tick, CONFIG.fallbackTickMs);
+    window.KTRouteEyeSwitchV17 = {
+      version: 'V28_CITY_300_800_HIGHWAY_QUARTER_HALF',
+      config: CONFIG,
+      state,
+      tick,
+      routeState,
+      speedAwareEnterDistance: (route) => switchDistances(route).enterM,
+      speedAwareExitDistance: (route) => switchDistances(route).exitM,
+      getDebug: () => state.lastDebug,
+      forceEye: () => carryOut(exitToEye(isEyeAllowed(), 'manual-force-eye')),
+      forceMap: () => carryOut(enterMapHold(routeState(), 'manual-force-map')),
+    };
+    console.log(`${TAG} installed`, CONFIG);
+  });
+}

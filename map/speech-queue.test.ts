@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { speechQueue } from './speech-queue.ts';
+
+function engine(hasVoice = true) {
+  const said: string[] = [];
+  let end = () => {};
+  const speak = speechQueue((line, onEnd) => {
+    if (hasVoice) said.push(line);
+    end = onEnd;
+    return hasVoice;
+  });
+  return { said, speak, endLine: () => end() };
+}
+
+test('a burst of lines leaves the oldest that waited and the newest', () => {
+  const { said, speak, endLine } = engine();
+  for (const line of ['A', '', 'B', 'C', undefined, 'D']) speak(line);
+  expect(said).toEqual(['A']);
+  endLine();
+  endLine();
+  endLine();
+  expect(said).toEqual(['A', 'B', 'D']);
+  speak('E');
+  expect(said.at(-1)).toBe('E');
+});
+
+test('without a speech engine lines are lost, and none stays behind to be said later', () => {
+  const { said, speak, endLine } = engine(false);
+  speak('A');
+  speak('B');
+  endLine();
+  expect(said).toEqual([]);
+});

@@ -1,0 +1,67 @@
+import { byId } from '../browser/dom.ts';
+import { kt2 } from '../browser/kt2.ts';
+import { whenReady } from '../browser/ready.ts';
+import type { Surface } from './published.ts';
+import { markSurface, tappedControl } from './surface.ts';
+import './surface-crossfade.css';
+
+const BOXES_MS = 12_000;
+const RULES: Record<Surface, string> = {
+  eye: 'map opacity 1 to 0 while camera opacity 0 to 1',
+  map: 'camera opacity 1 to 0 while map opacity 0 to 1',
+};
+
+let current: Surface = 'map';
+let hidingBoxes: ReturnType<typeof setTimeout> | undefined;
+
+/** The page may only open the camera by itself when the driver lets the Eye watch, or chose the Eye by hand. */
+function warmCamera(): void {
+  if (!window.ktEyeAwarenessEnabled?.() && !window.KTPowerModeV18?.state.userEyeOptIn) return;
+  window.KTCameraBrokerV20?.ensure({ reason: 'v15-keepCameraWarm' }).catch((error: unknown) => {
+    console.warn('[KT Crossfade V15] broker warm failed', error);
+  });
+}
+
+/** The detector's boxes are drawn for a while after each switch to the Eye. */
+function showBoxes(show: boolean): void {
+  clearTimeout(hidingBoxes);
+  document.body.classList.toggle('kt-eye-boxes-visible', show);
+  if (show) hidingBoxes = setTimeout(() => showBoxes(false), BOXES_MS);
+}
+
+function showSurface(mode: string, source: string): void {
+  const surface = String(mode).toLowerCase() === 'eye' ? 'eye' : 'map';
+  // First, so that the camera and power rules see the surface as it was.
+  warmCamera();
+  current = surface;
+  markSurface(surface);
+  byId('ktEyeCamera')?.classList.add('active');
+  showBoxes(surface === 'eye');
+  const tab = byId('ktTabEye');
+  if (tab) tab.textContent = surface === 'eye' ? 'MAP VIEW' : 'EYE VIEW';
+  byId('ktEyeBtn')?.classList.toggle('active', surface === 'eye');
+  kt2().currentSurface = window.KTCurrentSurface = surface;
+  console.log('[KT Crossfade Authority V15]', surface, source, RULES[surface]);
+}
+
+function onTap(event: Event): void {
+  const control = tappedControl(event);
+  if (!control) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  window.KTApplySurfaceBlendV15?.(current === 'eye' ? 'map' : 'eye', control.id);
+}
+
+/** The single owner of the shown surface. */
+export function installSurfaceCrossfade(): void {
+  whenReady(() => {
+    document.body.classList.add('kt-crossfade-v15');
+    document.addEventListener('click', onTap, true);
+    window.KTApplySurfaceBlendV15 = showSurface;
+    // Callers of earlier versions know it by these names.
+    for (const version of [14, 13, 12, 10, 9, 8] as const) window[`KTApplySurfaceBlendV${version}`] = showSurface;
+    window.setView = (view, source = 'setView') => showSurface(view === 'eye' ? 'eye' : 'map', source);
+    showSurface('map', 'initial-map-open');
+    console.log('[KT Crossfade Authority V15] installed');
+  });
+}

@@ -1,0 +1,93 @@
+import { describe, expect, test } from 'vitest';
+import { pointAt } from '../lib/geo.ts';
+import type { RouteStep } from '../lib/route-step.ts';
+import { guide, type GuidanceState, idleGuidance } from './guidance-engine.ts';
+import type { NavState } from './published.ts';
+
+const corner = { lat: 42.36, lng: -71.06 };
+const NOW = 1_800_000_000_000;
+const at = (metres: number, speed: number) => ({ ...pointAt(corner.lat, corner.lng, 180, metres), speed });
+const turn: RouteStep = { name: 'Elm St', distance: 400, maneuver: { type: 'turn', modifier: 'left', location: [corner.lng, corner.lat] } };
+
+const nav = (fields: Partial<NavState> = {}): NavState => ({
+  active: true,
+  steps: [{ name: 'Main St' }, turn, { name: 'Oak St', ref: 'US 1' }],
+  stepIndex: 1,
+  routeStartedAt: NOW - 60_000,
+  currentInstruction: 'Turn left onto Elm St',
+  thenInstruction: 'Bear right onto Oak St (US 1)',
+  currentArrow: '↰',
+  thenArrow: '↱',
+  secsSinceTurn: Infinity,
+  ...fields,
+});
+
+const hazard = (priority: number) => ({ type: 'crash', label: 'Hazard ahead: crash', priority, distM: 300 });
+const parked = { steps: [turn], stepIndex: 0 };
+
+test.each<[string, number, mph: number, Partial<NavState>, Partial<GuidanceState>, phase: string]>([
+  ['near at 30 mph', 100, 30, {}, {}, 'action'],
+  ['half a mile at 30 mph', 700, 30, {}, {}, 'commit'],
+  ['farther at 30 mph', 1000, 30, {}, {}, 'prepare'],
+  ['far at 30 mph', 1700, 30, {}, {}, 'silent'],
+  ['the same place on the highway', 1000, 65, {}, {}, 'commit'],
+  ['at walking pace the time is unknown', 20, 1, {}, {}, 'silent'],
+  ['just after a turn', 100, 30, { secsSinceTurn: 7.9 }, {}, 'recovery'],
+  ['a moment later', 100, 30, { secsSinceTurn: 8 }, {}, 'clear'],
+  ['later still', 100, 30, { secsSinceTurn: 12 }, {}, 'action'],
+  ['no place for the maneuver', 100, 30, { steps: [turn, { name: 'Elm St' }] }, {}, 'silent'],
+  ['parked at the start', 900, 2, { ...parked, routeStartedAt: NOW - 120_000 }, {}, 'commit'],
+  ['parked at the start for long', 900, 2, { ...parked, routeStartedAt: NOW - 240_000 }, {}, 'silent'],
+  ['an urgent hazard', 100, 30, { secsSinceTurn: 1 }, { hazardOverride: hazard(2) }, 'hazard_override'],
+  ['a hazard that can wait', 100, 30, {}, { hazardOverride: hazard(3) }, 'action'],
+])('%s', (_, metres, mph, fields, before, phase) => {
+  const { state, tick } = guide({ ...idleGuidance(), ...before }, nav(fields), at(metres, mph), NOW);
+  expect([state.phase, tick.phase, tick.phaseChanged]).toEqual([phase, phase, phase !== 'silent']);
+});
+
+describe('what a tick says', () => {
+  test("the follower's wording, in the words of the phase", () => {
+    const { tick } = guide(idleGuidance(), nav(), at(100, 30), NOW);
+    expect(tick.guidancePacket).toMatchObject({
+      instruction: 'Now turn left onto Elm St',
+      thenInstruction: 'Bear right onto Oak St (US 1)',
+      arrow: '↰',
+      thenArrow: '↱',
+      distanceText: '328 ft',
+      roadName: 'Elm St',
+      nextRoadName: 'Oak St (US 1)',
+      routeStartPreview: false,
+    });
+    expect(tick).toMatchObject({ lastPhase: 'silent', stepIndex: 1, currentStep: turn, speedMph: 30, isHighway: false });
+    expect(tick.secondsToManeuver).toBeCloseTo(7.457, 2);
+  });
+
+  test('its own wording where the follower has none', () => {
+    const silentFollower = nav({ currentInstruction: '', thenInstruction: '', currentArrow: '', thenArrow: '' });
+    const { tick } = guide(idleGuidance(), silentFollower, at(1000, 30), NOW);
+    expect(tick).toMatchObject({ instruction: 'Turn left onto Elm St', thenInstruction: 'Continue on Oak St (US 1)', arrow: '↰', thenArrow: '↑' });
+  });
+
+  test('after the route nothing is due, and the last wording stands', () => {
+    const { state } = guide(idleGuidance(), nav(parked), at(500, 0), NOW);
+    expect(state.routeStartPreview).toBe(true);
+    const { tick } = guide(state, nav({ active: false, steps: [] }), at(500, 0), NOW + 1000);
+    expect(tick).toMatchObject({ phase: 'silent', phaseChanged: false, routeStartPreview: false, currentStep: turn });
+  });
+});
+
+test.each<[string, RouteStep, mph: number, Array<[string, number]>]>([
+  ['on a highway', { ref: 'I-90', distance: 10_000 }, 65, [['5mi', 8000], ['halfway', 5000]]],
+  ['too short to be halved', { name: 'Mill Highway', distance: 2900 }, 20, [['5mi', 8000], ['2mi', 3200]]],
+  ['on a street', { name: 'Isis-Lane', distance: 10_000 }, 65, []],
+])('each milestone of a long stretch is given once: %s', (_, road, mph, expected) => {
+  const steps = [turn, { ...turn, ...road, name: road.name }];
+  let state = idleGuidance();
+  const given: Array<[string | null, number]> = [];
+  for (let metres = 12_000; metres > 0; metres -= 50) {
+    const guided = guide(state, nav({ steps }), at(metres, mph), NOW);
+    state = guided.state;
+    if (guided.tick.longStretchMilestone) given.push([guided.tick.longStretchMilestone, metres]);
+  }
+  expect(given).toEqual(expected);
+});

@@ -1,0 +1,228 @@
+import { announce } from '../browser/events.ts';
+import { guidanceDistance } from '../lib/distance-text.ts';
+import { distanceBetween } from '../lib/geo.ts';
+import type { GpsFix } from '../lib/gps-fix.ts';
+import { engineInstruction } from '../lib/maneuver-wording.ts';
+import { phaseInstruction } from '../lib/phase-wording.ts';
+import { isPosition } from '../lib/route-line.ts';
+import { arrowFor, maneuverType, roadLabel, type RouteStep, text } from '../lib/route-step.ts';
+import { MPH_PER_MPS } from '../lib/speed.ts';
+import {
+  type GuidancePacket,
+  type GuidancePhase,
+  type GuidanceTick,
+  type HazardOverride,
+  type Milestone,
+  type NavState,
+  PHASE,
+} from './published.ts';
+
+/** A lower number outranks a higher one. */
+const PRIORITY = { EMERGENCY: 1, HAZARD: 2, MANEUVER: 3, REROUTE: 4, SPEED_LIMIT: 5, ROAD_AWARE: 6, SOCIAL: 7 } as const;
+
+export interface GuidanceState {
+  phase: GuidancePhase;
+  lastPhase: GuidancePhase | null;
+  phaseChangedAt: number;
+  stepIndex: number;
+  currentStep: RouteStep | null;
+  nextStep: RouteStep | null;
+  speedMph: number;
+  speedMps: number;
+  distanceToManeuverM: number;
+  secondsToManeuver: number;
+  secondsSinceManeuver: number;
+  isHighway: boolean;
+  /** Parked at the start of the route. */
+  routeStartPreview: boolean;
+  hazardOverride: HazardOverride | null;
+  /** The milestones already given, by step index. */
+  longStretchAnnounced: Record<number, Milestone[]>;
+  navInstruction?: string;
+  navThenInstruction?: string;
+  navArrow?: string;
+  navThenArrow?: string;
+}
+
+export const idleGuidance = (): GuidanceState => ({
+  phase: PHASE.SILENT,
+  lastPhase: null,
+  phaseChangedAt: 0,
+  stepIndex: 0,
+  currentStep: null,
+  nextStep: null,
+  speedMph: 0,
+  speedMps: 0,
+  distanceToManeuverM: Infinity,
+  secondsToManeuver: Infinity,
+  secondsSinceManeuver: Infinity,
+  isHighway: false,
+  routeStartPreview: false,
+  hazardOverride: null,
+  longStretchAnnounced: {},
+});
+
+/** Slower than this the time to the maneuver says nothing. */
+const MOVING_MPS = 0.5;
+const PARKED_MPH = 2.5;
+const START_PREVIEW_MS = 180_000;
+
+/** What a fix means for guidance: the state after it, and what everyone who shows or speaks guidance is told. */
+export function guide(
+  state: GuidanceState,
+  navState: NavState | null,
+  fix: Pick<GpsFix, 'lat' | 'lng' | 'speed'>,
+  now: number,
+): { state: GuidanceState; tick: GuidanceTick } {
+  if (!navState?.active || !navState.steps?.length) {
+    const idle = { ...state, phase: PHASE.SILENT, routeStartPreview: false };
+    return { state: idle, tick: tickOf(idle, false, null) };
+  }
+
+  const { steps, stepIndex } = navState;
+  const currentStep = steps[stepIndex] ?? null;
+  const speedMph = fix.speed || 0;
+  const speedMps = speedMph / MPH_PER_MPS;
+  const distanceToManeuverM = distanceTo(currentStep, fix);
+  const secondsToManeuver = speedMps > MOVING_MPS ? distanceToManeuverM / speedMps : Infinity;
+  const secondsSinceManeuver = navState.secsSinceTurn ?? Infinity;
+  const isHighway = isHighwayStep(currentStep);
+
+  const sinceStart = now - (navState.routeStartedAt || now);
+  const routeStartPreview = speedMph <= PARKED_MPH && stepIndex === 0 && sinceStart < START_PREVIEW_MS;
+  const isOverridden = (state.hazardOverride?.priority ?? Infinity) < PRIORITY.MANEUVER;
+  const phase = isOverridden
+    ? 'hazard_override'
+    : routeStartPreview
+      ? PHASE.COMMIT
+      : phaseAt(secondsSinceManeuver, secondsToManeuver);
+
+  const given = state.longStretchAnnounced[stepIndex] ?? [];
+  const milestone =
+    phase === PHASE.SILENT && isHighway ? milestoneAt(currentStep?.distance ?? 0, distanceToManeuverM, given) : null;
+
+  const phaseChanged = phase !== state.phase;
+  const next: GuidanceState = {
+    ...state,
+    ...(phaseChanged && { phase, lastPhase: state.phase, phaseChangedAt: now }),
+    ...(milestone && { longStretchAnnounced: { ...state.longStretchAnnounced, [stepIndex]: [...given, milestone] } }),
+    stepIndex,
+    currentStep,
+    nextStep: steps[stepIndex + 1] ?? null,
+    speedMph,
+    speedMps,
+    distanceToManeuverM,
+    secondsToManeuver,
+    secondsSinceManeuver,
+    isHighway,
+    routeStartPreview,
+    navInstruction: navState.currentInstruction || '',
+    navThenInstruction: navState.thenInstruction || '',
+    navArrow: navState.currentArrow || '',
+    navThenArrow: navState.thenArrow || '',
+  };
+  return { state: next, tick: tickOf(next, phaseChanged, milestone) };
+}
+
+function distanceTo(step: RouteStep | null, { lat, lng }: Pick<GpsFix, 'lat' | 'lng'>): number {
+  const at = step?.maneuver?.location;
+  return isPosition(at) ? distanceBetween(lat, lng, at[1], at[0]) : Infinity;
+}
+
+/** Urgency is measured in seconds, so the same phases come earlier on fast roads. */
+function phaseAt(secondsSince: number, secondsTo: number): GuidancePhase {
+  if (secondsSince < 8) return PHASE.RECOVERY;
+  if (secondsSince < 12) return PHASE.CLEAR;
+  if (secondsTo <= 12) return PHASE.ACTION;
+  if (secondsTo <= 55) return PHASE.COMMIT;
+  return secondsTo <= 120 ? PHASE.PREPARE : PHASE.SILENT;
+}
+
+const HIGHWAY_NAME = /\b(i-|us-|highway|freeway|interstate|motorway|expressway|turnpike)\b/i;
+const HIGHWAY_MANEUVERS = ['merge', 'on ramp', 'off ramp'];
+
+function isHighwayStep(step: RouteStep | null): boolean {
+  if (!step) return false;
+  return HIGHWAY_NAME.test(text(step.name) || text(step.ref)) || HIGHWAY_MANEUVERS.includes(maneuverType(step));
+}
+
+const MILESTONE_WINDOW_M = 200;
+const SHORTEST_HALVED_M = 3000;
+
+/** The first milestone of a long stretch that is due at a distance and not yet given. */
+function milestoneAt(stepLength: number, metres: number, given: Milestone[]): Milestone | null {
+  const isDue = (kind: Milestone, at: number) =>
+    metres <= at && metres > at - MILESTONE_WINDOW_M && !given.includes(kind);
+  if (stepLength >= SHORTEST_HALVED_M && isDue('halfway', stepLength / 2)) return 'halfway';
+  if (isDue('5mi', 8047)) return '5mi';
+  return isDue('2mi', 3219) ? '2mi' : null;
+}
+
+function packetOf(state: GuidanceState): GuidancePacket {
+  const { phase, currentStep, nextStep, distanceToManeuverM } = state;
+  const arrowOf = (step: RouteStep | null) => arrowFor(step?.maneuver?.modifier, step?.maneuver?.type);
+  return {
+    version: 'guidance_packet_v1',
+    phase,
+    stepIndex: state.stepIndex,
+    instruction: phaseInstruction(state.navInstruction || engineInstruction(currentStep), phase, distanceToManeuverM),
+    thenInstruction: state.navThenInstruction || engineInstruction(nextStep),
+    arrow: state.navArrow || arrowOf(currentStep),
+    thenArrow: state.navThenArrow || arrowOf(nextStep),
+    distanceM: distanceToManeuverM,
+    distanceText: guidanceDistance(distanceToManeuverM),
+    roadName: currentStep ? roadLabel(currentStep) : '',
+    nextRoadName: nextStep ? roadLabel(nextStep) : '',
+    speedMph: state.speedMph,
+    secondsToManeuver: state.secondsToManeuver,
+    secondsSinceManeuver: state.secondsSinceManeuver,
+    routeStartPreview: state.routeStartPreview,
+  };
+}
+
+function tickOf(state: GuidanceState, phaseChanged: boolean, longStretchMilestone: Milestone | null): GuidanceTick {
+  const guidancePacket = packetOf(state);
+  const { instruction, thenInstruction, arrow, thenArrow, distanceText, roadName, nextRoadName } = guidancePacket;
+  const { phase, lastPhase, secondsToManeuver, secondsSinceManeuver, distanceToManeuverM } = state;
+  const { currentStep, nextStep, stepIndex, speedMph, isHighway, hazardOverride, routeStartPreview } = state;
+  return {
+    phase,
+    phaseChanged,
+    guidancePacket,
+    instruction,
+    thenInstruction,
+    arrow,
+    thenArrow,
+    distanceText,
+    roadName,
+    nextRoadName,
+    routeStartPreview,
+    lastPhase,
+    secondsToManeuver,
+    secondsSinceManeuver,
+    distanceToManeuverM,
+    currentStep,
+    nextStep,
+    stepIndex,
+    speedMph,
+    isHighway,
+    hazardOverride,
+    longStretchMilestone,
+  };
+}
+
+export function installGuidanceEngine(): void {
+  const state = idleGuidance();
+  window.KTGuidanceEngine = {
+    PHASE,
+    PRIORITY,
+    tick(fix, navState) {
+      const guided = guide(state, navState, fix, Date.now());
+      Object.assign(state, guided.state);
+      announce('kt:guidance:tick', guided.tick);
+    },
+    getState: () => state,
+    setHazardOverride: (override) => void (state.hazardOverride = override),
+    clearHazardOverride: () => void (state.hazardOverride = null),
+  };
+}

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { hoodStateOf } from './hood-colours.ts';
+import type { GuidancePhase } from './published.ts';
+
+const hazardOverride = { type: 'police', label: '', priority: 2, distM: 300 };
+
+test.each<[GuidancePhase, typeof hazardOverride | null, string]>([
+  ['commit', null, 'commit'],
+  ['reroute', hazardOverride, 'reroute'],
+  ['recovery', hazardOverride, 'clear'],
+  ['hazard_override', hazardOverride, 'hazard'],
+  ['hazard_override', null, 'clear'],
+])('%s with %j', (phase, override, expected) => {
+  expect(hoodStateOf({ phase, hazardOverride: override })).toBe(expected);
+});

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { type LngLat, pointAt } from '../lib/geo.ts';
+import { distanceToRouteMeters } from './reroute-distance.ts';
+
+const corner = pointAt(48, 11, 0, 1000);
+const end = pointAt(corner.lat, corner.lng, 90, 1000);
+const line: LngLat[] = [[11, 48], [corner.lng, corner.lat], [corner.lng, corner.lat], [end.lng, end.lat]];
+
+test.each([
+  ['beside a segment', pointAt(48.004, 11, 270, 60), 60],
+  ['before the start', pointAt(48, 11, 180, 300), 300],
+  ['far from everything', pointAt(corner.lat, corner.lng, 315, 50_000), 50_000],
+])('%s', (_, { lat, lng }, metres) => {
+  expect(distanceToRouteMeters(lat, lng, line) / metres).toBeCloseTo(1, 2);
+  expect(distanceToRouteMeters(lat, lng, { coordinates: line })).toBe(distanceToRouteMeters(lat, lng, line));
+});
+
+test('no line is infinitely far, and so is a segment without an end', () => {
+  for (const geometry of [null, [], line.slice(0, 1), { coordinates: undefined }, [line[0], null, line[3]] as LngLat[]]) {
+    expect(distanceToRouteMeters(48, 11, geometry)).toBe(Number.POSITIVE_INFINITY);
+  }
+});

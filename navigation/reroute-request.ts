@@ -1,0 +1,53 @@
+import type { LatLng } from '../lib/geo.ts';
+import type { RouteOption, RouteReply } from '../lib/route-option.ts';
+import type { RouteAdapter } from '../search/published.ts';
+import type { AdaptedRoute } from './published.ts';
+import type { ForwardOrigin } from './reroute-origin.ts';
+
+/** A lost reply must not keep the next attempt waiting for ever. */
+const NO_ANSWER_MS = 20_000;
+
+/** The best route from just ahead of the driver, through the page's route adapter where it has one. */
+export async function fetchForwardRoute(origin: ForwardOrigin, destination: LatLng): Promise<AdaptedRoute> {
+  const { lat, lng, heading } = origin;
+  const context = {
+    heading,
+    bearing: heading,
+    forwardOrigin: true,
+    rawOrigin: { lat: origin.rawLat, lng: origin.rawLng },
+    projectedOrigin: { lat, lng },
+    reason: `v105c_forward_live_reroute_${origin.reason.toLowerCase()}`,
+  };
+  const adapter: RouteAdapter | undefined = window.ktFetchRoute;
+  const route = adapter
+    ? (await adapter(lat, lng, destination.lat, destination.lng, context)).routes?.[0]
+    : await askRouteService({ origin: { lat, lng, heading }, destination: { lat: destination.lat, lng: destination.lng }, context });
+  if (!route) throw new Error('No reroute returned');
+  return route;
+}
+
+async function askRouteService(body: object): Promise<AdaptedRoute | null> {
+  const response = await fetch('/api/korvel-tambo/route', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(body),
+    signal: AbortSignal.timeout(NO_ANSWER_MS),
+  });
+  const reply = response.ok ? ((await response.json().catch(() => null)) as RouteReply | null) : null;
+  if (!reply) throw new Error(`route_fetch_failed_${response.status}`);
+  const option = reply.ok === true ? reply.result?.options?.[0] : null;
+  return option?.geometry ? adaptOption(option) : null;
+}
+
+/** The steps stay as the service gave them, so that guidance words them as it did before the driver left the route. */
+function adaptOption(option: RouteOption): AdaptedRoute {
+  const distance = option.distanceMeters ?? 0;
+  const duration = option.durationSeconds ?? 0;
+  const { type = 'LineString', coordinates = [] } = option.geometry ?? {};
+  return {
+    distance,
+    duration,
+    geometry: { type, coordinates },
+    legs: [{ distance, duration, summary: option.name ?? '', steps: option.steps ?? [] }],
+  };
+}

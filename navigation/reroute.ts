@@ -1,0 +1,169 @@
+import { kt2 } from '../browser/kt2.ts';
+import type { LatLng } from '../lib/geo.ts';
+import { classify, type Deviation, type DeviationClass, wantsReroute } from './reroute-classes.ts';
+import { showRerouteDebug } from './reroute-debug.ts';
+import { distanceToRouteMeters, positionsOf, type RouteGeometry } from './reroute-distance.ts';
+import { type ForwardOrigin, forwardOrigin, hasPosition, type RerouteFix } from './reroute-origin.ts';
+import { fetchForwardRoute } from './reroute-request.ts';
+
+const CHECK_INTERVAL_MS = 500;
+const REROUTE_COOLDOWN_MS = 900;
+const AFTER_START_MS = 250;
+
+export interface RerouteState extends Deviation {
+  /** Metres from the last examined fix to the route line. */
+  distanceToRouteM: number | null;
+  lastCheckedAt: number;
+  lastChangedAt: number;
+}
+
+export interface RerouteController {
+  /** Looks at a fix; starts a reroute when the driver has left the route. */
+  onGps(fix: RerouteFix): void;
+  /** Fetches a new route to the same destination and swaps it in. Never rejects. */
+  silentRerouteFromGps(fix: RerouteFix, trigger: string, metres: number): Promise<void>;
+  getState(): RerouteState;
+  distanceToRouteMeters(lat: number, lng: number, geometry: RouteGeometry): number;
+  forwardOriginV105C(fix: RerouteFix, reason: string): ForwardOrigin | null;
+}
+
+/** What rerouting reads of the route, whichever module keeps it. */
+interface FollowedRoute {
+  active: boolean;
+  destination: LatLng | null;
+  routeGeometry: RouteGeometry;
+}
+
+const followedRoute = (): FollowedRoute | undefined => kt2().routeGet?.();
+
+export function installReroute(): void {
+  const state: RerouteState = {
+    status: 'ON_ROUTE',
+    distanceToRouteM: null,
+    lastCheckedAt: 0,
+    lastChangedAt: Date.now(),
+    offRouteSince: null,
+    majorSince: null,
+  };
+  let fetching = false;
+  let lastAttemptAt = 0;
+
+  const refreshDebugLine = () => showRerouteDebug(state.status, state.distanceToRouteM, fetching);
+
+  const setStatus = (status: DeviationClass, metres: number) => {
+    const changed = status !== state.status;
+    if (changed) {
+      console.log('[Reroute] state', state.status, status, Math.round(metres));
+      state.lastChangedAt = Date.now();
+    }
+    state.status = status;
+    state.distanceToRouteM = metres;
+    if (changed) kt2().emit?.('reroute:stateChanged', { status, distanceToRouteM: metres });
+    refreshDebugLine();
+  };
+
+  const controller: RerouteController = {
+    onGps(fix) {
+      const now = Date.now();
+      if (now - state.lastCheckedAt < CHECK_INTERVAL_MS) return;
+      state.lastCheckedAt = now;
+      const route = followedRoute();
+      if (!route?.active || !positionsOf(route.routeGeometry).length) {
+        setStatus('ON_ROUTE', 0);
+        return;
+      }
+      if (!hasPosition(fix)) return;
+      const metres = distanceToRouteMeters(fix.lat, fix.lng, route.routeGeometry);
+      const { status, ...times } = classify(state, metres, now);
+      Object.assign(state, times);
+      setStatus(status, metres);
+      if (wantsReroute(state, now)) void controller.silentRerouteFromGps(fix, status, metres);
+    },
+
+    async silentRerouteFromGps(fix, trigger, metres) {
+      const now = Date.now();
+      if (fetching || now - lastAttemptAt < REROUTE_COOLDOWN_MS) return;
+      const route = followedRoute();
+      const destination = route?.destination;
+      if (!route?.active || !isKnownPlace(destination) || !hasPosition(fix)) return;
+      fetching = true;
+      lastAttemptAt = now;
+      try {
+        refreshDebugLine();
+        console.log('[Reroute] silent fetch start', trigger, Math.round(metres));
+        const origin = controller.forwardOriginV105C(fix, trigger);
+        if (!origin) return;
+        bringMapForward();
+        console.log('[Reroute V105C] forward fetch start', Math.round(metres), origin);
+        const newRoute = await fetchForwardRoute(origin, destination);
+        // The driver may have ended the route meanwhile, or chosen another one.
+        if (!isStillBoundFor(destination)) return;
+        if (!kt2().routeSwapRoute?.({ routes: [newRoute], code: 'Ok' }, `silent_${trigger.toLowerCase()}`)) return;
+        quietly(() => kt2().routeSetDestination?.(destination));
+        quietly(() => kt2().mapDrawRoute?.(newRoute.geometry));
+        quietly(() => kt2().hudUpdate?.());
+        quietly(() => kt2().navCam?.setRouteMode?.());
+        Object.assign(state, { status: 'ON_ROUTE', distanceToRouteM: 0, offRouteSince: null, majorSince: null });
+        kt2().voiceSpeak?.('Route updated.');
+        console.log('[Reroute V105C] forward route swapped');
+      } catch (error) {
+        console.warn('[Reroute] silent reroute failed', error instanceof Error ? error.message : error);
+      } finally {
+        fetching = false;
+        refreshDebugLine();
+      }
+    },
+
+    getState: () => ({ ...state }),
+    distanceToRouteMeters,
+    forwardOriginV105C: (fix, reason) => {
+      const { currentHeading, heading, lastHeading, navCam, currentSpeedMps, speedMps } = kt2();
+      return forwardOrigin(fix, reason, {
+        headings: [currentHeading, heading, lastHeading, navCam?.heading],
+        speedsMps: [currentSpeedMps, speedMps],
+      });
+    },
+  };
+
+  /** A route planned from a place further back is replaced by one that begins just ahead of the driver. */
+  const rerouteSoon = () =>
+    setTimeout(() => {
+      const fix = kt2().gpsPosition;
+      const route = followedRoute();
+      if (fix && route?.active && route.destination) {
+        void controller.silentRerouteFromGps(fix, 'ROUTE_START_LIVE_FORWARD', 999);
+      }
+    }, AFTER_START_MS);
+
+  kt2().rerouteState = state;
+  kt2().rerouteController = controller;
+  window.addEventListener('kt:gps', ({ detail }) => controller.onGps(detail));
+  kt2().on?.('route:started', rerouteSoon);
+  window.addEventListener('kt:routeStarted', rerouteSoon);
+}
+
+/** A stored destination without coordinates reads 0, 0. */
+function isKnownPlace(place: LatLng | null | undefined): place is LatLng {
+  return hasPosition(place) && (place.lat !== 0 || place.lng !== 0);
+}
+
+function isStillBoundFor({ lat, lng }: LatLng): boolean {
+  const route = followedRoute();
+  return Boolean(route?.active) && route?.destination?.lat === lat && route.destination.lng === lng;
+}
+
+/** The new line is for the map, so a page that offers a way back to its map is taken there. */
+function bringMapForward(): void {
+  quietly(() => kt2().showMapView?.());
+  quietly(() => kt2().mapView?.());
+  quietly(() => kt2().setViewMode?.('map'));
+  document.body.classList.add('kt-screen-map');
+}
+
+function quietly(work: () => unknown): void {
+  try {
+    work();
+  } catch {
+    // The new route holds without it.
+  }
+}

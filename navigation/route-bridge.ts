@@ -1,0 +1,20 @@
+import { kt2 } from '../browser/kt2.ts';
+import { bridgeRecordOf, currentStep, nextStep } from './nav-record.ts';
+import type { NavRecord } from './published.ts';
+
+/** Lets modules read and steer the followed route without knowing the follower's record. */
+export function installRouteBridge(nav: NavRecord): void {
+  const shared = kt2();
+  shared.routeGet = () => bridgeRecordOf(nav);
+  shared.routeGetCurrentStep = () => currentStep(nav);
+  shared.routeGetNextStep = () => nextStep(nav);
+  shared.routeAdvanceStep ??= () => {
+    if (!nav.active || nav.stepIndex >= nav.steps.length - 1) return false;
+    nav.stepIndex += 1;
+    nav._turnCompletedAt = Date.now();
+    return true;
+  };
+  shared.routeStop ??= () => window.KTNavEndRoute?.();
+  shared.ktRouteActive = nav.active;
+  console.info('[KTNav Route State Bridge V25] installed');
+}

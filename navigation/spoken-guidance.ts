@@ -1,0 +1,108 @@
+import { FEET_PER_METRE } from '../lib/distance-text.ts';
+import { METRES_PER_MILE } from '../lib/route-option.ts';
+import { type RouteStep, text } from '../lib/route-step.ts';
+import type { GuidanceTick, Milestone } from './published.ts';
+
+/** A line that is due, unless one under the same key was due a short while ago. */
+export interface DueLine {
+  key: string;
+  cooldownMs: number;
+  /** Empty when there is nothing sensible to say. */
+  line: string;
+}
+
+const COOLDOWN = {
+  sameInstruction: 15_000,
+  finalTurn: 5000,
+  recovery: 10_000,
+  reroute: 8000,
+  hazard: 12_000,
+  milestone: 20_000,
+} as const;
+
+export function dueLines(tick: GuidanceTick): DueLine[] {
+  if (!tick.currentStep) return [];
+  const lines = tick.phaseChanged ? [phaseLine(tick)] : [];
+  return [...lines, milestoneLine(tick)].filter((due) => due !== null);
+}
+
+function phaseLine(tick: GuidanceTick): DueLine | null {
+  const { phase, stepIndex, distanceToManeuverM, hazardOverride } = tick;
+  const instruction = spokenText(tick.currentStep);
+  const key = `step_${stepIndex}_${phase}`;
+  switch (phase) {
+    case 'prepare':
+    case 'commit':
+      return { key, cooldownMs: COOLDOWN.sameInstruction, line: sentence(spokenDistance(distanceToManeuverM), instruction) };
+    case 'action':
+      return { key, cooldownMs: COOLDOWN.finalTurn, line: sentence('now', instruction) };
+    case 'recovery': {
+      // The turn just taken has moved the route on, so the current step is the one to come.
+      const line = tick.nextStep && instruction ? `Continue. ${instruction}.` : 'Continue straight.';
+      return { key, cooldownMs: COOLDOWN.recovery, line };
+    }
+    case 'reroute':
+      return { key: 'reroute', cooldownMs: COOLDOWN.reroute, line: 'Recalculating route.' };
+    default:
+      if (!hazardOverride) return null;
+      return { key: `hazard_${hazardOverride.type}`, cooldownMs: COOLDOWN.hazard, line: hazardOverride.label || 'Hazard ahead.' };
+  }
+}
+
+/** Milestones fall into quiet stretches, so they don't wait for a phase to begin. */
+function milestoneLine({ longStretchMilestone: milestone, stepIndex, currentStep }: GuidanceTick): DueLine | null {
+  if (!milestone) return null;
+  const instruction = spokenText(currentStep);
+  return {
+    key: `milestone_${stepIndex}_${milestone}`,
+    cooldownMs: COOLDOWN.milestone,
+    line: instruction && MILESTONE_LINES[milestone](instruction),
+  };
+}
+
+const MILESTONE_LINES: Record<Milestone, (instruction: string) => string> = {
+  halfway: (instruction) => `Halfway. ${instruction} ahead.`,
+  '5mi': (instruction) => `In five miles, ${instruction.toLowerCase()}.`,
+  '2mi': (instruction) => `In two miles, ${instruction.toLowerCase()}.`,
+};
+
+const spokenText = (step: RouteStep | null) => text(step?.maneuver?.instruction) || text(step?.name);
+
+/** Words for a distance; an unknown one is left out, as if the maneuver were here. */
+function spokenDistance(metres: number): string {
+  const feet = Math.round(metres * FEET_PER_METRE);
+  const miles = metres / METRES_PER_MILE;
+  if (!Number.isFinite(metres) || feet < 150) return 'now';
+  if (miles < 0.5) return `in ${feet} feet`;
+  if (miles < 1) return 'in half a mile';
+  return `in ${miles.toFixed(miles < 10 ? 1 : 0)} miles`;
+}
+
+/** A driver can't follow a bare compass heading. */
+const BARE_HEADING = /^head (north|south|east|west|northeast|northwest|southeast|southwest)$/i;
+
+function sentence(distance: string, instruction: string): string {
+  if (!instruction || BARE_HEADING.test(instruction)) return '';
+  if (distance === 'now') return `${instruction}.`;
+  return `${distance[0]!.toUpperCase()}${distance.slice(1)}, ${instruction.toLowerCase()}.`;
+}
+
+export function installSpokenGuidance(): void {
+  const lastDue = new Map<string, number>();
+
+  const canSpeak = (key: string, cooldownMs: number) => {
+    const now = Date.now();
+    if (now - (lastDue.get(key) ?? -Infinity) < cooldownMs) return false;
+    lastDue.set(key, now);
+    return true;
+  };
+  const speak = (line: string) => {
+    if (line) window.ktSpeakOnce?.(line);
+  };
+
+  window.KTAudioGuidance = { speak, canSpeak };
+  window.addEventListener('kt:guidance:tick', ({ detail }) => {
+    if (!window.KTGuidanceEngine?.PHASE) return;
+    for (const { key, cooldownMs, line } of dueLines(detail)) if (canSpeak(key, cooldownMs)) speak(line);
+  });
+}

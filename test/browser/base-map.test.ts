@@ -1,0 +1,59 @@
+import { expect } from 'vitest';
+import type { App } from '../kit/app.ts';
+import { standAt, test } from '../kit/test.ts';
+
+const KEY = 'kt_map_layer_v104b';
+const GREY_TILE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mOsr6//DwAFhAKAZnzx9wAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+async function withVendorMaps({ page }: App): Promise<void> {
+  await page.route('**/mapbox-token*', (route) => route.fulfill({ json: { hasToken: true, token: 'a b' } }));
+  await page.route('**/styles/v1/mapbox/**', (route) => route.fulfill({ body: GREY_TILE, contentType: 'image/png' }));
+}
+
+const layersShown = ({ page }: App) =>
+  page.evaluate(() => window.KTState!.map?.getStyle()?.layers.map(({ id }) => id) ?? []);
+const marked = ({ page }: App) => page.locator('#ktMapLayerMenuV104B button.active').allInnerTexts();
+
+test('a driver picks another base map, and finds it again at the next start', async ({ app }) => {
+  await withVendorMaps(app);
+  await app.open('/kt');
+  await app.phone.moveTo(standAt({ lat: 42.3601, lng: -71.0589 }, 1)[0]!);
+  await app.pass(3);
+
+  const menu = app.page.locator('#ktMapLayerMenuV104B');
+  await app.page.click('#ktLayersBtn');
+  await app.screenshot('base-map-menu');
+  for (const height of [844, 568]) {
+    await app.page.setViewportSize({ width: 390, height });
+    await app.until(() => app.page.evaluate(() => window.KTState!.map!.getCanvas().clientHeight === innerHeight));
+    await app.pass(1);
+    const panel = (await menu.boundingBox())!;
+    expect(panel.y + panel.height).toBeLessThan((await app.page.locator('canvas.maplibregl-marker').boundingBox())!.y);
+  }
+  await app.page.click('#ktTitle', { force: true, position: { x: 5, y: 5 } });
+  expect(await menu.isVisible()).toBe(false);
+
+  await app.page.click('#ktLayersBtn');
+  await app.page.click('text=Satellite Streets');
+  expect(await menu.isVisible()).toBe(false);
+  await app.until(async () => (await layersShown(app)).includes('kt-mapbox-raster-layer-v104c'));
+
+  await app.open('/kt');
+  await app.until(async () => (await layersShown(app)).includes('kt-mapbox-raster-layer-v104c'));
+  expect(await marked(app)).toEqual(['Satellite Streets']);
+  await app.until(() => app.page.isVisible('canvas.maplibregl-marker'));
+});
+
+test('without a token the free map stays, and a stored vendor map is forgotten', async ({ app }) => {
+  await app.store(KEY, 'mapbox-nav');
+  await app.page.route('**/mapbox-token*', (route) => route.fulfill({ json: { hasToken: false } }));
+  await app.open('/kt');
+  await app.until(async () => (await marked(app))[0] === 'Free Map');
+  expect(await app.page.evaluate((key) => localStorage.getItem(key), KEY)).toBe('free');
+  await app.page.click('#ktLayersBtn');
+  expect(await app.page.locator('#ktMapLayerMenuV104B button:disabled').count()).toBe(3);
+  await app.screenshot('base-map-menu-free');
+});

@@ -1,0 +1,116 @@
+import { expect } from 'vitest';
+import type { ObjectDetector } from '../../eye/published.ts';
+import { type LngLat, pointAt } from '../../lib/geo.ts';
+import type { RouteRecord } from '../../lib/route-record.ts';
+import type { Surface } from '../../map/published.ts';
+import type { App } from '../kit/app.ts';
+import { driveAlong, test } from '../kit/test.ts';
+
+const start = { lat: 42.3601, lng: -71.0589 };
+const corner = pointAt(start.lat, start.lng, 0, 500);
+const end = pointAt(corner.lat, corner.lng, 90, 500);
+const line: LngLat[] = [start, corner, end].map(({ lat, lng }) => [lng, lat]);
+const route: RouteRecord = {
+  active: true,
+  destination: { name: 'Harbor Cafe', ...end },
+  selectedRoute: {
+    geometry: { type: 'LineString', coordinates: line },
+    steps: [
+      { name: 'North Street', distance: 500, maneuver: { type: 'depart', location: line[0]! } },
+      { name: 'East Street', distance: 500, maneuver: { type: 'turn', modifier: 'right', location: line[1]! } },
+      { name: 'East Street', distance: 0, maneuver: { type: 'arrive', location: line[2]! } },
+    ],
+  },
+};
+
+/** What the driver sees behind the controls once the layers have stopped fading. */
+const shown = ({ page }: App) =>
+  page.evaluate(() => {
+    for (const animation of document.getAnimations()) animation.finish();
+    const opacity = (id: string) => Number(getComputedStyle(document.getElementById(id)!).opacity);
+    const layers = `${opacity('ktMap')}${opacity('ktEyeCamera')}`;
+    return { '10': 'map', '01': 'camera' }[layers] ?? `map ${opacity('ktMap')}, camera ${opacity('ktEyeCamera')}`;
+  });
+const surface = ({ page }: App) => page.evaluate(() => window.KT2!.currentSurface);
+const letTheEyeWatch = (app: App) => app.store('kt_korvel_eye_settings_v1', { korvelEyeAwareness: true });
+
+test.for<[name: string, surface: Surface, prepare: (app: App) => Promise<unknown>]>([
+  ['that the driver never allowed', 'eye', async () => {}],
+  ['that is refused', 'eye', async (app) => [await letTheEyeWatch(app), await app.phone.refuse('camera')]],
+  ['that is missing', 'eye', async (app) => [await letTheEyeWatch(app), await app.phone.lack('camera')]],
+  ['that the battery is too low for', 'map', async (app) => [await letTheEyeWatch(app), await app.phone.battery({ level: 0.4 })]],
+])('a driver keeps the map with a camera %s', async ([, expected, prepare], { app }) => {
+  await prepare(app);
+  await app.store('kt_route_state', route);
+  await app.open('/kt');
+  const seen = new Set<string>();
+  await app.drive(driveAlong(line).slice(0, 15), { each: async () => seen.add(await shown(app)) });
+  expect(await surface(app)).toBe(expected);
+  expect([...seen]).toEqual(['map']);
+});
+
+test('the camera shows the road between the turns and makes way for the map at each', async ({ app }) => {
+  await letTheEyeWatch(app);
+  await app.store('kt_route_state', route);
+  await app.open('/kt');
+  await app.until(() => app.page.evaluate(() => document.body.classList.contains('kt-eye-live')));
+  const changes: Array<[metres: number, shown: string]> = [];
+  await app.drive(driveAlong(line), {
+    each: async ({ metres }) => {
+      const now = await shown(app);
+      if (changes.at(-1)?.[1] !== now) changes.push([metres, now]);
+      return metres < 720;
+    },
+  });
+  // The start counts as a maneuver.
+  expect(changes.map(([, shown]) => shown)).toEqual(['map', 'camera', 'map', 'camera', 'map']);
+  for (const [i, metres] of [0, 75, 200, 575, 700].entries()) expect(Math.abs(changes[i]![0] - metres)).toBeLessThan(20);
+});
+
+test('a tap opens the Eye, and the map comes back when its picture ends', async ({ app }) => {
+  await app.open('/kt');
+  const tab = app.page.locator('#ktTabEye');
+  expect(await shown(app)).toBe('map');
+  await tab.tap();
+  await app.until(async () => (await shown(app)) === 'camera');
+  expect(await tab.textContent()).toBe('MAP VIEW');
+  await app.screenshot('eye');
+  await app.page.evaluate(() => {
+    const [track] = window.KTCameraBrokerV20!.getStream()!.getTracks();
+    track!.stop();
+    track!.dispatchEvent(new Event('ended'));
+  });
+  expect([await surface(app), await shown(app)]).toEqual(['eye', 'map']);
+  await tab.tap();
+  expect([await surface(app), await tab.textContent()]).toEqual(['map', 'EYE VIEW']);
+});
+
+test('the camera is opened once for all who ask, and closed when the battery runs low', async ({ app }) => {
+  await app.open('/kt');
+  await app.page.evaluate(() => {
+    const devices = navigator.mediaDevices;
+    const open = devices.getUserMedia.bind(devices);
+    const calls: string[] = [];
+    devices.getUserMedia = (wanted) => {
+      calls.push('opened');
+      return open(wanted);
+    };
+    const KTVision: ObjectDetector = { start: ({ id }) => calls.push(`watches ${id}`), stop: () => calls.push('stopped') };
+    Object.assign(window, { calls, KTVision });
+  });
+  const ask = (force: boolean) =>
+    app.page.evaluate(async (force) => {
+      const { ensure } = window.KTCameraBrokerV20!;
+      const [one, other] = await Promise.all([ensure({ force }), ensure({ force })]);
+      return one === other && one?.active;
+    }, force);
+  const calls = () => app.page.evaluate(() => (window as unknown as { calls: string[] }).calls.splice(0));
+
+  expect(await ask(false)).toBe(true);
+  expect(await calls()).toEqual(['opened', 'watches ktEyeCamera']);
+  await app.phone.battery({ level: 0.4 });
+  expect(await calls()).toEqual(['stopped']);
+  expect(await ask(false)).toBeFalsy();
+  expect(await ask(true)).toBe(true);
+  expect(await calls()).toEqual(['opened', 'watches ktEyeCamera']);
+});

@@ -1,0 +1,24 @@
+import { type Browser, chromium } from 'playwright-core';
+import { findChromium } from '../../scripts/prepare.mjs';
+
+/** Draws maps without a graphics card, has a test picture for its camera, and asks nobody outside for anything. */
+const FLAGS = [
+  '--use-angle=swiftshader', ...(process.env.FLAG ? [process.env.FLAG] : []), ...(process.env.FLAG ? [process.env.FLAG] : []), ...(process.env.FLAG ? [process.env.FLAG] : []),
+  '--enable-unsafe-swiftshader',
+  '--ignore-gpu-blocklist',
+  '--use-fake-device-for-media-stream',
+  '--use-fake-ui-for-media-stream',
+  '--autoplay-policy=no-user-gesture-required',
+  '--ignore-certificate-errors',
+  '--disable-quic',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--no-first-run',
+];
+
+export async function launchBrowser({ visible = false } = {}): Promise<Browser> {
+  const executablePath = findChromium();
+  if (!executablePath) throw new Error('No Chromium found. Install it, or name one in CHROMIUM.');
+  return chromium.launch({ executablePath, headless: !visible, args: FLAGS });
+}

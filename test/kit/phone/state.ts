@@ -1,0 +1,56 @@
+import type { Reading } from '../track.ts';
+
+/** What a phone's web view may lack. */
+export type Feature = 'battery' | 'camera' | 'position' | 'recogniser' | 'speech' | 'webgl';
+/** What its driver may refuse. */
+export type Permission = 'camera' | 'microphone' | 'position';
+
+/** What the phone remembers while its pages change. */
+export interface PhoneState {
+  /** Simulated time, ms since 1970. */
+  time: number;
+  /** The test moves the clock and doesn't want it to run by itself. */
+  attended: boolean;
+  msPerFrame: number;
+  /** Positions come from the browser itself. */
+  ownPosition: boolean;
+  position: Reading | null;
+  battery: { level: number; charging: boolean };
+  missing: Feature[];
+  refused: Permission[];
+  /** Storage keys that can't be written; `*` stands for all. */
+  unwritable: string[];
+  /** Simulated seconds that replies take, by a part of their address. */
+  delays: Record<string, number>;
+}
+
+/** Told to the test as it happens. */
+export type PhoneEvent =
+  | { kind: 'said'; text: string; time: number; position: Reading | null }
+  | { kind: 'cut off' }
+  | { kind: 'left for'; address: string };
+export type Tell = (event: PhoneEvent) => void;
+
+const fresh = (): PhoneState => ({
+  time: Date.now(),
+  attended: false,
+  msPerFrame: 250,
+  ownPosition: false,
+  position: null,
+  battery: { level: 0.9, charging: false },
+  missing: [],
+  refused: [],
+  unwritable: [],
+  delays: {},
+});
+
+/** Takes over what the page before left behind. The tab's name is a place that no page of the app looks at. */
+export function takeOver(): PhoneState {
+  const left = window.name;
+  window.name = '';
+  return left ? (JSON.parse(left) as PhoneState) : fresh();
+}
+
+export function leaveBehind(state: PhoneState): void {
+  window.name = JSON.stringify(state);
+}

@@ -1,0 +1,26 @@
+import { type Backend, startBackend } from '../../backend/server.ts';
+import { startGateway } from '../../gateway/server.ts';
+import { readSettings } from '../../gateway/settings.ts';
+import type { Built } from './build.ts';
+
+export interface Servers {
+  /** The address at which the app opens. */
+  origin: string;
+  backend: Backend;
+  close(): Promise<void>;
+}
+
+/** The embedded backend with nothing stored, and the gateway before it, on free ports of this machine only. */
+export async function startServers({ publicDir, tlsKeyFile, tlsCertFile }: Built): Promise<Servers> {
+  const backend = await startBackend({ host: '127.0.0.1', port: 0, database: ':memory:' });
+  const apiTarget = `http://127.0.0.1:${backend.port}`;
+  const gateway = await startGateway({ ...readSettings({}), host: '127.0.0.1', port: 0, apiTarget, publicDir, tlsKeyFile, tlsCertFile });
+  return {
+    origin: `https://127.0.0.1:${gateway.port}`,
+    backend,
+    async close() {
+      await gateway.close();
+      await backend.close();
+    },
+  };
+}
