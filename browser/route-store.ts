@@ -1,8 +1,5 @@
 import { FULL_ROUTE_KEY, readRoute, ROUTE_KEY, type RouteRecord } from '../lib/route-record.ts';
-import { deviceStore, tabStore } from './storage.ts';
-
-/** The largest record that can be made again at any time. */
-const CATEGORY_CACHE = 'kt_search_category_cache_v96';
+import { deviceStore, tabStore, writeMakingRoom } from './storage.ts';
 
 /**
  * Keeps the route that the map page guides along. An earlier route is removed first, so that a refused write can never
@@ -10,10 +7,7 @@ const CATEGORY_CACHE = 'kt_search_category_cache_v96';
  */
 export function storeRoute(record: RouteRecord): boolean {
   forgetRoute();
-  if (deviceStore.writeJson(ROUTE_KEY, record)) return true;
-
-  deviceStore.remove(CATEGORY_CACHE);
-  if (deviceStore.writeJson(ROUTE_KEY, record)) return true;
+  if (writeMakingRoom(ROUTE_KEY, record)) return true;
 
   const reduced = { ...record, selectedRoute: { ...record.selectedRoute, geometry: null, steps: [] } };
   if (tabStore.writeJson(FULL_ROUTE_KEY, record) && deviceStore.writeJson(ROUTE_KEY, reduced)) return true;

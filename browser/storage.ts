@@ -34,5 +34,15 @@ function store(area: () => Storage): KeyedStore {
 
 /** Kept until removed. */
 export const deviceStore = store(() => localStorage);
+/** The largest record that can be made again at any time. */
+export const CATEGORY_CACHE_KEY = 'kt_search_category_cache_v96';
+
+/** Writes a record that the driver needs now; on a full device the category cache makes room for it. */
+export function writeMakingRoom(key: string, value: unknown): boolean {
+  if (deviceStore.writeJson(key, value)) return true;
+  deviceStore.remove(CATEGORY_CACHE_KEY);
+  return deviceStore.writeJson(key, value);
+}
+
 /** Kept until the tab ends. */
 export const tabStore = store(() => sessionStorage);

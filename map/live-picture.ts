@@ -1,5 +1,6 @@
 import { isLive } from '../browser/camera.ts';
 import { byId } from '../browser/dom.ts';
+import { labelControls } from './surface.ts';
 
 /** The page's style hides the map only under this class, so a driver whose camera shows nothing keeps the map. */
 const LIVE = 'kt-eye-live';
@@ -14,6 +15,7 @@ function showsPicture(video: HTMLVideoElement): boolean {
 export function checkPicture(): void {
   const video = byId<HTMLVideoElement>('ktEyeCamera');
   document.body.classList.toggle(LIVE, video !== null && showsPicture(video));
+  labelControls();
 }
 
 /** Keeps the class true for as long as the video shows this stream. */

@@ -90,6 +90,11 @@ function drawTriangle(): HTMLCanvasElement {
   pen.lineTo(11, 13);
   pen.lineTo(-11, 13);
   pen.closePath();
+  // A dark rim sets the driver off from a route line of the same violet.
+  pen.lineJoin = 'round';
+  pen.strokeStyle = '#12002b';
+  pen.lineWidth = 10;
+  pen.stroke();
   pen.shadowColor = 'rgba(168,85,247,1)';
   pen.shadowBlur = 16;
   pen.fillStyle = '#a855f7';

@@ -2,7 +2,7 @@ import { type BatteryReading, watchBattery } from '../browser/battery.ts';
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
 import type { PowerMode, PowerRules, PowerState, Surface } from './published.ts';
-import { shownSurface, tappedControl } from './surface.ts';
+import { seenSurface, shownSurface, tappedControl } from './surface.ts';
 
 const LOW_LEVEL = 0.6;
 /** Until then an unread battery may still turn out to be low. */
@@ -38,9 +38,9 @@ export function installPowerGate(): void {
     return (kt2().powerMode = { batteryKnown, level, charging, userEyeOptIn, ...rules() });
   };
 
-  /** Runs before the surface changes, so a tap on the Map surface is one that leads to the Eye. */
+  /** Runs before the surface changes, so a tap on the map is one that leads to the Eye. */
   const noteManualEyeIntent = () => {
-    state.userEyeOptIn = shownSurface() === 'map';
+    state.userEyeOptIn = seenSurface() === 'map';
     state.lastMode = state.userEyeOptIn ? 'manual-eye-opt-in' : 'manual-map-power-save';
     announce('kt:power-mode-change', { ...state, ...rules() });
   };

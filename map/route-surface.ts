@@ -135,6 +135,7 @@ export function chainEnd(steps: RouteStep[], start: number, radius: number): num
 /** A check's view of the drive, for whoever wonders why a surface is shown. */
 export function describe(route: RouteSnapshot, hold: MapHold, surface: Surface, eyeAllowed: boolean, reason: string) {
   const rounded = (metres: number) => (Number.isFinite(metres) ? Math.round(metres) : null);
+  const { enterM, exitM } = switchDistances(route);
   return {
     active: route.active,
     routeSource: route.raw.source ?? (route.active ? 'KTNav-direct' : 'unknown'),
@@ -146,7 +147,7 @@ export function describe(route: RouteSnapshot, hold: MapHold, surface: Surface, 
     distSource: route.distanceSource,
     mph: Math.round(route.mph),
     highIntent: route.highIntent,
-    ...(route.active && { ...switchDistances(route), reachedM: reachedDistance(route.mph) }),
+    ...(route.active && { enterM, exitM, reachedM: reachedDistance(route.mph) }),
     chainEnd: hold.clusterEndIndex,
     minEndM: rounded(hold.minDistanceToClusterEndM),
     autoEyeAllowed: eyeAllowed,

@@ -2,7 +2,7 @@ import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { whenReady } from '../browser/ready.ts';
 import type { Surface } from './published.ts';
-import { markSurface, tappedControl } from './surface.ts';
+import { labelControls, markSurface, tappedControl } from './surface.ts';
 import './surface-crossfade.css';
 
 const BOXES_MS = 12_000;
@@ -11,7 +11,6 @@ const RULES: Record<Surface, string> = {
   map: 'camera opacity 1 to 0 while map opacity 0 to 1',
 };
 
-let current: Surface = 'map';
 let hidingBoxes: ReturnType<typeof setTimeout> | undefined;
 
 /** The page may only open the camera by itself when the driver lets the Eye watch, or chose the Eye by hand. */
@@ -33,13 +32,10 @@ function showSurface(mode: string, source: string): void {
   const surface = String(mode).toLowerCase() === 'eye' ? 'eye' : 'map';
   // First, so that the camera and power rules see the surface as it was.
   warmCamera();
-  current = surface;
   markSurface(surface);
   byId('ktEyeCamera')?.classList.add('active');
   showBoxes(surface === 'eye');
-  const tab = byId('ktTabEye');
-  if (tab) tab.textContent = surface === 'eye' ? 'MAP VIEW' : 'EYE VIEW';
-  byId('ktEyeBtn')?.classList.toggle('active', surface === 'eye');
+  labelControls();
   kt2().currentSurface = window.KTCurrentSurface = surface;
   console.log('[KT Crossfade Authority V15]', surface, source, RULES[surface]);
 }
@@ -49,7 +45,8 @@ function onTap(event: Event): void {
   if (!control) return;
   event.preventDefault();
   event.stopImmediatePropagation();
-  window.KTApplySurfaceBlendV15?.(current === 'eye' ? 'map' : 'eye', control.id);
+  // The power gate heard the tap first and has noted what the driver wants.
+  window.KTApplySurfaceBlendV15?.(window.KTPowerModeV18?.state.userEyeOptIn ? 'eye' : 'map', control.id);
 }
 
 /** The single owner of the shown surface. */

@@ -1,3 +1,4 @@
+import { byId } from '../browser/dom.ts';
 import type { Surface } from './published.ts';
 
 const CONTROLS = '#ktTabEye, #ktTabMap, #ktViewBar, #ktEyeBtn';
@@ -5,6 +6,20 @@ const CONTROLS = '#ktTabEye, #ktTabMap, #ktViewBar, #ktEyeBtn';
 /** The surface as the page's modules know it: a class on the body. */
 export function shownSurface(): Surface {
   return document.body.classList.contains('kt-surface-eye') ? 'eye' : 'map';
+}
+
+/** An Eye surface that the page chose by itself and that has no picture is still the map to the driver. */
+export function seenSurface(): Surface {
+  const isSeen = document.body.classList.contains('kt-eye-live') || window.KTPowerModeV18?.state.userEyeOptIn;
+  return isSeen ? shownSurface() : 'map';
+}
+
+/** The view control offers the other view. */
+export function labelControls(): void {
+  const isEye = seenSurface() === 'eye';
+  const tab = byId('ktTabEye');
+  if (tab) tab.textContent = isEye ? 'MAP VIEW' : 'EYE VIEW';
+  byId('ktEyeBtn')?.classList.toggle('active', isEye);
 }
 
 export function markSurface(surface: Surface): void {

@@ -59,6 +59,7 @@ type Position = Pick<GpsFix, 'lat' | 'lng' | 'speed'>;
 
 const TICK_MS = 1000;
 const ARRIVED_M = 40;
+const SET_BACK_M = 400;
 
 /** What a fix means for the route: how far the driver is, and what to say. Null when it comes too soon after the last. */
 export function follow(route: FollowedRoute, before: Progress, fix: Position, now: number): Followed | null {
@@ -69,21 +70,30 @@ export function follow(route: FollowedRoute, before: Progress, fix: Position, no
   progress._secsSinceTurn = turnedAt === null ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000;
 
   const lines: string[] = [];
-  const prompt = next && next.step > before.lastSpokenStep ? promptFor(steps[next.step], next.metres) : '';
-  if (next && prompt) {
-    progress.lastSpokenStep = next.step;
-    lines.push(prompt);
+  if (next && next.step > before.lastSpokenStep) {
+    const prompt = promptFor(steps[next.step], next.metres);
+    const isSaid = fix.speed > FAST_MPH;
+    if (prompt) progress.lastSpokenStep = next.step;
+    if (prompt && !isSaid) lines.push(prompt);
   }
   const arrived =
     destination !== null &&
     !before._arrivalFired &&
     progress.stepIndex >= steps.length - 1 &&
-    distanceBetween(fix.lat, fix.lng, destination.lat, destination.lng) < ARRIVED_M;
+    metresToGo(route.line, destination, fix) < ARRIVED_M;
   if (arrived) {
     progress._arrivalFired = true;
     lines.push('You have arrived.');
   }
   return { progress, lines, snapped, arrived };
+}
+
+/** A place that lies back from the road is reached where the road to it ends. */
+function metresToGo({ points }: RouteLine, destination: LatLng, { lat, lng }: Position): number {
+  const toDestination = distanceBetween(lat, lng, destination.lat, destination.lng);
+  const end = points.at(-1);
+  const isOnWay = end && distanceBetween(end[1], end[0], destination.lat, destination.lng) < SET_BACK_M;
+  return isOnWay ? Math.min(toDestination, distanceBetween(lat, lng, end[1], end[0])) : toDestination;
 }
 
 const MOVING_MPH = 2.5;
@@ -178,6 +188,8 @@ function stepAhead({ steps, maneuversAlong }: FollowedRoute, step: number, along
 
 const PROMPT_M = 250;
 const NOW_M = 60;
+/** On a fast road guidance has already said the maneuver itself by now; its distance would come too late. */
+const FAST_MPH = 45;
 
 function promptFor(step: RouteStep | undefined, metres: number): string {
   if (!step || metres >= PROMPT_M) return '';

@@ -9,7 +9,7 @@ const next: RouteStep = { name: 'Oak St', maneuver: { type: 'turn', modifier: 's
 const tick = (fields: Partial<GuidanceTick>) =>
   ({ ...idleGuidance(), currentStep: turn, nextStep: next, distanceToManeuverM: 200, speedMph: 22.37, ...fields }) as GuidanceTick;
 
-const left = { arrow: '↰', instruction: 'Turn left onto Elm St', distance: '656 ft', then: 'Bear right onto Oak St' };
+const left = { arrow: '↰', instruction: 'Turn left onto Elm St', distance: '656 ft', thenText: 'Bear right onto Oak St' };
 const hazardOverride = { type: 'police', label: 'Hazard ahead: police', priority: 2, distM: 300 };
 
 test.each<[string, Partial<GuidanceTick>, BannerChange]>([

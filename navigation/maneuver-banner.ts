@@ -11,7 +11,7 @@ interface View {
   arrow: string;
   instruction: string;
   distance?: string;
-  then?: string;
+  thenText?: string;
 }
 
 /** What the banner does on a tick. */
@@ -31,10 +31,10 @@ export function bannerChange(tick: GuidanceTick): BannerChange {
   const packet = tick.guidancePacket as Partial<GuidanceTick> | undefined;
   const instruction =
     packet?.instruction || tick.instruction || phaseInstruction(bannerInstruction(currentStep), phase, metres);
-  const then = packet?.thenInstruction || tick.thenInstruction || bannerInstruction(nextStep);
+  const thenText = packet?.thenInstruction || tick.thenInstruction || bannerInstruction(nextStep);
   const arrow = packet?.arrow || tick.arrow || arrowFor(currentStep.maneuver?.modifier, currentStep.maneuver?.type);
   const distance = packet?.distanceText || tick.distanceText || guidanceDistance(metres);
-  const maneuver: View = { phase, arrow, instruction, distance, then };
+  const maneuver: View = { phase, arrow, instruction, distance, thenText };
 
   if (packet?.routeStartPreview || tick.routeStartPreview) {
     return { show: { ...maneuver, distance: distance || 'START' }, countdown: null };
@@ -133,7 +133,7 @@ export function installManeuverBanner(): void {
   window.addEventListener('kt:guidance:tick', ({ detail }) => {
     if (!window.KTGuidanceEngine?.PHASE) return;
     const { show: view, hideAfter, countdown } = bannerChange(detail);
-    if (view) show(view.arrow, view.instruction, view.distance, view.then, view.phase);
+    if (view) show(view.arrow, view.instruction, view.distance, view.thenText, view.phase);
     if (hideAfter !== undefined) hide(hideAfter);
     if (countdown === null) stopCountdown();
     else if (countdown) startCountdown(countdown.metres, countdown.metresPerSecond);

@@ -116,7 +116,10 @@ function drawAndAnnounce(nav: FollowerNav): void {
     if (nav.geometry !== geometry) return;
     drawRoute(theMap(), geometry);
     const instruction = followerInstruction(steps[0]);
-    if (instruction) window.ktSpeakOnce?.(`Route started. ${instruction}.`);
+    if (!instruction) return;
+    window.ktSpeakOnce?.(`Route started. ${instruction}.`);
+    // The first prompt would say the same again.
+    nav.lastSpokenStep = Math.max(0, nav.lastSpokenStep);
   };
   whenStyled(draw, 40, () =>
     console.warn('[KTNav load] paintWhenReady gave up after 10s -- style never reported loaded'),

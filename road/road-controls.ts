@@ -119,20 +119,18 @@ function badgeFor({ type }: TrafficControl): HTMLElement {
   return element;
 }
 
-/** Speaks of rail crossings near the driver, whether or not a route is driven. */
+/** Speaks of rail crossings near the driver, whether or not a route is driven. Tracks side by side are one warning. */
 function warnOfRail(here: DriverReading): void {
   const now = Date.now();
   for (const [key, at] of warnedAt) if (now - at >= WARN_AGAIN_MS) warnedAt.delete(key);
-  for (const crossing of railCrossingsNear(list, here)) {
-    const key = controlKey(crossing);
-    if (warnedAt.has(key)) continue;
-    warnedAt.set(key, now);
-    try {
-      say('Railroad crossing ahead.', ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak']);
-      toast('🚂 Railroad crossing ahead');
-    } catch {
-      // A page that can't speak still shows its badges.
-    }
+  const unsaid = railCrossingsNear(list, here).map(controlKey).filter((key) => !warnedAt.has(key));
+  for (const key of unsaid) warnedAt.set(key, now);
+  if (unsaid.length === 0) return;
+  try {
+    say('Railroad crossing ahead.', ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak']);
+    toast('🚂 Railroad crossing ahead');
+  } catch {
+    // A page that can't speak still shows its badges.
   }
 }
 

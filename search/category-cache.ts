@@ -1,10 +1,9 @@
-import { deviceStore } from '../browser/storage.ts';
+import { CATEGORY_CACHE_KEY, deviceStore } from '../browser/storage.ts';
 import type { LatLng } from '../lib/geo.ts';
 import type { Category } from './category-words.ts';
 import { mergePlaces } from './merge-places.ts';
 import type { Place } from './place.ts';
 
-export const CATEGORY_CACHE_KEY = 'kt_search_category_cache_v96';
 const FRESH_MS = 12 * 60_000;
 const MOST_ENTRIES = 60;
 

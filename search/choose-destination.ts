@@ -1,10 +1,9 @@
 import { pageAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
-import { deviceStore } from '../browser/storage.ts';
+import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { type FreshPick, PICKER_KEY, type PickedDestination } from '../lib/picker-state.ts';
 import { placePosition } from '../lib/place-position.ts';
-import { CATEGORY_CACHE_KEY } from './category-cache.ts';
 import type { PlaceItem } from './place.ts';
 import { saveRecent } from './recents.ts';
 
@@ -40,9 +39,7 @@ export function chooseDestination(place: PlaceItem): void {
 /** The earlier pick goes first: without room for the new one, the route picker must not lead to the old place. */
 function storePick(pick: FreshPick): void {
   deviceStore.remove(PICKER_KEY);
-  if (deviceStore.writeJson(PICKER_KEY, pick)) return;
-  deviceStore.remove(CATEGORY_CACHE_KEY);
-  deviceStore.writeJson(PICKER_KEY, pick);
+  writeMakingRoom(PICKER_KEY, pick);
 }
 
 let hiding: ReturnType<typeof setTimeout> | undefined;

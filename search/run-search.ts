@@ -4,8 +4,8 @@ import { readPreferences, splitByPreference } from './brand-preferences.ts';
 import { freshPlaces, readCategoryCache, rememberPlaces } from './category-cache.ts';
 import { CATEGORIES, type Category, categoryNamed } from './category-words.ts';
 import { findDriver } from './driver-position.ts';
-import { mergePlaces } from './merge-places.ts';
 import { selectFilter } from './filter-chips.ts';
+import { mergePlaces } from './merge-places.ts';
 import { drawSnapshot, rowsFromCache } from './nearby-snapshot.ts';
 import { type Place, toPlaces } from './place.ts';
 import { type Filter, isInFilter, placesOfCategory } from './place-filters.ts';
@@ -16,6 +16,9 @@ import { beginSearch, isCurrent, openMap, type Search, showPlaces, showReason, t
 
 const POSITION_PATIENCE_MS = 6000;
 const CATEGORY_RADIUS_M = '8000';
+
+/** The category last shown by preference. A tile searches twice, and its rows mustn't change places in between. */
+let arranged: Category | null = null;
 
 /** Searches for a text. The mode is a filter, or a category that a tile stands for. */
 export async function search(text: string, mode: string): Promise<void> {
@@ -89,7 +92,7 @@ async function searchCategory(begun: Search, category: Category, words: string):
   }
   const knownPlaces = () => freshPlaces(readCategoryCache(), category, driver);
   const known = knownPlaces();
-  if (known.length) showPlaces(begun, placeRows(known));
+  if (known.length) showPlaces(begun, arranged === category ? byPreference(known, category) : placeRows(known));
 
   const outcome = `No ${CATEGORIES[category].label} found nearby.`;
   try {
@@ -100,6 +103,7 @@ async function searchCategory(begun: Search, category: Category, words: string):
     if (places.length) {
       drawSnapshot(rowsFromCache(rememberPlaces(category, driver, places), driver));
       showPlaces(begun, byPreference(places, category));
+      arranged = category;
     } else if (reply.ok === false) showTrouble(begun, outcome);
     else showNothing(begun, outcome, [inFilter(begun.query, 'places', 'Look farther away')]);
   } catch (error) {

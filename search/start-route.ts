@@ -1,9 +1,9 @@
 import { pageAddress } from '../browser/addresses.ts';
 import { askJson } from '../browser/requests.ts';
+import { storeRoute } from '../browser/route-store.ts';
 import { type RouteCard, slimRoute } from '../lib/route-option.ts';
 import type { RouteRecord } from '../lib/route-record.ts';
 import { ktDebugLog } from './picker-log.ts';
-import { storeRoute } from './route-hand-off.ts';
 
 const START_LIMIT_MS = 4000;
 /** How the backend should begin a route for someone who sits in a parked car. */

@@ -121,7 +121,7 @@ test('an arrival ends only the route that arrived', async ({ app }) => {
 });
 
 test('a phone without room for the record and without a map still guides', async ({ app }) => {
-  await app.phone.lack('webgl');
+  await app.page.route('**/maplibre-gl-*.js', (request) => request.abort());
   await app.page.evaluate((full) => sessionStorage.setItem('kt_route_state_full', full), JSON.stringify(record));
   await openWith(app, { ...record, selectedRoute: { geometry: null, steps: [] } });
   await app.drive(part(0, middle));

@@ -33,20 +33,30 @@ const shown = ({ page }: App) =>
   });
 const surface = ({ page }: App) => page.evaluate(() => window.KT2!.currentSurface);
 const letTheEyeWatch = (app: App) => app.store('kt_korvel_eye_settings_v1', { korvelEyeAwareness: true });
+const removeCamera = ({ page }: App) =>
+  page.evaluate(() => void Object.defineProperty(navigator, 'mediaDevices', { value: undefined }));
 
-test.for<[name: string, surface: Surface, prepare: (app: App) => Promise<unknown>]>([
-  ['that the driver never allowed', 'eye', async () => {}],
-  ['that is refused', 'eye', async (app) => [await letTheEyeWatch(app), await app.phone.refuse('camera')]],
-  ['that is missing', 'eye', async (app) => [await letTheEyeWatch(app), await app.phone.lack('camera')]],
-  ['that the battery is too low for', 'map', async (app) => [await letTheEyeWatch(app), await app.phone.battery({ level: 0.4 })]],
-])('a driver keeps the map with a camera %s', async ([, expected, prepare], { app }) => {
-  await prepare(app);
+test.for<[camera: string, surface: Surface, prepare: (app: App) => Promise<void>]>([
+  ['missing', 'eye', removeCamera],
+  ['refused', 'eye', ({ phone }) => phone.refuse('camera')],
+  ['spared for a low battery', 'map', ({ phone }) => phone.battery({ level: 0.4 })],
+])('a driver whose camera is %s keeps the map', async ([, expected, prepare], { app }) => {
   await app.store('kt_route_state', route);
   await app.open('/kt');
+  await prepare(app);
+  await letTheEyeWatch(app);
   const seen = new Set<string>();
   await app.drive(driveAlong(line).slice(0, 15), { each: async () => seen.add(await shown(app)) });
   expect(await surface(app)).toBe(expected);
   expect([...seen]).toEqual(['map']);
+});
+
+test('a driver who never let the Eye watch keeps the map', async ({ app }) => {
+  await app.store('kt_route_state', route);
+  await app.open('/kt');
+  await app.drive(driveAlong(line).slice(0, 15));
+  expect([await surface(app), await shown(app)]).toEqual(['eye', 'map']);
+  await app.screenshot('eye-without-camera');
 });
 
 test('the camera shows the road between the turns and makes way for the map at each', async ({ app }) => {
@@ -83,6 +93,17 @@ test('a tap opens the Eye, and the map comes back when its picture ends', async 
   expect([await surface(app), await shown(app)]).toEqual(['eye', 'map']);
   await tab.tap();
   expect([await surface(app), await tab.textContent()]).toEqual(['map', 'EYE VIEW']);
+});
+
+test('a driver who cruises without a picture opens the Eye with one tap', async ({ app }) => {
+  await app.store('kt_route_state', route);
+  await app.open('/kt');
+  await app.until(() => app.page.evaluate(() => window.KTNav!.active));
+  await app.drive(driveAlong(line), { each: async () => (await surface(app)) !== 'eye' });
+  const tab = app.page.locator('#ktTabEye');
+  expect([await surface(app), await shown(app), await tab.textContent()]).toEqual(['eye', 'map', 'EYE VIEW']);
+  await tab.tap();
+  await app.until(async () => (await shown(app)) === 'camera');
 });
 
 test('the camera is opened once for all who ask, and closed when the battery runs low', async ({ app }) => {

@@ -1,6 +1,8 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Browser, Page } from 'playwright-core';
+import type { LatLng } from '../../lib/geo.ts';
+import type { RouteOption, RouteReply } from '../../lib/route-option.ts';
 import type { Backend } from '../../backend/server.ts';
 import type { Built } from './build.ts';
 import { answerDialogs, type Dialogs } from './dialogs.ts';
@@ -20,6 +22,11 @@ export interface Heard {
   position: Reading | null;
   /** Something cut it off. */
   cut: boolean;
+}
+
+interface Point {
+  x: number;
+  y: number;
 }
 
 /** The app on a phone, in the hands of a test. */
@@ -43,6 +50,10 @@ export interface App {
   pass(seconds: number): Promise<void>;
   /** Lets time pass until something is so, and fails when it isn't within some simulated seconds. */
   until(isSo: () => unknown, seconds?: number): Promise<void>;
+  /** The backend's routes from one place to another, the fastest first. */
+  routes(origin: LatLng, destination: LatLng): Promise<RouteOption[]>;
+  /** Draws a finger over the screen. */
+  drag(from: Point, to: Point): Promise<void>;
   /** Writes a record into device storage, as text or JSON. */
   store(key: string, record: unknown): Promise<void>;
   stored<T>(key: string): Promise<T | null>;
@@ -70,7 +81,7 @@ export async function openApp(browser: Browser, { phoneScript }: Built, { origin
     if (event.kind === 'cut off') heard.at(-1)!.cut = true;
     if (event.kind === 'left for') leftFor.push(event.address);
   });
-  await context.addInitScript({ content: phoneScript });
+  await context.addInitScript({ content: `if (window === top && location.protocol === 'https:') { ${phoneScript} }` });
 
   const page = await context.newPage();
   const phone = remotePhone(page);
@@ -90,7 +101,6 @@ export async function openApp(browser: Browser, { phoneScript }: Built, { origin
       return await work();
     } finally {
       await phone.attend(false);
-      await phone.draw();
     }
   };
 
@@ -120,12 +130,34 @@ export async function openApp(browser: Browser, { phoneScript }: Built, { origin
         await phone.advance(100);
       }
     },
+    async routes(origin, destination) {
+      const reply = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/route`, {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify({ origin, destination }),
+      });
+      return ((await reply.json()) as RouteReply).result?.options ?? [];
+    },
+    async drag(from, to) {
+      const screen = await context.newCDPSession(page);
+      const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Point[]) =>
+        screen.send('Input.dispatchTouchEvent', { type, touchPoints });
+      await touch('touchStart', from);
+      for (const part of [0.2, 0.4, 0.6, 0.8, 1]) {
+        await touch('touchMove', { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part });
+        await phone.nextFrame();
+      }
+      await touch('touchEnd');
+      await screen.detach();
+    },
     store: (key, record) =>
       page.evaluate(([key, text]) => localStorage.setItem(key, text), [key, typeof record === 'string' ? record : JSON.stringify(record)] as const),
     stored: (key) => page.evaluate((key) => JSON.parse(localStorage.getItem(key) ?? 'null'), key),
     async screenshot(name) {
-      await attended(settle);
+      await phone.watch(true);
+      await settle();
       await page.screenshot({ path: join(SCREENSHOTS, `${name}.png`), animations: 'disabled' });
+      await phone.watch(false);
     },
     close: () => context.close(),
   };

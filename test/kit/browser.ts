@@ -3,9 +3,11 @@ import { findChromium } from '../../scripts/prepare.mjs';
 
 /** Draws maps without a graphics card, has a test picture for its camera, and asks nobody outside for anything. */
 const FLAGS = [
-  '--use-angle=swiftshader', ...(process.env.FLAG ? [process.env.FLAG] : []), ...(process.env.FLAG ? [process.env.FLAG] : []), ...(process.env.FLAG ? [process.env.FLAG] : []),
+  '--use-angle=swiftshader',
   '--enable-unsafe-swiftshader',
   '--ignore-gpu-blocklist',
+  // Only maps need the imitated graphics card. Through it, the page around them would take most of a drive's time.
+  '--disable-gpu-compositing',
   '--use-fake-device-for-media-stream',
   '--use-fake-ui-for-media-stream',
   '--autoplay-policy=no-user-gesture-required',

@@ -34,7 +34,8 @@ export async function playTrack<Name extends string = never>(
   const names = Object.keys(watch) as Name[];
   const read = Object.fromEntries(names.map((name) => [name, []])) as unknown as Drive<Name>['read'];
   const firstLine = lines.length;
-  const start = await phone.now();
+  // A part of a track begins at once.
+  const start = (await phone.now()) - (track[0]?.at ?? 0) * 1000;
   const moments: Moment[] = [];
 
   for (const [i, { at, ...position }] of track.entries()) {

@@ -5,7 +5,7 @@ import type { RemotePhone } from './phone.ts';
 const PATIENCE_MS = 2000;
 const QUIET_FRAMES = 3;
 
-/** Returns what lets a page load and draw in its own time, while its clock all but stands. */
+/** Returns what lets a page load in its own time, while its clock all but stands. */
 export function settler(page: Page, phone: RemotePhone): () => Promise<void> {
   const pending = new Map<Request, number>();
   page.on('request', (request) => pending.set(request, Date.now()));
@@ -16,7 +16,7 @@ export function settler(page: Page, phone: RemotePhone): () => Promise<void> {
   return async () => {
     for (let quiet = 0; quiet < QUIET_FRAMES; ) {
       await page.waitForLoadState();
-      quiet = (await phone.draw()) && !isLoading() ? quiet + 1 : 0;
+      quiet = (await phone.nextFrame()) && !isLoading() ? quiet + 1 : 0;
     }
   };
 }

@@ -1,4 +1,5 @@
 import { angleBetween, type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
+import type { RouteOption } from '../../lib/route-option.ts';
 import { type MeasuredLine, measure } from './line.ts';
 
 /** What a phone reports of its position. */
@@ -34,9 +35,13 @@ const STEP = 2;
 const BEND = 10;
 const SLOWEST_IN_BENDS = 3;
 
-/** Drives along a line as a careful driver would: within the limit, slower in bends, at rest at the end. */
-export function driveAlong(line: LngLat[], manner: Manner = {}): Track {
-  const road = measure(line);
+/**
+ * Drives along a line, or a route at the speeds that it expects, as a careful driver would: within the limit, slower in
+ * bends, at rest at the end.
+ */
+export function driveAlong(way: LngLat[] | RouteOption, manner: Manner = {}): Track {
+  if (!Array.isArray(way)) return driveAlong(way.geometry!.coordinates!, { limit: pace(way), ...manner });
+  const road = measure(way);
   const track: Track = [];
   let previous = { time: 0, metres: 0, speed: 0 };
   for (const moment of moments(road, manner)) {
@@ -50,6 +55,13 @@ export function driveAlong(line: LngLat[], manner: Manner = {}): Track {
     previous = moment;
   }
   return [...track, ...standAt(road.at(road.length), 1).map((end) => ({ ...end, at: track.length }))];
+}
+
+/** The speed that a route expects on each of its steps. */
+function pace({ steps = [] }: RouteOption): Manner['limit'] {
+  let end = 0;
+  const stretches = steps.map(({ distance = 0, duration = 0 }) => ({ end: (end += distance), speed: distance / duration || CITY_LIMIT }));
+  return (metres) => stretches.find((stretch) => metres < stretch.end)?.speed ?? CITY_LIMIT;
 }
 
 /** When the driver is where, and how fast, in steps of a few metres. */

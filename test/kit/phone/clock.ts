@@ -80,19 +80,19 @@ export function installClock(time: number, msPerFrame: number): void {
 interface OutsideWork {
   name: string;
   since: number;
+  done: Promise<void>;
 }
 const outside = new Set<OutsideWork>();
 const hanging = new Set<string>();
 
 /** Makes the clock wait for work outside the page. What hung before isn't waited for until it comes back once. */
 export function hold<T>(promise: Promise<T>, name: string): Promise<T> {
-  const work = { name, since: real.now() };
-  outside.add(work);
-  const done = () => {
+  const end = () => {
     outside.delete(work);
     hanging.delete(name);
   };
-  promise.then(done, done);
+  const work = { name, since: real.now(), done: promise.then(end, end) };
+  outside.add(work);
   return promise;
 }
 
@@ -113,8 +113,11 @@ const turn = () =>
   });
 
 async function settle(): Promise<void> {
-  do await turn();
-  while ([...outside].some(isWaitedFor));
+  await turn();
+  while ([...outside].some(isWaitedFor)) {
+    await Promise.race([real.sleep(PATIENCE_MS / 10), ...[...outside].map(({ done }) => done)]);
+    await turn();
+  }
 }
 
 function fire(id: number, timer: Timer): void {
@@ -167,11 +170,8 @@ export function advance(ms: number, speed = Infinity): Promise<void> {
   });
 }
 
-/** Moves the clock to a moment of the page's life, unless that has passed. */
-export const reach = (ms: number) => advance(Math.max(0, ms - elapsed));
-
-/** Draws while the clock all but stands, for what a page loads in its own time. */
-export function drawFrame(): Promise<void> {
+/** Goes on by one frame while time all but stands, for what a page loads in its own time. */
+export function nextFrame(): Promise<void> {
   return queue(async () => {
     for (const [id, timer] of [...timers]) if (timer.frame) fire(id, timer);
     await move(elapsed + 1);
@@ -187,9 +187,11 @@ export function attend(on: boolean): void {
 }
 
 async function runWhenLeftAlone(): Promise<void> {
+  window.addEventListener('load', () => (lastMove = real.now()));
   for (;;) {
     const before = real.now();
     await real.sleep(LEFT_ALONE_STEP_MS);
-    if (!attended && before - lastMove > LEFT_ALONE_MS) await queue(() => move(elapsed + real.now() - before));
+    const isLeftAlone = !attended && document.readyState === 'complete' && before - lastMove > LEFT_ALONE_MS;
+    if (isLeftAlone) await queue(() => move(elapsed + real.now() - before));
   }
 }

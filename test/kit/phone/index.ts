@@ -2,12 +2,13 @@
  * The phone under the page: it takes the place of what a real one would bring, before any script of the page runs.
  * Tests reach it through `app.phone`, where every call is a promise.
  */
+import type { LatLng } from '../../../lib/geo.ts';
 import type { Reading } from '../track.ts';
 import { installBattery } from './battery.ts';
 import { installCamera } from './camera.ts';
-import { advance, attend, drawFrame, installClock, now, reach } from './clock.ts';
+import { advance, attend, installClock, nextFrame, now } from './clock.ts';
 import { turnTo } from './compass.ts';
-import { hasDrawn, look, lookAway } from './drawing.ts';
+import { drawMaps, hasLoadedMaps } from './drawing.ts';
 import { removeMissing } from './missing.ts';
 import { installNetwork } from './network.ts';
 import { installPosition } from './position.ts';
@@ -16,10 +17,13 @@ import { installSpeech } from './speech.ts';
 import { type Feature, leaveBehind, type Permission, takeOver, type Tell } from './state.ts';
 import { installStorage } from './storage.ts';
 
+const MS_PER_FRAME = 250;
+const MS_PER_FRAME_SEEN = 16;
+
 const state = takeOver();
 const tell: Tell = (event) => window.phoneTells(event);
 
-installClock(state.time, state.msPerFrame);
+installClock(state.time, state.watched ? MS_PER_FRAME_SEEN : MS_PER_FRAME);
 attend(state.attended);
 installNetwork(state);
 installCamera(state);
@@ -27,14 +31,15 @@ installStorage(state);
 installRecogniser(state);
 installSpeech(state, tell);
 const battery = installBattery(state);
-const moveTo = state.ownPosition ? () => {} : installPosition(state);
+const report = state.ownPosition ? () => {} : installPosition(state);
 removeMissing(state);
 
 window.addEventListener('pagehide', () => leaveBehind({ ...state, time: now() }));
 window.navigation.addEventListener('navigate', ({ destination }) => tell({ kind: 'left for', address: destination.url }));
 
 const phone = {
-  moveTo,
+  /** The phone's next reading; it stands there unless told otherwise. */
+  moveTo: (place: LatLng & Partial<Reading>) => report({ speed: 0, heading: null, accuracy: 5, ...place }),
   turnTo,
   battery,
   /** Says something to a page that listens. */
@@ -52,25 +57,33 @@ const phone = {
   /** Takes positions from the browser instead of the test, from the next page on. */
   useOwnPosition: () => void (state.ownPosition = true),
 
+  /** Somebody looks at the screen: maps are drawn, on later pages as smoothly as on a real phone. */
+  watch: (on: boolean) => drawMaps((state.watched = on)),
+
   // What the kit itself needs.
   now,
-  advance,
-  reach,
   attend: (on: boolean) => attend((state.attended = on)),
-  /** Draws one frame for somebody who looks; true once nothing is missing in it. */
-  async draw() {
-    look();
-    await drawFrame();
-    return hasDrawn();
+  advance: move,
+  /** Moves the clock to a moment of the page's life, unless that has passed. */
+  reach: (ms: number) => move(Math.max(0, ms - performance.now())),
+  /** Goes on by one frame; true once the maps have loaded. */
+  async nextFrame() {
+    drawMaps(state.watched);
+    await nextFrame();
+    return hasLoadedMaps();
   },
   /** Moves to a place, lets time pass until a moment, and reads what the driver sees then. */
   async drive(reading: Reading, until: number, selectors: string[], speed?: number) {
-    if (!speed) lookAway();
-    moveTo(reading);
-    await advance(until - now(), speed);
+    report(reading);
+    await move(until - now(), speed);
     return selectors.map(readText);
   },
 };
+
+function move(ms: number, speed?: number): Promise<void> {
+  drawMaps(state.watched);
+  return advance(ms, speed);
+}
 
 function readText(selector: string): string {
   const element = document.querySelector(selector);

@@ -11,7 +11,8 @@ export interface PhoneState {
   time: number;
   /** The test moves the clock and doesn't want it to run by itself. */
   attended: boolean;
-  msPerFrame: number;
+  /** Somebody looks at the screen. */
+  watched: boolean;
   /** Positions come from the browser itself. */
   ownPosition: boolean;
   position: Reading | null;
@@ -34,7 +35,7 @@ export type Tell = (event: PhoneEvent) => void;
 const fresh = (): PhoneState => ({
   time: Date.now(),
   attended: false,
-  msPerFrame: 250,
+  watched: false,
   ownPosition: false,
   position: null,
   battery: { level: 0.9, charging: false },
@@ -44,13 +45,17 @@ const fresh = (): PhoneState => ({
   delays: {},
 });
 
-/** Takes over what the page before left behind. The tab's name is a place that no page of the app looks at. */
+/** Where it lies between two pages. No page of the app ever finds it there. */
+const KEY = 'phone';
+
+/** Takes over what the page before left behind. */
 export function takeOver(): PhoneState {
-  const left = window.name;
-  window.name = '';
+  const left = sessionStorage.getItem(KEY);
+  sessionStorage.removeItem(KEY);
   return left ? (JSON.parse(left) as PhoneState) : fresh();
 }
 
 export function leaveBehind(state: PhoneState): void {
-  window.name = JSON.stringify(state);
+  // Written as a property, since the phone may refuse to store anything.
+  sessionStorage[KEY] = JSON.stringify(state);
 }

@@ -1,0 +1,95 @@
+import { expect } from 'vitest';
+import { pointAt } from '../../lib/geo.ts';
+import '../../map/published.ts';
+import type { App } from '../kit/app.ts';
+import { driveAlong, test } from '../kit/test.ts';
+
+const home = { lat: 42.3601, lng: -71.0589 };
+const work = pointAt(home.lat, home.lng, 240, 2500);
+
+const view = ({ page }: App) =>
+  page.evaluate(() => {
+    const map = window.KTState!.map!;
+    return { ...map.getCenter(), zoom: map.getZoom(), pitch: map.getPitch(), bearing: map.getBearing() };
+  });
+
+/** Where the driver sees the marker, in pixels. */
+async function marker({ page }: App) {
+  const box = (await page.locator('canvas.maplibregl-marker').boundingBox())!;
+  return { x: Math.round(box.x + box.width / 2), y: Math.round(box.y + box.height / 2) };
+}
+/** In the middle, below the centre, so that more of the road ahead shows. */
+const OWN_PLACE = { x: expect.closeTo(195, -1), y: expect.closeTo(582, -1) };
+
+test('the map opens on the world, flies to the first position, and opens there the next time', async ({ app }) => {
+  await app.open('/kt');
+  expect(await view(app)).toMatchObject({ lng: 0, lat: 20, zoom: 2, pitch: 60 });
+  await app.phone.moveTo(home);
+  await app.pass(3);
+  const atHome = { lng: expect.closeTo(home.lng, 4), lat: expect.closeTo(home.lat, 4), pitch: 60 };
+  expect(await view(app)).toMatchObject(atHome);
+
+  await app.phone.refuse('position');
+  await app.open('/kt');
+  expect(await view(app)).toMatchObject({ ...atHome, zoom: 17 });
+});
+
+test('marker and camera follow a drive, until the driver drags the map away, and again after Recenter', async ({ app }) => {
+  const [route] = await app.routes(home, work);
+  const track = driveAlong(route!);
+  const { heading, lat, lng } = track[40]!;
+  await app.open('/kt');
+  await app.drive(track.slice(0, 41));
+  await app.pass(1);
+  expect(await marker(app)).toEqual(OWN_PLACE);
+  const following = await view(app);
+  expect((following.bearing + 360) % 360).toBeCloseTo(heading!, 0);
+
+  await app.drag({ x: 195, y: 300 }, { x: 195, y: 500 });
+  await app.pass(2);
+  const dragged = await view(app);
+  expect(dragged).not.toEqual(following);
+  const { read } = await app.drive(track.slice(41, 50), { watch: { speed: '#ktSpeedVal' } });
+  expect(await view(app)).toEqual(dragged);
+  expect(await marker(app)).not.toEqual(OWN_PLACE);
+
+  await app.page.tap('#ktCenterBtn');
+  await app.pass(1);
+  expect(await marker(app)).toEqual(OWN_PLACE);
+  console.log(lat, lng, read.speed);
+});
+
+test('nothing of an earlier visit is served from a worker or a cache', async ({ app }) => {
+  const kept = () =>
+    app.page.evaluate(async () => {
+      const workers = await navigator.serviceWorker.getRegistrations();
+      return { workers: workers.length, caches: (await caches.keys()).length };
+    });
+  await app.page.evaluate(async () => {
+    await navigator.serviceWorker.register('/sw.js');
+    await caches.open('yesterday');
+  });
+  expect(await kept()).toEqual({ workers: 1, caches: 1 });
+  await app.open('/kt');
+  expect(await kept()).toEqual({ workers: 0, caches: 0 });
+});
+
+test('one tap on Search leaves once, past every cache', async ({ app }) => {
+  await app.open('/kt');
+  await app.page.tap('#ktSearchBtn');
+  await app.arrive('/korvel-tambo-shell/search-v2');
+  expect(app.leftFor).toEqual([expect.stringMatching(/\/korvel-tambo-shell\/search-v2\?t=\d+$/)]);
+});
+
+test("the browser's own positions reach the driver", async ({ app }) => {
+  const { page, phone } = app;
+  await phone.useOwnPosition();
+  await page.context().grantPermissions(['geolocation']);
+  const browser = await page.context().newCDPSession(page);
+  const stand = { latitude: home.lat, longitude: home.lng, accuracy: 5 };
+  await browser.send('Emulation.setGeolocationOverride', { ...stand, speed: 20, heading: 90 });
+  await app.open('/kt');
+  await page.waitForFunction(() => window.KT2!.gpsPosition);
+  expect(await page.evaluate(() => window.KT2!.gpsPosition)).toMatchObject({ ...home, speed: 45, heading: 90, accuracy: 5 });
+  expect(await page.innerText('#ktSpeedVal')).toBe('45');
+});

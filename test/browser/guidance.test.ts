@@ -1,0 +1,141 @@
+import { expect } from 'vitest';
+import { type LngLat, pointAt } from '../../lib/geo.ts';
+import type { RouteStep } from '../../lib/route-step.ts';
+import '../../map/published.ts';
+import '../../navigation/published.ts';
+import { driveAlong, test } from '../kit/test.ts';
+
+type Stretch = [type: string, modifier: string, instruction: string, step: RouteStep, heading: number, metres: number];
+
+const way: Stretch[] = [
+  ['depart', '', 'Head straight on Mill Lane', { name: 'Mill Lane' }, 0, 450],
+  ['turn', 'right', 'Turn right onto Elm Street', { name: 'Elm Street' }, 90, 400],
+  ['roundabout', 'right', 'Enter the roundabout', { name: 'Elm Circle' }, 120, 30],
+  ['exit roundabout', 'right', 'Exit the roundabout onto Elm Street', { name: 'Elm Street' }, 90, 500],
+  ['on ramp', 'slight right', 'toward Harbor', { destinations: 'Harbor, Airport' }, 120, 300],
+  ['merge', 'slight left', 'Merge onto I-90', { ref: 'I-90' }, 90, 2600],
+  ['off ramp', 'slight right', 'Take Exit 12 toward Docks', { exits: '12', destinations: 'Docks' }, 120, 350],
+  ['turn', 'left', 'Turn left onto Dock Road', { name: 'Dock Road' }, 30, 300],
+  ['arrive', 'right', 'Arrive at Dock Road', { name: 'Dock Road' }, 0, 0],
+];
+
+const line: LngLat[] = [[-71.0589, 42.3601]];
+const steps = way.map(([type, modifier, instruction, step, heading, metres]): RouteStep => {
+  const location = line.at(-1)!;
+  const { lat, lng } = pointAt(location[1], location[0], heading, metres);
+  if (metres) line.push([lng, lat]);
+  return { ...step, distance: metres, maneuver: { type, modifier, instruction, location } };
+});
+const [lng, lat] = line.at(-1)!;
+const route = {
+  active: true,
+  startedAt: 1,
+  destination: { name: 'Harbor Cafe', lat, lng },
+  selectedRoute: { geometry: { type: 'LineString', coordinates: line }, steps },
+};
+/** What the road warns of is another matter, and would be heard in between. */
+const WARNINGS = ['/road/speed-limit', '/road/traffic-controls', '/map/overpass', '/community-hazards', '/hazards/feed'];
+const highway = (metres: number) => metres > 1700 && metres < 4200;
+
+test('a drive to the door: each maneuver is announced in its turn, and the banner shows the same one', async ({ app }) => {
+  for (const path of WARNINGS) app.backend.faults.set(path, { refuse: 'none' });
+  await app.store('kt_route_state', route);
+  await app.open('/kt?nav=1');
+  await app.pass(3);
+  const track = driveAlong(line, { limit: (metres) => (highway(metres) ? 27 : 13) });
+  const { heard, read } = await app.drive(track, { watch: { banner: '#ktManeuverText' } });
+
+  expect(app.heard.map(({ text }) => text)).toEqual([
+    'Route started. Head straight on Mill Lane.',
+    'Head straight on Mill Lane.',
+    'Continue. Turn right onto Elm Street.',
+    'in 1050 feet, turn right onto elm street.',
+    'in 800 feet, Turn right onto Elm Street',
+    'Turn right onto Elm Street.',
+    'Continue. Enter the roundabout.',
+    'in 1000 feet, enter the roundabout.',
+    'in 800 feet, Enter the roundabout',
+    'Enter the roundabout.',
+    'Now, Exit the roundabout onto Elm Street',
+    'Continue. Exit the roundabout onto Elm Street.',
+    'in 1150 feet, toward harbor.',
+    'in 800 feet, toward Harbor',
+    'toward Harbor.',
+    'Continue. Merge onto I-90.',
+    'in 800 feet, Merge onto I-90',
+    'Merge onto I-90.',
+    'Continue. Take Exit 12 toward Docks.',
+    'In 1.5 miles, take exit 12 toward docks.',
+    'In half a mile, take exit 12 toward docks.',
+    'Take Exit 12 toward Docks.',
+    'Continue. Turn left onto Dock Road.',
+    'in 800 feet, Turn left onto Dock Road',
+    'in 700 feet, turn left onto dock road.',
+    'Turn left onto Dock Road.',
+    'Continue straight.',
+    'in 800 feet, Arrive at Dock Road',
+    'in 700 feet, arrive at dock road.',
+    'Arrive at Dock Road.',
+    'You have arrived.',
+  ]);
+
+  const maneuversAt = steps.map((_, i) => steps.slice(0, i).reduce((sum, { distance }) => sum + distance!, 0));
+  const onTheWay = heard.filter(({ text, metres }) => metres > 5 && !/Continue straight|You have arrived/.test(text));
+  for (const { text, metres, at } of onTheWay) {
+    const feet = Number(/in (\d+) feet/.exec(text)?.[1]);
+    const left = (maneuversAt.find((maneuver) => maneuver > metres)! - metres) * 3.28;
+    if (feet) expect(Math.abs(left - feet), text).toBeLessThan(100);
+    const banner = read.banner.findLast((shown) => shown.at <= at)!.text.replace(/^Now /, '');
+    expect(text.toLowerCase()).toContain(banner.toLowerCase());
+  }
+});
+
+test('an urgent line cuts off the one being said, and those that wait come after it', async ({ app }) => {
+  await app.open('/kt');
+  await app.page.evaluate(() => {
+    window.ktSpeak!('In 18 17 ft turn left');
+    window.ktSpeakOnce!('Later');
+    window.KT2!.voiceSpeak!('Police in 984 feet');
+    window.KT2!.voiceSpeak!('Police in 984 feet');
+  });
+  await app.pass(10);
+  expect(app.heard.map(({ text, cut }) => [text, cut])).toEqual([
+    ['in 1800 feet turn left', true],
+    ['Police in 1000 feet', false],
+    ['Later', false],
+  ]);
+});
+
+test('the banner leaves the bubble and the buttons free, however long the road names', async ({ app }) => {
+  await app.open('/kt');
+  const overlaps = await app.page.evaluate(() => {
+    document.body.classList.add('ktRouteActive');
+    const road = 'onto Doctor Martin Luther King Junior Memorial Boulevard (US 1)';
+    window.KTManeuverHUD!.show('↱', `At the intersection, turn right ${road}`, '272 ft', `Turn left ${road}`, 'commit');
+    window.ktShowBubble!('Hazard reported.', 4000);
+    const box = (id: string) => document.getElementById(id)!.getBoundingClientRect();
+    return ['ktKorvelBubble', 'ktRightRail'].filter((id) => !box(id).height || box(id).top < box('ktManeuverBanner').bottom);
+  });
+  expect(overlaps).toEqual([]);
+});
+
+test('between fixes the distance runs down, and a banner that is shown again while it fades stays', async ({ app }) => {
+  await app.open('/kt');
+  const banner = app.page.locator('#ktManeuverBanner');
+  const show = () => app.page.evaluate(() => window.KTManeuverHUD!.show('↰', 'Turn left', '656 ft', '', 'commit'));
+  const hide = () => app.page.evaluate(() => window.KTManeuverHUD!.hide());
+
+  await show();
+  await app.page.evaluate(() => window.KTManeuverHUD!.startCountdown(200, 10));
+  await app.pass(3.1);
+  expect(await banner.innerText()).toContain('558 ft');
+
+  await hide();
+  await app.pass(0.3);
+  await show();
+  await app.pass(2);
+  expect(await banner.isVisible()).toBe(true);
+  await hide();
+  await app.pass(0.6);
+  expect(await banner.isVisible()).toBe(false);
+});

@@ -1,0 +1,97 @@
+import { expect } from 'vitest';
+import type { App } from '../kit/app.ts';
+import { standAt, test } from '../kit/test.ts';
+
+const HERE = { lat: 42.361234, lng: -71.056789 };
+
+/** Taps a button and lets the recording run until it has something to show. */
+async function record(app: App, button: string): Promise<void> {
+  await app.open('/kt');
+  await app.drive(standAt(HERE, 2));
+  await app.page.tap(button);
+  await app.until(() => app.page.isVisible('#ktBundleRecHUD'));
+  // The camera records in real time.
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  await app.pass(4);
+}
+
+async function stopAndSay(app: App, words: string): Promise<void> {
+  const questions = () => app.heard.filter(({ text }) => text.endsWith('?')).length;
+  const before = questions();
+  await app.page.tap('#ktBundleStopBtn');
+  await app.until(() => questions() > before);
+  await app.until(() => app.page.evaluate(() => !speechSynthesis.speaking));
+  await app.pass(1);
+  await app.phone.say(words);
+  await app.until(() => app.page.isVisible('.kt-confirm-card'));
+}
+
+const sent = (app: App, path: string) =>
+  app.backend.faults.received.filter((request) => request.method === 'POST' && request.path === path).map(({ body }) => body as Record<string, unknown>);
+const bubble = (app: App) => app.page.textContent('#ktKorvelBubble');
+
+test('a hazard is reported with photo, video and place, and nothing is lost when it is not taken', async ({ app }) => {
+  await record(app, '#ktHazardBtn');
+  await app.screenshot('recording');
+  await stopAndSay(app, 'there is a ladder in the lane done');
+  await app.screenshot('hazard-card');
+  expect(await app.page.textContent('.kt-confirm-card h2')).toBe('there is a ladder in the lane');
+
+  app.backend.faults.set('/community-hazards', { status: 503 }, 1);
+  await app.page.tap('[data-action=confirm]');
+  await app.until(async () => (await bubble(app))?.startsWith('Hazard report failed'));
+  expect(await app.page.isVisible('.kt-confirm-card :is(video, img)')).toBe(true);
+
+  await app.page.tap('[data-action=confirm]');
+  await app.until(async () => (await bubble(app)) === 'Hazard reported. Thank you.');
+  expect(await app.page.isVisible('.kt-confirm-card')).toBe(false);
+  const report = sent(app, '/community-hazards').at(-1)!;
+  expect(report).toMatchObject({ type: 'object_in_road', note: 'there is a ladder in the lane', ...HERE, source: 'user' });
+  expect(report['evidenceImage']).toMatch(/^data:image\//);
+  expect(report['evidenceVideo']).toMatch(/^data:video\/(webm|mp4);base64/);
+
+  // The same hazard again is refused with the reason.
+  await record(app, '#ktHazardBtn');
+  await stopAndSay(app, 'a ladder done');
+  await app.page.tap('[data-action=confirm]');
+  await app.until(async () => (await bubble(app)) === 'Hazard report failed: This hazard is already on the map.');
+});
+
+test('the page does not take its own voice for the driver', async ({ app }) => {
+  await record(app, '#ktHazardBtn');
+  await app.page.evaluate(() => window.ktSpeak!('Say stop or tap stop when you are done.'));
+  await app.until(() => app.page.evaluate(() => speechSynthesis.speaking));
+  await app.phone.say('say stop or tap stop when you are done');
+  expect(await app.page.isVisible('#ktBundleRecHUD')).toBe(true);
+  await app.until(() => app.page.evaluate(() => !speechSynthesis.speaking));
+  await app.pass(2);
+  await app.phone.say('stop');
+  await app.until(async () => !(await app.page.isVisible('#ktBundleRecHUD')));
+});
+
+test('a post goes out without the exact place when the driver says no', async ({ app }) => {
+  await record(app, '#ktCameraBtn');
+  await stopAndSay(app, 'post a sunset done');
+  app.dialogs.answer(false);
+  await app.page.tap('[data-action=post]');
+  await app.until(async () => (await bubble(app)) === 'Posted to Road Feed.');
+  const [post] = sent(app, '/ride-posts');
+  expect(post).toMatchObject({ lat: 42.36, lng: -71.06, destinationEnabled: false, destinationLat: null });
+  expect(app.dialogs.texts[0]).toContain('Share this post location as a public destination?');
+});
+
+test('two taps start one recording, and a missing camera is said to be so', async ({ app }) => {
+  await app.open('/kt');
+  await app.drive(standAt(HERE, 1));
+  await app.page.evaluate(() => {
+    window.KT2!.hazardOpen!();
+    window.KT2!.cameraOpen!();
+  });
+  await app.until(() => app.page.isVisible('#ktBundleRecHUD'));
+  expect(await app.page.locator('#ktBundleRecHUD').count()).toBe(1);
+
+  await app.open('/kt');
+  await app.phone.refuse('camera');
+  await app.page.tap('#ktCameraBtn');
+  await app.until(async () => (await bubble(app)) === 'Camera is warming up. Try once more.');
+});

@@ -1,0 +1,97 @@
+import { expect } from 'vitest';
+import type { LngLat } from '../../lib/geo.ts';
+import { prepareLine } from '../../lib/route-line.ts';
+import { lengthOf, pointAlong } from '../../lib/route-progress.ts';
+import type { RouteOption, RouteReply } from '../../lib/route-option.ts';
+import type { App } from '../kit/app.ts';
+import { driveAlong, test } from '../kit/test.ts';
+
+// A street with a railway across it, and with a lower limit at its far end.
+const FROM = { lat: 42.3598, lng: -71.036 };
+const TO = { lat: 42.3598, lng: -71.018 };
+
+async function ask<T>(app: App, path: string, body: object): Promise<T> {
+  const response = await fetch(`http://127.0.0.1:${app.backend.port}/api/korvel-tambo/${path}`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(body),
+  });
+  return (await response.json()) as T;
+}
+
+async function startRoute(app: App): Promise<RouteOption & { line: LngLat[] }> {
+  const reply = await ask<RouteReply>(app, 'route', { origin: FROM, destination: TO, context: {} });
+  const route = reply.result!.options![0]!;
+  await app.store('kt_route_state', { active: true, startedAt: 1, destination: TO, selectedRoute: route });
+  return { ...route, line: route.geometry!.coordinates! };
+}
+
+const report = (app: App, type: string, [lng, lat]: LngLat, heading?: number) =>
+  ask(app, 'community-hazards', { type, lat, lng, heading, evidenceImage: 'data:image/png;base64,aaaa' });
+
+/** The place after a part of the way. */
+function at(line: LngLat[], part: number): LngLat {
+  const { lat, lng } = pointAlong(prepareLine(line), part * lengthOf(prepareLine(line)));
+  return [lng, lat];
+}
+
+test('a driver hears each warning once, in time, and sees the limit of the road', { timeout: 120_000 }, async ({ app }) => {
+  const { line } = await startRoute(app);
+  await report(app, 'pothole', at(line, 0.8));
+  // Reported by somebody going the other way.
+  await report(app, 'debris', at(line, 0.7), 270);
+  await app.open('/kt?nav=1');
+  await app.pass(2);
+  const drive = await app.drive(driveAlong(line), { watch: { limit: '#ktLimitVal' } });
+
+  const metresOf = (words: RegExp) => drive.heard.filter(({ text }) => words.test(text)).map(({ metres }) => metres);
+  expect(metresOf(/pothole/i)).toHaveLength(1);
+  expect(metresOf(/debris|object/i)).toHaveLength(0);
+  const [onRoute] = metresOf(/^Railroad crossing ahead on your route\.$/);
+  const [near] = metresOf(/^Railroad crossing ahead\.$/);
+  expect(near).toBeLessThan(onRoute!);
+  expect(metresOf(/railroad/i)).toHaveLength(2);
+  const [change, ...again] = metresOf(/speed limit decreases to 35 miles per hour/);
+  expect(again).toEqual([]);
+
+  const signs = drive.read.limit.map(({ text }) => text);
+  expect(signs.slice(-2)).toEqual(['40', '35']);
+  const lower = drive.read.limit.at(-1)!.metres;
+  expect(lower - change!).toBeGreaterThan(150);
+  expect(lower - change!).toBeLessThan(500);
+});
+
+test('an urgent hazard takes the banner, and hands it back', async ({ app }) => {
+  const { line } = await startRoute(app);
+  await report(app, 'accident', at(line, 0.5));
+  await app.open('/kt?nav=1');
+  await app.pass(2);
+  const drive = await app.drive(driveAlong(line), { watch: { banner: '#ktManeuverText' } });
+  const banner = drive.read.banner.map(({ text }) => text);
+  expect(banner).toContain('Hazard ahead: accident');
+  expect(banner.at(-1)).not.toContain('accident');
+  expect(drive.heard.filter(({ text }) => text === 'Hazard ahead: accident')).toHaveLength(1);
+});
+
+test('hours of driving leave no growth', { timeout: 180_000 }, async ({ app }) => {
+  const { line } = await startRoute(app);
+  const there = driveAlong(line);
+  await app.open('/kt');
+  const cdp = await app.page.context().newCDPSession(app.page);
+  const measure = async () => {
+    await cdp.send('HeapProfiler.collectGarbage');
+    const { metrics } = await cdp.send('Performance.getMetrics');
+    const value = (name: string) => metrics.find((metric) => metric.name === name)!.value;
+    return { heap: value('JSHeapUsedSize'), nodes: value('Nodes'), listeners: value('JSEventListeners') };
+  };
+  await cdp.send('Performance.enable');
+  // A reading every ten seconds, each somewhere else, is a long way in a short time.
+  const hour = Array.from({ length: 360 }, (_, i) => ({ ...there[(i * 7) % there.length]!, at: i * 10 }));
+  await app.drive(hour.slice(0, 120));
+  const before = await measure();
+  await app.drive(hour);
+  const after = await measure();
+  expect(after.nodes).toBeLessThan(before.nodes * 1.2 + 100);
+  expect(after.listeners).toBeLessThan(before.listeners * 1.2 + 50);
+  expect(after.heap).toBeLessThan(before.heap * 1.3 + 3_000_000);
+});

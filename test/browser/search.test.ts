@@ -1,0 +1,171 @@
+import { expect } from 'vitest';
+import type { App } from '../kit/app.ts';
+import { test as base } from '../kit/test.ts';
+
+const SEARCH = '/korvel-tambo-shell/search-v2';
+const PICKER_KEY = 'kt_route_picker_state_v1';
+const here = { lat: 42.3601, lng: -71.0589 };
+
+type Item = Record<string, unknown>;
+const place = (name: string, type: string, north: number, more: Item = {}): Item => ({
+  name,
+  type,
+  address: `${name} Road`,
+  lat: here.lat + north,
+  lng: here.lng,
+  ...more,
+});
+
+interface PlaceService {
+  asked: URLSearchParams[];
+  /** What is answered to a search; a promise answers late. */
+  answer: (query: URLSearchParams) => Item[] | Promise<Item[]>;
+}
+
+/** A place service whose answers, and their order, are the test's. */
+const test = base.extend('service', async ({ app }) => {
+  const service: PlaceService = { asked: [], answer: () => [] };
+  await app.page.route('**/api/korvel-tambo/search/**', async (route) => {
+    const query = new URL(route.request().url()).searchParams;
+    const isAskedByDriver = query.get('mode') !== 'all' || query.has('q');
+    if (isAskedByDriver) service.asked.push(query);
+    const results = isAskedByDriver ? await service.answer(query) : [];
+    // The page may be gone by then.
+    await route.fulfill({ json: { ok: true, results } }).catch(() => {});
+  });
+  return service;
+});
+
+const standHere = ({ phone }: App) => phone.moveTo({ ...here, speed: 0, heading: null, accuracy: 5 });
+
+async function openSearch(app: App, address = SEARCH): Promise<void> {
+  await app.open(address);
+  await standHere(app);
+}
+
+const results = (app: App) => app.page.locator('#ktResultsBody .kt-list-name').allTextContents();
+const text = (app: App, selector: string) => app.page.locator(selector).first().innerText();
+
+async function type(app: App, query: string): Promise<void> {
+  await app.page.fill('#ktSearchInput', query);
+  await app.pass(0.3);
+}
+
+test('a driver types, picks and comes back to a recent place', async ({ app }) => {
+  await openSearch(app);
+  await app.pass(3);
+  const name = await text(app, '#ktNearbyBody .kt-list-name');
+  await type(app, name);
+  const { query } = app.backend.faults.received.findLast(({ path }) => path === '/search/suggest')!;
+  expect(query).toMatchObject({ radius: '120000', mode: 'all', lat: String(here.lat), lng: String(here.lng) });
+  expect((await results(app))[0]).toBe(name);
+  expect(await text(app, '#ktResultsBody .kt-list-dist')).toMatch(/^\d+(\.\d)? mi$/);
+
+  await app.page.tap('#ktResultsBody .kt-list-item');
+  await app.arrive('/korvel-tambo-shell/route-picker');
+  expect(await app.stored(PICKER_KEY)).toMatchObject({ destination: { name, lat: expect.any(Number), lon: expect.any(Number) } });
+
+  await app.open(SEARCH);
+  expect(await text(app, '#ktRecentBody .kt-list-name')).toBe(name);
+  await app.page.tap('#ktRecentClear');
+  expect(await text(app, '#ktRecentBody')).toBe('No recent searches yet.');
+});
+
+test('a category shows what is known at once, then all of it with the chosen brands first', async ({ app, service }) => {
+  service.answer = (query) => (query.get('mode') === 'fuel' ? [place('Corner Gas', 'fuel', 0.01), place('Gulf', 'fuel', 0.02)] : []);
+  await openSearch(app);
+  await app.page.tap('[data-quick=fuel]');
+  await app.pass(0.5);
+  expect(await results(app)).toEqual(['Corner Gas', 'Gulf']);
+  await app.page.tap('#ktResultsBody .kt-list-item >> nth=1');
+  await app.arrive('/korvel-tambo-shell/route-picker');
+
+  let answer!: (items: Item[]) => void;
+  const late = new Promise<Item[]>((resolve) => (answer = resolve));
+  service.answer = () => late;
+  await openSearch(app);
+  await app.page.tap('[data-quick=fuel]');
+  await app.pass(0.5);
+  expect(await results(app)).toEqual(['Corner Gas', 'Gulf']);
+  answer([place('Next Door Fuel', 'fuel', 0.001)]);
+  await app.until(async () => (await results(app)).length === 3);
+  expect(await results(app)).toEqual(['Gulf', 'Next Door Fuel', 'Corner Gas']);
+  expect(await text(app, '#ktResultsBody')).toContain('Preferred: gulf · chosen 1x');
+});
+
+test('only the newest search writes the list, and never under a finger', async ({ app, service }) => {
+  const answers = new Map<string, (items: Item[]) => void>();
+  service.answer = (query) => new Promise((resolve) => answers.set(query.get('q')!, resolve));
+  const typeAndAsk = async (query: string) => {
+    await type(app, query);
+    await app.until(() => answers.has(query));
+  };
+  await openSearch(app);
+  await typeAndAsk('harbor');
+  await typeAndAsk('harbor mall');
+  answers.get('harbor mall')!([place('Harbor Mall', 'mall', 0.01)]);
+  await app.until(async () => (await results(app)).length > 0);
+  answers.get('harbor')!([place('Late Harbor', 'cafe', 0.01)]);
+  await app.pass(1);
+  expect(await results(app)).toEqual(['Harbor Mall']);
+
+  await typeAndAsk('harbor mal');
+  await app.page.dispatchEvent('#ktResultsBody', 'touchstart');
+  answers.get('harbor mal')!([place('Another Mall', 'mall', 0.01)]);
+  await app.pass(1);
+  expect(await results(app)).toEqual([]);
+  await app.page.dispatchEvent('#ktResultsBody', 'touchend');
+  await app.pass(1);
+  expect(await results(app)).toEqual(['Another Mall']);
+});
+
+test('without room for a pick, no earlier place is driven to', async ({ app, service }) => {
+  service.answer = () => [place('Harbor Cafe', 'cafe', 0.01)];
+  await app.store(PICKER_KEY, { destination: { name: 'Old Place', ...here } });
+  await openSearch(app, `${SEARCH}?q=harbor`);
+  await app.phone.refuseToStore('*');
+  await app.pass(1);
+  await app.page.tap('#ktResultsBody .kt-list-item');
+  await app.page.getByText('No destination selected.').waitFor();
+});
+
+test('a place is driven to by any of its positions, and not at all without one', async ({ app, service }) => {
+  const nowhere = { lat: null, lng: null };
+  service.answer = () => [place('Nowhere', 'cafe', 0, nowhere), place('Center', 'cafe', 0, { ...nowhere, center: [here.lng, here.lat] })];
+  await openSearch(app, `${SEARCH}?q=harbor`);
+  await app.pass(1);
+  await app.page.tap('#ktResultsBody .kt-list-item >> nth=0');
+  await app.pass(1);
+  expect(await text(app, '#ktSearchNotice')).toContain('position is unknown');
+  await app.page.tap('#ktResultsBody .kt-list-item >> nth=1');
+  await app.arrive('/korvel-tambo-shell/route-picker');
+  expect(await app.stored(PICKER_KEY)).toMatchObject({ destination: { name: 'Center', ...here } });
+});
+
+test('a redraw that waited for the position does not bring cleared places back', async ({ app }) => {
+  await app.store('kt_recent_searches_v2', [place('Harbor Cafe', 'cafe', 0.01)]);
+  await app.open(SEARCH);
+  expect(await text(app, '#ktRecentBody .kt-list-name')).toBe('Harbor Cafe');
+  await app.page.tap('#ktRecentClear');
+  await standHere(app);
+  await app.pass(5);
+  expect(await text(app, '#ktRecentBody')).toBe('No recent searches yet.');
+  expect(await app.stored('kt_recent_searches_v2')).toEqual([]);
+});
+
+test.for<[name: string, prepare: (app: App) => unknown, words: string, wayOn: string]>([
+  ['nothing found', () => {}, 'No matching global result found.', 'try fewer words'],
+  ['no position', ({ phone }) => phone.refuse('position'), 'Waiting for GPS so I can search near you.', 'Open Map'],
+  ['no network', ({ page }) => page.route('**/search/suggest*', (route) => route.abort()), 'No connection', 'Try again'],
+  ['a failing service', ({ backend }) => backend.faults.set('/search/suggest', { status: 502 }), 'has a problem', 'Try again'],
+  ['a slow network', ({ phone }) => phone.delayReplies({ '/suggest': 60 }), 'too slow', 'Try again'],
+])('%s has its own words and a way on', async ([, prepare, words, wayOn], { app }) => {
+  await app.open(SEARCH);
+  await prepare(app);
+  await standHere(app);
+  await type(app, 'xyzzy');
+  await app.pass(12);
+  const said = await text(app, '#ktResultsBody');
+  expect(said).toContain(words);
+  expect(said).toContain(wayOn);
+});
