@@ -1,0 +1,137 @@
+import { expect } from 'vitest';
+import type { RouteRecord } from '../../lib/route-record.ts';
+import type { App } from '../kit/app.ts';
+import { driveAlong, standAt, test } from '../kit/test.ts';
+
+const HERE = { lat: 42.3601, lng: -71.0589 };
+const THERE = { name: 'Harbor Diner', address: '12 Elm Street', lat: 42.378, lng: -71.04, type: 'restaurant' };
+const PICKER = '/korvel-tambo-shell/route-picker';
+const PICKED = 'kt_route_picker_state_v1';
+
+const standHere = (app: App) => app.phone.moveTo(standAt(HERE, 1)[0]!);
+const cards = (app: App) => app.page.locator('.kt-route-what strong').allInnerTexts();
+const list = (app: App) => app.page.innerText('#kt-live-routes-list');
+
+async function openPicker(app: App): Promise<void> {
+  await app.store(PICKED, { destination: THERE });
+  await app.open(PICKER);
+  await standHere(app);
+}
+
+/** The map page guides along the route that was handed over. */
+async function expectGuidance(app: App): Promise<void> {
+  await app.arrive('/kt');
+  await standHere(app);
+  await app.until(() => app.page.evaluate(() => window.KTNav!.active));
+  const { selectedRoute } = (await app.stored<RouteRecord>('kt_route_state'))!;
+  await app.drive(driveAlong(selectedRoute!.geometry!.coordinates!).slice(0, 30));
+  expect(app.heard[0]!.text).toMatch(/^Route started\. /);
+  expect(await app.page.innerText('#ktManeuverText')).not.toBe('');
+  expect(await app.page.evaluate(() => window.KTNav!.stepIndex)).toBeGreaterThan(0);
+}
+
+test('from an empty phone to a guided drive: search, compare, start', async ({ app }) => {
+  await app.open('/kt');
+  await standHere(app);
+  await app.page.tap('#ktSearchBtn');
+  await app.arrive('/korvel-tambo-shell/search-v2');
+  await standHere(app);
+  await app.page.tap('[data-quick=food]');
+  await app.until(() => app.page.isVisible('#ktResultsBody .kt-list-item'));
+  // The nearest are next door.
+  await app.page.tap('#ktResultsBody .kt-list-item >> nth=-1');
+
+  await app.arrive(PICKER);
+  await standHere(app);
+  await app.until(async () => (await cards(app)).length > 1);
+  await app.screenshot('route-picker');
+  const [, second] = await cards(app);
+  await app.page.tap('.kt-route-card >> nth=1');
+  expect(await app.page.innerText('.kt-route-card.selected')).toContain(second);
+  await app.page.tap('#kt-start-route-btn');
+  await expectGuidance(app);
+  const started = app.backend.faults.received.find(({ path }) => path === '/route/start')!;
+  const { selectedRoute } = (await app.stored<RouteRecord>('kt_route_state'))!;
+  expect(started.body).toMatchObject({ routeId: selectedRoute!.routeId, context: { calmStart: true } });
+  expect(selectedRoute!.name).toBe(second);
+});
+
+test('Open Drive finds a way of its own', async ({ app }) => {
+  await app.open('/korvel-tambo-shell/open-drive');
+  await standHere(app);
+  await app.page.tap('[data-value=scenic]');
+  await app.page.tap('[data-value="15"]');
+  await app.page.tap('#start-btn');
+  await expectGuidance(app);
+  expect(await app.stored('kt_route_state')).toMatchObject({ isOpenDrive: true, destination: { name: 'Scenic Route' } });
+});
+
+test('Open Drive that can not begin says why and lets the driver try again', async ({ app }) => {
+  await app.open('/korvel-tambo-shell/open-drive');
+  await standHere(app);
+  app.backend.faults.set('/route', { refuse: 'no_route' }, 1);
+  await app.page.tap('#start-btn');
+  await app.until(() => app.dialogs.texts.length === 1);
+  await app.phone.refuseToStore('*');
+  await app.until(() => app.page.isEnabled('#start-btn'));
+  await app.page.tap('#start-btn');
+  await app.until(() => app.dialogs.texts.length === 2);
+  expect(app.dialogs.texts).toEqual([
+    'Could not generate an Open Drive route right now. Please try again.',
+    'Could not save the route. Please try again.',
+  ]);
+  expect(await app.stored('kt_route_state')).toBeNull();
+});
+
+test('only the routes of the latest choice are shown, however late others come', async ({ app }) => {
+  await openPicker(app);
+  await app.until(async () => (await cards(app)).length > 0);
+  const answers: Array<() => void> = [];
+  await app.page.route('**/api/korvel-tambo/route', async (route) => {
+    await new Promise<void>((resolve) => answers.push(resolve));
+    await route.continue();
+  });
+  await app.page.getByText('Scenic', { exact: false }).first().tap();
+  await app.until(() => answers.length === 1);
+  await app.page.getByText('Fastest', { exact: false }).first().tap();
+  await app.until(() => answers.length === 2);
+  answers[1]!();
+  await app.until(async () => (await cards(app)).length > 0);
+  const shown = await list(app);
+  answers[0]!();
+  await app.pass(2);
+  expect(await list(app)).toBe(shown);
+  expect(shown).toMatch(/fastest/i);
+});
+
+test.for<[name: string, prepare: (app: App) => unknown, words: RegExp]>([
+  ['refuses', ({ backend }) => backend.faults.set('/route', { refuse: 'no_route' }, 1), /No route found/],
+  ['fails', ({ backend }) => backend.faults.set('/route', { garbled: true }, 1), /Route request failed/],
+  ['never answers', ({ phone }) => phone.delayReplies({ '/route': 60 }), /Route request failed: no answer in time/],
+])('a route service that %s gets its own words and a way on', async ([, prepare, words], { app }) => {
+  await app.store(PICKED, { destination: THERE });
+  await app.open(PICKER);
+  await prepare(app);
+  await standHere(app);
+  await app.until(async () => words.test(await list(app)), 40);
+  await app.phone.delayReplies({});
+  await app.page.getByText(/tap to retry/i).tap();
+  await app.until(async () => (await cards(app)).length > 0);
+});
+
+test('a start that the backend never hears of still becomes a drive, one that can not be stored does not', async ({ app }) => {
+  await openPicker(app);
+  await app.until(async () => (await cards(app)).length > 0);
+  await app.store('kt_route_state', { selectedRoute: { name: 'An old route' } });
+  await app.phone.refuseToStore('*');
+  await app.page.tap('#kt-start-route-btn');
+  await app.until(() => app.dialogs.texts.length === 1);
+  expect(app.dialogs.texts).toEqual(['Could not save the route. Please try again.']);
+  expect(await app.stored('kt_route_state')).toBeNull();
+
+  await app.phone.refuseToStore();
+  await app.phone.delayReplies({ '/route/start': 60 });
+  await app.page.tap('#kt-start-route-btn');
+  await app.pass(5);
+  await app.arrive('/kt');
+});
