@@ -2,7 +2,13 @@ import { pageAddress, plainAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { recenter } from './follow-camera.ts';
 
-export function goSearch(): void {
+declare global {
+  interface Window {
+    goSearch?: () => void;
+  }
+}
+
+function goSearch(): void {
   location.href = pageAddress('search-v2');
 }
 
@@ -11,6 +17,7 @@ export function goSearch(): void {
  * suppresses the click that would follow it, so one tap opens the search page once.
  */
 export function installSearchButton(): void {
+  window.goSearch = goSearch;
   const onTap = (event: Event) => {
     if (!(event.target instanceof Element) || !event.target.closest('#ktSearchBtn')) return;
     event.preventDefault();

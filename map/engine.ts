@@ -28,7 +28,8 @@ export async function initMap(center: LngLat | null): Promise<void> {
       canvasContextAttributes: { antialias: true },
     });
     state.map = map;
-    map.once('load', () =>
+    // The driver shows as soon as there is ground to stand on; its tiles may take their time.
+    map.once('style.load', () =>
       addMarker((element) => new library.Marker({ element, pitchAlignment: 'map', rotationAlignment: 'map' })),
     );
     map.on('dragstart', () => {

@@ -1,6 +1,6 @@
 import { byId } from '../browser/dom.ts';
 import { angleBetween, type LngLat } from '../lib/geo.ts';
-import { placeMarker } from './marker.ts';
+import { updateMarker } from './marker.ts';
 import { pageState } from './state.ts';
 
 const PITCH = 60;
@@ -47,7 +47,7 @@ function zoomAt(mph: number): number {
 }
 
 /** The page's own work for each accepted fix: speed display, marker, camera. */
-export function followFix(lat: number, lng: number, mph: number, heading: number): void {
+export function onGpsTick(lat: number, lng: number, mph: number, heading: number): void {
   const state = pageState();
   state.userPos = [lng, lat];
   state.speedMph = mph;
@@ -55,7 +55,7 @@ export function followFix(lat: number, lng: number, mph: number, heading: number
   if (display) display.textContent = String(Math.round(mph));
 
   if (mph >= 3 && Number.isFinite(heading)) state._lastMarkerBearing = heading;
-  placeMarker(lng, lat, state._lastMarkerBearing);
+  updateMarker(lng, lat, state._lastMarkerBearing);
 
   if (!state.map || !state.followUser) return;
   const last: LastMove = { at: state._lastEasePos, bearing: state._lastEaseBearing };

@@ -1,8 +1,8 @@
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { type GpsFix, isAccurateEnough, toGpsFix } from '../lib/gps-fix.ts';
-import { followFix } from './follow-camera.ts';
-import { placeMarker } from './marker.ts';
+import { onGpsTick } from './follow-camera.ts';
+import { updateMarker } from './marker.ts';
 import { pageState, storePosition } from './state.ts';
 
 const FIRST_READING: PositionOptions = { enableHighAccuracy: true, maximumAge: 0, timeout: 6000 };
@@ -37,7 +37,7 @@ function bringMapTo(lat: number, lng: number): void {
   const view = { center: state.userPos, zoom: 17, pitch: 60 };
   if (fromWorldView) state.map?.flyTo({ ...view, duration: 1500 });
   else state.map?.easeTo({ ...view, duration: 800 });
-  placeMarker(lng, lat, state.heading);
+  updateMarker(lng, lat, state.heading);
 }
 
 /**
@@ -59,5 +59,5 @@ function publish(fix: GpsFix): void {
     }
   }
   announce('kt:gps', fix);
-  followFix(fix.lat, fix.lng, fix.speed, fix.heading);
+  onGpsTick(fix.lat, fix.lng, fix.speed, fix.heading);
 }

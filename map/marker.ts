@@ -47,7 +47,7 @@ export function addMarker(createMarker: (element: HTMLCanvasElement) => Marker):
 }
 
 /** Moves the marker to a position: at once the first time and for large jumps, else gliding. */
-export function placeMarker(lng: number, lat: number, heading: number | undefined): void {
+export function updateMarker(lng: number, lat: number, heading: number | undefined): void {
   if (!pageState().marker) return;
   const to: Pose = { at: [lng, lat], heading: heading ?? rendered?.heading ?? 0 };
   cancelAnimationFrame(frame);

@@ -1,0 +1,59 @@
+import Database from 'better-sqlite3';
+
+export type Records = Database.Database;
+
+/** Opens the one file that holds everything drivers store, and creates what is missing in it. */
+export function openDatabase(file: string): Records {
+  const database = new Database(file);
+  database.pragma('journal_mode = WAL');
+  database.exec(`
+    CREATE TABLE IF NOT EXISTS driver_profiles (
+      device_id TEXT PRIMARY KEY,
+      email TEXT,
+      fields TEXT NOT NULL,
+      created_at INTEGER NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS driver_profiles_by_email ON driver_profiles (email);
+    CREATE TABLE IF NOT EXISTS driver_settings (
+      device_id TEXT NOT NULL,
+      block TEXT NOT NULL,
+      fields TEXT NOT NULL,
+      PRIMARY KEY (device_id, block)
+    );
+    CREATE TABLE IF NOT EXISTS hazards (
+      id TEXT PRIMARY KEY,
+      type TEXT NOT NULL,
+      lat REAL,
+      lng REAL,
+      fields TEXT NOT NULL,
+      device_id TEXT,
+      dismissed INTEGER NOT NULL,
+      confirmations INTEGER NOT NULL DEFAULT 0,
+      dismissals INTEGER NOT NULL DEFAULT 0,
+      reported_at INTEGER NOT NULL,
+      confirmed_at INTEGER NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS hazards_by_time ON hazards (confirmed_at);
+    CREATE TABLE IF NOT EXISTS posts (
+      id TEXT PRIMARY KEY,
+      kind TEXT NOT NULL,
+      device_id TEXT,
+      fields TEXT NOT NULL,
+      created_at INTEGER NOT NULL
+    );
+    CREATE TABLE IF NOT EXISTS media (
+      id TEXT PRIMARY KEY,
+      type TEXT NOT NULL,
+      bytes BLOB NOT NULL
+    );
+    CREATE TABLE IF NOT EXISTS traffic_controls (
+      id TEXT PRIMARY KEY,
+      type TEXT NOT NULL,
+      lat REAL NOT NULL,
+      lng REAL NOT NULL,
+      fields TEXT NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS traffic_controls_by_place ON traffic_controls (lat, lng);
+  `);
+  return database;
+}

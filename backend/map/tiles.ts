@@ -1,0 +1,17 @@
+import { remember } from '../bounded-cache.ts';
+import { drawCloseUp } from './close-up.ts';
+import { drawOverview } from './overview.ts';
+import { type Tile, tileWriter } from './tile-layers.ts';
+
+/** From here on a tile shows every road; before, only what can be told apart. */
+const CLOSE_UP_FROM = 12;
+
+export function drawTile(tile: Tile): Uint8Array {
+  const writer = tileWriter(tile);
+  if (tile.zoom >= CLOSE_UP_FROM) drawCloseUp(writer, tile.zoom);
+  else drawOverview(writer, tile.zoom);
+  return writer.write();
+}
+
+/** The latest tiles, since several phones and every base-map change ask for the same ones. */
+export const cachedTile: (tile: Tile) => Uint8Array = remember(400, ({ zoom, x, y }) => `${zoom}/${x}/${y}`, drawTile);

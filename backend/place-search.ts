@@ -1,0 +1,155 @@
+import type { Express } from 'express';
+import { distanceBetween, EARTH_RADIUS_MILES, type LatLng } from '../lib/geo.ts';
+import { readNumber, readPosition, readText } from './input.ts';
+import { townName } from './world/names.ts';
+import { bigEdges, streetEdges } from './world/network.ts';
+import { addressAt, houseOn, type Place, placesOf } from './world/places.ts';
+import { type Cell, cellKey, cellsAround, HIGHWAY_EVERY, modulo, nearLng, toPlan } from './world/plan.ts';
+import { isStreet } from './world/roads.ts';
+import { townAt } from './world/towns.ts';
+
+const MOST_RESULTS = 20;
+const MOST_NEARBY = 40;
+/** How far one looks, step by step, until enough is found. */
+const REACH_M = [1800, 4000, 8000];
+const ENOUGH = 12;
+
+type Found = Omit<Place, 'words'> & { words?: string };
+type Result = Found & { distanceMiles: number };
+
+/** Places by name, address or category around the driver. */
+export function placeSearchEndpoints(app: Express): void {
+  app.get('/api/korvel-tambo/search/suggest', (request, response) => {
+    const query = readText(request.query.q);
+    if (!query) return void response.status(400).json({ ok: false, error: 'query_required' });
+    const asked = positionIn(query);
+    if (asked) {
+      const name = addressAt(asked);
+      const here = name && { ...asked, id: 'here', name, address: name, kind: 'address', class: 'place', type: 'address', distanceMiles: 0 };
+      return void response.json({ ok: true, results: here ? [here] : [] });
+    }
+    const at = readPosition(request.query);
+    const radius = readNumber(request.query.radius, 0, 160_000) ?? 50_000;
+    response.json({ ok: true, results: at ? search(query, at, radius) : [] });
+  });
+
+  app.get('/api/korvel-tambo/search/nearby', (request, response) => {
+    const at = readPosition(request.query);
+    if (!at) return void response.status(400).json({ ok: false, error: 'invalid_position' });
+    const radius = readNumber(request.query.radius, 0, 50_000) ?? 8000;
+    const kind = CATEGORIES[String(request.query.mode)];
+    const query = kind ? null : readText(request.query.q);
+    const isWanted = kind ? (place: Place) => place.kind === kind : matcher(query ?? '');
+    response.json({ ok: true, results: nearest(at, radius, (cell) => placesOf(cell).filter(isWanted), MOST_NEARBY) });
+  });
+}
+
+/** Search page modes and the kind of place each one means. */
+const CATEGORIES: Partial<Record<string, string>> = {
+  food: 'food',
+  fuel: 'fuel',
+  hotels: 'hotels',
+  hospital: 'hospital',
+  hospitals: 'hospital',
+  grocery: 'grocery',
+  parks: 'parks',
+};
+
+/** A query of the form "lat,lng" asks what is there. */
+function positionIn(query: string): LatLng | null {
+  const parts = query.split(',');
+  return parts.length === 2 ? readPosition({ lat: parts[0], lng: parts[1] }) : null;
+}
+
+const wordsOf = (text: string) => text.toLowerCase().match(/[a-z0-9&]+/g) ?? [];
+
+/** Every word of the query must begin a word of the place. */
+function matcher(query: string): (place: { name: string; words?: string }) => boolean {
+  const wanted = wordsOf(query);
+  return ({ name, words = '' }) => {
+    const own = wordsOf(`${name} ${words}`);
+    return wanted.every((word) => own.some((one) => one.startsWith(word)));
+  };
+}
+
+function search(query: string, at: LatLng, radius: number): Result[] {
+  const [, house, street] = /^(\d{1,5})\s+(.+)$/.exec(query) ?? [];
+  if (house && street) {
+    const onStreet = matcher(street.split(',')[0]!);
+    const houses = nearest(at, radius, (cell) => housesOn(cell, onStreet, Number(house)), MOST_RESULTS);
+    // No such number: the street itself still brings the driver near.
+    return houses.length ? houses : nearest(at, radius, (cell) => streetsOf(cell, onStreet), MOST_RESULTS);
+  }
+  const matches = matcher(query);
+  const find = (cell: Cell) => [...streetsOf(cell, matches), ...placesOf(cell).filter(matches)];
+  const found = nearest(at, radius, find, MOST_RESULTS);
+  const towns = townsAround(at, radius).filter(matches);
+  // What is called exactly so comes first, then what is near.
+  const isExact = ({ name }: { name: string }) => Number(name.toLowerCase().startsWith(query.toLowerCase()));
+  return [...found, ...towns.map((town) => withDistance(town, at))]
+    .sort((a, b) => isExact(b) - isExact(a) || a.distanceMiles - b.distanceMiles)
+    .slice(0, MOST_RESULTS);
+}
+
+/** The nearest finds of ever more cells, until there are enough. */
+function nearest(at: LatLng, radius: number, find: (cell: Cell) => Found[], most: number): Result[] {
+  const { u, v } = toPlan(at.lat, at.lng);
+  const seen = new Set<number>();
+  const found = new Map<string, Result>();
+  for (const reach of REACH_M) {
+    for (const cell of cellsAround(u, v, Math.min(reach, radius))) {
+      if (seen.has(cellKey(cell))) continue;
+      seen.add(cellKey(cell));
+      for (const one of find(cell)) {
+        const result = withDistance(one, at);
+        const known = found.get(one.id);
+        if (!known || result.distanceMiles < known.distanceMiles) found.set(one.id, result);
+      }
+    }
+    if (found.size >= ENOUGH || reach >= radius) break;
+  }
+  const farthest = radius / 1609.344;
+  return [...found.values()]
+    .filter(({ distanceMiles }) => distanceMiles <= farthest)
+    .sort((a, b) => a.distanceMiles - b.distanceMiles)
+    .slice(0, most);
+}
+
+function withDistance(place: Found, at: LatLng): Result {
+  const miles = distanceBetween(at.lat, at.lng, place.lat, place.lng, EARTH_RADIUS_MILES);
+  return { ...place, words: undefined, distanceMiles: Math.round(miles * 100) / 100 };
+}
+
+const edgesIn = (cell: Cell) => [...bigEdges(cell), ...streetEdges(cell)].filter(({ road }) => isStreet(road));
+
+function streetsOf(cell: Cell, matches: (road: { name: string }) => boolean): Found[] {
+  return edgesIn(cell)
+    .filter(({ road }) => matches(road))
+    .map(({ road, points }) => {
+      const [lng, lat] = points[0]!;
+      return onStreet(cell, road.name, { lat, lng: nearLng(lng, 0) }, 'street');
+    });
+}
+
+function housesOn(cell: Cell, matches: (road: { name: string }) => boolean, number: number): Found[] {
+  return edgesIn(cell).flatMap((edge) => {
+    const at = matches(edge.road) ? houseOn(edge, number) : null;
+    return at ? [onStreet(cell, `${number} ${edge.road.name}`, at, 'house')] : [];
+  });
+}
+
+function onStreet(cell: Cell, name: string, at: LatLng, type: 'street' | 'house'): Found {
+  const town = townName(cell);
+  // One result for each street of a town, at its nearest point.
+  return { id: `${name}, ${town}`, lat: at.lat, lng: at.lng, name, address: town, kind: 'address', class: 'place', type };
+}
+
+function townsAround(at: LatLng, radius: number): Found[] {
+  const { u, v } = toPlan(at.lat, at.lng);
+  return cellsAround(u, v, radius)
+    .filter(({ column, row, span }) => modulo(row, HIGHWAY_EVERY) === 0 && (column / span) % HIGHWAY_EVERY === 0)
+    .map(({ column, row }) => {
+      const { name, centre, at } = townAt(column, row);
+      return { id: `town ${cellKey(centre)}`, name, address: 'Town', lat: at[1], lng: nearLng(at[0], 0), kind: 'town', class: 'place', type: 'town' };
+    });
+}

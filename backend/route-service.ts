@@ -1,0 +1,51 @@
+import type { Express } from 'express';
+import type { Faults } from './faults.ts';
+import { type Fields, readFields, readNumber, readPosition } from './input.ts';
+import { type RouteChoice, routeOptions } from './routing/options.ts';
+
+/** Roads end where the map does. */
+const LAST_LATITUDE = 84;
+
+/** Routes with alternatives, and the notices that guidance starts and stops. */
+export function routeEndpoints(app: Express, faults: Faults): void {
+  app.post('/api/korvel-tambo/route', (request, response) => {
+    const body = readFields(request.body);
+    const context = readFields(body.context);
+    const preferences = readFields(context.preferences);
+    const origin = readPosition(body.origin);
+    const destination = readPosition(body.destination);
+    if (!origin || !destination || Math.max(Math.abs(origin.lat), Math.abs(destination.lat)) > LAST_LATITUDE) {
+      response.status(400).json({ ok: false, error: 'invalid_positions' });
+      return;
+    }
+    const options = routeOptions({
+      origin,
+      destination,
+      heading: readNumber(context.heading ?? readFields(body.origin).heading ?? body.heading),
+      calm: context.suppressImmediateTurn === true || context.calmStart === true,
+      preferences: {
+        avoidHighways: preferences.avoidHighways === true || context.routeType === 'surface',
+        avoidTolls: preferences.avoidTolls === true || preferences.allowTolls === false,
+      },
+      types: choicesFor(context, preferences),
+      withInstructions: faults.stepInstructions,
+    });
+    response.json(options.length ? { ok: true, result: { options } } : { ok: false, error: 'no_route' });
+  });
+
+  for (const notice of ['start', 'stop']) {
+    app.post(`/api/korvel-tambo/route/${notice}`, (_request, response) => void response.json({ ok: true }));
+  }
+  app.post('/api/korvel-tambo/drives/start', (_request, response) => void response.json({ ok: true }));
+}
+
+/** The kinds of route that each kind of caller looks for, the one it prefers first. */
+function choicesFor({ mode, routeType }: Fields, { preferScenic }: Fields): RouteChoice[] {
+  if (mode === 'scenic' || mode === 'eco' || mode === 'fastest') {
+    return [{ type: mode }, { type: mode, isAlternate: true }, { type: mode === 'fastest' ? 'scenic' : 'fastest' }];
+  }
+  if (routeType === 'scenic') return [{ type: 'scenic' }, { type: 'recommended' }, { type: 'fastest' }];
+  if (routeType) return [{ type: 'recommended' }, { type: 'fastest' }, { type: 'scenic' }, { type: 'avoid_tolls' }];
+  const usual: RouteChoice[] = [{ type: 'fastest' }, { type: 'scenic' }, { type: 'eco' }];
+  return preferScenic === true && mode === undefined ? [usual[1]!, usual[0]!, usual[2]!] : usual;
+}

@@ -1,0 +1,190 @@
+import { randomUUID } from 'node:crypto';
+import type { LatLng, LngLat } from '../../lib/geo.ts';
+import { bearing, type Edge, isSame, nearestRoad, type RoadPoint } from '../world/network.ts';
+import { nearLng, round6 } from '../world/plan.ts';
+import { isHighway, isStreet, type Road } from '../world/roads.ts';
+import { findPath, type Path, type Taste, turnSeconds } from './search.ts';
+import { type Leg, type Step, stepsOf } from './steps.ts';
+
+export type RouteType = 'fastest' | 'scenic' | 'eco' | 'recommended' | 'avoid_tolls';
+
+export interface Preferences {
+  avoidHighways: boolean;
+  avoidTolls: boolean;
+}
+
+export interface RouteChoice {
+  type: RouteType;
+  /** A second way of the same kind. */
+  isAlternate?: boolean;
+}
+
+export interface RouteRequest {
+  origin: LatLng;
+  destination: LatLng;
+  heading: number | null;
+  /** No turn right after the start. */
+  calm: boolean;
+  preferences: Preferences;
+  types: RouteChoice[];
+  withInstructions: boolean;
+}
+
+export interface RouteOption {
+  routeId: string;
+  routeType: RouteType;
+  isAlternate: boolean;
+  alternateOf: string | null;
+  name: string;
+  personality: string;
+  tags: string[];
+  durationSeconds: number;
+  distanceMeters: number;
+  geometry: GeoJSON.LineString;
+  provider: string;
+  steps: Step[];
+}
+
+const MPH = 0.44704;
+/** Nobody keeps the limit all the way. */
+const secondsPerMetre = (road: Road) => 1 / (road.limit * MPH * 0.9);
+
+const KINDS: Record<RouteType, { label: string; personality: string; metre: (road: Road) => number; least: number; usual: number; turns: number }> = {
+  fastest: { label: 'Fastest', personality: 'Quickest way there', metre: secondsPerMetre, least: 0.038, usual: 0.041, turns: 1 },
+  recommended: {
+    label: 'Recommended',
+    personality: 'Calm and easy to follow',
+    metre: (road) => secondsPerMetre(road) * (road.kind === 'minor' ? 1.25 : 1),
+    least: 0.038,
+    usual: 0.041,
+    turns: 3,
+  },
+  avoid_tolls: { label: 'No tolls', personality: 'Free roads all the way', metre: secondsPerMetre, least: 0.038, usual: 0.041, turns: 2 },
+  scenic: {
+    label: 'Scenic',
+    personality: 'Parkways and quiet streets',
+    metre: (road) => secondsPerMetre(road) * (road.scenic ? 0.65 : isHighway(road) ? 3 : 1.1),
+    least: 0.032,
+    usual: 0.055,
+    turns: 0.7,
+  },
+  // Fuel goes into distance, into speeds far from 45 mph and into every stop.
+  eco: {
+    label: 'Eco',
+    personality: 'Least fuel',
+    metre: (road) => 0.06 * (1 + Math.abs(road.limit - 45) / 50),
+    least: 0.06,
+    usual: 0.085,
+    turns: 2,
+  },
+};
+
+/** What a driver would rather not use costs so much more that it is used only where nothing else leads there. */
+const UNWANTED = 6;
+
+function tasteOf(type: RouteType, { avoidHighways, avoidTolls }: Preferences, shun: ReadonlySet<Edge>): Taste {
+  const { metre, least, usual, turns } = KINDS[type];
+  const noTolls = avoidTolls || type === 'avoid_tolls';
+  return {
+    metre: (road) => metre(road) * ((avoidHighways && isHighway(road)) || (noTolls && road.toll) ? UNWANTED : 1),
+    leastMetre: least,
+    // Without highways, nobody gets on as fast.
+    usualMetre: avoidHighways ? Math.max(usual, 0.06) : usual,
+    turns,
+    byMainRoads: avoidHighways || type === 'scenic',
+    shun,
+  };
+}
+
+/** The alternatives asked for, in their order; empty when one of the positions has no road near it. */
+export function routeOptions(request: RouteRequest): RouteOption[] {
+  const start = nearestRoad(request.origin, request.heading);
+  const end = nearestRoad(request.destination, null, isStreet);
+  if (!start || !end) return [];
+  const from = { at: start, keepDirection: request.heading !== null, calm: request.calm };
+  const used = new Set<Edge>();
+  const found = new Map<RouteChoice, RouteOption>();
+  // The fastest one is really the fastest; the others keep off its roads, so that there is something to choose.
+  const fastestFirst = [...request.types].sort((a, b) => Number(isPlainFastest(b)) - Number(isPlainFastest(a)));
+  for (const choice of fastestFirst) {
+    const path = findPath(from, end, tasteOf(choice.type, request.preferences, used));
+    if (!path) continue;
+    for (const edge of path.edges) used.add(edge);
+    found.set(choice, optionOf(path, start, end, choice, request));
+  }
+  const options = request.types.flatMap((choice) => found.get(choice) ?? []);
+  for (const option of options) {
+    if (option.isAlternate) option.alternateOf = options.find((other) => other.routeType === option.routeType)!.routeId;
+  }
+  return options;
+}
+
+const isPlainFastest = ({ type, isAlternate }: RouteChoice) => type === 'fastest' && !isAlternate;
+
+function optionOf(path: Path, start: RoadPoint, end: RoadPoint, { type, isAlternate = false }: RouteChoice, request: RouteRequest): RouteOption {
+  const legs = legsOf(path, start, end);
+  const steps = stepsOf(legs, sideOf(legs, end, request.destination), request.withInstructions);
+  const sum = (value: (leg: Leg) => number) => legs.reduce((total, leg) => total + value(leg), 0);
+  const roads = legs.map((leg) => leg.edge.road);
+  const kind = KINDS[type];
+  const way = longestRoad(legs);
+  return {
+    routeId: randomUUID(),
+    routeType: type,
+    isAlternate,
+    alternateOf: null,
+    name: way ? `${kind.label} via ${way}` : kind.label,
+    personality: kind.personality,
+    tags: [...(roads.some(isHighway) ? ['highway'] : []), ...(roads.some((road) => road.toll) ? ['toll'] : [])],
+    durationSeconds: Math.round(sum((leg) => leg.seconds)),
+    distanceMeters: Math.round(sum((leg) => leg.metres)),
+    geometry: { type: 'LineString', coordinates: [legs[0]!.points[0]!, ...legs.flatMap((leg) => leg.points.slice(1))] },
+    provider: 'embedded',
+    steps,
+  };
+}
+
+/** The edges with their lines, cut at both ends. Past the antimeridian the line runs on instead of jumping back. */
+function legsOf({ edges, startsAlong, endsAlong }: Path, start: RoadPoint, end: RoadPoint): Leg[] {
+  let lastLng = start.at[0];
+  const legs = edges.map((edge, i) => {
+    const isFirst = i === 0;
+    const isLast = i === edges.length - 1;
+    const from = isFirst ? startsAlong : 0;
+    const to = isLast ? endsAlong : edge.metres;
+    const points = cut(edge, isFirst ? start : null, isLast ? end : null).map(([lng, lat]): LngLat => {
+      lastLng = nearLng(lng, lastLng);
+      return [round6(lastLng), round6(lat)];
+    });
+    const next = edges[i + 1];
+    const seconds = (to - from) * secondsPerMetre(edge.road) + (next ? turnSeconds(edge, next) : 0);
+    return { edge, points, metres: to - from, seconds };
+  });
+  // A start or an end right on a joint leaves nothing of that edge.
+  const whole = legs.filter(({ metres }) => metres > 0.5);
+  return whole.length ? whole : legs.slice(0, 1);
+}
+
+/** The part of an edge's line between two positions on it. */
+function cut(edge: Edge, start: RoadPoint | null, end: RoadPoint | null): LngLat[] {
+  const last = edge.points.length - 1;
+  const segmentOn = (point: RoadPoint) => (isSame(edge, point.edge) ? point.segment : last - 1 - point.segment);
+  const from = start ? segmentOn(start) + 1 : 0;
+  const to = end ? segmentOn(end) : last;
+  return [...(start ? [start.at] : []), ...edge.points.slice(from, to + 1), ...(end ? [end.at] : [])];
+}
+
+function sideOf(legs: Leg[], end: RoadPoint, destination: LatLng): string | undefined {
+  if (end.away < 5) return undefined;
+  const turn = bearing(end.at, [destination.lng, destination.lat]) - legs.at(-1)!.edge.endBearing;
+  return (turn + 360) % 360 < 180 ? 'right' : 'left';
+}
+
+function longestRoad(legs: Leg[]): string | undefined {
+  const metres = new Map<string, number>();
+  for (const { edge, metres: length } of legs) {
+    const name = edge.road.ref ?? edge.road.name;
+    if (name) metres.set(name, (metres.get(name) ?? 0) + length);
+  }
+  return [...metres].sort((a, b) => b[1] - a[1])[0]?.[0];
+}

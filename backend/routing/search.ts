@@ -1,0 +1,162 @@
+import type { LngLat } from '../../lib/geo.ts';
+import { columnLine, isHighwayRow } from '../world/crossings.ts';
+import { addToJunctions, bigEdges, distance, type Edge, isSame, type Junctions, type RoadPoint, streetEdges } from '../world/network.ts';
+import { type Cell, cellKey, cellsAround, ROW_METRES, toWorld } from '../world/plan.ts';
+import { isHighway, type Road } from '../world/roads.ts';
+import { costQueue } from './queue.ts';
+
+/** What a driver minds. All costs are seconds as they feel, so the search can weigh one thing against another. */
+export interface Taste {
+  /** Felt seconds for a metre of a road. */
+  metre(road: Road): number;
+  /** What it gives for the best road, and what it gives on most of the way. */
+  leastMetre: number;
+  usualMetre: number;
+  /** How much turns count. */
+  turns: number;
+  /** Main roads stay open all the way, not only near both ends. */
+  byMainRoads: boolean;
+  /** Roads of other alternatives, which this one should leave alone. */
+  shun?: ReadonlySet<Edge>;
+}
+
+export interface Start {
+  at: RoadPoint;
+  /** Only set out in the direction of `at.edge`, unless there is no other way. */
+  keepDirection: boolean;
+  /** No turn right after the start, for the same price. */
+  calm: boolean;
+}
+
+export interface Path {
+  edges: Edge[];
+  /** Metres from the start of the first edge, and of the last edge. */
+  startsAlong: number;
+  endsAlong: number;
+}
+
+/** Small streets count this near to both ends, main roads that far; between them there are only highways. */
+const STREETS_WITHIN_M = 3000;
+const MAIN_ROADS_WITHIN_M = 14_000;
+const WRONG_WAY_S = 300;
+const TURN_BACK_S = 90;
+const HASTY_TURN_S = 25;
+const HASTY_M = 70;
+const SHUNNED = 1.5;
+const MOST_STEPS = 400_000;
+
+interface Reached {
+  edge: Edge;
+  cost: number;
+  before: Reached | null;
+  isEnd: boolean;
+}
+
+/** The way that costs the driver least, or null when there is none. */
+export function findPath(start: Start, end: RoadPoint, taste: Taste): Path | null {
+  const whole = distance(start.at.at, end.at);
+  const leaving = roadsOnTheWay(start.at.at, end.at, whole, taste.byMainRoads);
+  // On a street grid no way is as short as the straight line. On long ways a slightly dearer route that is found at once
+  // beats the cheapest one, so there the search expects the usual road rather than the best one.
+  const far = Math.min(1, whole / 60_000);
+  const haste = 1.35 + 0.4 * Math.min(1, whole / 500_000);
+  const perMetre = 1.1 * taste.leastMetre * (1 - far) + haste * taste.usualMetre * far;
+  const left = (point: LngLat) => distance(point, end.at) * perMetre;
+  const price = (edge: Edge, metres: number) => taste.metre(edge.road) * metres * (taste.shun?.has(edge) ? SHUNNED : 1);
+
+  const queue = costQueue<Reached>();
+  const best = new Map<Edge, number>();
+  const reach = (edge: Edge, cost: number, before: Reached | null) => {
+    if ((best.get(edge) ?? Number.POSITIVE_INFINITY) <= cost) return;
+    best.set(edge, cost);
+    queue.push({ edge, cost, before, isEnd: false }, cost + left(edge.points.at(-1)!));
+  };
+  const endAlong = (edge: Edge) => (isSame(edge, end.edge) ? end.along : isSame(edge, end.edge.back) ? edge.metres - end.along : null);
+
+  const setOut = (edge: Edge, along: number, cost: number) => {
+    const stop = endAlong(edge);
+    if (stop !== null && stop >= along) {
+      const total = cost + price(edge, stop - along);
+      queue.push({ edge, cost: total, before: null, isEnd: true }, total);
+    }
+    reach(edge, cost + price(edge, edge.metres - along), null);
+  };
+  const { edge: first, along } = start.at;
+  setOut(first, along, 0);
+  if (first.back) setOut(first.back, first.metres - along, start.keepDirection ? WRONG_WAY_S : 0);
+
+  for (let steps = 0; steps < MOST_STEPS; steps++) {
+    const reached = queue.pop();
+    if (!reached) return null;
+    if (reached.isEnd) return pathTo(reached, start.at, endAlong(reached.edge)!);
+    const { edge, cost } = reached;
+    if (cost > best.get(edge)!) continue;
+    // Never look at a road twice.
+    best.set(edge, Number.NEGATIVE_INFINITY);
+    for (const next of leaving(edge)) {
+      let turn = turnSeconds(edge, next) * taste.turns;
+      if (!reached.before && start.calm && turn > 0 && distance(start.at.at, edge.points.at(-1)!) < HASTY_M) turn += HASTY_TURN_S;
+      const stop = endAlong(next);
+      if (stop !== null) {
+        const total = cost + turn + price(next, stop);
+        queue.push({ edge: next, cost: total, before: reached, isEnd: true }, total);
+      }
+      reach(next, cost + turn + price(next, next.metres), reached);
+    }
+  }
+  return null;
+}
+
+function pathTo(reached: Reached, start: RoadPoint, endsAlong: number): Path {
+  const edges: Edge[] = [];
+  for (let at: Reached | null = reached; at; at = at.before) edges.push(at.edge);
+  edges.reverse();
+  return { edges, startsAlong: isSame(edges[0]!, start.edge) ? start.along : start.edge.metres - start.along, endsAlong };
+}
+
+/** Degrees to the right, from -180 to 180. */
+export function turnAngle(from: Edge, to: Edge): number {
+  return ((to.startBearing - from.endBearing + 540) % 360) - 180;
+}
+
+/** What it takes to go from one road to the next at a joint. */
+export function turnSeconds(from: Edge, to: Edge): number {
+  if (isSame(to, from.back)) return TURN_BACK_S;
+  if (from.road.circle && to.road.circle) return 0;
+  // Whoever leaves a highway stops at the end of the ramp, so going straight back onto it gains nothing.
+  if (to.road.ramp) return from.road.ramp ? 40 : 6;
+  const angle = turnAngle(from, to);
+  if (Math.abs(angle) < 25) return 0;
+  // Left turns cross the traffic that comes the other way.
+  const seconds = angle > 0 ? 4 : 9;
+  return Math.abs(angle) > 120 ? seconds + 6 : seconds;
+}
+
+/** Gives the roads that leave an edge's end, and lays out the world around it when it is first asked. */
+function roadsOnTheWay(start: LngLat, end: LngLat, whole: number, byMainRoads: boolean): (edge: Edge) => Edge[] {
+  const junctions: Junctions = new Map();
+  const laidOut = new Set<number>();
+  const surrounded = new Set<number>();
+  const layOut = (cell: Cell) => {
+    const middle = toWorld(cell.column + cell.span / 2, cell.row + 0.5);
+    const away = Math.min(distance(middle, start), distance(middle, end));
+    if (byMainRoads || whole < 2 * MAIN_ROADS_WITHIN_M || away < MAIN_ROADS_WITHIN_M) addToJunctions(junctions, bigEdges(cell));
+    else if (isHighwayRow(cell.row) || columnLine(cell.column, cell.row) === 'highway') {
+      addToJunctions(junctions, bigEdges(cell).filter(({ road }) => isHighway(road)));
+    }
+    if (away < STREETS_WITHIN_M) addToJunctions(junctions, streetEdges(cell));
+  };
+  return ({ cell, to }) => {
+    const key = cellKey(cell);
+    if (!surrounded.has(key)) {
+      surrounded.add(key);
+      for (const near of cellsAround(cell.column + cell.span / 2, cell.row + 0.5, ROW_METRES * 0.8)) {
+        const nearKey = cellKey(near);
+        if (laidOut.has(nearKey)) continue;
+        laidOut.add(nearKey);
+        layOut(near);
+      }
+    }
+    return junctions.get(to) ?? [];
+  };
+}

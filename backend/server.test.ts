@@ -1,0 +1,179 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { pointAt } from '../lib/geo.ts';
+import { type Backend, startBackend } from './server.ts';
+
+let backend: Backend;
+beforeAll(async () => {
+  backend = await startBackend();
+});
+afterAll(() => backend.close());
+afterEach(() => backend.faults.clear());
+
+// Replies are judged by the expectations below.
+// oxlint-disable-next-line typescript/no-explicit-any
+type Reply = any;
+
+async function ask(path: string, body?: unknown, method = body === undefined ? 'GET' : 'POST', headers = {}): Promise<Reply> {
+  const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo${path}`, {
+    method,
+    headers: { 'Content-Type': 'application/json', ...headers },
+    body: body === undefined ? undefined : JSON.stringify(body),
+  });
+  return response.json();
+}
+
+const here = { lat: 42.36, lng: -71.06 };
+const around = `lat=${here.lat}&lng=${here.lng}`;
+const photo = 'data:image/jpeg;base64,/9j/4AAQ';
+const driver = 'ktd-abcdefgh-12345678';
+
+test.each([
+  ['the route picker', { mode: 'best', surface: 'route_picker' }, ['fastest', 'scenic', 'eco']],
+  ['its scenic tab', { mode: 'scenic', surface: 'route_picker' }, ['scenic', 'scenic', 'fastest']],
+  ['an Open Drive', { routeType: 'recommended', preferences: {} }, ['recommended', 'fastest', 'scenic', 'avoid_tolls']],
+  ['a reroute', { heading: 90, forwardOrigin: true }, ['fastest', 'scenic', 'eco']],
+])('a route request of %s gets the kinds it looks for', async (_, context, types) => {
+  const reply = await ask('/route', { origin: here, destination: pointAt(here.lat, here.lng, 50, 3000), context });
+  const { options } = reply.result;
+  expect(options.map((option: Reply) => option.routeType)).toEqual(types);
+  const [primary, second] = options;
+  expect(second.alternateOf).toBe(second.isAlternate ? primary.routeId : null);
+  expect(second.isAlternate).toBe(types[0] === types[1]);
+});
+
+test('without positions there is no route', async () => {
+  expect(await ask('/route', { origin: here, destination: { lat: 'x', lng: 1 } })).toEqual({ ok: false, error: 'invalid_positions' });
+});
+
+test('a place found by its address, by its position and by its category is the same', async () => {
+  const [fuel] = (await ask(`/search/nearby?${around}&mode=fuel&q=gas+stations&radius=8000`)).results;
+  expect(fuel).toMatchObject({ kind: 'fuel', type: 'fuel', distanceMiles: expect.any(Number) });
+  const [there] = (await ask(`/search/suggest?q=${fuel.lat},${fuel.lng}`)).results;
+  expect(there.name).toBe(fuel.address);
+  const [found] = (await ask(`/search/suggest?q=${encodeURIComponent(fuel.address.split(',')[0])}&${around}&radius=160000`)).results;
+  expect(found.lat).toBeCloseTo(fuel.lat, 3);
+  expect(found.lng).toBeCloseTo(fuel.lng, 3);
+  const typed = (await ask(`/search/suggest?q=${encodeURIComponent(fuel.name)}&${around}`)).results;
+  expect(typed.map((place: Reply) => place.id)).toContain(fuel.id);
+});
+
+test('limits are those of the street under the driver; some are estimated, some unknown', async () => {
+  const sources = new Set<string>();
+  const { result } = await ask('/route', { origin: here, destination: pointAt(here.lat, here.lng, 20, 12_000), context: { mode: 'scenic' } });
+  for (const step of result.options.flatMap((option: Reply) => option.steps)) {
+    const [[fromLng, fromLat], [toLng, toLat]] = [step.geometry.coordinates[0], step.geometry.coordinates[1]];
+    const heading = step.maneuver.bearing_after;
+    if (step.distance < 30) continue;
+    const reply = await ask(`/road/speed-limit?lat=${(fromLat + toLat) / 2}&lng=${(fromLng + toLng) / 2}&speed=20&heading=${heading}&accuracy=5`);
+    expect(reply.road.name).toBe(step.name);
+    sources.add(reply.source);
+  }
+  for (let metres = 0; metres < 4000; metres += 100) {
+    const at = pointAt(here.lat, here.lng, 0, metres);
+    sources.add((await ask(`/road/speed-limit?lat=${at.lat}&lng=${at.lng}`)).source);
+  }
+  expect([...sources].sort()).toEqual(['', 'osm_maxspeed', 'road_class_estimate']);
+});
+
+test('both sources of traffic controls name the same ones, and reported ones are added', async () => {
+  const query = `[out:json];(node["highway"="traffic_signals"](around:3000,${here.lat},${here.lng}););out body;`;
+  const { elements } = await ask(`/map/overpass?data=${encodeURIComponent(query)}`);
+  const reported = { id: 'osm_1', type: 'level_crossing', ...pointAt(here.lat, here.lng, 10, 40), tags: {} };
+  await ask('/road/traffic-controls/seed', { ...here, controls: [reported, { type: 'stop' }] });
+  const { ok, controls } = await ask(`/road/traffic-controls?${around}&radius=3000`);
+  expect(ok).toBe(true);
+  const signals = controls.filter(({ type }: Reply) => type === 'traffic_signals').map(({ id }: Reply) => id);
+  expect(elements.length).toBeGreaterThan(2);
+  expect(elements.map(({ id }: Reply) => `osm_${id}`).sort()).toEqual(signals.sort());
+  expect(controls.find(({ id }: Reply) => id === 'osm_1')).toMatchObject({ type: 'railroad_crossing', lat: reported.lat });
+});
+
+test('hazards: listed with their heading, refused without evidence or twice, hidden when dismissed', async () => {
+  const report = { type: 'pothole', label: 'Pothole ahead', ...here, heading: 88, source: 'user', deviceId: driver, evidenceImage: photo };
+  const { hazardId } = await ask('/community-hazards', report);
+  expect(await ask('/community-hazards', { ...report, deviceId: 'another-driver-0001' })).toMatchObject({ error: 'duplicate_hazard_claim' });
+  expect(await ask('/community-hazards', { ...report, type: 'ice', evidenceImage: '' })).toMatchObject({ ok: false, error: 'evidence_required' });
+  await ask('/community-hazards', { ...report, type: 'police', source: 'korvel_eye', status: 'dismissed_by_driver' });
+
+  const all = (await ask('/community-hazards')).results;
+  expect(all).toHaveLength(1);
+  expect(all[0]).toMatchObject({ hazardId, type: 'pothole', headingDeg: 88, ...here });
+  expect(JSON.stringify(all)).not.toContain(driver);
+
+  const near = pointAt(here.lat, here.lng, 90, 500);
+  const feed = `/hazards/feed?lat=${near.lat}&lng=${near.lng}&limit=20&radius=`;
+  expect((await ask(`${feed}1500`)).results[0]._distM).toBe(500);
+  expect((await ask(`${feed}400`)).results).toEqual([]);
+
+  await ask(`/community-hazards/${hazardId}/dismiss`, {});
+  await ask(`/community-hazards/${hazardId}/dismiss`, {});
+  expect((await ask('/community-hazards')).results).toEqual([]);
+});
+
+test('a post keeps its media; without a device it is refused', async () => {
+  const post = { mediaImage: photo, caption: 'Sunset', ...here, destinationEnabled: false, deviceId: driver };
+  expect(await ask('/ride-posts', post)).toEqual({ ok: true, postId: expect.any(String) });
+  expect(await ask('/captures', { ...post, deviceId: undefined, ownerId: driver })).toMatchObject({ ok: true });
+  expect(await ask('/ride-posts', { ...post, deviceId: '' })).toMatchObject({ ok: false, error: 'device_required' });
+});
+
+test('settings are merged field by field and belong to one device', async () => {
+  await ask('/profile/settings', { deviceId: driver, navSettings: { allowTolls: true, voiceGuidance: true } });
+  await ask('/profile/settings', { deviceId: driver, navSettings: { voiceGuidance: false }, eyeSettings: { personality: 'calm' } }, 'PATCH');
+  expect(await ask(`/profile/settings?deviceId=${driver}`)).toEqual({
+    ok: true,
+    navSettings: { allowTolls: true, voiceGuidance: false },
+    eyeSettings: { personality: 'calm' },
+  });
+  expect(await ask('/profile/settings?deviceId=ktd-abcdefgh-87654321')).toEqual({ ok: true });
+});
+
+test('a profile opens to its device, and by e-mail only with the code that was sent there', async () => {
+  const log = vi.spyOn(console, 'log').mockImplementation(() => {});
+  await ask('/driver-profile', { deviceId: driver, displayName: 'Ada', email: 'Ada@example.com', signedUp: true });
+  await ask('/driver-profile', { deviceId: driver, bio: 'Slowly' });
+  expect(await ask(`/driver-profile?deviceId=${driver}`)).toMatchObject({ found: true, profile: { displayName: 'Ada', bio: 'Slowly' } });
+  expect(await ask('/driver-profile?deviceId=ktd-abcdefgh-00000000')).toEqual({ ok: true, found: false });
+
+  const byEmail = (code?: string) =>
+    ask('/driver-profile/by-email?email=ada%40example.com', undefined, 'GET', code ? { 'X-Email-Code': code } : {});
+  expect(await byEmail()).toEqual({ ok: false, error: 'code_required' });
+  const [line] = log.mock.calls.at(-1) as [string];
+  const code = /\d{6}/.exec(line)![0];
+  expect(line).not.toContain('ada');
+  expect(await byEmail(code === '000000' ? '111111' : '000000')).toEqual({ ok: false, error: 'code_wrong' });
+  expect(await byEmail(code)).toMatchObject({ ok: true, found: true, profile: { displayName: 'Ada' } });
+  expect(await byEmail(code)).toEqual({ ok: false, error: 'code_wrong' });
+  log.mockRestore();
+});
+
+test('planned faults hit their path only, for as many calls as asked', async () => {
+  const { faults } = backend;
+  faults.set('/mapbox-token', { refuse: 'no_luck' }, 1);
+  expect(await ask('/mapbox-token')).toEqual({ ok: false, error: 'no_luck' });
+  expect(await ask('/mapbox-token')).toMatchObject({ hasToken: false });
+
+  faults.set('/mapbox-token', { garbled: true });
+  await expect(ask('/mapbox-token')).rejects.toThrow('JSON');
+  expect(await ask('/route/stop', {})).toEqual({ ok: true });
+
+  faults.set('/mapbox-token', { hang: true });
+  const answered = await Promise.race([ask('/mapbox-token').catch(() => 'closed'), new Promise((done) => setTimeout(done, 80, 'waiting'))]);
+  expect(answered).toBe('waiting');
+
+  faults.set('/mapbox-token', { slow: 60 });
+  const start = performance.now();
+  await ask('/mapbox-token');
+  expect(performance.now() - start).toBeGreaterThan(55);
+
+  await ask('/route/start?t=1', { routeId: 'r1' });
+  expect(faults.received.at(-1)).toMatchObject({ method: 'POST', path: '/route/start', query: { t: '1' }, body: { routeId: 'r1' } });
+});
+
+test('every tile of the globe has something to show, and none exist beyond it', async () => {
+  const tile = (path: string) => fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/map/tiles/${path}.pbf`);
+  for (const path of ['0/0/0', '2/3/3', '7/0/63', '10/1023/512', '14/4957/6060', '16/19830/24241']) {
+    expect((await (await tile(path)).arrayBuffer()).byteLength).toBeGreaterThan(200);
+  }
+  for (const path of ['2/4/0', '30/0/0', '2/-1/0', 'a/b/c']) expect((await tile(path)).status).toBe(404);
+});

@@ -1,0 +1,80 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import express, { type ErrorRequestHandler } from 'express';
+import { captureEndpoints } from './captures.ts';
+import { hazardEndpoints } from './community-hazards.ts';
+import { openDatabase } from './database.ts';
+import { profileEndpoints } from './driver-profiles.ts';
+import { createFaults, type Faults } from './faults.ts';
+import { mapEndpoints } from './map/endpoints.ts';
+import { mapDataEndpoints } from './map-data.ts';
+import { mediaEndpoints } from './media.ts';
+import { placeSearchEndpoints } from './place-search.ts';
+import { routeEndpoints } from './route-service.ts';
+import { speedLimitEndpoints } from './speed-limits.ts';
+import { trafficControlEndpoints } from './traffic-controls.ts';
+
+export interface Backend {
+  port: number;
+  faults: Faults;
+  close(): Promise<void>;
+}
+
+export interface BackendOptions {
+  /** 0, or none, takes a free one. */
+  port?: number;
+  /** This machine only, unless told otherwise. */
+  host?: string;
+  /** Path of the SQLite file; in memory by default. */
+  database?: string;
+}
+
+/** Photos and videos travel inside the JSON of reports. */
+const LARGEST_BODY = '64mb';
+
+/** The embedded backend: it stands in for the service behind the gateway, on streets of its own invention. */
+export async function startBackend({ port = 0, host = '127.0.0.1', database = ':memory:' }: BackendOptions = {}): Promise<Backend> {
+  const records = openDatabase(database);
+  const { faults, misbehave } = createFaults();
+
+  const app = express();
+  app.disable('x-powered-by');
+  app.use(express.json({ limit: LARGEST_BODY }));
+  app.use(misbehave);
+  mapEndpoints(app);
+  mapDataEndpoints(app);
+  routeEndpoints(app, faults);
+  placeSearchEndpoints(app);
+  speedLimitEndpoints(app);
+  trafficControlEndpoints(app, records);
+  hazardEndpoints(app, records);
+  captureEndpoints(app, records);
+  mediaEndpoints(app, records);
+  profileEndpoints(app, records);
+  // No outside map vendor belongs to the invented streets.
+  app.get('/api/korvel-tambo/mapbox-token', (_request, response) => void response.json({ ok: true, hasToken: false }));
+  app.use((_request, response) => void response.status(404).json({ ok: false, error: 'not_found' }));
+  app.use(answerErrors);
+
+  const server = createServer(app);
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, host, resolve);
+  });
+  return {
+    port: (server.address() as AddressInfo).port,
+    faults,
+    async close() {
+      const closed = new Promise((resolve) => server.close(resolve));
+      server.closeAllConnections();
+      await closed;
+      records.close();
+    },
+  };
+}
+
+const answerErrors: ErrorRequestHandler = (error: { status?: number; message?: string }, request, response, _next) => {
+  const status = error.status && error.status < 500 ? error.status : 500;
+  if (status === 500) console.error('[backend]', request.method, request.path, error.message);
+  response.status(status).json({ ok: false, error: status === 500 ? 'internal_error' : 'bad_request' });
+};
