@@ -13,6 +13,7 @@ import { placeSearchEndpoints } from './place-search.ts';
 import { routeEndpoints } from './route-service.ts';
 import { speedLimitEndpoints } from './speed-limits.ts';
 import { trafficControlEndpoints } from './traffic-controls.ts';
+import { workZoneEndpoints } from './work-zones.ts';
 
 export interface Backend {
   port: number;
@@ -47,6 +48,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   placeSearchEndpoints(app);
   speedLimitEndpoints(app);
   trafficControlEndpoints(app, records);
+  workZoneEndpoints(app);
   hazardEndpoints(app, records);
   captureEndpoints(app, records);
   mediaEndpoints(app, records);

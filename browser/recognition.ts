@@ -35,17 +35,27 @@ export const canListen = () => Boolean(window.SpeechRecognition ?? window.webkit
 
 interface Listening {
   interim?: boolean;
-  /** New words; interim ones come again until they are final. */
-  onWords: (words: string, isFinal: boolean) => void;
+  /** New words, and those that may still change and come again. Both are empty when somebody begins to speak. */
+  onWords: (words: string, unsure: string) => void;
   /** The engine stopped by itself, or failed. */
-  onEnd: () => void;
+  onEnd: (error?: string) => void;
 }
+
+export interface Listener {
+  /** Whatever comes after this is ignored. */
+  stop(): void;
+  /** Lets the engine make up its mind about what it has heard so far; then it ends. */
+  conclude(): void;
+}
+
+const joined = (results: RecognitionResult[]) =>
+  results.map((result) => (result[0]?.transcript ?? '').replaceAll('’', "'").trim()).join(' ').trim();
 
 /**
  * Listens until stopped. The phone hears its own loudspeaker, so what it makes out while the page speaks, and shortly
  * after, is nobody's answer. Throws when the engine can't start.
  */
-export function listen({ interim = false, onWords, onEnd }: Listening): () => void {
+export function listen({ interim = false, onWords, onEnd }: Listening): Listener {
   const recognition = new (window.SpeechRecognition ?? window.webkitSpeechRecognition)!();
   Object.assign(recognition, { lang: 'en-US', continuous: true, interimResults: interim, maxAlternatives: 1 });
   let quietSince = isSpeaking() ? Number.POSITIVE_INFINITY : 0;
@@ -55,10 +65,10 @@ export function listen({ interim = false, onWords, onEnd }: Listening): () => vo
     if (isSpeaking()) quietSince = Number.POSITIVE_INFINITY;
     else if (quietSince === Number.POSITIVE_INFINITY) quietSince = Date.now();
   }, WATCH_MS);
-  const end = () => {
+  const end = (error?: string) => {
     if (isStopped) return;
     stop();
-    onEnd();
+    onEnd(error);
   };
   const stop = () => {
     isStopped = true;
@@ -66,19 +76,21 @@ export function listen({ interim = false, onWords, onEnd }: Listening): () => vo
     recognition.stop();
   };
 
+  const isDeaf = () => isStopped || isSpeaking() || (quietSince > 0 && Date.now() - quietSince < ECHO_MS);
+  recognition.addEventListener('speechstart', () => !isDeaf() && onWords('', ''));
   recognition.addEventListener('result', (event) => {
-    const isEcho = isSpeaking() || (quietSince > 0 && Date.now() - quietSince < ECHO_MS);
-    if (isStopped || isEcho) return;
+    if (isDeaf()) return;
     const { results, resultIndex } = event as RecognitionEvent;
-    for (const result of Array.from(results).slice(resultIndex)) onWords(result[0]?.transcript ?? '', result.isFinal);
+    const news = Array.from(results).slice(resultIndex);
+    onWords(joined(news.filter(({ isFinal }) => isFinal)), joined(news.filter(({ isFinal }) => !isFinal)));
   });
-  recognition.addEventListener('end', end);
-  recognition.addEventListener('error', end);
+  recognition.addEventListener('end', () => end());
+  recognition.addEventListener('error', (event) => end((event as Event & { error?: string }).error ?? 'unknown'));
   try {
     recognition.start();
   } catch (error) {
     stop();
     throw error;
   }
-  return stop;
+  return { stop, conclude: () => recognition.stop() };
 }

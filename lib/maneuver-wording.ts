@@ -42,6 +42,10 @@ export const followerInstruction = (step: RouteStep | null | undefined) => instr
 export const engineInstruction = (step: RouteStep | null | undefined) => instruction(step, ENGINE);
 export const bannerInstruction = (step: RouteStep | null | undefined) => instruction(step, BANNER);
 
+/** As it is said ahead of the maneuver. Empty for an unnamed end, since "You have arrived" is true only once the driver has. */
+export const announcedInstruction = (step: RouteStep) =>
+  maneuverType(step) === 'arrive' && !roadLabel(step) ? '' : followerInstruction(step);
+
 /** Containment decides, so the sharper words stand before "left" and "right". */
 const TURNS = [
   ['uturn', 'Make a U-turn'],

@@ -1,7 +1,7 @@
 /** A limit that can stand on a sign, in mph. */
 export function validMph(value: unknown): number | null {
   const mph = Number(value);
-  return value !== null && value !== '' && mph >= 5 && mph <= 100 ? mph : null;
+  return mph >= 5 && mph <= 100 ? mph : null;
 }
 
 const EXACT_FAMILIES = ['osm_maxspeed', 'government_segment_', 'government_sign_', 'observed_sign_', 'confirmed_correction_'];

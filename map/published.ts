@@ -6,6 +6,9 @@ import type { LiveGpsBridge } from './live-gps-feed.ts';
 import type { RouteSnapshot } from './route-snapshot.ts';
 import type { CONFIG, SwitchDebug, SwitchState } from './route-surface.ts';
 
+/** An urgent line goes before those that wait, and is never dropped. */
+export type Speak = (line?: string, manner?: { isUrgent?: boolean }) => void;
+
 /** The state record of the main map page. */
 export interface MapPageState {
   map: MapInstance | null;
@@ -148,8 +151,8 @@ declare global {
     setView?: (view: string, source?: string) => void;
     KTRouteEyeSwitchV17?: RouteSurfaceSwitch;
     /** Speaks a line in its turn; both names reach the same queue. */
-    ktSpeak?: (line?: string) => void;
-    ktSpeakOnce?: (line?: string) => void;
+    ktSpeak?: Speak;
+    ktSpeakOnce?: Speak;
     ktBubble?: (text: string, ms?: number) => void;
     ktShowBubble?: (text: string, ms?: number) => void;
     ktBubbleClear?: () => void;

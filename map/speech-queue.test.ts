@@ -3,13 +3,13 @@ import { speechQueue } from './speech-queue.ts';
 
 function engine(hasVoice = true) {
   const said: string[] = [];
-  let end = () => {};
+  let end: (wasCut?: boolean) => void = () => {};
   const speak = speechQueue((line, onEnd) => {
     if (hasVoice) said.push(line);
     end = onEnd;
     return hasVoice;
   });
-  return { said, speak, endLine: () => end() };
+  return { said, speak, endLine: (wasCut?: boolean) => end(wasCut) };
 }
 
 test('a burst of lines leaves the oldest that waited and the newest', () => {
@@ -22,6 +22,17 @@ test('a burst of lines leaves the oldest that waited and the newest', () => {
   expect(said).toEqual(['A', 'B', 'D']);
   speak('E');
   expect(said.at(-1)).toBe('E');
+});
+
+test('urgent lines go first, each of them, and are said again when cut off', () => {
+  const { said, speak, endLine } = engine();
+  for (const line of ['A', 'B', 'C']) speak(line);
+  for (const line of ['Train', 'Turn']) speak(line, { isUrgent: true });
+  speak('D');
+  endLine();
+  endLine(true);
+  for (let i = 0; i < 5; i += 1) endLine();
+  expect(said).toEqual(['A', 'Train', 'Train', 'Turn', 'B', 'D']);
 });
 
 test('without a speech engine lines are lost, and none stays behind to be said later', () => {

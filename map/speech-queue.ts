@@ -1,44 +1,51 @@
 import { isSpeaking, resumeSpeech, sayLine, warmSpeech } from '../browser/speech.ts';
 import { kt2 } from '../browser/kt2.ts';
+import type { Speak } from './published.ts';
 
 const RATE = 1.05;
 /** Engines that pause by themselves stall on long lines. */
 const KEEP_AWAKE_MS = 8000;
 
-/** Says one line; false when it can't, else it reports the end. */
-type Say = (line: string, onEnd: () => void) => boolean;
+/** Says one line; false when it can't, else it reports the end, and whether the line was cut off. */
+type Say = (line: string, onEnd: (wasCut?: boolean) => void) => boolean;
 
 /**
  * One line after the other, with at most two waiting: the oldest, and the newest. What a burst of announcements
- * brings in between would be stale by the time it is heard.
+ * brings in between would be stale by the time it is heard. Urgent lines are all heard, before the others, and again
+ * when somebody cuts them off.
  */
-export function speechQueue(say: Say): (line?: string) => void {
+export function speechQueue(say: Say): Speak {
+  const urgent: string[] = [];
   let waiting: string[] = [];
   let talking = false;
 
   const sayNext = () => {
-    const line = talking ? undefined : waiting.shift();
+    if (talking) return;
+    const isUrgent = urgent.length > 0;
+    const line = urgent.shift() ?? waiting.shift();
     if (!line) return;
-    talking = say(line, () => {
+    talking = say(line, (wasCut) => {
       talking = false;
+      if (isUrgent && wasCut) urgent.unshift(line);
       sayNext();
     });
   };
 
-  return (line) => {
+  return (line, { isUrgent = false } = {}) => {
     if (!line) return;
-    waiting = [...(waiting.length < 2 ? waiting : waiting.slice(0, 1)), line];
+    if (isUrgent) urgent.push(line);
+    else waiting = [...waiting.slice(0, 1), line];
     sayNext();
   };
 }
 
-function sayAwake(line: string, onEnd: () => void): boolean {
+function sayAwake(line: string, onEnd: (wasCut?: boolean) => void): boolean {
   const keepAwake = setInterval(() => {
     if (isSpeaking()) resumeSpeech();
   }, KEEP_AWAKE_MS);
-  const end = () => {
+  const end = (wasCut: boolean) => {
     clearInterval(keepAwake);
-    onEnd();
+    onEnd(wasCut);
   };
   const isSaid = sayLine(line, { rate: RATE, onEnd: end });
   if (!isSaid) clearInterval(keepAwake);

@@ -42,7 +42,7 @@ function routeOf(...stretches: Array<[bearing: number, metres: number]>): Follow
   };
 }
 
-type Seen = { second: number; step: number; lines: string[]; arrived: boolean };
+type Seen = { second: number; step: number; prompt: string; arrived: boolean };
 
 /** One fix a second. */
 function drive(route: FollowedRoute, places: LatLng[], speed = 30, from: Partial<Progress> = {}, firstSecond = 1) {
@@ -53,9 +53,9 @@ function drive(route: FollowedRoute, places: LatLng[], speed = 30, from: Partial
     const followed = follow(route, progress, { ...place, speed }, second * 1000);
     if (!followed) throw new Error('every fix counts here');
     progress = followed.progress;
-    seen.push({ second, step: progress.stepIndex, lines: followed.lines, arrived: followed.arrived });
+    seen.push({ second, step: progress.stepIndex, prompt: followed.prompt, arrived: followed.arrived });
   });
-  return { progress, seen, lines: seen.flatMap(({ lines }) => lines), steps: seen.map(({ step }) => step) };
+  return { progress, seen, lines: seen.flatMap(({ prompt }) => prompt || []), steps: seen.map(({ step }) => step) };
 }
 
 /** Metres along the route, one place for each second at the same speed. */
@@ -73,7 +73,6 @@ test('a drive: every step in its turn, every line once, arrival on the last step
     'Now, Head left on Road 0',
     'In 817 ft, Turn left onto Road 1',
     'In 807 ft, Turn left onto Road 2',
-    'You have arrived.',
   ]);
   expect(progress).toMatchObject({ stepIndex: 3, _arrivalFired: true });
   expect(seen.filter(({ arrived }) => arrived)).toHaveLength(1);
@@ -112,7 +111,7 @@ test.each([
 test('after a reload in the middle the right step is found within seconds, without a word about what is behind', () => {
   const route = routeOf([0, 600], [90, 400], [0, 500], [90, 900], [0, 300]);
   const { steps, lines } = drive(route, between(1560, 2300, 13).map((metres) => route.at(metres)));
-  expect(steps.slice(0, 8)).toEqual([1, 1, 1, 1, 1, 1, 4, 4]);
+  expect(steps.slice(0, 7)).toEqual([0, 0, 0, 0, 0, 4, 4]);
   expect(lines).toEqual(['In 794 ft, Turn left onto Road 4']);
 });
 

@@ -1,9 +1,9 @@
 import { distanceText } from '../lib/distance-text.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
-import { followerInstruction } from '../lib/maneuver-wording.ts';
+import { announcedInstruction } from '../lib/maneuver-wording.ts';
 import type { RouteLine } from '../lib/route-line.ts';
-import { maneuverType, roadLabel, type RouteStep } from '../lib/route-step.ts';
+import type { RouteStep } from '../lib/route-step.ts';
 import type { NavRecord } from './published.ts';
 import { nearestManeuver, type Place, placeOn } from './route-place.ts';
 
@@ -48,8 +48,8 @@ export const atStart = (): Omit<Progress, 'lastTick'> => ({
 
 export interface Followed {
   progress: Progress;
-  /** What to say, in this order. */
-  lines: string[];
+  /** Announces the maneuver of step `lastSpokenStep`; empty when there is nothing to announce. */
+  prompt: string;
   /** The step was found again instead of reached in turn. */
   snapped: boolean;
   arrived: boolean;
@@ -61,7 +61,7 @@ const TICK_MS = 1000;
 const ARRIVED_M = 40;
 const SET_BACK_M = 400;
 
-/** What a fix means for the route: how far the driver is, and what to say. Null when it comes too soon after the last. */
+/** What a fix means for the route: how far the driver is, and what to announce. Null when it comes too soon after the last. */
 export function follow(route: FollowedRoute, before: Progress, fix: Position, now: number): Followed | null {
   const { steps, destination } = route;
   if (!steps.length || now - before.lastTick < TICK_MS) return null;
@@ -69,23 +69,16 @@ export function follow(route: FollowedRoute, before: Progress, fix: Position, no
   const turnedAt = progress._turnCompletedAt;
   progress._secsSinceTurn = turnedAt === null ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000;
 
-  const lines: string[] = [];
-  if (next && next.step > before.lastSpokenStep) {
-    const prompt = promptFor(steps[next.step], next.metres);
-    const isSaid = fix.speed > FAST_MPH;
-    if (prompt) progress.lastSpokenStep = next.step;
-    if (prompt && !isSaid) lines.push(prompt);
-  }
+  const unspoken = next && next.step > before.lastSpokenStep ? next : null;
+  const prompt = unspoken ? promptFor(steps[unspoken.step], unspoken.metres) : '';
+  if (unspoken && prompt) progress.lastSpokenStep = unspoken.step;
   const arrived =
     destination !== null &&
     !before._arrivalFired &&
     progress.stepIndex >= steps.length - 1 &&
     metresToGo(route.line, destination, fix) < ARRIVED_M;
-  if (arrived) {
-    progress._arrivalFired = true;
-    lines.push('You have arrived.');
-  }
-  return { progress, lines, snapped, arrived };
+  if (arrived) progress._arrivalFired = true;
+  return { progress, prompt, snapped, arrived };
 }
 
 /** A place that lies back from the road is reached where the road to it ends. */
@@ -96,7 +89,8 @@ function metresToGo({ points }: RouteLine, destination: LatLng, { lat, lng }: Po
   return isOnWay ? Math.min(toDestination, distanceBetween(lat, lng, end[1], end[0])) : toDestination;
 }
 
-const MOVING_MPH = 2.5;
+/** Up to here the car stands. */
+export const MOVING_MPH = 2.5;
 /** The next maneuver is looked for among so many steps. */
 const WINDOW = 4;
 const LEFT_START_M = 12;
@@ -128,7 +122,9 @@ function findStep(route: FollowedRoute, before: Progress, fix: Position, now: nu
   // Not a number, so neither ahead nor behind, on the last step and for a maneuver without a place.
   const remaining = step < last ? (maneuversAlong[step] ?? Number.NaN) - along : Number.NaN;
   const isBeyond = moving && remaining <= 0 && isTrusted(place, before, now);
-  const isNear = step === 0 ? along > LEFT_START_M : nearest.metres < NEAR_MANEUVER_M;
+  // Who is already past the next maneuver didn't just set out, but comes back to a route begun before.
+  const isSettingOut = along > LEFT_START_M && along < (maneuversAlong[1] ?? Infinity) + NEAR_MANEUVER_M;
+  const isNear = step === 0 ? isSettingOut : nearest.metres < NEAR_MANEUVER_M;
   const isAt = moving && step < last && nearest.step === step && nearest.metres < AT_MANEUVER_M;
   const reached = (isBeyond && isNear) || isAt;
 
@@ -188,14 +184,11 @@ function stepAhead({ steps, maneuversAlong }: FollowedRoute, step: number, along
 
 const PROMPT_M = 250;
 const NOW_M = 60;
-/** On a fast road guidance has already said the maneuver itself by now; its distance would come too late. */
-const FAST_MPH = 45;
 
 function promptFor(step: RouteStep | undefined, metres: number): string {
   if (!step || metres >= PROMPT_M) return '';
-  // "You have arrived" is true only once the driver has.
-  if (maneuverType(step) === 'arrive' && !roadLabel(step)) return '';
-  const instruction = followerInstruction(step).replace(/\s+/g, ' ');
+  const instruction = announcedInstruction(step).replace(/\s+/g, ' ');
+  if (!instruction) return '';
   return metres < NOW_M ? `Now, ${instruction}` : `In ${followerDistance(metres)}, ${instruction}`;
 }
 

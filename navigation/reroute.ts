@@ -1,5 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
-import type { LatLng } from '../lib/geo.ts';
+import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import { classify, type Deviation, type DeviationClass, wantsReroute } from './reroute-classes.ts';
 import { showRerouteDebug } from './reroute-debug.ts';
 import { distanceToRouteMeters, positionsOf, type RouteGeometry } from './reroute-distance.ts';
@@ -9,6 +9,8 @@ import { fetchForwardRoute } from './reroute-request.ts';
 const CHECK_INTERVAL_MS = 500;
 const REROUTE_COOLDOWN_MS = 900;
 const AFTER_START_MS = 250;
+/** On a large parking lot every new route starts at the same far road; another one is worth a try only this much further. */
+const TRY_AGAIN_M = 100;
 
 export interface RerouteState extends Deviation {
   /** Metres from the last examined fix to the route line. */
@@ -47,6 +49,8 @@ export function installReroute(): void {
   };
   let fetching = false;
   let lastAttemptAt = 0;
+  /** Where the driver was given a new route, until they have come to its line. */
+  let updatedAt: LatLng | null = null;
 
   const refreshDebugLine = () => showRerouteDebug(state.status, state.distanceToRouteM, fetching);
 
@@ -77,6 +81,8 @@ export function installReroute(): void {
       const { status, ...times } = classify(state, metres, now);
       Object.assign(state, times);
       setStatus(status, metres);
+      if (status === 'ON_ROUTE' || status === 'MINOR_DEVIATION') updatedAt = null;
+      if (updatedAt && distanceBetween(updatedAt.lat, updatedAt.lng, fix.lat, fix.lng) < TRY_AGAIN_M) return;
       if (wantsReroute(state, now)) void controller.silentRerouteFromGps(fix, status, metres);
     },
 
@@ -104,6 +110,7 @@ export function installReroute(): void {
         quietly(() => kt2().hudUpdate?.());
         quietly(() => kt2().navCam?.setRouteMode?.());
         Object.assign(state, { status: 'ON_ROUTE', distanceToRouteM: 0, offRouteSince: null, majorSince: null });
+        updatedAt = fix;
         kt2().voiceSpeak?.('Route updated.');
         console.log('[Reroute V105C] forward route swapped');
       } catch (error) {

@@ -4,14 +4,17 @@ import { forgetRoute, isRouteStored, storedRoute, storeRoute } from '../browser/
 import type { GpsFix } from '../lib/gps-fix.ts';
 import { followerInstruction } from '../lib/maneuver-wording.ts';
 import { lineOf } from '../lib/route-line.ts';
+import { MOST_PICKER_STEPS } from '../lib/route-option.ts';
 import { readRoute, type StoredPlace, type StoredRoute } from '../lib/route-record.ts';
-import { atStart, follow } from './follow.ts';
+import { maneuverType } from '../lib/route-step.ts';
+import { atStart, follow, MOVING_MPH } from './follow.ts';
 import { emptyNav, type FollowerNav, followerArrow, navStateOf } from './nav-record.ts';
 import { newRoute, withNewRoute } from './new-route.ts';
 import { type DirectionsResponse, type NavDestination, PHASE } from './published.ts';
 import { installRouteBridge } from './route-bridge.ts';
 import { drawRoute, eraseRoute, hasStyle } from './route-drawing.ts';
 import { maneuversAlong } from './route-place.ts';
+import { claimManeuver, countAsSaid } from './said-maneuvers.ts';
 
 const START_AFTER_MS = 500;
 const END_AFTER_ARRIVAL_MS = 2500;
@@ -88,7 +91,7 @@ function takeRoute(nav: FollowerNav, { points, steps }: Pick<StoredRoute, 'point
   measureSteps(nav);
 }
 
-const destinationName = (place: StoredPlace) => place.name ?? place.displayName ?? '';
+const destinationName = (place: StoredPlace) => place.name || place.displayName || '';
 
 function destinationOf(place: StoredPlace | null): NavDestination | null {
   return (
@@ -118,12 +121,17 @@ function drawAndAnnounce(nav: FollowerNav): void {
     const instruction = followerInstruction(steps[0]);
     if (!instruction) return;
     window.ktSpeakOnce?.(`Route started. ${instruction}.`);
-    // The first prompt would say the same again.
-    nav.lastSpokenStep = Math.max(0, nav.lastSpokenStep);
+    passOverStart(nav);
   };
   whenStyled(draw, 40, () =>
     console.warn('[KTNav load] paintWhenReady gave up after 10s -- style never reported loaded'),
   );
+}
+
+/** The driver knows how the route starts, and needs no prompt for it. */
+function passOverStart(nav: FollowerNav): void {
+  nav.lastSpokenStep = Math.max(0, nav.lastSpokenStep);
+  countAsSaid(0);
 }
 
 /** Goes on along a new route to the same destination, now and after a reload. */
@@ -132,6 +140,7 @@ function swapRoute(nav: FollowerNav, response: DirectionsResponse, reason: strin
   // The answer may come after the driver has stopped or arrived.
   if (!route || !nav.active || nav._arrivalFired) return false;
   takeRoute(nav, route);
+  passOverStart(nav);
   const map = theMap();
   if (map && hasStyle(map)) drawRoute(map, nav.geometry);
   try {
@@ -164,9 +173,17 @@ function measureSteps(nav: FollowerNav): Array<number | null> {
   return nav._stepCumDist;
 }
 
+/** Of a very long route only the first steps are stored. The driver is past the last of them. */
+function isOutOfSteps({ steps, _stepCumDist, _lastRouteProgressM }: FollowerNav): boolean {
+  if (steps.length < MOST_PICKER_STEPS || maneuverType(steps.at(-1)!) === 'arrive') return false;
+  return (_lastRouteProgressM ?? 0) > (_stepCumDist?.at(-1) ?? Infinity);
+}
+
 function onFix(nav: FollowerNav, fix: GpsFix): void {
   if (nav.active) followFix(nav, fix);
-  window.KTGuidanceEngine?.tick(fix, navStateOf(nav));
+  // While the next maneuver is still being looked for, silence is better than guidance to one that lies behind.
+  const isLost = nav._beyondManeuverFromM !== null;
+  window.KTGuidanceEngine?.tick(fix, isLost ? null : navStateOf(nav));
 }
 
 function followFix(nav: FollowerNav, fix: GpsFix): void {
@@ -182,8 +199,13 @@ function followFix(nav: FollowerNav, fix: GpsFix): void {
   if (!followed) return;
   Object.assign(nav, followed.progress);
   if (followed.snapped) console.info('[KTNav] Recovery snap:', stepIndex, '→', nav.stepIndex);
-  for (const line of followed.lines) window.ktSpeakOnce?.(line);
+  // Whoever sets off again comes through these phases within seconds, and in a jam again and again.
+  if (fix.speed <= MOVING_MPH && nav.stepIndex > 0) countAsSaid(nav.stepIndex, [PHASE.PREPARE, PHASE.COMMIT]);
+  if (followed.prompt && claimManeuver(nav.lastSpokenStep)) window.ktSpeakOnce?.(followed.prompt, { isUrgent: true });
+  if (isOutOfSteps(nav)) void kt2().rerouteController?.silentRerouteFromGps(fix, 'MORE_STEPS', 0);
   if (followed.arrived) {
+    countAsSaid(nav.stepIndex);
+    window.ktSpeakOnce?.('You have arrived.');
     setTimeout(() => {
       // Another route may have been loaded meanwhile.
       if (nav.steps === steps) endNav(nav);

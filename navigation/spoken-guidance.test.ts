@@ -48,7 +48,7 @@ test.each<[string, RouteStep, mph: number, from: number, Array<[string, number]>
     ['Continue. Take Exit 12.', 9000],
     ['In five miles, take exit 12.', 8041],
     ['In 2.2 miles, take exit 12.', 3479],
-    ['In half a mile, take exit 12.', 1591],
+    ['In one mile, take exit 12.', 1591],
     ['Take Exit 12.', 341],
   ]],
 ])('%s', (_, step, mph, from, expected) => {
@@ -62,6 +62,8 @@ const heading = (instruction: string) => ({ maneuver: { instruction } });
 
 test.each<[string, Partial<GuidanceTick>, line: string | undefined, key?: string]>([
   ['the phase goes on', { phase: 'commit', phaseChanged: false }, undefined],
+  ['the car only slows down', { phase: 'prepare', lastPhase: 'commit' }, undefined],
+  ['the final call is next', { phase: 'commit', secondsToManeuver: 15 }, undefined],
   ['no step', { phase: 'commit', currentStep: null }, undefined],
   ['commit', { phase: 'commit' }, 'In 984 feet, turn right onto elm street.', 'step_4_commit'],
   ['half a mile', { phase: 'prepare', distanceToManeuverM: 900 }, 'In half a mile, turn right onto elm street.'],
@@ -69,6 +71,8 @@ test.each<[string, Partial<GuidanceTick>, line: string | undefined, key?: string
   ['close by', { phase: 'prepare', distanceToManeuverM: 40 }, 'Turn right onto Elm Street.'],
   ['nobody knows how far', { phase: 'commit', distanceToManeuverM: Infinity }, 'Turn right onto Elm Street.'],
   ['a step without words', { phase: 'commit', currentStep: { name: 'Elm Street' } }, 'In 984 feet, elm street.'],
+  ['no text of its own', { phase: 'commit', currentStep: { name: 'Elm Street', maneuver: { type: 'turn', modifier: 'left' } } }, 'In 984 feet, turn left onto elm street.'],
+  ['a text that is not yet true', { phase: 'commit', currentStep: { name: 'Elm Street', maneuver: { type: 'arrive', instruction: 'You have arrived' } } }, 'In 984 feet, arrive at elm street.'],
   ['a bare heading', { phase: 'commit', currentStep: heading('Head North') }, ''],
   ['a heading with a road', { phase: 'commit', currentStep: heading('Head north on Elm') }, 'In 984 feet, head north on elm.'],
   ['last leg', { phase: 'recovery', nextStep: null }, 'Continue straight.', 'step_4_recovery'],

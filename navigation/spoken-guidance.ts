@@ -1,6 +1,7 @@
 import { FEET_PER_METRE } from '../lib/distance-text.ts';
+import { announcedInstruction } from '../lib/maneuver-wording.ts';
 import { METRES_PER_MILE } from '../lib/route-option.ts';
-import { type RouteStep, text } from '../lib/route-step.ts';
+import { maneuverType, type RouteStep, text } from '../lib/route-step.ts';
 import type { GuidanceTick, Milestone } from './published.ts';
 
 /** A line that is due, unless one under the same key was due a short while ago. */
@@ -20,6 +21,9 @@ const COOLDOWN = {
   milestone: 20_000,
 } as const;
 
+/** The final call comes 12 seconds before the maneuver; what is said just before would run into it. */
+const FINAL_CALL_SOON_S = 16;
+
 export function dueLines(tick: GuidanceTick): DueLine[] {
   if (!tick.currentStep) return [];
   const lines = tick.phaseChanged ? [phaseLine(tick)] : [];
@@ -27,18 +31,22 @@ export function dueLines(tick: GuidanceTick): DueLine[] {
 }
 
 function phaseLine(tick: GuidanceTick): DueLine | null {
-  const { phase, stepIndex, distanceToManeuverM, hazardOverride } = tick;
+  const { phase, lastPhase, stepIndex, distanceToManeuverM, hazardOverride } = tick;
   const instruction = spokenText(tick.currentStep);
   const key = `step_${stepIndex}_${phase}`;
   switch (phase) {
     case 'prepare':
     case 'commit':
+      // Only the car has slowed down, as before a red light; what was said still holds.
+      if (lastPhase === 'action' || (lastPhase === 'commit' && phase === 'prepare')) return null;
+      if (tick.secondsToManeuver < FINAL_CALL_SOON_S) return null;
       return { key, cooldownMs: COOLDOWN.sameInstruction, line: sentence(spokenDistance(distanceToManeuverM), instruction) };
     case 'action':
       return { key, cooldownMs: COOLDOWN.finalTurn, line: sentence('now', instruction) };
     case 'recovery': {
       // The turn just taken has moved the route on, so the current step is the one to come.
-      const line = tick.nextStep && instruction ? `Continue. ${instruction}.` : 'Continue straight.';
+      const words = tick.nextStep && instruction ? instruction : 'Continue straight';
+      const line = /^continue\b/i.test(words) ? `${words}.` : `Continue. ${words}.`;
       return { key, cooldownMs: COOLDOWN.recovery, line };
     }
     case 'reroute':
@@ -66,7 +74,12 @@ const MILESTONE_LINES: Record<Milestone, (instruction: string) => string> = {
   '2mi': (instruction) => `In two miles, ${instruction.toLowerCase()}.`,
 };
 
-const spokenText = (step: RouteStep | null) => text(step?.maneuver?.instruction) || text(step?.name);
+/** Many route services give no text of their own, or one for the end that is true only once the driver is there. */
+function spokenText(step: RouteStep | null): string {
+  const own = text(step?.maneuver?.instruction);
+  if (own && !/^you have arrived/i.test(own)) return own;
+  return step && maneuverType(step) ? announcedInstruction(step) : text(step?.name);
+}
 
 /** Words for a distance; an unknown one is left out, as if the maneuver were here. */
 function spokenDistance(metres: number): string {
@@ -74,7 +87,8 @@ function spokenDistance(metres: number): string {
   const miles = metres / METRES_PER_MILE;
   if (!Number.isFinite(metres) || feet < 150) return 'now';
   if (miles < 0.5) return `in ${feet} feet`;
-  if (miles < 1) return 'in half a mile';
+  if (miles < 0.75) return 'in half a mile';
+  if (miles < 1) return 'in one mile';
   return `in ${miles.toFixed(miles < 10 ? 1 : 0)} miles`;
 }
 
@@ -96,13 +110,14 @@ export function installSpokenGuidance(): void {
     lastDue.set(key, now);
     return true;
   };
-  const speak = (line: string) => {
-    if (line) window.ktSpeakOnce?.(line);
+  const speak = (line: string, isUrgent = false) => {
+    if (line) window.ktSpeakOnce?.(line, { isUrgent });
   };
 
   window.KTAudioGuidance = { speak, canSpeak };
   window.addEventListener('kt:guidance:tick', ({ detail }) => {
     if (!window.KTGuidanceEngine?.PHASE) return;
-    for (const { key, cooldownMs, line } of dueLines(detail)) if (canSpeak(key, cooldownMs)) speak(line);
+    const isUrgent = detail.phase === 'action' || detail.phase === 'hazard_override';
+    for (const { key, cooldownMs, line } of dueLines(detail)) if (canSpeak(key, cooldownMs)) speak(line, isUrgent);
   });
 }

@@ -1,5 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
-import { cancelSpeech, isSpeaking, sayLine } from '../browser/speech.ts';
+import { cancelSpeech, isSpeaking, sayLine, silenceSpeech } from '../browser/speech.ts';
 
 const RATE = 1.05;
 
@@ -29,6 +29,6 @@ async function stopRoute(): Promise<void> {
 export function installVoice(): void {
   const shared = kt2();
   shared.voiceSpeak = speak;
-  shared.voiceStop = cancelSpeech;
+  shared.voiceStop = silenceSpeech;
   shared.navStopRoute = stopRoute;
 }

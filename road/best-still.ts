@@ -25,6 +25,7 @@ const SOURCE = 'image-capture-take-photo';
 
 declare global {
   interface Window {
+    __KT_BEST_EVIDENCE_STILL_V81A__?: boolean;
     ImageCapture?: new (track: MediaStreamTrack) => PhotoTaker;
     KTBestEvidenceStillV81A?: { capture(reason?: string): Promise<StillResult>; last: StillResult | null };
   }
@@ -64,6 +65,8 @@ async function takePhoto(reason: string): Promise<StillResult> {
 
 /** Photos for evidence, as sharp as the camera can take them without being set up anew. */
 export function installBestStill(): void {
+  if (window.__KT_BEST_EVIDENCE_STILL_V81A__) return;
+  window.__KT_BEST_EVIDENCE_STILL_V81A__ = true;
   const capture = async (reason = 'unknown'): Promise<StillResult> => {
     try {
       const result = await takePhoto(reason);

@@ -6,10 +6,12 @@ import { validImage } from './evidence.ts';
 const STILL_QUALITY = 0.82;
 const FRAME_POLL_MS = 120;
 const STILL_POLL_MS = 150;
+/** A camera may never answer; a driver asked for permission may take a while. */
+const OPENS_WITHIN_MS = 10_000;
 
 let kept: MediaStream | null = null;
 
-export const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+export const wait = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms));
 
 /** A video of its own, out of sight, so that a capture never changes what the driver sees. */
 function captureVideo(): HTMLVideoElement {
@@ -40,7 +42,8 @@ export async function ensureCameraReady(): Promise<MediaStream> {
   if (isLive(kept)) return show(kept, 1600);
   const shown = [window.KTState?.cameraStream, byId<HTMLVideoElement>('ktEyeCamera')?.srcObject].find(isLive);
   if (shown) return show(shown, 1800);
-  const opened = await window.KTCameraBrokerV20?.ensure({ reason: 'bundle-capture-v21', force: true });
+  const opening = window.KTCameraBrokerV20?.ensure({ reason: 'bundle-capture-v21', force: true });
+  const opened = await Promise.race([opening, wait(OPENS_WITHIN_MS)]);
   if (opened) return show(opened, 2200);
   throw new Error('camera_unavailable');
 }

@@ -2,16 +2,22 @@ import { toDataUrl } from '../browser/data-url.ts';
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { whenReady } from '../browser/ready.ts';
-import { canListen, listen } from '../browser/recognition.ts';
+import { canListen, listen, type Listener } from '../browser/recognition.ts';
 import { captureStillWithWarmup, ensureCameraReady, wait } from './capture-camera.ts';
 import { type CaptureBundle, type CaptureKind, isUsable, validImage, validVideo } from './evidence.ts';
 import { showBubble, tell } from './page-voice.ts';
 import { askCameraIntent, askHazardDetail } from './report-dialogues.ts';
+import { coverFromSecondTap } from './second-tap.ts';
 import './capture.css';
 
 const CHUNK_MS = 500;
 const DRAIN_MS = 750;
 const LEAST_BYTES = 20_000;
+/** Some cameras never hand over their photo. */
+const PHOTO_WITHIN_MS = 3000;
+/** Engines give up after some silence; a recording may take longer. */
+const LISTEN_AGAIN_MS = 250;
+const LISTEN_AFTER_FAILURE_MS = 2000;
 const STOP_WORDS = /\b(?:stop|end recording|finish recording|done recording)\b/;
 
 interface Recording {
@@ -22,16 +28,17 @@ interface Recording {
   startedAt: number;
 }
 
-/** "starting" while camera and still are being prepared, which takes some seconds. */
-let activeCapture: Recording | 'starting' | null = null;
-let stopListening: (() => void) | null = null;
+let activeCapture: Recording | null = null;
+/** Camera and still are being prepared, or the recording put together: a tap in these seconds is a second tap. */
+let isBusy = false;
+let stopListener: Listener | null = null;
 
 const shownSurface = () => (document.body.classList.contains('kt-surface-eye') ? 'eye' : 'map');
 
 /** Starts a capture, or stops the one that records. */
 async function startBundleCapture(wanted: CaptureKind): Promise<void> {
   const kind = wanted === 'hazard' ? 'hazard' : 'camera';
-  if (activeCapture === 'starting') return;
+  if (isBusy) return;
   try {
     window.KTApplySurfaceBlendV14?.(shownSurface(), 'capture-preserve-surface');
   } catch {
@@ -41,16 +48,17 @@ async function startBundleCapture(wanted: CaptureKind): Promise<void> {
     await stopActiveCapture();
     return;
   }
-  activeCapture = 'starting';
+  isBusy = true;
   try {
     const stream = await ensureCameraReady();
     const still = await bestStill(kind);
     activeCapture = { kind, still, ...record(stream), startedAt: Date.now() };
   } catch (error) {
-    activeCapture = null;
     showBubble('Camera is warming up. Try once more.', 3000);
     console.warn('[KT Bundle Capture] camera start failed', error);
     return;
+  } finally {
+    isBusy = false;
   }
   showRecording(kind);
   listenForStop();
@@ -60,7 +68,8 @@ async function startBundleCapture(wanted: CaptureKind): Promise<void> {
 }
 
 async function bestStill(kind: CaptureKind): Promise<string> {
-  const photo = await window.KTBestEvidenceStillV81A?.capture(`${kind}-evidence`);
+  const taking = window.KTBestEvidenceStillV81A?.capture(`${kind}-evidence`);
+  const photo = await Promise.race([taking, wait(PHOTO_WITHIN_MS)]);
   return (photo?.ok && validImage(photo.dataUrl)) || (await captureStillWithWarmup(1800)) || captureStillWithWarmup(2800);
 }
 
@@ -73,6 +82,8 @@ function record(stream: MediaStream): Pick<Recording, 'recorder' | 'chunks'> {
     recorder.addEventListener('dataavailable', ({ data }) => {
       if (data.size > 0) chunks.push(data);
     });
+    // Without a camera there is nothing more to record, and what there is is worth asking about.
+    recorder.addEventListener('stop', () => activeCapture?.recorder === recorder && void stopActiveCapture());
     recorder.start(CHUNK_MS);
     return { recorder, chunks };
   } catch (error) {
@@ -91,23 +102,28 @@ function showRecording(kind: CaptureKind): void {
   stop.addEventListener('click', (event) => {
     event.preventDefault();
     event.stopPropagation();
+    coverFromSecondTap();
     void stopActiveCapture();
   });
   hud.append(kind === 'hazard' ? 'Recording hazard' : 'Recording', stop);
-  document.body.append(hud);
+  byId('ktKorvelBubble')?.before(hud);
 }
 
 function listenForStop(): void {
-  stopListening?.();
-  stopListening = null;
+  stopListener?.stop();
+  stopListener = null;
   if (!canListen()) return;
   try {
-    stopListening = listen({
+    stopListener = listen({
       onWords: (words) => {
         if (STOP_WORDS.test(words.toLowerCase())) void stopActiveCapture();
       },
-      // Engines give up after some silence; a recording may take longer.
-      onEnd: () => setTimeout(() => activeCapture && activeCapture !== 'starting' && listenForStop(), 250),
+      onEnd: (error) => {
+        // Trying again would only ask the driver for the microphone again.
+        if (error === 'not-allowed' || error === 'service-not-allowed') return;
+        const isQuiet = !error || error === 'no-speech';
+        setTimeout(() => activeCapture && listenForStop(), isQuiet ? LISTEN_AGAIN_MS : LISTEN_AFTER_FAILURE_MS);
+      },
     });
   } catch {
     // The Stop button is there.
@@ -116,12 +132,25 @@ function listenForStop(): void {
 
 async function stopActiveCapture(): Promise<void> {
   const recording = activeCapture;
-  if (!recording || recording === 'starting') return;
+  if (!recording) return;
   activeCapture = null;
   byId('ktBundleRecHUD')?.remove();
-  stopListening?.();
-  stopListening = null;
+  stopListener?.stop();
+  stopListener = null;
 
+  isBusy = true;
+  const bundle = await bundleOf(recording).finally(() => {
+    isBusy = false;
+  });
+  if (!isUsable(bundle)) {
+    showBubble('Camera evidence was not ready. Try again.', 4000);
+    return;
+  }
+  if (bundle.kind === 'hazard') askHazardDetail(bundle);
+  else askCameraIntent(bundle);
+}
+
+async function bundleOf(recording: Recording): Promise<CaptureBundle> {
   const bundle: CaptureBundle = {
     image: recording.still,
     video: await finishVideo(recording),
@@ -133,12 +162,7 @@ async function stopActiveCapture(): Promise<void> {
   if (kt2().powerMode?.lowBattery && shownSurface() === 'map') {
     window.KTCameraBrokerV20?.stop('bundle-capture-finished-low-power-v21');
   }
-  if (!isUsable(bundle)) {
-    showBubble('Camera evidence was not ready. Try again.', 4000);
-    return;
-  }
-  if (bundle.kind === 'hazard') askHazardDetail(bundle);
-  else askCameraIntent(bundle);
+  return bundle;
 }
 
 async function finishVideo({ recorder, chunks }: Recording): Promise<string> {
@@ -159,7 +183,7 @@ const COMMANDS: Array<[RegExp, CaptureKind]> = [
 
 function onVoiceCommand(event: Event): void {
   const words = String((event as CustomEvent<{ text?: string }>).detail?.text ?? '').toLowerCase().trim();
-  if (activeCapture && activeCapture !== 'starting' && STOP_WORDS.test(words)) {
+  if (activeCapture && STOP_WORDS.test(words)) {
     event.preventDefault();
     void stopActiveCapture();
     return;
@@ -170,8 +194,15 @@ function onVoiceCommand(event: Event): void {
   void startBundleCapture(command[1]);
 }
 
+declare global {
+  interface Window {
+    KT_CAPTURE_BUNDLE_FLOW_V4?: boolean;
+  }
+}
+
 /** Photo and video for reports and posts, started by two buttons, by voice or by other modules. */
 export function installCapture(): void {
+  window.KT_CAPTURE_BUNDLE_FLOW_V4 = true;
   document.addEventListener('kt:voice-command', onVoiceCommand);
   whenReady(() => {
     kt2().hazardOpen = () => void startBundleCapture('hazard');

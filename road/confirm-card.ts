@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import type { CaptureBundle } from './evidence.ts';
+import { coverFromSecondTap } from './second-tap.ts';
 import './confirm-card.css';
 
 export interface CardButton {
@@ -28,10 +29,12 @@ export function compactCard(id: string, bundle: CaptureBundle, line: string, but
   const onTap = (act: () => void) => (event: Event) => {
     // The page routes taps by their action names; these have handlers of their own.
     event.stopPropagation();
+    coverFromSecondTap();
+    card.remove();
     act();
   };
   const media = bundle.video
-    ? html`<video src=${bundle.video} autoplay muted loop playsinline .muted=${true}></video>`
+    ? html`<video src=${bundle.video} poster=${bundle.image || nothing} autoplay muted loop playsinline .muted=${true}></video>`
     : bundle.image
       ? html`<img src=${bundle.image} alt="" />`
       : nothing;
@@ -39,17 +42,14 @@ export function compactCard(id: string, bundle: CaptureBundle, line: string, but
     html`${media}
       <div class="kt-confirm-shade"></div>
       <span class="kt-confirm-chip">${isHazard ? 'Hazard Report' : 'Korvel Post'}</span>
-      <button class="kt-confirm-close" aria-label="Close" @click=${onTap(() => card.remove())}>×</button>
+      <button class="kt-confirm-close" aria-label="Close" @click=${onTap(() => {})}>×</button>
       <div class="kt-confirm-text"><h2>${title}</h2><p>${subtitle}</p></div>
       <div class="kt-confirm-actions">
         ${buttons.map(
           ({ label, action, act }) => html`<button
             class=${MAIN_ACTIONS.has(action) ? 'main' : ''}
             data-action=${action}
-            @click=${onTap(() => {
-              card.remove();
-              act();
-            })}
+            @click=${onTap(act)}
           >
             ${label || 'OK'}
           </button>`,
@@ -58,4 +58,5 @@ export function compactCard(id: string, bundle: CaptureBundle, line: string, but
     card,
   );
   document.body.append(card);
+  coverFromSecondTap();
 }

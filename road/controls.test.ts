@@ -4,7 +4,7 @@ import { prepareLine } from '../lib/route-line.ts';
 import { countDistance, type Counting } from './distance-counter.ts';
 import { metresAhead, nextStage, railSentence } from './rail-crossings.ts';
 import { nextZoneStage, zoneSentence } from './work-zones.ts';
-import { cleanControl, fromOverpass, mergeControls, railCrossingsNear } from './traffic-control.ts';
+import { cleanControl, fromOverpass, isSameRailway, mergeControls, railCrossingsNear } from './traffic-control.ts';
 
 const here = { lat: 42, lng: -71 };
 
@@ -34,6 +34,11 @@ test.each([
 ])('at %d mph a rail crossing %d m away at %d degrees is warned of: %s', (speedMph, metres, bearing, warned) => {
   const crossing = { type: 'level_crossing', ...pointAt(here.lat, here.lng, bearing, metres) };
   expect(railCrossingsNear([crossing], { ...here, speedMph, heading: 0 })).toHaveLength(warned ? 1 : 0);
+});
+
+test('the tracks of a railway and its crossings in the next streets are one railway', () => {
+  const crossing = (metres: number) => ({ type: 'level_crossing', ...pointAt(here.lat, here.lng, 0, metres) });
+  expect([10, 250, 350].map((metres) => isSameRailway(crossing(0), crossing(metres)))).toEqual([true, true, false]);
 });
 
 test('only crossings on the route ahead count, measured along the route', () => {

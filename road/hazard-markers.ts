@@ -1,5 +1,6 @@
 import { loadMapLibrary } from '../browser/map-library.ts';
 import { askJson } from '../browser/requests.ts';
+import { badgeLayer } from './map-badges.ts';
 import type { HazardList, ListedHazard } from './published.ts';
 import './hazard-markers.css';
 
@@ -30,9 +31,10 @@ async function loadHazards(): Promise<void> {
       askJson<HazardList>('/api/korvel-tambo/community-hazards'),
     ]);
     if (reply?.ok !== true) return;
-    for (const hazard of reply.results ?? []) {
-      if (hazard.lat && hazard.lng) new Marker({ element: badge(hazard) }).setLngLat([hazard.lng, hazard.lat]).addTo(map);
-    }
+    const badges = (reply.results ?? [])
+      .filter(({ lat, lng }) => lat && lng)
+      .map((hazard) => new Marker({ element: badge(hazard) }).setLngLat([hazard.lng!, hazard.lat!]));
+    badgeLayer(map)(badges);
   } catch (error) {
     console.warn('[Hazards]', error);
   }

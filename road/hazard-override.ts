@@ -18,6 +18,7 @@ const HAZARD_PRIORITY = new Map([
   ['animal', PRIORITY.HAZARD],
 ]);
 const REFRESH_EVERY_MS = 300_000;
+const ANSWER_WITHIN_MS = 30_000;
 const CLEAR_AFTER_MS = 12_000;
 const SEEN_FROM = 0.75;
 const SEEN_ABOVE_MPH = 5;
@@ -56,7 +57,7 @@ export function installHazardOverride(): void {
 
   const refresh = async () => {
     try {
-      const reply = await askJson<HazardList>('/api/korvel-tambo/community-hazards');
+      const reply = await askJson<HazardList>('/api/korvel-tambo/community-hazards', { timeoutMs: ANSWER_WITHIN_MS });
       if (reply?.ok === true) hazards = Array.isArray(reply.results) ? reply.results : [];
     } catch {
       // The hazards known so far stay.

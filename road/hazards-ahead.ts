@@ -1,8 +1,10 @@
 import { spokenName } from '../browser/driver-name.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { askJson } from '../browser/requests.ts';
-import { angleBetween } from '../lib/geo.ts';
-import type { GpsFix } from '../lib/gps-fix.ts';
+import { isSpeaking } from '../browser/speech.ts';
+import { angleBetween, distanceBetween, type LatLng } from '../lib/geo.ts';
+import { isPosition } from '../lib/route-line.ts';
+import { MPH_PER_MPS } from '../lib/speed.ts';
 import { announcementBuilder } from './hazard-announcement.ts';
 import type { HazardList, ListedHazard } from './published.ts';
 import { say } from './say.ts';
@@ -12,6 +14,7 @@ const QUERY_RADIUS_M = 1500;
 const MOST_HAZARDS = 20;
 const ANNOUNCE_WITHIN_M = 900;
 const AHEAD_ANGLE_DEG = 70;
+const SOON_S = 20;
 
 const idOf = (hazard: ListedHazard) => hazard.hazardId || hazard.id;
 const metresTo = (hazard: ListedHazard) => Number(hazard._distM ?? hazard.distanceMeters ?? Number.NaN);
@@ -40,7 +43,7 @@ export function installHazardsAhead(): void {
   let lastCheckAt = 0;
   let isAsking = false;
 
-  const check = async (fix: Pick<GpsFix, 'lat' | 'lng'> & { heading?: number | null }) => {
+  const check = async (fix: LatLng & { heading?: number | null }) => {
     const shared = kt2();
     const now = Date.now();
     if (!Number.isFinite(fix?.lat) || !Number.isFinite(fix?.lng) || !shared.routeGet?.()?.active) return;
@@ -49,13 +52,19 @@ export function installHazardsAhead(): void {
     isAsking = true;
     try {
       const query = `lat=${fix.lat}&lng=${fix.lng}&radius=${QUERY_RADIUS_M}&limit=${MOST_HAZARDS}`;
-      const reply = await askJson<HazardList>(`/api/korvel-tambo/hazards/feed?${query}`, { cache: 'no-store' });
+      const reply = await askJson<HazardList>(`/api/korvel-tambo/hazards/feed?${query}`, {
+        cache: 'no-store',
+        timeoutMs: CHECK_MIN_INTERVAL_MS,
+      });
       const hazards = Array.isArray(reply?.results) ? reply.results : [];
       const heading = shared.activeHeading || shared.compassHeading || fix.heading || 0;
       const hazard = nextHazard(hazards, heading, spoken);
       if (!hazard) return;
+      const isUrgent = isSoon(metresTo(hazard));
+      // What is further off can wait until nothing else is being said and no turn comes up.
+      if (!isUrgent && (isSpeaking() || isSoon(metresToTurn(fix)))) return;
       spoken.add(idOf(hazard)!);
-      tell(hazard);
+      tell(hazard, isUrgent);
     } catch (error) {
       console.warn('[HazardLiveWarnings] check failed', error instanceof Error ? error.message : error);
     } finally {
@@ -67,7 +76,15 @@ export function installHazardsAhead(): void {
   console.log('[HazardLiveWarnings] loaded — live nearby hazard warnings during active navigation');
 }
 
-function tell(hazard: ListedHazard): void {
+/** Whether the driver gets there within seconds. */
+const isSoon = (metres: number) => metres < ((kt2().currentSpeedMph ?? 0) / MPH_PER_MPS) * SOON_S;
+
+function metresToTurn({ lat, lng }: LatLng): number {
+  const turn = kt2().routeGet?.()?.currentStep?.maneuver?.location;
+  return isPosition(turn) ? distanceBetween(lat, lng, turn[1], turn[0]) : Infinity;
+}
+
+function tell(hazard: ListedHazard, isUrgent: boolean): void {
   const announcement = kt2().buildHazardAnnouncement?.(
     {
       hazardId: idOf(hazard),
@@ -84,7 +101,7 @@ function tell(hazard: ListedHazard): void {
   );
   if (!announcement) return;
   try {
-    say(announcement.spokenText, ['ktSpeak', 'voiceSpeak']);
+    say(announcement.spokenText, ['ktSpeak', 'voiceSpeak'], { isUrgent });
   } catch (error) {
     console.warn('[HazardLiveWarnings] speak failed', error);
   }

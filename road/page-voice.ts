@@ -1,9 +1,15 @@
-import { say } from './say.ts';
+import { cancelSpeech, sayLine } from '../browser/speech.ts';
 
 /** The capture flow tells the driver everything twice: aloud, and in the bubble. */
 export function tell(line: string): void {
   try {
-    say(line, ['ktSpeakOnce', 'ktSpeak']);
+    const speak = window.ktSpeakOnce ?? window.ktSpeak;
+    if (speak) {
+      speak(line);
+      return;
+    }
+    cancelSpeech();
+    sayLine(line);
   } catch {
     // The bubble says it too.
   }

@@ -1,6 +1,7 @@
 import { spokenName } from '../browser/driver-name.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { askJson } from '../browser/requests.ts';
+import { distanceBetween } from '../lib/geo.ts';
 import type { GpsFix, LiveGpsRecord } from '../lib/gps-fix.ts';
 import { lineOf, type RouteLine } from '../lib/route-line.ts';
 import { progressOn } from '../lib/route-progress.ts';
@@ -14,6 +15,7 @@ const DRIVER_CORRIDOR_M = 120;
 const ANNOUNCE_WITHIN_M = 200;
 const PASSED_M = -50;
 const LEAST_MPH = 2;
+const SAME_CROSSING_M = 60;
 
 export type CrossingStage = 'idle' | 'announced' | 'cleared';
 
@@ -48,6 +50,7 @@ export function installRailCrossings(): void {
   let crossings: TrafficControl[] = [];
   let lastReadAt = 0;
   let isReading = false;
+  let warned: TrafficControl | null = null;
   let warnings = 0;
 
   const read = async (lat: number, lng: number) => {
@@ -58,8 +61,11 @@ export function installRailCrossings(): void {
       const query = `lat=${lat}&lng=${lng}&radius=${READ_RADIUS_M}`;
       const reply = await askJson<{ controls?: TrafficControl[] }>(`/api/korvel-tambo/road/traffic-controls?${query}`, {
         cache: 'no-store',
+        timeoutMs: READ_EVERY_MS,
       });
-      crossings = (reply?.controls ?? []).filter((control) => control.type === 'railroad_crossing');
+      // An error tells nothing of the crossings, so those known stay.
+      if (!Array.isArray(reply?.controls)) return;
+      crossings = reply.controls.filter((control) => control.type === 'railroad_crossing');
     } catch (error) {
       console.warn('[RailroadLive] fetch failed', error instanceof Error ? error.message : error);
     } finally {
@@ -83,14 +89,18 @@ export function installRailCrossings(): void {
       const stage = nextStage(before, aheadM);
       // Kept before any speech, so that nothing can warn twice.
       stages.set(key, stage);
-      if (before === 'idle' && stage === 'announced') warn(key, aheadM!);
+      if (before !== 'idle' || stage !== 'announced') continue;
+      // Each track has a crossing of its own.
+      const isNextTrack = warned && distanceBetween(warned.lat, warned.lng, crossing.lat, crossing.lng) < SAME_CROSSING_M;
+      warned = crossing;
+      if (!isNextTrack) warn(key, aheadM!);
     }
   };
 
   const warn = (crossing: string, aheadM: number) => {
     try {
       const sentence = railSentence((warnings += 1), spokenName());
-      say(sentence, ['ktSpeakOnce', 'ktSpeak', 'voiceSpeak']);
+      say(sentence, ['ktSpeakOnce', 'ktSpeak', 'voiceSpeak'], { isUrgent: true });
       kt2().hudShowToast?.('🚂 Railroad crossing ahead');
       console.log('[RailroadLive V2]', sentence, { crossing, routeDistanceAheadM: Math.round(aheadM) });
     } catch (error) {

@@ -1,10 +1,12 @@
+import { byId } from '../browser/dom.ts';
 import { spokenName } from '../browser/driver-name.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { listenOpen } from './ask-aloud.ts';
+import { wait } from './capture-camera.ts';
 import { type CardButton, compactCard } from './confirm-card.ts';
 import type { CaptureBundle } from './evidence.ts';
 import { showBubble, tell } from './page-voice.ts';
-import { hazardReport, placeOf, postReport, privateCapture, ridePost } from './post-report.ts';
+import { hazardReport, placeOf, postReport, privateCapture, type ReportPlace, ridePost } from './post-report.ts';
 import { classifyHazardDetail, type HazardWords, parseCameraIntent } from './report-words.ts';
 
 const HAZARD_CARD = 'ktHazardCompactConfirm';
@@ -15,28 +17,42 @@ const CONSENT = `Share this post location as a public destination?
 Yes means other users can tap Take me there.
 No means the post stays public, but the exact destination is not shared.`;
 
-const placeNow = () => placeOf(window.currentGps?.());
+const places = new WeakMap<CaptureBundle, ReportPlace>();
+
+/** A report that is tried again some miles on still belongs where the driver first sent it. */
+function placeOfReport(bundle: CaptureBundle): ReportPlace {
+  const place = places.get(bundle) ?? placeOf(window.currentGps?.());
+  if (place.lat !== null) places.set(bundle, place);
+  return place;
+}
+
 const deviceId = () => window.currentDeviceId?.() ?? 'unknown-driver';
+
+interface Sending {
+  waiting: string;
+  post: () => Promise<void>;
+  thanks: () => void;
+  failure: string;
+  tag: string;
+  card: string;
+  showCardAgain: () => void;
+}
 
 /**
  * Sends something and says how it went. When it isn't taken, the card comes back with everything on it, so that photo
  * and video aren't lost.
  */
-async function send(
-  waiting: string,
-  post: () => Promise<void>,
-  thanks: () => void,
-  failure: string,
-  showCardAgain: () => void,
-): Promise<void> {
+async function send({ waiting, post, thanks, failure, tag, card, showCardAgain }: Sending): Promise<void> {
   showBubble(waiting, 2500);
   try {
     await post();
     thanks();
   } catch (error) {
-    showCardAgain();
     showBubble(`${failure}: ${error instanceof Error ? error.message : error}`, 4500);
-    console.warn('[KT Bundle Capture]', failure, error);
+    console.warn(tag, error);
+    // The driver may have captured something else by now.
+    while (byId(card)) await wait(500);
+    showCardAgain();
   }
 }
 
@@ -46,25 +62,27 @@ export function askHazardDetail(bundle: CaptureBundle): void {
 
 function showHazardCard(bundle: CaptureBundle, words: HazardWords): void {
   const confirm = () =>
-    void send(
-      'Submitting hazard report...',
-      () => postReport('community-hazards', hazardReport(bundle, words, placeNow(), deviceId())),
-      () => {
+    void send({
+      waiting: 'Submitting hazard report...',
+      post: () => postReport('community-hazards', hazardReport(bundle, words, placeOfReport(bundle), deviceId())),
+      thanks: () => {
         showBubble('Hazard reported. Thank you.', 3000);
         tell('Hazard reported.');
       },
-      'Hazard report failed',
-      () => showHazardCard(bundle, words),
-    );
+      failure: 'Hazard report failed',
+      tag: '[KT Hazard Bundle Submit]',
+      card: HAZARD_CARD,
+      showCardAgain: () => showHazardCard(bundle, words),
+    });
   compactCard(HAZARD_CARD, bundle, words.detail, [
-    { label: 'Dismiss', action: 'dismiss', act: () => dismissHazard(words) },
+    { label: 'Dismiss', action: 'dismiss', act: () => dismissHazard(bundle, words) },
     { label: 'Confirm', action: 'confirm', act: confirm },
   ]);
 }
 
 /** What a driver decided not to report is kept as dismissed. */
-function dismissHazard({ type, detail }: HazardWords): void {
-  const { lat, lng } = placeNow();
+function dismissHazard(bundle: CaptureBundle, { type, detail }: HazardWords): void {
+  const { lat, lng } = placeOfReport(bundle);
   window.ktSaveDismissedKorvelEyePredictionV2?.({
     type,
     label: detail,
@@ -89,13 +107,15 @@ export function askCameraIntent(bundle: CaptureBundle): void {
 
 function saveButton(bundle: CaptureBundle, caption: string, showCardAgain: () => void): CardButton {
   const save = () =>
-    void send(
-      'Saving...',
-      () => postReport('captures', privateCapture(bundle, caption, placeNow(), deviceId())),
-      () => showBubble('Saved to Trip Memory.', 2800),
-      'Save failed',
+    void send({
+      waiting: 'Saving...',
+      post: () => postReport('captures', privateCapture(bundle, caption, placeOfReport(bundle), deviceId())),
+      thanks: () => showBubble('Saved to Trip Memory.', 2800),
+      failure: 'Save failed',
+      tag: '[KT Bundle Capture]',
+      card: CAMERA_CARD,
       showCardAgain,
-    );
+    });
   return { label: 'Save', action: 'save', act: save };
 }
 
@@ -110,13 +130,15 @@ function showPostCard(bundle: CaptureBundle, caption: string): void {
   const again = () => showPostCard(bundle, caption);
   const post = () => {
     const driver = { deviceId: deviceId(), korvelTamboDisplayName: spokenName() || 'Driver' };
-    void send(
-      'Posting...',
-      () => postReport('ride-posts', ridePost(bundle, caption, placeNow(), isPlaceShared(), driver)),
-      () => showBubble('Posted to Road Feed.', 3000),
-      'Post failed',
-      again,
-    );
+    void send({
+      waiting: 'Posting...',
+      post: () => postReport('ride-posts', ridePost(bundle, caption, placeOfReport(bundle), isPlaceShared(), driver)),
+      thanks: () => showBubble('Posted to Road Feed.', 3000),
+      failure: 'Post failed',
+      tag: '[KT Bundle Ride Post]',
+      card: CAMERA_CARD,
+      showCardAgain: again,
+    });
   };
   compactCard(CAMERA_CARD, bundle, `Create post: ${caption}`, [
     saveButton(bundle, caption, again),

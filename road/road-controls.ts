@@ -6,6 +6,7 @@ import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import { type DriverReading, readDriver } from './driver-reading.ts';
+import { badgeLayer } from './map-badges.ts';
 import type { TrafficControl } from './published.ts';
 import { say } from './say.ts';
 import {
@@ -13,6 +14,7 @@ import {
   cleanControl,
   controlKey,
   fromOverpass,
+  isSameRailway,
   mergeControls,
   type OverpassElement,
   overpassQuery,
@@ -26,11 +28,16 @@ const TICK_EVERY_MS = 3500;
 const FORCED_AFTER_MS = [1800, 6500];
 const FETCH_EVERY_MS = 12_000;
 const FETCH_AFTER_M = 45;
+/** Requests that hang would pile up, and keep those of the rest of the page waiting. */
+const ANSWER_WITHIN_MS = 10_000;
+/** Further out they would hide the streets. */
+const LEAST_ZOOM = 15;
 /** A public service that says no is left alone for a while. */
 const PAUSE_AFTER_REFUSAL_MS = 60_000;
 const WARN_AGAIN_MS = 90_000;
 
-const badges = new Map<string, Marker>();
+let badges = new Map<string, Marker>();
+let show: ReturnType<typeof badgeLayer> | undefined;
 const warnedAt = new Map<string, number>();
 let lastFetch: (LatLng & { at: number }) | null = null;
 let list: TrafficControl[] = [];
@@ -42,11 +49,9 @@ async function controlsTick(isForced: boolean): Promise<void> {
   const here = readDriver();
   const map = window.KTState?.map;
   if (!here || !map) return;
+  warnOfRail(here);
   const isRecent = lastFetch && Date.now() - lastFetch.at < FETCH_EVERY_MS;
-  if (!isForced && isRecent && distanceBetween(lastFetch!.lat, lastFetch!.lng, here.lat, here.lng) < FETCH_AFTER_M) {
-    warnOfRail(here);
-    return;
-  }
+  if (!isForced && isRecent && distanceBetween(lastFetch!.lat, lastFetch!.lng, here.lat, here.lng) < FETCH_AFTER_M) return;
   lastFetch = { lat: here.lat, lng: here.lng, at: Date.now() };
   const mine = (started += 1);
   const fromBackend = await fetchBackendControls(here).catch((error: unknown) => {
@@ -63,12 +68,14 @@ async function controlsTick(isForced: boolean): Promise<void> {
   list = mergeControls([...fromBackend, ...fromMap]);
   kt2().trafficControls = list;
   await draw(list);
-  warnOfRail(here);
+  // The driver has gone on since.
+  warnOfRail(readDriver() ?? here);
 }
 
 async function fetchBackendControls({ lat, lng }: LatLng): Promise<TrafficControl[]> {
   const reply = await askJson<{ ok?: boolean; controls?: object[] }>(`${PATH}?lat=${lat}&lng=${lng}&radius=${RADIUS_M}`, {
     cache: 'no-store',
+    timeoutMs: ANSWER_WITHIN_MS,
   });
   if (reply?.ok !== true || !Array.isArray(reply.controls)) return [];
   return reply.controls.map(cleanControl).filter((control) => control !== null);
@@ -78,6 +85,7 @@ async function fetchOverpassControls(here: LatLng): Promise<TrafficControl[]> {
   if (Date.now() < overpassRestsUntil) return [];
   const response = await fetch(`${outside.overpass}?data=${encodeURIComponent(overpassQuery(here, RADIUS_M))}`, {
     cache: 'no-store',
+    signal: AbortSignal.timeout(ANSWER_WITHIN_MS),
   });
   if (!response.ok) {
     overpassRestsUntil = Date.now() + PAUSE_AFTER_REFUSAL_MS;
@@ -97,17 +105,16 @@ async function draw(controls: TrafficControl[]): Promise<void> {
   const { Marker } = await loadMapLibrary();
   const map = window.KTState?.map;
   if (!map) return;
-  const wanted = new Map(controls.map((control) => [controlKey(control), control]));
-  for (const [key, badge] of badges) {
-    if (wanted.has(key)) continue;
-    badge.remove();
-    badges.delete(key);
+  const types = Object.keys(BADGES);
+  const known = badges;
+  badges = new Map();
+  for (const control of [...controls].sort((a, b) => types.indexOf(a.type) - types.indexOf(b.type))) {
+    const key = controlKey(control);
+    const badge = known.get(key) ?? new Marker({ element: badgeFor(control) });
+    badges.set(key, badge.setLngLat([control.lng, control.lat]));
   }
-  for (const [key, control] of wanted) {
-    const known = badges.get(key);
-    if (known) known.setLngLat([control.lng, control.lat]);
-    else badges.set(key, new Marker({ element: badgeFor(control) }).setLngLat([control.lng, control.lat]).addTo(map));
-  }
+  show ??= badgeLayer(map, LEAST_ZOOM);
+  show([...badges.values()]);
 }
 
 function badgeFor({ type }: TrafficControl): HTMLElement {
@@ -119,15 +126,15 @@ function badgeFor({ type }: TrafficControl): HTMLElement {
   return element;
 }
 
-/** Speaks of rail crossings near the driver, whether or not a route is driven. Tracks side by side are one warning. */
+/** Speaks of rail crossings near the driver, whether or not a route is driven. */
 function warnOfRail(here: DriverReading): void {
   const now = Date.now();
   for (const [key, at] of warnedAt) if (now - at >= WARN_AGAIN_MS) warnedAt.delete(key);
-  const unsaid = railCrossingsNear(list, here).map(controlKey).filter((key) => !warnedAt.has(key));
-  for (const key of unsaid) warnedAt.set(key, now);
+  const unsaid = railCrossingsNear(list, here).filter((crossing) => !warnedAt.has(controlKey(crossing)));
   if (unsaid.length === 0) return;
+  for (const crossing of list) if (unsaid.some((said) => isSameRailway(said, crossing))) warnedAt.set(controlKey(crossing), now);
   try {
-    say('Railroad crossing ahead.', ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak']);
+    say('Railroad crossing ahead.', ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak'], { isUrgent: true });
     toast('🚂 Railroad crossing ahead');
   } catch {
     // A page that can't speak still shows its badges.

@@ -1,4 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
+import type { Speak } from '../map/published.ts';
 
 const CHANNELS = {
   ktSpeakOnce: () => window.ktSpeakOnce,
@@ -8,11 +9,11 @@ const CHANNELS = {
 };
 
 /** Speaks through the first of these that the page has; looked up each time, since later modules wrap them. */
-export function say(line: string, channels: Array<keyof typeof CHANNELS>): void {
+export function say(line: string, channels: Array<keyof typeof CHANNELS>, manner?: Parameters<Speak>[1]): void {
   for (const channel of channels) {
-    const speak = CHANNELS[channel]();
+    const speak = CHANNELS[channel]() as Speak | undefined;
     if (typeof speak === 'function') {
-      speak(line);
+      speak(line, manner);
       return;
     }
   }

@@ -6,7 +6,7 @@ import type { GpsFix, LiveGpsRecord } from '../lib/gps-fix.ts';
 import { lineOf } from '../lib/route-line.ts';
 import { lengthOf, pointAlong, progressOn } from '../lib/route-progress.ts';
 import { MPH_PER_MPS_EXACT } from '../lib/speed.ts';
-import { findLimit, isExactSource, type SpeedLimitReply } from '../lib/speed-limit.ts';
+import { findLimit, type SpeedLimitReply } from '../lib/speed-limit.ts';
 import type { SpeedLimitChange } from './published.ts';
 import { say } from './say.ts';
 import { distancePhrase, isChange, isHighSpeed, pairGuard, samplesFor } from './speed-change.ts';
@@ -81,15 +81,8 @@ function speedOf(fix: Fix): number {
   return Math.max(0, speeds.find((speed) => Number.isFinite(speed)) ?? 0);
 }
 
-/** What the sign's owner knows: a fresh posted limit, else the last one it published. */
-function currentLimit(): number | null {
-  const shared = kt2();
-  const intelligence = window.KTRoadIntelligence;
-  const isFresh = Boolean(shared._speedLimitAt) && Date.now() - shared._speedLimitAt! < TRUSTED_MS;
-  const isExact = isExactSource(shared.currentRoadSpeedLimitSource || intelligence?.speedLimitSource);
-  const limit = isFresh && isExact ? shared.currentRoadSpeedLimit : null;
-  return limit ?? intelligence?.speedLimitMph ?? null;
-}
+/** What the sign shows, else the last posted limit that its owner published. */
+const currentLimit = () => kt2().currentRoadSpeedLimit ?? window.KTRoadIntelligence?.speedLimitMph ?? null;
 
 /** Any limit counts here, an estimate's too, but not the speed at which traffic happens to flow. */
 async function limitAt(lat: number, lng: number, mph: number, heading: number, accuracy: number): Promise<number | null> {

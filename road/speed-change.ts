@@ -2,6 +2,7 @@ import type { RouteStep } from '../lib/route-step.ts';
 
 const SMALLEST_CHANGE_MPH = 5;
 const SAME_PAIR_AFTER_MS = 180_000;
+const SAME_LIMIT_AFTER_MS = 30_000;
 const HIGHWAY_WORDS = /highway|freeway|interstate|motorway|expressway|turnpike|ramp|merge|exit|i[-\s]?\d/;
 
 /** Whether limits change far apart here, as on a highway or its ramps. */
@@ -28,12 +29,15 @@ export function distancePhrase(metres: number): string {
   return `in ${miles.toFixed(miles < 1.5 ? 1 : 0)} miles`;
 }
 
-/** Lets each pair of limits through at most once in three minutes. */
+/** Lets each pair of limits through at most once in three minutes, and doesn't say the same twice on a short ramp. */
 export function pairGuard() {
   const announced = new Map<string, number>();
+  let last = { upcoming: 0, at: 0 };
   return (current: number, upcoming: number, now: number): boolean => {
     const pair = `${current}>${upcoming}`;
     if (now - (announced.get(pair) ?? Number.NEGATIVE_INFINITY) < SAME_PAIR_AFTER_MS) return false;
+    if (upcoming === last.upcoming && now - last.at < SAME_LIMIT_AFTER_MS) return false;
+    last = { upcoming, at: now };
     for (const [other, at] of announced) if (now - at > 3 * SAME_PAIR_AFTER_MS) announced.delete(other);
     announced.set(pair, now);
     return true;

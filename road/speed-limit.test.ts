@@ -56,5 +56,7 @@ test('distances are said as a driver would', () => {
 test('a pair of limits is announced once in three minutes, its reverse on its own', () => {
   const may = pairGuard();
   expect([may(45, 30, 0), may(45, 30, 179_999), may(30, 45, 1000), may(45, 30, 180_000)]).toEqual([true, false, true, true]);
+  // On a ramp between two roads the limit ahead stays the same while the current one changes.
+  expect([may(35, 30, 209_999), may(35, 30, 210_000)]).toEqual([false, true]);
   expect([isChange(45, 41), isChange(45, 40)]).toEqual([false, true]);
 });

@@ -1,13 +1,13 @@
 import { angleBetween, bearingBetween, distanceBetween, type LatLng } from '../lib/geo.ts';
 import type { TrafficControl } from './published.ts';
 
-/** The controls that the map shows, with their badges. */
+/** The controls that the map shows, with their badges, the most important first. */
 export const BADGES: Record<string, string> = {
+  level_crossing: '🚂',
   traffic_signals: '🚦',
   stop: '🛑',
   yield: 'Yield',
   crossing: '🚸',
-  level_crossing: '🚂',
 };
 
 const SYNONYMS: Record<string, string> = {
@@ -65,6 +65,7 @@ export function fromOverpass({ id, lat, lon, tags = {} }: OverpassElement): Traf
   return cleanControl({ id: `osm_${id}`, osmId: id, source: 'overpass_browser_v83ab', type, lat, lng: lon, tags });
 }
 
+const SAME_RAILWAY_M = 300;
 const LEAST_MPH = 3;
 const ANY_DIRECTION_M = 85;
 const AHEAD_ANGLE_DEG = 80;
@@ -84,3 +85,7 @@ export function railCrossingsNear(
     return angleBetween(bearingBetween(at.lat, at.lng, control.lat, control.lng), at.heading) <= AHEAD_ANGLE_DEG;
   });
 }
+
+/** Each track of a railway has a crossing of its own, and so has each street; one warning is enough for them all. */
+export const isSameRailway = (a: TrafficControl, b: TrafficControl) =>
+  a.type === b.type && distanceBetween(a.lat, a.lng, b.lat, b.lng) < SAME_RAILWAY_M;

@@ -48,7 +48,10 @@ export function installWorkZones(): void {
     isReading = true;
     try {
       const query = `lat=${lat}&lng=${lng}&heading=${Math.round(heading)}&radius=${READ_RADIUS_M}`;
-      const response = await fetch(`/api/korvel-tambo/road/massdot-nearby?${query}`, { cache: 'no-store' });
+      const response = await fetch(`/api/korvel-tambo/road/massdot-nearby?${query}`, {
+        cache: 'no-store',
+        signal: AbortSignal.timeout(READ_EVERY_MS),
+      });
       // An unreadable answer tells of no zones; a failed request leaves those known.
       const reply = (await response.json().catch(() => null)) as { results?: WorkZone[] } | null;
       zones = Array.isArray(reply?.results) ? reply.results : [];
@@ -67,7 +70,7 @@ export function installWorkZones(): void {
     }
     const sentence = zoneSentence(zone, spokenName());
     try {
-      say(sentence, ['ktSpeak', 'voiceSpeak']);
+      say(sentence, ['ktSpeak', 'voiceSpeak'], { isUrgent: true });
       kt2().hudShowToast?.('🚧 Work zone ahead');
     } catch (error) {
       console.warn('[MassDOTLive] speak failed', error);

@@ -20,11 +20,12 @@ const way: Stretch[] = [
 ];
 
 const line: LngLat[] = [[-71.0589, 42.3601]];
-const steps = way.map(([type, modifier, instruction, step, heading, metres]): RouteStep => {
+const steps = way.map(([type, modifier, instruction, step, heading, metres], i): RouteStep => {
   const location = line.at(-1)!;
   const { lat, lng } = pointAt(location[1], location[0], heading, metres);
   if (metres) line.push([lng, lat]);
-  return { ...step, distance: metres, maneuver: { type, modifier, instruction, location } };
+  // The driver can't tell which steps came with a text.
+  return { ...step, distance: metres, maneuver: { type, modifier, location, ...(i % 2 && { instruction }) } };
 });
 const [lng, lat] = line.at(-1)!;
 const route = {
@@ -47,34 +48,24 @@ test('a drive to the door: each maneuver is announced in its turn, and the banne
 
   expect(app.heard.map(({ text }) => text)).toEqual([
     'Route started. Head straight on Mill Lane.',
-    'Head straight on Mill Lane.',
     'Continue. Turn right onto Elm Street.',
     'in 1050 feet, turn right onto elm street.',
-    'in 800 feet, Turn right onto Elm Street',
     'Turn right onto Elm Street.',
     'Continue. Enter the roundabout.',
     'in 1000 feet, enter the roundabout.',
-    'in 800 feet, Enter the roundabout',
     'Enter the roundabout.',
     'Now, Exit the roundabout onto Elm Street',
-    'Continue. Exit the roundabout onto Elm Street.',
     'in 1150 feet, toward harbor.',
-    'in 800 feet, toward Harbor',
     'toward Harbor.',
     'Continue. Merge onto I-90.',
-    'in 800 feet, Merge onto I-90',
     'Merge onto I-90.',
     'Continue. Take Exit 12 toward Docks.',
     'In 1.5 miles, take exit 12 toward docks.',
-    'In half a mile, take exit 12 toward docks.',
+    'In one mile, take exit 12 toward docks.',
     'Take Exit 12 toward Docks.',
     'Continue. Turn left onto Dock Road.',
-    'in 800 feet, Turn left onto Dock Road',
-    'in 700 feet, turn left onto dock road.',
     'Turn left onto Dock Road.',
     'Continue straight.',
-    'in 800 feet, Arrive at Dock Road',
-    'in 700 feet, arrive at dock road.',
     'Arrive at Dock Road.',
     'You have arrived.',
   ]);
@@ -88,6 +79,19 @@ test('a drive to the door: each maneuver is announced in its turn, and the banne
     const banner = read.banner.findLast((shown) => shown.at <= at)!.text.replace(/^Now /, '');
     expect(text.toLowerCase()).toContain(banner.toLowerCase());
   }
+});
+
+test('in stop-and-go traffic the driver is not told of the turn at every start', async ({ app }) => {
+  for (const path of WARNINGS) app.backend.faults.set(path, { refuse: 'none' });
+  await app.store('kt_route_state', route);
+  await app.open('/kt?nav=1');
+  const stops = [180, 210, 240, 270, 300, 330, 360].map((metres) => ({ metres, seconds: 8 }));
+  const { heard } = await app.drive(driveAlong(line, { stops }), { each: ({ metres }) => metres < 430 });
+  expect(heard.map(({ text }) => text)).toEqual([
+    'Continue. Turn right onto Elm Street.',
+    'in 1050 feet, turn right onto elm street.',
+    'Turn right onto Elm Street.',
+  ]);
 });
 
 test('an urgent line cuts off the one being said, and those that wait come after it', async ({ app }) => {

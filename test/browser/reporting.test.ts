@@ -42,9 +42,13 @@ test('a hazard is reported with photo, video and place, and nothing is lost when
   await app.until(async () => (await bubble(app))?.startsWith('Hazard report failed'));
   expect(await app.page.isVisible('.kt-confirm-card :is(video, img)')).toBe(true);
 
-  await app.page.tap('[data-action=confirm]');
+  // Tried again further on, and by a nervous finger.
+  await app.drive(standAt({ lat: 42.37, lng: -71.06 }, 1));
+  const { x, y } = (await app.page.locator('[data-action=confirm]').boundingBox())!;
+  for (let taps = 0; taps < 2; taps++) await app.page.touchscreen.tap(x + 60, y + 30);
   await app.until(async () => (await bubble(app)) === 'Hazard reported. Thank you.');
   expect(await app.page.isVisible('.kt-confirm-card')).toBe(false);
+  expect(await app.page.isVisible('body.kt-surface-map')).toBe(true);
   const report = sent(app, '/community-hazards').at(-1)!;
   expect(report).toMatchObject({ type: 'object_in_road', note: 'there is a ladder in the lane', ...HERE, source: 'user' });
   expect(report['evidenceImage']).toMatch(/^data:image\//);
@@ -94,4 +98,15 @@ test('two taps start one recording, and a missing camera is said to be so', asyn
   await app.phone.refuse('camera');
   await app.page.tap('#ktCameraBtn');
   await app.until(async () => (await bubble(app)) === 'Camera is warming up. Try once more.');
+});
+
+test('a camera that goes away and a post that hangs lose nothing', async ({ app }) => {
+  await record(app, '#ktHazardBtn');
+  await app.page.evaluate(() => window.KTCameraBrokerV20!.stop());
+  await app.until(() => app.page.isVisible('.kt-confirm-card video'));
+
+  await app.phone.delayReplies({ 'community-hazards': 9999 });
+  await app.page.tap('[data-action=confirm]');
+  await app.until(async () => (await bubble(app)) === 'Hazard report failed: no answer in time', 120);
+  await app.until(() => app.page.isVisible('.kt-confirm-card video'));
 });

@@ -1,8 +1,9 @@
 import { expect } from 'vitest';
-import type { LngLat } from '../../lib/geo.ts';
+import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
 import { prepareLine } from '../../lib/route-line.ts';
 import { lengthOf, pointAlong } from '../../lib/route-progress.ts';
 import type { RouteOption, RouteReply } from '../../lib/route-option.ts';
+import type {} from '../../road/published.ts';
 import type { App } from '../kit/app.ts';
 import { driveAlong, test } from '../kit/test.ts';
 
@@ -42,6 +43,8 @@ test('a driver hears each warning once, in time, and sees the limit of the road'
   await report(app, 'debris', at(line, 0.7), 270);
   await app.open('/kt?nav=1');
   await app.pass(2);
+  // An answer that never comes silences nobody for long.
+  for (const path of ['/hazards/feed', '/road/traffic-controls']) app.backend.faults.set(path, { hang: true }, 1);
   const drive = await app.drive(driveAlong(line), { watch: { limit: '#ktLimitVal' } });
 
   const metresOf = (words: RegExp) => drive.heard.filter(({ text }) => words.test(text)).map(({ metres }) => metres);
@@ -73,25 +76,43 @@ test('an urgent hazard takes the banner, and hands it back', async ({ app }) => 
   expect(drive.heard.filter(({ text }) => text === 'Hazard ahead: accident')).toHaveLength(1);
 });
 
-test('hours of driving leave no growth', { timeout: 180_000 }, async ({ app }) => {
+test('driving on and on leaves no growth', { timeout: 120_000 }, async ({ app }) => {
   const { line } = await startRoute(app);
-  const there = driveAlong(line);
-  await app.open('/kt');
+  await app.open('/kt?nav=1');
   const cdp = await app.page.context().newCDPSession(app.page);
-  const measure = async () => {
+  await cdp.send('Performance.enable');
+  // A reading every ten seconds, each some way further, is a long drive in a short time. It never arrives.
+  const way = driveAlong(line).filter(({ at }) => at % 5 === 0).slice(0, -5);
+  const driveRounds = async (count: number) => {
+    await app.drive(Array.from({ length: count * way.length }, (_, i) => ({ ...way[i % way.length]!, at: i * 10 })));
     await cdp.send('HeapProfiler.collectGarbage');
     const { metrics } = await cdp.send('Performance.getMetrics');
     const value = (name: string) => metrics.find((metric) => metric.name === name)!.value;
     return { heap: value('JSHeapUsedSize'), nodes: value('Nodes'), listeners: value('JSEventListeners') };
   };
-  await cdp.send('Performance.enable');
-  // A reading every ten seconds, each somewhere else, is a long way in a short time.
-  const hour = Array.from({ length: 360 }, (_, i) => ({ ...there[(i * 7) % there.length]!, at: i * 10 }));
-  await app.drive(hour.slice(0, 120));
-  const before = await measure();
-  await app.drive(hour);
-  const after = await measure();
-  expect(after.nodes).toBeLessThan(before.nodes * 1.2 + 100);
-  expect(after.listeners).toBeLessThan(before.listeners * 1.2 + 50);
-  expect(after.heap).toBeLessThan(before.heap * 1.3 + 3_000_000);
+  // The same place after each round looks the same, so even a little that stays behind each time shows.
+  const before = await driveRounds(1);
+  const after = await driveRounds(3);
+  expect(after.nodes).toBeLessThan(before.nodes + 15);
+  expect(after.listeners).toBeLessThan(before.listeners + 15);
+  expect(after.heap).toBeLessThan(before.heap + 1_000_000);
+});
+
+test('a work zone is announced once, and only when that is switched on', async ({ app }) => {
+  const around = `road/massdot-nearby?lat=${FROM.lat}&lng=${FROM.lng}&radius=5000`;
+  const reply = await fetch(`http://127.0.0.1:${app.backend.port}/api/korvel-tambo/${around}`);
+  const { lat, lng } = ((await reply.json()) as { results: LatLng[] }).results[0]!;
+  const south = pointAt(lat, lng, 180, 700);
+  const past = driveAlong([
+    [south.lng, south.lat],
+    [lng, lat],
+  ]);
+  const announced = () => app.heard.filter(({ text }) => text.includes('Work zone ahead.')).length;
+  await app.open('/kt');
+  await app.drive(past);
+  expect(announced()).toBe(0);
+  await app.open('/kt');
+  await app.page.evaluate(() => window.KT2!.setMassdotWarningsEnabled!(true));
+  await app.drive(past);
+  expect(announced()).toBe(1);
 });
