@@ -39,7 +39,7 @@ export function installCompass(): void {
   let settling: ReturnType<typeof setTimeout> | undefined;
 
   const onReading = (alpha: number | null) => {
-    const accepted = acceptReading(last, alpha, pageState().speedMph, Date.now());
+    const accepted = acceptReading(last, alpha, pageState().speedMph, performance.now());
     if (!accepted) return;
     last = accepted;
     if (accepted.settles) {
@@ -50,8 +50,15 @@ export function installCompass(): void {
     }
   };
 
-  window.addEventListener('deviceorientationabsolute', (event) => event.absolute && onReading(event.alpha), true);
-  window.addEventListener('deviceorientation', (event) => !event.absolute && onReading(event.alpha), true);
+  // Many phones send both kinds, and only the absolute one counts from north.
+  let knowsNorth = false;
+  const onAbsolute = ({ absolute, alpha }: DeviceOrientationEvent) => {
+    if (!absolute) return;
+    knowsNorth ||= alpha !== null;
+    onReading(alpha);
+  };
+  window.addEventListener('deviceorientationabsolute', onAbsolute, true);
+  window.addEventListener('deviceorientation', ({ absolute, alpha }) => absolute || knowsNorth || onReading(alpha), true);
 }
 
 /** The camera never moves here; a standing driver's next fix turns it to where the phone points. */

@@ -6,6 +6,7 @@ export function installLayerController(): void {
     toMapView: nothing,
     blend: nothing,
     currentView: () => window.S?.view || 'map',
+    neutralized: true,
   };
   console.log('[KTLayerController] neutralized — map-v10 setView owns layer switching');
 }

@@ -173,6 +173,7 @@ declare global {
       toMapView: () => void;
       blend: () => void;
       currentView: () => string;
+      neutralized: true;
     };
   }
   interface WindowEventMap {

@@ -81,6 +81,10 @@ describe('a drive', () => {
     expect(chooseSurface(snapshot(800, 30, ramps), NO_HOLD, true).hold.clusterEndIndex).toBe(1);
   });
 
+  test("doesn't flash the Eye up between maneuvers that each need the map", () => {
+    expect(replay([turnAt(1005), turnAt(1605)], 40, { end: 1500 })).toEqual([[0, 'eye'], [210, 'map']]);
+  });
+
   test('that passes a maneuver at a distance gets the Eye back once the route has moved on', () => {
     expect(replay(chain, 30, { beside: 60, end: 2000 })).toEqual([[0, 'eye'], [710, 'map'], [1360, 'eye']]);
   });

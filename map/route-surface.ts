@@ -82,19 +82,24 @@ export function chooseSurface(route: RouteSnapshot, hold: MapHold, eyeAllowed: b
   if (!Number.isFinite(metres)) return { outcome: 'waiting-distance', hold };
   const { enterM, exitM } = switchDistances(route);
 
+  const enterWindow = (): Decision => {
+    const reason = `speed-aware-action-window-${Math.round(metres)}m-enter-${enterM}m`;
+    return { ...enterMapHold(route, reason), outcome: 'entered-map-action-window' };
+  };
+
   if (!hold.dynamicMap) {
-    if (metres <= enterM) {
-      const reason = `speed-aware-action-window-${Math.round(metres)}m-enter-${enterM}m`;
-      return { ...enterMapHold(route, reason), outcome: 'entered-map-action-window' };
-    }
+    if (metres <= enterM) return enterWindow();
     const reason = eyeAllowed ? 'route-cruise-eye-speed-aware' : 'power-save-route-cruise-map-below-60';
     return { outcome: reason, hold, show: { surface: eyeAllowed ? 'eye' : 'map', reason } };
   }
 
   const toEnd = metresBetween(route.gps, hold.clusterEndLoc);
   const nearest = Math.min(hold.minDistanceToClusterEndM, toEnd);
-  const isPast = nearest <= reachedDistance(route.mph) || route.idx > (hold.clusterEndIndex ?? Infinity);
+  const isNextStep = route.idx > (hold.clusterEndIndex ?? Infinity);
+  const isPast = nearest <= reachedDistance(route.mph) || isNextStep;
   if (isPast && toEnd >= exitM && toEnd < Infinity) {
+    // Between two maneuvers so close the Eye would only flash up.
+    if (isNextStep && metres <= enterM) return enterWindow();
     return { ...exitToEye(eyeAllowed, `past-final-chain-speed-aware-${exitM}m`), outcome: 'exit-to-eye-after-chain' };
   }
   const reason = 'holding-map-through-chain';

@@ -37,7 +37,7 @@ test('the map opens on the world, flies to the first position, and opens there t
 test('marker and camera follow a drive, until the driver drags the map away, and again after Recenter', async ({ app }) => {
   const [route] = await app.routes(home, work);
   const track = driveAlong(route!);
-  const { heading, lat, lng } = track[40]!;
+  const { heading } = track[40]!;
   await app.open('/kt');
   await app.drive(track.slice(0, 41));
   await app.pass(1);
@@ -49,14 +49,16 @@ test('marker and camera follow a drive, until the driver drags the map away, and
   await app.pass(2);
   const dragged = await view(app);
   expect(dragged).not.toEqual(following);
-  const { read } = await app.drive(track.slice(41, 50), { watch: { speed: '#ktSpeedVal' } });
+  await app.drive(track.slice(41, 50));
   expect(await view(app)).toEqual(dragged);
   expect(await marker(app)).not.toEqual(OWN_PLACE);
 
   await app.page.tap('#ktCenterBtn');
   await app.pass(1);
   expect(await marker(app)).toEqual(OWN_PLACE);
-  console.log(lat, lng, read.speed);
+  await app.drive(track.slice(50, 60));
+  await app.pass(1);
+  expect(await marker(app)).toEqual(OWN_PLACE);
 });
 
 test('nothing of an earlier visit is served from a worker or a cache', async ({ app }) => {
@@ -65,8 +67,9 @@ test('nothing of an earlier visit is served from a worker or a cache', async ({ 
       const workers = await navigator.serviceWorker.getRegistrations();
       return { workers: workers.length, caches: (await caches.keys()).length };
     });
+  await app.page.context().route('**/old-worker.js', (route) => route.fulfill({ contentType: 'text/javascript', body: '' }));
   await app.page.evaluate(async () => {
-    await navigator.serviceWorker.register('/sw.js');
+    await navigator.serviceWorker.register('/old-worker.js');
     await caches.open('yesterday');
   });
   expect(await kept()).toEqual({ workers: 1, caches: 1 });

@@ -1,9 +1,10 @@
 import { expect } from 'vitest';
 import { pointAt } from '../../lib/geo.ts';
 import type { RouteReply } from '../../lib/route-option.ts';
+import type { RouteRecord } from '../../lib/route-record.ts';
 import { distanceToRouteMeters } from '../../navigation/reroute-distance.ts';
 import type { App } from '../kit/app.ts';
-import { driveAlong, goingStraightAfter, test } from '../kit/test.ts';
+import { driveAlong, goingStraightAfter, standAt, test } from '../kit/test.ts';
 
 const start = { lat: 42.3601, lng: -71.0589 };
 const destination = { name: 'Harbor Cafe', ...pointAt(start.lat, start.lng, 240, 2500) };
@@ -53,4 +54,25 @@ test('a driver who misses a turn is guided on along a new route, also after a re
   await app.open('/kt');
   await app.pass(3);
   expect(await followedLine(app)).toEqual(newLine);
+});
+
+test('far from every road, a new route is announced once and not fetched again and again', async ({ app }) => {
+  await chooseRoute(app);
+  await app.open('/kt?nav=1');
+  await app.drive(standAt({ lat: 42.37252, lng: -71.07157 }, 30));
+  expect(app.heard.filter(({ text }) => text === 'Route updated.')).toHaveLength(1);
+  // The driver's own choice is the first.
+  expect(app.backend.faults.received.filter(({ path }) => path === '/route')).toHaveLength(2);
+});
+
+test('past the last stored step of a very long route the driver is guided on', async ({ app }) => {
+  const { line, steps } = await chooseRoute(app);
+  const record = (await app.stored<RouteRecord>('kt_route_state'))!;
+  const firstSteps = [...Array.from({ length: 79 }, () => steps[0]!), steps[1]!];
+  await app.store('kt_route_state', { ...record, selectedRoute: { ...record.selectedRoute, steps: firstSteps } });
+  await app.open('/kt?nav=1');
+  const lastStep = () => app.page.evaluate(() => window.KTNav!.steps.at(-1)?.maneuver?.type);
+  await app.drive(driveAlong(line), { each: async () => (await lastStep()) !== 'arrive' });
+  expect(await lastStep()).toBe('arrive');
+  expect(await app.page.evaluate(() => window.KTNav!.active)).toBe(true);
 });

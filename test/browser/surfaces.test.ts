@@ -85,6 +85,8 @@ test('a tap opens the Eye, and the map comes back when its picture ends', async 
   await app.until(async () => (await shown(app)) === 'camera');
   expect(await tab.textContent()).toBe('MAP VIEW');
   await app.screenshot('eye');
+  await app.drag({ x: 195, y: 300 }, { x: 195, y: 500 });
+  expect(await app.page.evaluate(() => window.KTState!.followUser)).toBe(true);
   await app.page.evaluate(() => {
     const [track] = window.KTCameraBrokerV20!.getStream()!.getTracks();
     track!.stop();

@@ -2,16 +2,18 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Browser, Page } from 'playwright-core';
 import type { LatLng } from '../../lib/geo.ts';
-import type { RouteOption, RouteReply } from '../../lib/route-option.ts';
+import type { RouteOption } from '../../lib/route-option.ts';
 import type { Backend } from '../../backend/server.ts';
 import type { Built } from './build.ts';
 import { answerDialogs, type Dialogs } from './dialogs.ts';
 import { collectFaults, type Faults } from './faults.ts';
-import { type RemotePhone, remotePhone } from './phone.ts';
 import type { PhoneEvent } from './phone/state.ts';
 import { type Drive, type DriveOptions, playTrack } from './play.ts';
+import { type RemotePhone, remotePhone } from './remote-phone.ts';
+import { findRoutes } from './routes.ts';
 import type { Servers } from './servers.ts';
 import { settler } from './settle.ts';
+import { drag, type Point } from './touch.ts';
 import type { Reading, Track } from './track.ts';
 
 /** A line that the driver heard, or began to hear. */
@@ -22,11 +24,6 @@ export interface Heard {
   position: Reading | null;
   /** Something cut it off. */
   cut: boolean;
-}
-
-interface Point {
-  x: number;
-  y: number;
 }
 
 /** The app on a phone, in the hands of a test. */
@@ -40,7 +37,7 @@ export interface App {
   heard: Heard[];
   /** Every address that the pages went to by themselves, phone calls included. */
   leftFor: string[];
-  /** Opens a page, lets it load and draw, and leaves its clock at one second. */
+  /** Opens a page and lets it load; its clock then stands at one second. */
   open(path: string): Promise<void>;
   /** The same for a page that the app has gone to by itself. */
   arrive(path: string): Promise<void>;
@@ -62,7 +59,7 @@ export interface App {
   close(): Promise<void>;
 }
 
-const SCREENSHOTS = fileURLToPath(new URL('../../.local/screenshots', import.meta.url));
+export const SCREENSHOTS = fileURLToPath(new URL('../../.local/screenshots', import.meta.url));
 const PHONE = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true, locale: 'en-US', ignoreHTTPSErrors: true };
 
 /** Where it is about noon, so that no test sees the app by night unless it wants to. */
@@ -130,32 +127,17 @@ export async function openApp(browser: Browser, { phoneScript }: Built, { origin
         await phone.advance(100);
       }
     },
-    async routes(origin, destination) {
-      const reply = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/route`, {
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json' },
-        body: JSON.stringify({ origin, destination }),
-      });
-      return ((await reply.json()) as RouteReply).result?.options ?? [];
+    routes: (origin, destination) => findRoutes(backend, origin, destination),
+    drag: (from, to) => drag(page, phone, from, to),
+    async store(key, record) {
+      const text = typeof record === 'string' ? record : JSON.stringify(record);
+      await page.evaluate(([key, text]) => localStorage.setItem(key, text), [key, text] as const);
     },
-    async drag(from, to) {
-      const screen = await context.newCDPSession(page);
-      const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Point[]) =>
-        screen.send('Input.dispatchTouchEvent', { type, touchPoints });
-      await touch('touchStart', from);
-      for (const part of [0.2, 0.4, 0.6, 0.8, 1]) {
-        await touch('touchMove', { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part });
-        await phone.nextFrame();
-      }
-      await touch('touchEnd');
-      await screen.detach();
-    },
-    store: (key, record) =>
-      page.evaluate(([key, text]) => localStorage.setItem(key, text), [key, typeof record === 'string' ? record : JSON.stringify(record)] as const),
     stored: (key) => page.evaluate((key) => JSON.parse(localStorage.getItem(key) ?? 'null'), key),
     async screenshot(name) {
-      await phone.watch(true);
       await settle();
+      await phone.watch(true);
+      await phone.nextFrame();
       await page.screenshot({ path: join(SCREENSHOTS, `${name}.png`), animations: 'disabled' });
       await phone.watch(false);
     },

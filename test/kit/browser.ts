@@ -1,13 +1,8 @@
 import { type Browser, chromium } from 'playwright-core';
 import { findChromium } from '../../scripts/prepare.mjs';
 
-/** Draws maps without a graphics card, has a test picture for its camera, and asks nobody outside for anything. */
+/** Has a test picture for its camera, and asks nobody outside for anything. */
 const FLAGS = [
-  '--use-angle=swiftshader',
-  '--enable-unsafe-swiftshader',
-  '--ignore-gpu-blocklist',
-  // Only maps need the imitated graphics card. Through it, the page around them would take most of a drive's time.
-  '--disable-gpu-compositing',
   '--use-fake-device-for-media-stream',
   '--use-fake-ui-for-media-stream',
   '--autoplay-policy=no-user-gesture-required',
@@ -18,9 +13,11 @@ const FLAGS = [
   '--disable-sync',
   '--no-first-run',
 ];
+/** Draws maps without a graphics card, and only maps: for the page around them that would take too long. */
+const UNSEEN_FLAGS = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader', '--ignore-gpu-blocklist', '--disable-gpu-compositing'];
 
 export async function launchBrowser({ visible = false } = {}): Promise<Browser> {
   const executablePath = findChromium();
   if (!executablePath) throw new Error('No Chromium found. Install it, or name one in CHROMIUM.');
-  return chromium.launch({ executablePath, headless: !visible, args: FLAGS });
+  return chromium.launch({ executablePath, headless: !visible, args: visible ? FLAGS : [...FLAGS, ...UNSEEN_FLAGS] });
 }

@@ -1,6 +1,6 @@
 import { distanceBetween } from '../../lib/geo.ts';
 import type { Heard } from './app.ts';
-import type { RemotePhone } from './phone.ts';
+import type { RemotePhone } from './remote-phone.ts';
 import type { Reading, Track } from './track.ts';
 
 /** A moment of a drive: seconds and metres since its start, and where that was. */

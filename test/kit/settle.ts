@@ -1,5 +1,5 @@
 import type { Page, Request } from 'playwright-core';
-import type { RemotePhone } from './phone.ts';
+import type { RemotePhone } from './remote-phone.ts';
 
 /** A request that takes longer hangs; nobody waits for it. */
 const PATIENCE_MS = 2000;

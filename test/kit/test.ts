@@ -1,39 +1,41 @@
 /**
  * Tests that drive the app as a phone does. Each gets an unused phone, with a backend and a gateway of its own:
  *
- *     import { expect } from 'vitest';
- *     import { driveAlong, test } from '../kit/test.ts';
- *
- *     test('the driver hears the turn once', async ({ app }) => {
- *       await app.store('kt_route_state', { selectedRoute, destination });
+ *     test('the driver is told of the turn', async ({ app }) => {
+ *       const [route] = await app.routes(home, work);
+ *       await app.store('kt_route_state', { active: true, destination: work, selectedRoute: route });
  *       await app.open('/kt');
- *       const drive = await app.drive(driveAlong(line), { watch: { banner: '#ktManeuverText' } });
- *       expect(drive.heard.map(({ text }) => text)).toEqual(['Turn left onto Elm Street.', …]);
- *       expect(drive.read.banner[0]).toMatchObject({ text: 'Elm Street' });
+ *       const { heard, read } = await app.drive(driveAlong(route!), { watch: { banner: '#ktManeuverText' } });
+ *       expect(heard.map(({ text }) => text)).toContain('Turn left onto Canal Road.');
+ *       expect(read.banner[0]).toMatchObject({ at: 0, text: 'Head straight on Willow Court' });
  *     });
  *
- * Time is simulated and moves only with `drive`, `pass` and `until`, or when a test waits for the page by itself.
+ * Time is simulated: it passes with `drive`, `pass` and `until`, and by itself while a test waits for the page in other
+ * ways. A reply takes none of it, unless `phone.delayReplies` says so. Maps are drawn only for `screenshot`.
  */
 import { inject, test as base } from 'vitest';
 import { openApp } from './app.ts';
 import { launchBrowser } from './browser.ts';
 import { startServers } from './servers.ts';
 
+export type { App } from './app.ts';
 export * from './track.ts';
 
 export const test = base
+  .extend('built', { scope: 'worker' }, () => inject('built'))
+  // eslint-disable-next-line no-empty-pattern -- Vitest reads what a fixture needs from this pattern.
   .extend('browser', { scope: 'worker' }, async ({}, { onCleanup }) => {
     const browser = await launchBrowser();
     onCleanup(() => browser.close());
     return browser;
   })
-  .extend('servers', async ({}, { onCleanup }) => {
-    const servers = await startServers(inject('built'));
+  .extend('servers', async ({ built }, { onCleanup }) => {
+    const servers = await startServers(built);
     onCleanup(() => servers.close());
     return servers;
   })
-  .extend('app', async ({ browser, servers }, { onCleanup }) => {
-    const app = await openApp(browser, inject('built'), servers);
+  .extend('app', async ({ browser, built, servers }, { onCleanup }) => {
+    const app = await openApp(browser, built, servers);
     onCleanup(async () => {
       await app.close();
       app.faults.check();

@@ -1,4 +1,4 @@
-import { hold } from './clock.ts';
+import { hold } from './outside-work.ts';
 import type { PhoneState } from './state.ts';
 
 /** The browser's own test picture and sound, unless the driver refuses them. */

@@ -1,31 +1,27 @@
 /**
  * The page's time. It stands still until the test moves it, so that minutes of driving pass in seconds and a slow
- * machine sees the same drive as a fast one. Replies and other work outside the page take none of it: the clock waits.
+ * machine sees the same drive as a fast one.
  */
+import { outsideWorkDone } from './outside-work.ts';
+import { realFrame, realNow, realSleep } from './real-time.ts';
+
 interface Timer {
   at: number;
   run: () => void;
   every?: number;
-  frame?: boolean;
+  isFrame?: boolean;
 }
 
-/** Work outside the page that takes longer than this, in real time, hangs; the clock goes on without it. */
-const PATIENCE_MS = 2000;
+/** Moving a map sixty times a second would take longer than driving the way. */
+const FRAME_MS = 250;
 /** Left alone for so long, in real time, the clock runs by itself, so that plain waits for the page work too. */
 const LEFT_ALONE_MS = 400;
 const LEFT_ALONE_STEP_MS = 50;
 
-const nativeFrame = requestAnimationFrame.bind(window);
-const nativeTimeout = setTimeout.bind(window);
-const real = {
-  now: performance.now.bind(performance),
-  sleep: (ms: number) => new Promise<void>((resolve) => void nativeTimeout(resolve, ms)),
-  frame: () => new Promise<number>((resolve) => void nativeFrame(resolve)),
-};
-
 let began = 0;
 let elapsed = 0;
-let frameMs = 0;
+/** Frames come with the browser's own, for somebody who watches. */
+let isWatched = false;
 
 const timers = new Map<number, Timer>();
 let lastId = 0;
@@ -42,9 +38,8 @@ export const sleep = (ms: number) => new Promise<void>((resolve) => void after(m
 export const forget = (id: unknown) => void timers.delete(Number(id));
 
 /** Puts the page's own doors to time on this clock. */
-export function installClock(time: number, msPerFrame: number): void {
+export function installClock(time: number): void {
   began = time;
-  frameMs = msPerFrame;
 
   type Callback = (...values: unknown[]) => void;
   const SimulatedDate = new Proxy(Date, {
@@ -52,7 +47,6 @@ export function installClock(time: number, msPerFrame: number): void {
     construct: (target, values, wanted) => Reflect.construct(target, values.length > 0 ? values : [now()], wanted),
   });
   Date.now = now;
-  Date.prototype.constructor = SimulatedDate;
   performance.now = () => elapsed;
   AbortSignal.timeout = (ms) => {
     const control = new AbortController();
@@ -67,7 +61,7 @@ export function installClock(time: number, msPerFrame: number): void {
       return add({ at: elapsed + every, every, run: () => run(...values) });
     },
     requestAnimationFrame: (run: FrameRequestCallback) =>
-      add({ at: (Math.floor(elapsed / frameMs) + 1) * frameMs, frame: true, run: () => run(elapsed) }),
+      add({ at: (Math.floor(elapsed / FRAME_MS) + 1) * FRAME_MS, isFrame: true, run: () => run(elapsed) }),
     requestIdleCallback: (run: IdleRequestCallback) => after(1, () => run({ didTimeout: false, timeRemaining: () => 10 })),
     clearTimeout: forget,
     clearInterval: forget,
@@ -75,49 +69,6 @@ export function installClock(time: number, msPerFrame: number): void {
     cancelIdleCallback: forget,
   });
   void runWhenLeftAlone();
-}
-
-interface OutsideWork {
-  name: string;
-  since: number;
-  done: Promise<void>;
-}
-const outside = new Set<OutsideWork>();
-const hanging = new Set<string>();
-
-/** Makes the clock wait for work outside the page. What hung before isn't waited for until it comes back once. */
-export function hold<T>(promise: Promise<T>, name: string): Promise<T> {
-  const end = () => {
-    outside.delete(work);
-    hanging.delete(name);
-  };
-  const work = { name, since: real.now(), done: promise.then(end, end) };
-  outside.add(work);
-  return promise;
-}
-
-function isWaitedFor({ name, since }: OutsideWork): boolean {
-  if (real.now() - since > PATIENCE_MS) hanging.add(name);
-  return !hanging.has(name);
-}
-
-const channel = new MessageChannel();
-const turns: Array<() => void> = [];
-channel.port1.onmessage = () => turns.shift()?.();
-
-/** One turn of the browser's own event loop, in which promises, messages and replies come in. */
-const turn = () =>
-  new Promise<void>((resolve) => {
-    turns.push(resolve);
-    channel.port2.postMessage(null);
-  });
-
-async function settle(): Promise<void> {
-  await turn();
-  while ([...outside].some(isWaitedFor)) {
-    await Promise.race([real.sleep(PATIENCE_MS / 10), ...[...outside].map(({ done }) => done)]);
-    await turn();
-  }
 }
 
 function fire(id: number, timer: Timer): void {
@@ -130,68 +81,78 @@ function fire(id: number, timer: Timer): void {
   }
 }
 
+function fireFrames(): void {
+  for (const [id, timer] of [...timers]) if (timer.isFrame) fire(id, timer);
+}
+
 function nextTimer(end: number): [number, Timer] | undefined {
   let next: [number, Timer] | undefined;
-  for (const entry of timers) if (entry[1].at <= end && (!next || entry[1].at < next[1].at)) next = entry;
+  for (const entry of timers) {
+    const { at, isFrame } = entry[1];
+    if (at <= end && !(isFrame && isWatched) && (!next || at < next[1].at)) next = entry;
+  }
   return next;
 }
 
-async function move(end: number): Promise<void> {
-  await settle();
+async function moveTo(end: number): Promise<void> {
+  await outsideWorkDone();
   for (let next = nextTimer(end); next; next = nextTimer(end)) {
     elapsed = Math.max(elapsed, next[1].at);
     fire(...next);
-    await settle();
+    await outsideWorkDone();
   }
   elapsed = Math.max(elapsed, end);
 }
 
-let lastMove = real.now();
 let attended = false;
+let lastMove = realNow();
 let moves: Promise<void> = Promise.resolve();
 
 /** One move at a time: each waits for the one before. */
 function queue(work: () => Promise<void>): Promise<void> {
-  moves = moves.then(work);
+  moves = moves.then(work).finally(() => (lastMove = realNow()));
   return moves;
 }
 
-/** Moves the clock on by so many ms, at once or at a multiple of real time. */
-export function advance(ms: number, speed = Infinity): Promise<void> {
+/** Moves the clock on by so many ms, as fast as the machine can. */
+export const advance = (ms: number) => queue(() => moveTo(elapsed + ms));
+
+/** The same at a multiple of real time, for those who watch. */
+export function advanceAt(speed: number, ms: number): Promise<void> {
   return queue(async () => {
+    isWatched = true;
     const start = elapsed;
-    const startedAt = real.now();
-    while (speed < Infinity && elapsed < start + ms) {
-      await real.frame();
-      await move(Math.min(start + ms, start + (real.now() - startedAt) * speed));
+    const startedAt = realNow();
+    while (elapsed < start + ms) {
+      await realFrame();
+      await moveTo(Math.min(start + ms, start + (realNow() - startedAt) * speed));
+      fireFrames();
     }
-    await move(start + ms);
-    lastMove = real.now();
+    isWatched = false;
   });
 }
 
 /** Goes on by one frame while time all but stands, for what a page loads in its own time. */
 export function nextFrame(): Promise<void> {
   return queue(async () => {
-    for (const [id, timer] of [...timers]) if (timer.frame) fire(id, timer);
-    await move(elapsed + 1);
-    await real.frame();
-    lastMove = real.now();
+    fireFrames();
+    await moveTo(elapsed + 1);
+    await realFrame();
   });
 }
 
 /** While a test attends to the clock, it never runs by itself. */
 export function attend(on: boolean): void {
   attended = on;
-  lastMove = real.now();
+  lastMove = realNow();
 }
 
 async function runWhenLeftAlone(): Promise<void> {
-  window.addEventListener('load', () => (lastMove = real.now()));
+  window.addEventListener('load', () => (lastMove = realNow()));
   for (;;) {
-    const before = real.now();
-    await real.sleep(LEFT_ALONE_STEP_MS);
+    const before = realNow();
+    await realSleep(LEFT_ALONE_STEP_MS);
     const isLeftAlone = !attended && document.readyState === 'complete' && before - lastMove > LEFT_ALONE_MS;
-    if (isLeftAlone) await queue(() => move(elapsed + real.now() - before));
+    if (isLeftAlone) await (moves = moves.then(() => moveTo(elapsed + realNow() - before)));
   }
 }

@@ -1,4 +1,4 @@
-import type {} from '../../../map/published.ts';
+import '../../../map/published.ts';
 
 /** The maps of the app's pages, each under the name that its page gives it. */
 const maps = () => [window.KTState?.map].filter((map) => !!map);
@@ -15,5 +15,9 @@ export function drawMaps(isSeen: boolean): void {
   }
 }
 
-/** True once every map has all of its tiles. */
-export const hasLoadedMaps = () => maps().every((map) => map.loaded());
+/** True once every map has its style and all of its tiles. What the app itself puts on a map may change all the time. */
+export const hasLoadedMaps = () =>
+  maps().every((map) => {
+    const style = map.getStyle();
+    return style && Object.entries(style.sources).every(([id, { type }]) => type === 'geojson' || map.isSourceLoaded(id));
+  });

@@ -6,7 +6,7 @@ import type { LatLng } from '../../../lib/geo.ts';
 import type { Reading } from '../track.ts';
 import { installBattery } from './battery.ts';
 import { installCamera } from './camera.ts';
-import { advance, attend, installClock, nextFrame, now } from './clock.ts';
+import { advance, advanceAt, attend, installClock, nextFrame, now } from './clock.ts';
 import { turnTo } from './compass.ts';
 import { drawMaps, hasLoadedMaps } from './drawing.ts';
 import { removeMissing } from './missing.ts';
@@ -17,13 +17,10 @@ import { installSpeech } from './speech.ts';
 import { type Feature, leaveBehind, type Permission, takeOver, type Tell } from './state.ts';
 import { installStorage } from './storage.ts';
 
-const MS_PER_FRAME = 250;
-const MS_PER_FRAME_SEEN = 16;
-
 const state = takeOver();
 const tell: Tell = (event) => window.phoneTells(event);
 
-installClock(state.time, state.watched ? MS_PER_FRAME_SEEN : MS_PER_FRAME);
+installClock(state.time);
 attend(state.attended);
 installNetwork(state);
 installCamera(state);
@@ -57,7 +54,7 @@ const phone = {
   /** Takes positions from the browser instead of the test, from the next page on. */
   useOwnPosition: () => void (state.ownPosition = true),
 
-  /** Somebody looks at the screen: maps are drawn, on later pages as smoothly as on a real phone. */
+  /** Somebody looks at the screen: its maps are drawn. */
   watch: (on: boolean) => drawMaps((state.watched = on)),
 
   // What the kit itself needs.
@@ -82,7 +79,7 @@ const phone = {
 
 function move(ms: number, speed?: number): Promise<void> {
   drawMaps(state.watched);
-  return advance(ms, speed);
+  return speed ? advanceAt(speed, ms) : advance(ms);
 }
 
 function readText(selector: string): string {

@@ -1,4 +1,5 @@
-import { hold, sleep } from './clock.ts';
+import { sleep } from './clock.ts';
+import { hold } from './outside-work.ts';
 import type { PhoneState } from './state.ts';
 
 const aborted = (signal: AbortSignal) =>

@@ -7,8 +7,8 @@ const SILENCE_MS = 8000;
 type Result = Array<{ transcript: string; confidence: number }> & { isFinal: boolean };
 
 let state: PhoneState;
-/** A web view has one microphone. */
-let listening: Recogniser | null = null;
+/** A web view has one, for whoever asked last. */
+const microphone: { listener: Recogniser | null } = { listener: null };
 
 /** Hears what the test says: one final result for each start, unless the page asked for more. */
 class Recogniser extends Source {
@@ -20,21 +20,21 @@ class Recogniser extends Source {
   private silence = 0;
 
   start(): void {
-    if (listening === this) throw new DOMException('recognition has already started', 'InvalidStateError');
-    listening?.abort();
-    listening = this;
+    if (microphone.listener === this) throw new DOMException('recognition has already started', 'InvalidStateError');
+    microphone.listener?.abort();
+    microphone.listener = this;
     this.results = [];
     this.waitForWords();
     after(1, () => {
-      if (listening !== this) return;
+      if (microphone.listener !== this) return;
       if (state.refused.includes('microphone')) this.fail('not-allowed');
       else this.tell('start');
     });
   }
 
   stop(): void {
-    if (listening !== this) return;
-    listening = null;
+    if (microphone.listener !== this) return;
+    microphone.listener = null;
     forget(this.silence);
     after(1, () => this.tell('end'));
   }
@@ -44,7 +44,7 @@ class Recogniser extends Source {
   }
 
   fail(error: string): void {
-    if (listening !== this) return;
+    if (microphone.listener !== this) return;
     this.tell('error', { error, message: '' });
     this.stop();
   }
@@ -73,8 +73,8 @@ export function installRecogniser(phone: PhoneState): void {
 }
 
 function listener(): Recogniser {
-  if (!listening) throw new Error('The page is not listening.');
-  return listening;
+  if (!microphone.listener) throw new Error('The page is not listening.');
+  return microphone.listener;
 }
 
 export const say = (words: string) => listener().hear(words);

@@ -1,0 +1,21 @@
+import type { Page } from 'playwright-core';
+import type { RemotePhone } from './remote-phone.ts';
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+/** Draws a finger over the screen, slowly enough for the page to follow. */
+export async function drag(page: Page, phone: RemotePhone, from: Point, to: Point): Promise<void> {
+  const screen = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Point[]) =>
+    screen.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await touch('touchStart', from);
+  for (const part of [0.2, 0.4, 0.6, 0.8, 1]) {
+    await touch('touchMove', { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part });
+    await phone.nextFrame();
+  }
+  await touch('touchEnd');
+  await screen.detach();
+}
