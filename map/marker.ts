@@ -3,6 +3,7 @@ import type { LngLat } from '../lib/geo.ts';
 import { pageState } from './state.ts';
 
 const SOURCE = 'kt-user-pos';
+const GLOW = 'kt-marker-glow';
 const GLIDE_MS = 400;
 /** Degrees; a larger jump is cut, not animated. */
 const JUMP = 0.01;
@@ -37,13 +38,21 @@ export function addMarker(createMarker: (element: HTMLCanvasElement) => Marker):
   const at = state.userPos ?? [0, 0];
   map.addSource(SOURCE, { type: 'geojson', data: point(at) });
   map.addLayer({
-    id: 'kt-marker-glow',
+    id: GLOW,
     type: 'circle',
     source: SOURCE,
     paint: { 'circle-radius': 24, 'circle-color': 'rgba(168,85,247,0.15)', 'circle-blur': 1.2 },
   });
   state.markerEl = drawTriangle();
   state.marker = createMarker(state.markerEl).setLngLat(at).addTo(map);
+  // Nobody is shown off the coast of Africa while their place is unknown.
+  if (!state.userPos) show(false);
+}
+
+function show(visible: boolean): void {
+  const { map, markerEl } = pageState();
+  if (markerEl) markerEl.style.visibility = visible ? '' : 'hidden';
+  if (map?.getLayer(GLOW)) map.setLayoutProperty(GLOW, 'visibility', visible ? 'visible' : 'none');
 }
 
 /** Moves the marker to a position: at once the first time and for large jumps, else gliding. */
@@ -70,6 +79,7 @@ function draw(pose: Pose): void {
   marker?.setLngLat(pose.at).setRotation(pose.heading);
   // A change of base map takes the glow away with the old style.
   map?.getSource<GeoJSONSource>(SOURCE)?.setData(point(pose.at));
+  if (!rendered) show(true);
   rendered = pose;
 }
 
@@ -82,6 +92,8 @@ function drawTriangle(): HTMLCanvasElement {
   const canvas = document.createElement('canvas');
   canvas.width = canvas.height = 48;
   canvas.style.pointerEvents = 'none';
+  // Above the badges of the road.
+  canvas.style.zIndex = '1';
   const pen = canvas.getContext('2d');
   if (!pen) return canvas;
   pen.translate(24, 24);

@@ -3,7 +3,6 @@ import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
 import { prepareLine } from '../../lib/route-line.ts';
 import { lengthOf, pointAlong } from '../../lib/route-progress.ts';
 import type { RouteOption, RouteReply } from '../../lib/route-option.ts';
-import type {} from '../../road/published.ts';
 import type { App } from '../kit/app.ts';
 import { driveAlong, test } from '../kit/test.ts';
 
