@@ -5,7 +5,9 @@ import type { Surface } from './published.ts';
 import { labelControls, markSurface, tappedControl } from './surface.ts';
 import './surface-crossfade.css';
 
+const WARM = { reason: 'v15-keepCameraWarm' };
 const BOXES_MS = 12_000;
+const NO_PICTURE_MS = 4000;
 const RULES: Record<Surface, string> = {
   eye: 'map opacity 1 to 0 while camera opacity 0 to 1',
   map: 'camera opacity 1 to 0 while map opacity 0 to 1',
@@ -16,7 +18,7 @@ let hidingBoxes: ReturnType<typeof setTimeout> | undefined;
 /** The page may only open the camera by itself when the driver lets the Eye watch, or chose the Eye by hand. */
 function warmCamera(): void {
   if (!window.ktEyeAwarenessEnabled?.() && !window.KTPowerModeV18?.state.userEyeOptIn) return;
-  window.KTCameraBrokerV20?.ensure({ reason: 'v15-keepCameraWarm' }).catch((error: unknown) => {
+  window.KTCameraBrokerV20?.ensure(WARM).catch((error: unknown) => {
     console.warn('[KT Crossfade V15] broker warm failed', error);
   });
 }
@@ -46,7 +48,16 @@ function onTap(event: Event): void {
   event.preventDefault();
   event.stopImmediatePropagation();
   // The power gate heard the tap first and has noted what the driver wants.
-  window.KTApplySurfaceBlendV15?.(window.KTPowerModeV18?.state.userEyeOptIn ? 'eye' : 'map', control.id);
+  const surface = window.KTPowerModeV18?.state.userEyeOptIn ? 'eye' : 'map';
+  window.KTApplySurfaceBlendV15?.(surface, control.id);
+  if (surface === 'eye') void tellWithoutPicture();
+}
+
+/** The map stays when the camera is refused or missing, and the tap would seem to have done nothing. */
+async function tellWithoutPicture(): Promise<void> {
+  const camera = window.KTCameraBrokerV20;
+  if (!camera || camera.live() || (await camera.ensure(WARM))) return;
+  window.ktBubble?.('No camera picture', NO_PICTURE_MS);
 }
 
 /** The single owner of the shown surface. */

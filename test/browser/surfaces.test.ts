@@ -97,6 +97,15 @@ test('a tap opens the Eye, and the map comes back when its picture ends', async 
   expect([await surface(app), await tab.textContent()]).toEqual(['map', 'EYE VIEW']);
 });
 
+test('a driver who opens the Eye without a camera is told why the map stays', async ({ app }) => {
+  await app.open('/kt');
+  await app.phone.refuse('camera');
+  await app.page.locator('#ktTabEye').tap();
+  const bubble = app.page.locator('#ktKorvelBubble');
+  await app.until(async () => (await bubble.innerText()) === 'No camera picture');
+  await app.screenshot('eye-refused');
+});
+
 test('a driver who cruises without a picture opens the Eye with one tap', async ({ app }) => {
   await app.store('kt_route_state', route);
   await app.open('/kt');
