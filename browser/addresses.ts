@@ -25,7 +25,11 @@ type Params = Record<string, string | number>;
 
 /** The address of a page (a page name of the shell, or an absolute path), with the cache-buster of every page hop. */
 export function pageAddress(path: string, params: Params = {}): string {
-  const address = plainAddress(path, params);
+  return freshAddress(plainAddress(path, params));
+}
+
+/** Any address, with the cache-buster. */
+export function freshAddress(address: string): string {
   return `${address}${address.includes('?') ? '&' : '?'}t=${Date.now()}`;
 }
 

@@ -8,6 +8,7 @@ import {
   toBackend,
 } from '../lib/driver-settings.ts';
 import { announce } from './events.ts';
+import { askJson } from './requests.ts';
 import { deviceStore } from './storage.ts';
 
 /*
@@ -46,8 +47,7 @@ export async function pullSettings(): Promise<boolean> {
   const id = deviceId();
   if (!id) return false;
   try {
-    const response = await fetch(`${PATH}?deviceId=${encodeURIComponent(id)}`);
-    const reply = (await response.json()) as BackendSettings & { ok?: boolean };
+    const reply = await askJson<BackendSettings & { ok?: boolean }>(`${PATH}?deviceId=${encodeURIComponent(id)}`);
     if (!reply?.ok) return false;
     const merged = fromBackend(reply, navGet(), eyeGet());
     if (reply.navSettings) navSave(merged.nav);
@@ -66,10 +66,11 @@ export function pushSettingsSoon(): void {
   pending = setTimeout(pushSettings, PUSH_DELAY_MS);
 }
 
-export function pushSettings(): void {
+/** Fields that aren't sent stay as the backend has them. */
+export function pushSettings(settings: BackendSettings = toBackend(navGet(), eyeGet())): void {
   const id = deviceId();
   if (!id) return;
-  const body = JSON.stringify({ deviceId: id, ...toBackend(navGet(), eyeGet()) });
+  const body = JSON.stringify({ deviceId: id, ...settings });
   if (isQueuedAsBeacon(body)) return;
   fetch(PATH, { method: 'PATCH', headers: { 'Content-Type': 'application/json' }, body }).catch(() => {});
 }

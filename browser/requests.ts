@@ -8,7 +8,16 @@ interface Asking {
   cache?: RequestCache;
   /** Rejects an answer with an error status, whatever its body. */
   mustSucceed?: boolean;
+  /** Told the answer's status before its body is read. */
+  onStatus?: (status: number) => void;
 }
+
+/** The browser's own messages are no words for a driver. */
+const FAILURES: Record<string, string | undefined> = {
+  TimeoutError: 'no answer in time',
+  TypeError: 'no connection',
+  SyntaxError: 'the answer made no sense',
+};
 
 /** Asks a service for JSON. Rejects when there is no answer in time or the answer is no JSON; its status isn't judged unless asked. */
 export async function askJson<T>(address: string, asking: Asking = {}): Promise<T> {
@@ -21,10 +30,11 @@ export async function askJson<T>(address: string, asking: Asking = {}): Promise<
       body: body === undefined ? undefined : JSON.stringify(body),
       signal: timeoutMs ? AbortSignal.timeout(timeoutMs) : undefined,
     });
+    asking.onStatus?.(response.status);
     if (asking.mustSucceed && !response.ok) throw new Error(`http_${response.status}`);
     return (await response.json()) as T;
   } catch (error) {
-    if (error instanceof DOMException && error.name === 'TimeoutError') throw new Error('no answer in time', { cause: error });
-    throw error;
+    const words = error instanceof Error && FAILURES[error.name];
+    throw words ? new Error(words, { cause: error }) : error;
   }
 }

@@ -43,7 +43,7 @@ test('a card says what sets it apart from the first', () => {
     option('b', 'scenic', { duration: 900, distance: 6437 }),
   ]) as RouteCard[];
   expect(second).toMatchObject({ duration: 15, distance: 4, provider: 'osrm' });
-  expect(differenceText(second!, first!)).toBe('5 min longer, 1 mi less');
+  expect(differenceText(second!, first!)).toBe('+5 min, −1 mi');
 });
 
 test('a handed-over route keeps its whole line and what guidance reads of its first steps', () => {

@@ -84,6 +84,7 @@ export function cardsFor(tab: PickerTab, options: RouteOption[]): Array<RouteCar
 }
 
 function toCard(option: RouteOption, position: number): RouteCard {
+  const { geometry } = option;
   const plain = option.name || option.personality || '';
   return {
     name: option.isAlternate
@@ -91,7 +92,8 @@ function toCard(option: RouteOption, position: number): RouteCard {
       : plain || `Route Option ${position + 1}`,
     duration: Math.round(seconds(option) / 60),
     distance: Math.round((metres(option) / METRES_PER_MILE) * 10) / 10,
-    geometry: option.geometry,
+    // Some routing engines answer with the bare points.
+    geometry: Array.isArray(geometry) ? { type: 'LineString', coordinates: geometry } : geometry,
     provider: option.provider || 'osrm',
     type: option.routeType || option.personality || 'real_route',
     isAlternate: Boolean(option.isAlternate),
@@ -109,13 +111,11 @@ export function minutesText(value: number): string {
   return minutes ? `${count(hours, 'hour')} ${count(minutes, 'minute')}` : count(hours, 'hour');
 }
 
-/** What sets a route apart from the first one shown, in a few words. */
+/** What sets a route apart from the first one shown, at a glance: "+5 min, −1 mi". */
 export function differenceText(card: RouteCard, first: RouteCard): string {
-  if (card === first) return '';
-  const later = card.duration - first.duration;
+  const signed = (amount: number, unit: string) => (amount ? [`${amount > 0 ? '+' : '−'}${Math.abs(amount)} ${unit}`] : []);
   const farther = Math.round((card.distance - first.distance) * 10) / 10;
-  const time = later === 0 ? 'Same time' : `${Math.abs(later)} min ${later > 0 ? 'longer' : 'faster'}`;
-  return farther === 0 ? time : `${time}, ${Math.abs(farther)} mi ${farther > 0 ? 'more' : 'less'}`;
+  return [...signed(card.duration - first.duration, 'min'), ...signed(farther, 'mi')].join(', ');
 }
 
 /** Longer routes would overflow the device's storage; the line still goes all the way. */

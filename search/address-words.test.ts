@@ -16,6 +16,8 @@ test.each([
   ['main st.', 'main Street.'],
   ['5 oak dr nl', '5 oak Drive Northland'],
   ['stone arch', 'stone arch'],
+  ['köln', 'köln'],
+  ['st. louis', 'st. louis'],
 ])('"%s" is spelt out as "%s"', (query, full) => {
   expect(spellOut(query)).toBe(full);
 });
@@ -24,6 +26,7 @@ test.each([
   ['12 anything', 'all', 160_000],
   ['hartwell mall', 'all', 160_000],
   ['pizza hut', 'all', 120_000],
+  ['köln', 'all', 120_000],
   ['ab', 'all', 50_000],
   ['ab', 'business', 120_000],
 ])('"%s" under %s looks %d m around', (query, mode, radius) => {

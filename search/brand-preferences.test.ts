@@ -8,6 +8,7 @@ test.each([
   ["McDonald's", 'mcdonald s'],
   ["Joe's Corner Grill and Bar", 'joe s corner grill'],
   ['Shellfish Shack', 'shell'],
+  ['Bäckerei Müller', 'bäckerei müller'],
 ])('the brand of %s is %s', (name, brand) => {
   expect(brandOf({ name })).toBe(brand);
 });

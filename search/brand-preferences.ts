@@ -41,7 +41,7 @@ const plainText = (...texts: unknown[]) =>
     .join(' ')
     .toLowerCase()
     .replaceAll('&', ' and ')
-    .replace(/[^a-z\d]+/g, ' ')
+    .replace(/[^\p{L}\p{M}\d]+/gu, ' ')
     .trim();
 
 export function categoryOf(place: PlaceItem, fallback = ''): string {

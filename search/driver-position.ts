@@ -29,6 +29,11 @@ export function warmUpPosition(): void {
   void takeReading(EARLY_READING);
 }
 
+/** Takes a reading that has worked once again: the page may stay open for a whole drive. */
+export function followDriver(): void {
+  if (window._ktSearchGPS) warmUpPosition();
+}
+
 /** Where the driver is, or null when that stays unknown for `limitMs`. A position stored by the drive page comes first. */
 export async function findDriver(limitMs?: number): Promise<LatLng | null> {
   const stored = placePosition(deviceStore.readJson<WithLocation>('kt_runtime_state_v1')?.userLocation);

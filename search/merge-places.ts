@@ -9,7 +9,7 @@ const FAR_AWAY = 999_999;
 const plainText = (text: unknown) =>
   String(text ?? '')
     .toLowerCase()
-    .replace(/[^a-z\d]+/g, ' ')
+    .replace(/[^\p{L}\p{M}\d]+/gu, ' ')
     .trim();
 
 /** Two places with the same key are one, however their services spell them. */

@@ -19,7 +19,7 @@ export async function drawNearby(): Promise<void> {
       html`${emptyText('Could not load nearby places.')}
         <button class="kt-button quiet" @click=${drawNearby}>Try again</button>`,
     );
-  say('Finding nearby places…');
+  drawList(list, emptyText('Finding nearby places…'), true);
   const driver = await findDriver();
   if (!driver) {
     say('Open Map first so Korvel can search near you.');

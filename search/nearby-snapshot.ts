@@ -6,6 +6,7 @@ import type { Category } from './category-words.ts';
 import { hideDeadNearbyText } from './dead-nearby-text.ts';
 import { findDriver, lastKnownPosition } from './driver-position.ts';
 import { type Place, toPlaces } from './place.ts';
+import { measureDistance } from './place-distance.ts';
 import { placesOfCategory } from './place-filters.ts';
 import { emptyText, placeRows } from './place-row.ts';
 import { placesIn, placesNearby } from './place-service.ts';
@@ -48,7 +49,9 @@ function say(text: string): void {
 export function rowsFromCache(cache: CategoryCache, driver: LatLng | null): Place[] {
   return NEARBY.flatMap(([category]) => {
     const fresh = freshPlaces(cache, category, driver);
-    return (fresh.length ? fresh : latestPlaces(cache, category)).slice(0, 1);
+    const [place] = fresh.length ? fresh : latestPlaces(cache, category);
+    // The stored distance counts from where the driver was then.
+    return place ? [{ ...place, ...(driver && measureDistance(driver, place)) }] : [];
   });
 }
 

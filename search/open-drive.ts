@@ -3,7 +3,7 @@ import { byId } from '../browser/dom.ts';
 import { readPosition } from '../browser/position.ts';
 import { askJson } from '../browser/requests.ts';
 import { storeRoute } from '../browser/route-store.ts';
-import { deviceStore } from '../browser/storage.ts';
+import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { handOver, milesText, moodOf, optionFor, summarize, targetPoint } from '../lib/open-drive.ts';
 import type { RouteOption, RouteReply } from '../lib/route-option.ts';
@@ -62,7 +62,7 @@ const loadState = (): OpenDriveState => deviceStore.readJson<OpenDriveState>(KEY
 function saveState(patch: Patch): OpenDriveState {
   const state = loadState();
   const next = { ...state, ...patch, preferences: { ...state.preferences, ...patch.preferences } };
-  deviceStore.writeJson(KEY, next);
+  writeMakingRoom(KEY, next);
   _syncUI(next);
   return next;
 }
@@ -94,26 +94,25 @@ const _synthesizeLoopDestination = (lat: number, lng: number, duration: number, 
 
 async function startOpenDrive(): Promise<void> {
   const state = loadState();
-  const button = byId<HTMLButtonElement>('start-btn');
-  if (button) {
-    button.disabled = true;
-    button.textContent = 'Finding a route…';
-  }
+  showStarting(true);
   const failure = await findAndStart(state).catch((error: unknown) => {
     console.error('[KTOpenDrive] start failed:', error);
     return 'Could not start Open Drive. Please try again.';
   });
   if (!failure) return;
   alert(failure);
-  if (button) {
-    button.disabled = false;
-    button.textContent = 'Start Open Drive';
-  }
+  showStarting(false);
+}
+
+function showStarting(isStarting: boolean): void {
+  byId('start-btn')?.toggleAttribute('disabled', isStarting);
+  setText('start-btn', isStarting ? 'Finding a route…' : 'Start Open Drive');
 }
 
 /** Answers what went wrong, or nothing once the map page is opening. */
 async function findAndStart(state: OpenDriveState): Promise<string | undefined> {
-  const { mood, preferences = PREFERENCES } = state;
+  const { mood } = state;
+  const preferences: Partial<typeof PREFERENCES> = state.preferences ?? {};
   const from = await _getCurrentPosition();
   if (!from) return 'Could not get your current location. Please enable location access and try again.';
 
@@ -133,7 +132,7 @@ function handOverAndGo(
   mood: string,
   origin: LatLng,
   to: LatLng,
-  preferences: typeof PREFERENCES,
+  preferences: Partial<typeof PREFERENCES>,
 ): string | undefined {
   const startedAt = new Date().toISOString();
   const destination = { name: moodOf(mood)?.startName ?? 'Open Drive', ...to };
@@ -202,6 +201,8 @@ export function installOpenDrive(): void {
     byId(id)?.addEventListener('click', (event) => togglePref(event.currentTarget as Element));
   }
   byId('start-btn')?.addEventListener('click', () => void startOpenDrive());
+  // Back from the drive, the web view may show the page as it was left.
+  window.addEventListener('pageshow', ({ persisted }) => persisted && showStarting(false));
   adoptPickedRoute();
   _syncUI();
 }

@@ -6,6 +6,7 @@ import type { LatLng } from '../lib/geo.ts';
 import { ktDebugLog } from './picker-log.ts';
 
 const RUNTIME_KEY = 'kt_runtime_state_v1';
+const NAME_LIMIT_MS = 8000;
 
 /** Where the route starts. */
 export interface Origin extends LatLng {
@@ -43,6 +44,7 @@ export async function labelOrigin(at: Origin | null): Promise<void> {
     const query = encodeURIComponent(`${at.lat},${at.lng}`);
     const reply = await askJson<{ results?: Array<{ name?: string }> }>(`/api/korvel-tambo/search/suggest?q=${query}`, {
       cache: 'no-store',
+      timeoutMs: NAME_LIMIT_MS,
     });
     name = reply?.results?.[0]?.name;
   } catch {

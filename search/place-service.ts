@@ -12,13 +12,19 @@ export interface PlaceReply {
   suggestions?: unknown;
 }
 
+/** What the web view itself said about a failed request. */
+const causeOf = (error: unknown) => (error instanceof Error && error.cause) || error;
+
 async function ask(name: string, at: LatLng, params: Record<string, string>, timeoutMs: number): Promise<PlaceReply> {
   const query = new URLSearchParams({ ...params, lat: String(at.lat), lng: String(at.lng) });
   try {
-    return (await askJson<PlaceReply | null>(`/api/korvel-tambo/search/${name}?${query}`, { timeoutMs, cache: 'no-store' })) ?? {};
+    const address = `/api/korvel-tambo/search/${name}?${query}`;
+    const reply = (await askJson<PlaceReply | null>(address, { timeoutMs, cache: 'no-store' })) ?? {};
+    // An error's reply may say so only by having no places.
+    return Array.isArray(placesIn(reply)) ? reply : { ...reply, ok: false };
   } catch (error) {
     // An answer that nobody can read is the service's trouble, not the network's.
-    if (error instanceof SyntaxError) return { ok: false };
+    if (causeOf(error) instanceof SyntaxError) return { ok: false };
     throw error;
   }
 }
@@ -42,6 +48,6 @@ export function placesIn(reply: PlaceReply): unknown {
 
 /** Why there is no answer, in the driver's words. */
 export function troubleText(error: unknown): string {
-  if (!navigator.onLine || error instanceof TypeError) return 'No connection to the search service. Check your network.';
+  if (!navigator.onLine || causeOf(error) instanceof TypeError) return 'No connection to the search service. Check your network.';
   return error ? 'The network is too slow right now.' : 'The search service has a problem right now.';
 }

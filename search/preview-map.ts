@@ -9,7 +9,7 @@ const OTHERS = 'kt-preview-others';
 
 let map: Promise<MapInstance | null> | undefined;
 
-/** Shows a small map around the driver, once per page. Without the map library the box keeps its text. */
+/** Shows a small map around the driver, once per page. Without the map library the box keeps its text until the next try. */
 export function showPreviewMap(origin: LatLng): void {
   map ??= create(origin);
 }
@@ -20,11 +20,20 @@ async function create(origin: LatLng): Promise<MapInstance | null> {
   try {
     const library = await loadMapLibrary();
     box.textContent = '';
-    const preview = createMap(library, { container: box, center: [origin.lng, origin.lat], zoom: 10, pitch: 45 });
-    await new Promise((resolve) => preview.once('load', resolve));
+    const preview = createMap(library, {
+      container: box,
+      center: [origin.lng, origin.lat],
+      zoom: 10,
+      pitch: 45,
+      // One finger scrolls the page.
+      cooperativeGestures: true,
+    });
+    // Routes don't wait for the tiles below them.
+    await new Promise((resolve) => preview.once('style.load', resolve));
     return preview;
   } catch (error) {
     console.warn('[KT Route Picker] no preview map', error);
+    map = undefined;
     return null;
   }
 }

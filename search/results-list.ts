@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit-html';
-import { pageAddress } from '../browser/addresses.ts';
+import { pageAddress, plainAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { emptyText } from './place-row.ts';
-import { drawList } from './steady-lists.ts';
+import { change, drawList } from './steady-lists.ts';
 
 const SLOW_MS = 4000;
 
@@ -25,7 +25,9 @@ export function beginSearch(text: string, mode: string): Search | null {
   const search = { number: ++latest, query: text.trim(), mode };
   const list = byId('ktResultsBody');
   const isSearchable = search.query.length >= 2;
-  byId('ktResultsSection')?.toggleAttribute('hidden', !isSearchable);
+  showSection(isSearchable);
+  // The way back from the route picker leads to the same search.
+  history.replaceState(null, '', plainAddress('search-v2', isSearchable ? { q: search.query } : {}));
   drawList(list, isSearchable ? emptyText('Searching…') : html``, isSearchable);
   if (!isSearchable) return null;
   setTimeout(() => {
@@ -34,6 +36,17 @@ export function beginSearch(text: string, mode: string): Search | null {
     }
   }, SLOW_MS);
   return search;
+}
+
+/** Typing hides half the screen behind the keyboard, so the results then begin right under the search field. */
+function showSection(isShown: boolean): void {
+  const section = byId('ktResultsSection');
+  if (!section) return;
+  change(section, () => {
+    section.hidden = !isShown;
+    const isTyping = document.activeElement === searchInput();
+    if (isShown && (isTyping || section.getBoundingClientRect().top < 0)) section.scrollIntoView();
+  });
 }
 
 /** Only the newest search may write, and only while the driver hasn't typed on. */

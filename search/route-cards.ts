@@ -2,6 +2,9 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import { differenceText, minutesText, type NoAlternate, type RouteCard } from '../lib/route-option.ts';
 
+/** About the height of three cards. */
+const ROOM_PX = 268;
+
 export type Card = RouteCard | NoAlternate;
 
 export const isRoute = (card: Card | undefined): card is RouteCard =>
@@ -10,7 +13,10 @@ export const isRoute = (card: Card | undefined): card is RouteCard =>
 /** One line in place of the routes. */
 export function showStatus(content: TemplateResult | string): void {
   const list = byId('kt-live-routes-list');
-  if (list) render(html`<p class="kt-status">${content}</p>`, list);
+  if (!list) return;
+  // What stands below the routes stays under the finger while they are found.
+  list.style.minHeight = `${list.offsetHeight || ROOM_PX}px`;
+  render(html`<p class="kt-status">${content}</p>`, list);
 }
 
 export function showCards(cards: Card[], selectedIndex: number, select: (index: number) => void): void {
@@ -27,14 +33,15 @@ export function showCards(cards: Card[], selectedIndex: number, select: (index: 
     >
       <span class="kt-route-what">
         <strong>${card.name}</strong>
-        ${difference ? html`<span class="kt-route-difference">${difference}</span>` : nothing}
         <small>${card.provider} · ${card.type}${card.isAlternate ? ' · Alternate' : ''}</small>
       </span>
       <span class="kt-route-length">
         <strong>${minutesText(card.duration)}</strong>
         <span>${card.distance} mi</span>
+        ${difference ? html`<span class="kt-route-difference">${difference}</span>` : nothing}
       </span>
     </button>`;
   });
   render(rows, list);
+  list.style.minHeight = '';
 }

@@ -1,8 +1,8 @@
 import { html } from 'lit-html';
 import { plainAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
-import { navGet, navSave } from '../browser/driver-settings.ts';
-import { kt2 } from '../browser/kt2.ts';
+import { navGet, navSave, pushSettings } from '../browser/driver-settings.ts';
+import { loadMapLibrary } from '../browser/map-library.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { cardsFor, type PickerTab, type RouteCard, type RouteReply, slimRoute } from '../lib/route-option.ts';
@@ -82,6 +82,12 @@ export function installRoutePicker(): void {
     event.preventDefault();
     void start();
   });
+  // Back from a drive, the web view may show the page as it was left: its routes start where the driver was then.
+  window.addEventListener('pageshow', ({ persisted }) => {
+    if (!persisted) return;
+    showStarting(false);
+    void load();
+  });
   window.__ktRetryLoad = () => void load();
   void load();
 }
@@ -132,6 +138,8 @@ async function load(): Promise<void> {
   const name = byId('kt-route-dest-name');
   if (name) name.textContent = destination.name;
   showStatus('Getting your location…');
+  // The phone takes its time too. Without the library, the preview asks again.
+  loadMapLibrary().catch(() => {});
 
   const from = await findOrigin();
   if (mine === seq) void labelOrigin(from);
@@ -156,7 +164,11 @@ async function load(): Promise<void> {
   ktDebugLog(`POST /api/korvel-tambo/route payload: ${JSON.stringify(request)}`);
   let reply: RouteReply;
   try {
-    reply = await askJson<RouteReply>('/api/korvel-tambo/route', { body: request, timeoutMs: ROUTE_LIMIT_MS });
+    reply = await askJson<RouteReply>('/api/korvel-tambo/route', {
+      body: request,
+      timeoutMs: ROUTE_LIMIT_MS,
+      onStatus: (status) => ktDebugLog(`route API HTTP status: ${status}`),
+    });
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error);
     ktDebugLog(`ERROR calling route API: ${message}`);
@@ -170,8 +182,7 @@ async function load(): Promise<void> {
   state.origin = from;
   state.routes = cardsFor(selectedMode, options);
   state.preferences = preferences;
-  // The toll choice outlives this trip: guidance and settings read it.
-  navSave({ ...navGet(), allowTolls: preferences.allowTolls, avoidTolls: preferences.avoidTolls });
+  keepTollChoice(preferences);
   if (state.routes.length === 0) {
     showStatus(html`No route found to this destination. Try other preferences below, or ${retryLink('tap to retry')}.`);
     return;
@@ -179,10 +190,17 @@ async function load(): Promise<void> {
   select(0, state);
 }
 
+/** Outlives this trip. The backend hears of a change, or its older copy would undo it on the settings page. */
+function keepTollChoice({ allowTolls, avoidTolls }: Preferences): void {
+  const settings = navGet();
+  navSave({ ...settings, allowTolls, avoidTolls });
+  if (Boolean(settings.allowTolls) !== allowTolls) pushSettings({ navSettings: { allowTolls } });
+}
+
 /** Shell pages have no heading of their own; a map page in the same window would. */
 function headingNow(): number | null {
-  const { compassHeading } = kt2();
-  return Number.isFinite(compassHeading) ? compassHeading! : null;
+  const { compassHeading, currentHeading } = window.KT2 ?? {};
+  return [compassHeading, currentHeading].find(Number.isFinite) ?? null;
 }
 
 function select(index: number, given?: PickerState): void {
@@ -200,11 +218,14 @@ function select(index: number, given?: PickerState): void {
   held = state;
   window.KT_ROUTE_PICKER_OPTIONS = state.routes;
   window.KT_ROUTE_PICKER_SELECTED = card;
-  deviceStore.writeJson(PICKER_KEY, lightState(state, card));
+  const isSaved = deviceStore.writeJson(PICKER_KEY, lightState(state, card));
+  if (!isSaved) console.warn('[KT Route Picker] localStorage write failed', PICKER_KEY);
+  ktDebugLog(`selectedRoute light-saved: ${isSaved} name=${card.name} type=${card.type} index=${index}`);
   showCards(state.routes ?? [], index, select);
-  const lineOf = (one: RouteCard) => one.geometry?.coordinates ?? [];
+  ktDebugLog('render() completed');
+  const pointsOf = (one: RouteCard) => one.geometry?.coordinates ?? [];
   const others = (state.routes ?? []).filter((one) => one !== card).filter(isRoute);
-  void drawRoutes(lineOf(card), others.map(lineOf));
+  void drawRoutes(pointsOf(card), others.map(pointsOf)).then(() => ktDebugLog('draw() completed'));
 }
 
 /** Without lines and steps, so that long routes never overflow the device's storage. */
@@ -237,5 +258,10 @@ async function start(): Promise<void> {
   }
   const { destination, origin, preferences, selectedRouteMeta } = held;
   const trip = { destination, origin: origin ?? undefined, preferences };
-  await startRoute(card, trip, card.raw.routeId ?? selectedRouteMeta?.routeId, headingNow());
+  showStarting(true);
+  showStarting(await startRoute(card, trip, card.raw.routeId ?? selectedRouteMeta?.routeId, headingNow()));
+}
+
+function showStarting(isStarting: boolean): void {
+  byId('kt-start-route-btn')?.toggleAttribute('disabled', isStarting);
 }

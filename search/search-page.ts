@@ -1,7 +1,7 @@
 import { whenReady } from '../browser/ready.ts';
 import { prefetchCategories } from './category-prefetch.ts';
 import { hideDeadNearbyText } from './dead-nearby-text.ts';
-import { warmUpPosition } from './driver-position.ts';
+import { followDriver, warmUpPosition } from './driver-position.ts';
 import { selectedFilter, selectFilter } from './filter-chips.ts';
 import { drawNearby } from './nearby-list.ts';
 import { refreshSnapshot } from './nearby-snapshot.ts';
@@ -29,12 +29,14 @@ export function installSearchPage(): void {
   whenReady(() => {
     fillLists();
     setInterval(drawRecents, RECENTS_EVERY_MS);
+    setInterval(followDriver, RECENTS_EVERY_MS);
     setInterval(prefetchCategories, FIVE_MINUTES_MS);
     wireTiles();
     searchAsked();
   });
   // Back from the route picker the page may come as it was left.
   window.addEventListener('pageshow', ({ persisted }) => persisted && fillLists());
+  document.addEventListener('visibilitychange', () => document.hidden || followDriver());
 }
 
 function fillLists(): void {
@@ -85,7 +87,7 @@ function wireTiles(): void {
   }
 }
 
-/** The map page opens this one with the destination that the driver has spoken. */
+/** The map page opens this one with the destination that the driver has spoken, and the way back with the last search. */
 function searchAsked(): void {
   const asked = new URLSearchParams(location.search).get('q')?.trim();
   const input = searchInput();

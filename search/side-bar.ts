@@ -1,6 +1,6 @@
 import { pageAddress } from '../browser/addresses.ts';
 
-/** Where the items of the wide screen's side bar lead; anything else is a page of the shell. */
+/** Where the items of the wide screen's side bar lead. */
 const TARGETS: Record<string, string> = {
   map: '/kt',
   search: 'search-v2',

@@ -10,20 +10,20 @@ const START_LIMIT_MS = 4000;
 export const CALM_START = { preferForward: true, calmStart: true, suppressImmediateTurn: true };
 
 /**
- * Hands the route over and opens the map page. The record is stored before the backend hears of the route, and the
- * backend hears of it before the map page loads.
+ * Hands the route over and opens the map page; false when the driver has to stay. The record is stored before the
+ * backend hears of the route, and the backend hears of it before the map page loads.
  */
 export async function startRoute(
   card: RouteCard,
   trip: Pick<RouteRecord, 'destination' | 'origin' | 'preferences'>,
   routeId: string | null | undefined,
   heading: number | null,
-): Promise<void> {
+): Promise<boolean> {
   const isStored = storeRoute({ ...trip, selectedRoute: slimRoute(card), active: true, startedAt: Date.now() });
   ktDebugLog(`kt_route_state written: ${isStored}`);
   if (!isStored) {
     alert('Could not save the route. Please try again.');
-    return;
+    return false;
   }
   if (routeId) await announceStart(routeId, heading);
   else ktDebugLog('WARNING: no routeId found on selectedRoute.raw -- skipping route/start');
@@ -31,6 +31,7 @@ export async function startRoute(
   ktDebugLog(`redirect target: ${target}`);
   ktDebugLog('calling location.href NOW');
   location.href = target;
+  return true;
 }
 
 async function announceStart(routeId: string, heading: number | null): Promise<void> {

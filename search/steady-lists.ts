@@ -9,21 +9,25 @@ const drawn = new WeakSet<HTMLElement>();
 const waiting = new Map<HTMLElement, () => void>();
 
 /**
- * Fills a list. While a finger is on the page nothing moves, so that a tap chooses what the driver saw.
- * A list that is about to change again keeps its height, or all below it would jump up and down.
+ * Changes an element of the page. While a finger is on the page nothing moves, so that a tap chooses what the driver
+ * saw; of several changes that wait, the latest counts.
  */
+export function change(element: HTMLElement, work: () => void): void {
+  waiting.delete(element);
+  if (isTouched) waiting.set(element, work);
+  else work();
+}
+
+/** Fills a list. One that is about to change again keeps its height, or all below it would jump up and down. */
 export function drawList(list: HTMLElement | null, content: TemplateResult, keepHeight = false): void {
   if (!list) return;
-  waiting.delete(list);
-  if (isTouched) {
-    waiting.set(list, () => drawList(list, content, keepHeight));
-    return;
-  }
-  list.style.minHeight = keepHeight ? `${list.offsetHeight}px` : '';
-  // What the page's markup holds until now isn't the template's to replace.
-  if (!drawn.has(list)) list.replaceChildren();
-  drawn.add(list);
-  render(content, list);
+  change(list, () => {
+    list.style.minHeight = keepHeight ? `${list.offsetHeight}px` : '';
+    // What the page's markup holds until now isn't the template's to replace.
+    if (!drawn.has(list)) list.replaceChildren();
+    drawn.add(list);
+    render(content, list);
+  });
 }
 
 export function installSteadyLists(): void {
@@ -31,7 +35,7 @@ export function installSteadyLists(): void {
     isTouched = false;
     // After the tap's own work, which may draw something newer.
     setTimeout(() => {
-      for (const draw of [...waiting.values()]) draw();
+      for (const [element, work] of [...waiting]) change(element, work);
     });
   };
   const touch = () => {

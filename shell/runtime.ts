@@ -1,4 +1,4 @@
-import { barePath, pageAddress } from '../browser/addresses.ts';
+import { barePath, freshAddress, pageAddress } from '../browser/addresses.ts';
 import { announce } from '../browser/events.ts';
 import { whenReady } from '../browser/ready.ts';
 import { deviceStore } from '../browser/storage.ts';
@@ -121,7 +121,7 @@ function createRuntime() {
 
   return {
     version: 'clean-runtime-v1',
-    fresh: pageAddress,
+    fresh: freshAddress,
     read,
     write,
     go,

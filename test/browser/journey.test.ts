@@ -135,3 +135,39 @@ test('a start that the backend never hears of still becomes a drive, one that ca
   await app.pass(5);
   await app.arrive('/kt');
 });
+
+test('the preview shows the ways while the map below them still loads', async ({ app }) => {
+  await app.page.route('**/map/tiles/**', () => {});
+  await openPicker(app);
+  await app.until(async () => /draw\(\) completed/.test((await app.page.textContent('#ktDebugOverlay'))!));
+});
+
+test('the toll choice outlives the trip, on the phone and at the backend', async ({ app }) => {
+  await app.store('kt_device_id', 'ktd-abcdefgh-12345678');
+  await openPicker(app);
+  await app.until(async () => (await cards(app)).length > 0);
+  await app.page.tap('#kt-allow-tolls-toggle');
+  const sent = () => app.backend.faults.received.filter(({ path }) => path === '/profile/settings');
+  await app.until(() => sent().length > 0);
+  expect(await app.stored('kt_nav_settings_v1')).toMatchObject({ allowTolls: true, avoidTolls: false });
+  // Nothing else: the backend may know more than a new phone.
+  expect(sent().map(({ body }) => body)).toEqual([{ deviceId: 'ktd-abcdefgh-12345678', navSettings: { allowTolls: true } }]);
+});
+
+test.for<[path: string, button: string]>([
+  [PICKER, '#kt-start-route-btn'],
+  ['/korvel-tambo-shell/open-drive', '#start-btn'],
+])('%s can start again when the driver comes back to it', async ([path, button], { app }) => {
+  await app.store(PICKED, { destination: THERE });
+  await app.open(path);
+  await standHere(app);
+  await app.pass(3);
+  // Nothing to show there: the page stays.
+  await app.page.route('**/kt?*', (route) => route.fulfill({ status: 204 }));
+  await app.page.tap(button);
+  await app.until(() => app.leftFor.length > 0);
+  expect(await app.page.isEnabled(button)).toBe(false);
+  // As the web view does with a page that it kept.
+  await app.page.evaluate(() => window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true })));
+  expect(await app.page.isEnabled(button)).toBe(true);
+});

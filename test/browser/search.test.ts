@@ -65,7 +65,10 @@ test('a driver types, picks and comes back to a recent place', async ({ app }) =
   await app.arrive('/korvel-tambo-shell/route-picker');
   expect(await app.stored(PICKER_KEY)).toMatchObject({ destination: { name, lat: expect.any(Number), lon: expect.any(Number) } });
 
-  await app.open(SEARCH);
+  await app.page.getByText('← Back').tap();
+  await app.arrive(SEARCH);
+  expect(await app.page.inputValue('#ktSearchInput')).toBe(name);
+  expect((await results(app))[0]).toBe(name);
   expect(await text(app, '#ktRecentBody .kt-list-name')).toBe(name);
   await app.page.tap('#ktRecentClear');
   expect(await text(app, '#ktRecentBody')).toBe('No recent searches yet.');
@@ -91,6 +94,20 @@ test('a category shows what is known at once, then all of it with the chosen bra
   await app.until(async () => (await results(app)).length === 3);
   expect(await results(app)).toEqual(['Gulf', 'Next Door Fuel', 'Corner Gas']);
   expect(await text(app, '#ktResultsBody')).toContain('Preferred: gulf · chosen 1x');
+});
+
+test('who types on a page that has been open for long sees the best places around them now', async ({ app, service }) => {
+  service.answer = () => Array.from({ length: 30 }, (_, i) => place(`Harbor ${i}`, 'cafe', 0.01));
+  await openSearch(app);
+  await type(app, 'harbor');
+  await app.page.locator('#ktResultsBody .kt-list-item').last().scrollIntoViewIfNeeded();
+  await app.phone.moveTo({ lat: 43, lng: here.lng });
+  await app.pass(31);
+  await type(app, 'harbor mall');
+  expect(service.asked.at(-1)!.get('lat')).toBe('43');
+  const { y } = (await app.page.locator('#ktResultsBody .kt-list-item').first().boundingBox())!;
+  expect(y).toBeGreaterThan(60);
+  expect(y).toBeLessThan(200);
 });
 
 test('only the newest search writes the list, and never under a finger', async ({ app, service }) => {
@@ -158,6 +175,12 @@ test.for<[name: string, prepare: (app: App) => unknown, words: string, wayOn: st
   ['no position', ({ phone }) => phone.refuse('position'), 'Waiting for GPS so I can search near you.', 'Open Map'],
   ['no network', ({ page }) => page.route('**/search/suggest*', (route) => route.abort()), 'No connection', 'Try again'],
   ['a failing service', ({ backend }) => backend.faults.set('/search/suggest', { status: 502 }), 'has a problem', 'Try again'],
+  [
+    'an error in place of places',
+    ({ page }) => page.route('**/search/suggest*', (route) => route.fulfill({ json: {} })),
+    'has a problem',
+    'Try again',
+  ],
   ['a slow network', ({ phone }) => phone.delayReplies({ '/suggest': 60 }), 'too slow', 'Try again'],
 ])('%s has its own words and a way on', async ([, prepare, words, wayOn], { app }) => {
   await app.open(SEARCH);
