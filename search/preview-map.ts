@@ -1,4 +1,4 @@
-import type { GeoJSONSource, Map as MapInstance } from 'maplibre-gl';
+import type { GeoJSONSource, LineLayerSpecification, Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../browser/dom.ts';
 import { createMap, loadMapLibrary } from '../browser/map-library.ts';
 import type { LatLng, LngLat } from '../lib/geo.ts';
@@ -51,30 +51,13 @@ export async function drawRoutes(chosen: LngLat[], others: LngLat[][]): Promise<
     source.setData(line);
     preview.getSource<GeoJSONSource>(OTHERS)?.setData(rest);
   } else {
-    const layout = { 'line-cap': 'round', 'line-join': 'round' } as const;
     preview.addSource(OTHERS, { type: 'geojson', data: rest });
     preview.addSource(SOURCE, { type: 'geojson', data: line });
-    preview.addLayer({
-      id: `${OTHERS}-line`,
-      type: 'line',
-      source: OTHERS,
-      layout,
-      paint: { 'line-color': '#9d8bb8', 'line-width': 4, 'line-opacity': 0.7 },
-    });
-    preview.addLayer({
-      id: `${SOURCE}-glow`,
-      type: 'line',
-      source: SOURCE,
-      layout,
-      paint: { 'line-color': '#b14cff', 'line-width': 10, 'line-opacity': 0.45 },
-    });
-    preview.addLayer({
-      id: `${SOURCE}-line`,
-      type: 'line',
-      source: SOURCE,
-      layout,
-      paint: { 'line-color': '#22d3ee', 'line-width': 5, 'line-opacity': 0.95 },
-    });
+    const stroke = (id: string, from: string, paint: LineLayerSpecification['paint']) =>
+      preview.addLayer({ id, type: 'line', source: from, layout: { 'line-cap': 'round', 'line-join': 'round' }, paint });
+    stroke(`${OTHERS}-line`, OTHERS, { 'line-color': '#9d8bb8', 'line-width': 4, 'line-opacity': 0.7 });
+    stroke(`${SOURCE}-glow`, SOURCE, { 'line-color': '#b14cff', 'line-width': 10, 'line-opacity': 0.45 });
+    stroke(`${SOURCE}-line`, SOURCE, { 'line-color': '#22d3ee', 'line-width': 5, 'line-opacity': 0.95 });
   }
   preview.fitBounds(boundsOf([points, ...ways].flat()), { padding: 42, duration: 500 });
 }
