@@ -25,6 +25,7 @@ test.each<[string, Partial<GuidanceTick>, BannerChange]>([
   ['hazard', { phase: 'hazard_override', hazardOverride }, { show: { phase: 'hazard_override', arrow: '⚠️', instruction: 'Hazard ahead: police' }, countdown: null }],
   ['hazard just cleared', { phase: 'hazard_override' }, {}],
   ['parked at the start', { phase: 'hazard_override', hazardOverride, routeStartPreview: true, longStretchMilestone: '2mi', distanceToManeuverM: Infinity }, { show: { phase: 'hazard_override', ...left, distance: 'START' }, countdown: null }],
+  ['about to leave', { phase: 'commit', routeStartPreview: true, distanceToManeuverM: 0, instruction: 'Start route' }, { show: { phase: 'commit', ...left, instruction: 'Start route', distance: 'START' }, countdown: null }],
   ['halfway', { longStretchMilestone: 'halfway', distanceToManeuverM: 19_500 }, { show: { phase: 'prepare', arrow: '↑', instruction: 'Halfway — 12 mi remaining' }, hideAfter: 5000, countdown: null }],
   ['two miles', { longStretchMilestone: '2mi' }, { show: { phase: 'prepare', arrow: '↑', instruction: 'In 2 miles — Turn left onto Elm St' }, hideAfter: 5000, countdown: null }],
 ])('%s', (_, fields, expected) => {

@@ -24,6 +24,9 @@ export interface BannerChange {
   countdown?: { metres: number; metresPerSecond: number } | null;
 }
 
+/** "0 ft" tells a driver who is about to leave nothing. */
+const HERE_M = 10;
+
 export function bannerChange(tick: GuidanceTick): BannerChange {
   const { currentStep, nextStep, phase, distanceToManeuverM: metres } = tick;
   if (!currentStep) return { hideAfter: 0, countdown: null };
@@ -37,7 +40,7 @@ export function bannerChange(tick: GuidanceTick): BannerChange {
   const maneuver: View = { phase, arrow, instruction, distance, thenText };
 
   if (packet?.routeStartPreview || tick.routeStartPreview) {
-    return { show: { ...maneuver, distance: distance || 'START' }, countdown: null };
+    return { show: { ...maneuver, distance: metres < HERE_M ? 'START' : distance || 'START' }, countdown: null };
   }
   if (tick.longStretchMilestone) {
     const text = milestoneText(tick.longStretchMilestone, distance, instruction);
