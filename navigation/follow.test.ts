@@ -138,3 +138,12 @@ test('a maneuver without a place holds the step; nothing is said of it', () => {
   expect(route.maneuversAlong[1]).toBeNull();
   expect(drive(route, between(13, 590, 13).map((metres) => route.at(metres))).progress.stepIndex).toBe(1);
 });
+
+test('the exit of a roundabout is called only once it is the next one', () => {
+  const route = L_SHAPED();
+  route.steps[1]!.maneuver!.type = 'exit roundabout';
+  const { seen } = drive(route, between(13, 590, 13).map((metres) => route.at(metres)));
+  const called = seen.find(({ prompt }) => /Exit the roundabout/.test(prompt))!;
+  expect(called.prompt).toBe('Now, Exit the roundabout onto Road 1');
+  expect(600 - called.second * 13).toBeLessThan(25);
+});

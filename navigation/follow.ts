@@ -3,7 +3,7 @@ import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
 import { announcedInstruction } from '../lib/maneuver-wording.ts';
 import type { RouteLine } from '../lib/route-line.ts';
-import type { RouteStep } from '../lib/route-step.ts';
+import { maneuverType, type RouteStep } from '../lib/route-step.ts';
 import type { NavRecord } from './published.ts';
 import { nearestManeuver, type Place, placeOn } from './route-place.ts';
 
@@ -184,9 +184,11 @@ function stepAhead({ steps, maneuversAlong }: FollowedRoute, step: number, along
 
 const PROMPT_M = 250;
 const NOW_M = 60;
+/** In a roundabout, "now" must not fall before an exit that isn't the driver's. */
+const EXIT_NOW_M = 25;
 
 function promptFor(step: RouteStep | undefined, metres: number): string {
-  if (!step || metres >= PROMPT_M) return '';
+  if (!step || metres >= (/^exit (roundabout|rotary)$/.test(maneuverType(step)) ? EXIT_NOW_M : PROMPT_M)) return '';
   const instruction = announcedInstruction(step).replace(/\s+/g, ' ');
   if (!instruction) return '';
   return metres < NOW_M ? `Now, ${instruction}` : `In ${followerDistance(metres)}, ${instruction}`;

@@ -66,6 +66,7 @@ test.each<[string, Partial<GuidanceTick>, line: string | undefined, key?: string
   ['the final call is next', { phase: 'commit', secondsToManeuver: 15 }, undefined],
   ['no step', { phase: 'commit', currentStep: null }, undefined],
   ['commit', { phase: 'commit' }, 'In 984 feet, turn right onto elm street.', 'step_4_commit'],
+  ['commit right after prepare', { phase: 'commit' }, 'In 984 feet, turn right onto elm street.', 'step_4_prepare'],
   ['half a mile', { phase: 'prepare', distanceToManeuverM: 900 }, 'In half a mile, turn right onto elm street.'],
   ['many miles', { phase: 'prepare', distanceToManeuverM: 19_000 }, 'In 12 miles, turn right onto elm street.'],
   ['close by', { phase: 'prepare', distanceToManeuverM: 40 }, 'Turn right onto Elm Street.'],
@@ -82,5 +83,5 @@ test.each<[string, Partial<GuidanceTick>, line: string | undefined, key?: string
 ])('%s', (_, fields, line, key) => {
   const [due] = dueLines(tick(fields));
   expect(due?.line).toBe(line);
-  if (key) expect(due!.key).toBe(key);
+  if (key) expect(due!.keys).toContain(key);
 });

@@ -2,11 +2,11 @@ import { FEET_PER_METRE } from '../lib/distance-text.ts';
 import { announcedInstruction } from '../lib/maneuver-wording.ts';
 import { METRES_PER_MILE } from '../lib/route-option.ts';
 import { maneuverType, type RouteStep, text } from '../lib/route-step.ts';
-import type { GuidanceTick, Milestone } from './published.ts';
+import type { GuidancePhase, GuidanceTick, Milestone } from './published.ts';
 
-/** A line that is due, unless one under the same key was due a short while ago. */
+/** A line that is due, unless one under any of its keys was due a short while ago. */
 export interface DueLine {
-  key: string;
+  keys: string[];
   cooldownMs: number;
   /** Empty when there is nothing sensible to say. */
   line: string;
@@ -33,27 +33,33 @@ export function dueLines(tick: GuidanceTick): DueLine[] {
 function phaseLine(tick: GuidanceTick): DueLine | null {
   const { phase, lastPhase, stepIndex, distanceToManeuverM, hazardOverride } = tick;
   const instruction = spokenText(tick.currentStep);
-  const key = `step_${stepIndex}_${phase}`;
+  const keyOf = (one: GuidancePhase) => `step_${stepIndex}_${one}`;
+  const keys = [keyOf(phase)];
   switch (phase) {
     case 'prepare':
     case 'commit':
       // Only the car has slowed down, as before a red light; what was said still holds.
       if (lastPhase === 'action' || (lastPhase === 'commit' && phase === 'prepare')) return null;
       if (tick.secondsToManeuver < FINAL_CALL_SOON_S) return null;
-      return { key, cooldownMs: COOLDOWN.sameInstruction, line: sentence(spokenDistance(distanceToManeuverM), instruction) };
+      return {
+        // On a short stretch both phases begin within seconds.
+        keys: phase === 'commit' ? [keyOf('prepare'), ...keys] : keys,
+        cooldownMs: COOLDOWN.sameInstruction,
+        line: sentence(spokenDistance(distanceToManeuverM), instruction),
+      };
     case 'action':
-      return { key, cooldownMs: COOLDOWN.finalTurn, line: sentence('now', instruction) };
+      return { keys, cooldownMs: COOLDOWN.finalTurn, line: sentence('now', instruction) };
     case 'recovery': {
       // The turn just taken has moved the route on, so the current step is the one to come.
       const words = tick.nextStep && instruction ? instruction : 'Continue straight';
       const line = /^continue\b/i.test(words) ? `${words}.` : `Continue. ${words}.`;
-      return { key, cooldownMs: COOLDOWN.recovery, line };
+      return { keys, cooldownMs: COOLDOWN.recovery, line };
     }
     case 'reroute':
-      return { key: 'reroute', cooldownMs: COOLDOWN.reroute, line: 'Recalculating route.' };
+      return { keys: ['reroute'], cooldownMs: COOLDOWN.reroute, line: 'Recalculating route.' };
     default:
       if (!hazardOverride) return null;
-      return { key: `hazard_${hazardOverride.type}`, cooldownMs: COOLDOWN.hazard, line: hazardOverride.label || 'Hazard ahead.' };
+      return { keys: [`hazard_${hazardOverride.type}`], cooldownMs: COOLDOWN.hazard, line: hazardOverride.label || 'Hazard ahead.' };
   }
 }
 
@@ -62,7 +68,7 @@ function milestoneLine({ longStretchMilestone: milestone, stepIndex, currentStep
   if (!milestone) return null;
   const instruction = spokenText(currentStep);
   return {
-    key: `milestone_${stepIndex}_${milestone}`,
+    keys: [`milestone_${stepIndex}_${milestone}`],
     cooldownMs: COOLDOWN.milestone,
     line: instruction && MILESTONE_LINES[milestone](instruction),
   };
@@ -118,6 +124,8 @@ export function installSpokenGuidance(): void {
   window.addEventListener('kt:guidance:tick', ({ detail }) => {
     if (!window.KTGuidanceEngine?.PHASE) return;
     const isUrgent = detail.phase === 'action' || detail.phase === 'hazard_override';
-    for (const { key, cooldownMs, line } of dueLines(detail)) if (canSpeak(key, cooldownMs)) speak(line, isUrgent);
+    for (const { keys, cooldownMs, line } of dueLines(detail)) {
+      if (keys.every((key) => canSpeak(key, cooldownMs))) speak(line, isUrgent);
+    }
   });
 }
