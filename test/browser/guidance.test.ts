@@ -54,7 +54,7 @@ test('a drive to the door: each maneuver is announced in its turn, and the banne
     'Continue. Enter the roundabout.',
     'in 1000 feet, enter the roundabout.',
     'Enter the roundabout.',
-    'Now, Exit the roundabout onto Elm Street',
+    'Continue. Exit the roundabout onto Elm Street.',
     'in 1150 feet, toward harbor.',
     'toward Harbor.',
     'Continue. Merge onto I-90.',

@@ -4,6 +4,7 @@ import type { Browser, Page } from 'playwright-core';
 import type { LatLng } from '../../lib/geo.ts';
 import type { RouteOption } from '../../lib/route-option.ts';
 import type { Backend } from '../../backend/server.ts';
+import { closeInTime } from './browser.ts';
 import type { Built } from './build.ts';
 import { answerDialogs, type Dialogs } from './dialogs.ts';
 import { collectFaults, type Faults } from './faults.ts';
@@ -141,6 +142,6 @@ export async function openApp(browser: Browser, { phoneScript }: Built, { origin
       await page.screenshot({ path: join(SCREENSHOTS, `${name}.png`), animations: 'disabled' });
       await phone.watch(false);
     },
-    close: () => context.close(),
+    close: () => closeInTime(context),
   };
 }

@@ -1,4 +1,5 @@
-import { type Browser, chromium } from 'playwright-core';
+import { setTimeout } from 'node:timers/promises';
+import { type Browser, type BrowserContext, chromium } from 'playwright-core';
 import { findChromium } from '../../scripts/prepare.mjs';
 
 /** Has a test picture for its camera, and asks nobody outside for anything. */
@@ -20,4 +21,11 @@ export async function launchBrowser({ visible = false } = {}): Promise<Browser> 
   const executablePath = findChromium();
   if (!executablePath) throw new Error('No Chromium found. Install it, or name one in CHROMIUM.');
   return chromium.launch({ executablePath, headless: !visible, args: visible ? FLAGS : [...FLAGS, ...UNSEEN_FLAGS] });
+}
+
+const CLOSE_LIMIT_MS = 5000;
+
+/** Now and then Chromium never answers that something is closed. It ends with the process that started it. */
+export async function closeInTime(closing: Browser | BrowserContext): Promise<void> {
+  await Promise.race([closing.close(), setTimeout(CLOSE_LIMIT_MS, undefined, { ref: false })]);
 }

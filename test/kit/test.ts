@@ -15,7 +15,7 @@
  */
 import { inject, test as base } from 'vitest';
 import { openApp } from './app.ts';
-import { launchBrowser } from './browser.ts';
+import { closeInTime, launchBrowser } from './browser.ts';
 import { startServers } from './servers.ts';
 
 export type { App } from './app.ts';
@@ -26,7 +26,7 @@ export const test = base
   // eslint-disable-next-line no-empty-pattern -- Vitest reads what a fixture needs from this pattern.
   .extend('browser', { scope: 'worker' }, async ({}, { onCleanup }) => {
     const browser = await launchBrowser();
-    onCleanup(() => browser.close());
+    onCleanup(() => closeInTime(browser));
     return browser;
   })
   .extend('servers', async ({ built }, { onCleanup }) => {
