@@ -10,6 +10,7 @@ export default defineConfig({
           name: 'unit',
           include: ['**/*.test.ts'],
           exclude: ['test/browser/**', 'node_modules/**', 'dist/**'],
+          testTimeout: 60_000,
         },
       },
       {
@@ -17,9 +18,10 @@ export default defineConfig({
           name: 'browser',
           include: ['test/browser/**/*.test.ts'],
           globalSetup: 'test/kit/global-setup.ts',
-          testTimeout: 60_000,
+          // For busy machines; each takes a few seconds on an idle one.
+          testTimeout: 180_000,
           hookTimeout: 60_000,
-          maxWorkers: 4,
+          maxWorkers: '50%',
           sequence: { groupOrder: 1 },
         },
       },

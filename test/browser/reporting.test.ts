@@ -11,7 +11,7 @@ async function record(app: App, button: string): Promise<void> {
   await app.page.tap(button);
   await app.until(() => app.page.isVisible('#ktBundleRecHUD'));
   // The camera records in real time.
-  await new Promise((resolve) => setTimeout(resolve, 1500));
+  await expect.poll(() => app.phone.recorded(), { timeout: 30_000 }).toBeGreaterThan(40_000);
   await app.pass(4);
 }
 

@@ -35,7 +35,7 @@ function at(line: LngLat[], part: number): LngLat {
   return [lng, lat];
 }
 
-test('a driver hears each warning once, in time, and sees the limit of the road', { timeout: 120_000 }, async ({ app }) => {
+test('a driver hears each warning once, in time, and sees the limit of the road', async ({ app }) => {
   const { line } = await startRoute(app);
   await report(app, 'pothole', at(line, 0.8));
   // Reported by somebody going the other way.
@@ -75,7 +75,7 @@ test('an urgent hazard takes the banner, and hands it back', async ({ app }) => 
   expect(drive.heard.filter(({ text }) => text === 'Hazard ahead: accident')).toHaveLength(1);
 });
 
-test('driving on and on leaves no growth', { timeout: 120_000 }, async ({ app }) => {
+test('driving on and on leaves no growth', async ({ app }) => {
   const { line } = await startRoute(app);
   await app.open('/kt?nav=1');
   const cdp = await app.page.context().newCDPSession(app.page);

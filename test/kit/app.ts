@@ -102,6 +102,12 @@ export async function openApp(browser: Browser, { phoneScript }: Built, { origin
     }
   };
 
+  /** A page that is left meanwhile takes its time with it. */
+  const advance = (ms: number) =>
+    phone.advance(ms).catch((error: Error) => {
+      if (!/context was destroyed/.test(error.message)) throw error;
+    });
+
   return {
     page,
     phone,
@@ -120,12 +126,12 @@ export async function openApp(browser: Browser, { phoneScript }: Built, { origin
       await arrive();
     },
     drive: (track, options) => attended(() => playTrack(phone, heard, track, options)),
-    pass: (seconds) => phone.advance(seconds * 1000),
+    pass: (seconds) => advance(seconds * 1000),
     async until(isSo, seconds = 30) {
       const end = (await phone.now()) + seconds * 1000;
       while (!(await isSo())) {
         if ((await phone.now()) > end) throw new Error(`Not so within ${seconds} simulated seconds: ${isSo}`);
-        await phone.advance(100);
+        await advance(100);
       }
     },
     routes: (origin, destination) => findRoutes(backend, origin, destination),

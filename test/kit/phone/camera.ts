@@ -1,6 +1,11 @@
 import { hold } from './outside-work.ts';
 import type { PhoneState } from './state.ts';
 
+let recordedBytes = 0;
+
+/** Recording is the browser's own and takes real time; this is how far the latest one has come. */
+export const recorded = () => recordedBytes;
+
 /** The browser's own test picture and sound, unless the driver refuses them. */
 export function installCamera(state: PhoneState): void {
   const { getUserMedia } = MediaDevices.prototype;
@@ -9,5 +14,16 @@ export function installCamera(state: PhoneState): void {
       (wanted?.video && state.refused.includes('camera')) || (wanted?.audio && state.refused.includes('microphone'));
     if (isRefused) return Promise.reject(new DOMException('Permission denied', 'NotAllowedError'));
     return hold(getUserMedia.call(this, wanted), 'camera');
+  };
+
+  const { start, stop } = MediaRecorder.prototype;
+  MediaRecorder.prototype.start = function (every) {
+    recordedBytes = 0;
+    this.addEventListener('dataavailable', ({ data }) => (recordedBytes += data.size));
+    start.call(this, every);
+  };
+  MediaRecorder.prototype.stop = function () {
+    void hold(new Promise((resolve) => this.addEventListener('stop', resolve, { once: true })), 'recorder');
+    stop.call(this);
   };
 }

@@ -5,7 +5,7 @@
 import type { LatLng } from '../../../lib/geo.ts';
 import type { Reading } from '../track.ts';
 import { installBattery } from './battery.ts';
-import { installCamera } from './camera.ts';
+import { installCamera, recorded } from './camera.ts';
 import { advance, advanceAt, attend, installClock, nextFrame, now } from './clock.ts';
 import { turnTo } from './compass.ts';
 import { drawMaps, hasLoadedMaps } from './drawing.ts';
@@ -43,6 +43,8 @@ const phone = {
   say,
   /** Ends the listening as an engine does that hears nothing ("no-speech") or loses its network ("network"). */
   mishear,
+  /** Bytes of the latest video so far. */
+  recorded,
   /** What the driver refuses, in place of what was refused before. */
   refuse: (...permissions: Permission[]) => void (state.refused = permissions),
   /** What the phone doesn't have, from the next page on. */
