@@ -82,6 +82,8 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 1200,
     rollupOptions: {
+      // Advice on slow builds would stand between a newcomer and the address to open.
+      checks: { bundlerTimings: false },
       input: Object.fromEntries(pageFiles(pagesDir).map((file) => [relative(pagesDir, file).replace(/\.html$/, ''), file])),
       output: {
         entryFileNames: (chunk) => `js/${chunk.name.split('/').pop()}-[hash].js`,

@@ -86,8 +86,11 @@ function record(received: ReceivedRequest[], request: Request, path: string): vo
   if (received.length > MOST_RECEIVED) received.shift();
 }
 
+/** A mere slice would keep the whole video in memory. */
+const copyOf = (text: string) => Buffer.from(text).toString();
+
 function shortened(body: unknown): unknown {
-  if (typeof body === 'string') return body.length > LONGEST_TEXT ? `${body.slice(0, LONGEST_TEXT)}…` : body;
+  if (typeof body === 'string') return body.length > LONGEST_TEXT ? `${copyOf(body.slice(0, LONGEST_TEXT))}…` : body;
   if (Array.isArray(body)) return body.map(shortened);
   if (body && typeof body === 'object') {
     return Object.fromEntries(Object.entries(body).map(([name, value]) => [name, shortened(value)]));

@@ -30,8 +30,8 @@ export interface BackendOptions {
   database?: string;
 }
 
-/** Photos and videos travel inside the JSON of reports. */
-const LARGEST_BODY = '64mb';
+/** Photos and videos travel inside the JSON of reports, a third larger than they are. */
+const LARGEST_BODY = '100mb';
 
 /** The embedded backend: it stands in for the service behind the gateway, on streets of its own invention. */
 export async function startBackend({ port = 0, host = '127.0.0.1', database = ':memory:' }: BackendOptions = {}): Promise<Backend> {
@@ -58,7 +58,8 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   app.use((_request, response) => void response.status(404).json({ ok: false, error: 'not_found' }));
   app.use(answerErrors);
 
-  const server = createServer(app);
+  // Videos may take their time, but the head of a request may not.
+  const server = createServer({ requestTimeout: 0, headersTimeout: 60_000 }, app);
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(port, host, resolve);

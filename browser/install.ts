@@ -1,4 +1,4 @@
-export type Installer = () => void;
+type Installer = () => void;
 
 /** Installs a page's modules in their order. One that fails is logged and the next goes on. */
 export function installInOrder(modules: ReadonlyArray<readonly [name: string, install: Installer]>): void {

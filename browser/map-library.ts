@@ -1,5 +1,14 @@
-import type { Map as MapInstance, MapOptions } from 'maplibre-gl';
+import type { Map as MapInstance, MapOptions, Tile } from 'maplibre-gl';
 import { outside } from './addresses.ts';
+
+/** What the library tells of a tile that didn't come; it has no type for it. */
+interface LostTile {
+  error: { message: string; status?: number };
+  sourceId?: string;
+  tile?: Tile;
+}
+
+const ASK_AGAIN_MS = 5000;
 
 let loading: ReturnType<typeof load> | undefined;
 
@@ -27,11 +36,25 @@ export type MapLibrary = Awaited<ReturnType<typeof loadMapLibrary>>;
 
 /** A map on the free base map. */
 export function createMap(library: MapLibrary, options: Omit<MapOptions, 'style'>): MapInstance {
-  return new library.Map({
+  const map = new library.Map({
     style: outside.mapStyle,
     attributionControl: false,
     // Styles may name their tiles by path alone, which the library's worker can't resolve.
     transformRequest: (url) => ({ url: new URL(url, location.href).href }),
     ...options,
   });
+  map.on('error', (event) => {
+    console.warn('[KT map]', event.error.message);
+    askAgain(map, event);
+  });
+  return map;
+}
+
+/** The library never asks again for a tile that a dead spot has cost, and the driver would be left without streets. */
+function askAgain(map: MapInstance, { sourceId, tile, error }: LostTile): void {
+  const isRefused = String(error.status).startsWith('4');
+  if (!sourceId || !tile || isRefused) return;
+  setTimeout(() => {
+    if (map.getSource(sourceId)) map.refreshTiles(sourceId, [tile.tileID.canonical]);
+  }, ASK_AGAIN_MS);
 }

@@ -19,6 +19,11 @@ const FAILURES: Record<string, string | undefined> = {
   SyntaxError: 'the answer made no sense',
 };
 
+export function inWords(error: unknown): unknown {
+  const words = error instanceof Error && FAILURES[error.name];
+  return words ? new Error(words, { cause: error }) : error;
+}
+
 /** Asks a service for JSON. Rejects when there is no answer in time or the answer is no JSON; its status isn't judged unless asked. */
 export async function askJson<T>(address: string, asking: Asking = {}): Promise<T> {
   const { method = asking.body === undefined ? 'GET' : 'POST', body, headers, timeoutMs, cache } = asking;
@@ -34,7 +39,6 @@ export async function askJson<T>(address: string, asking: Asking = {}): Promise<
     if (asking.mustSucceed && !response.ok) throw new Error(`http_${response.status}`);
     return (await response.json()) as T;
   } catch (error) {
-    const words = error instanceof Error && FAILURES[error.name];
-    throw words ? new Error(words, { cause: error }) : error;
+    throw inWords(error);
   }
 }

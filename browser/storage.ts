@@ -34,6 +34,9 @@ function store(area: () => Storage): KeyedStore {
 
 /** Kept until removed. */
 export const deviceStore = store(() => localStorage);
+/** Kept until the tab ends. */
+export const tabStore = store(() => sessionStorage);
+
 /** The largest record that can be made again at any time. */
 export const CATEGORY_CACHE_KEY = 'kt_search_category_cache_v96';
 
@@ -43,6 +46,3 @@ export function writeMakingRoom(key: string, value: unknown): boolean {
   deviceStore.remove(CATEGORY_CACHE_KEY);
   return deviceStore.writeJson(key, value);
 }
-
-/** Kept until the tab ends. */
-export const tabStore = store(() => sessionStorage);

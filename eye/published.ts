@@ -4,6 +4,18 @@ export interface ObjectDetector {
   stop(): unknown;
 }
 
+/** A hazard that the Eye proposed or a driver began to report, and the driver then dismissed. */
+export interface DismissedPrediction {
+  type?: string;
+  label?: string;
+  note?: string;
+  description?: string;
+  lat?: number | null;
+  lng?: number | null;
+  confidence?: number;
+  severity?: string;
+}
+
 declare module '../browser/kt2.ts' {
   interface KT2 {
     /** The Eye tile's status: "speaking", "listening" and others. */
@@ -33,12 +45,11 @@ declare global {
     currentDeviceId?: () => string;
     ktExtractDestinationCommand?: (text?: string | null) => string | null;
     ktDismissHazard?: () => void;
+    ktSaveDismissedKorvelEyePredictionV2?: (prediction: DismissedPrediction) => void;
     ktProactiveNarrate?: () => unknown;
     ktCheckForHazardWorthy?: () => unknown;
-    ktAskKorvelEye?: (text: string) => unknown;
     /** Takes one spoken command; a second call while it listens ends that. */
     ktListen?: () => void;
     KTVision?: ObjectDetector;
-    KTVisionController?: ObjectDetector;
   }
 }

@@ -30,7 +30,7 @@ test('a proxy passes path, headers and body on as they came', async () => {
     'x-forwarded-for': '10.0.0.1',
   };
   const body = Buffer.concat([Buffer.from('{not json'), Buffer.alloc(3_000_000, 'é')]);
-  await gateway.ask(`POST ${path}`, { ...headers, expect: '100-continue' }, body);
+  await gateway.ask(`POST ${path}`, { ...headers, expect: '100-continue', upgrade: 'websocket' }, body);
 
   const [asked] = gateway.asked;
   expect(asked).toMatchObject({ method: 'POST', url: path });
@@ -56,8 +56,8 @@ test('a streamed DELETE stays one request', async () => {
 test("the backend's status and headers win", async () => {
   const ask = (path: string) => gateway.ask(`GET ${path}`);
   const sent = { location: '/login?a', 'cache-control': 'private', 'set-cookie': ['a=1', 'b=2'] };
-  gateway.backend.answer = (res) => res.writeHead(302, sent).end();
-  expect(await ask('/profile')).toMatchObject({ status: 302, headers: { ...sent, pragma: 'no-cache' } });
+  gateway.backend.answer = (res) => res.writeHead(302, { ...sent, connection: 'close' }).end();
+  expect(await ask('/profile')).toMatchObject({ status: 302, headers: { ...sent, pragma: 'no-cache', connection: 'keep-alive' } });
 
   gateway.backend.answer = (res) => res.end('photo');
   const upload = await ask('/uploads/photo.jpg');

@@ -1,8 +1,8 @@
 import type { IncomingMessage } from 'node:http';
 import { text } from 'node:stream/consumers';
-import type { Request, RequestHandler } from 'express';
+import type { Request, RequestHandler, Response } from 'express';
 import type { BackendConnection } from './backend-connection.ts';
-import { answerFailure, answerText, type Failure } from './relays.ts';
+import { answerFailure, answerText, type Failure, whileWanted } from './relays.ts';
 
 /** These lead out of the co-pilot's API, also with their dots or slashes escaped. */
 const DOT_SEGMENT = /(^|\/|\\|%2f|%5c)(\.|%2e){1,2}($|\/|\\|%2f|%5c)/i;
@@ -15,7 +15,7 @@ export function copilotRelay(backend: BackendConnection): RequestHandler {
     const [path = ''] = req.originalUrl.split('?', 1);
     if (DOT_SEGMENT.test(path)) return void res.sendStatus(400);
     try {
-      const reply = await ask(backend, req, await text(req));
+      const reply = await ask(backend, req, res, await text(req));
       answerText(res, reply.statusCode ?? 502, reply.headers['content-type'], await text(reply));
     } catch (error) {
       answerFailure(res, FAILURE, error);
@@ -23,7 +23,7 @@ export function copilotRelay(backend: BackendConnection): RequestHandler {
   };
 }
 
-function ask({ target, agent, request }: BackendConnection, req: Request, body: string): Promise<IncomingMessage> {
+function ask({ target, agent, request }: BackendConnection, req: Request, res: Response, body: string): Promise<IncomingMessage> {
   const { method, originalUrl: path } = req;
   const sent = method === 'GET' || method === 'HEAD' ? '' : body;
   const headers = {
@@ -31,6 +31,7 @@ function ask({ target, agent, request }: BackendConnection, req: Request, body: 
     ...(sent && { 'Content-Length': Buffer.byteLength(sent) }),
   };
   return new Promise((resolve, reject) => {
-    request(target, { method, path, headers, agent }).on('response', resolve).on('error', reject).end(sent);
+    const options = { method, path, headers, agent, signal: whileWanted(res) };
+    request(target, options).on('response', resolve).on('error', reject).end(sent);
   });
 }

@@ -18,7 +18,8 @@ export function reportedPage(
 ): RequestHandler {
   return (_req, res) =>
     res.sendFile(file, { root, headers }, (error?: Error & { status?: number }) => {
-      if (!error) return;
+      // A phone that leaves early is no failure.
+      if (!error || res.destroyed) return;
       console.error(onFailure.log, error);
       if (!res.headersSent) res.status(error.status ?? 500).type('text/plain').send(onFailure.answer);
     });

@@ -47,6 +47,8 @@ export function proxiesTo({ target, agent }: BackendConnection): (name: ProxyNam
     // must not leave before: it would with this header, which Node has answered already.
     req.url = '/';
     delete req.headers.expect;
+    // Web sockets aren't passed on. A backend that agreed to one would leave the caller waiting.
+    delete req.headers.upgrade;
     return forward(req, res, next);
   };
 }
@@ -73,6 +75,9 @@ const passOnExactly: Plugin<Request, Response> = (server) => {
   });
   server.on('proxyRes', (reply: IncomingMessage, _req, res) => {
     reply.on('error', (error) => fail(error, res));
+    // These speak of the backend's connection, not of the phone's, which should stay open.
+    delete reply.headers.connection;
+    delete reply.headers['keep-alive'];
   });
   server.on('error', (error, _req, res) => fail(error, res as Response));
 };

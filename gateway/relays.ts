@@ -55,13 +55,25 @@ export function relaysTo(apiTarget: string): (name: keyof typeof RELAYS) => Requ
         const { path, ...request } = call(req);
         const address = new URL(path, apiTarget);
         if (log) console.log(`${log} target=${address}`);
-        const reply = await fetch(address, request);
+        const reply = await fetch(address, { ...request, signal: whileWanted(res) });
         answerText(res, reply.status, reply.headers.get('content-type') ?? 'application/json', await reply.text());
       } catch (error) {
         answerFailure(res, failure, error);
       }
     };
   };
+}
+
+/** Time for the backend to finish what a phone sent as it left the page. */
+const FINISH_MS = 60_000;
+
+/** Ends a call that the backend doesn't answer, but only once nobody waits for it. */
+export function whileWanted(res: Response): AbortSignal {
+  const unwanted = new AbortController();
+  res.on('close', () => {
+    if (!res.writableFinished) setTimeout(() => unwanted.abort(), FINISH_MS).unref();
+  });
+  return unwanted.signal;
 }
 
 /** The type is set first: the text then goes out with the charset that it has by now. */

@@ -17,6 +17,9 @@ export interface Gateway {
 /** Phones load whole pages one after the other; an open connection spares each of them the handshake. */
 const KEEP_ALIVE_MS = 60_000;
 
+/** A video may take as long as the phone's link needs; only the head of a request may not. */
+const UPLOAD_TIME = { requestTimeout: 0, headersTimeout: 60_000 };
+
 export async function startGateway(settings: GatewaySettings): Promise<Gateway> {
   const backend = connectBackend(settings.apiTarget);
   const app = express().disable('x-powered-by');
@@ -25,7 +28,7 @@ export async function startGateway(settings: GatewaySettings): Promise<Gateway> 
   app.use(answerError);
 
   const [key, cert] = await Promise.all([readFile(settings.tlsKeyFile), readFile(settings.tlsCertFile)]);
-  const server = https.createServer({ key, cert, keepAliveTimeout: KEEP_ALIVE_MS }, app);
+  const server = https.createServer({ key, cert, keepAliveTimeout: KEEP_ALIVE_MS, ...UPLOAD_TIME }, app);
   server.listen(settings.port, settings.host);
   await once(server, 'listening');
 

@@ -1,6 +1,4 @@
-import { METRES_PER_MILE } from './route-option.ts';
-
-export const FEET_PER_METRE = 3.28084;
+import { FEET_PER_METRE, METRES_PER_MILE } from './units.ts';
 
 /**
  * "656 ft", "0.3 mi", "12 mi": whole feet at short range, then miles with one decimal, and whole miles from the limit

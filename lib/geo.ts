@@ -6,10 +6,23 @@ export interface LatLng {
   lng: number;
 }
 
-export const EARTH_RADIUS_M = 6_371_000;
+export function isPosition(value: unknown): value is LngLat {
+  return Array.isArray(value) && Number.isFinite(value[0]) && Number.isFinite(value[1]);
+}
+
+export function hasPosition<T extends { lat?: unknown; lng?: unknown }>(place: T | null | undefined): place is T & LatLng {
+  return Number.isFinite(place?.lat) && Number.isFinite(place?.lng);
+}
+
+const EARTH_RADIUS_M = 6_371_000;
 export const EARTH_RADIUS_MILES = 3958.7613;
+/** Of latitude; a degree of longitude is narrower by `narrowingAt`. */
+export const METRES_PER_DEGREE = 111_320;
 
 const RAD = Math.PI / 180;
+
+/** How much narrower than at the equator a degree of longitude is. */
+export const narrowingAt = (lat: number): number => Math.cos(lat * RAD);
 
 /** Great-circle distance by the haversine formula, in the unit of `radius` (metres unless told otherwise). */
 export function distanceBetween(aLat: number, aLng: number, bLat: number, bLng: number, radius = EARTH_RADIUS_M): number {
@@ -41,4 +54,10 @@ export function pointAt(lat: number, lng: number, bearing: number, metres: numbe
 export function angleBetween(a: number, b: number): number {
   const turn = (((a - b) % 360) + 360) % 360;
   return turn > 180 ? 360 - turn : turn;
+}
+
+/** On a flat segment that runs from the origin to (dx, dy): how far along it, 0 to 1, the point nearest to (x, y) lies. */
+export function nearestPart(dx: number, dy: number, x: number, y: number): number {
+  const squared = dx * dx + dy * dy;
+  return squared > 0 ? Math.min(1, Math.max(0, (x * dx + y * dy) / squared)) : 0;
 }

@@ -1,4 +1,4 @@
-import { MPH_PER_MPS } from './speed.ts';
+import { MPH_PER_MPS, MPH_PER_MPS_EXACT } from './units.ts';
 
 /** One accepted position of the driver. Shared by everyone who listens, so never changed after publication. */
 export interface GpsFix {
@@ -29,6 +29,18 @@ export interface LiveGpsRecord {
   readonly source: 'v109_live_gps_bridge';
 }
 
+/** What a listener to both feeds may find in a position. */
+export interface AnyFix {
+  lat?: number;
+  lng?: number;
+  heading?: number | null;
+  /** Miles per hour, as is `speedMph`. */
+  speed?: number;
+  speedMph?: number;
+  speedMps?: number;
+  accuracy?: number | null;
+}
+
 export type GpsSubscriber = (fix: GpsFix) => void;
 
 /** What the device reports: the fields of the web view's coordinates that a fix is made of. */
@@ -53,6 +65,11 @@ export function toGpsFix(reading: GpsReading, ts: number): GpsFix {
     accuracy: Number(reading.accuracy) || 999,
     ts,
   };
+}
+
+/** A fix's own speed in miles per hour, under whichever name it has one. */
+export function mphOf({ speedMph, speedMps = Number.NaN, speed }: AnyFix): number | undefined {
+  return [speedMph, speedMps * MPH_PER_MPS_EXACT, speed].find((mph) => Number.isFinite(mph));
 }
 
 /** Weak readings are dropped, but any reading is better than none while no position is known. */

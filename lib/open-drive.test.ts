@@ -1,16 +1,17 @@
 import { expect, test } from 'vitest';
 import { distanceBetween } from './geo.ts';
 import { handOver, milesText, optionFor, targetPoint } from './open-drive.ts';
+import { METRES_PER_MILE } from './units.ts';
 
 test.each([
   ['mommy', 15, 3.125],
   ['adventure', 120, 40],
   ['unknown', 60, 16],
-  ['calm', 1, 800 / 1609.34],
+  ['calm', 1, 800 / METRES_PER_MILE],
 ])('a %s drive of %d minutes turns round after %d miles', (mood, minutes, miles) => {
   const from = { lat: 52, lng: 13 };
   const to = targetPoint(from, minutes, mood, 70);
-  expect(distanceBetween(from.lat, from.lng, to.lat, to.lng) / 1609.34).toBeCloseTo(miles, 4);
+  expect(distanceBetween(from.lat, from.lng, to.lat, to.lng) / METRES_PER_MILE).toBeCloseTo(miles, 4);
 });
 
 test('the mood picks its route, else the first', () => {

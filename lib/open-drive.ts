@@ -2,6 +2,7 @@ import { type LatLng, pointAt } from './geo.ts';
 import { MOST_OPEN_DRIVE_STEPS, type RouteOption } from './route-option.ts';
 import type { SelectedRoute } from './route-record.ts';
 import type { RouteStep } from './route-step.ts';
+import { METRES_PER_MILE } from './units.ts';
 
 export interface Mood {
   /** As the preview names it. */
@@ -13,7 +14,7 @@ export interface Mood {
   mph: number;
 }
 
-export const MOODS: Record<string, Mood> = {
+const MOODS: Record<string, Mood> = {
   mommy: { label: 'Mommy Route', startName: 'Mommy Route', wants: 'recommended', mph: 25 },
   scenic: { label: 'Scenic', startName: 'Scenic Route', wants: 'scenic', mph: 32 },
   calm: { label: 'Calm', startName: 'Calm Drive', wants: 'avoid_tolls', mph: 25 },
@@ -28,7 +29,6 @@ const DEFAULT_MPH = 32;
 const DEFAULT_WANTS = 'recommended';
 const DEFAULT_MINUTES = 30;
 const LEAST_M = 800;
-const METRES_PER_MILE = 1609.34;
 
 /** The point that half the drive's time reaches at the mood's speed, on a bearing of 0 to 360 degrees. */
 export function targetPoint(from: LatLng, minutes: number, mood: string, bearing: number): LatLng {

@@ -41,10 +41,10 @@ export interface RoutePick {
     /** Minutes and miles as shown; the exact values follow. */
     duration?: number;
     distance?: number;
-    durationSeconds: number;
-    distanceMeters: number;
+    durationSeconds?: number;
+    distanceMeters?: number;
     provider?: string;
-    routeId: string | null;
+    routeId?: string | null;
   };
   preferences: Record<string, boolean>;
   timestamp: number;

@@ -19,10 +19,8 @@ const toNumber = (value: unknown): number | null => {
   return Number.isFinite(number) ? number : null;
 };
 
-export function isRealPosition(position: Positioned | null | undefined): boolean {
-  const lat = toNumber(position?.lat);
-  const lng = toNumber(position?.lng);
-  if (lat === null || lng === null || Math.abs(lat) > 90 || Math.abs(lng) > 180) return false;
+function isPlausible(lat: number, lng: number): boolean {
+  if (Math.abs(lat) > 90 || Math.abs(lng) > 180) return false;
   return Math.abs(lat) >= NOWHERE || Math.abs(lng) >= NOWHERE;
 }
 
@@ -36,7 +34,7 @@ export function placePosition(place: Positioned | null | undefined): LatLng | nu
     const lng = toNumber(pair[0]);
     const lat = toNumber(pair[1]);
     if (lat === null || lng === null) continue;
-    return isRealPosition({ lat, lng }) ? { lat, lng } : null;
+    return isPlausible(lat, lng) ? { lat, lng } : null;
   }
   return null;
 }

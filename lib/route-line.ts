@@ -1,5 +1,5 @@
 import Flatbush from 'flatbush';
-import { distanceBetween, type LngLat } from './geo.ts';
+import { distanceBetween, isPosition, type LngLat, METRES_PER_DEGREE, narrowingAt } from './geo.ts';
 
 /** A route line prepared once, so that the work for each fix doesn't grow with the length of the route. */
 export interface RouteLine {
@@ -10,14 +10,9 @@ export interface RouteLine {
   readonly index: Flatbush | null;
 }
 
-const METRES_PER_DEGREE = 111_320;
 const FIRST_SEARCH_M = 250;
 /** Half the way round the earth: every segment lies within it. */
 const LAST_SEARCH_M = 20_100_000;
-
-export function isPosition(value: unknown): value is LngLat {
-  return Array.isArray(value) && Number.isFinite(value[0]) && Number.isFinite(value[1]);
-}
 
 /** Segments with a missing end add nothing to the distance and can't be the nearest. */
 export function prepareLine(points: ReadonlyArray<LngLat>): RouteLine {
@@ -77,6 +72,6 @@ export function nearestSegment<T extends { metres: number }>(
 
 function segmentsWithin(index: Flatbush, lat: number, lng: number, metres: number): number[] {
   const dLat = (metres * 1.01) / METRES_PER_DEGREE;
-  const dLng = dLat / Math.max(0.01, Math.cos((lat * Math.PI) / 180));
+  const dLng = dLat / Math.max(0.01, narrowingAt(lat));
   return index.search(lng - dLng, lat - dLat, lng + dLng, lat + dLat).sort((a, b) => a - b);
 }

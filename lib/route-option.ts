@@ -1,6 +1,7 @@
 import type { LngLat } from './geo.ts';
 import type { SelectedRoute } from './route-record.ts';
 import type { RouteStep } from './route-step.ts';
+import { METRES_PER_MILE } from './units.ts';
 
 /** One alternative in the route service's reply. */
 export interface RouteOption {
@@ -28,8 +29,6 @@ export interface RouteReply {
   result?: { options?: RouteOption[] };
   options?: RouteOption[];
 }
-
-export const METRES_PER_MILE = 1609.344;
 
 /** One option as the route picker shows it. */
 export interface RouteCard {

@@ -1,4 +1,4 @@
-import { bearingBetween, type LatLng } from './geo.ts';
+import { bearingBetween, type LatLng, METRES_PER_DEGREE, narrowingAt, nearestPart } from './geo.ts';
 import { nearestSegment, type RouteLine } from './route-line.ts';
 
 /** Where a point stands along a route line. */
@@ -11,21 +11,20 @@ export interface Progress {
   totalM: number;
 }
 
-const METRES_PER_DEGREE_LNG = 111_320;
+/** As it is at the equator, where it is shortest. */
 const METRES_PER_DEGREE_LAT = 110_540;
 
 export const lengthOf = (line: RouteLine): number => line.along.at(-1) ?? 0;
 
 /** Projects a point onto the line in a flat frame around it; null for a line without a segment. */
 export function progressOn(line: RouteLine, lat: number, lng: number): Progress | null {
-  const lngScale = METRES_PER_DEGREE_LNG * Math.cos((lat * Math.PI) / 180);
+  const lngScale = METRES_PER_DEGREE * narrowingAt(lat);
   const nearest = nearestSegment(line, lat, lng, (a, b) => {
     const ax = (a[0] - lng) * lngScale;
     const ay = (a[1] - lat) * METRES_PER_DEGREE_LAT;
     const dx = (b[0] - a[0]) * lngScale;
     const dy = (b[1] - a[1]) * METRES_PER_DEGREE_LAT;
-    const squared = dx * dx + dy * dy;
-    const t = squared > 0 ? Math.min(1, Math.max(0, -(ax * dx + ay * dy) / squared)) : 0;
+    const t = nearestPart(dx, dy, -ax, -ay);
     return { metres: Math.hypot(ax + t * dx, ay + t * dy), t };
   });
   if (!nearest) return null;

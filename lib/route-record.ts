@@ -1,5 +1,4 @@
-import type { LatLng, LngLat } from './geo.ts';
-import { isPosition } from './route-line.ts';
+import { isPosition, type LatLng, type LngLat } from './geo.ts';
 import type { RouteStep } from './route-step.ts';
 
 /**

@@ -53,6 +53,10 @@ const ARROWS = [
   ['right', '↱'],
 ] as const;
 
+/** The arrow of a step's maneuver; straight on when there is none. */
+export const arrowOf = (step: RouteStep | null | undefined) =>
+  step ? arrowFor(maneuverModifier(step), maneuverType(step)) : arrowFor();
+
 export function arrowFor(modifier = '', type = ''): string {
   if (/^arrive$/i.test(type)) return '⚑';
   if (/^(roundabout|rotary)$/i.test(type)) return '↻';

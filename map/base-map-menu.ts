@@ -5,7 +5,7 @@ import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { allowedKind, BASE_MAPS, buttonTextOf, FREE, styleOf, type TokenReply, tokenOf } from './base-map.ts';
-import { whenMapExists } from './engine.ts';
+import { whenMapExists } from './page-map.ts';
 
 const KEY = 'kt_map_layer_v104b';
 const MENU = 'ktMapLayerMenuV104B';

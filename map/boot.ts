@@ -1,5 +1,5 @@
 import { startGPS } from './gps-owner.ts';
-import { initMap } from './engine.ts';
+import { initMap } from './page-map.ts';
 import { pageState, storedPosition } from './state.ts';
 
 /** Opens the map where the driver was last and starts looking for where they are now. */

@@ -2,12 +2,6 @@ import { pageAddress, plainAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { recenter } from './follow-camera.ts';
 
-declare global {
-  interface Window {
-    goSearch?: () => void;
-  }
-}
-
 function goSearch(): void {
   location.href = pageAddress('search-v2');
 }

@@ -1,13 +1,12 @@
 import { byId } from '../browser/dom.ts';
-import { angleBetween, type LngLat } from '../lib/geo.ts';
+import { angleBetween, type LngLat, METRES_PER_DEGREE } from '../lib/geo.ts';
 import { updateMarker } from './marker.ts';
 import { pageState } from './state.ts';
 
-const PITCH = 60;
+/** The map's tilt while it follows the driver. */
+export const PITCH = 60;
 /** The driver sits below the middle of the screen, so that more of the road ahead shows. */
 const OFFSET: [number, number] = [0, 160];
-/** Flat and without correction for latitude: the dead bands only need to be cheap. */
-const METRES_PER_DEGREE = 111_320;
 
 export interface CameraMove {
   center: LngLat;
@@ -30,6 +29,7 @@ export function nextCameraMove(
   heading: number,
 ): CameraMove | null {
   const bearing = Number.isFinite(heading) && mph >= 4 ? heading : last.bearing || compass || 0;
+  // Flat and without narrowing towards the poles: the dead bands only need to be cheap.
   const moved = last.at
     ? Math.hypot(at[1] - last.at[1], at[0] - last.at[0]) * METRES_PER_DEGREE
     : Number.POSITIVE_INFINITY;

@@ -1,13 +1,14 @@
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { type GpsFix, isAccurateEnough, toGpsFix } from '../lib/gps-fix.ts';
-import { onGpsTick } from './follow-camera.ts';
+import { onGpsTick, PITCH } from './follow-camera.ts';
 import { updateMarker } from './marker.ts';
 import { pageState, storePosition } from './state.ts';
 
 const FIRST_READING: PositionOptions = { enableHighAccuracy: true, maximumAge: 0, timeout: 6000 };
 const WATCH: PositionOptions = { enableHighAccuracy: true, maximumAge: 0, timeout: 15_000 };
 const WORLD_VIEW_ZOOM = 10;
+const NO_PERMISSION = "Korvel can't see where you are. Allow location for this app, then open it again.";
 
 /** The one place where position readings become fixes. Runs for the life of the page. */
 export function startGPS(): void {
@@ -23,7 +24,10 @@ export function startGPS(): void {
       const fix = toGpsFix(coords, Date.now());
       if (isAccurateEnough(fix, pageState().userPos !== null)) publish(fix);
     },
-    (error) => console.warn('[KT10 GPS]', error.code, error.message),
+    (error) => {
+      console.warn('[KT10 GPS]', error.code, error.message);
+      if (error.code === error.PERMISSION_DENIED) window.ktBubble?.(NO_PERMISSION);
+    },
     WATCH,
   );
 }
@@ -34,7 +38,7 @@ function bringMapTo(lat: number, lng: number): void {
   state.userPos = state._lastEasePos = [lng, lat];
   storePosition(lat, lng);
   const fromWorldView = (state.map?.getZoom() ?? 0) < WORLD_VIEW_ZOOM;
-  const view = { center: state.userPos, zoom: 17, pitch: 60 };
+  const view = { center: state.userPos, zoom: 17, pitch: PITCH };
   if (fromWorldView) state.map?.flyTo({ ...view, duration: 1500 });
   else state.map?.easeTo({ ...view, duration: 800 });
   updateMarker(lng, lat, state.heading);

@@ -1,7 +1,8 @@
 import { kt2 } from '../browser/kt2.ts';
 import { whenReady } from '../browser/ready.ts';
+import { hasPosition } from '../lib/geo.ts';
 import type { GpsReading, LiveGpsRecord } from '../lib/gps-fix.ts';
-import { MPH_PER_MPS_EXACT } from '../lib/speed.ts';
+import { MPH_PER_MPS_EXACT } from '../lib/units.ts';
 
 const WATCH: PositionOptions = { enableHighAccuracy: true, maximumAge: 1000, timeout: 10_000 };
 const START_DELAY_MS = 250;
@@ -59,7 +60,7 @@ export function installLiveGpsFeed(): void {
 }
 
 function publish(bridge: LiveGpsBridge, record: LiveGpsRecord): void {
-  if (!Number.isFinite(record.lat) || !Number.isFinite(record.lng)) return;
+  if (!hasPosition(record)) return;
   bridge.last = record;
   bridge.count += 1;
   const shared = kt2();

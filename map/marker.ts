@@ -18,7 +18,7 @@ let rendered: Pose | null = null;
 let frame = 0;
 
 /** The pose at a fraction (0 to 1) of the way, turning the short way round. */
-export function poseBetween(from: Pose, to: Pose, fraction: number): Pose {
+function poseBetween(from: Pose, to: Pose, fraction: number): Pose {
   const turn = ((to.heading - from.heading + 540) % 360) - 180;
   return {
     at: [from.at[0] + (to.at[0] - from.at[0]) * fraction, from.at[1] + (to.at[1] - from.at[1]) * fraction],
@@ -26,9 +26,7 @@ export function poseBetween(from: Pose, to: Pose, fraction: number): Pose {
   };
 }
 
-export function isJump(from: LngLat, to: LngLat): boolean {
-  return Math.hypot(to[0] - from[0], to[1] - from[1]) > JUMP;
-}
+const isJump = (from: LngLat, to: LngLat) => Math.hypot(to[0] - from[0], to[1] - from[1]) > JUMP;
 
 /** Builds the marker once the map has its first style. */
 export function addMarker(createMarker: (element: HTMLCanvasElement) => Marker): void {

@@ -134,7 +134,8 @@ declare module '../browser/kt2.ts' {
 
 declare global {
   interface Window {
-    KT_BUILD_ID?: string;
+    /** Opens the search page. */
+    goSearch?: () => void;
     KTState?: MapPageState;
     S?: MapPageState;
     KTCameraBrokerV20?: CameraBroker;

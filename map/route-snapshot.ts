@@ -1,7 +1,7 @@
 import type { KT2 } from '../browser/kt2.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import type { RouteStep } from '../lib/route-step.ts';
-import { MPH_PER_MPS_EXACT } from '../lib/speed.ts';
+import { MPH_PER_MPS_EXACT } from '../lib/units.ts';
 import type { GuidanceTick, NavRecord, RouteBridgeRecord } from '../navigation/published.ts';
 
 /** What the page knows of the drive. Any of it may be missing. */
@@ -67,7 +67,7 @@ export function takeSnapshot({ route = {}, currentStep, nav, shared, guidance, i
 /** A position's own speed up to this is taken as metres per second. */
 const FASTEST_MPS = 45;
 
-export function readMph(published: number | undefined, gps: { speedMph?: number; speed?: number } | null): number {
+function readMph(published: number | undefined, gps: { speedMph?: number; speed?: number } | null): number {
   const mph = [published, gps?.speedMph].find((speed) => Number.isFinite(speed));
   if (mph !== undefined) return Math.max(0, mph);
   const speed = gps?.speed;

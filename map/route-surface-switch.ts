@@ -5,8 +5,8 @@ import { takeSnapshot } from './route-snapshot.ts';
 import {
   chooseSurface,
   CONFIG,
+  debugRecord,
   type Decision,
-  describe,
   enterMapHold,
   exitToEye,
   NO_HOLD,
@@ -38,6 +38,7 @@ const state: SwitchState = {
   lastDebug: null,
 };
 
+/** Other modules answer these questions; one that fails counts as missing. */
 function attempt<T>(read: () => T): T | undefined {
   try {
     return read();
@@ -97,7 +98,7 @@ function tick(): void {
   const isActive = route.active && route.steps.length > 0;
   if (state.lastRouteActive && !isActive) console.log(`${TAG} route inactive/reset`);
   state.lastRouteActive = isActive;
-  state.lastDebug = describe(route, state, shownSurface(), isEyeAllowed(), decision.outcome);
+  state.lastDebug = debugRecord(route, state, shownSurface(), isEyeAllowed(), decision.outcome);
 }
 
 function onGuidance({ detail }: CustomEvent<GuidanceTick>): void {

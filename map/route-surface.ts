@@ -1,5 +1,6 @@
 import type { LatLng } from '../lib/geo.ts';
 import type { RouteStep } from '../lib/route-step.ts';
+import { MPH_PER_MPS_EXACT } from '../lib/units.ts';
 import type { GuidanceTick } from '../navigation/published.ts';
 import type { Surface } from './published.ts';
 import { metresBetween, type RouteSnapshot, stepLocation } from './route-snapshot.ts';
@@ -12,8 +13,13 @@ export const CONFIG = {
   tickMinMs: 350,
   fallbackTickMs: 850,
   // Limits of an earlier rule, still published; the distances of today's stand in the table below.
-  ...{ minEnterM: 45, cityEnterMaxM: 170, fastEnterMaxM: 260, highwayEnterMaxM: 380 },
-  ...{ minExitM: 50, cityExitMaxM: 90, highwayExitMaxM: 140 },
+  minEnterM: 45,
+  cityEnterMaxM: 170,
+  fastEnterMaxM: 260,
+  highwayEnterMaxM: 380,
+  minExitM: 50,
+  cityExitMaxM: 90,
+  highwayExitMaxM: 140,
 };
 
 /** How far before a maneuver the map comes in, and how far behind it the Eye returns. The first fitting row counts. */
@@ -30,13 +36,12 @@ export function switchDistances({ mph, highIntent }: Pace): { enterM: number; ex
   return DISTANCES.find(({ highway, fromMph }) => highway === highIntent && Math.max(0, mph) >= fromMph)!;
 }
 
-const MPS_PER_MPH = 0.44704;
 const REACHED_SECONDS = 1.5;
 const REACHED_MIN_M = 18;
 
 /** So near to a maneuver the driver counts as having been there. */
 export function reachedDistance(mph: number): number {
-  const metres = Math.max(REACHED_MIN_M, REACHED_SECONDS * mph * MPS_PER_MPH);
+  const metres = Math.max(REACHED_MIN_M, (REACHED_SECONDS * mph) / MPH_PER_MPS_EXACT);
   return Math.round(Math.min(CONFIG.reachedManeuverM, metres));
 }
 
@@ -131,14 +136,14 @@ export function exitToEye(eyeAllowed: boolean, reason: string): Decision {
 }
 
 /** The last of the maneuvers that lie within the radius of the one before them. */
-export function chainEnd(steps: RouteStep[], start: number, radius: number): number {
+function chainEnd(steps: RouteStep[], start: number, radius: number): number {
   let end = start;
   while (metresBetween(stepLocation(steps[end]), stepLocation(steps[end + 1])) <= radius) end++;
   return end;
 }
 
 /** A check's view of the drive, for whoever wonders why a surface is shown. */
-export function describe(route: RouteSnapshot, hold: MapHold, surface: Surface, eyeAllowed: boolean, reason: string) {
+export function debugRecord(route: RouteSnapshot, hold: MapHold, surface: Surface, eyeAllowed: boolean, reason: string) {
   const rounded = (metres: number) => (Number.isFinite(metres) ? Math.round(metres) : null);
   const { enterM, exitM } = switchDistances(route);
   return {
@@ -160,4 +165,4 @@ export function describe(route: RouteSnapshot, hold: MapHold, surface: Surface, 
   };
 }
 
-export type SwitchDebug = ReturnType<typeof describe>;
+export type SwitchDebug = ReturnType<typeof debugRecord>;

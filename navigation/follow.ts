@@ -155,6 +155,13 @@ const JITTER_M = 30;
 /** Faster than any car. */
 const LEAP_M_PER_S = 45;
 
+/** Who is past the first turn comes back to a route, as after a reload. */
+export function isUnderWay({ line, maneuversAlong }: Pick<FollowedRoute, 'line' | 'maneuversAlong'>, at: LatLng): boolean {
+  const place = placeOn(line, at, 0);
+  if (!place || place.offLine >= TRUSTED_M) return false;
+  return place.along > (maneuversAlong[1] ?? Number.POSITIVE_INFINITY) + NEAR_MANEUVER_M;
+}
+
 /** The driver is close to the line and hasn't leapt ahead on it. */
 function isTrusted(place: Place | null, { _lastRouteProgressM, _lastProjTickAt }: Progress, now: number): boolean {
   if (!place || place.offLine >= TRUSTED_M) return false;

@@ -80,14 +80,19 @@ test.each<[string, RouteStep, mph: number, Array<[string, number]>]>([
   ['on a highway', { ref: 'I-90', distance: 10_000 }, 65, [['5mi', 8000], ['halfway', 5000]]],
   ['too short to be halved', { name: 'Mill Highway', distance: 2900 }, 20, [['5mi', 8000], ['2mi', 3200]]],
   ['on a street', { name: 'Isis-Lane', distance: 10_000 }, 65, []],
-])('each milestone of a long stretch is given once: %s', (_, road, mph, expected) => {
-  const steps = [turn, { ...turn, ...road, name: road.name }];
+])('each milestone of a long stretch is given once a route: %s', (_, road, mph, expected) => {
   let state = idleGuidance();
-  const given: Array<[string | null, number]> = [];
-  for (let metres = 12_000; metres > 0; metres -= 50) {
-    const guided = guide(state, nav({ steps }), at(metres, mph), NOW);
-    state = guided.state;
-    if (guided.tick.longStretchMilestone) given.push([guided.tick.longStretchMilestone, metres]);
-  }
-  expect(given).toEqual(expected);
+  const drive = (steps: RouteStep[]) => {
+    const given: Array<[string | null, number]> = [];
+    for (let metres = 12_000; metres > 0; metres -= 50) {
+      const guided = guide(state, nav({ steps }), at(metres, mph), NOW);
+      state = guided.state;
+      if (guided.tick.longStretchMilestone) given.push([guided.tick.longStretchMilestone, metres]);
+    }
+    return given;
+  };
+  const steps = [turn, { ...turn, ...road, name: road.name }];
+  expect(drive(steps)).toEqual(expected);
+  // The next route has the same stretch under the same number.
+  expect(drive([...steps])).toEqual(expected);
 });

@@ -1,12 +1,12 @@
 import { announce } from '../browser/events.ts';
 import { guidanceDistance } from '../lib/distance-text.ts';
-import { distanceBetween } from '../lib/geo.ts';
+import { distanceBetween, isPosition } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
+import { PRIORITY } from '../lib/guidance-priority.ts';
 import { engineInstruction } from '../lib/maneuver-wording.ts';
 import { phaseInstruction } from '../lib/phase-wording.ts';
-import { isPosition } from '../lib/route-line.ts';
-import { arrowFor, maneuverType, roadLabel, type RouteStep, text } from '../lib/route-step.ts';
-import { MPH_PER_MPS } from '../lib/speed.ts';
+import { arrowOf, maneuverType, roadLabel, type RouteStep, text } from '../lib/route-step.ts';
+import { MPH_PER_MPS } from '../lib/units.ts';
 import {
   type GuidancePacket,
   type GuidancePhase,
@@ -17,14 +17,12 @@ import {
   PHASE,
 } from './published.ts';
 
-/** A lower number outranks a higher one. */
-const PRIORITY = { EMERGENCY: 1, HAZARD: 2, MANEUVER: 3, REROUTE: 4, SPEED_LIMIT: 5, ROAD_AWARE: 6, SOCIAL: 7 } as const;
-
 export interface GuidanceState {
   phase: GuidancePhase;
   lastPhase: GuidancePhase | null;
   phaseChangedAt: number;
   stepIndex: number;
+  steps?: RouteStep[];
   currentStep: RouteStep | null;
   nextStep: RouteStep | null;
   speedMph: number;
@@ -97,7 +95,9 @@ export function guide(
       ? PHASE.COMMIT
       : phaseAt(secondsSinceManeuver, secondsToManeuver);
 
-  const given = state.longStretchAnnounced[stepIndex] ?? [];
+  // Another route has other stretches under the same step numbers.
+  const announced = steps === state.steps ? state.longStretchAnnounced : {};
+  const given = announced[stepIndex] ?? [];
   const milestone =
     phase === PHASE.SILENT && isHighway ? milestoneAt(currentStep?.distance ?? 0, distanceToManeuverM, given) : null;
 
@@ -105,7 +105,8 @@ export function guide(
   const next: GuidanceState = {
     ...state,
     ...(phaseChanged && { phase, lastPhase: state.phase, phaseChangedAt: now }),
-    ...(milestone && { longStretchAnnounced: { ...state.longStretchAnnounced, [stepIndex]: [...given, milestone] } }),
+    longStretchAnnounced: milestone ? { ...announced, [stepIndex]: [...given, milestone] } : announced,
+    steps,
     stepIndex,
     currentStep,
     nextStep: steps[stepIndex + 1] ?? null,
@@ -160,7 +161,6 @@ function milestoneAt(stepLength: number, metres: number, given: Milestone[]): Mi
 
 function packetOf(state: GuidanceState): GuidancePacket {
   const { phase, currentStep, nextStep, distanceToManeuverM } = state;
-  const arrowOf = (step: RouteStep | null) => arrowFor(step?.maneuver?.modifier, step?.maneuver?.type);
   return {
     version: 'guidance_packet_v1',
     phase,

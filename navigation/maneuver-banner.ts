@@ -2,9 +2,9 @@ import { byId } from '../browser/dom.ts';
 import { guidanceDistance } from '../lib/distance-text.ts';
 import { bannerInstruction } from '../lib/maneuver-wording.ts';
 import { phaseInstruction } from '../lib/phase-wording.ts';
-import { arrowFor } from '../lib/route-step.ts';
-import { MPH_PER_MPS } from '../lib/speed.ts';
-import type { GuidancePhase, GuidanceTick, Milestone } from './published.ts';
+import { arrowFor, arrowOf } from '../lib/route-step.ts';
+import { MPH_PER_MPS } from '../lib/units.ts';
+import type { GuidancePacket, GuidancePhase, GuidanceTick, Milestone } from './published.ts';
 
 interface View {
   phase: GuidancePhase;
@@ -31,11 +31,11 @@ export function bannerChange(tick: GuidanceTick): BannerChange {
   const { currentStep, nextStep, phase, distanceToManeuverM: metres } = tick;
   if (!currentStep) return { hideAfter: 0, countdown: null };
 
-  const packet = tick.guidancePacket as Partial<GuidanceTick> | undefined;
+  const packet: Partial<GuidancePacket> | undefined = tick.guidancePacket;
   const instruction =
     packet?.instruction || tick.instruction || phaseInstruction(bannerInstruction(currentStep), phase, metres);
   const thenText = packet?.thenInstruction || tick.thenInstruction || bannerInstruction(nextStep);
-  const arrow = packet?.arrow || tick.arrow || arrowFor(currentStep.maneuver?.modifier, currentStep.maneuver?.type);
+  const arrow = packet?.arrow || tick.arrow || arrowOf(currentStep);
   const distance = packet?.distanceText || tick.distanceText || guidanceDistance(metres);
   const maneuver: View = { phase, arrow, instruction, distance, thenText };
 

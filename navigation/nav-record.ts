@@ -1,5 +1,5 @@
 import { followerInstruction } from '../lib/maneuver-wording.ts';
-import { arrowFor, maneuverModifier, maneuverType, type RouteStep } from '../lib/route-step.ts';
+import { arrowOf } from '../lib/route-step.ts';
 import { atStart, type Progress } from './follow.ts';
 import type { NavRecord, NavState, RouteBridgeRecord } from './published.ts';
 
@@ -15,9 +15,6 @@ export const emptyNav = (): FollowerNav => ({
   lastTick: 0,
 });
 
-export const followerArrow = (step: RouteStep | null | undefined) =>
-  step ? arrowFor(maneuverModifier(step), maneuverType(step)) : '↑';
-
 export const currentStep = ({ steps, stepIndex }: NavRecord) => steps[stepIndex] ?? null;
 export const nextStep = ({ steps, stepIndex }: NavRecord) => steps[stepIndex + 1] ?? null;
 
@@ -30,8 +27,8 @@ export function navStateOf(nav: NavRecord): NavState {
     routeStartedAt: nav._routeStartedAt ?? 0,
     currentInstruction: followerInstruction(currentStep(nav)),
     thenInstruction: followerInstruction(nextStep(nav)),
-    currentArrow: followerArrow(currentStep(nav)),
-    thenArrow: followerArrow(nextStep(nav)),
+    currentArrow: arrowOf(currentStep(nav)),
+    thenArrow: arrowOf(nextStep(nav)),
     secsSinceTurn: nav._secsSinceTurn ?? Number.POSITIVE_INFINITY,
   };
 }

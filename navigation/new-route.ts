@@ -1,6 +1,6 @@
-import { isPosition } from '../lib/route-line.ts';
-import { METRES_PER_MILE } from '../lib/route-option.ts';
+import { isPosition } from '../lib/geo.ts';
 import type { RouteRecord, StoredRoute } from '../lib/route-record.ts';
+import { METRES_PER_MILE } from '../lib/units.ts';
 import type { DirectionsResponse } from './published.ts';
 
 export interface NewRoute extends Pick<StoredRoute, 'points' | 'steps'> {

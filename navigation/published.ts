@@ -1,5 +1,6 @@
 import type { GpsFix } from '../lib/gps-fix.ts';
 import type { LatLng, LngLat } from '../lib/geo.ts';
+import type { PRIORITY } from '../lib/guidance-priority.ts';
 import type { RouteStep } from '../lib/route-step.ts';
 import type { RerouteController, RerouteState } from './reroute.ts';
 
@@ -111,7 +112,7 @@ export interface GuidanceTick
 
 export interface GuidanceEngine {
   PHASE: typeof PHASE;
-  PRIORITY: Record<string, number>;
+  PRIORITY: typeof PRIORITY;
   tick(fix: GpsFix, navState: NavState | null): void;
   getState(): object;
   setHazardOverride(override: HazardOverride): void;
@@ -119,7 +120,7 @@ export interface GuidanceEngine {
 }
 
 export interface ManeuverHud {
-  show(arrow: string, instruction: string, distance: string, then: string, phase: GuidancePhase, thenArrow?: string): void;
+  show(arrow: string, instruction: string, distance: string, then: string, phase: GuidancePhase): void;
   hide(delayMs?: number): void;
   startCountdown(metres: number, metresPerSecond: number): void;
   stopCountdown(): void;

@@ -1,12 +1,8 @@
-import { distanceBetween, type LngLat } from '../lib/geo.ts';
-import { isPosition, lineOf, nearestSegment } from '../lib/route-line.ts';
+import { distanceBetween, type LngLat, narrowingAt, nearestPart } from '../lib/geo.ts';
+import { lineOf, nearestSegment } from '../lib/route-line.ts';
 
 /** A route line as its owner keeps it: GeoJSON, or the bare positions. */
 export type RouteGeometry = ReadonlyArray<LngLat> | { coordinates?: ReadonlyArray<LngLat> } | null | undefined;
-
-const RAD = Math.PI / 180;
-/** Squared length in degrees below which a segment is a point. */
-const NO_LENGTH = 1e-18;
 
 export function positionsOf(geometry: RouteGeometry): ReadonlyArray<LngLat> {
   const positions = geometry && 'coordinates' in geometry ? geometry.coordinates : geometry;
@@ -21,12 +17,9 @@ export function distanceToRouteMeters(lat: number, lng: number, geometry: RouteG
 
 /** The closest point is found on a flat plane around the fix, the way to it measured on the sphere. */
 function distanceToSegment(lat: number, lng: number, a: LngLat, b: LngLat): number {
-  if (!isPosition(a) || !isPosition(b)) return Number.POSITIVE_INFINITY;
-  const narrowing = Math.cos(lat * RAD);
+  const narrowing = narrowingAt(lat);
   const [ax, ay] = [a[0] * narrowing, a[1]];
   const [dx, dy] = [b[0] * narrowing - ax, b[1] - ay];
-  const squared = dx * dx + dy * dy;
-  const along = squared < NO_LENGTH ? 0 : ((lng * narrowing - ax) * dx + (lat - ay) * dy) / squared;
-  const part = Math.min(1, Math.max(0, along));
+  const part = nearestPart(dx, dy, lng * narrowing - ax, lat - ay);
   return distanceBetween(lat, lng, ay + dy * part, (ax + dx * part) / narrowing);
 }

@@ -1,5 +1,5 @@
-import { type LatLng, pointAt } from '../lib/geo.ts';
-import { MPH_PER_MPS } from '../lib/speed.ts';
+import { hasPosition, type LatLng, pointAt } from '../lib/geo.ts';
+import { MPH_PER_MPS } from '../lib/units.ts';
 
 /** A fix as any feed gives it: the GPS owner's has mph only, the live feed's also metres per second. */
 export interface RerouteFix extends LatLng {
@@ -58,8 +58,4 @@ export function forwardOrigin(fix: RerouteFix, reason: string, known: KnownMotio
     metersAhead: ahead,
     reason,
   };
-}
-
-export function hasPosition(place: Partial<LatLng> | null | undefined): place is LatLng {
-  return Number.isFinite(place?.lat) && Number.isFinite(place?.lng);
 }

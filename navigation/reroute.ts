@@ -1,9 +1,9 @@
 import { kt2 } from '../browser/kt2.ts';
-import { distanceBetween, type LatLng } from '../lib/geo.ts';
+import { distanceBetween, hasPosition, type LatLng } from '../lib/geo.ts';
 import { classify, type Deviation, type DeviationClass, wantsReroute } from './reroute-classes.ts';
 import { showRerouteDebug } from './reroute-debug.ts';
 import { distanceToRouteMeters, positionsOf, type RouteGeometry } from './reroute-distance.ts';
-import { type ForwardOrigin, forwardOrigin, hasPosition, type RerouteFix } from './reroute-origin.ts';
+import { type ForwardOrigin, forwardOrigin, type RerouteFix } from './reroute-origin.ts';
 import { fetchForwardRoute } from './reroute-request.ts';
 
 const CHECK_INTERVAL_MS = 500;
@@ -170,7 +170,8 @@ function bringMapForward(): void {
 function quietly(work: () => unknown): void {
   try {
     work();
-  } catch {
+  } catch (error) {
     // The new route holds without it.
+    console.warn('[Reroute] the page failed to show it', error);
   }
 }

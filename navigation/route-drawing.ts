@@ -1,6 +1,5 @@
 import type { GeoJSONSource, Map as MapInstance } from 'maplibre-gl';
-import type { LngLat } from '../lib/geo.ts';
-import { isPosition } from '../lib/route-line.ts';
+import { isPosition, type LngLat } from '../lib/geo.ts';
 
 const SOURCE = 'kt-route';
 const LINE = 'kt-route-line';

@@ -5,10 +5,10 @@ import type { GpsFix } from '../lib/gps-fix.ts';
 import { followerInstruction } from '../lib/maneuver-wording.ts';
 import { lineOf } from '../lib/route-line.ts';
 import { MOST_PICKER_STEPS } from '../lib/route-option.ts';
-import { readRoute, type StoredPlace, type StoredRoute } from '../lib/route-record.ts';
-import { maneuverType } from '../lib/route-step.ts';
-import { atStart, follow, MOVING_MPH } from './follow.ts';
-import { emptyNav, type FollowerNav, followerArrow, navStateOf } from './nav-record.ts';
+import { readRoute, type RouteRecord, type StoredPlace, type StoredRoute } from '../lib/route-record.ts';
+import { arrowOf, maneuverType } from '../lib/route-step.ts';
+import { atStart, follow, isUnderWay, MOVING_MPH } from './follow.ts';
+import { emptyNav, type FollowerNav, navStateOf } from './nav-record.ts';
 import { newRoute, withNewRoute } from './new-route.ts';
 import { type DirectionsResponse, type NavDestination, PHASE } from './published.ts';
 import { installRouteBridge } from './route-bridge.ts';
@@ -18,6 +18,8 @@ import { claimManeuver, countAsSaid } from './said-maneuvers.ts';
 
 const START_AFTER_MS = 500;
 const END_AFTER_ARRIVAL_MS = 2500;
+/** Until then the position known may still be that of an earlier drive. */
+const SETTING_OUT_MS = 30_000;
 
 /** Guides along the stored route: loads it, follows the driver through its steps, ends it. */
 export function installRouteFollower(): void {
@@ -74,12 +76,13 @@ function load(nav: FollowerNav): void {
       return;
     }
     takeRoute(nav, route);
-    showStart(nav);
+    const isStart = !isResumed(nav, record);
+    if (isStart) showStart(nav);
     nav.destination = destinationOf(route.destination);
     kt2().ktRouteActive = true;
     document.body.classList.add('ktRouteActive');
     kt2().currentDestination = route.destination && destinationName(route.destination);
-    if (theMap() || isMapMissing()) drawAndAnnounce(nav);
+    if (theMap() || isMapMissing()) drawAndAnnounce(nav, isStart);
     else setTimeout(() => load(nav), 800);
   } catch (error) {
     console.warn('[KTNav load]', error);
@@ -90,6 +93,15 @@ function takeRoute(nav: FollowerNav, { points, steps }: Pick<StoredRoute, 'point
   Object.assign(nav, atStart(), { active: true, geometry: points, steps, _routeStartedAt: Date.now() });
   measureSteps(nav);
 }
+
+/** A driver who comes back to the page on the way would only be misled by how the route starts. */
+function isResumed(nav: FollowerNav, { startedAt }: RouteRecord): boolean {
+  const at = window.KTState?.userPos;
+  const isOld = Date.now() - new Date(startedAt ?? Number.NaN).getTime() > SETTING_OUT_MS;
+  return isOld && at ? isUnderWay(wayOf(nav), { lat: at[1], lng: at[0] }) : false;
+}
+
+const wayOf = (nav: FollowerNav) => ({ line: lineOf(nav.geometry), maneuversAlong: measureSteps(nav) });
 
 const destinationName = (place: StoredPlace) => place.name || place.displayName || '';
 
@@ -107,20 +119,20 @@ function showStart({ steps: [first, second] }: FollowerNav): void {
   if (!first) return;
   try {
     const then = followerInstruction(second);
-    window.KTManeuverHUD?.show(followerArrow(first), followerInstruction(first), 'START', then, PHASE.COMMIT);
+    window.KTManeuverHUD?.show(arrowOf(first), followerInstruction(first), 'START', then, PHASE.COMMIT);
   } catch (error) {
     console.warn('[KTNav] route-start HUD preview failed', error);
   }
 }
 
-function drawAndAnnounce(nav: FollowerNav): void {
+function drawAndAnnounce(nav: FollowerNav, isStart: boolean): void {
   const { geometry, steps } = nav;
   const draw = () => {
     if (nav.geometry !== geometry) return;
     drawRoute(theMap(), geometry);
     const instruction = followerInstruction(steps[0]);
     if (!instruction) return;
-    window.ktSpeakOnce?.(`Route started. ${instruction}.`);
+    if (isStart) window.ktSpeakOnce?.(`Route started. ${instruction}.`);
     passOverStart(nav);
   };
   whenStyled(draw, 40, () =>
@@ -182,19 +194,13 @@ function isOutOfSteps({ steps, _stepCumDist, _lastRouteProgressM }: FollowerNav)
 function onFix(nav: FollowerNav, fix: GpsFix): void {
   if (nav.active) followFix(nav, fix);
   // While the next maneuver is still being looked for, silence is better than guidance to one that lies behind.
-  const isLost = nav._beyondManeuverFromM !== null;
+  const isLost = nav._beyondManeuverFromM !== null || (nav.stepIndex === 0 && isUnderWay(wayOf(nav), fix));
   window.KTGuidanceEngine?.tick(fix, isLost ? null : navStateOf(nav));
 }
 
 function followFix(nav: FollowerNav, fix: GpsFix): void {
   const { steps, stepIndex, destination } = nav;
-  const route = {
-    steps,
-    destination,
-    line: lineOf(nav.geometry),
-    maneuversAlong: measureSteps(nav),
-    startedAt: nav._routeStartedAt ?? 0,
-  };
+  const route = { ...wayOf(nav), steps, destination, startedAt: nav._routeStartedAt ?? 0 };
   const followed = follow(route, nav, fix, Date.now());
   if (!followed) return;
   Object.assign(nav, followed.progress);

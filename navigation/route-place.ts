@@ -1,9 +1,15 @@
-import { distanceBetween, type LatLng, type LngLat } from '../lib/geo.ts';
-import { isPosition, nearestSegment, type RouteLine } from '../lib/route-line.ts';
+import {
+  distanceBetween,
+  isPosition,
+  type LatLng,
+  type LngLat,
+  METRES_PER_DEGREE,
+  narrowingAt,
+  nearestPart,
+} from '../lib/geo.ts';
+import { nearestSegment, type RouteLine } from '../lib/route-line.ts';
 import type { RouteStep } from '../lib/route-step.ts';
 
-const METRES_PER_DEGREE = 111_320;
-const RAD = Math.PI / 180;
 /**
  * A route may take the same road twice, there and back or round a loop. Distances that differ by less are the same
  * place, and the order of driving decides which pass is meant.
@@ -20,13 +26,12 @@ export interface Place {
 /** Where on the whole line a position lies; of several passes, the one nearest to where the driver was before. */
 export function placeOn(line: RouteLine, { lat, lng }: LatLng, alongBefore: number): Place | null {
   const found = nearestSegment(line, lat, lng, (a, b, segment) => {
-    const metresPerLng = METRES_PER_DEGREE * Math.cos(a[1] * RAD);
+    const metresPerLng = METRES_PER_DEGREE * narrowingAt(a[1]);
     const bx = (b[0] - a[0]) * metresPerLng;
     const by = (b[1] - a[1]) * METRES_PER_DEGREE;
     const px = (lng - a[0]) * metresPerLng;
     const py = (lat - a[1]) * METRES_PER_DEGREE;
-    const squared = bx * bx + by * by;
-    const part = squared ? Math.min(1, Math.max(0, (px * bx + py * by) / squared)) : 0;
+    const part = nearestPart(bx, by, px, py);
     const offLine = Math.hypot(px - part * bx, py - part * by);
     const start = line.along[segment]!;
     const along = start + part * (line.along[segment + 1]! - start);

@@ -69,6 +69,7 @@ test.each<[string, Partial<GuidanceTick>, line: string | undefined, key?: string
   ['commit right after prepare', { phase: 'commit' }, 'In 984 feet, turn right onto elm street.', 'step_4_prepare'],
   ['half a mile', { phase: 'prepare', distanceToManeuverM: 900 }, 'In half a mile, turn right onto elm street.'],
   ['many miles', { phase: 'prepare', distanceToManeuverM: 19_000 }, 'In 12 miles, turn right onto elm street.'],
+  ['a milestone right before prepare', { phase: 'silent', longStretchMilestone: '2mi' }, 'In two miles, turn right onto elm street.', 'step_4_prepare'],
   ['close by', { phase: 'prepare', distanceToManeuverM: 40 }, 'Turn right onto Elm Street.'],
   ['nobody knows how far', { phase: 'commit', distanceToManeuverM: Infinity }, 'Turn right onto Elm Street.'],
   ['a step without words', { phase: 'commit', currentStep: { name: 'Elm Street' } }, 'In 984 feet, elm street.'],

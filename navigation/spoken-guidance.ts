@@ -1,7 +1,6 @@
-import { FEET_PER_METRE } from '../lib/distance-text.ts';
 import { announcedInstruction } from '../lib/maneuver-wording.ts';
-import { METRES_PER_MILE } from '../lib/route-option.ts';
 import { maneuverType, type RouteStep, text } from '../lib/route-step.ts';
+import { FEET_PER_METRE, METRES_PER_MILE } from '../lib/units.ts';
 import type { GuidancePhase, GuidanceTick, Milestone } from './published.ts';
 
 /** A line that is due, unless one under any of its keys was due a short while ago. */
@@ -68,7 +67,8 @@ function milestoneLine({ longStretchMilestone: milestone, stepIndex, currentStep
   if (!milestone) return null;
   const instruction = spokenText(currentStep);
   return {
-    keys: [`milestone_${stepIndex}_${milestone}`],
+    // The next phase may begin seconds later, and would say nearly the same.
+    keys: [`milestone_${stepIndex}_${milestone}`, `step_${stepIndex}_prepare`],
     cooldownMs: COOLDOWN.milestone,
     line: instruction && MILESTONE_LINES[milestone](instruction),
   };

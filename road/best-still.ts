@@ -1,35 +1,8 @@
 import { isLive } from '../browser/camera.ts';
 import { toDataUrl } from '../browser/data-url.ts';
-
-/** Takes one photo at the camera's full resolution; not every web view can. */
-interface PhotoTaker {
-  takePhoto(): Promise<Blob>;
-}
-
-export interface StillResult {
-  ok: boolean;
-  skipped?: boolean;
-  error?: string;
-  version: 'V81A';
-  reason: string;
-  source?: string;
-  mime?: string;
-  bytes?: number;
-  trackSettings?: MediaTrackSettings;
-  label?: string;
-  dataUrl?: string;
-  updatedAt: number;
-}
+import type { StillResult } from './published.ts';
 
 const SOURCE = 'image-capture-take-photo';
-
-declare global {
-  interface Window {
-    __KT_BEST_EVIDENCE_STILL_V81A__?: boolean;
-    ImageCapture?: new (track: MediaStreamTrack) => PhotoTaker;
-    KTBestEvidenceStillV81A?: { capture(reason?: string): Promise<StillResult>; last: StillResult | null };
-  }
-}
 
 async function takePhoto(reason: string): Promise<StillResult> {
   const failed = (error: string): StillResult => ({

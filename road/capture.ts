@@ -194,12 +194,6 @@ function onVoiceCommand(event: Event): void {
   void startBundleCapture(command[1]);
 }
 
-declare global {
-  interface Window {
-    KT_CAPTURE_BUNDLE_FLOW_V4?: boolean;
-  }
-}
-
 /** Photo and video for reports and posts, started by two buttons, by voice or by other modules. */
 export function installCapture(): void {
   window.KT_CAPTURE_BUNDLE_FLOW_V4 = true;

@@ -2,16 +2,15 @@ import { kt2 } from '../browser/kt2.ts';
 import { whenReady } from '../browser/ready.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { distanceBetween } from '../lib/geo.ts';
+import { METRES_PER_MILE, MPH_PER_MPS_EXACT } from '../lib/units.ts';
 import { type DriverReading, readDriver } from './driver-reading.ts';
 
 const LIFETIME_KEY = 'kt_vehicle_lifetime_meters_v83ab';
 const TICK_EVERY_MS = 1500;
-const METRES_PER_MILE = 1609.344;
 const MOVING_MPH = 2.5;
 const SHORTEST_M = 3;
 const LONGEST_M = 180;
 const FASTEST_MPH = 115;
-const MPH_PER_MPS = 2.23694;
 
 /** Where the distance is measured from, and when the driver was last moving. */
 export interface Counting {
@@ -39,7 +38,7 @@ export function countDistance({ anchor, lastMovingAt }: Counting, here: DriverRe
   const metres = distanceBetween(anchor.lat, anchor.lng, here.lat, here.lng);
   if (metres > LONGEST_M || !isMoving) return goOn(here);
   const seconds = Math.max(1, (here.ts - anchor.ts) / 1000);
-  const isPlausible = (metres / seconds) * MPH_PER_MPS <= FASTEST_MPH;
+  const isPlausible = (metres / seconds) * MPH_PER_MPS_EXACT <= FASTEST_MPH;
   return metres >= SHORTEST_M && isPlausible ? goOn(here, metres) : goOn(anchor);
 }
 

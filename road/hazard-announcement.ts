@@ -1,3 +1,5 @@
+import { kt2 } from '../browser/kt2.ts';
+import { METRES_PER_MILE } from '../lib/units.ts';
 import type { HazardAnnouncement, HazardToAnnounce } from './published.ts';
 
 type Tier = 'high' | 'moderate' | 'low';
@@ -122,7 +124,8 @@ export function announcementBuilder() {
   };
 }
 
-function percentOf(confidence: unknown): number {
+/** Of a report that doesn't tell, drivers hear that it is fairly likely. */
+export function percentOf(confidence: unknown): number {
   const value = confidence === undefined ? Number.NaN : Number(confidence);
   return Number.isFinite(value) ? Math.min(100, Math.max(0, Math.round(value))) : DEFAULT_PERCENT;
 }
@@ -143,11 +146,16 @@ function hudText(hazard: HazardToAnnounce, type: string, percent: number, confir
   const named = (type.charAt(0).toUpperCase() + type.slice(1)).replace(/_/g, ' ');
   const label = hazard.label || named || 'Hazard';
   const title = /\bahead$/i.test(label.trim()) ? label : `${label} ahead`;
-  const metres = hazard.distanceMeters;
+  const metres = hazard.distanceMeters ?? Number.NaN;
   const distance = !Number.isFinite(metres)
     ? ''
-    : metres! < 1000
-      ? ` · ${Math.round(metres!)}m`
-      : ` · ${(metres! / 1609.344).toFixed(1)}mi`;
+    : metres < 1000
+      ? ` · ${Math.round(metres)}m`
+      : ` · ${(metres / METRES_PER_MILE).toFixed(1)}mi`;
   return `${title} — ${percent}%${distance}${confirmed ? ` · confirmed ${confirmed}` : ''}`;
+}
+
+export function installHazardAnnouncements(): void {
+  kt2().buildHazardAnnouncement = announcementBuilder();
+  console.log('[KT Hazard Voice Engine] loaded');
 }

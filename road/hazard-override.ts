@@ -1,22 +1,12 @@
 import { kt2 } from '../browser/kt2.ts';
 import { askJson } from '../browser/requests.ts';
 import { distanceBetween } from '../lib/geo.ts';
+import { PRIORITY } from '../lib/guidance-priority.ts';
 import type { HazardOverride } from '../navigation/published.ts';
-import type { HazardList, ListedHazard } from './published.ts';
+import type { HazardList, ListedHazard, PlacedHazard } from './published.ts';
 
-const PRIORITY = { EMERGENCY: 1, HAZARD: 2, MANEUVER: 3, REROUTE: 4, SPEED_LIMIT: 5, ROAD_AWARE: 6, SOCIAL: 7 };
-
-/** Matched as written, so types with underscores are none of these. */
-const HAZARD_PRIORITY = new Map([
-  ['accident', PRIORITY.HAZARD],
-  ['police', PRIORITY.HAZARD],
-  ['object in road', PRIORITY.HAZARD],
-  ['road hazard', PRIORITY.HAZARD],
-  ['flooding', PRIORITY.HAZARD],
-  ['ice', PRIORITY.HAZARD],
-  ['pedestrian', PRIORITY.HAZARD],
-  ['animal', PRIORITY.HAZARD],
-]);
+/** More urgent than the next maneuver. Matched as written, so types with underscores are none of these. */
+const URGENT_TYPES = new Set(['accident', 'police', 'object in road', 'road hazard', 'flooding', 'ice', 'pedestrian', 'animal']);
 const REFRESH_EVERY_MS = 300_000;
 const ANSWER_WITHIN_MS = 30_000;
 const CLEAR_AFTER_MS = 12_000;
@@ -28,18 +18,14 @@ const SEEN_TYPES = new Map([
   ['cat', 'animal'],
 ]);
 
-type Placed = Pick<ListedHazard, 'type' | 'lat' | 'lng'>;
-
 const alertRadius = (mph: number) => (mph > 55 ? 800 : mph > 30 ? 500 : 250);
 
-/** The override for a hazard that is more urgent than the next maneuver, in whatever direction it lies. */
-export function overrideFor(hazard: Placed | null, lat: number, lng: number, mph: number): HazardOverride | null {
-  if (!hazard?.lat || !hazard.lng) return null;
-  const priority = HAZARD_PRIORITY.get(hazard.type ?? '') ?? PRIORITY.ROAD_AWARE;
-  if (priority >= PRIORITY.MANEUVER) return null;
+/** The override for an urgent hazard close by, in whatever direction it lies. */
+export function overrideFor(hazard: PlacedHazard | null, lat: number, lng: number, mph: number): HazardOverride | null {
+  if (!hazard?.type || !URGENT_TYPES.has(hazard.type) || !hazard.lat || !hazard.lng) return null;
   const distM = distanceBetween(lat, lng, hazard.lat, hazard.lng);
   if (distM > alertRadius(mph)) return null;
-  return { type: hazard.type ?? '', label: `Hazard ahead: ${hazard.type ?? ''}`, priority, distM };
+  return { type: hazard.type, label: `Hazard ahead: ${hazard.type}`, priority: PRIORITY.HAZARD, distM };
 }
 
 /** Lets an urgent hazard take over guidance, until some seconds after it was last found. */
@@ -47,7 +33,7 @@ export function installHazardOverride(): void {
   let hazards: ListedHazard[] = [];
   let clearing: ReturnType<typeof setTimeout> | undefined;
 
-  const evaluate = (hazard: Placed | null, lat: number, lng: number, mph: number) => {
+  const evaluate = (hazard: PlacedHazard | null, lat: number, lng: number, mph: number) => {
     const override = overrideFor(hazard, lat, lng, mph);
     if (!override) return;
     window.KTGuidanceEngine?.setHazardOverride(override);
@@ -59,8 +45,9 @@ export function installHazardOverride(): void {
     try {
       const reply = await askJson<HazardList>('/api/korvel-tambo/community-hazards', { timeoutMs: ANSWER_WITHIN_MS });
       if (reply?.ok === true) hazards = Array.isArray(reply.results) ? reply.results : [];
-    } catch {
+    } catch (error) {
       // The hazards known so far stay.
+      console.warn('[KT Hazard Override] no hazards', error);
     }
   };
 
@@ -78,13 +65,4 @@ export function installHazardOverride(): void {
   });
   void refresh();
   setInterval(() => void refresh(), REFRESH_EVERY_MS);
-}
-
-declare global {
-  interface Window {
-    KTHazardIntelligence?: {
-      PRIORITY: typeof PRIORITY;
-      evaluate(hazard: Placed | null, lat: number, lng: number, mph: number): void;
-    };
-  }
 }

@@ -2,10 +2,10 @@ import { spokenName } from '../browser/driver-name.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { askJson } from '../browser/requests.ts';
 import { isSpeaking } from '../browser/speech.ts';
-import { angleBetween, distanceBetween, type LatLng } from '../lib/geo.ts';
-import { isPosition } from '../lib/route-line.ts';
-import { MPH_PER_MPS } from '../lib/speed.ts';
-import { announcementBuilder } from './hazard-announcement.ts';
+import { angleBetween, distanceBetween, hasPosition, isPosition, type LatLng } from '../lib/geo.ts';
+import type { AnyFix } from '../lib/gps-fix.ts';
+import { MPH_PER_MPS } from '../lib/units.ts';
+import { percentOf } from './hazard-announcement.ts';
 import type { HazardList, ListedHazard } from './published.ts';
 import { say } from './say.ts';
 
@@ -30,11 +30,10 @@ export function nextHazard(hazards: ListedHazard[], heading: number, spoken: Rea
   });
 }
 
-/** A fraction or a percentage; a report without either is fairly likely. */
-export function percentOf(confidence: unknown): number {
-  const value = confidence === undefined ? Number.NaN : Number(confidence);
-  if (!Number.isFinite(value)) return 70;
-  return Math.round(value <= 1 ? value * 100 : value);
+/** Reports tell how sure they are as a fraction or as a percentage. */
+export function confidencePercent(confidence: unknown): number {
+  const value = Number(confidence);
+  return percentOf(value <= 1 ? value * 100 : confidence);
 }
 
 /** Relays other drivers' reports while a route is driven, one at a time. */
@@ -43,10 +42,10 @@ export function installHazardsAhead(): void {
   let lastCheckAt = 0;
   let isAsking = false;
 
-  const check = async (fix: LatLng & { heading?: number | null }) => {
+  const check = async (fix: AnyFix) => {
     const shared = kt2();
     const now = Date.now();
-    if (!Number.isFinite(fix?.lat) || !Number.isFinite(fix?.lng) || !shared.routeGet?.()?.active) return;
+    if (!hasPosition(fix) || !shared.routeGet?.()?.active) return;
     if (isAsking || now - lastCheckAt < CHECK_MIN_INTERVAL_MS) return;
     lastCheckAt = now;
     isAsking = true;
@@ -92,7 +91,7 @@ function tell(hazard: ListedHazard, isUrgent: boolean): void {
       label: hazard.label || hazard.title,
       note: hazard.note || hazard.description,
       distanceMeters: metresTo(hazard),
-      confidence: percentOf(hazard.confidence),
+      confidence: confidencePercent(hazard.confidence),
       lastConfirmedAt: hazard.lastConfirmedAt ?? null,
       firstReportedAt: hazard.firstReportedAt ?? hazard.createdAt ?? null,
       createdAt: hazard.createdAt ?? null,
@@ -107,9 +106,4 @@ function tell(hazard: ListedHazard, isUrgent: boolean): void {
   }
   kt2().hudShowToast?.(announcement.hudText);
   console.log('[HazardLiveWarnings]', announcement.spokenText);
-}
-
-export function installHazardAnnouncements(): void {
-  kt2().buildHazardAnnouncement = announcementBuilder();
-  console.log('[KT Hazard Voice Engine] loaded');
 }

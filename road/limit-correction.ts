@@ -60,7 +60,7 @@ function togglePanel(): void {
   setTimeout(() => panel.querySelector('input')?.focus(), 100);
 }
 
-/** For pages with a speed-limit box of their own: a tap on it lets the driver correct the limit. */
+/** A tap on a page's speed-limit box lets the driver correct the limit; the map page has a sign instead. */
 export function installLimitCorrection(): void {
   kt2().correctSpeedLimit = correctSpeedLimit;
   whenReady(() => {

@@ -1,13 +1,10 @@
 import { cancelSpeech, sayLine } from '../browser/speech.ts';
+import { say } from './say.ts';
 
 /** The capture flow tells the driver everything twice: aloud, and in the bubble. */
 export function tell(line: string): void {
   try {
-    const speak = window.ktSpeakOnce ?? window.ktSpeak;
-    if (speak) {
-      speak(line);
-      return;
-    }
+    if (say(line, ['ktSpeakOnce', 'ktSpeak'])) return;
     cancelSpeech();
     sayLine(line);
   } catch {

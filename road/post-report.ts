@@ -1,4 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
+import { inWords } from '../browser/requests.ts';
 import { type CaptureBundle, primaryMedia } from './evidence.ts';
 import type { HazardWords } from './report-words.ts';
 
@@ -87,18 +88,11 @@ export async function postReport(path: string, report: object): Promise<void> {
     headers: { 'Content-Type': 'application/json' },
     body,
     signal: AbortSignal.timeout(ANSWERS_WITHIN_MS + body.length / SLOWEST_UPLOAD),
-  }).catch((error: Error) => {
-    throw error.name === 'TimeoutError' ? new Error('no answer in time') : error;
+  }).catch((error: unknown) => {
+    throw inWords(error);
   });
   const reply = (await response.json().catch(() => null)) as { ok?: boolean; detail?: string; error?: string } | null;
   if (!response.ok || reply?.ok !== true) throw new Error(reply?.detail || reply?.error || `http_${response.status}`);
-}
-
-declare global {
-  interface Window {
-    /** The driver's latest position, for whoever reports something. */
-    currentGps?: () => object | null;
-  }
 }
 
 export function installReportPosition(): void {

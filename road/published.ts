@@ -1,9 +1,10 @@
-import type { GpsFix, LiveGpsRecord } from '../lib/gps-fix.ts';
+import type { AnyFix } from '../lib/gps-fix.ts';
 import type { LatLng } from '../lib/geo.ts';
+import type { PRIORITY } from '../lib/guidance-priority.ts';
 
 /** The road under the driver and its posted limit, replaced with every answer of the speed-limit service. */
 export interface RoadIntelligence {
-  rawGps: Partial<GpsFix> | null;
+  rawGps: AnyFix | null;
   snappedPoint: unknown;
   roadName: string;
   roadRef: string;
@@ -16,7 +17,7 @@ export interface RoadIntelligence {
   exactSpeedAvailable: boolean;
   confidence: number;
   source: string;
-  update(fix: Partial<GpsFix | LiveGpsRecord> | null): void;
+  update(fix: AnyFix | null): void;
 }
 
 export interface SpeedLimitChange {
@@ -61,6 +62,8 @@ export interface ListedHazard {
   createdAt?: string | number | null;
 }
 
+export type PlacedHazard = Pick<ListedHazard, 'type' | 'lat' | 'lng'>;
+
 export interface HazardList {
   ok?: boolean;
   results?: ListedHazard[];
@@ -85,6 +88,21 @@ export interface HazardAnnouncement {
   spokenText: string;
   hudText: string;
   confidenceLabel: string;
+}
+
+export interface StillResult {
+  ok: boolean;
+  skipped?: boolean;
+  error?: string;
+  version: 'V81A';
+  reason: string;
+  source?: string;
+  mime?: string;
+  bytes?: number;
+  trackSettings?: MediaTrackSettings;
+  label?: string;
+  dataUrl?: string;
+  updatedAt: number;
 }
 
 export interface VehicleStats {
@@ -131,6 +149,17 @@ declare global {
     KTVehicleStats?: VehicleStats;
     ktLoadHazards?: () => void;
     ktCaptureFrame?: () => string | null;
+    /** The driver's latest position, for whoever reports something. */
+    currentGps?: () => object | null;
+    KTHazardIntelligence?: {
+      PRIORITY: typeof PRIORITY;
+      evaluate(hazard: PlacedHazard | null, lat: number, lng: number, mph: number): void;
+    };
+    KT_CAPTURE_BUNDLE_FLOW_V4?: boolean;
+    __KT_BEST_EVIDENCE_STILL_V81A__?: boolean;
+    KTBestEvidenceStillV81A?: { capture(reason?: string): Promise<StillResult>; last: StillResult | null };
+    /** Takes one photo at the camera's full resolution; not every web view can. */
+    ImageCapture?: new (track: MediaStreamTrack) => { takePhoto(): Promise<Blob> };
   }
   interface WindowEventMap {
     'kt:road-intelligence': CustomEvent<RoadIntelligence>;

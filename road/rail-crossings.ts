@@ -1,8 +1,8 @@
 import { spokenName } from '../browser/driver-name.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { askJson } from '../browser/requests.ts';
-import { distanceBetween } from '../lib/geo.ts';
-import type { GpsFix, LiveGpsRecord } from '../lib/gps-fix.ts';
+import { distanceBetween, hasPosition, type LatLng } from '../lib/geo.ts';
+import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { lineOf, type RouteLine } from '../lib/route-line.ts';
 import { progressOn } from '../lib/route-progress.ts';
 import type { TrafficControl } from './published.ts';
@@ -20,7 +20,7 @@ const SAME_CROSSING_M = 60;
 export type CrossingStage = 'idle' | 'announced' | 'cleared';
 
 /** Metres along the route from the driver to a crossing, or null when either is off the route. */
-export function metresAhead(line: RouteLine, driver: { lat: number; lng: number }, crossing: TrafficControl): number | null {
+export function metresAhead(line: RouteLine, driver: LatLng, crossing: TrafficControl): number | null {
   const here = progressOn(line, driver.lat, driver.lng);
   const there = progressOn(line, crossing.lat, crossing.lng);
   if (!here || !there || here.distanceM > DRIVER_CORRIDOR_M || there.distanceM > CROSSING_CORRIDOR_M) return null;
@@ -41,8 +41,6 @@ export function railSentence(count: number, name: string): string {
 }
 
 const keyOf = ({ id, lat, lng }: TrafficControl) => (id ? String(id) : `xy_${lat.toFixed(4)}_${lng.toFixed(4)}`);
-
-type Fix = Partial<GpsFix & LiveGpsRecord>;
 
 /** Speaks of each rail crossing on the route ahead. */
 export function installRailCrossings(): void {
@@ -73,19 +71,18 @@ export function installRailCrossings(): void {
     }
   };
 
-  const onFix = (fix: Fix) => {
-    const { lat, lng } = fix;
+  const onFix = (fix: AnyFix) => {
     const route = kt2().routeGet?.();
-    if (!Number.isFinite(lat) || !Number.isFinite(lng) || !route?.active || route.geometry.length < 2) return;
-    void read(lat!, lng!);
-    if ((fix.speedMph ?? fix.speed ?? 0) < LEAST_MPH) return;
+    if (!hasPosition(fix) || !route?.active || route.geometry.length < 2) return;
+    void read(fix.lat, fix.lng);
+    if ((mphOf(fix) ?? 0) < LEAST_MPH) return;
     // A new way to the destination brings its own line.
     const line = lineOf(route.geometry);
     for (const crossing of crossings) {
-      if (!Number.isFinite(crossing.lat) || !Number.isFinite(crossing.lng)) continue;
+      if (!hasPosition(crossing)) continue;
       const key = keyOf(crossing);
       const before = stages.get(key) ?? 'idle';
-      const aheadM = metresAhead(line, { lat: lat!, lng: lng! }, crossing);
+      const aheadM = metresAhead(line, fix, crossing);
       const stage = nextStage(before, aheadM);
       // Kept before any speech, so that nothing can warn twice.
       stages.set(key, stage);
@@ -108,6 +105,6 @@ export function installRailCrossings(): void {
     }
   };
 
-  window.addEventListener('kt:gps', ({ detail }) => onFix(detail as Fix));
+  window.addEventListener('kt:gps', ({ detail }) => onFix(detail));
   console.log('[RailroadLive] loaded — Phase 1: railroad crossing voice only, no markers, no other control types');
 }

@@ -136,8 +136,9 @@ function warnOfRail(here: DriverReading): void {
   try {
     say('Railroad crossing ahead.', ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak'], { isUrgent: true });
     toast('🚂 Railroad crossing ahead');
-  } catch {
+  } catch (error) {
     // A page that can't speak still shows its badges.
+    console.warn('[V83AB] rail warning failed', error);
   }
 }
 

@@ -2,10 +2,10 @@ import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
-import type { GpsFix, LiveGpsRecord } from '../lib/gps-fix.ts';
+import { hasPosition } from '../lib/geo.ts';
+import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { lineOf } from '../lib/route-line.ts';
 import { lengthOf, pointAlong, progressOn } from '../lib/route-progress.ts';
-import { MPH_PER_MPS_EXACT } from '../lib/speed.ts';
 import { findLimit, type SpeedLimitReply } from '../lib/speed-limit.ts';
 import type { SpeedLimitChange } from './published.ts';
 import { say } from './say.ts';
@@ -16,28 +16,26 @@ const FALLBACK_EVERY_MS = 24_000;
 const LOOK_UP_LIMIT_MS = 4200;
 const TRUSTED_MS = 120_000;
 
-type Fix = Partial<GpsFix & LiveGpsRecord>;
-
 let lastTickAt = 0;
 const mayAnnounce = pairGuard();
 const known = new Map<string, { mph: number; at: number }>();
 
-async function tick(source: SpeedLimitChange['source'], given?: Fix): Promise<void> {
+async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise<void> {
   const now = Date.now();
   if (now - lastTickAt < TICK_EVERY_MS) return;
   lastTickAt = now;
   const shared = kt2();
   const route = shared.routeGet?.();
   const fix = given ?? shared.gpsPosition;
-  if (!route?.active || !fix || !Number.isFinite(fix.lat) || !Number.isFinite(fix.lng)) return;
+  if (!route?.active || !hasPosition(fix)) return;
   const line = lineOf(route.geometry);
-  const here = progressOn(line, fix.lat!, fix.lng!);
+  const here = progressOn(line, fix.lat, fix.lng);
   if (!here) return;
 
-  const speedMph = speedOf(fix);
+  const speedMph = Math.max(0, shared.currentSpeedMph ?? mphOf(fix) ?? 0);
   const heading = fix.heading ?? shared.activeHeading ?? shared.compassHeading ?? 0;
   const accuracy = fix.accuracy ?? 0;
-  const current = currentLimit() ?? (await limitAt(fix.lat!, fix.lng!, speedMph, heading, accuracy));
+  const current = currentLimit() ?? (await limitAt(fix.lat, fix.lng, speedMph, heading, accuracy));
   if (!current) return;
 
   const highSpeedContext = isHighSpeed(speedMph, route.currentStep);
@@ -68,17 +66,6 @@ function warn(change: SpeedLimitChange): void {
   say(`${where}, speed limit ${trend} to ${change.upcomingLimitMph} miles per hour.`, ['ktSpeakOnce', 'voiceSpeak']);
   kt2().hudShowToast?.(`Speed limit ${trend} to ${change.upcomingLimitMph} mph ${where}`);
   announce('kt:speed-limit-change-ahead', change);
-}
-
-/** `speed` is mph in every fix; a low value is never taken as metres per second. */
-function speedOf(fix: Fix): number {
-  const speeds = [
-    kt2().currentSpeedMph,
-    fix.speedMph,
-    fix.speedMps === undefined ? undefined : fix.speedMps * MPH_PER_MPS_EXACT,
-    fix.speed,
-  ];
-  return Math.max(0, speeds.find((speed) => Number.isFinite(speed)) ?? 0);
 }
 
 /** What the sign shows, else the last posted limit that its owner published. */
@@ -120,7 +107,7 @@ async function limitAt(lat: number, lng: number, mph: number, heading: number, a
 export function installSpeedChangeWarning(): void {
   whenReady(() => {
     (kt2()._gpsSubscribers ??= []).push((fix) => void tick('gps-subscriber', fix));
-    window.addEventListener('kt:gps', ({ detail }) => void tick('kt:gps', detail as Fix));
+    window.addEventListener('kt:gps', ({ detail }) => void tick('kt:gps', detail));
     setInterval(() => void tick('fallback'), FALLBACK_EVERY_MS);
     console.log('[KT Speed Change Warning V27] loaded');
   });

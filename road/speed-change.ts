@@ -1,8 +1,9 @@
 import type { RouteStep } from '../lib/route-step.ts';
+import { FEET_PER_METRE, METRES_PER_MILE } from '../lib/units.ts';
 
 const SMALLEST_CHANGE_MPH = 5;
 const SAME_PAIR_AFTER_MS = 180_000;
-const SAME_LIMIT_AFTER_MS = 30_000;
+const SAME_RAMP_MS = 30_000;
 const HIGHWAY_WORDS = /highway|freeway|interstate|motorway|expressway|turnpike|ramp|merge|exit|i[-\s]?\d/;
 
 /** Whether limits change far apart here, as on a highway or its ramps. */
@@ -20,24 +21,28 @@ export function samplesFor(mph: number, highSpeed: boolean): number[] {
 export const isChange = (current: number, upcoming: number): boolean => Math.abs(upcoming - current) >= SMALLEST_CHANGE_MPH;
 
 export function distancePhrase(metres: number): string {
-  const feet = metres * 3.28084;
+  const feet = metres * FEET_PER_METRE;
   if (!Number.isFinite(feet) || feet < 250) return 'ahead';
   if (feet < 900) return `in ${Math.round(feet / 50) * 50} feet`;
   if (metres < 650) return 'in a quarter mile';
   if (metres < 1100) return 'in half a mile';
-  const miles = metres / 1609.344;
+  const miles = metres / METRES_PER_MILE;
   return `in ${miles.toFixed(miles < 1.5 ? 1 : 0)} miles`;
 }
 
-/** Lets each pair of limits through at most once in three minutes, and doesn't say the same twice on a short ramp. */
+/**
+ * Lets each pair of limits through at most once in three minutes. Of a short ramp it doesn't say the same limit twice,
+ * nor the limit that comes after it before the driver has reached the first.
+ */
 export function pairGuard() {
   const announced = new Map<string, number>();
-  let last = { upcoming: 0, at: 0 };
+  let last = { current: 0, upcoming: 0, at: 0 };
   return (current: number, upcoming: number, now: number): boolean => {
     const pair = `${current}>${upcoming}`;
     if (now - (announced.get(pair) ?? Number.NEGATIVE_INFINITY) < SAME_PAIR_AFTER_MS) return false;
-    if (upcoming === last.upcoming && now - last.at < SAME_LIMIT_AFTER_MS) return false;
-    last = { upcoming, at: now };
+    const isSameRamp = upcoming === last.upcoming || current === last.current;
+    if (isSameRamp && now - last.at < SAME_RAMP_MS) return false;
+    last = { current, upcoming, at: now };
     for (const [other, at] of announced) if (now - at > 3 * SAME_PAIR_AFTER_MS) announced.delete(other);
     announced.set(pair, now);
     return true;

@@ -4,7 +4,7 @@ import { kt2 } from '../browser/kt2.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { distanceBetween } from '../lib/geo.ts';
-import type { GpsFix, LiveGpsRecord } from '../lib/gps-fix.ts';
+import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { isExactSource, type SpeedLimitReply, type SpeedLimitRoad, validMph } from '../lib/speed-limit.ts';
 import type { RoadIntelligence } from './published.ts';
 
@@ -15,10 +15,7 @@ const NEXT_AFTER_MS = 3000;
 const TRUSTED_MS = 120_000;
 const RENDER_EVERY_MS = 1000;
 const OVER_BY_MPH = 5;
-const MPH_PER_MPS = 2.2369362920544;
 const LEGACY_KEYS = ['kt_last_good_speed_limit_v3', 'kt_last_exact_speed_limit_v5'];
-
-type Fix = Partial<GpsFix & LiveGpsRecord>;
 
 /** The limit that the sign shows while it is fresh. */
 interface PostedLimit {
@@ -32,7 +29,7 @@ let last: { lat: number; lng: number; at: number } | null = null;
 let posted: PostedLimit | null = null;
 
 /** The number and its source are chosen apart: top-level values win over the road's. */
-export function readReply(reply: SpeedLimitReply, fix: Fix | null): Omit<RoadIntelligence, 'update'> {
+export function readReply(reply: SpeedLimitReply, fix: AnyFix | null): Omit<RoadIntelligence, 'update'> {
   const given = reply.road;
   const road: SpeedLimitRoad = typeof given === 'string' ? { name: given } : typeof given === 'object' && given ? given : {};
   const mph = validMph(reply.speed_limit) ?? validMph(road.speedLimitMph);
@@ -54,7 +51,7 @@ export function readReply(reply: SpeedLimitReply, fix: Fix | null): Omit<RoadInt
   };
 }
 
-function update(fix: Fix | null): void {
+function update(fix: AnyFix | null): void {
   const lat = Number(fix?.lat ?? Number.NaN);
   const lng = Number(fix?.lng ?? Number.NaN);
   if (!fix || !Number.isFinite(lat) || !Number.isFinite(lng) || isFetching) return;
@@ -68,11 +65,11 @@ function update(fix: Fix | null): void {
   });
 }
 
-async function lookUp(fix: Fix, lat: number, lng: number): Promise<void> {
+async function lookUp(fix: AnyFix, lat: number, lng: number): Promise<void> {
   const query = new URLSearchParams({
     lat: String(lat),
     lng: String(lng),
-    speed: String(mphOf(fix)),
+    speed: String(mphOf(fix) ?? kt2().currentSpeedMph ?? 0),
     heading: String(fix.heading || kt2().activeHeading || 0),
     accuracy: String(fix.accuracy || 0),
   });
@@ -86,11 +83,6 @@ async function lookUp(fix: Fix, lat: number, lng: number): Promise<void> {
     console.warn('[KT Single Speed Owner]', error instanceof Error ? error.message : error);
     render();
   }
-}
-
-function mphOf(fix: Fix): number {
-  const speeds = [fix.speedMph, fix.speedMps === undefined ? undefined : fix.speedMps * MPH_PER_MPS, fix.speed];
-  return speeds.find((speed) => Number.isFinite(speed)) ?? kt2().currentSpeedMph ?? 0;
 }
 
 function publish(road: Omit<RoadIntelligence, 'update'>): void {
@@ -125,7 +117,7 @@ function render(): void {
 export function installSpeedLimitSign(): void {
   window.KTRoadIntelligence = { ...readReply({}, null), update };
   window.addEventListener('kt:gps', ({ detail }) => {
-    update(detail as Fix);
+    update(detail);
     render();
   });
   setInterval(render, RENDER_EVERY_MS);

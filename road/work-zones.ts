@@ -1,6 +1,7 @@
 import { spokenName } from '../browser/driver-name.ts';
 import { kt2 } from '../browser/kt2.ts';
-import type { GpsFix, LiveGpsRecord } from '../lib/gps-fix.ts';
+import { hasPosition } from '../lib/geo.ts';
+import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { say } from './say.ts';
 
 const READ_EVERY_MS = 12_000;
@@ -31,8 +32,6 @@ export function zoneSentence({ lanes = [] }: WorkZone, name: string): string {
   const text = `${name ? `${name}, ` : ''}Work zone ahead.${note} Use caution.`;
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
-
-type Fix = Partial<GpsFix & LiveGpsRecord>;
 
 /** Follows the work zones near the driver. What it would say stays on the console until it is switched on. */
 export function installWorkZones(): void {
@@ -78,11 +77,10 @@ export function installWorkZones(): void {
     console.log('[MassDOTLive] (ENABLED)', sentence);
   };
 
-  const onFix = (fix: Fix) => {
-    const { lat, lng } = fix;
-    if (!Number.isFinite(lat) || !Number.isFinite(lng) || (fix.speed ?? fix.speedMph ?? 0) <= LEAST_MPH) return;
+  const onFix = (fix: AnyFix) => {
+    if (!hasPosition(fix) || (mphOf(fix) ?? 0) <= LEAST_MPH) return;
     const shared = kt2();
-    void read(lat!, lng!, shared.activeHeading ?? shared.compassHeading ?? fix.heading ?? 0);
+    void read(fix.lat, fix.lng, shared.activeHeading ?? shared.compassHeading ?? fix.heading ?? 0);
     for (const zone of zones) {
       if (!zone.hazardId) continue;
       const before = stages.get(zone.hazardId) ?? 'idle';
@@ -96,6 +94,6 @@ export function installWorkZones(): void {
     isEnabled = Boolean(on);
     console.log('[MassDOTLive] warnings enabled set to', isEnabled);
   };
-  window.addEventListener('kt:gps', ({ detail }) => onFix(detail as Fix));
+  window.addEventListener('kt:gps', ({ detail }) => onFix(detail));
   console.log('[MassDOTLive] loaded — DISABLED by default, data-only mode (see console for what would announce)');
 }

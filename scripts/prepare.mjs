@@ -20,10 +20,11 @@ export function run(command, args, env = {}) {
 
 /** Installs the packages when they are missing or older than the lock file. */
 export function installPackages() {
-  const changed = (file) => (existsSync(join(projectDir, file)) ? statSync(join(projectDir, file)).mtimeMs : 0);
-  if (changed('node_modules/.package-lock.json') >= changed('package-lock.json')) return;
+  const changedAt = (file) => statSync(join(projectDir, file), { throwIfNoEntry: false })?.mtimeMs ?? 0;
+  if (changedAt('node_modules/.package-lock.json') >= changedAt('package-lock.json')) return;
   console.log('Installing packages …');
-  run('npm', ['ci', '--no-fund', '--no-audit']);
+  // Tests need the development packages, which npm leaves out where NODE_ENV is "production".
+  run('npm', ['ci', '--include=dev']);
 }
 
 /** The Chromium that the browser tests drive: the one named by CHROMIUM, else one on the path. */

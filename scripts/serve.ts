@@ -1,8 +1,10 @@
+import { once } from 'node:events';
+import { mkdirSync } from 'node:fs';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
-import { build } from 'vite';
+import { Worker } from 'node:worker_threads';
+import { build, loadEnv } from 'vite';
 import { embeddedAddresses } from '../backend/addresses.ts';
-import { startBackend } from '../backend/server.ts';
 import { ensureSelfSigned } from '../gateway/self-signed.ts';
 import { startGateway } from '../gateway/server.ts';
 import { readSettings } from '../gateway/settings.ts';
@@ -10,28 +12,44 @@ import { projectDir } from './prepare.mjs';
 
 /** What this machine keeps for itself: the TLS pair and the embedded backend's records. */
 const localDir = join(projectDir, '.local');
+mkdirSync(localDir, { recursive: true });
 
 const settings = readSettings(process.env);
 if (!process.env.GW_TLS_KEY) Object.assign(settings, await ensureSelfSigned(join(localDir, 'tls')));
 
 if (!process.env.API_TARGET) {
-  const backend = await startBackend({ database: join(localDir, 'backend.sqlite') });
-  settings.apiTarget = `http://127.0.0.1:${backend.port}`;
-  for (const [name, address] of Object.entries(embeddedAddresses)) process.env[name] ??= address;
+  // A thread of its own: while it looks for a far route, the gateway goes on.
+  const backend = new Worker(new URL('backend-thread.mjs', import.meta.url), {
+    workerData: { database: join(localDir, 'backend.sqlite') },
+  });
+  const [port] = await once(backend, 'message');
+  settings.apiTarget = `http://127.0.0.1:${port}`;
+  // What the environment or `.env.local` names stays.
+  Object.assign(process.env, { ...embeddedAddresses, ...loadEnv('production', projectDir, 'KT_') });
 }
 if (!process.env.GW_PUBLIC_DIR) {
   await build({ configFile: join(projectDir, 'vite.config.ts'), logLevel: 'warn' });
 }
-const { port } = await startGateway(settings);
+const { port } = await startGateway(settings).catch((error: NodeJS.ErrnoException) => {
+  if (error.code !== 'EADDRINUSE') throw error;
+  console.error(`
+Port ${settings.port} is taken, perhaps by a Korvel Tambo that is running already.
+To use another one: GW_PORT=${settings.port + 1} npm start`);
+  process.exit(1);
+});
 
+const isForAll = settings.host === '0.0.0.0';
 const phones = Object.values(networkInterfaces())
   .flatMap((addresses) => addresses ?? [])
-  .filter(({ family, internal }) => family === 'IPv4' && !internal)
+  .filter(({ family, internal }) => isForAll && family === 'IPv4' && !internal)
   .map(({ address }) => `https://${address}:${port}/kt`);
 
 console.log(`
-Korvel Tambo is ready. Open https://localhost:${port}/kt
-${phones.map((address) => `On a phone in the same network: ${address}\n`).join('')}The certificate is this machine's own, so the browser asks once whether to trust it.`);
+Korvel Tambo is ready. Open https://${isForAll ? 'localhost' : settings.host}:${port}/kt
+${phones.map((address) => `On a phone in the same network: ${address}\n`).join('')}`.trimEnd());
+if (!process.env.GW_TLS_KEY) {
+  console.log("The certificate is this machine's own, so the browser asks once whether to trust it.");
+}
 if (!process.env.API_TARGET) {
   console.log(`
 Streets, places and routes are invented: they come from the embedded backend, which needs no internet.

@@ -1,4 +1,12 @@
-import { installPackages, run } from './prepare.mjs';
+import { installPackages } from './prepare.mjs';
 
 installPackages();
-run(process.execPath, ['--import', 'tsx', 'scripts/serve.ts']);
+
+// npm puts a shell between itself and us. Whoever ends npm ends that shell too, but not what runs in it.
+const shell = process.ppid;
+if (process.env.npm_lifecycle_event) setInterval(() => process.ppid === shell || process.exit(), 500).unref();
+
+// In this process, so that there is no other one to be left behind.
+const { register } = await import('tsx/esm/api');
+register();
+await import('./serve.ts');

@@ -1,7 +1,8 @@
 import { deviceStore } from '../browser/storage.ts';
 import { CATEGORY_RULES, KNOWN_BRANDS } from './brand-words.ts';
-import { placeKey } from './merge-places.ts';
+import { placeKey, plainText } from './merge-places.ts';
 import type { Place, PlaceItem } from './place.ts';
+import { nearestFirst } from './place-distance.ts';
 
 const KEY = 'kt_search_user_preferences_v101';
 const MOST_EXAMPLES = 6;
@@ -21,7 +22,7 @@ interface BrandRecord {
 /** Categories, in them brands. Both are named by texts from outside, so only own properties count. */
 export type BrandPreferences = Record<string, Record<string, BrandRecord>>;
 
-export interface BrandMatch {
+interface BrandMatch {
   brand: string;
   category: string;
   count: number;
@@ -29,30 +30,23 @@ export interface BrandMatch {
   score: number;
 }
 
-export type PreferredPlace = Place & { korvelPreferenceV101: BrandMatch };
+type PreferredPlace = Place & { korvelPreferenceV101: BrandMatch };
 
 function own<T>(record: Record<string, T> | undefined, name: string): T | undefined {
   return record && Object.hasOwn(record, name) ? record[name] : undefined;
 }
 
-const plainText = (...texts: unknown[]) =>
-  texts
-    .filter(Boolean)
-    .join(' ')
-    .toLowerCase()
-    .replaceAll('&', ' and ')
-    .replace(/[^\p{L}\p{M}\d]+/gu, ' ')
-    .trim();
+const plainWords = (...texts: unknown[]) => plainText(texts.filter(Boolean).join(' ').replaceAll('&', ' and '));
 
 export function categoryOf(place: PlaceItem, fallback = ''): string {
   const { kind, type, class: group, category, name, address } = place;
-  const text = ` ${plainText(fallback, kind, type, group, category, name, address)} `;
+  const text = ` ${plainWords(fallback, kind, type, group, category, name, address)} `;
   return CATEGORY_RULES.find(([, words]) => words.some((word) => text.includes(` ${word} `)))?.[0] ?? (fallback || 'places');
 }
 
 /** A known chain, else the first words of the name; empty for a place without one. */
 export function brandOf(place: PlaceItem): string {
-  const name = plainText(place.name || place.title || place.label);
+  const name = plainWords(place.name || place.title || place.label);
   const known = KNOWN_BRANDS.find((brand) => name.includes(brand));
   if (known) return known === 'shaw s' ? "shaw's" : known;
   return name.split(' ').slice(0, 4).join(' ');
@@ -78,10 +72,10 @@ export function withPick(preferences: BrandPreferences, place: PlaceItem, fallba
 
 export function matchBrand(preferences: BrandPreferences, place: Place, searched: string): BrandMatch | null {
   const category = categoryOf(place, searched);
-  const text = plainText(place.name, place.title, place.label, place.address, place.type, place.class);
+  const text = plainWords(place.name, place.title, place.label, place.address, place.type, place.class);
   let best: BrandMatch | null = null;
   for (const [key, record] of Object.entries(own(preferences, category) ?? {})) {
-    const brand = plainText(key);
+    const brand = plainWords(key);
     if (!brand || !text.includes(brand)) continue;
     const { count, lastSeenAt } = record;
     const score = count * PICK_WORTH_MS + lastSeenAt;
@@ -103,8 +97,7 @@ export function splitByPreference(preferences: BrandPreferences, places: Place[]
     if (match) preferred.push({ ...place, korvelPreferenceV101: match });
     else others.push(place);
   }
-  const miles = ({ distanceMiles }: Place) => (typeof distanceMiles === 'number' ? distanceMiles : 999_999);
-  preferred.sort((a, b) => b.korvelPreferenceV101.score - a.korvelPreferenceV101.score || miles(a) - miles(b));
+  preferred.sort((a, b) => b.korvelPreferenceV101.score - a.korvelPreferenceV101.score || nearestFirst(a, b));
   return { preferred, others };
 }
 

@@ -7,7 +7,7 @@ import type { Place } from './place.ts';
 const FRESH_MS = 12 * 60_000;
 const MOST_ENTRIES = 60;
 
-export interface CacheEntry {
+interface CacheEntry {
   /** Time of the write, ms. */
   ts: number;
   cat: string;

@@ -1,6 +1,6 @@
 import type { LatLng } from '../lib/geo.ts';
 import { freshPlaces, readCategoryCache, rememberPlaces } from './category-cache.ts';
-import { CATEGORIES, type Category } from './category-words.ts';
+import { CATEGORIES, type Category, CATEGORY_RADIUS_M } from './category-words.ts';
 import { findDriver, lastKnownPosition } from './driver-position.ts';
 import { placesOfCategory } from './place-filters.ts';
 import { placesIn, placesNearby } from './place-service.ts';
@@ -8,7 +8,6 @@ import { placesIn, placesNearby } from './place-service.ts';
 const ORDER: Category[] = ['fuel', 'food', 'hotels', 'hospital', 'parks', 'grocery'];
 const POSITION_PATIENCE_MS = 4000;
 const PATIENCE_MS = 6500;
-const RADIUS_M = '8000';
 
 let isRunning = false;
 
@@ -28,7 +27,7 @@ export async function prefetchCategories(): Promise<void> {
 async function prefetch(category: Category, driver: LatLng): Promise<void> {
   if (freshPlaces(readCategoryCache(), category, driver).length) return;
   try {
-    const wanted = { mode: category, q: CATEGORIES[category].query, radius: RADIUS_M };
+    const wanted = { mode: category, q: CATEGORIES[category].query, radius: CATEGORY_RADIUS_M };
     const places = placesOfCategory(placesIn(await placesNearby(driver, wanted, PATIENCE_MS)), category);
     if (places.length) rememberPlaces(category, driver, places);
   } catch {

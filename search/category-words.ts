@@ -51,6 +51,9 @@ export const CATEGORIES = {
 
 export type Category = keyof typeof CATEGORIES;
 
+/** How far around the driver they are looked for, in metres. */
+export const CATEGORY_RADIUS_M = '8000';
+
 /** Other names under which tiles and services know the categories. */
 const OTHER_NAMES: Record<string, Category> = {
   hospitals: 'hospital',

@@ -1,6 +1,8 @@
 import { byId } from '../browser/dom.ts';
+import { PICKER_KEY } from '../lib/picker-state.ts';
+import { ROUTE_KEY } from '../lib/route-record.ts';
 
-const KEYS = ['kt_route_state', 'kt_route_picker_state_v1'];
+const KEYS = [ROUTE_KEY, PICKER_KEY];
 
 /** A way out for a driver whose phone keeps starting an old route. */
 export function clearRoute(): void {

@@ -1,5 +1,5 @@
 /** What the search page knows about the region that its drivers live in. Empty lists fit any region. */
-export interface HomeRegion {
+interface HomeRegion {
   /** States whose names and two-letter forms make a query an address, searched far around and spelt out. */
   states: Array<{ name: string; short: string }>;
   /** Further states that count when the driver is told that an exact address wasn't found. */

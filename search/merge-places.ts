@@ -1,12 +1,12 @@
 import type { LatLng } from '../lib/geo.ts';
 import { placePosition } from '../lib/place-position.ts';
 import { type Place, toPlace } from './place.ts';
-import { measureDistance } from './place-distance.ts';
+import { measureDistance, nearestFirst } from './place-distance.ts';
 
 const MOST_PLACES = 40;
-const FAR_AWAY = 999_999;
 
-const plainText = (text: unknown) =>
+/** Words without the marks and spaces in which services differ. */
+export const plainText = (text: unknown) =>
   String(text ?? '')
     .toLowerCase()
     .replace(/[^\p{L}\p{M}\d]+/gu, ' ')
@@ -27,6 +27,5 @@ export function mergePlaces(category: string, from: LatLng | null, lists: Place[
     const key = placeKey(place);
     if (!merged.has(key)) merged.set(key, { ...place, ...(from && measureDistance(from, place)) });
   }
-  const miles = ({ distanceMiles }: Place) => (Number.isFinite(distanceMiles) ? (distanceMiles as number) : FAR_AWAY);
-  return [...merged.values()].sort((a, b) => miles(a) - miles(b)).slice(0, MOST_PLACES);
+  return [...merged.values()].sort(nearestFirst).slice(0, MOST_PLACES);
 }

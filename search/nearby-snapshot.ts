@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { type CategoryCache, freshPlaces, latestPlaces, readCategoryCache, rememberPlaces } from './category-cache.ts';
-import type { Category } from './category-words.ts';
+import { type Category, CATEGORY_RADIUS_M } from './category-words.ts';
 import { hideDeadNearbyText } from './dead-nearby-text.ts';
 import { findDriver, lastKnownPosition } from './driver-position.ts';
 import { type Place, toPlaces } from './place.ts';
@@ -14,7 +14,6 @@ import { drawList } from './steady-lists.ts';
 
 const BOX = 'ktNearbyCategorySnapshotV102';
 const POSITION_PATIENCE_MS = 7000;
-const RADIUS_M = '8000';
 
 /** Shown in this order, each with what the place service is asked for. */
 const NEARBY: Array<[category: Category, query: string]> = [
@@ -85,7 +84,7 @@ export async function refreshSnapshot(): Promise<void> {
 async function closestPlace(driver: LatLng, category: Category, query: string): Promise<Place | undefined> {
   const patienceMs = category === 'hospital' ? 18_000 : 12_000;
   try {
-    const items = placesIn(await placesNearby(driver, { mode: category, q: query, radius: RADIUS_M }, patienceMs));
+    const items = placesIn(await placesNearby(driver, { mode: category, q: query, radius: CATEGORY_RADIUS_M }, patienceMs));
     const matching = placesOfCategory(items, category);
     const places = matching.length ? matching : toPlaces(items, category);
     if (places.length) return freshPlaces(rememberPlaces(category, driver, places), category, driver)[0];

@@ -2,7 +2,7 @@ import { distanceBetween, EARTH_RADIUS_MILES, type LatLng } from '../lib/geo.ts'
 import { placePosition, type Positioned } from '../lib/place-position.ts';
 
 /** The distance of a place from the driver, as stored lists keep it. */
-export interface MeasuredDistance {
+interface MeasuredDistance {
   distanceMiles: number;
   distNum: number;
   dist: string;
@@ -14,4 +14,12 @@ export function measureDistance(from: LatLng, place: Positioned): MeasuredDistan
   if (!at) return null;
   const miles = distanceBetween(from.lat, from.lng, at.lat, at.lng, EARTH_RADIUS_MILES);
   return { distanceMiles: miles, distNum: miles, dist: miles < 10 ? miles.toFixed(1) : String(Math.round(miles)) };
+}
+
+type Measured = { distanceMiles?: unknown };
+
+/** Places without a distance come last. */
+export function nearestFirst(a: Measured, b: Measured): number {
+  const miles = ({ distanceMiles }: Measured) => (typeof distanceMiles === 'number' ? distanceMiles : 999_999);
+  return miles(a) - miles(b);
 }

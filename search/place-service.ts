@@ -3,7 +3,7 @@ import type { LatLng } from '../lib/geo.ts';
 
 const PATIENCE_MS = 10_000;
 
-export interface PlaceReply {
+interface PlaceReply {
   /** False when the service couldn't look. */
   ok?: boolean;
   results?: unknown;

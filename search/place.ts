@@ -1,5 +1,4 @@
-import type { Positioned } from '../lib/place-position.ts';
-import { placePosition } from '../lib/place-position.ts';
+import { placePosition, type Positioned } from '../lib/place-position.ts';
 
 const KIND_TAGS = ['amenity', 'shop', 'tourism', 'leisure', 'healthcare'] as const;
 

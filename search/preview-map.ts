@@ -1,8 +1,7 @@
 import type { GeoJSONSource, LineLayerSpecification, Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../browser/dom.ts';
 import { createMap, loadMapLibrary } from '../browser/map-library.ts';
-import type { LatLng, LngLat } from '../lib/geo.ts';
-import { isPosition } from '../lib/route-line.ts';
+import { isPosition, type LatLng, type LngLat } from '../lib/geo.ts';
 
 const SOURCE = 'kt-preview-route';
 const OTHERS = 'kt-preview-others';

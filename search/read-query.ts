@@ -1,6 +1,6 @@
 import { CATEGORIES, type Category } from './category-words.ts';
 
-export interface Query {
+interface Query {
   /** What the place service is asked for. */
   words: string;
   /** Set when the whole query is a word for a category. */

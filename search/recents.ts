@@ -43,7 +43,7 @@ export function withoutUnwanted(recents: RecentPlace[], unwanted = homeRegion.un
   return recents.filter((place) => !isUnwanted(place)).slice(0, MOST_AFTER_CLEANUP);
 }
 
-export function readRecents(): RecentPlace[] {
+function readRecents(): RecentPlace[] {
   const stored = deviceStore.readJson<unknown>(KEY);
   if (!Array.isArray(stored)) return [];
   return stored.filter((entry) => typeof entry === 'object' && entry !== null).map((entry) => toPlace(entry, entry.kind));

@@ -15,7 +15,7 @@ export interface Search {
 
 let latest = 0;
 /** The number of the search whose places are on the list. */
-let withPlaces = 0;
+let listed = 0;
 
 export const searchInput = () => byId<HTMLInputElement>('ktSearchInput');
 const sameText = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();
@@ -54,18 +54,10 @@ export function isCurrent({ number, query }: Search): boolean {
   return number === latest && sameText(searchInput()?.value ?? '', query);
 }
 
-const hasPlaces = ({ number }: Search): boolean => withPlaces === number;
-
-function write(search: Search, content: TemplateResult): boolean {
-  if (!isCurrent(search)) return false;
-  drawList(byId('ktResultsBody'), content);
-  return true;
-}
-
-export function showPlaces(search: Search, rows: TemplateResult): boolean {
-  const isWritten = write(search, rows);
-  if (isWritten) withPlaces = search.number;
-  return isWritten;
+export function showPlaces(search: Search, rows: TemplateResult): void {
+  if (!isCurrent(search)) return;
+  listed = search.number;
+  drawList(byId('ktResultsBody'), rows);
 }
 
 /** A way on for a driver whose search has found nothing. */
@@ -76,9 +68,9 @@ export interface WayOn {
 
 /** Says why there are no places, the main thing first. Places that the search has already shown stay. */
 export function showReason(search: Search, lines: string[], ways: WayOn[]): void {
-  if (hasPlaces(search)) return;
-  write(
-    search,
+  if (!isCurrent(search) || listed === search.number) return;
+  drawList(
+    byId('ktResultsBody'),
     html`<div class="kt-search-reason">${lines.map(emptyText)}</div>
       <div class="kt-search-ways">
         ${ways.map(({ text, go }) => html`<button class="kt-button quiet" @click=${go}>${text}</button>`)}

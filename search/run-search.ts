@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { isExactAddress, spellOut, typedRadius } from './address-words.ts';
 import { readPreferences, splitByPreference } from './brand-preferences.ts';
 import { freshPlaces, readCategoryCache, rememberPlaces } from './category-cache.ts';
-import { CATEGORIES, type Category, categoryNamed } from './category-words.ts';
+import { CATEGORIES, type Category, CATEGORY_RADIUS_M, categoryNamed } from './category-words.ts';
 import { findDriver } from './driver-position.ts';
 import { selectFilter } from './filter-chips.ts';
 import { mergePlaces } from './merge-places.ts';
@@ -15,7 +15,6 @@ import { readQuery } from './read-query.ts';
 import { beginSearch, isCurrent, openMap, type Search, showPlaces, showReason, type WayOn } from './results-list.ts';
 
 const POSITION_PATIENCE_MS = 6000;
-const CATEGORY_RADIUS_M = '8000';
 
 /** The category last shown by preference. A tile searches twice, and its rows mustn't change places in between. */
 let arranged: Category | null = null;

@@ -14,7 +14,7 @@ import { installSteadyLists } from './steady-lists.ts';
 
 const TYPING_PAUSE_MS = 250;
 const FIVE_MINUTES_MS = 5 * 60_000;
-const RECENTS_EVERY_MS = 30_000;
+const HALF_A_MINUTE_MS = 30_000;
 
 export function installSearchPage(): void {
   warmUpPosition();
@@ -28,8 +28,8 @@ export function installSearchPage(): void {
 
   whenReady(() => {
     fillLists();
-    setInterval(drawRecents, RECENTS_EVERY_MS);
-    setInterval(followDriver, RECENTS_EVERY_MS);
+    setInterval(drawRecents, HALF_A_MINUTE_MS);
+    setInterval(followDriver, HALF_A_MINUTE_MS);
     setInterval(prefetchCategories, FIVE_MINUTES_MS);
     wireTiles();
     searchAsked();

@@ -3,6 +3,12 @@ import { removeWorkersAndCaches } from './clean-runtime.ts';
 /** Runs from the page's head before anything else is asked for. Each step may fail without the next one noticing. */
 const BUILD_ID = 'cleanruntime_1783464865';
 
+declare global {
+  interface Window {
+    KT_BUILD_ID?: string;
+  }
+}
+
 function attempt(step: () => void): void {
   try {
     step();

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { pageName } from './nav-router.ts';
 import { viewOf, viewOfPath } from './runtime.ts';
 
 test.each([
@@ -22,8 +21,4 @@ test.each([
   ['road-feed', '', null],
 ])('a tap on target "%s", link "%s" leads to %s', (target, link, view) => {
   expect(viewOf({ target, link })).toBe(view);
-});
-
-test('the bottom bar knows pages by the last part of their path', () => {
-  expect(['/kt', '/korvel-tambo-shell/profile', '/korvel-tambo-shell/'].map(pageName)).toEqual(['map-v10', 'profile', 'map']);
 });

@@ -20,7 +20,7 @@ const ROUTES = {
 
 export type View = keyof typeof ROUTES;
 
-export interface RuntimeState {
+interface RuntimeState {
   view: string;
   previousView: string | null;
   eyeActive: boolean;

@@ -10,9 +10,9 @@ import { installControls, installSearchButton } from '../../map/controls.ts';
 import { installDebugButtonHider } from '../../map/debug-button-hider.ts';
 import { installLayerController } from '../../map/layer-controller.ts';
 import { installLiveGpsFeed } from '../../map/live-gps-feed.ts';
-import { installSpeechQueue } from '../../map/speech-queue.ts';
 import { installPowerGate } from '../../map/power-gate.ts';
 import { installRouteSurfaceSwitch } from '../../map/route-surface-switch.ts';
+import { installSpeechQueue } from '../../map/speech-queue.ts';
 import { installState } from '../../map/state.ts';
 import { installSurfaceCrossfade } from '../../map/surface-crossfade.ts';
 import { installEndRoute } from '../../navigation/end-route.ts';
@@ -27,9 +27,10 @@ import { installVoice } from '../../navigation/voice.ts';
 import { installBestStill } from '../../road/best-still.ts';
 import { installCapture } from '../../road/capture.ts';
 import { installDistanceCounter } from '../../road/distance-counter.ts';
+import { installHazardAnnouncements } from '../../road/hazard-announcement.ts';
 import { installHazardMarkers } from '../../road/hazard-markers.ts';
 import { installHazardOverride } from '../../road/hazard-override.ts';
-import { installHazardAnnouncements, installHazardsAhead } from '../../road/hazards-ahead.ts';
+import { installHazardsAhead } from '../../road/hazards-ahead.ts';
 import { installLimitCorrection } from '../../road/limit-correction.ts';
 import { installReportPosition } from '../../road/post-report.ts';
 import { installRailCrossings } from '../../road/rail-crossings.ts';
@@ -62,7 +63,7 @@ installInOrder([
   ['spoken guidance', installSpokenGuidance],
   ['hood colours', installHoodColours],
   ['hazard override', installHazardOverride],
-  // click actions, Eye controller
+  // Here belong the click actions and the Eye controller, once there are any.
   ['dismissed reports', installDismissedReports],
   ['hazard markers', installHazardMarkers],
   ['route follower', installRouteFollower],

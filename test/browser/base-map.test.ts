@@ -1,6 +1,5 @@
 import { expect } from 'vitest';
-import type { App } from '../kit/app.ts';
-import { standAt, test } from '../kit/test.ts';
+import { type App, standAt, test } from '../kit/test.ts';
 
 const KEY = 'kt_map_layer_v104b';
 const GREY_TILE = Buffer.from(
@@ -20,7 +19,7 @@ const marked = ({ page }: App) => page.locator('#ktMapLayerMenuV104B button.acti
 test('a driver picks another base map, and finds it again at the next start', async ({ app }) => {
   await withVendorMaps(app);
   await app.open('/kt');
-  await app.phone.moveTo(standAt({ lat: 42.3601, lng: -71.0589 }, 1)[0]!);
+  await app.phone.moveTo({ lat: 42.3601, lng: -71.0589 });
   await app.pass(3);
 
   const menu = app.page.locator('#ktMapLayerMenuV104B');
@@ -56,4 +55,17 @@ test('without a token the free map stays, and a stored vendor map is forgotten',
   await app.page.click('#ktLayersBtn');
   expect(await app.page.locator('#ktMapLayerMenuV104B button:disabled').count()).toBe(3);
   await app.screenshot('base-map-menu-free');
+});
+
+test('streets that a dead spot has cost come back', async ({ app }) => {
+  const streets = () =>
+    app.page.evaluate(() => window.KTState!.map!.querySourceFeatures('openmaptiles', { sourceLayer: 'transportation' }).length);
+  await app.open('/kt');
+  await app.drive(standAt({ lat: 42.3601, lng: -71.0589 }, 3));
+  await app.until(async () => (await streets()) > 0);
+  await app.page.context().setOffline(true);
+  await app.drive(standAt({ lat: 42.4601, lng: -71.0589 }, 10));
+  expect(await streets()).toBe(0);
+  await app.page.context().setOffline(false);
+  await app.until(async () => (await streets()) > 0);
 });

@@ -1,8 +1,7 @@
 import { expect } from 'vitest';
 import { pointAt } from '../../lib/geo.ts';
 import '../../map/published.ts';
-import type { App } from '../kit/app.ts';
-import { driveAlong, test } from '../kit/test.ts';
+import { type App, driveAlong, test } from '../kit/test.ts';
 
 const home = { lat: 42.3601, lng: -71.0589 };
 const work = pointAt(home.lat, home.lng, 240, 2500);

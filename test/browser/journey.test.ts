@@ -1,14 +1,13 @@
 import { expect } from 'vitest';
 import type { RouteRecord } from '../../lib/route-record.ts';
-import type { App } from '../kit/app.ts';
-import { driveAlong, standAt, test } from '../kit/test.ts';
+import { type App, driveAlong, test } from '../kit/test.ts';
 
 const HERE = { lat: 42.3601, lng: -71.0589 };
 const THERE = { name: 'Harbor Diner', address: '12 Elm Street', lat: 42.378, lng: -71.04, type: 'restaurant' };
 const PICKER = '/korvel-tambo-shell/route-picker';
 const PICKED = 'kt_route_picker_state_v1';
 
-const standHere = (app: App) => app.phone.moveTo(standAt(HERE, 1)[0]!);
+const standHere = (app: App) => app.phone.moveTo(HERE);
 const cards = (app: App) => app.page.locator('.kt-route-what strong').allInnerTexts();
 const list = (app: App) => app.page.innerText('#kt-live-routes-list');
 

@@ -1,6 +1,5 @@
 import { expect } from 'vitest';
-import type { App } from '../kit/app.ts';
-import { standAt, test } from '../kit/test.ts';
+import { type App, standAt, test } from '../kit/test.ts';
 
 const HERE = { lat: 42.361234, lng: -71.056789 };
 

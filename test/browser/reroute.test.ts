@@ -1,24 +1,17 @@
 import { expect } from 'vitest';
 import { pointAt } from '../../lib/geo.ts';
-import type { RouteReply } from '../../lib/route-option.ts';
 import type { RouteRecord } from '../../lib/route-record.ts';
 import { distanceToRouteMeters } from '../../navigation/reroute-distance.ts';
-import type { App } from '../kit/app.ts';
-import { driveAlong, goingStraightAfter, standAt, test } from '../kit/test.ts';
+import { type App, driveAlong, goingStraightAfter, standAt, test } from '../kit/test.ts';
 
 const start = { lat: 42.3601, lng: -71.0589 };
 const destination = { name: 'Harbor Cafe', ...pointAt(start.lat, start.lng, 240, 2500) };
 const CITY_SPEED = 13.4;
 
-async function chooseRoute({ page, store }: App) {
-  const reply = await page.evaluate(async (body) => {
-    const headers = { 'Content-Type': 'application/json' };
-    const response = await fetch('/api/korvel-tambo/route', { method: 'POST', headers, body: JSON.stringify(body) });
-    return response.json() as Promise<RouteReply>;
-  }, { origin: start, destination });
-  const selectedRoute = reply.result!.options![0]!;
-  await store('kt_route_state', { active: true, startedAt: 1, destination, selectedRoute });
-  return { line: selectedRoute.geometry!.coordinates!, steps: selectedRoute.steps! };
+async function chooseRoute(app: App) {
+  const [route] = await app.routes(start, destination);
+  await app.store('kt_route_state', { active: true, startedAt: 1, destination, selectedRoute: route });
+  return { line: route!.geometry!.coordinates!, steps: route!.steps! };
 }
 
 const followedLine = ({ page }: App) => page.evaluate(() => window.KTNav!.geometry);

@@ -1,33 +1,29 @@
-import { expect } from 'vitest';
+import { expect, vi } from 'vitest';
 import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
 import { prepareLine } from '../../lib/route-line.ts';
 import { lengthOf, pointAlong } from '../../lib/route-progress.ts';
-import type { RouteOption, RouteReply } from '../../lib/route-option.ts';
-import type { App } from '../kit/app.ts';
-import { driveAlong, test } from '../kit/test.ts';
+import { type App, driveAlong, test } from '../kit/test.ts';
 
 // A street with a railway across it, and with a lower limit at its far end.
 const FROM = { lat: 42.3598, lng: -71.036 };
 const TO = { lat: 42.3598, lng: -71.018 };
 
-async function ask<T>(app: App, path: string, body: object): Promise<T> {
-  const response = await fetch(`http://127.0.0.1:${app.backend.port}/api/korvel-tambo/${path}`, {
+/** Gives the driver a route, and answers its line. */
+async function startRoute(app: App): Promise<LngLat[]> {
+  const [route] = await app.routes(FROM, TO);
+  await app.store('kt_route_state', { active: true, startedAt: 1, destination: TO, selectedRoute: route });
+  return route!.geometry!.coordinates!;
+}
+
+/** Another driver's report. */
+async function report({ backend }: App, type: string, [lng, lat]: LngLat, heading?: number): Promise<void> {
+  const { ok } = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/community-hazards`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
+    body: JSON.stringify({ type, lat, lng, heading, evidenceImage: 'data:image/png;base64,aaaa' }),
   });
-  return (await response.json()) as T;
+  expect(ok).toBe(true);
 }
-
-async function startRoute(app: App): Promise<RouteOption & { line: LngLat[] }> {
-  const reply = await ask<RouteReply>(app, 'route', { origin: FROM, destination: TO, context: {} });
-  const route = reply.result!.options![0]!;
-  await app.store('kt_route_state', { active: true, startedAt: 1, destination: TO, selectedRoute: route });
-  return { ...route, line: route.geometry!.coordinates! };
-}
-
-const report = (app: App, type: string, [lng, lat]: LngLat, heading?: number) =>
-  ask(app, 'community-hazards', { type, lat, lng, heading, evidenceImage: 'data:image/png;base64,aaaa' });
 
 /** The place after a part of the way. */
 function at(line: LngLat[], part: number): LngLat {
@@ -36,7 +32,7 @@ function at(line: LngLat[], part: number): LngLat {
 }
 
 test('a driver hears each warning once, in time, and sees the limit of the road', async ({ app }) => {
-  const { line } = await startRoute(app);
+  const line = await startRoute(app);
   await report(app, 'pothole', at(line, 0.8));
   // Reported by somebody going the other way.
   await report(app, 'debris', at(line, 0.7), 270);
@@ -64,7 +60,7 @@ test('a driver hears each warning once, in time, and sees the limit of the road'
 });
 
 test('an urgent hazard takes the banner, and hands it back', async ({ app }) => {
-  const { line } = await startRoute(app);
+  const line = await startRoute(app);
   await report(app, 'accident', at(line, 0.5));
   await app.open('/kt?nav=1');
   await app.pass(2);
@@ -76,25 +72,31 @@ test('an urgent hazard takes the banner, and hands it back', async ({ app }) => 
 });
 
 test('driving on and on leaves no growth', async ({ app }) => {
-  const { line } = await startRoute(app);
+  const line = await startRoute(app);
   await app.open('/kt?nav=1');
   const cdp = await app.page.context().newCDPSession(app.page);
   await cdp.send('Performance.enable');
   // A reading every ten seconds, each some way further, is a long drive in a short time. It never arrives.
   const way = driveAlong(line).filter(({ at }) => at % 5 === 0).slice(0, -5);
-  const driveRounds = async (count: number) => {
-    await app.drive(Array.from({ length: count * way.length }, (_, i) => ({ ...way[i % way.length]!, at: i * 10 })));
+  const driveRounds = (count: number) =>
+    app.drive(Array.from({ length: count * way.length }, (_, i) => ({ ...way[i % way.length]!, at: i * 10 })));
+  const measure = async () => {
     await cdp.send('HeapProfiler.collectGarbage');
     const { metrics } = await cdp.send('Performance.getMetrics');
     const value = (name: string) => metrics.find((metric) => metric.name === name)!.value;
     return { heap: value('JSHeapUsedSize'), nodes: value('Nodes'), listeners: value('JSEventListeners') };
   };
   // The same place after each round looks the same, so even a little that stays behind each time shows.
-  const before = await driveRounds(1);
-  const after = await driveRounds(3);
-  expect(after.nodes).toBeLessThan(before.nodes + 15);
-  expect(after.listeners).toBeLessThan(before.listeners + 15);
-  expect(after.heap).toBeLessThan(before.heap + 1_000_000);
+  await driveRounds(1);
+  const before = await measure();
+  await driveRounds(3);
+  // Requests that a busy machine hasn't answered yet go by themselves; growth stays.
+  await vi.waitFor(async () => {
+    const after = await measure();
+    expect(after.nodes).toBeLessThan(before.nodes + 15);
+    expect(after.listeners).toBeLessThan(before.listeners + 15);
+    expect(after.heap).toBeLessThan(before.heap + 1_000_000);
+  }, 10_000);
 });
 
 test('a work zone is announced once, and only when that is switched on', async ({ app }) => {

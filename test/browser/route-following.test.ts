@@ -4,8 +4,7 @@ import { type LngLat, pointAt } from '../../lib/geo.ts';
 import type { RouteRecord } from '../../lib/route-record.ts';
 import '../../map/published.ts';
 import type { DirectionsResponse } from '../../navigation/published.ts';
-import type { App } from '../kit/app.ts';
-import { driveAlong, test } from '../kit/test.ts';
+import { type App, driveAlong, test } from '../kit/test.ts';
 
 const start = { lat: 42.3601, lng: -71.0589 };
 const first = pointAt(start.lat, start.lng, 0, 500);
@@ -26,7 +25,7 @@ const record: RouteRecord = {
 };
 
 const track = driveAlong(line);
-const part = (from: number, to = track.length) => track.slice(from, to).map((reading, at) => ({ ...reading, at }));
+const part = (from: number, to?: number) => track.slice(from, to);
 /** On the second road. */
 const middle = Math.round(track.length / 2);
 
@@ -55,7 +54,9 @@ test('a stored route is followed to its end, over a reload in the middle', async
   await app.drive(part(middle, middle + 10));
   expect((await nav(app)).stepIndex).toBe(2);
   await app.drive(part(middle + 10));
-  expect(texts(app).filter((text) => text === 'You have arrived.')).toHaveLength(1);
+  for (const once of ['Route started. Head straight on North Street.', 'You have arrived.']) {
+    expect(texts(app).filter((text) => text === once)).toHaveLength(1);
+  }
 
   await app.pass(3);
   expect(await nav(app)).toMatchObject({ active: false, lineOnMap: false });

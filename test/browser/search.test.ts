@@ -1,6 +1,5 @@
 import { expect } from 'vitest';
-import type { App } from '../kit/app.ts';
-import { test as base } from '../kit/test.ts';
+import { type App, test as base } from '../kit/test.ts';
 
 const SEARCH = '/korvel-tambo-shell/search-v2';
 const PICKER_KEY = 'kt_route_picker_state_v1';
@@ -36,7 +35,7 @@ const test = base.extend('service', async ({ app }) => {
   return service;
 });
 
-const standHere = ({ phone }: App) => phone.moveTo({ ...here, speed: 0, heading: null, accuracy: 5 });
+const standHere = ({ phone }: App) => phone.moveTo(here);
 
 async function openSearch(app: App, address = SEARCH): Promise<void> {
   await app.open(address);

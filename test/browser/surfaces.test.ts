@@ -3,8 +3,7 @@ import type { ObjectDetector } from '../../eye/published.ts';
 import { type LngLat, pointAt } from '../../lib/geo.ts';
 import type { RouteRecord } from '../../lib/route-record.ts';
 import type { Surface } from '../../map/published.ts';
-import type { App } from '../kit/app.ts';
-import { driveAlong, test } from '../kit/test.ts';
+import { type App, driveAlong, test } from '../kit/test.ts';
 
 const start = { lat: 42.3601, lng: -71.0589 };
 const corner = pointAt(start.lat, start.lng, 0, 500);

@@ -1,5 +1,12 @@
 /**
- * Tests that drive the app as a phone does. Each gets an unused phone, with a backend and a gateway of its own:
+ * Tests that drive the app as a phone does. Each gets an unused phone, with a backend and a gateway of its own. This is
+ * a whole one; as `test/browser/turn.test.ts` it runs with `npx vitest run --project browser turn`:
+ *
+ *     import { expect } from 'vitest';
+ *     import { driveAlong, test } from '../kit/test.ts';
+ *
+ *     const home = { lat: 42.3601, lng: -71.0589 };
+ *     const work = { name: 'Work', lat: 42.3488, lng: -71.0852 };
  *
  *     test('the driver is told of the turn', async ({ app }) => {
  *       const [route] = await app.routes(home, work);
@@ -9,6 +16,9 @@
  *       expect(heard.map(({ text }) => text)).toContain('Turn left onto Canal Road.');
  *       expect(read.banner[0]).toMatchObject({ at: 0, text: 'Head straight on Willow Court' });
  *     });
+ *
+ * Who only stands somewhere: `app.phone.moveTo(home)`. What the phone can do besides is in `phone/index.ts`, taps and
+ * texts are Playwright's (`app.page`), and `app.backend.faults` lets the backend fail and knows what it was asked.
  *
  * Time is simulated: it passes with `drive`, `pass` and `until`, and by itself while a test waits for the page in other
  * ways. A reply takes none of it, unless `phone.delayReplies` says so. Maps are drawn only for `screenshot`.

@@ -1,6 +1,7 @@
 import { byId } from '../browser/dom.ts';
 import { createMap, loadMapLibrary } from '../browser/map-library.ts';
 import type { LngLat } from '../lib/geo.ts';
+import { PITCH } from './follow-camera.ts';
 import { addMarker } from './marker.ts';
 import { pageState } from './state.ts';
 
@@ -23,7 +24,7 @@ export async function initMap(center: LngLat | null): Promise<void> {
       container: 'ktMap',
       center: start ?? [0, 20],
       zoom: start ? 17 : 2,
-      pitch: 60,
+      pitch: PITCH,
       bearing: 0,
       canvasContextAttributes: { antialias: true },
     });

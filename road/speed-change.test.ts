@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { distancePhrase, isChange, isHighSpeed, pairGuard, samplesFor } from './speed-change.ts';
+
+test.each([
+  [60, 'Main St', [805, 402]],
+  [44, 'I-93 North', [402, 250]],
+  [44, 'Main St', [800, 300]],
+  [25, 'Main St', [300, 150]],
+])('at %d mph on %s the limit is looked up at %j m', (mph, name, samples) => {
+  const step = { name, maneuver: { modifier: 'slight right' } };
+  expect(samplesFor(mph, isHighSpeed(mph, step))).toEqual(samples);
+});
+
+test('distances are said as a driver would', () => {
+  expect([805, 402, 250, 150, 60, 1700, 3219].map(distancePhrase)).toEqual([
+    'in half a mile',
+    'in a quarter mile',
+    'in 800 feet',
+    'in 500 feet',
+    'ahead',
+    'in 1.1 miles',
+    'in 2 miles',
+  ]);
+});
+
+test('a pair of limits is announced once in three minutes, its reverse on its own', () => {
+  const may = pairGuard();
+  expect([may(45, 30, 0), may(45, 30, 179_999), may(30, 45, 1000), may(45, 30, 180_000)]).toEqual([true, false, true, true]);
+  // On a ramp between two roads the limit ahead stays the same while the current one changes.
+  expect([may(35, 30, 209_999), may(35, 30, 210_000)]).toEqual([false, true]);
+  // On the highway before it the far end of the ramp comes into view.
+  expect([may(65, 35, 300_000), may(65, 55, 314_000), may(35, 55, 330_000)]).toEqual([true, false, true]);
+  expect([isChange(45, 41), isChange(45, 40)]).toEqual([false, true]);
+});

@@ -1,0 +1,46 @@
+import { navGet, navSave, pushSettings } from '../browser/driver-settings.ts';
+
+/** The five choices behind the page's four toggles. */
+export type Preferences = {
+  avoidHighways: boolean;
+  allowTolls: boolean;
+  avoidTolls: boolean;
+  avoidFerries: boolean;
+  preferScenic: boolean;
+};
+
+const toggles = () => [...document.querySelectorAll<HTMLElement>('.kt-toggle')];
+
+function setToggle(toggle: HTMLElement, on: boolean): void {
+  toggle.classList.toggle('on', on);
+  toggle.setAttribute('aria-checked', String(on));
+}
+
+/** Sets the toggles as the driver's settings say, and tells of every change. */
+export function installPreferences(onChange: () => void): void {
+  const { avoidHighways, allowTolls, preferScenic } = navGet();
+  const choices = [avoidHighways, allowTolls, false, preferScenic];
+  for (const [i, toggle] of toggles().entries()) {
+    setToggle(toggle, Boolean(choices[i]));
+    toggle.addEventListener('click', (event) => {
+      event.preventDefault();
+      event.stopPropagation();
+      setToggle(toggle, !toggle.classList.contains('on'));
+      onChange();
+    });
+  }
+}
+
+export function chosenPreferences(): Preferences {
+  const [highways = false, tolls = false, ferries = false, scenic = false] = toggles().map((toggle) =>
+    toggle.classList.contains('on'),
+  );
+  return { avoidHighways: highways, allowTolls: tolls, avoidTolls: !tolls, avoidFerries: ferries, preferScenic: scenic };
+}
+
+/** Outlives this trip. The backend hears of a change, or its older copy would undo it on the settings page. */
+export function keepTollChoice({ allowTolls, avoidTolls }: Preferences): void {
+  const settings = navGet();
+  navSave({ ...settings, allowTolls, avoidTolls });
+  if (Boolean(settings.allowTolls) !== allowTolls) pushSettings({ navSettings: { allowTolls } });
+}

@@ -1,0 +1,33 @@
+import { expect } from 'vitest';
+import { driveAlong, test } from '../kit/test.ts';
+
+const home = { lat: 42.3601, lng: -71.0589 };
+const work = { lat: 42.3488, lng: -71.0852 };
+
+/** The buttons that a finger somewhere on them doesn't reach. */
+const outOfReach = () =>
+  [...document.querySelectorAll('button')]
+    .filter((button) => button.checkVisibility({ visibilityProperty: true }))
+    .filter((button) => {
+      const { left, top, width, height } = button.getBoundingClientRect();
+      const isHit = (x: number, y: number) => button.contains(document.elementFromPoint(left + width * x, top + height * y));
+      return width < 44 || height < 44 || ![0.2, 0.5, 0.8].every((part) => isHit(part, 0.5) && isHit(0.5, part));
+    })
+    .map(({ id }) => id);
+
+test.for([
+  [390, 844],
+  [360, 640],
+  [844, 390],
+  [640, 360],
+])('on a screen of %i x %i every button stays in reach while driving', async ([width, height], { app }) => {
+  const [route] = await app.routes(home, work);
+  await app.page.setViewportSize({ width: width!, height: height! });
+  await app.store('kt_route_state', { active: true, destination: work, selectedRoute: route });
+  await app.open('/kt');
+  await app.drive(driveAlong(route!).slice(0, 20));
+  expect(await app.page.isVisible('#ktManeuverBanner')).toBe(true);
+  expect(await app.page.isVisible('#ktEndRouteBtn')).toBe(true);
+  expect(await app.page.evaluate(outOfReach)).toEqual([]);
+  await app.screenshot(`drive-${width}x${height}`);
+});
