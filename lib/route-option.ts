@@ -118,7 +118,7 @@ export function differenceText(card: RouteCard, first: RouteCard): string {
 }
 
 /** Longer routes would overflow the device's storage; the line still goes all the way. */
-export const MOST_PICKER_STEPS = 80;
+const MOST_PICKER_STEPS = 80;
 export const MOST_OPEN_DRIVE_STEPS = 60;
 
 /** The route as it is handed to the map page, without what guidance never reads. */

@@ -4,9 +4,8 @@ import { forgetRoute, isRouteStored, storedRoute, storeRoute } from '../browser/
 import type { GpsFix } from '../lib/gps-fix.ts';
 import { followerInstruction } from '../lib/maneuver-wording.ts';
 import { lineOf } from '../lib/route-line.ts';
-import { MOST_PICKER_STEPS } from '../lib/route-option.ts';
 import { readRoute, type RouteRecord, type StoredPlace, type StoredRoute } from '../lib/route-record.ts';
-import { arrowOf, maneuverType } from '../lib/route-step.ts';
+import { arrowOf } from '../lib/route-step.ts';
 import { atStart, follow, isUnderWay, MOVING_MPH } from './follow.ts';
 import { emptyNav, type FollowerNav, navStateOf } from './nav-record.ts';
 import { newRoute, withNewRoute } from './new-route.ts';
@@ -185,12 +184,6 @@ function measureSteps(nav: FollowerNav): Array<number | null> {
   return nav._stepCumDist;
 }
 
-/** Of a very long route only the first steps are stored. The driver is past the last of them. */
-function isOutOfSteps({ steps, _stepCumDist, _lastRouteProgressM }: FollowerNav): boolean {
-  if (steps.length < MOST_PICKER_STEPS || maneuverType(steps.at(-1)!) === 'arrive') return false;
-  return (_lastRouteProgressM ?? 0) > (_stepCumDist?.at(-1) ?? Infinity);
-}
-
 function onFix(nav: FollowerNav, fix: GpsFix): void {
   if (nav.active) followFix(nav, fix);
   // While the next maneuver is still being looked for, silence is better than guidance to one that lies behind.
@@ -208,7 +201,6 @@ function followFix(nav: FollowerNav, fix: GpsFix): void {
   // Whoever sets off again comes through these phases within seconds, and in a jam again and again.
   if (fix.speed <= MOVING_MPH && nav.stepIndex > 0) countAsSaid(nav.stepIndex, [PHASE.PREPARE, PHASE.COMMIT]);
   if (followed.prompt && claimManeuver(nav.lastSpokenStep)) window.ktSpeakOnce?.(followed.prompt, { isUrgent: true });
-  if (isOutOfSteps(nav)) void kt2().rerouteController?.silentRerouteFromGps(fix, 'MORE_STEPS', 0);
   if (followed.arrived) {
     countAsSaid(nav.stepIndex);
     window.ktSpeakOnce?.('You have arrived.');

@@ -1,6 +1,5 @@
 import { expect } from 'vitest';
 import { pointAt } from '../../lib/geo.ts';
-import type { RouteRecord } from '../../lib/route-record.ts';
 import { distanceToRouteMeters } from '../../navigation/reroute-distance.ts';
 import { type App, driveAlong, goingStraightAfter, standAt, test } from '../kit/test.ts';
 
@@ -56,16 +55,4 @@ test('far from every road, a new route is announced once and not fetched again a
   expect(app.heard.filter(({ text }) => text === 'Route updated.')).toHaveLength(1);
   // The driver's own choice is the first.
   expect(app.backend.faults.received.filter(({ path }) => path === '/route')).toHaveLength(2);
-});
-
-test('past the last stored step of a very long route the driver is guided on', async ({ app }) => {
-  const { line, steps } = await chooseRoute(app);
-  const record = (await app.stored<RouteRecord>('kt_route_state'))!;
-  const firstSteps = [...Array.from({ length: 79 }, () => steps[0]!), steps[1]!];
-  await app.store('kt_route_state', { ...record, selectedRoute: { ...record.selectedRoute, steps: firstSteps } });
-  await app.open('/kt?nav=1');
-  const lastStep = () => app.page.evaluate(() => window.KTNav!.steps.at(-1)?.maneuver?.type);
-  await app.drive(driveAlong(line), { each: async () => (await lastStep()) !== 'arrive' });
-  expect(await lastStep()).toBe('arrive');
-  expect(await app.page.evaluate(() => window.KTNav!.active)).toBe(true);
 });
