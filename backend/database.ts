@@ -14,12 +14,36 @@ export function openDatabase(file: string): Records {
       created_at INTEGER NOT NULL
     );
     CREATE INDEX IF NOT EXISTS driver_profiles_by_email ON driver_profiles (email);
+    CREATE TABLE IF NOT EXISTS driver_accounts (
+      email TEXT PRIMARY KEY,
+      password TEXT NOT NULL,
+      profile_id TEXT NOT NULL
+    );
+    CREATE TABLE IF NOT EXISTS signed_in_devices (
+      device_id TEXT PRIMARY KEY,
+      email TEXT NOT NULL
+    );
     CREATE TABLE IF NOT EXISTS driver_settings (
       device_id TEXT NOT NULL,
       block TEXT NOT NULL,
       fields TEXT NOT NULL,
       PRIMARY KEY (device_id, block)
     );
+    CREATE TABLE IF NOT EXISTS saved_places (
+      device_id TEXT NOT NULL,
+      type TEXT NOT NULL,
+      label TEXT NOT NULL,
+      address TEXT NOT NULL,
+      PRIMARY KEY (device_id, type)
+    );
+    CREATE TABLE IF NOT EXISTS drives (
+      id INTEGER PRIMARY KEY,
+      device_id TEXT NOT NULL,
+      metres REAL NOT NULL,
+      started_at INTEGER NOT NULL,
+      ended_at INTEGER NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS drives_by_device ON drives (device_id, started_at);
     CREATE TABLE IF NOT EXISTS hazards (
       id TEXT PRIMARY KEY,
       type TEXT NOT NULL,
@@ -34,6 +58,7 @@ export function openDatabase(file: string): Records {
       confirmed_at INTEGER NOT NULL
     );
     CREATE INDEX IF NOT EXISTS hazards_by_time ON hazards (confirmed_at);
+    CREATE INDEX IF NOT EXISTS hazards_by_device ON hazards (device_id);
     CREATE TABLE IF NOT EXISTS posts (
       id TEXT PRIMARY KEY,
       kind TEXT NOT NULL,

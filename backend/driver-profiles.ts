@@ -1,7 +1,9 @@
 import type { Express, Request, Response } from 'express';
 import type { Records } from './database.ts';
-import { type Fields, readFields, readText } from './input.ts';
+import { type Fields, readDeviceId, readEmail, readFields, readText } from './input.ts';
 import { oneTimeCodes } from './one-time-codes.ts';
+import { profileRecords } from './profile-records.ts';
+import { signInEndpoint } from './sign-in.ts';
 
 /** Header that proves that whoever asks for the profile of an e-mail address can read its mail. */
 const CODE_HEADER = 'X-Email-Code';
@@ -13,14 +15,7 @@ const SETTINGS_BLOCKS = ['navSettings', 'eyeSettings'] as const;
 
 /** Profiles and settings of drivers. The device id is a driver's only credential, so nothing here is found without it. */
 export function profileEndpoints(app: Express, records: Records): void {
-  const findProfile = records.prepare<[string], { fields: string }>('SELECT fields FROM driver_profiles WHERE device_id = ?');
-  // Whoever used the address first owns it; a later profile can't take its place.
-  const findByEmail = records.prepare<[string], { fields: string }>(
-    'SELECT fields FROM driver_profiles WHERE email = ? ORDER BY created_at LIMIT 1',
-  );
-  const saveProfile = records.prepare(`
-    INSERT INTO driver_profiles (device_id, email, fields, created_at) VALUES (@deviceId, @email, @fields, @now)
-    ON CONFLICT (device_id) DO UPDATE SET email = excluded.email, fields = excluded.fields`);
+  const profiles = profileRecords(records);
   const findSettings = records.prepare<[string], { block: string; fields: string }>(
     'SELECT block, fields FROM driver_settings WHERE device_id = ?',
   );
@@ -40,27 +35,47 @@ export function profileEndpoints(app: Express, records: Records): void {
     }
   };
 
-  const profileOf = (fields: string, deviceId: string) => ({ ...(JSON.parse(fields) as Fields), ...settingsOf(deviceId) });
+  const profileOf = (deviceId: string): Fields | null => {
+    const fields = profiles.ofDevice(deviceId);
+    return fields && { deviceId, ...fields, ...settingsOf(deviceId) };
+  };
 
   app.post('/api/korvel-tambo/driver-profile', (request, response) => {
     const sent = readFields(request.body);
     const deviceId = readDeviceId(sent.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     const { deviceId: _, ...fields } = plainFields(sent);
-    const stored = findProfile.get(deviceId);
-    const profile: Fields = { ...(stored && (JSON.parse(stored.fields) as Fields)), ...fields };
-    saveProfile.run({ deviceId, email: readEmail(profile.email), fields: JSON.stringify(profile), now: Date.now() });
+    profiles.save(deviceId, fields);
     mergeSettings(deviceId, sent);
-    response.json({ ok: true, profile: { deviceId, ...profileOf(JSON.stringify(profile), deviceId) } });
+    response.json({ ok: true, profile: profileOf(deviceId) });
   });
 
   app.get('/api/korvel-tambo/driver-profile', (request, response) => {
     const deviceId = readDeviceId(request.query.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
-    const stored = findProfile.get(deviceId);
-    response.json(
-      stored ? { ok: true, found: true, profile: { deviceId, ...profileOf(stored.fields, deviceId) } } : { ok: true, found: false },
-    );
+    const profile = profileOf(deviceId);
+    response.json(profile ? { ok: true, found: true, profile } : { ok: true, found: false });
+  });
+
+  app.post('/api/korvel-tambo/driver-profile/update', (request, response) => {
+    const { deviceId: sentId, displayName, firstName, phone } = readFields(request.body);
+    const deviceId = readDeviceId(sentId);
+    if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
+    if (!readText(displayName)) return void response.status(400).json({ ok: false, error: 'display_name_required' });
+    profiles.save(deviceId, plainFields({ displayName, firstName, phone }));
+    response.json({ ok: true, profile: profileOf(deviceId) });
+  });
+
+  app.post('/api/korvel-tambo/driver-profile/avatar', (request, response) => {
+    const { deviceId: sentId, avatarBase64 } = readFields(request.body);
+    const deviceId = readDeviceId(sentId);
+    if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
+    const photo = readText(avatarBase64, LONGEST_FIELD);
+    if (!photo?.startsWith('data:image/')) return void response.status(400).json({ ok: false, error: 'photo_required' });
+    if (!profiles.ofDevice(deviceId)) return void response.status(404).json({ ok: false, error: 'profile_not_found' });
+    // Wherever an earlier photo is named, it would be shown in place of this one.
+    profiles.save(deviceId, { avatarBase64: photo, avatar: '', avatarUrl: '', profileAvatarUrl: '' });
+    response.json({ ok: true });
   });
 
   const codes = oneTimeCodes();
@@ -74,9 +89,10 @@ export function profileEndpoints(app: Express, records: Records): void {
       return void response.status(401).json({ ok: false, error: 'code_required' });
     }
     if (!codes.redeem(email, code)) return void response.status(401).json({ ok: false, error: 'code_wrong' });
-    const stored = findByEmail.get(email);
-    response.json(stored ? { ok: true, found: true, profile: JSON.parse(stored.fields) as Fields } : { ok: true, found: false });
+    const profile = profiles.ofEmail(email);
+    response.json(profile ? { ok: true, found: true, profile } : { ok: true, found: false });
   });
+  signInEndpoint(app, profiles, codes, profileOf);
 
   app.get('/api/korvel-tambo/profile/settings', (request, response) => {
     const deviceId = readDeviceId(request.query.deviceId);
@@ -93,17 +109,10 @@ export function profileEndpoints(app: Express, records: Records): void {
   // Pages that are being left can only post.
   app.post('/api/korvel-tambo/profile/settings', changeSettings);
   app.patch('/api/korvel-tambo/profile/settings', changeSettings);
+
+  // This backend remembers nothing of what the Eye has seen.
+  app.post('/api/korvel-tambo/korvel-eye/memory/clear', (_request, response) => void response.json({ ok: true }));
 }
-
-const readDeviceId = (value: unknown) => {
-  const id = readText(value, 100);
-  return id && id.length >= 16 ? id : null;
-};
-
-const readEmail = (value: unknown) => {
-  const email = readText(value, 254)?.toLowerCase();
-  return email && /^[^@\s]+@[^@\s]+$/.test(email) ? email : null;
-};
 
 /** The fields that hold a single value; anything nested or oddly named stays out. */
 function plainFields(value: unknown): Fields {

@@ -93,7 +93,7 @@ function shortened(body: unknown): unknown {
   if (typeof body === 'string') return body.length > LONGEST_TEXT ? `${copyOf(body.slice(0, LONGEST_TEXT))}…` : body;
   if (Array.isArray(body)) return body.map(shortened);
   if (body && typeof body === 'object') {
-    return Object.fromEntries(Object.entries(body).map(([name, value]) => [name, shortened(value)]));
+    return Object.fromEntries(Object.entries(body).map(([name, value]) => [name, name === 'password' ? '***' : shortened(value)]));
   }
   return body;
 }

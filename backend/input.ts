@@ -18,6 +18,18 @@ export function readText(value: unknown, longest = 200): string | null {
   return typeof value === 'string' && value.trim() && value.length <= longest ? value.trim() : null;
 }
 
+/** The device id is a driver's only credential. A short one is a placeholder that phones without an id share. */
+export function readDeviceId(value: unknown): string | null {
+  const id = readText(value, 100);
+  return id && id.length >= 16 ? id : null;
+}
+
+/** In lower case: an address names the same mailbox however it is typed. */
+export function readEmail(value: unknown): string | null {
+  const email = readText(value, 254)?.toLowerCase();
+  return email && /^[^@\s]+@[^@\s]+$/.test(email) ? email : null;
+}
+
 /** Coordinates under `lat` and `lng`, or `lon`. */
 export function readPosition(value: unknown): LatLng | null {
   const fields = readFields(value);

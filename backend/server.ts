@@ -5,12 +5,15 @@ import { captureEndpoints } from './captures.ts';
 import { hazardEndpoints } from './community-hazards.ts';
 import { openDatabase } from './database.ts';
 import { profileEndpoints } from './driver-profiles.ts';
+import { statsEndpoints } from './driver-stats.ts';
+import { driveMeasuring } from './drives.ts';
 import { createFaults, type Faults } from './faults.ts';
 import { mapEndpoints } from './map/endpoints.ts';
 import { mapDataEndpoints } from './map-data.ts';
 import { mediaEndpoints } from './media.ts';
 import { placeSearchEndpoints } from './place-search.ts';
 import { routeEndpoints } from './route-service.ts';
+import { savedPlaceEndpoints } from './saved-places.ts';
 import { speedLimitEndpoints } from './speed-limits.ts';
 import { trafficControlEndpoints } from './traffic-controls.ts';
 import { workZoneEndpoints } from './work-zones.ts';
@@ -42,6 +45,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   app.disable('x-powered-by');
   app.use(express.json({ limit: LARGEST_BODY }));
   app.use(misbehave);
+  driveMeasuring(app, records);
   mapEndpoints(app);
   mapDataEndpoints(app);
   routeEndpoints(app, faults);
@@ -53,6 +57,8 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   captureEndpoints(app, records);
   mediaEndpoints(app, records);
   profileEndpoints(app, records);
+  statsEndpoints(app, records);
+  savedPlaceEndpoints(app, records);
   // No outside map vendor belongs to the invented streets.
   app.get('/api/korvel-tambo/mapbox-token', (_request, response) => void response.json({ ok: true, hasToken: false }));
   app.use((_request, response) => void response.status(404).json({ ok: false, error: 'not_found' }));

@@ -1,5 +1,6 @@
 import {
   type BackendSettings,
+  changedFields,
   EYE_DEFAULTS,
   type EyeSettings,
   fromBackend,
@@ -30,14 +31,17 @@ declare global {
 export const navGet = (): NavSettings => ({ ...NAV_DEFAULTS, ...deviceStore.readJson<Partial<NavSettings>>(NAV_KEY) });
 export const eyeGet = (): EyeSettings => ({ ...EYE_DEFAULTS, ...deviceStore.readJson<Partial<EyeSettings>>(EYE_KEY) });
 
-export function navSave(settings: NavSettings): void {
-  deviceStore.writeJson(NAV_KEY, settings);
+/** Answers whether the device took it. */
+export function navSave(settings: NavSettings): boolean {
+  const isSaved = deviceStore.writeJson(NAV_KEY, settings);
   announce('kt-nav-settings-changed', settings);
+  return isSaved;
 }
 
-export function eyeSave(settings: EyeSettings): void {
-  deviceStore.writeJson(EYE_KEY, settings);
+export function eyeSave(settings: EyeSettings): boolean {
+  const isSaved = deviceStore.writeJson(EYE_KEY, settings);
   announce('kt-eye-settings-changed', settings);
+  return isSaved;
 }
 
 const deviceId = () => deviceStore.readText('kt_device_id');
@@ -46,12 +50,15 @@ const deviceId = () => deviceStore.readText('kt_device_id');
 export async function pullSettings(): Promise<boolean> {
   const id = deviceId();
   if (!id) return false;
+  const asked = { nav: navGet(), eye: eyeGet() };
   try {
     const reply = await askJson<BackendSettings & { ok?: boolean }>(`${PATH}?deviceId=${encodeURIComponent(id)}`);
     if (!reply?.ok) return false;
-    const merged = fromBackend(reply, navGet(), eyeGet());
-    if (reply.navSettings) navSave(merged.nav);
-    if (reply.eyeSettings) eyeSave(merged.eye);
+    const [nav, eye] = [navGet(), eyeGet()];
+    const merged = fromBackend(reply, nav, eye);
+    // What the driver has changed meanwhile is newer than the reply.
+    if (reply.navSettings) navSave({ ...merged.nav, ...changedFields(asked.nav, nav) });
+    if (reply.eyeSettings) eyeSave({ ...merged.eye, ...changedFields(asked.eye, eye) });
     return true;
   } catch {
     return false;
@@ -60,10 +67,17 @@ export async function pullSettings(): Promise<boolean> {
 
 let pending: ReturnType<typeof setTimeout> | undefined;
 
-/** Sends both records to the backend once a burst of changes is over. */
+/** Sends both records to the backend once a burst of changes is over, or the page is left. */
 export function pushSettingsSoon(): void {
   clearTimeout(pending);
-  pending = setTimeout(pushSettings, PUSH_DELAY_MS);
+  pending = setTimeout(pushPending, PUSH_DELAY_MS);
+  window.addEventListener('pagehide', pushPending);
+}
+
+function pushPending(): void {
+  clearTimeout(pending);
+  window.removeEventListener('pagehide', pushPending);
+  pushSettings();
 }
 
 /** Fields that aren't sent stay as the backend has them. */

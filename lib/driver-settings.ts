@@ -72,3 +72,7 @@ export function fromBackend(reply: BackendSettings, nav: NavSettings, eye: EyeSe
     eye: { ...eye, ...take(reply.eyeSettings, EYE_FIELDS) },
   };
 }
+
+export function changedFields<T extends object>(before: T, now: T): Partial<T> {
+  return Object.fromEntries(Object.entries(now).filter(([field, value]) => value !== before[field as keyof T])) as Partial<T>;
+}

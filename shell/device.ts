@@ -2,6 +2,7 @@ import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type DriverProfile, fullProfile, profileFromShared, sharedProfileFields } from '../lib/driver-profile.ts';
+import { randomDigits } from '../lib/random-digits.ts';
 import { SHELL_RECORDS } from '../lib/shell-records.ts';
 
 const ID_KEY = 'kt_device_id';
@@ -17,10 +18,7 @@ interface ProfileReply {
   error?: string;
 }
 
-/** Whoever knows the identity can act as the driver, so it can't be guessed and the console shows only its end. */
-function randomDigits(count: number): string {
-  return Array.from(crypto.getRandomValues(new Uint32Array(count)), (value) => (value % 36).toString(36)).join('');
-}
+/** Whoever knows the identity can act as the driver, so the console shows only its end. */
 const masked = (id: string) => `…${id.slice(-4)}`;
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : error);

@@ -46,7 +46,7 @@ export function installClock(time: number): void {
     apply: () => new SimulatedDate().toString(),
     construct: (target, values, wanted) => Reflect.construct(target, values.length > 0 ? values : [now()], wanted),
   });
-  Date.now = now;
+  Date.now = () => Math.floor(now());
   performance.now = () => elapsed;
   AbortSignal.timeout = (ms) => {
     const control = new AbortController();

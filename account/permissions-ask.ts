@@ -1,0 +1,48 @@
+import { announce } from '../browser/events.ts';
+import { deviceStore } from '../browser/storage.ts';
+import { contactPicker } from './contact-picker.ts';
+
+const REFUSED = 1;
+
+/** Ways to ask for each permission by the phone's own prompt. Null when the driver has decided nothing. */
+export const askPhone: Record<string, (() => Promise<string | null>) | undefined> = {
+  location: askForPosition,
+  camera: () => openBriefly({ video: true, audio: false }),
+  microphone: () => openBriefly({ audio: true }),
+  notifications: () => Notification.requestPermission(),
+  contacts: askForContacts,
+  // A file chooser asks each time by itself.
+  media: () => Promise.resolve('granted'),
+  storage: () => Promise.resolve('granted'),
+};
+
+function askForPosition(): Promise<string> {
+  return new Promise((resolve) =>
+    navigator.geolocation.getCurrentPosition(
+      () => resolve('granted'),
+      ({ code }) => resolve(code === REFUSED ? 'denied' : 'unavailable'),
+    ),
+  );
+}
+
+async function openBriefly(wanted: MediaStreamConstraints): Promise<string> {
+  const stream = await navigator.mediaDevices.getUserMedia(wanted);
+  for (const track of stream.getTracks()) track.stop();
+  return 'granted';
+}
+
+async function askForContacts(): Promise<string | null> {
+  const picker = contactPicker();
+  if (!picker) return 'unavailable';
+  try {
+    const contacts = await picker.select(['name', 'tel', 'email'], { multiple: true });
+    if (!Array.isArray(contacts)) return 'unavailable';
+    if (contacts.length === 0) return null;
+    deviceStore.writeJson('kt_synced_contacts', contacts);
+    announce('kt-contacts-synced', { contacts });
+    return 'granted';
+  } catch (error) {
+    const isRefused = error instanceof DOMException && ['SecurityError', 'AbortError'].includes(error.name);
+    return isRefused ? 'denied' : 'unavailable';
+  }
+}

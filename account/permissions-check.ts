@@ -1,0 +1,44 @@
+import { contactPicker } from './contact-picker.ts';
+
+interface Store {
+  getState(kind: string): string;
+  set(kind: string, answer: unknown): string;
+}
+
+declare global {
+  interface Window {
+    /** The bridge of the native shell around the web view. */
+    Capacitor?: { isNativePlatform?: () => boolean };
+  }
+}
+
+export function isInNativeShell(): boolean {
+  try {
+    return window.Capacitor?.isNativePlatform?.() === true;
+  } catch {
+    return false;
+  }
+}
+
+const QUERIES: Record<string, PermissionName | undefined> = { location: 'geolocation', camera: 'camera', microphone: 'microphone' };
+
+/** The state of a permission without a prompt. Throws where the web view doesn't know the permission. */
+export async function checkPhone(kind: string, isNative: boolean, store: Store): Promise<string> {
+  const stored = store.getState(kind);
+  if (kind === 'contacts') {
+    return isNative || !contactPicker() ? store.set(kind, 'unavailable') : stored;
+  }
+  const query = QUERIES[kind];
+  if (!query && kind !== 'notifications') return stored;
+  // A native shell's web view answers for itself, not for the phone: only what a request has shown counts.
+  if (isNative) return ['granted', 'denied'].includes(stored) ? stored : 'prompt';
+  if (!query) {
+    const { permission } = Notification;
+    store.set(kind, permission === 'default' ? 'prompt' : permission);
+    return permission;
+  }
+  if (kind === 'location' && !('permissions' in navigator)) return stored;
+  const status = await navigator.permissions.query({ name: query });
+  if (kind === 'location') status.addEventListener('change', () => store.set(kind, status.state));
+  return store.set(kind, status.state);
+}

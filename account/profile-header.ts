@@ -1,0 +1,77 @@
+import './profile-header.css';
+import { byId } from '../browser/dom.ts';
+import { askJson } from '../browser/requests.ts';
+import { deviceStore } from '../browser/storage.ts';
+import type { DriverProfile } from '../lib/driver-profile.ts';
+import { goSignup } from './profile-links.ts';
+import { avatarRender, savePhoto } from './profile-photo.ts';
+import { avatarFromProfile, getProfile, PHOTO_KEY } from './profile-record.ts';
+
+const GATED_BLOCKS = ['placesGate', 'drivingGate', 'eyeGate'];
+
+const storedPhoto = () => deviceStore.readText(PHOTO_KEY) ?? '';
+
+/** Shows who the driver is. Whether they have signed up is for the backend to say. */
+export function installProfileHeader(): void {
+  profileRender().catch((error) => console.error('[Profile] render error:', error));
+}
+
+async function profileRender(): Promise<void> {
+  const photo = storedPhoto();
+  avatarRender(photo);
+  const local = getProfile();
+  if (local?.signedUp !== true) return showSignedOut();
+
+  showName(local);
+  const loaded = await window.KTDevice?.loadFromBackend();
+  if (loaded ? loaded.signedUp !== true : await isUnknownToBackend()) return showSignedOut();
+  showSignedUp(loaded ?? local);
+  // A photo chosen on this phone is newer than the local record's, and than a reply that was under way.
+  const confirmed = avatarFromProfile(loaded ?? local);
+  if (confirmed && (loaded ? storedPhoto() === photo : !storedPhoto())) savePhoto(confirmed);
+}
+
+/** Tells a backend that has no profile from one that can't be reached: without a connection drivers stay who they are. */
+async function isUnknownToBackend(): Promise<boolean> {
+  const deviceId = window.KTDevice?.getDeviceId();
+  if (!deviceId) return false;
+  const address = `/api/korvel-tambo/driver-profile?deviceId=${encodeURIComponent(deviceId)}`;
+  return askJson<{ found?: boolean }>(address, { mustSucceed: true }).then(
+    ({ found }) => !found,
+    () => false,
+  );
+}
+
+function showName({ displayName, firstName, bio }: DriverProfile): void {
+  byId('profileName')!.textContent = displayName || firstName || 'Driver';
+  byId('profileMotto')!.textContent = bio || 'Your driving motto...';
+}
+
+function showSignedUp(profile: DriverProfile): void {
+  showName(profile);
+  byId('profileVerified')!.hidden = false;
+  byId('signupCard')!.hidden = true;
+  byId('rankAction')!.textContent = 'View Perks ›';
+  removeGates();
+}
+
+function showSignedOut(): void {
+  showName({ displayName: 'Your Name' });
+  byId('profileVerified')!.hidden = true;
+  byId('signupCard')!.hidden = false;
+  byId('rankAction')!.textContent = '';
+  for (const id of GATED_BLOCKS) addGate(byId(id)!);
+}
+
+/** Lies over a block that only drivers with a profile can use. */
+function addGate(block: HTMLElement): void {
+  const gate = document.createElement('button');
+  gate.className = 'kt-gate-overlay';
+  gate.textContent = '🔒 Sign up to unlock';
+  gate.addEventListener('click', goSignup);
+  block.append(gate);
+}
+
+function removeGates(): void {
+  for (const gate of document.querySelectorAll('.kt-gate-overlay')) gate.remove();
+}

@@ -1,0 +1,39 @@
+import { pageAddress } from '../browser/addresses.ts';
+import { byId } from '../browser/dom.ts';
+import { deviceStore } from '../browser/storage.ts';
+import type { DriverProfile } from '../lib/driver-profile.ts';
+import { PROFILE_KEY } from './profile-record.ts';
+
+const TILE_PAGES = new Map([
+  ['music', 'music-v2'],
+  ['roadfeed', 'road-feed'],
+  ['messages', 'messages'],
+  ['achievements', 'achievements'],
+  ['garage', 'garage'],
+  ['wallet', 'wallet'],
+]);
+
+const open = (...page: Parameters<typeof pageAddress>) => void (location.href = pageAddress(...page));
+
+export const goSignup = () => open('signup');
+
+/** Only drivers who have signed up can post. */
+function compose(): void {
+  const profile = deviceStore.readJson<DriverProfile>(PROFILE_KEY);
+  if (profile?.signedUp === true) open('create-post');
+  else goSignup();
+}
+
+/** The ways from the profile page to the pages around it. */
+export function installProfileLinks(): void {
+  byId('profileSettings')!.addEventListener('click', () => open('settings', { from: 'profile' }));
+  byId('profileSignUp')!.addEventListener('click', goSignup);
+  byId('profileSignIn')!.addEventListener('click', () => open('signin'));
+  byId('profilePost')!.addEventListener('click', compose);
+  for (const tile of document.querySelectorAll<HTMLElement>('[data-tile]')) {
+    tile.addEventListener('click', () => {
+      const page = TILE_PAGES.get(tile.dataset['tile']!);
+      if (page) open(page);
+    });
+  }
+}

@@ -1,0 +1,87 @@
+import { toDataUrl } from '../browser/data-url.ts';
+import { byId } from '../browser/dom.ts';
+import { askJson } from '../browser/requests.ts';
+import { deviceStore } from '../browser/storage.ts';
+import type { DriverProfile } from '../lib/driver-profile.ts';
+import { goSignup } from './profile-links.ts';
+import { isSignedUp, PHOTO_KEY, PROFILE_KEY, SHARED_KEY } from './profile-record.ts';
+
+const LONGEST_SIDE = 640;
+const QUALITY = 0.82;
+
+/** Shows a photo in the header and in the sheet where it is changed. */
+export function avatarRender(source: string): void {
+  if (!source) return;
+  const hero = byId('profileAvatar')!;
+  hero.style.backgroundImage = '';
+  byId('avatarPlaceholder')!.hidden = true;
+  for (const frame of [hero, byId('avatarPreview')!]) photoIn(frame).src = source;
+}
+
+function photoIn(frame: HTMLElement): HTMLImageElement {
+  const shown = frame.querySelector('img');
+  if (shown) return shown;
+  const image = new Image();
+  image.alt = 'Profile photo';
+  frame.prepend(image);
+  return image;
+}
+
+/** Keeps a photo for the next visit, and shows it. */
+export function savePhoto(source: string): void {
+  if (!deviceStore.writeText(PHOTO_KEY, source)) console.warn('[Avatar] save failed');
+  avatarRender(source);
+}
+
+/** The photo of a file, small enough to keep; rejects when it is none. */
+async function readPhoto(file: File): Promise<string> {
+  const image = new Image();
+  image.src = await toDataUrl(file);
+  await image.decode();
+  const scale = Math.min(LONGEST_SIDE / image.width, LONGEST_SIDE / image.height, 1);
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.max(1, Math.round(image.width * scale));
+  canvas.height = Math.max(1, Math.round(image.height * scale));
+  canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height);
+  return canvas.toDataURL('image/jpeg', QUALITY);
+}
+
+/** The photo is the driver's on every phone. */
+function shareWithBackend(avatarBase64: string): void {
+  const deviceId = deviceStore.readText('kt_device_id');
+  if (!deviceId) return;
+  askJson('/api/korvel-tambo/driver-profile/avatar', { body: { deviceId, avatarBase64 } }).catch(() => {});
+  for (const key of [PROFILE_KEY, SHARED_KEY]) {
+    const profile = deviceStore.readJson<DriverProfile>(key);
+    if (profile) deviceStore.writeJson(key, { ...profile, avatarBase64 });
+  }
+}
+
+export function installProfilePhoto(): void {
+  const sheet = byId<HTMLDialogElement>('avatarSheet')!;
+  const chooser = byId<HTMLInputElement>('avatarFile')!;
+
+  byId('avatarEditBtn')!.addEventListener('click', () => (isSignedUp() ? sheet.showModal() : goSignup()));
+  byId('avatarSheetClose')!.addEventListener('click', () => sheet.close());
+  // The sheet's content fills it, so a tap on the dialog itself fell beside it.
+  sheet.addEventListener('click', ({ target }) => target === sheet && sheet.close());
+
+  byId('avatarTake')!.addEventListener('click', () => {
+    chooser.setAttribute('capture', 'environment');
+    chooser.click();
+  });
+  byId('avatarChoose')!.addEventListener('click', () => {
+    chooser.removeAttribute('capture');
+    chooser.click();
+  });
+  chooser.addEventListener('change', async () => {
+    const file = chooser.files?.[0];
+    const photo = file && (await readPhoto(file).catch(() => null));
+    // The same file can be chosen again.
+    chooser.value = '';
+    if (!photo) return;
+    savePhoto(photo);
+    shareWithBackend(photo);
+    sheet.close();
+  });
+}

@@ -1,0 +1,102 @@
+import { byId } from '../browser/dom.ts';
+import { whenReady } from '../browser/ready.ts';
+import { askJson } from '../browser/requests.ts';
+import { deviceStore } from '../browser/storage.ts';
+import { type BackendSettings, changedFields, EYE_DEFAULTS, type EyeSettings, type NavSettings, toBackend } from '../lib/driver-settings.ts';
+
+const PATH = '/api/korvel-tambo/profile/settings';
+
+const TOGGLES = {
+  togScenic: 'preferScenic',
+  togHighways: 'avoidHighways',
+  togTolls: 'allowTolls',
+  togVoice: 'voiceGuidance',
+} as const;
+
+const { korvelEyeAwareness: _, ...eyeInitial } = EYE_DEFAULTS;
+
+/** Unlike the settings page, this one lays no defaults under a stored record: a missing field stays missing. */
+const NAV = {
+  key: 'kt_nav_settings_v1',
+  initial: { avoidHighways: false, allowTolls: false, preferScenic: false, voiceGuidance: true } as Partial<NavSettings>,
+};
+const EYE = { key: 'kt_korvel_eye_settings_v1', initial: eyeInitial as Partial<EyeSettings> };
+
+function read<T extends object>({ key, initial }: { key: string; initial: T }): T {
+  return deviceStore.readText(key) ? { ...deviceStore.readJson<T>(key)! } : initial;
+}
+
+const navGet = () => read(NAV);
+const eyeGet = () => read(EYE);
+const navSave = (settings: object) => deviceStore.writeJson(NAV.key, settings);
+const eyeSave = (settings: object) => deviceStore.writeJson(EYE.key, settings);
+const deviceId = () => deviceStore.readText('kt_device_id');
+
+/** Four navigation settings on the profile page, kept in step with the backend. */
+export function installProfilePreferences(): void {
+  for (const id of Object.keys(TOGGLES) as Array<keyof typeof TOGGLES>) {
+    const toggle = byId(id)!;
+    toggle.addEventListener('click', () => {
+      navSave({ ...navGet(), [TOGGLES[id]]: !toggle.classList.contains('on') });
+      navLoad();
+      void pushBackendSettings();
+    });
+  }
+  whenReady(() => void fetchBackendSettings().then(navLoad));
+}
+
+function navLoad(): void {
+  const nav = navGet();
+  for (const [id, field] of Object.entries(TOGGLES)) {
+    const isOn = field === 'voiceGuidance' ? nav[field] !== false : nav[field] === true;
+    const toggle = byId(id)!;
+    toggle.classList.toggle('on', isOn);
+    toggle.setAttribute('aria-checked', String(isOn));
+  }
+}
+
+async function fetchBackendSettings(): Promise<void> {
+  const id = deviceId();
+  if (!id) return;
+  const asked = navGet();
+  try {
+    const reply = await askJson<BackendSettings & { ok?: boolean }>(`${PATH}?deviceId=${encodeURIComponent(id)}`);
+    if (!reply.ok) return;
+    const nav = navGet();
+    // What the driver has changed meanwhile is newer than the reply.
+    if (reply.navSettings) navSave({ ...nav, ...reply.navSettings, ...changedFields(asked, nav) });
+    if (reply.eyeSettings) eyeSave({ ...eyeGet(), ...eyeFields(reply.eyeSettings) });
+  } catch (error) {
+    console.warn('[KT] fetchBackendSettings', error);
+  }
+}
+
+/** What the reply lacks leaves the record too. */
+const eyeFields = (reply: Record<string, unknown>) => ({
+  voiceGuidance: reply['voiceEnabled'],
+  listen: reply['listeningMode'] === 'active',
+  hazard: reply['hazardAlerts'],
+  messaging: reply['messagingAlerts'],
+  persona: reply['personality'],
+});
+
+async function pushBackendSettings(): Promise<void> {
+  const id = deviceId();
+  if (!id) return;
+  try {
+    await askJson(PATH, { method: 'PATCH', body: { deviceId: id, ...pushBody() } });
+  } catch (error) {
+    console.warn('[KT] pushBackendSettings', error);
+  }
+}
+
+/** The backend keeps the settings that aren't sent. */
+function pushBody() {
+  const eye = eyeGet();
+  const { navSettings, eyeSettings } = toBackend(navGet() as NavSettings, eye as EyeSettings);
+  const { avoidHighways, allowTolls, preferScenic, voiceGuidance, speedLimitAlerts } = navSettings;
+  return {
+    navSettings: { avoidHighways, allowTolls, preferScenic, voiceGuidance, speedLimitAlerts },
+    eyeSettings: { ...eyeSettings, voiceEnabled: Boolean(eye.voiceGuidance) },
+  };
+}

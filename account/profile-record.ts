@@ -1,0 +1,40 @@
+import { deviceStore } from '../browser/storage.ts';
+import type { DriverProfile } from '../lib/driver-profile.ts';
+import { SHELL_RECORDS } from '../lib/shell-records.ts';
+
+export const PROFILE_KEY = 'kt_user_profile';
+export const SHARED_KEY = SHELL_RECORDS.profile.key;
+export const PHOTO_KEY = 'kt_profile_avatar';
+
+/** Throws on a record that is no JSON. */
+const parse = (key: string) => JSON.parse(deviceStore.readText(key) || 'null') as DriverProfile | null;
+
+/** The driver's profile as this phone has it. A name in the record that the shell pages share counts as a sign-up. */
+export function getProfile(): DriverProfile | null {
+  try {
+    const profile = parse(PROFILE_KEY);
+    if (profile?.signedUp === true) return profile;
+    const shared = parse(SHARED_KEY);
+    const name = shared?.displayName || shared?.firstName;
+    if (!shared || !name) return profile;
+    const adopted = {
+      firstName: name,
+      lastName: '',
+      displayName: name,
+      email: shared.email || '',
+      bio: shared.bio || '',
+      signedUp: true,
+      signedUpAt: Date.now(),
+    };
+    deviceStore.writeJson(PROFILE_KEY, adopted);
+    return adopted;
+  } catch {
+    return null;
+  }
+}
+
+export const isSignedUp = () => getProfile()?.signedUp === true;
+
+export function avatarFromProfile({ avatar, avatarUrl, profileAvatarUrl, avatarBase64 }: DriverProfile): string {
+  return String(avatar || avatarUrl || profileAvatarUrl || avatarBase64 || '');
+}

@@ -1,0 +1,89 @@
+import './saved-places.css';
+import { html, nothing, render } from 'lit-html';
+import { byId } from '../browser/dom.ts';
+import { whenReady } from '../browser/ready.ts';
+import { askJson } from '../browser/requests.ts';
+import { deviceStore } from '../browser/storage.ts';
+
+const PATH = '/api/korvel-tambo/saved-places';
+
+const FIXED_PLACES = [
+  { type: 'home', label: 'Home', placeholder: 'Set home address', icon: '🏠' },
+  { type: 'work', label: 'Work', placeholder: 'Set work address', icon: '💼' },
+  { type: 'family', label: 'Family', placeholder: 'Set family address', icon: '👥' },
+  { type: 'gym', label: 'Gym', placeholder: 'Set gym address', icon: '🏆' },
+] as const;
+
+type FixedPlace = (typeof FIXED_PLACES)[number];
+
+interface SavedPlace {
+  type: string;
+  address?: string;
+}
+
+interface Reply {
+  ok?: boolean;
+  places?: SavedPlace[];
+}
+
+/** As the backend last told. */
+let places: SavedPlace[] = [];
+
+/** The driver's four places, each an address that only the backend keeps. */
+export function installSavedPlaces(): void {
+  whenReady(() => {
+    if (deviceId()) void loadSavedPlaces();
+  });
+}
+
+const deviceId = () => deviceStore.readText('kt_device_id') ?? '';
+const query = () => `deviceId=${encodeURIComponent(deviceId())}`;
+
+/** Whether the backend did it. Failures are no news for the driver: the cards stay as they are. */
+const ask = (...asking: Parameters<typeof askJson>) => askJson<Reply | null>(...asking).catch(() => null);
+
+async function loadSavedPlaces(): Promise<void> {
+  if (!byId('savedPlacesGrid')) return;
+  const reply = await ask(`${PATH}/list?${query()}`);
+  if (reply?.ok) places = reply.places ?? [];
+  renderSavedPlaces();
+}
+
+function renderSavedPlaces(): void {
+  const grid = byId('savedPlacesGrid');
+  if (grid) render(FIXED_PLACES.map(placeCard), grid);
+}
+
+const savedAs = (type: string) => places.find((place) => place.type === type);
+const placesBut = (type: string) => places.filter((place) => place.type !== type);
+
+function placeCard(place: FixedPlace) {
+  const { type, label, placeholder, icon } = place;
+  const saved = savedAs(type);
+  return html`<div class="kt-place">
+    <button class="kt-place-edit" @click=${() => openSavedPlaceEdit(place)}>
+      <span class="kt-list-icon ${type}" aria-hidden="true">${icon}</span>
+      <strong>${label}${type === 'home' ? ' ⭐' : ''}</strong>
+      <span id="placeAddr_${type}" class="kt-place-address">${saved ? saved.address || 'Tap to navigate' : placeholder}</span>
+    </button>
+    ${saved ? html`<button class="kt-place-remove" aria-label="Remove ${label}" @click=${() => deleteSavedPlace(type)}>×</button>` : nothing}
+  </div>`;
+}
+
+async function openSavedPlaceEdit({ type, label }: FixedPlace): Promise<void> {
+  const address = prompt(`Set ${label} address:`, savedAs(type)?.address ?? '')?.trim();
+  if (address === undefined) return;
+  const reply = await ask(`${PATH}/save`, { body: { deviceId: deviceId(), place: { type, label, address } } });
+  if (!reply?.ok) return;
+  places = [{ type, address }, ...placesBut(type)];
+  renderSavedPlaces();
+  await loadSavedPlaces();
+}
+
+async function deleteSavedPlace(type: string): Promise<void> {
+  if (!confirm(`Remove ${type} address?`)) return;
+  const reply = await ask(`${PATH}/${encodeURIComponent(type)}?${query()}`, { method: 'DELETE' });
+  if (!reply?.ok) return;
+  places = placesBut(type);
+  await loadSavedPlaces();
+}

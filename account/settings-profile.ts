@@ -1,0 +1,82 @@
+import { byId } from '../browser/dom.ts';
+import { askJson } from '../browser/requests.ts';
+import { deviceStore } from '../browser/storage.ts';
+
+const SHARED_KEY = 'kt_user_profile_v1';
+const WHOLE_KEY = 'kt_user_profile';
+const CLOSE_MS = 1200;
+
+type Profile = Record<string, string | undefined>;
+
+const field = (id: string) => byId<HTMLInputElement>(id)!;
+const read = (key: string) => deviceStore.readJson<Profile>(key);
+
+/** The shared record may lack what only the whole one knows, and saving the sheet would then wipe it. */
+function knownProfile(): Profile | null {
+  const [whole, shared] = [read(WHOLE_KEY), read(SHARED_KEY)];
+  return whole || shared ? { ...whole, ...shared } : null;
+}
+
+let closing: ReturnType<typeof setTimeout> | undefined;
+
+function openEditProfile(): void {
+  const profile = knownProfile();
+  if (profile) {
+    field('epDisplayName').value = profile.displayName || profile.firstName || '';
+    field('epFirstName').value = profile.firstName || '';
+    field('epPhone').value = profile.phone || profile.phoneNumber || '';
+    field('epEmail').value = profile.email || '';
+  }
+  showStatus('');
+  clearTimeout(closing);
+  byId('editProfileModal')!.hidden = false;
+}
+
+function closeEditProfile(): void {
+  clearTimeout(closing);
+  byId('editProfileModal')!.hidden = true;
+}
+
+function showStatus(text: string, isGood = false): void {
+  const status = byId('epStatus')!;
+  status.textContent = text;
+  status.classList.toggle('good', isGood);
+}
+
+async function saveProfile(): Promise<void> {
+  const [displayName, firstName, phone] = ['epDisplayName', 'epFirstName', 'epPhone'].map((id) => field(id).value.trim());
+  if (!displayName) return alert('Display name cannot be empty.');
+  const profile = knownProfile();
+  const deviceId = profile?.deviceId || profile?.id || profile?.userId || deviceStore.readText('kt_device_id') || '';
+
+  const button = byId<HTMLButtonElement>('epSaveBtn')!;
+  button.disabled = true;
+  button.textContent = 'Saving...';
+  try {
+    const reply = await askJson<{ ok?: boolean; error?: string }>('/api/korvel-tambo/driver-profile/update', {
+      body: { deviceId, displayName, korvelTamboDisplayName: displayName, tamboDisplayName: displayName, firstName, phone },
+    });
+    if (reply.ok) {
+      deviceStore.writeJson(SHARED_KEY, { ...read(SHARED_KEY), displayName, firstName, phone });
+      deviceStore.writeJson(WHOLE_KEY, { ...read(WHOLE_KEY), displayName, firstName });
+      showStatus('Profile updated!', true);
+      closing = setTimeout(closeEditProfile, CLOSE_MS);
+    } else {
+      showStatus(`Error: ${reply.error || 'unknown'}`);
+    }
+  } catch {
+    showStatus('Network error.');
+  }
+  button.disabled = false;
+  button.textContent = 'Save Changes';
+}
+
+/** The sheet in which drivers change how they are called. */
+export function installEditProfile(): void {
+  byId('openEditProfile')!.addEventListener('click', openEditProfile);
+  byId('closeEditProfile')!.addEventListener('click', closeEditProfile);
+  byId('editProfileForm')!.addEventListener('submit', (event) => {
+    event.preventDefault();
+    void saveProfile();
+  });
+}

@@ -1,0 +1,68 @@
+import { eyeGet, eyeSave, navGet, navSave, pullSettings, pushSettingsSoon } from '../browser/driver-settings.ts';
+import { byId } from '../browser/dom.ts';
+import { ktToast } from './settings-notice.ts';
+
+/** Kept, while nothing in the app acts on them yet. */
+const PARTIAL_TOGGLE_IDS = [
+  'se-hazard',
+  'se-messaging',
+  'se-voiceGuidance',
+  'sn-voiceGuidance',
+  'sn-speedLimitAlerts',
+  'sn-laneGuidance',
+  'sn-announceTraffic',
+];
+const NOT_SAVED = 'Not saved: this phone has no room left';
+
+type Settings = Record<string, unknown>;
+
+/** The record behind the first letters of a switch's id; the rest of the id names its field. */
+const RECORDS: Record<string, { read: () => Settings; save: (settings: never) => boolean }> = {
+  sn: { read: navGet, save: navSave },
+  se: { read: eyeGet, save: eyeSave },
+};
+
+const toggles = () => document.querySelectorAll<HTMLElement>('[role="switch"]');
+const voiceSelect = () => byId<HTMLSelectElement>('se-voice-select')!;
+
+function recordOf({ id }: HTMLElement) {
+  const [record = '', field = ''] = id.split('-');
+  return { ...RECORDS[record]!, field };
+}
+
+function paint(toggle: HTMLElement, isOn: boolean): void {
+  toggle.classList.toggle('on', isOn);
+  toggle.setAttribute('aria-checked', String(isOn));
+}
+
+function applyAll(): void {
+  for (const toggle of toggles()) {
+    const { read, field } = recordOf(toggle);
+    paint(toggle, Boolean(read()[field]));
+  }
+  voiceSelect().value = eyeGet().voice || 'korvel';
+}
+
+function flip(toggle: HTMLElement): void {
+  const { read, save, field } = recordOf(toggle);
+  const settings = read();
+  const isOn = !settings[field];
+  if (!save({ ...settings, [field]: isOn } as never)) return ktToast(NOT_SAVED);
+  paint(toggle, isOn);
+  pushSettingsSoon();
+  ktToast(PARTIAL_TOGGLE_IDS.includes(toggle.id) ? 'Saved — not active yet' : 'Saved');
+}
+
+function setEyeVoice(voice: string): void {
+  if (!eyeSave({ ...eyeGet(), voice })) return ktToast(NOT_SAVED);
+  pushSettingsSoon();
+  ktToast(`Voice style: ${voice}`);
+}
+
+/** The driver's navigation and co-pilot settings, a switch each. */
+export function installSettingsSwitches(): void {
+  applyAll();
+  for (const toggle of toggles()) toggle.addEventListener('click', () => flip(toggle));
+  voiceSelect().addEventListener('change', ({ target }) => setEyeVoice((target as HTMLSelectElement).value));
+  void pullSettings().then((isPulled) => isPulled && applyAll());
+}

@@ -1,0 +1,86 @@
+import { pageAddress } from '../browser/addresses.ts';
+import { byId } from '../browser/dom.ts';
+import { askJson } from '../browser/requests.ts';
+import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
+import type { DriverProfile } from '../lib/driver-profile.ts';
+import { randomDigits } from '../lib/random-digits.ts';
+import { returnPage } from './sign-in-return.ts';
+
+const ID_KEY = 'kt_device_id';
+const WELCOME_MS = 900;
+const LONGEST_WAIT_MS = 20_000;
+
+interface Reply {
+  ok?: boolean;
+  profile?: DriverProfile;
+  message?: string;
+}
+
+/** Lets the driver into an existing account, and brings its profile onto the phone. */
+export function installSignIn(): void {
+  const form = byId<HTMLFormElement>('signInForm')!;
+  const email = byId<HTMLInputElement>('signInEmail')!;
+  const password = byId<HTMLInputElement>('signInPassword')!;
+  const button = byId<HTMLButtonElement>('signInButton')!;
+  const message = byId('signInMessage')!;
+
+  const say = (text: string, kind: 'failed' | 'busy' | 'done') => {
+    message.textContent = text;
+    message.className = kind;
+  };
+
+  email.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    password.focus();
+  });
+
+  form.addEventListener('submit', async (event) => {
+    event.preventDefault();
+    const address = email.value.trim().toLowerCase();
+    if (!address.includes('@')) return say('Enter a valid email.', 'failed');
+    if (!password.value) return say('Enter a password.', 'failed');
+
+    button.disabled = true;
+    say('Signing in...', 'busy');
+    try {
+      const { ok, profile, message: refusal } = await signIn(address, password.value);
+      if (ok && profile) {
+        keepProfile(profile);
+        say(`✓ Signed in! Welcome back, ${profile.displayName || profile.firstName || 'Driver'}.`, 'done');
+        const wanted = new URLSearchParams(location.search).get('ret');
+        setTimeout(() => (location.href = returnPage(wanted, location.origin)), WELCOME_MS);
+        return;
+      }
+      say(refusal || 'Could not sign in. Check your email.', 'failed');
+      // What was typed is of no more use, and the next try replaces it.
+      password.select();
+    } catch {
+      say('Network error. Try again.', 'failed');
+    }
+    button.disabled = false;
+  });
+
+  byId('signInCreate')!.addEventListener('click', () => (location.href = pageAddress('signup')));
+}
+
+const signIn = (email: string, password: string) =>
+  askJson<Reply>('/api/korvel-tambo/driver-profile/signin', { body: { email, password, deviceId: deviceId() }, timeoutMs: LONGEST_WAIT_MS });
+
+function deviceId(): string {
+  const stored = deviceStore.readText(ID_KEY);
+  if (stored) return stored;
+  const id = `ktd_${Date.now()}_${randomDigits(6)}`;
+  deviceStore.writeText(ID_KEY, id);
+  return id;
+}
+
+/** Throws when the phone has no room for the profile. */
+function keepProfile(profile: DriverProfile): void {
+  const { deviceId, id, userId } = profile;
+  const whole = { ...profile, signedUp: true, signedUpAt: profile.signedUpAt || Date.now() };
+  const shared = { ...whole, id: deviceId || id || '', userId: deviceId || userId || id || '' };
+  if (!writeMakingRoom('kt_user_profile', whole) || !writeMakingRoom('kt_user_profile_v1', shared)) throw new Error('storage full');
+  const picture = profile['avatar'] || profile.avatarUrl || profile.avatarBase64;
+  if (picture) deviceStore.writeText('kt_profile_avatar', String(picture));
+}

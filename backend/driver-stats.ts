@@ -1,0 +1,86 @@
+import type { Express } from 'express';
+import { METRES_PER_MILE } from '../lib/units.ts';
+import type { Records } from './database.ts';
+import { readDeviceId } from './input.ts';
+import { profileRecords } from './profile-records.ts';
+
+/** Across a car park is no trip. */
+const SHORTEST_TRIP_M = 400;
+const XP = { mile: 10, trip: 50, report: 100 };
+/** Each level takes this much more than the one before. */
+const XP_A_LEVEL = 1000;
+const TIERS = [
+  { from: 1, name: 'Bronze' },
+  { from: 5, name: 'Silver' },
+  { from: 10, name: 'Gold' },
+  { from: 20, name: 'Platinum' },
+];
+
+interface Driven {
+  metres: number;
+  ms: number;
+  trips: number;
+}
+
+interface Reported {
+  reports: number;
+  /** How often other drivers agreed with a report, or said that nothing was there. */
+  confirmations: number;
+  dismissals: number;
+}
+
+/** A driver's record in figures: what was driven and reported, and the level that it makes. */
+export function driverStats({ metres, ms, trips }: Driven, { reports, confirmations, dismissals }: Reported) {
+  const miles = metres / METRES_PER_MILE;
+  const agreed = reports + confirmations;
+  return {
+    milesDriven: oneDecimal(miles),
+    totalTrips: trips,
+    totalHours: oneDecimal(ms / 3_600_000),
+    driverRating: reports ? (5 * agreed) / (agreed + dismissals) : 0,
+    hazardReports: reports,
+    ...levelOf(Math.floor(miles * XP.mile) + trips * XP.trip + reports * XP.report),
+  };
+}
+
+const oneDecimal = (value: number) => Math.round(value * 10) / 10;
+
+function levelOf(xp: number) {
+  let level = 1;
+  let left = xp;
+  while (left >= level * XP_A_LEVEL) left -= level++ * XP_A_LEVEL;
+  const tier = TIERS.findLast(({ from }) => level >= from)!;
+  return { driverLevel: level, xpCurrent: left, xpTarget: level * XP_A_LEVEL, tierName: tier.name };
+}
+
+/** The phone itself and, once its driver has signed in, all others of the account. */
+const OWN_DEVICES = `
+  SELECT @deviceId UNION
+  SELECT other.device_id FROM signed_in_devices AS own JOIN signed_in_devices AS other USING (email) WHERE own.device_id = @deviceId`;
+
+/** What the profile page shows of a driver, and the tokens that driving has earned. */
+export function statsEndpoints(app: Express, records: Records): void {
+  const driven = records.prepare<{ deviceId: string; start: number }, Driven>(`
+    SELECT TOTAL(metres) AS metres, TOTAL(ended_at - started_at) AS ms, COUNT(*) FILTER (WHERE metres >= ${SHORTEST_TRIP_M}) AS trips
+    FROM drives WHERE device_id IN (${OWN_DEVICES}) AND started_at >= @start`);
+  const reported = records.prepare<{ deviceId: string }, Reported>(`
+    SELECT COUNT(*) AS reports, TOTAL(confirmations) AS confirmations, TOTAL(dismissals) AS dismissals
+    FROM hazards WHERE device_id IN (${OWN_DEVICES}) AND dismissed = 0`);
+  const profiles = profileRecords(records);
+
+  app.get('/api/korvel-tambo/stats', (request, response) => {
+    const deviceId = readDeviceId(request.query.deviceId);
+    if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
+    response.json({ ok: true, stats: driverStats(driven.get({ deviceId, start: 0 })!, reported.get({ deviceId })!) });
+  });
+
+  // Who has signed up has an account, and each mile earns it a token.
+  app.get('/api/korvel-tambo/tokens/balance', (request, response) => {
+    const deviceId = readDeviceId(request.query.deviceId);
+    if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
+    if (profiles.ofDevice(deviceId)?.signedUp !== true) return void response.json({ ok: false, error: 'no_linked_account' });
+    const tokens = (start: number) => Math.floor(driven.get({ deviceId, start })!.metres / METRES_PER_MILE);
+    const earned = tokens(0);
+    response.json({ ok: true, balance: earned, todayEarned: tokens(new Date().setHours(0, 0, 0, 0)), lifetimeEarned: earned });
+  });
+}

@@ -1,0 +1,66 @@
+import type { Express, Request } from 'express';
+import { distanceBetween, type LatLng } from '../lib/geo.ts';
+import type { Records } from './database.ts';
+import { readDeviceId, readFields, readNumber, readPosition } from './input.ts';
+
+const COOKIE = 'kt_driver';
+const COOKIE_VALUE = /(?:^|; )kt_driver=([^;]+)/;
+const COOKIE_LASTS_MS = 365 * 24 * 3_600_000;
+/** Slower, a phone may as well be on foot. */
+const SLOWEST_MPH = 5;
+/** A longer halt ends a drive. */
+const LONGEST_HALT_MS = 10 * 60_000;
+/** Positions farther apart than any tunnel is long are a jump, not a stretch that was driven. */
+const LONGEST_STRETCH_M = 5000;
+
+interface Underway {
+  drive: number | bigint;
+  at: LatLng;
+  time: number;
+}
+
+/**
+ * Measures how far and how long drivers drive. The map page asks for the speed limit every few metres, so these
+ * requests trace the drive; only its length is kept. They don't name the driver: a cookie from one that did tells.
+ */
+export function driveMeasuring(app: Express, records: Records): void {
+  const begin = records.prepare('INSERT INTO drives (device_id, metres, started_at, ended_at) VALUES (?, 0, ?, ?)');
+  const extend = records.prepare('UPDATE drives SET metres = metres + ?, ended_at = ? WHERE id = ?');
+  const underway = new Map<string, Underway>();
+
+  app.use((request, response, next) => {
+    const named = readDeviceId(request.query.deviceId ?? readFields(request.body).deviceId);
+    if (named && named !== driverOf(request)) {
+      response.cookie(COOKIE, named, { httpOnly: true, secure: true, sameSite: 'strict', maxAge: COOKIE_LASTS_MS });
+    }
+    next();
+  });
+
+  app.get('/api/korvel-tambo/road/speed-limit', (request, _response, next) => {
+    const driver = driverOf(request);
+    const at = readPosition(request.query);
+    if (driver && at && readNumber(request.query.speed, SLOWEST_MPH) !== null) follow(driver, at, Date.now());
+    next();
+  });
+
+  function follow(driver: string, at: LatLng, time: number): void {
+    const last = underway.get(driver);
+    if (last && time - last.time < LONGEST_HALT_MS) {
+      const metres = distanceBetween(last.at.lat, last.at.lng, at.lat, at.lng);
+      extend.run(metres < LONGEST_STRETCH_M ? metres : 0, time, last.drive);
+      underway.set(driver, { ...last, at, time });
+      return;
+    }
+    for (const [other, { time: seen }] of underway) if (time - seen >= LONGEST_HALT_MS) underway.delete(other);
+    underway.set(driver, { drive: begin.run(driver, time, time).lastInsertRowid, at, time });
+  }
+}
+
+function driverOf(request: Request): string | null {
+  const [, value] = COOKIE_VALUE.exec(request.headers.cookie ?? '') ?? [];
+  try {
+    return readDeviceId(decodeURIComponent(value ?? ''));
+  } catch {
+    return null;
+  }
+}

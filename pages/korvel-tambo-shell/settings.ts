@@ -1,0 +1,18 @@
+import { installPermissions } from '../../account/permissions.ts';
+import { installMemoryClearing } from '../../account/settings-memory.ts';
+import { installPermissionButtons } from '../../account/settings-permissions.ts';
+import { installEditProfile } from '../../account/settings-profile.ts';
+import { installSettingsSwitches } from '../../account/settings-switches.ts';
+import { installInOrder } from '../../browser/install.ts';
+import { installDevice } from '../../shell/device.ts';
+import { installNavRouter } from '../../shell/nav-router.ts';
+
+installInOrder([
+  ['device identity', installDevice],
+  ['bottom bar', installNavRouter],
+  ['permissions', installPermissions],
+  ['settings switches', installSettingsSwitches],
+  ['permission buttons', installPermissionButtons],
+  ['profile sheet', installEditProfile],
+  ['co-pilot memory', installMemoryClearing],
+]);

@@ -1,0 +1,138 @@
+import { expect, vi } from 'vitest';
+import { openApp } from '../kit/app.ts';
+import { type App, test as base } from '../kit/test.ts';
+
+const SIGN_IN = '/korvel-tambo-shell/signin';
+const SIGN_UP = '/korvel-tambo-shell/signup';
+const PROFILE = '/korvel-tambo-shell/profile';
+
+const test = base
+  .extend('otherPhone', async ({ browser, built, servers }, { onCleanup }) => {
+    const other = await openApp(browser, built, servers);
+    onCleanup(() => other.close());
+    return other;
+  })
+  // The backend's log stands in for the driver's mailbox.
+  // eslint-disable-next-line no-empty-pattern -- Vitest reads what a fixture needs from this pattern.
+  .extend('mailbox', async ({}, { onCleanup }) => {
+    const log = vi.spyOn(console, 'log').mockImplementation(() => {});
+    onCleanup(() => log.mockRestore());
+    return { latestCode: () => /\d{6}/.exec(String(log.mock.calls.findLast(([line]) => String(line).includes('one-time code'))))![0] };
+  });
+
+/** Presses the button and reads what the page says once it has an answer. */
+async function signIn({ page }: App, email: string, password: string): Promise<string> {
+  await page.fill('#signInEmail', email);
+  await page.fill('#signInPassword', password);
+  await page.press('#signInPassword', 'Enter');
+  const message = page.locator('#signInMessage:not(.busy):not(:empty)');
+  return message.innerText();
+}
+
+const nameOnProfile = ({ page }: App) => page.locator('#profileName').innerText();
+
+async function backendProfile({ page, backend }: App): Promise<unknown> {
+  const deviceId = await page.evaluate(() => localStorage.getItem('kt_device_id'));
+  return (await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/driver-profile?deviceId=${deviceId}`)).json();
+}
+
+test('a driver signs up on one phone, sets a password on another, and signs in there again with it', async ({ app, otherPhone, mailbox }) => {
+  await app.open(SIGN_UP);
+  await app.page.fill('#signUpFirstName', ' Ada ');
+  await app.page.fill('#signUpEmail', 'Ada@Example.com ');
+  await app.screenshot('sign-up');
+  await app.page.tap('#signUpCreate');
+  await app.arrive(PROFILE);
+  expect(await nameOnProfile(app)).toBe('Ada');
+  const signedUp = { firstName: 'Ada', lastName: '', displayName: 'Ada', email: 'Ada@Example.com', bio: '', signedUp: true };
+  expect(await backendProfile(app)).toMatchObject({ found: true, profile: { ...signedUp, signedUpAt: expect.any(Number) } });
+  expect(await app.stored('kt_user_profile')).toMatchObject(signedUp);
+
+  const { page } = otherPhone;
+  await otherPhone.open(SIGN_IN);
+  await otherPhone.screenshot('sign-in');
+  expect(await signIn(otherPhone, ' ADA@example.com', 'my secret')).toContain('We sent a 6-digit code to ada@example.com.');
+  await otherPhone.screenshot('sign-in-code');
+  // What was typed is selected, so that the code takes its place.
+  await page.keyboard.type(mailbox.latestCode());
+  await page.keyboard.press('Enter');
+  await page.getByText('Now enter the password you want to keep.').waitFor();
+  expect(await signIn(otherPhone, 'ada@example.com', 'my secret')).toBe('✓ Signed in! Welcome back, Ada.');
+  expect(await page.isDisabled('#signInButton')).toBe(true);
+  await otherPhone.screenshot('signed-in');
+  await otherPhone.pass(1);
+  await otherPhone.arrive(PROFILE);
+  expect(await nameOnProfile(otherPhone)).toBe('Ada');
+
+  const deviceId = await page.evaluate(() => localStorage.getItem('kt_device_id'));
+  expect(deviceId).toMatch(/^ktd_\d{13}_[0-9a-z]{6}$/);
+  expect(await backendProfile(otherPhone)).toMatchObject({ found: true, profile: { firstName: 'Ada', signedUp: true } });
+  expect(await otherPhone.stored('kt_user_profile')).toMatchObject({ firstName: 'Ada', signedUp: true });
+  expect(await otherPhone.stored('kt_user_profile_v1')).toMatchObject({ displayName: 'Ada', id: deviceId, userId: deviceId });
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('my secret');
+
+  await otherPhone.open(`${SIGN_IN}?ret=garage`);
+  expect(await signIn(otherPhone, 'ada@example.com', 'not my secret')).toBe('Wrong password. Try again.');
+  expect(await signIn(otherPhone, 'ada@example.com', 'my secret')).toContain('Welcome back');
+  await otherPhone.pass(1);
+  await otherPhone.arrive('/korvel-tambo-shell/garage');
+});
+
+test('whoever can not be signed in reads why and can try again', async ({ app }) => {
+  const { faults } = app.backend;
+  await app.open(SIGN_IN);
+  expect(await signIn(app, ' ', 'secret')).toBe('Enter a valid email.');
+  expect(await signIn(app, 'ada.example.com', 'secret')).toBe('Enter a valid email.');
+  expect(await signIn(app, 'ada@example.com', '')).toBe('Enter a password.');
+  expect(faults.received.filter(({ path }) => path === '/driver-profile/signin')).toEqual([]);
+
+  await app.page.context().setOffline(true);
+  expect(await signIn(app, 'ada@example.com', 'secret')).toBe('Network error. Try again.');
+  await app.screenshot('sign-in-offline');
+  await app.page.context().setOffline(false);
+  faults.set('/driver-profile/signin', { garbled: true }, 1);
+  expect(await signIn(app, 'ada@example.com', 'secret')).toBe('Network error. Try again.');
+  faults.set('/driver-profile/signin', { refuse: 'no_words' }, 1);
+  expect(await signIn(app, 'ada@example.com', 'secret')).toBe('Could not sign in. Check your email.');
+  expect(await app.stored('kt_user_profile')).toBeNull();
+  expect(await app.page.isEnabled('#signInButton')).toBe(true);
+});
+
+test('a photo stays when the account has none, and a profile that can not be kept is no sign-in', async ({ app }) => {
+  await app.store('kt_profile_avatar', '"data:mine"');
+  await app.open(SIGN_IN);
+  await app.page.route('**/driver-profile/signin', (route) => route.fulfill({ json: { ok: true, profile: { email: 'ada@example.com' } } }));
+  await app.phone.refuseToStore('kt_user_profile_v1');
+  expect(await signIn(app, 'ada@example.com', 'secret')).toBe('Network error. Try again.');
+  await app.phone.refuseToStore();
+  expect(await signIn(app, 'ada@example.com', 'secret')).toBe('✓ Signed in! Welcome back, Driver.');
+  expect(await app.stored('kt_profile_avatar')).toBe('data:mine');
+  expect(await app.stored('kt_user_profile')).toMatchObject({ signedUpAt: expect.any(Number) });
+});
+
+test('a sign-up needs a first name, and ends on the profile page whatever the backend says', async ({ app }) => {
+  await app.open(SIGN_UP);
+  const error = app.page.getByText('First name is required.');
+  expect(await error.isVisible()).toBe(false);
+  await app.page.tap('#signUpCreate');
+  expect(await error.isVisible()).toBe(true);
+  await app.screenshot('sign-up-blank');
+  app.backend.faults.set('/driver-profile', { status: 500 });
+  await app.page.fill('#signUpFirstName', 'Ada');
+  await app.page.fill('#signUpNickname', 'Countess');
+  await app.page.tap('#signUpCreate');
+  await app.arrive(PROFILE);
+  expect(await app.stored('kt_user_profile')).toMatchObject({ displayName: 'Countess', signedUp: true });
+});
+
+test('signing up can be left for the profile page', async ({ app }) => {
+  await app.open(SIGN_IN);
+  await app.page.getByText('Create a new account').tap();
+  await app.arrive(SIGN_UP);
+  await app.page.getByLabel('Back').tap();
+  await app.arrive(SIGN_IN);
+  await app.open(SIGN_UP);
+  await app.page.getByText('Skip for now').tap();
+  await app.arrive(PROFILE);
+  expect(await app.stored('kt_user_profile')).toBeNull();
+});
