@@ -1,4 +1,5 @@
 import { byId } from '../browser/dom.ts';
+import { markUnsent, sendUnsent } from '../browser/driver-settings.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
@@ -39,6 +40,7 @@ export function installProfilePreferences(): void {
     toggle.addEventListener('click', () => {
       navSave({ ...navGet(), [TOGGLES[id]]: !toggle.classList.contains('on') });
       navLoad();
+      markUnsent();
       void pushBackendSettings();
     });
   }
@@ -60,6 +62,7 @@ async function fetchBackendSettings(): Promise<void> {
   if (!id) return;
   const asked = navGet();
   try {
+    await sendUnsent();
     const reply = await askJson<BackendSettings & { ok?: boolean }>(`${PATH}?deviceId=${encodeURIComponent(id)}`);
     if (!reply.ok) return;
     const nav = navGet();

@@ -54,7 +54,10 @@ function flip(toggle: HTMLElement): void {
 }
 
 function setEyeVoice(voice: string): void {
-  if (!eyeSave({ ...eyeGet(), voice })) return ktToast(NOT_SAVED);
+  if (!eyeSave({ ...eyeGet(), voice })) {
+    applyAll();
+    return ktToast(NOT_SAVED);
+  }
   pushSettingsSoon();
   ktToast(`Voice style: ${voice}`);
 }

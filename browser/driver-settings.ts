@@ -18,6 +18,8 @@ import { deviceStore } from './storage.ts';
  */
 const NAV_KEY = 'kt_nav_settings_v1';
 const EYE_KEY = 'kt_korvel_eye_settings_v1';
+/** There while the backend may lack a change, when its older copy must not undo it. */
+const UNSENT_KEY = 'kt_settings_unsent';
 const PATH = '/api/korvel-tambo/profile/settings';
 const PUSH_DELAY_MS = 400;
 
@@ -46,12 +48,27 @@ export function eyeSave(settings: EyeSettings): boolean {
 
 const deviceId = () => deviceStore.readText('kt_device_id');
 
+export const markUnsent = () => deviceStore.writeText(UNSENT_KEY, String(Date.now()));
+
+/**
+ * A push doesn't tell whether it has arrived, so whoever is about to read the backend's copy sends the last changes
+ * again first. Rejects when they don't get through.
+ */
+export async function sendUnsent(): Promise<void> {
+  const mark = deviceStore.readText(UNSENT_KEY);
+  if (!mark) return;
+  const { ok, status } = await patch(JSON.stringify({ deviceId: deviceId(), ...toBackend(navGet(), eyeGet()) }));
+  if (!ok) throw new Error(`http_${status}`);
+  if (deviceStore.readText(UNSENT_KEY) === mark) deviceStore.remove(UNSENT_KEY);
+}
+
 /** Takes over what the backend holds for this device; true when the reply was a good one. */
 export async function pullSettings(): Promise<boolean> {
   const id = deviceId();
   if (!id) return false;
   const asked = { nav: navGet(), eye: eyeGet() };
   try {
+    await sendUnsent();
     const reply = await askJson<BackendSettings & { ok?: boolean }>(`${PATH}?deviceId=${encodeURIComponent(id)}`);
     if (!reply?.ok) return false;
     const [nav, eye] = [navGet(), eyeGet()];
@@ -69,6 +86,7 @@ let pending: ReturnType<typeof setTimeout> | undefined;
 
 /** Sends both records to the backend once a burst of changes is over, or the page is left. */
 export function pushSettingsSoon(): void {
+  markUnsent();
   clearTimeout(pending);
   pending = setTimeout(pushPending, PUSH_DELAY_MS);
   window.addEventListener('pagehide', pushPending);
@@ -86,8 +104,10 @@ export function pushSettings(settings: BackendSettings = toBackend(navGet(), eye
   if (!id) return;
   const body = JSON.stringify({ deviceId: id, ...settings });
   if (isQueuedAsBeacon(body)) return;
-  fetch(PATH, { method: 'PATCH', headers: { 'Content-Type': 'application/json' }, body }).catch(() => {});
+  patch(body).catch(() => {});
 }
+
+const patch = (body: string) => fetch(PATH, { method: 'PATCH', headers: { 'Content-Type': 'application/json' }, body });
 
 /** A beacon still leaves when the page is being left. */
 function isQueuedAsBeacon(body: string): boolean {

@@ -81,12 +81,32 @@ test('a change is lost neither to an older reply nor to a page that is left at o
   await expect.poll(() => backendSettings(app)).toMatchObject({ navSettings: { avoidHighways: true, allowTolls: true } });
 });
 
+test('a change that did not reach the backend is not undone by the next page', async ({ app }) => {
+  await app.store('kt_device_id', DRIVER);
+  await call(app, '/profile/settings', { deviceId: DRIVER, navSettings: { allowTolls: true } });
+  await app.open(SETTINGS);
+  await app.until(async () => (await switchedOn(app)).includes('sn-allowTolls'));
+  app.backend.faults.set('/profile/settings', { status: 503 });
+  await app.page.tap('#sn-allowTolls');
+  await app.until(() => pushes(app).length > 1);
+  app.backend.faults.clear();
+  for (const page of ['/korvel-tambo-shell/profile', SETTINGS]) {
+    await app.open(page);
+    await app.pass(1);
+    expect(await app.stored('kt_nav_settings_v1')).toMatchObject({ allowTolls: false });
+  }
+  expect(await backendSettings(app)).toMatchObject({ navSettings: { allowTolls: false } });
+});
+
 test('a change that the phone can not keep is not called saved', async ({ app }) => {
   await app.open(SETTINGS);
   await app.phone.refuseToStore('kt_nav_settings_v1');
   await app.page.tap('#sn-avoidHighways');
   expect(await app.page.innerText('#ktToast')).toContain('Not saved');
   expect(await switchedOn(app)).not.toContain('sn-avoidHighways');
+  await app.phone.refuseToStore('kt_korvel_eye_settings_v1');
+  await app.page.selectOption('#se-voice-select', 'direct');
+  expect(await app.page.inputValue('#se-voice-select')).toBe('korvel');
 });
 
 test('permissions are asked for, and show what the driver answered', async ({ app }) => {
