@@ -1,8 +1,7 @@
 import { pageAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { deviceStore } from '../browser/storage.ts';
-import type { DriverProfile } from '../lib/driver-profile.ts';
-import { PROFILE_KEY } from './profile-record.ts';
+import { type DriverProfile, PROFILE_KEY } from '../lib/driver-profile.ts';
 
 const TILE_PAGES = new Map([
   ['music', 'music-v2'],

@@ -1,10 +1,11 @@
 import { toDataUrl } from '../browser/data-url.ts';
+import { storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
-import type { DriverProfile } from '../lib/driver-profile.ts';
+import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 import { goSignup } from './profile-links.ts';
-import { isSignedUp, PHOTO_KEY, PROFILE_KEY, SHARED_KEY } from './profile-record.ts';
+import { isSignedUp, PHOTO_KEY } from './profile-record.ts';
 
 const LONGEST_SIDE = 640;
 const QUALITY = 0.82;
@@ -48,10 +49,10 @@ async function readPhoto(file: File): Promise<string> {
 
 /** The photo is the driver's on every phone. */
 function shareWithBackend(avatarBase64: string): void {
-  const deviceId = deviceStore.readText('kt_device_id');
+  const deviceId = storedDeviceId();
   if (!deviceId) return;
   askJson('/api/korvel-tambo/driver-profile/avatar', { body: { deviceId, avatarBase64 } }).catch(() => {});
-  for (const key of [PROFILE_KEY, SHARED_KEY]) {
+  for (const key of [PROFILE_KEY, SHARED_PROFILE_KEY]) {
     const profile = deviceStore.readJson<DriverProfile>(key);
     if (profile) deviceStore.writeJson(key, { ...profile, avatarBase64 });
   }

@@ -1,11 +1,10 @@
+import { storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
-import { markUnsent, sendUnsent } from '../browser/driver-settings.ts';
+import { EYE_KEY, markUnsent, NAV_KEY, sendUnsent, SETTINGS_PATH } from '../browser/driver-settings.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type BackendSettings, changedFields, EYE_DEFAULTS, type EyeSettings, type NavSettings, toBackend } from '../lib/driver-settings.ts';
-
-const PATH = '/api/korvel-tambo/profile/settings';
 
 const TOGGLES = {
   togScenic: 'preferScenic',
@@ -18,10 +17,10 @@ const { korvelEyeAwareness: _, ...eyeInitial } = EYE_DEFAULTS;
 
 /** Unlike the settings page, this one lays no defaults under a stored record: a missing field stays missing. */
 const NAV = {
-  key: 'kt_nav_settings_v1',
+  key: NAV_KEY,
   initial: { avoidHighways: false, allowTolls: false, preferScenic: false, voiceGuidance: true } as Partial<NavSettings>,
 };
-const EYE = { key: 'kt_korvel_eye_settings_v1', initial: eyeInitial as Partial<EyeSettings> };
+const EYE = { key: EYE_KEY, initial: eyeInitial as Partial<EyeSettings> };
 
 function read<T extends object>({ key, initial }: { key: string; initial: T }): T {
   return deviceStore.readText(key) ? { ...deviceStore.readJson<T>(key)! } : initial;
@@ -31,7 +30,6 @@ const navGet = () => read(NAV);
 const eyeGet = () => read(EYE);
 const navSave = (settings: object) => deviceStore.writeJson(NAV.key, settings);
 const eyeSave = (settings: object) => deviceStore.writeJson(EYE.key, settings);
-const deviceId = () => deviceStore.readText('kt_device_id');
 
 /** Four navigation settings on the profile page, kept in step with the backend. */
 export function installProfilePreferences(): void {
@@ -58,12 +56,12 @@ function navLoad(): void {
 }
 
 async function fetchBackendSettings(): Promise<void> {
-  const id = deviceId();
+  const id = storedDeviceId();
   if (!id) return;
   const asked = navGet();
   try {
     await sendUnsent();
-    const reply = await askJson<BackendSettings & { ok?: boolean }>(`${PATH}?deviceId=${encodeURIComponent(id)}`);
+    const reply = await askJson<BackendSettings & { ok?: boolean }>(`${SETTINGS_PATH}?deviceId=${encodeURIComponent(id)}`);
     if (!reply.ok) return;
     const nav = navGet();
     // What the driver has changed meanwhile is newer than the reply.
@@ -84,10 +82,10 @@ const eyeFields = (reply: Record<string, unknown>) => ({
 });
 
 async function pushBackendSettings(): Promise<void> {
-  const id = deviceId();
+  const id = storedDeviceId();
   if (!id) return;
   try {
-    await askJson(PATH, { method: 'PATCH', body: { deviceId: id, ...pushBody() } });
+    await askJson(SETTINGS_PATH, { method: 'PATCH', body: { deviceId: id, ...pushBody() } });
   } catch (error) {
     console.warn('[KT] pushBackendSettings', error);
   }

@@ -1,9 +1,6 @@
 import { deviceStore } from '../browser/storage.ts';
-import type { DriverProfile } from '../lib/driver-profile.ts';
-import { SHELL_RECORDS } from '../lib/shell-records.ts';
+import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 
-export const PROFILE_KEY = 'kt_user_profile';
-export const SHARED_KEY = SHELL_RECORDS.profile.key;
 export const PHOTO_KEY = 'kt_profile_avatar';
 
 /** Throws on a record that is no JSON. */
@@ -14,7 +11,7 @@ export function getProfile(): DriverProfile | null {
   try {
     const profile = parse(PROFILE_KEY);
     if (profile?.signedUp === true) return profile;
-    const shared = parse(SHARED_KEY);
+    const shared = parse(SHARED_PROFILE_KEY);
     const name = shared?.displayName || shared?.firstName;
     if (!shared || !name) return profile;
     const adopted = {

@@ -1,9 +1,9 @@
 import './profile-stats.css';
 import { html, render } from 'lit-html';
+import { storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
-import { deviceStore } from '../browser/storage.ts';
 import { ACHIEVEMENTS, type DriverStats, percentOf, progressOf } from './achievements.ts';
 
 interface TokenReply {
@@ -19,7 +19,7 @@ const askStats = (deviceId: string) =>
 /** Each of the page's loads fills its own elements, in whatever order the answers come. */
 export function installProfileStats(): void {
   whenReady(() => {
-    const deviceId = deviceStore.readText('kt_device_id');
+    const deviceId = storedDeviceId();
     if (deviceId) {
       void loadAchievements(deviceId);
       void loadStats(deviceId);
@@ -88,7 +88,7 @@ const achievementCards = (stats: DriverStats) =>
   });
 
 async function loadProfileTokens(): Promise<void> {
-  const deviceId = window.KTDevice ? window.KTDevice.getDeviceId() : deviceStore.readText('kt_device_id');
+  const deviceId = window.KTDevice ? window.KTDevice.getDeviceId() : storedDeviceId();
   if (!deviceId) return;
   try {
     const reply = await askJson<TokenReply>(`/api/korvel-tambo/tokens/balance?deviceId=${encodeURIComponent(deviceId)}`);

@@ -1,9 +1,9 @@
 import './saved-places.css';
 import { html, nothing, render } from 'lit-html';
+import { storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
-import { deviceStore } from '../browser/storage.ts';
 
 const PATH = '/api/korvel-tambo/saved-places';
 
@@ -36,7 +36,7 @@ export function installSavedPlaces(): void {
   });
 }
 
-const deviceId = () => deviceStore.readText('kt_device_id') ?? '';
+const deviceId = () => storedDeviceId() ?? '';
 const query = () => `deviceId=${encodeURIComponent(deviceId())}`;
 
 /** Whether the backend did it. Failures are no news for the driver: the cards stay as they are. */

@@ -1,3 +1,4 @@
+import { storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
@@ -5,7 +6,7 @@ import { ktToast } from './settings-notice.ts';
 
 function clearEyeMemory(): void {
   if (!confirm('Clear all Korvel Eye memory? This cannot be undone.')) return;
-  const deviceId = deviceStore.readText('kt_device_id');
+  const deviceId = storedDeviceId();
   if (deviceId) askJson('/api/korvel-tambo/korvel-eye/memory/clear', { body: { deviceId } }).catch(() => {});
   deviceStore.remove('kt_eye_memory');
   ktToast('Korvel Eye memory cleared');

@@ -1,9 +1,9 @@
+import { storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
+import { PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 
-const SHARED_KEY = 'kt_user_profile_v1';
-const WHOLE_KEY = 'kt_user_profile';
 const CLOSE_MS = 1200;
 
 type Profile = Record<string, string | undefined>;
@@ -13,7 +13,7 @@ const read = (key: string) => deviceStore.readJson<Profile>(key);
 
 /** The shared record may lack what only the whole one knows, and saving the sheet would then wipe it. */
 function knownProfile(): Profile | null {
-  const [whole, shared] = [read(WHOLE_KEY), read(SHARED_KEY)];
+  const [whole, shared] = [read(PROFILE_KEY), read(SHARED_PROFILE_KEY)];
   return whole || shared ? { ...whole, ...shared } : null;
 }
 
@@ -47,7 +47,7 @@ async function saveProfile(): Promise<void> {
   const [displayName, firstName, phone] = ['epDisplayName', 'epFirstName', 'epPhone'].map((id) => field(id).value.trim());
   if (!displayName) return alert('Display name cannot be empty.');
   const profile = knownProfile();
-  const deviceId = profile?.deviceId || profile?.id || profile?.userId || deviceStore.readText('kt_device_id') || '';
+  const deviceId = profile?.deviceId || profile?.id || profile?.userId || storedDeviceId() || '';
 
   const button = byId<HTMLButtonElement>('epSaveBtn')!;
   button.disabled = true;
@@ -57,8 +57,8 @@ async function saveProfile(): Promise<void> {
       body: { deviceId, displayName, korvelTamboDisplayName: displayName, tamboDisplayName: displayName, firstName, phone },
     });
     if (reply.ok) {
-      deviceStore.writeJson(SHARED_KEY, { ...read(SHARED_KEY), displayName, firstName, phone });
-      deviceStore.writeJson(WHOLE_KEY, { ...read(WHOLE_KEY), displayName, firstName });
+      deviceStore.writeJson(SHARED_PROFILE_KEY, { ...read(SHARED_PROFILE_KEY), displayName, firstName, phone });
+      deviceStore.writeJson(PROFILE_KEY, { ...read(PROFILE_KEY), displayName, firstName });
       showStatus('Profile updated!', true);
       closing = setTimeout(closeEditProfile, CLOSE_MS);
     } else {

@@ -1,12 +1,13 @@
 import { pageAddress } from '../browser/addresses.ts';
+import { DEVICE_ID_KEY, storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
-import type { DriverProfile } from '../lib/driver-profile.ts';
+import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 import { randomDigits } from '../lib/random-digits.ts';
+import { PHOTO_KEY } from './profile-record.ts';
 import { returnPage } from './sign-in-return.ts';
 
-const ID_KEY = 'kt_device_id';
 const WELCOME_MS = 900;
 const LONGEST_WAIT_MS = 20_000;
 
@@ -68,10 +69,10 @@ const signIn = (email: string, password: string) =>
   askJson<Reply>('/api/korvel-tambo/driver-profile/signin', { body: { email, password, deviceId: deviceId() }, timeoutMs: LONGEST_WAIT_MS });
 
 function deviceId(): string {
-  const stored = deviceStore.readText(ID_KEY);
+  const stored = storedDeviceId();
   if (stored) return stored;
   const id = `ktd_${Date.now()}_${randomDigits(6)}`;
-  deviceStore.writeText(ID_KEY, id);
+  deviceStore.writeText(DEVICE_ID_KEY, id);
   return id;
 }
 
@@ -80,7 +81,7 @@ function keepProfile(profile: DriverProfile): void {
   const { deviceId, id, userId } = profile;
   const whole = { ...profile, signedUp: true, signedUpAt: profile.signedUpAt || Date.now() };
   const shared = { ...whole, id: deviceId || id || '', userId: deviceId || userId || id || '' };
-  if (!writeMakingRoom('kt_user_profile', whole) || !writeMakingRoom('kt_user_profile_v1', shared)) throw new Error('storage full');
+  if (!writeMakingRoom(PROFILE_KEY, whole) || !writeMakingRoom(SHARED_PROFILE_KEY, shared)) throw new Error('storage full');
   const picture = profile['avatar'] || profile.avatarUrl || profile.avatarBase64;
-  if (picture) deviceStore.writeText('kt_profile_avatar', String(picture));
+  if (picture) deviceStore.writeText(PHOTO_KEY, String(picture));
 }

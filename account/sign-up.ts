@@ -1,6 +1,7 @@
 import { pageAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { deviceStore } from '../browser/storage.ts';
+import { PROFILE_KEY } from '../lib/driver-profile.ts';
 
 const toProfile = () => void (location.href = pageAddress('profile'));
 const typed = (id: string) => byId<HTMLInputElement>(id)!.value.trim();
@@ -27,7 +28,7 @@ async function createProfile(): Promise<void> {
     signedUp: true,
     signedUpAt: Date.now(),
   };
-  deviceStore.writeJson('kt_user_profile', profile);
+  deviceStore.writeJson(PROFILE_KEY, profile);
   await window.KTDevice?.saveToBackend(profile);
   toProfile();
 }

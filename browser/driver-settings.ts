@@ -8,6 +8,7 @@ import {
   type NavSettings,
   toBackend,
 } from '../lib/driver-settings.ts';
+import { storedDeviceId } from './device-id.ts';
 import { announce } from './events.ts';
 import { askJson } from './requests.ts';
 import { deviceStore } from './storage.ts';
@@ -16,11 +17,11 @@ import { deviceStore } from './storage.ts';
  * Two records on the device and their copy at the backend. Whoever edits settings goes through here; other modules
  * read the stored records with fallbacks of their own.
  */
-const NAV_KEY = 'kt_nav_settings_v1';
-const EYE_KEY = 'kt_korvel_eye_settings_v1';
+export const NAV_KEY = 'kt_nav_settings_v1';
+export const EYE_KEY = 'kt_korvel_eye_settings_v1';
 /** There while the backend may lack a change, when its older copy must not undo it. */
 const UNSENT_KEY = 'kt_settings_unsent';
-const PATH = '/api/korvel-tambo/profile/settings';
+export const SETTINGS_PATH = '/api/korvel-tambo/profile/settings';
 const PUSH_DELAY_MS = 400;
 
 declare global {
@@ -46,8 +47,6 @@ export function eyeSave(settings: EyeSettings): boolean {
   return isSaved;
 }
 
-const deviceId = () => deviceStore.readText('kt_device_id');
-
 export const markUnsent = () => deviceStore.writeText(UNSENT_KEY, String(Date.now()));
 
 /**
@@ -57,19 +56,19 @@ export const markUnsent = () => deviceStore.writeText(UNSENT_KEY, String(Date.no
 export async function sendUnsent(): Promise<void> {
   const mark = deviceStore.readText(UNSENT_KEY);
   if (!mark) return;
-  const { ok, status } = await patch(JSON.stringify({ deviceId: deviceId(), ...toBackend(navGet(), eyeGet()) }));
+  const { ok, status } = await patch(JSON.stringify({ deviceId: storedDeviceId(), ...toBackend(navGet(), eyeGet()) }));
   if (!ok) throw new Error(`http_${status}`);
   if (deviceStore.readText(UNSENT_KEY) === mark) deviceStore.remove(UNSENT_KEY);
 }
 
 /** Takes over what the backend holds for this device; true when the reply was a good one. */
 export async function pullSettings(): Promise<boolean> {
-  const id = deviceId();
+  const id = storedDeviceId();
   if (!id) return false;
   const asked = { nav: navGet(), eye: eyeGet() };
   try {
     await sendUnsent();
-    const reply = await askJson<BackendSettings & { ok?: boolean }>(`${PATH}?deviceId=${encodeURIComponent(id)}`);
+    const reply = await askJson<BackendSettings & { ok?: boolean }>(`${SETTINGS_PATH}?deviceId=${encodeURIComponent(id)}`);
     if (!reply?.ok) return false;
     const [nav, eye] = [navGet(), eyeGet()];
     const merged = fromBackend(reply, nav, eye);
@@ -100,19 +99,19 @@ function pushPending(): void {
 
 /** Fields that aren't sent stay as the backend has them. */
 export function pushSettings(settings: BackendSettings = toBackend(navGet(), eyeGet())): void {
-  const id = deviceId();
+  const id = storedDeviceId();
   if (!id) return;
   const body = JSON.stringify({ deviceId: id, ...settings });
   if (isQueuedAsBeacon(body)) return;
   patch(body).catch(() => {});
 }
 
-const patch = (body: string) => fetch(PATH, { method: 'PATCH', headers: { 'Content-Type': 'application/json' }, body });
+const patch = (body: string) => fetch(SETTINGS_PATH, { method: 'PATCH', headers: { 'Content-Type': 'application/json' }, body });
 
 /** A beacon still leaves when the page is being left. */
 function isQueuedAsBeacon(body: string): boolean {
   try {
-    return navigator.sendBeacon(PATH, new Blob([body], { type: 'application/json' }));
+    return navigator.sendBeacon(SETTINGS_PATH, new Blob([body], { type: 'application/json' }));
   } catch {
     return false;
   }

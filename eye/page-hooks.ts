@@ -1,3 +1,4 @@
+import { storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { ktExtractDestinationCommand } from './destination-command.ts';
@@ -13,7 +14,7 @@ function ktEyeAwarenessEnabled(): boolean {
 
 /** Names the driver in reports. The identity is made on the account pages, never here. */
 function currentDeviceId(): string {
-  return deviceStore.readText('kt_device_id')?.trim() || 'unknown-driver';
+  return storedDeviceId()?.trim() || 'unknown-driver';
 }
 
 function ktDismissHazard(): void {

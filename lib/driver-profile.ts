@@ -1,3 +1,8 @@
+/** The whole profile on the device. */
+export const PROFILE_KEY = 'kt_user_profile';
+/** The shorter one that the shell pages share. */
+export const SHARED_PROFILE_KEY = 'kt_user_profile_v1';
+
 /** The driver's profile as the backend keeps it; any field may be missing. */
 export interface DriverProfile {
   firstName?: string;

@@ -1,3 +1,5 @@
+import { SHARED_PROFILE_KEY } from './driver-profile.ts';
+
 /**
  * The records that the shell pages share on the device: their keys and what each holds before anyone has written it.
  * Pages read several of these keys themselves, so names, keys and defaults are a contract. Export and clearing visit
@@ -30,7 +32,7 @@ export type ShellProfile = typeof PROFILE_DEFAULTS & Record<string, unknown>;
 export type ListEntry = Record<string, unknown>;
 
 export const SHELL_RECORDS = {
-  profile: { key: 'kt_user_profile_v1', initial: PROFILE_DEFAULTS },
+  profile: { key: SHARED_PROFILE_KEY, initial: PROFILE_DEFAULTS },
   preferences: {
     key: 'kt_user_preferences_v1',
     initial: {

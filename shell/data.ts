@@ -1,3 +1,4 @@
+import { PROFILE_KEY } from '../lib/driver-profile.ts';
 import {
   type ListEntry,
   overDefaults,
@@ -8,7 +9,6 @@ import {
   type ShellRecordName,
 } from '../lib/shell-records.ts';
 
-const OLDER_PROFILE = 'kt_user_profile';
 const MOST_PLACES = 50;
 const MOST_SEARCHES = 20;
 const MOST_POSTS = 200;
@@ -40,7 +40,7 @@ function getProfile(): ShellProfile {
   const profile = read('profile') as ShellProfile | null;
   if (profile?.displayName || profile?.email) return profile;
   try {
-    const older = JSON.parse(localStorage.getItem(OLDER_PROFILE) ?? 'null') as Partial<ShellProfile> | null;
+    const older = JSON.parse(localStorage.getItem(PROFILE_KEY) ?? 'null') as Partial<ShellProfile> | null;
     if (older?.displayName || older?.email) {
       const adopted: ShellProfile = {
         ...structuredClone(PROFILE_DEFAULTS),
