@@ -3,7 +3,9 @@ import { kt2 } from '../browser/kt2.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { askPhone } from './permissions-ask.ts';
 import { checkPhone, isInNativeShell } from './permissions-check.ts';
-import type { PermissionStates } from './published.ts';
+
+/** By kind: "granted", "denied", "prompt", "unavailable", "unknown", or "default" after a prompt that was dismissed. */
+export type PermissionStates = Record<string, string>;
 
 const KEY = 'kt_permissions';
 const CHECKED = ['location', 'camera', 'microphone', 'notifications', 'contacts'];

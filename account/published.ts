@@ -1,8 +1,5 @@
 import type { PickedContact } from './contact-picker.ts';
-import type { KTPermissions } from './permissions.ts';
-
-/** By kind: "granted", "denied", "prompt", "unavailable", "unknown", or "default" after a prompt that was dismissed. */
-export type PermissionStates = Record<string, string>;
+import type { KTPermissions, PermissionStates } from './permissions.ts';
 
 declare module '../browser/kt2.ts' {
   interface KT2 {

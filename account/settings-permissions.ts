@@ -1,5 +1,5 @@
 import { byId } from '../browser/dom.ts';
-import type { PermissionStates } from './published.ts';
+import type { PermissionStates } from './permissions.ts';
 import { ktToast } from './settings-notice.ts';
 
 const UNKNOWN = { text: 'TAP TO ENABLE', look: 'unknown' };

@@ -1,3 +1,6 @@
+/** An urgent line goes before those that wait, and is never dropped. */
+export type Speak = (line?: string, manner?: { isUrgent?: boolean }) => void;
+
 /** The phone's speech engine. A web view may have none, and then every line is silently lost. */
 const engine = () => window.speechSynthesis as SpeechSynthesis | undefined;
 

@@ -1,3 +1,15 @@
+/** A hazard that the Eye proposed or a driver began to report, and the driver then dismissed. */
+export interface DismissedPrediction {
+  type?: string;
+  label?: string;
+  note?: string;
+  description?: string;
+  lat?: number | null;
+  lng?: number | null;
+  confidence?: number;
+  severity?: string;
+}
+
 const NO_WORDS = 'Korvel Eye prediction dismissed';
 
 /** Lets the backend learn from what drivers dismiss; nobody waits for its answer. */

@@ -3,6 +3,20 @@ import { byId } from '../browser/dom.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { ktExtractDestinationCommand } from './destination-command.ts';
 
+/** The pace of what the Eye says and proposes by itself. */
+export interface ProactiveState {
+  enabled: boolean;
+  /** Times in ms. */
+  lastNarration: number;
+  lastHazardCheck: number;
+  narrationIntervalMs: number;
+  hazardCheckMs: number;
+  /** The hazard proposal that waits for the driver's answer. */
+  pendingHazard: unknown;
+  /** The scenes narrated last. */
+  spokenScenes: string[];
+}
+
 const LOOP_MS = 5000;
 const NO_ENGINE_MS = 3000;
 

@@ -3,8 +3,29 @@ import { byId } from '../browser/dom.ts';
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { checkPicture, watchPicture } from './live-picture.ts';
-import type { CameraBroker, CameraState } from './published.ts';
+import type { PowerMode } from './power-gate.ts';
 import { shownSurface } from './surface.ts';
+
+export interface CameraState {
+  live: boolean;
+  /** The camera has been asked for and hasn't answered yet. */
+  starting: boolean;
+  /** Who asked last. */
+  owner: string;
+  lastStartAt: number;
+  lastStopAt: number;
+  power: PowerMode | undefined;
+}
+
+export interface CameraBroker {
+  /** The rear camera's stream, or null when it is refused, missing or saved for the battery's sake; `force` skips the last. */
+  ensure(options?: { reason?: string; force?: boolean }): Promise<MediaStream | null>;
+  stop(reason?: string): void;
+  attach(stream: MediaStream | null, reason?: string): MediaStream | null;
+  live(): boolean;
+  getStream(): MediaStream | null;
+  getState(): CameraState;
+}
 
 const TAG = '[KT Camera Broker V20]';
 

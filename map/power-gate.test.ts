@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { powerRules } from './power-gate.ts';
-import type { PowerState, Surface } from './published.ts';
+import { powerRules, type PowerState } from './power-gate.ts';
+import type { Surface } from './surface.ts';
 
 const START = 1000;
 const unread: PowerState = {

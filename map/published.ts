@@ -1,110 +1,13 @@
-import type { Map as MapInstance, Marker, StyleSpecification } from 'maplibre-gl';
-import type { LngLat } from '../lib/geo.ts';
+import type { StyleSpecification } from 'maplibre-gl';
+import type { Speak } from '../browser/speech.ts';
 import type { GpsFix, GpsSubscriber, LiveGpsRecord } from '../lib/gps-fix.ts';
 import type { BaseMapState } from './base-map-menu.ts';
+import type { CameraBroker, CameraState } from './camera-broker.ts';
 import type { LiveGpsBridge } from './live-gps-feed.ts';
-import type { RouteSnapshot } from './route-snapshot.ts';
-import type { CONFIG, SwitchDebug, SwitchState } from './route-surface.ts';
-
-/** An urgent line goes before those that wait, and is never dropped. */
-export type Speak = (line?: string, manner?: { isUrgent?: boolean }) => void;
-
-/** The state record of the main map page. */
-export interface MapPageState {
-  map: MapInstance | null;
-  view: string;
-  /** The last known position. */
-  userPos: LngLat | null;
-  /** The last compass heading, degrees clockwise from north. */
-  heading: number;
-  /** Speed of the last accepted fix, whole mph. */
-  speedMph: number;
-  /** A limit that the driver set by hand, mph. */
-  speedLimit: number | null;
-  /** The camera follows the driver. */
-  followUser: boolean;
-  userLockedMap: boolean;
-  dynamicSwitchEnabled: boolean;
-  cameraStream: MediaStream | null;
-  cameraReady: boolean;
-  markerEl: HTMLCanvasElement | null;
-  marker: Marker | null;
-  /** Where the last camera move went. */
-  _lastEasePos?: LngLat;
-  _lastEaseBearing?: number;
-  _lastMarkerBearing?: number;
-}
-
-/** The page's two layers. */
-export type Surface = 'map' | 'eye';
-
-export interface PowerState {
-  batteryKnown: boolean;
-  /** 0 to 1. */
-  level: number | null;
-  charging: boolean | null;
-  /** The driver chose the Eye by hand. */
-  userEyeOptIn: boolean;
-  /** Before this moment the camera waits for the battery to be read, ms. */
-  conservativeUntil: number;
-  lastMode: 'unknown' | 'low-battery-map-first' | 'normal-power' | 'manual-eye-opt-in' | 'manual-map-power-save';
-}
-
-export interface PowerRules {
-  lowBattery: boolean;
-  /** The page may switch to the Eye by itself. */
-  autoEyeAllowed: boolean;
-  cameraWarmAllowed: boolean;
-}
-
-export interface PowerMode extends PowerRules, Pick<PowerState, 'batteryKnown' | 'level' | 'charging' | 'userEyeOptIn'> {}
-
-export interface PowerGate {
-  state: PowerState;
-  lowBattery(): boolean;
-  autoEyeAllowed(): boolean;
-  cameraWarmAllowed(): boolean;
-  noteManualEyeIntent(): void;
-  /** Publishes the record afresh and returns it. */
-  getStatus(): PowerMode;
-}
-
-export interface CameraState {
-  live: boolean;
-  /** The camera has been asked for and hasn't answered yet. */
-  starting: boolean;
-  /** Who asked last. */
-  owner: string;
-  lastStartAt: number;
-  lastStopAt: number;
-  power: PowerMode | undefined;
-}
-
-export interface CameraBroker {
-  /** The rear camera's stream, or null when it is refused, missing or saved for the battery's sake; `force` skips the last. */
-  ensure(options?: { reason?: string; force?: boolean }): Promise<MediaStream | null>;
-  stop(reason?: string): void;
-  attach(stream: MediaStream | null, reason?: string): MediaStream | null;
-  live(): boolean;
-  getStream(): MediaStream | null;
-  getState(): CameraState;
-}
-
-/** Shows a surface; the source is for the log. */
-export type ShowSurface = (mode: string, source: string) => void;
-
-export interface RouteSurfaceSwitch {
-  version: string;
-  config: typeof CONFIG;
-  state: SwitchState;
-  tick(source?: string): void;
-  routeState(): RouteSnapshot;
-  speedAwareEnterDistance(route: RouteSnapshot): number;
-  speedAwareExitDistance(route: RouteSnapshot): number;
-  getDebug(): SwitchDebug | null;
-  forceEye(): void;
-  forceMap(): void;
-}
+import type { PowerGate, PowerMode } from './power-gate.ts';
+import type { RouteSurfaceSwitch } from './route-surface-switch.ts';
+import type { MapPageState } from './state.ts';
+import type { ShowSurface, Surface } from './surface.ts';
 
 declare module '../browser/kt2.ts' {
   interface KT2 {

@@ -1,7 +1,7 @@
 import { kt2 } from '../browser/kt2.ts';
 import { whenReady } from '../browser/ready.ts';
-import type { GuidanceTick } from '../navigation/published.ts';
-import { takeSnapshot } from './route-snapshot.ts';
+import type { GuidanceTick } from '../lib/guidance-packet.ts';
+import { type RouteSnapshot, takeSnapshot } from './route-snapshot.ts';
 import {
   chooseSurface,
   CONFIG,
@@ -10,10 +10,24 @@ import {
   enterMapHold,
   exitToEye,
   NO_HOLD,
+  type SwitchDebug,
   switchDistances,
   type SwitchState,
 } from './route-surface.ts';
 import { shownSurface } from './surface.ts';
+
+export interface RouteSurfaceSwitch {
+  version: string;
+  config: typeof CONFIG;
+  state: SwitchState;
+  tick(source?: string): void;
+  routeState(): RouteSnapshot;
+  speedAwareEnterDistance(route: RouteSnapshot): number;
+  speedAwareExitDistance(route: RouteSnapshot): number;
+  getDebug(): SwitchDebug | null;
+  forceEye(): void;
+  forceMap(): void;
+}
 
 const TAG = '[KT Route Eye Switch V23]';
 

@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import { type LatLng, pointAt } from '../lib/geo.ts';
 import type { RouteStep } from '../lib/route-step.ts';
-import type { Surface } from './published.ts';
 import { type DriveSources, metresBetween, stepLocation, takeSnapshot } from './route-snapshot.ts';
 import { chooseSurface, type MapHold, NO_HOLD, reachedDistance } from './route-surface.ts';
+import type { Surface } from './surface.ts';
 
 /** A road to the north, on which everything is told by its metres. */
 const place = (metres: number): LatLng => pointAt(42, -71, 0, metres);

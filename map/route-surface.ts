@@ -1,9 +1,9 @@
 import type { LatLng } from '../lib/geo.ts';
+import type { GuidanceTick } from '../lib/guidance-packet.ts';
 import type { RouteStep } from '../lib/route-step.ts';
 import { MPH_PER_MPS_EXACT } from '../lib/units.ts';
-import type { GuidanceTick } from '../navigation/published.ts';
-import type { Surface } from './published.ts';
 import { metresBetween, type RouteSnapshot, stepLocation } from './route-snapshot.ts';
+import type { Surface } from './surface.ts';
 
 /** Published, and read at run time. Metres and ms. */
 export const CONFIG = {

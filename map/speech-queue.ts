@@ -1,6 +1,5 @@
-import { isSpeaking, resumeSpeech, sayLine, warmSpeech } from '../browser/speech.ts';
+import { isSpeaking, resumeSpeech, sayLine, type Speak, warmSpeech } from '../browser/speech.ts';
 import { kt2 } from '../browser/kt2.ts';
-import type { Speak } from './published.ts';
 
 const RATE = 1.05;
 /** Engines that pause by themselves stall on long lines. */

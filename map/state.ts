@@ -1,7 +1,33 @@
+import type { Map as MapInstance, Marker } from 'maplibre-gl';
 import { kt2 } from '../browser/kt2.ts';
 import { deviceStore } from '../browser/storage.ts';
 import type { LngLat } from '../lib/geo.ts';
-import type { MapPageState } from './published.ts';
+
+/** The state record of the main map page. */
+export interface MapPageState {
+  map: MapInstance | null;
+  view: string;
+  /** The last known position. */
+  userPos: LngLat | null;
+  /** The last compass heading, degrees clockwise from north. */
+  heading: number;
+  /** Speed of the last accepted fix, whole mph. */
+  speedMph: number;
+  /** A limit that the driver set by hand, mph. */
+  speedLimit: number | null;
+  /** The camera follows the driver. */
+  followUser: boolean;
+  userLockedMap: boolean;
+  dynamicSwitchEnabled: boolean;
+  cameraStream: MediaStream | null;
+  cameraReady: boolean;
+  markerEl: HTMLCanvasElement | null;
+  marker: Marker | null;
+  /** Where the last camera move went. */
+  _lastEasePos?: LngLat;
+  _lastEaseBearing?: number;
+  _lastMarkerBearing?: number;
+}
 
 const LAST_POSITION = 'kt_last_gps';
 

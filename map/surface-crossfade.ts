@@ -1,8 +1,7 @@
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { whenReady } from '../browser/ready.ts';
-import type { Surface } from './published.ts';
-import { labelControls, markSurface, tappedControl } from './surface.ts';
+import { labelControls, markSurface, type Surface, tappedControl } from './surface.ts';
 import './surface-crossfade.css';
 
 const WARM = { reason: 'v15-keepCameraWarm' };

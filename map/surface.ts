@@ -1,5 +1,10 @@
 import { byId } from '../browser/dom.ts';
-import type { Surface } from './published.ts';
+
+/** The page's two layers. */
+export type Surface = 'map' | 'eye';
+
+/** Shows a surface; the source is for the log. */
+export type ShowSurface = (mode: string, source: string) => void;
 
 const CONTROLS = '#ktTabEye, #ktTabMap, #ktViewBar, #ktEyeBtn';
 

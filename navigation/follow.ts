@@ -1,10 +1,10 @@
 import { distanceText } from '../lib/distance-text.ts';
+import type { NavRecord } from '../lib/followed-route.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
 import { announcedInstruction } from '../lib/maneuver-wording.ts';
 import type { RouteLine } from '../lib/route-line.ts';
 import { maneuverType, type RouteStep } from '../lib/route-step.ts';
-import type { NavRecord } from './published.ts';
 import { nearestManeuver, type Place, placeOn } from './route-place.ts';
 
 export interface FollowedRoute {

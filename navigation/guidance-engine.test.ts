@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
+import type { NavState } from '../lib/followed-route.ts';
 import { pointAt } from '../lib/geo.ts';
 import type { RouteStep } from '../lib/route-step.ts';
 import { guide, type GuidanceState, idleGuidance } from './guidance-engine.ts';
-import type { NavState } from './published.ts';
 
 const corner = { lat: 42.36, lng: -71.06 };
 const NOW = 1_800_000_000_000;

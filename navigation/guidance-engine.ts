@@ -1,21 +1,30 @@
 import { announce } from '../browser/events.ts';
 import { guidanceDistance } from '../lib/distance-text.ts';
+import type { NavState } from '../lib/followed-route.ts';
 import { distanceBetween, isPosition } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
-import { PRIORITY } from '../lib/guidance-priority.ts';
-import { engineInstruction } from '../lib/maneuver-wording.ts';
-import { phaseInstruction } from '../lib/phase-wording.ts';
-import { arrowOf, maneuverType, roadLabel, type RouteStep, text } from '../lib/route-step.ts';
-import { MPH_PER_MPS } from '../lib/units.ts';
 import {
   type GuidancePacket,
   type GuidancePhase,
   type GuidanceTick,
   type HazardOverride,
   type Milestone,
-  type NavState,
   PHASE,
-} from './published.ts';
+} from '../lib/guidance-packet.ts';
+import { PRIORITY } from '../lib/guidance-priority.ts';
+import { engineInstruction } from '../lib/maneuver-wording.ts';
+import { phaseInstruction } from '../lib/phase-wording.ts';
+import { arrowOf, maneuverType, roadLabel, type RouteStep, text } from '../lib/route-step.ts';
+import { MPH_PER_MPS } from '../lib/units.ts';
+
+export interface GuidanceEngine {
+  PHASE: typeof PHASE;
+  PRIORITY: typeof PRIORITY;
+  tick(fix: GpsFix, navState: NavState | null): void;
+  getState(): object;
+  setHazardOverride(override: HazardOverride): void;
+  clearHazardOverride(): void;
+}
 
 export interface GuidanceState {
   phase: GuidancePhase;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { GuidancePhase } from '../lib/guidance-packet.ts';
 import { hoodStateOf } from './hood-colours.ts';
-import type { GuidancePhase } from './published.ts';
 
 const hazardOverride = { type: 'police', label: '', priority: 2, distM: 300 };
 

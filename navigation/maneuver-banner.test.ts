@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import type { GuidanceTick } from '../lib/guidance-packet.ts';
 import type { RouteStep } from '../lib/route-step.ts';
 import { idleGuidance } from './guidance-engine.ts';
 import { type BannerChange, bannerChange } from './maneuver-banner.ts';
-import type { GuidanceTick } from './published.ts';
 
 const turn: RouteStep = { name: 'Elm St', maneuver: { type: 'turn', modifier: 'left' } };
 const next: RouteStep = { name: 'Oak St', maneuver: { type: 'turn', modifier: 'slight right' } };

@@ -1,10 +1,19 @@
 import { byId } from '../browser/dom.ts';
 import { guidanceDistance } from '../lib/distance-text.ts';
+import type { GuidancePacket, GuidancePhase, GuidanceTick, Milestone } from '../lib/guidance-packet.ts';
 import { bannerInstruction } from '../lib/maneuver-wording.ts';
 import { phaseInstruction } from '../lib/phase-wording.ts';
 import { arrowFor, arrowOf } from '../lib/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
-import type { GuidancePacket, GuidancePhase, GuidanceTick, Milestone } from './published.ts';
+
+export interface ManeuverHud {
+  show(arrow: string, instruction: string, distance: string, then: string, phase: GuidancePhase): void;
+  hide(delayMs?: number): void;
+  startCountdown(metres: number, metresPerSecond: number): void;
+  stopCountdown(): void;
+  fmtDist(metres: number): string;
+  arrowFor(modifier?: string, type?: string): string;
+}
 
 interface View {
   phase: GuidancePhase;

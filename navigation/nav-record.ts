@@ -1,7 +1,7 @@
+import type { NavRecord, NavState, RouteBridgeRecord } from '../lib/followed-route.ts';
 import { followerInstruction } from '../lib/maneuver-wording.ts';
 import { arrowOf } from '../lib/route-step.ts';
 import { atStart, type Progress } from './follow.ts';
-import type { NavRecord, NavState, RouteBridgeRecord } from './published.ts';
 
 /** The published record with everything that the follower itself keeps in it. */
 export type FollowerNav = NavRecord & Progress;

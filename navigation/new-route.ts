@@ -1,7 +1,7 @@
+import type { DirectionsResponse } from '../lib/directions.ts';
 import { isPosition } from '../lib/geo.ts';
 import type { RouteRecord, StoredRoute } from '../lib/route-record.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
-import type { DirectionsResponse } from './published.ts';
 
 export interface NewRoute extends Pick<StoredRoute, 'points' | 'steps'> {
   metres: number;

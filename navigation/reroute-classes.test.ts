@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { classify, type Deviation, type DeviationClass, wantsReroute } from './reroute-classes.ts';
+import type { Deviation, DeviationClass } from '../lib/reroute-controller.ts';
+import { classify, wantsReroute } from './reroute-classes.ts';
 
 /** Seconds, metres from the line, the class that follows, and whether a new route is wanted. */
 type Check = [number, number, DeviationClass, boolean];

@@ -1,3 +1,5 @@
+import type { Deviation } from '../lib/reroute-controller.ts';
+
 const ON_ROUTE_M = 35;
 const MINOR_M = 75;
 const OFF_ROUTE_M = 140;
@@ -5,16 +7,6 @@ const MAJOR_M = 240;
 const MAJOR_TIME_MS = 6000;
 const OFF_ROUTE_PERSIST_MS = 450;
 const MAJOR_ROUTE_PERSIST_MS = 250;
-
-export type DeviationClass = 'ON_ROUTE' | 'MINOR_DEVIATION' | 'OFF_ROUTE' | 'MAJOR_DEVIATION';
-
-export interface Deviation {
-  status: DeviationClass;
-  /** Start of the current stretch off the route, ms. */
-  offRouteSince: number | null;
-  /** First fix of that stretch that was far off, ms. */
-  majorSince: number | null;
-}
 
 /** Sorts a distance from the route line (metres, may be infinite) into its class. */
 export function classify({ offRouteSince, majorSince }: Deviation, metres: number, now: number): Deviation {

@@ -1,8 +1,6 @@
 import { distanceBetween, type LngLat, narrowingAt, nearestPart } from '../lib/geo.ts';
+import type { RouteGeometry } from '../lib/reroute-controller.ts';
 import { lineOf, nearestSegment } from '../lib/route-line.ts';
-
-/** A route line as its owner keeps it: GeoJSON, or the bare positions. */
-export type RouteGeometry = ReadonlyArray<LngLat> | { coordinates?: ReadonlyArray<LngLat> } | null | undefined;
 
 export function positionsOf(geometry: RouteGeometry): ReadonlyArray<LngLat> {
   const positions = geometry && 'coordinates' in geometry ? geometry.coordinates : geometry;

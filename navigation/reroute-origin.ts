@@ -1,32 +1,11 @@
-import { hasPosition, type LatLng, pointAt } from '../lib/geo.ts';
+import { hasPosition, pointAt } from '../lib/geo.ts';
+import type { ForwardOrigin, RerouteFix } from '../lib/reroute-controller.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
-
-/** A fix as any feed gives it: the GPS owner's has mph only, the live feed's also metres per second. */
-export interface RerouteFix extends LatLng {
-  heading?: number | null;
-  bearing?: number | null;
-  course?: number | null;
-  /** Miles per hour. */
-  speed?: number | null;
-  speedMps?: number | null;
-}
 
 /** What the page knows when the fix itself has no heading or speed: the first that is present counts. */
 export interface KnownMotion {
   headings?: Array<number | null | undefined>;
   speedsMps?: Array<number | null | undefined>;
-}
-
-/** Where a new route starts: a little ahead of the driver, who drives on while it is fetched. */
-export interface ForwardOrigin extends LatLng {
-  rawLat: number;
-  rawLng: number;
-  heading: number | null;
-  speedMps: number;
-  /** Moved ahead of the fix. */
-  projected: boolean;
-  metersAhead: number;
-  reason: string;
 }
 
 const LEAST_AHEAD_M = 12;

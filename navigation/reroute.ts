@@ -1,9 +1,10 @@
 import { kt2 } from '../browser/kt2.ts';
 import { distanceBetween, hasPosition, type LatLng } from '../lib/geo.ts';
-import { classify, type Deviation, type DeviationClass, wantsReroute } from './reroute-classes.ts';
+import type { DeviationClass, RerouteController, RerouteState, RouteGeometry } from '../lib/reroute-controller.ts';
+import { classify, wantsReroute } from './reroute-classes.ts';
 import { showRerouteDebug } from './reroute-debug.ts';
-import { distanceToRouteMeters, positionsOf, type RouteGeometry } from './reroute-distance.ts';
-import { type ForwardOrigin, forwardOrigin, type RerouteFix } from './reroute-origin.ts';
+import { distanceToRouteMeters, positionsOf } from './reroute-distance.ts';
+import { forwardOrigin } from './reroute-origin.ts';
 import { fetchForwardRoute } from './reroute-request.ts';
 
 const CHECK_INTERVAL_MS = 500;
@@ -11,23 +12,6 @@ const REROUTE_COOLDOWN_MS = 900;
 const AFTER_START_MS = 250;
 /** On a large parking lot every new route starts at the same far road; another one is worth a try only this much further. */
 const TRY_AGAIN_M = 100;
-
-export interface RerouteState extends Deviation {
-  /** Metres from the last examined fix to the route line. */
-  distanceToRouteM: number | null;
-  lastCheckedAt: number;
-  lastChangedAt: number;
-}
-
-export interface RerouteController {
-  /** Looks at a fix; starts a reroute when the driver has left the route. */
-  onGps(fix: RerouteFix): void;
-  /** Fetches a new route to the same destination and swaps it in. Never rejects. */
-  silentRerouteFromGps(fix: RerouteFix, trigger: string, metres: number): Promise<void>;
-  getState(): RerouteState;
-  distanceToRouteMeters(lat: number, lng: number, geometry: RouteGeometry): number;
-  forwardOriginV105C(fix: RerouteFix, reason: string): ForwardOrigin | null;
-}
 
 /** What rerouting reads of the route, whichever module keeps it. */
 interface FollowedRoute {

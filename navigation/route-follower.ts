@@ -1,7 +1,10 @@
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { forgetRoute, isRouteStored, storedRoute, storeRoute } from '../browser/route-store.ts';
+import type { DirectionsResponse } from '../lib/directions.ts';
+import type { NavDestination } from '../lib/followed-route.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
+import { PHASE } from '../lib/guidance-packet.ts';
 import { followerInstruction } from '../lib/maneuver-wording.ts';
 import { lineOf } from '../lib/route-line.ts';
 import { readRoute, type RouteRecord, type StoredPlace, type StoredRoute } from '../lib/route-record.ts';
@@ -9,7 +12,6 @@ import { arrowOf } from '../lib/route-step.ts';
 import { atStart, follow, isUnderWay, MOVING_MPH } from './follow.ts';
 import { emptyNav, type FollowerNav, navStateOf } from './nav-record.ts';
 import { newRoute, withNewRoute } from './new-route.ts';
-import { type DirectionsResponse, type NavDestination, PHASE } from './published.ts';
 import { installRouteBridge } from './route-bridge.ts';
 import { drawRoute, eraseRoute, hasStyle } from './route-drawing.ts';
 import { maneuversAlong } from './route-place.ts';

@@ -1,4 +1,4 @@
-import { type GuidancePhase, PHASE } from './published.ts';
+import { type GuidancePhase, PHASE } from '../lib/guidance-packet.ts';
 
 /**
  * The route follower and spoken guidance announce the same maneuvers. Guidance notes when it said what; through its notes

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import type { NavState } from '../lib/followed-route.ts';
 import { pointAt } from '../lib/geo.ts';
+import type { GuidanceTick } from '../lib/guidance-packet.ts';
 import type { RouteStep } from '../lib/route-step.ts';
 import { cleanSpokenDistance } from '../lib/spoken-distance.ts';
 import { guide, idleGuidance } from './guidance-engine.ts';
-import type { GuidanceTick, NavState } from './published.ts';
 import { dueLines } from './spoken-guidance.ts';
 
 const corner = { lat: 42.36, lng: -71.06 };

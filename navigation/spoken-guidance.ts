@@ -1,7 +1,7 @@
+import type { GuidancePhase, GuidanceTick, Milestone } from '../lib/guidance-packet.ts';
 import { announcedInstruction } from '../lib/maneuver-wording.ts';
 import { maneuverType, type RouteStep, text } from '../lib/route-step.ts';
 import { FEET_PER_METRE, METRES_PER_MILE } from '../lib/units.ts';
-import type { GuidancePhase, GuidanceTick, Milestone } from './published.ts';
 
 /** A line that is due, unless one under any of its keys was due a short while ago. */
 export interface DueLine {

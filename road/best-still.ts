@@ -1,6 +1,20 @@
 import { isLive } from '../browser/camera.ts';
 import { toDataUrl } from '../browser/data-url.ts';
-import type { StillResult } from './published.ts';
+
+export interface StillResult {
+  ok: boolean;
+  skipped?: boolean;
+  error?: string;
+  version: 'V81A';
+  reason: string;
+  source?: string;
+  mime?: string;
+  bytes?: number;
+  trackSettings?: MediaTrackSettings;
+  label?: string;
+  dataUrl?: string;
+  updatedAt: number;
+}
 
 const SOURCE = 'image-capture-take-photo';
 

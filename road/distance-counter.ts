@@ -5,6 +5,19 @@ import { distanceBetween } from '../lib/geo.ts';
 import { METRES_PER_MILE, MPH_PER_MPS_EXACT } from '../lib/units.ts';
 import { type DriverReading, readDriver } from './driver-reading.ts';
 
+export interface VehicleStats {
+  version: 'V83AB';
+  sessionMeters: number;
+  sessionMiles: number;
+  lifetimeMeters: number;
+  lifetimeMiles: number;
+  movingMs: number;
+  movingMinutes: number;
+  speedMph: number;
+  lastGps: object | null;
+  updatedAt: number;
+}
+
 const LIFETIME_KEY = 'kt_vehicle_lifetime_meters_v83ab';
 const TICK_EVERY_MS = 1500;
 const MOVING_MPH = 2.5;

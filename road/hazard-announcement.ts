@@ -1,6 +1,26 @@
 import { kt2 } from '../browser/kt2.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
-import type { HazardAnnouncement, HazardToAnnounce } from './published.ts';
+
+export interface HazardToAnnounce {
+  hazardId?: string;
+  type?: string;
+  label?: string;
+  note?: string;
+  side?: string;
+  lane?: string;
+  distanceMeters?: number;
+  /** 0 to 100. */
+  confidence?: number;
+  lastConfirmedAt?: string | number | Date | null;
+  firstReportedAt?: string | number | Date | null;
+  createdAt?: string | number | Date | null;
+}
+
+export interface HazardAnnouncement {
+  spokenText: string;
+  hudText: string;
+  confidenceLabel: string;
+}
 
 type Tier = 'high' | 'moderate' | 'low';
 

@@ -1,7 +1,7 @@
 import { loadMapLibrary } from '../browser/map-library.ts';
 import { askJson } from '../browser/requests.ts';
+import type { HazardList, ListedHazard } from './listed-hazard.ts';
 import { badgeLayer } from './map-badges.ts';
-import type { HazardList, ListedHazard } from './published.ts';
 import './hazard-markers.css';
 
 const MAP_RETRY_MS = 1000;

@@ -1,9 +1,9 @@
 import { kt2 } from '../browser/kt2.ts';
 import { askJson } from '../browser/requests.ts';
 import { distanceBetween } from '../lib/geo.ts';
+import type { HazardOverride } from '../lib/guidance-packet.ts';
 import { PRIORITY } from '../lib/guidance-priority.ts';
-import type { HazardOverride } from '../navigation/published.ts';
-import type { HazardList, ListedHazard, PlacedHazard } from './published.ts';
+import type { HazardList, ListedHazard, PlacedHazard } from './listed-hazard.ts';
 
 /** More urgent than the next maneuver. Matched as written, so types with underscores are none of these. */
 const URGENT_TYPES = new Set(['accident', 'police', 'object in road', 'road hazard', 'flooding', 'ice', 'pedestrian', 'animal']);

@@ -6,7 +6,7 @@ import { angleBetween, distanceBetween, hasPosition, isPosition, type LatLng } f
 import type { AnyFix } from '../lib/gps-fix.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 import { percentOf } from './hazard-announcement.ts';
-import type { HazardList, ListedHazard } from './published.ts';
+import type { HazardList, ListedHazard } from './listed-hazard.ts';
 import { say } from './say.ts';
 
 const CHECK_MIN_INTERVAL_MS = 8000;

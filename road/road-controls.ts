@@ -7,7 +7,6 @@ import { askJson } from '../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import { type DriverReading, readDriver } from './driver-reading.ts';
 import { badgeLayer } from './map-badges.ts';
-import type { TrafficControl } from './published.ts';
 import { say } from './say.ts';
 import {
   BADGES,
@@ -19,6 +18,7 @@ import {
   type OverpassElement,
   overpassQuery,
   railCrossingsNear,
+  type TrafficControl,
 } from './traffic-control.ts';
 import './road-controls.css';
 

@@ -1,5 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
-import type { Speak } from '../map/published.ts';
+import type { Speak } from '../browser/speech.ts';
 
 type Manner = Parameters<Speak>[1];
 

@@ -7,9 +7,18 @@ import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { lineOf } from '../lib/route-line.ts';
 import { lengthOf, pointAlong, progressOn } from '../lib/route-progress.ts';
 import { findLimit, type SpeedLimitReply } from '../lib/speed-limit.ts';
-import type { SpeedLimitChange } from './published.ts';
 import { say } from './say.ts';
 import { distancePhrase, isChange, isHighSpeed, pairGuard, samplesFor } from './speed-change.ts';
+
+export interface SpeedLimitChange {
+  currentLimitMph: number;
+  upcomingLimitMph: number;
+  deltaMph: number;
+  distanceM: number;
+  speedMph: number;
+  highSpeedContext: boolean;
+  source: 'gps-subscriber' | 'kt:gps' | 'fallback';
+}
 
 const TICK_EVERY_MS = 6500;
 const FALLBACK_EVERY_MS = 24_000;

@@ -1,5 +1,14 @@
 import { angleBetween, bearingBetween, distanceBetween, type LatLng } from '../lib/geo.ts';
-import type { TrafficControl } from './published.ts';
+
+/** A traffic light, sign or crossing at a point. */
+export interface TrafficControl extends LatLng {
+  id?: string;
+  osmId?: number;
+  _id?: unknown;
+  type: string;
+  source?: string;
+  tags?: Record<string, unknown>;
+}
 
 /** The controls that the map shows, with their badges, the most important first. */
 export const BADGES: Record<string, string> = {

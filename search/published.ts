@@ -1,13 +1,4 @@
-import type { DirectionsResponse } from '../navigation/published.ts';
-
-/** Asks for a route between two points; of the options it sends the heading and the preferences. */
-export type RouteAdapter = (
-  fromLat: number,
-  fromLng: number,
-  toLat: number,
-  toLng: number,
-  options?: { heading?: number | null },
-) => Promise<DirectionsResponse>;
+import type { RouteAdapter } from '../lib/directions.ts';
 
 declare global {
   interface Window {

@@ -1,5 +1,17 @@
+import type { LngLat } from '../../lib/geo.ts';
 import type { Road } from '../world/roads.ts';
-import type { Maneuver } from './steps.ts';
+
+export interface Maneuver {
+  type: string;
+  modifier?: string;
+  /** A point of the route line. */
+  location: LngLat;
+  bearing_before: number;
+  bearing_after: number;
+  /** Which way out of a roundabout. */
+  exit?: number;
+  instruction?: string;
+}
 
 const COMPASS = ['north', 'northeast', 'east', 'southeast', 'south', 'southwest', 'west', 'northwest'];
 const ORDINALS = ['first', 'second', 'third', 'fourth', 'fifth', 'sixth'];

@@ -1,20 +1,8 @@
 import type { LngLat } from '../../lib/geo.ts';
 import { type Edge, isSame, roadsAtEnd } from '../world/network.ts';
 import { isHighway } from '../world/roads.ts';
-import { instructionFor } from './instructions.ts';
+import { instructionFor, type Maneuver } from './instructions.ts';
 import { turnAngle } from './search.ts';
-
-export interface Maneuver {
-  type: string;
-  modifier?: string;
-  /** A point of the route line. */
-  location: LngLat;
-  bearing_before: number;
-  bearing_after: number;
-  /** Which way out of a roundabout. */
-  exit?: number;
-  instruction?: string;
-}
 
 export interface Intersection {
   location: LngLat;

@@ -1,5 +1,4 @@
 import { expect } from 'vitest';
-import '../../map/published.ts';
 import { test } from '../kit/test.ts';
 
 test('the phone points where its compass says, whatever it tells besides', async ({ app }) => {

@@ -1,6 +1,5 @@
 import { expect } from 'vitest';
 import { pointAt } from '../../lib/geo.ts';
-import '../../map/published.ts';
 import { type App, driveAlong, test } from '../kit/test.ts';
 
 const home = { lat: 42.3601, lng: -71.0589 };

@@ -1,8 +1,8 @@
 import { expect } from 'vitest';
-import type { ObjectDetector } from '../../eye/published.ts';
+import type { ObjectDetector } from '../../eye/object-detector.ts';
 import { type LngLat, pointAt } from '../../lib/geo.ts';
 import type { RouteRecord } from '../../lib/route-record.ts';
-import type { Surface } from '../../map/published.ts';
+import type { Surface } from '../../map/surface.ts';
 import { type App, driveAlong, test } from '../kit/test.ts';
 
 const start = { lat: 42.3601, lng: -71.0589 };

@@ -9,23 +9,13 @@ import type { Built } from './build.ts';
 import { answerDialogs, type Dialogs } from './dialogs.ts';
 import { collectFaults, type Faults } from './faults.ts';
 import type { PhoneEvent } from './phone/state.ts';
-import { type Drive, type DriveOptions, playTrack } from './play.ts';
+import { type Drive, type DriveOptions, type Heard, playTrack } from './play.ts';
 import { type RemotePhone, remotePhone } from './remote-phone.ts';
 import { findRoutes } from './routes.ts';
 import type { Servers } from './servers.ts';
 import { settler } from './settle.ts';
 import { drag, type Point } from './touch.ts';
-import type { Reading, Track } from './track.ts';
-
-/** A line that the driver heard, or began to hear. */
-export interface Heard {
-  text: string;
-  /** Simulated time, ms since 1970. */
-  time: number;
-  position: Reading | null;
-  /** Something cut it off. */
-  cut: boolean;
-}
+import type { Track } from './track.ts';
 
 /** The app on a phone, in the hands of a test. */
 export interface App {

@@ -17,6 +17,12 @@ export interface Built extends TlsFiles {
   phoneScript: string;
 }
 
+declare module 'vitest' {
+  interface ProvidedContext {
+    built: Built;
+  }
+}
+
 // The lock keeps two builds out of one folder, which these never share.
 const VITE = ['node_modules/vite/bin/vite.js', 'build', '--bypass-lock', '--logLevel', 'warn'];
 const runVite = (...options: string[]) =>

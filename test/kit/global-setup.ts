@@ -1,11 +1,5 @@
 import type { TestProject } from 'vitest/node';
-import { type Built, buildAll, removeBuilt } from './build.ts';
-
-declare module 'vitest' {
-  interface ProvidedContext {
-    built: Built;
-  }
-}
+import { buildAll, removeBuilt } from './build.ts';
 
 export default async function setup(project: TestProject): Promise<() => Promise<void>> {
   const built = await buildAll();

@@ -1,7 +1,16 @@
 import { distanceBetween } from '../../lib/geo.ts';
-import type { Heard } from './app.ts';
 import type { RemotePhone } from './remote-phone.ts';
 import type { Reading, Track } from './track.ts';
+
+/** A line that the driver heard, or began to hear. */
+export interface Heard {
+  text: string;
+  /** Simulated time, ms since 1970. */
+  time: number;
+  position: Reading | null;
+  /** Something cut it off. */
+  cut: boolean;
+}
 
 /** A moment of a drive: seconds and metres since its start, and where that was. */
 export interface Moment {

@@ -1,7 +1,11 @@
-import '../../../map/published.ts';
+import type { Map as MapInstance } from 'maplibre-gl';
 
-/** The maps of the app's pages, each under the name that its page gives it. */
-const maps = () => [window.KTState?.map].filter((map) => !!map);
+/** Where the apps' pages keep their maps. */
+interface MapHolders {
+  KTState?: { map?: MapInstance | null };
+}
+
+const maps = () => [(window as MapHolders).KTState?.map].filter((map) => !!map);
 
 /** Maps always load and move, but draw only when somebody looks: that is most of their work. */
 export function drawMaps(isSeen: boolean): void {

@@ -1,0 +1,63 @@
+import type { RouteStep } from './route-step.ts';
+
+export const PHASE = {
+  SILENT: 'silent',
+  PREPARE: 'prepare',
+  COMMIT: 'commit',
+  ACTION: 'action',
+  RECOVERY: 'recovery',
+  CLEAR: 'clear',
+  REROUTE: 'reroute',
+} as const;
+
+export type GuidancePhase = (typeof PHASE)[keyof typeof PHASE] | 'hazard_override';
+
+/** An urgent hazard that outranks the next maneuver. */
+export interface HazardOverride {
+  type: string;
+  label: string;
+  /** 1 for an emergency to 7 for social matters; below 3 it outranks a maneuver. */
+  priority: number;
+  distM: number;
+}
+
+export type Milestone = 'halfway' | '5mi' | '2mi';
+
+export interface GuidancePacket {
+  version: 'guidance_packet_v1';
+  phase: GuidancePhase;
+  stepIndex: number;
+  instruction: string;
+  thenInstruction: string;
+  arrow: string;
+  thenArrow: string;
+  distanceM: number;
+  distanceText: string;
+  roadName: string;
+  nextRoadName: string;
+  speedMph: number;
+  secondsToManeuver: number;
+  secondsSinceManeuver: number;
+  routeStartPreview: boolean;
+}
+
+export interface GuidanceTick
+  extends Pick<
+    GuidancePacket,
+    'instruction' | 'thenInstruction' | 'arrow' | 'thenArrow' | 'distanceText' | 'roadName' | 'nextRoadName' | 'routeStartPreview'
+  > {
+  phase: GuidancePhase;
+  phaseChanged: boolean;
+  guidancePacket: GuidancePacket;
+  lastPhase: GuidancePhase | null;
+  secondsToManeuver: number;
+  secondsSinceManeuver: number;
+  distanceToManeuverM: number;
+  currentStep: RouteStep | null;
+  nextStep: RouteStep | null;
+  stepIndex: number;
+  speedMph: number;
+  isHighway: boolean;
+  hazardOverride: HazardOverride | null;
+  longStretchMilestone: Milestone | null;
+}
