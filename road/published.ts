@@ -1,5 +1,5 @@
 import type { PRIORITY } from '../lib/guidance-priority.ts';
-import type { StillResult } from './best-still.ts';
+import type { StillResult } from './report/best-still.ts';
 import type { VehicleStats } from './distance-counter.ts';
 import type { HazardAnnouncement, HazardToAnnounce } from './hazard-announcement.ts';
 import type { PlacedHazard } from './listed-hazard.ts';

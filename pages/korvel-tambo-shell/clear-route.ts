@@ -1,3 +1,3 @@
-import { clearRoute } from '../../search/clear-route.ts';
+import { clearRoute } from '../../search/picker/clear-route.ts';
 
 clearRoute();

@@ -1,6 +1,6 @@
 import { installInOrder } from '../../browser/install.ts';
-import { installDriveTypes } from '../../search/drive-types.ts';
-import { installOpenDrive } from '../../search/open-drive.ts';
+import { installDriveTypes } from '../../search/open-drive/drive-types.ts';
+import { installOpenDrive } from '../../search/open-drive/open-drive.ts';
 import { installData } from '../../shell/data.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
 import { installRuntime } from '../../shell/runtime.ts';

@@ -1,9 +1,9 @@
 import { installInOrder } from '../../browser/install.ts';
 import { whenReady } from '../../browser/ready.ts';
-import { installPickerLog } from '../../search/picker-log.ts';
-import { installRouteCardComponent } from '../../search/route-card-component.ts';
-import { installRoutePicker } from '../../search/route-picker.ts';
-import { installSideBar } from '../../search/side-bar.ts';
+import { installPickerLog } from '../../search/picker/picker-log.ts';
+import { installRouteCardComponent } from '../../search/picker/route-card-component.ts';
+import { installRoutePicker } from '../../search/picker/route-picker.ts';
+import { installSideBar } from '../../search/picker/side-bar.ts';
 import { installData } from '../../shell/data.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
 import { installRuntime } from '../../shell/runtime.ts';

@@ -1,4 +1,4 @@
-import { byId } from '../browser/dom.ts';
+import { byId } from '../../browser/dom.ts';
 
 /** A line in the overlay behind the "DB" button, for whoever looks into a phone that misbehaves. */
 export function ktDebugLog(message: string): void {

@@ -1,5 +1,5 @@
-import { cancelSpeech, sayLine } from '../browser/speech.ts';
-import { say } from './say.ts';
+import { cancelSpeech, sayLine } from '../../browser/speech.ts';
+import { say } from '../say.ts';
 
 /** The capture flow tells the driver everything twice: aloud, and in the bubble. */
 export function tell(line: string): void {

@@ -1,8 +1,8 @@
 import { html, render } from 'lit-html';
-import { plainAddress } from '../browser/addresses.ts';
-import { byId } from '../browser/dom.ts';
-import { whenReady } from '../browser/ready.ts';
-import { deviceStore } from '../browser/storage.ts';
+import { plainAddress } from '../../browser/addresses.ts';
+import { byId } from '../../browser/dom.ts';
+import { whenReady } from '../../browser/ready.ts';
+import { deviceStore } from '../../browser/storage.ts';
 
 const ROUTE_TYPES = [
   { type: 'open', label: 'Open Drive', icon: '🛣', description: 'Just drive. No destination. Korvel Eye guides you.', color: '#b14cff' },

@@ -1,6 +1,6 @@
-import { plainAddress } from '../browser/addresses.ts';
-import { deviceStore } from '../browser/storage.ts';
-import { PICKER_KEY } from '../lib/picker-state.ts';
+import { plainAddress } from '../../browser/addresses.ts';
+import { deviceStore } from '../../browser/storage.ts';
+import { PICKER_KEY } from '../../lib/picker-state.ts';
 
 const HOSTS = '.route-card, .route-item, [data-route]';
 

@@ -1,5 +1,5 @@
-import { kt2 } from '../browser/kt2.ts';
-import { inWords } from '../browser/requests.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { inWords } from '../../browser/requests.ts';
 import { type CaptureBundle, primaryMedia } from './evidence.ts';
 import type { HazardWords } from './report-words.ts';
 

@@ -1,8 +1,8 @@
-import { pageAddress } from '../browser/addresses.ts';
-import { askJson } from '../browser/requests.ts';
-import { storeRoute } from '../browser/route-store.ts';
-import { type RouteCard, slimRoute } from '../lib/route-option.ts';
-import type { RouteRecord } from '../lib/route-record.ts';
+import { pageAddress } from '../../browser/addresses.ts';
+import { askJson } from '../../browser/requests.ts';
+import { storeRoute } from '../../browser/route-store.ts';
+import { type RouteCard, slimRoute } from '../../lib/route-option.ts';
+import type { RouteRecord } from '../../lib/route-record.ts';
 import { ktDebugLog } from './picker-log.ts';
 
 const START_LIMIT_MS = 4000;

@@ -1,8 +1,8 @@
-import { byId } from '../browser/dom.ts';
-import { readPosition } from '../browser/position.ts';
-import { askJson } from '../browser/requests.ts';
-import { deviceStore } from '../browser/storage.ts';
-import type { LatLng } from '../lib/geo.ts';
+import { byId } from '../../browser/dom.ts';
+import { readPosition } from '../../browser/position.ts';
+import { askJson } from '../../browser/requests.ts';
+import { deviceStore } from '../../browser/storage.ts';
+import type { LatLng } from '../../lib/geo.ts';
 import { ktDebugLog } from './picker-log.ts';
 
 const RUNTIME_KEY = 'kt_runtime_state_v1';

@@ -1,14 +1,14 @@
-import { pageAddress } from '../browser/addresses.ts';
-import { byId } from '../browser/dom.ts';
-import { readPosition } from '../browser/position.ts';
-import { askJson } from '../browser/requests.ts';
-import { storeRoute } from '../browser/route-store.ts';
-import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
-import type { LatLng } from '../lib/geo.ts';
-import { handOver, milesText, moodOf, optionFor, summarize, targetPoint } from '../lib/open-drive.ts';
-import type { RouteOption, RouteReply } from '../lib/route-option.ts';
-import { type CardPick, PICKER_KEY, readPickerState } from '../lib/picker-state.ts';
-import type { StoredPlace } from '../lib/route-record.ts';
+import { pageAddress } from '../../browser/addresses.ts';
+import { byId } from '../../browser/dom.ts';
+import { readPosition } from '../../browser/position.ts';
+import { askJson } from '../../browser/requests.ts';
+import { storeRoute } from '../../browser/route-store.ts';
+import { deviceStore, writeMakingRoom } from '../../browser/storage.ts';
+import type { LatLng } from '../../lib/geo.ts';
+import { handOver, milesText, moodOf, optionFor, summarize, targetPoint } from '../../lib/open-drive.ts';
+import type { RouteOption, RouteReply } from '../../lib/route-option.ts';
+import { type CardPick, PICKER_KEY, readPickerState } from '../../lib/picker-state.ts';
+import type { StoredPlace } from '../../lib/route-record.ts';
 
 const KEY = 'kt_open_drive_state_v1';
 const ROUTE_LIMIT_MS = 20_000;

@@ -1,8 +1,8 @@
-import { toDataUrl } from '../browser/data-url.ts';
-import { byId } from '../browser/dom.ts';
-import { kt2 } from '../browser/kt2.ts';
-import { whenReady } from '../browser/ready.ts';
-import { canListen, listen, type Listener } from '../browser/recognition.ts';
+import { toDataUrl } from '../../browser/data-url.ts';
+import { byId } from '../../browser/dom.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { whenReady } from '../../browser/ready.ts';
+import { canListen, listen, type Listener } from '../../browser/recognition.ts';
 import { captureStillWithWarmup, ensureCameraReady, wait } from './capture-camera.ts';
 import { type CaptureBundle, type CaptureKind, isUsable, validImage, validVideo } from './evidence.ts';
 import { showBubble, tell } from './page-voice.ts';

@@ -1,4 +1,4 @@
-import { pageAddress } from '../browser/addresses.ts';
+import { pageAddress } from '../../browser/addresses.ts';
 
 /** Where the items of the wide screen's side bar lead. */
 const TARGETS: Record<string, string> = {

@@ -1,7 +1,7 @@
 import type { GeoJSONSource, LineLayerSpecification, Map as MapInstance } from 'maplibre-gl';
-import { byId } from '../browser/dom.ts';
-import { createMap, loadMapLibrary } from '../browser/map-library.ts';
-import { isPosition, type LatLng, type LngLat } from '../lib/geo.ts';
+import { byId } from '../../browser/dom.ts';
+import { createMap, loadMapLibrary } from '../../browser/map-library.ts';
+import { isPosition, type LatLng, type LngLat } from '../../lib/geo.ts';
 
 const SOURCE = 'kt-preview-route';
 const OTHERS = 'kt-preview-others';

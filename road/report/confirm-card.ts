@@ -1,5 +1,5 @@
 import { html, nothing, render } from 'lit-html';
-import { byId } from '../browser/dom.ts';
+import { byId } from '../../browser/dom.ts';
 import type { CaptureBundle } from './evidence.ts';
 import { coverFromSecondTap } from './second-tap.ts';
 import './confirm-card.css';

@@ -1,6 +1,6 @@
-import { byId } from '../browser/dom.ts';
-import { spokenName } from '../browser/driver-name.ts';
-import { kt2 } from '../browser/kt2.ts';
+import { byId } from '../../browser/dom.ts';
+import { spokenName } from '../../browser/driver-name.ts';
+import { kt2 } from '../../browser/kt2.ts';
 import { listenOpen } from './ask-aloud.ts';
 import { wait } from './capture-camera.ts';
 import { type CardButton, compactCard } from './confirm-card.ts';

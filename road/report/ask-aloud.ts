@@ -1,5 +1,5 @@
-import { canListen, listen, type Listener } from '../browser/recognition.ts';
-import { isSpeaking } from '../browser/speech.ts';
+import { canListen, listen, type Listener } from '../../browser/recognition.ts';
+import { isSpeaking } from '../../browser/speech.ts';
 import { showBubble, tell } from './page-voice.ts';
 
 const START_AFTER_MS = 850;

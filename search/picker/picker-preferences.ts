@@ -1,4 +1,4 @@
-import { navGet, navSave, pushSettings } from '../browser/driver-settings.ts';
+import { navGet, navSave, pushSettings } from '../../browser/driver-settings.ts';
 
 /** The five choices behind the page's four toggles. */
 export type Preferences = {
