@@ -15,12 +15,14 @@ import { newRoute, withNewRoute } from './new-route.ts';
 import { installRouteBridge } from './route-bridge.ts';
 import { drawRoute, eraseRoute, hasStyle } from './route-drawing.ts';
 import { maneuversAlong } from './route-place.ts';
-import { claimManeuver, countAsSaid } from './said-maneuvers.ts';
+import { maneuverKey, maneuverKeys, noteSaid, wasSaid } from './said-maneuvers.ts';
 
 const START_AFTER_MS = 500;
 const END_AFTER_ARRIVAL_MS = 2500;
 /** Until then the position known may still be that of an earlier drive. */
 const SETTING_OUT_MS = 30_000;
+/** A maneuver that guidance announced so lately needs no prompt. */
+const SAME_MANEUVER_MS = 15_000;
 
 /** Guides along the stored route: loads it, follows the driver through its steps, ends it. */
 export function installRouteFollower(): void {
@@ -144,7 +146,7 @@ function drawAndAnnounce(nav: FollowerNav, isStart: boolean): void {
 /** The driver knows how the route starts, and needs no prompt for it. */
 function passOverStart(nav: FollowerNav): void {
   nav.lastSpokenStep = Math.max(0, nav.lastSpokenStep);
-  countAsSaid(0);
+  noteSaid(...maneuverKeys(0));
 }
 
 /** Goes on along a new route to the same destination, now and after a reload. */
@@ -201,14 +203,22 @@ function followFix(nav: FollowerNav, fix: GpsFix): void {
   Object.assign(nav, followed.progress);
   if (followed.snapped) console.info('[KTNav] Recovery snap:', stepIndex, '→', nav.stepIndex);
   // Whoever sets off again comes through these phases within seconds, and in a jam again and again.
-  if (fix.speed <= MOVING_MPH && nav.stepIndex > 0) countAsSaid(nav.stepIndex, [PHASE.PREPARE, PHASE.COMMIT]);
-  if (followed.prompt && claimManeuver(nav.lastSpokenStep)) window.ktSpeakOnce?.(followed.prompt, { isUrgent: true });
+  if (fix.speed <= MOVING_MPH && nav.stepIndex > 0) {
+    noteSaid(maneuverKey(nav.stepIndex, PHASE.PREPARE), maneuverKey(nav.stepIndex, PHASE.COMMIT));
+  }
+  if (followed.prompt) announceManeuver(followed.prompt, maneuverKeys(nav.lastSpokenStep));
   if (followed.arrived) {
-    countAsSaid(nav.stepIndex);
+    noteSaid(...maneuverKeys(nav.stepIndex));
     window.ktSpeakOnce?.('You have arrived.');
     setTimeout(() => {
       // Another route may have been loaded meanwhile.
       if (nav.steps === steps) endNav(nav);
     }, END_AFTER_ARRIVAL_MS);
   }
+}
+
+function announceManeuver(line: string, keys: string[]): void {
+  if (keys.some((key) => wasSaid(key, SAME_MANEUVER_MS))) return;
+  noteSaid(...keys);
+  window.ktSpeakOnce?.(line, { isUrgent: true });
 }

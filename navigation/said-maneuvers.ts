@@ -1,19 +1,20 @@
 import { type GuidancePhase, PHASE } from '../lib/guidance-packet.ts';
 
 /**
- * The route follower and spoken guidance announce the same maneuvers. Guidance notes when it said what; through its notes
- * whoever comes first speaks, and the other leaves it at that.
+ * When what was said last. The route follower and spoken guidance announce the same maneuvers: whoever comes first
+ * speaks and notes it here, and the other leaves it at that.
  */
-const ANNOUNCED = [PHASE.RECOVERY, PHASE.PREPARE, PHASE.COMMIT, PHASE.ACTION];
-const SAME_MANEUVER_MS = 15_000;
+const saidAt = new Map<string, number>();
 
-const note = (step: number, phase: GuidancePhase, cooldownMs: number) =>
-  window.KTAudioGuidance?.canSpeak(`step_${step}_${phase}`, cooldownMs) ?? true;
+export const wasSaid = (key: string, withinMs: number) => Date.now() - (saidAt.get(key) ?? -Infinity) < withinMs;
 
-/** False when the maneuver of a step has just been announced; else it counts as announced from now on. */
-export const claimManeuver = (step: number) => ANNOUNCED.every((phase) => note(step, phase, SAME_MANEUVER_MS));
-
-/** Lets guidance believe that it has just said this. */
-export function countAsSaid(step: number, phases: GuidancePhase[] = ANNOUNCED): void {
-  for (const phase of phases) note(step, phase, 0);
+export function noteSaid(...keys: string[]): void {
+  for (const key of keys) saidAt.set(key, Date.now());
 }
+
+/** The key of what is said of a step's maneuver in a phase. */
+export const maneuverKey = (step: number, phase: GuidancePhase) => `step_${step}_${phase}`;
+
+/** All keys under which a step's maneuver is announced. */
+export const maneuverKeys = (step: number) =>
+  [PHASE.RECOVERY, PHASE.PREPARE, PHASE.COMMIT, PHASE.ACTION].map((phase) => maneuverKey(step, phase));

@@ -2,6 +2,7 @@ import type { GuidancePhase, GuidanceTick, Milestone } from '../lib/guidance-pac
 import { announcedInstruction } from '../lib/maneuver-wording.ts';
 import { maneuverType, type RouteStep, text } from '../lib/route-step.ts';
 import { FEET_PER_METRE, METRES_PER_MILE } from '../lib/units.ts';
+import { maneuverKey, noteSaid, wasSaid } from './said-maneuvers.ts';
 
 /** A line that is due, unless one under any of its keys was due a short while ago. */
 export interface DueLine {
@@ -32,7 +33,7 @@ export function dueLines(tick: GuidanceTick): DueLine[] {
 function phaseLine(tick: GuidanceTick): DueLine | null {
   const { phase, lastPhase, stepIndex, distanceToManeuverM, hazardOverride } = tick;
   const instruction = spokenText(tick.currentStep);
-  const keyOf = (one: GuidancePhase) => `step_${stepIndex}_${one}`;
+  const keyOf = (one: GuidancePhase) => maneuverKey(stepIndex, one);
   const keys = [keyOf(phase)];
   switch (phase) {
     case 'prepare':
@@ -68,7 +69,7 @@ function milestoneLine({ longStretchMilestone: milestone, stepIndex, currentStep
   const instruction = spokenText(currentStep);
   return {
     // The next phase may begin seconds later, and would say nearly the same.
-    keys: [`milestone_${stepIndex}_${milestone}`, `step_${stepIndex}_prepare`],
+    keys: [`milestone_${stepIndex}_${milestone}`, maneuverKey(stepIndex, 'prepare')],
     cooldownMs: COOLDOWN.milestone,
     line: instruction && MILESTONE_LINES[milestone](instruction),
   };
@@ -108,13 +109,11 @@ function sentence(distance: string, instruction: string): string {
 }
 
 export function installSpokenGuidance(): void {
-  const lastDue = new Map<string, number>();
-
+  /** For other modules, which ask and note in one. */
   const canSpeak = (key: string, cooldownMs: number) => {
-    const now = Date.now();
-    if (now - (lastDue.get(key) ?? -Infinity) < cooldownMs) return false;
-    lastDue.set(key, now);
-    return true;
+    const isFree = !wasSaid(key, cooldownMs);
+    if (isFree) noteSaid(key);
+    return isFree;
   };
   const speak = (line: string, isUrgent = false) => {
     if (line) window.ktSpeakOnce?.(line, { isUrgent });
@@ -125,7 +124,9 @@ export function installSpokenGuidance(): void {
     if (!window.KTGuidanceEngine?.PHASE) return;
     const isUrgent = detail.phase === 'action' || detail.phase === 'hazard_override';
     for (const { keys, cooldownMs, line } of dueLines(detail)) {
-      if (keys.every((key) => canSpeak(key, cooldownMs))) speak(line, isUrgent);
+      if (keys.some((key) => wasSaid(key, cooldownMs))) continue;
+      noteSaid(...keys);
+      speak(line, isUrgent);
     }
   });
 }
