@@ -36,6 +36,14 @@ export function openDatabase(file: string): Records {
       address TEXT NOT NULL,
       PRIMARY KEY (device_id, type)
     );
+    CREATE TABLE IF NOT EXISTS vehicles (
+      device_id TEXT NOT NULL,
+      vehicle_id TEXT NOT NULL,
+      fields TEXT NOT NULL,
+      added_at INTEGER NOT NULL,
+      chosen_at INTEGER NOT NULL DEFAULT 0,
+      PRIMARY KEY (device_id, vehicle_id)
+    );
     CREATE TABLE IF NOT EXISTS drives (
       id INTEGER PRIMARY KEY,
       device_id TEXT NOT NULL,

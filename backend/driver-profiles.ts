@@ -1,6 +1,6 @@
 import type { Express, Request, Response } from 'express';
 import type { Records } from './database.ts';
-import { type Fields, readDeviceId, readEmail, readFields, readText } from './input.ts';
+import { type Fields, LONGEST_FIELD, plainFields, readDeviceId, readEmail, readFields, readText } from './input.ts';
 import { oneTimeCodes } from './one-time-codes.ts';
 import { profileRecords } from './profile-records.ts';
 import { signInEndpoint } from './sign-in.ts';
@@ -8,9 +8,6 @@ import { signInEndpoint } from './sign-in.ts';
 /** Header that proves that whoever asks for the profile of an e-mail address can read its mail. */
 const CODE_HEADER = 'X-Email-Code';
 
-const FIELD_NAME = /^[a-zA-Z][a-zA-Z0-9]{0,39}$/;
-/** A profile picture travels as text. */
-const LONGEST_FIELD = 8_000_000;
 const SETTINGS_BLOCKS = ['navSettings', 'eyeSettings'] as const;
 
 /** Profiles and settings of drivers. The device id is a driver's only credential, so nothing here is found without it. */
@@ -112,14 +109,4 @@ export function profileEndpoints(app: Express, records: Records): void {
 
   // This backend remembers nothing of what the Eye has seen.
   app.post('/api/korvel-tambo/korvel-eye/memory/clear', (_request, response) => void response.json({ ok: true }));
-}
-
-/** The fields that hold a single value; anything nested or oddly named stays out. */
-function plainFields(value: unknown): Fields {
-  return Object.fromEntries(
-    Object.entries(readFields(value))
-      .filter(([name, field]) => FIELD_NAME.test(name) && (field === null || ['string', 'number', 'boolean'].includes(typeof field)))
-      .filter(([, field]) => typeof field !== 'string' || field.length <= LONGEST_FIELD)
-      .slice(0, 100),
-  );
 }

@@ -81,14 +81,18 @@ test('whoever signs in on another phone finds the record there', async () => {
   log.mockRestore();
 });
 
-test('reports count for whoever made them, and the rating is what others say of them', async () => {
+test('reports count for whoever made them, and their rating and tokens are what others say of them', async () => {
   const report = { ...home, source: 'korvel_eye', deviceId: driver };
   const { hazardId } = await ask('/community-hazards', { ...report, type: 'pothole' });
   await ask('/community-hazards', { ...report, type: 'ice', status: 'dismissed_by_driver' });
   await ask('/community-hazards', { ...report, type: 'debris', deviceId: 'ktd-abcdefgh-87654321' });
   expect(await stats()).toMatchObject({ hazardReports: 1, driverRating: 5, xpCurrent: 100 });
+  const roadTokens = async () => (await ask(`/road-tokens/balance?deviceId=${driver}`)).balance;
+  expect(await roadTokens()).toBe(0);
   await ask(`/community-hazards/${hazardId}/dismiss`, {});
   expect(await stats()).toMatchObject({ driverRating: 2.5 });
+  for (let i = 0; i < 2; i++) await ask(`/community-hazards/${hazardId}/confirm`, {});
+  expect(await roadTokens()).toBe(10);
 });
 
 test.each([

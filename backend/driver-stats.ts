@@ -2,6 +2,7 @@ import type { Express } from 'express';
 import { METRES_PER_MILE } from '../lib/units.ts';
 import type { Records } from './database.ts';
 import { readDeviceId } from './input.ts';
+import { OWN_DEVICES } from './own-devices.ts';
 import { profileRecords } from './profile-records.ts';
 
 /** Across a car park is no trip. */
@@ -9,6 +10,8 @@ const SHORTEST_TRIP_M = 400;
 const XP = { mile: 10, trip: 50, report: 100 };
 /** Each level takes this much more than the one before. */
 const XP_A_LEVEL = 1000;
+/** What the community's thanks for a report are worth. */
+const ROAD_TOKENS_A_REPORT = 10;
 const TIERS = [
   { from: 1, name: 'Bronze' },
   { from: 5, name: 'Silver' },
@@ -53,11 +56,6 @@ function levelOf(xp: number) {
   return { driverLevel: level, xpCurrent: left, xpTarget: level * XP_A_LEVEL, tierName: tier.name };
 }
 
-/** The phone itself and, once its driver has signed in, all others of the account. */
-const OWN_DEVICES = `
-  SELECT @deviceId UNION
-  SELECT other.device_id FROM signed_in_devices AS own JOIN signed_in_devices AS other USING (email) WHERE own.device_id = @deviceId`;
-
 /** What the profile page shows of a driver, and the tokens that driving has earned. */
 export function statsEndpoints(app: Express, records: Records): void {
   const driven = records.prepare<{ deviceId: string; start: number }, Driven>(`
@@ -82,5 +80,15 @@ export function statsEndpoints(app: Express, records: Records): void {
     const tokens = (start: number) => Math.floor(driven.get({ deviceId, start })!.metres / METRES_PER_MILE);
     const earned = tokens(0);
     response.json({ ok: true, balance: earned, todayEarned: tokens(new Date().setHours(0, 0, 0, 0)), lifetimeEarned: earned });
+  });
+
+  const confirmed = records.prepare<{ deviceId: string }, { reports: number }>(`
+    SELECT COUNT(*) AS reports FROM hazards WHERE device_id IN (${OWN_DEVICES}) AND dismissed = 0 AND confirmations > dismissals`);
+  app.get('/api/korvel-tambo/road-tokens/balance', (request, response) => {
+    const deviceId = readDeviceId(request.query.deviceId);
+    if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
+    // None has been converted yet, so all that were ever earned are still there.
+    const earned = confirmed.get({ deviceId })!.reports * ROAD_TOKENS_A_REPORT;
+    response.json({ ok: true, balance: earned, lifetimeEarned: earned });
   });
 }

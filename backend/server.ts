@@ -8,6 +8,7 @@ import { profileEndpoints } from './driver-profiles.ts';
 import { statsEndpoints } from './driver-stats.ts';
 import { driveMeasuring } from './drives.ts';
 import { createFaults, type Faults } from './faults.ts';
+import { garageEndpoints } from './garage.ts';
 import { mapEndpoints } from './map/endpoints.ts';
 import { mapDataEndpoints } from './map-data.ts';
 import { mediaEndpoints } from './media.ts';
@@ -59,6 +60,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   profileEndpoints(app, records);
   statsEndpoints(app, records);
   savedPlaceEndpoints(app, records);
+  garageEndpoints(app, records);
   // No outside map vendor belongs to the invented streets.
   app.get('/api/korvel-tambo/mapbox-token', (_request, response) => void response.json({ ok: true, hasToken: false }));
   app.use((_request, response) => void response.status(404).json({ ok: false, error: 'not_found' }));

@@ -1,0 +1,84 @@
+import type { Express } from 'express';
+import type { Records } from './database.ts';
+import { type Fields, plainFields, readDeviceId, readFields, readText } from './input.ts';
+import { OWN_DEVICES } from './own-devices.ts';
+
+/** Pages offer to add up to three; phones that add at the same moment may exceed that. */
+const MOST_VEHICLES = 10;
+
+interface VehicleRow {
+  device_id: string;
+  vehicle_id: string;
+  fields: string;
+}
+
+type Refusal = 'vehicle_required' | 'garage_full' | null;
+
+/** The driver's vehicles. Each belongs to the phone that added it, and is everybody's on the account. */
+export function garageEndpoints(app: Express, records: Records): void {
+  const find = records.prepare<{ deviceId: string }, VehicleRow>(
+    `SELECT device_id, vehicle_id, fields FROM vehicles WHERE device_id IN (${OWN_DEVICES}) ORDER BY added_at, rowid`,
+  );
+  // Without a choice it is the first, and after a removal the one that was chosen before.
+  const findActive = records.prepare<{ deviceId: string }, { vehicle_id: string }>(
+    `SELECT vehicle_id FROM vehicles WHERE device_id IN (${OWN_DEVICES}) ORDER BY chosen_at DESC, added_at, rowid LIMIT 1`,
+  );
+  const write = records.prepare(`
+    INSERT INTO vehicles (device_id, vehicle_id, fields, added_at) VALUES (?, ?, ?, ?)
+    ON CONFLICT (device_id, vehicle_id) DO UPDATE SET fields = excluded.fields`);
+  const remove = records.prepare(`DELETE FROM vehicles WHERE vehicle_id = @vehicleId AND device_id IN (${OWN_DEVICES})`);
+  const choose = records.prepare(
+    `UPDATE vehicles SET chosen_at = @now WHERE vehicle_id = @vehicleId AND device_id IN (${OWN_DEVICES})`,
+  );
+
+  function save(deviceId: string, sent: unknown): Refusal {
+    const fields = plainFields(sent);
+    const vehicleId = readText(fields.vehicleId) ?? readText(fields.id);
+    if (!vehicleId) return 'vehicle_required';
+    const vehicles = find.all({ deviceId });
+    const owner = vehicles.find(({ vehicle_id }) => vehicle_id === vehicleId)?.device_id;
+    if (!owner && vehicles.length >= MOST_VEHICLES) return 'garage_full';
+    // The older page knows vehicles by the one name, the newer by the other.
+    write.run(owner ?? deviceId, vehicleId, JSON.stringify({ ...fields, id: vehicleId, vehicleId }), Date.now());
+    return null;
+  }
+
+  /** A list adds and changes; what it lacks may have been added by another phone meanwhile. */
+  const saveList = records.transaction((deviceId: string, vehicles: unknown[], activeId: unknown): Refusal => {
+    const refusal = vehicles.map((vehicle) => save(deviceId, vehicle)).find(Boolean) ?? null;
+    const vehicleId = readText(activeId);
+    if (vehicleId) choose.run({ deviceId, vehicleId, now: Date.now() });
+    return refusal;
+  });
+
+  app.get('/api/korvel-tambo/garage', (request, response) => {
+    const deviceId = readDeviceId(request.query.deviceId);
+    if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
+    response.json({
+      ok: true,
+      vehicles: find.all({ deviceId }).map(({ fields }) => JSON.parse(fields) as Fields),
+      activeGarageVehicleId: findActive.get({ deviceId })?.vehicle_id ?? '',
+    });
+  });
+
+  app.post('/api/korvel-tambo/garage', (request, response) => {
+    const { deviceId: sentId, vehicle, vehicles, vehicleId, remove: isRemoval, activeGarageVehicleId } = readFields(request.body);
+    const deviceId = readDeviceId(sentId);
+    if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
+    if (isRemoval === true) {
+      // One that is gone already was asked for twice, because an answer got lost.
+      remove.run({ deviceId, vehicleId: readText(vehicleId) });
+      return void response.json({ ok: true });
+    }
+    const refusal = Array.isArray(vehicles) ? saveList(deviceId, vehicles, activeGarageVehicleId) : save(deviceId, vehicle);
+    response.json(refusal ? { ok: false, error: refusal } : { ok: true });
+  });
+
+  app.post('/api/korvel-tambo/garage/active', (request, response) => {
+    const { deviceId: sentId, vehicleId } = readFields(request.body);
+    const deviceId = readDeviceId(sentId);
+    if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
+    const { changes } = choose.run({ deviceId, vehicleId: readText(vehicleId), now: Date.now() });
+    response.json(changes ? { ok: true } : { ok: false, error: 'vehicle_not_found' });
+  });
+}
