@@ -79,6 +79,11 @@ export function openDatabase(file: string): Records {
       type TEXT NOT NULL,
       bytes BLOB NOT NULL
     );
+    CREATE TABLE IF NOT EXISTS uploaded_core (
+      id INTEGER PRIMARY KEY,
+      bytes BLOB NOT NULL,
+      uploaded_at INTEGER NOT NULL
+    );
     CREATE TABLE IF NOT EXISTS traffic_controls (
       id TEXT PRIMARY KEY,
       type TEXT NOT NULL,

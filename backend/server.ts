@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import express, { type ErrorRequestHandler } from 'express';
 import { captureEndpoints } from './captures.ts';
 import { hazardEndpoints } from './community-hazards.ts';
+import { coreUploadEndpoints, guardCoreUploads } from './core-uploads.ts';
 import { openDatabase } from './database.ts';
 import { profileEndpoints } from './driver-profiles.ts';
 import { statsEndpoints } from './driver-stats.ts';
@@ -44,6 +45,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
 
   const app = express();
   app.disable('x-powered-by');
+  guardCoreUploads(app);
   app.use(express.json({ limit: LARGEST_BODY }));
   app.use(misbehave);
   driveMeasuring(app, records);
@@ -61,6 +63,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   statsEndpoints(app, records);
   savedPlaceEndpoints(app, records);
   garageEndpoints(app, records);
+  coreUploadEndpoints(app, records);
   // No outside map vendor belongs to the invented streets.
   app.get('/api/korvel-tambo/mapbox-token', (_request, response) => void response.json({ ok: true, hasToken: false }));
   app.use((_request, response) => void response.status(404).json({ ok: false, error: 'not_found' }));
