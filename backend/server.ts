@@ -13,6 +13,7 @@ import { garageEndpoints } from './garage.ts';
 import { mapEndpoints } from './map/endpoints.ts';
 import { mapDataEndpoints } from './map-data.ts';
 import { mediaEndpoints } from './media.ts';
+import { musicServiceEndpoints } from './music-service.ts';
 import { placeSearchEndpoints } from './place-search.ts';
 import { routeEndpoints } from './route-service.ts';
 import { savedPlaceEndpoints } from './saved-places.ts';
@@ -64,6 +65,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   savedPlaceEndpoints(app, records);
   garageEndpoints(app, records);
   coreUploadEndpoints(app, records);
+  musicServiceEndpoints(app);
   // No outside map vendor belongs to the invented streets.
   app.get('/api/korvel-tambo/mapbox-token', (_request, response) => void response.json({ ok: true, hasToken: false }));
   app.use((_request, response) => void response.status(404).json({ ok: false, error: 'not_found' }));

@@ -11,6 +11,8 @@ export const outside = {
   mapboxApi: settings.KT_MAPBOX_API || 'https://api.mapbox.com',
   /** Overpass interpreter, asked for traffic controls. */
   overpass: settings.KT_OVERPASS || 'https://overpass-api.de/api/interpreter',
+  /** Host of the Spotify Web API, asked for the playlists of drivers who have linked their account. */
+  spotifyApi: settings.KT_SPOTIFY_API || 'https://api.spotify.com',
 } as const;
 
 declare global {
@@ -18,6 +20,7 @@ declare global {
     readonly KT_MAP_STYLE?: string;
     readonly KT_MAPBOX_API?: string;
     readonly KT_OVERPASS?: string;
+    readonly KT_SPOTIFY_API?: string;
   }
 }
 

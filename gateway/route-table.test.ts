@@ -159,6 +159,7 @@ describe('answers with CORS headers, not stored unless stated', () => {
     ['GET /styles/next.css', 'candidate/styles/next.css'],
     ['GET /korvel-tambo-v10', 'korvel-tambo-v10.html'],
     ['GET /api/version', '404'],
+    ['GET /api/music/spotify/auth', '404'],
   ])('%s → %s', async (request, answer, cacheControl = NO_STORE) => {
     const reply = await gateway.ask(request);
     expect(answerOf(reply)).toEqual(answer);

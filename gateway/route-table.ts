@@ -125,6 +125,7 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
     ['use', ['/auth', '/posts', '/checkout', '/media', '/search', '/threads', '/presence', '/stripe'], proxy('general')],
     ['use', ['me', 'location', 'discover', 'search', 'mirzo'].map((part) => `/radar/${part}`), proxy('general')],
     ['use', '/api/korvel-tambo', proxy('general')],
+    ...(settings.hasMusicService ? [['use', '/api/music/spotify', proxy('general')] satisfies Step] : []),
     ['get', '/version', buildId(appBuild)],
     ['get', '/app-build.js', buildIdScript(appBuild)],
     ['all', /^\/profile-([0-9a-fA-F]{24})$/, toProfilePreview],

@@ -16,6 +16,8 @@ export interface GatewaySettings {
   defaultRegion: string;
   /** Second folder with pages that are tried out; none unless set. */
   candidateDir: string | undefined;
+  /** Whether the backend links drivers' accounts at the music service. */
+  hasMusicService: boolean;
   openAiApi: string;
   /** Read for each request, so that a key can come and go while the gateway runs. */
   openAiKey(): string | undefined;
@@ -35,6 +37,8 @@ export function readSettings(env: NodeJS.ProcessEnv): GatewaySettings {
     regionDir: env.GW_REGION_DIR || join(projectDir, 'data/osm'),
     defaultRegion: env.GW_DEFAULT_REGION || '',
     candidateDir: env.GW_CANDIDATE_DIR || undefined,
+    // The embedded backend does.
+    hasMusicService: env.GW_MUSIC_SERVICE ? env.GW_MUSIC_SERVICE === 'on' : !env.API_TARGET,
     openAiApi: env.OPENAI_BASE_URL || 'https://api.openai.com/v1',
     openAiKey: () => env.OPENAI_API_KEY,
   };
