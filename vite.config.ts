@@ -67,29 +67,13 @@ function icons(): Plugin {
   };
 }
 
-/** From the most general on; a page's own come last. The build mixes them, and the shared ones would win over the page's. */
-const SHARED_STYLES = ['look', 'entry', 'shell', 'sign-form'];
-
-function ownStylesLast(): Plugin {
-  const rank = (link: string) => (SHARED_STYLES.findIndex((name) => link.includes(`/${name}-`)) + 1 || Infinity);
-  const inOrder = (links: string) =>
-    links
-      .split(/(?<=\n)/)
-      .toSorted((a, b) => (rank(a) === rank(b) ? 0 : rank(a) - rank(b)))
-      .join('');
-  return {
-    name: 'own-styles-last',
-    transformIndexHtml: { order: 'post', handler: (html) => html.replace(/(?: *<link rel="stylesheet"[^>]*>\n)+/, inOrder) },
-  };
-}
-
 export default defineConfig({
   root: pagesDir,
   publicDir: join(here, 'public'),
   envDir: here,
   // Settings that pages may read: see browser/addresses.ts.
   envPrefix: 'KT_',
-  plugins: [inlineScripts(), includes(), icons(), ownStylesLast()],
+  plugins: [inlineScripts(), includes(), icons()],
   worker: { format: 'es', rollupOptions: { output: { entryFileNames: 'js/[name]-[hash].js' } } },
   build: {
     outDir: join(here, 'dist'),

@@ -4,6 +4,7 @@ import { byId } from '../browser/dom.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
+import { openSheet } from '../ui/sheet.ts';
 import { goSignup } from './profile-links.ts';
 import { isSignedUp, PHOTO_KEY } from './profile-record.ts';
 
@@ -62,10 +63,7 @@ export function installProfilePhoto(): void {
   const sheet = byId<HTMLDialogElement>('avatarSheet')!;
   const chooser = byId<HTMLInputElement>('avatarFile')!;
 
-  byId('avatarEditBtn')!.addEventListener('click', () => (isSignedUp() ? sheet.showModal() : goSignup()));
-  byId('avatarSheetClose')!.addEventListener('click', () => sheet.close());
-  // The sheet's content fills it, so a tap on the dialog itself fell beside it.
-  sheet.addEventListener('click', ({ target }) => target === sheet && sheet.close());
+  byId('avatarEditBtn')!.addEventListener('click', () => (isSignedUp() ? openSheet(sheet) : goSignup()));
 
   byId('avatarTake')!.addEventListener('click', () => {
     chooser.setAttribute('capture', 'environment');

@@ -5,6 +5,7 @@ import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type BackendSettings, changedFields, EYE_DEFAULTS, type EyeSettings, type NavSettings, toBackend } from '../lib/driver-settings.ts';
+import { paintSwitch } from '../ui/switch.ts';
 
 const TOGGLES = {
   togScenic: 'preferScenic',
@@ -49,9 +50,7 @@ function navLoad(): void {
   const nav = navGet();
   for (const [id, field] of Object.entries(TOGGLES)) {
     const isOn = field === 'voiceGuidance' ? nav[field] !== false : nav[field] === true;
-    const toggle = byId(id)!;
-    toggle.classList.toggle('on', isOn);
-    toggle.setAttribute('aria-checked', String(isOn));
+    paintSwitch(byId(id)!, isOn);
   }
 }
 

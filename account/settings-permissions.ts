@@ -1,6 +1,6 @@
 import { byId } from '../browser/dom.ts';
+import { showToast } from '../ui/toast.ts';
 import type { PermissionStates } from './permissions.ts';
-import { ktToast } from './settings-notice.ts';
 
 const UNKNOWN = { text: 'TAP TO ENABLE', look: 'unknown' };
 const PERM_LABELS: Record<string, typeof UNKNOWN | undefined> = {
@@ -31,14 +31,14 @@ async function requestPerm(kind: string): Promise<void> {
     // The phone's file chooser asks by itself, each time.
     updatePermBtn(kind, 'granted');
     store?._set(kind, 'granted');
-    ktToast('Media access enabled');
+    showToast('Media access enabled');
     return;
   }
   if (!store) return alert('Permissions module not loaded.');
   const state = await store.request(kind);
   updatePermBtn(kind, state);
-  if (state === 'granted') ktToast(`${kind} permission granted`);
-  if (state === 'denied') ktToast(`${kind} blocked — check browser settings`);
+  if (state === 'granted') showToast(`${kind} permission granted`);
+  if (state === 'denied') showToast(`${kind} blocked — check browser settings`);
   if (state === 'unavailable' && kind === 'contacts') {
     alert('Contact sync requires Chrome on Android. On other browsers, add contacts manually from your Profile page.');
   }

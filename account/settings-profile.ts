@@ -3,12 +3,14 @@ import { byId } from '../browser/dom.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
+import { openSheet } from '../ui/sheet.ts';
 
 const CLOSE_MS = 1200;
 
 type Profile = Record<string, string | undefined>;
 
 const field = (id: string) => byId<HTMLInputElement>(id)!;
+const sheet = () => byId<HTMLDialogElement>('editProfileModal')!;
 const read = (key: string) => deviceStore.readJson<Profile>(key);
 
 /** The shared record may lack what only the whole one knows, and saving the sheet would then wipe it. */
@@ -29,12 +31,7 @@ function openEditProfile(): void {
   }
   showStatus('');
   clearTimeout(closing);
-  byId('editProfileModal')!.hidden = false;
-}
-
-function closeEditProfile(): void {
-  clearTimeout(closing);
-  byId('editProfileModal')!.hidden = true;
+  openSheet(sheet(), { keepsBar: true });
 }
 
 function showStatus(text: string, isGood = false): void {
@@ -60,7 +57,7 @@ async function saveProfile(): Promise<void> {
       deviceStore.writeJson(SHARED_PROFILE_KEY, { ...read(SHARED_PROFILE_KEY), displayName, firstName, phone });
       deviceStore.writeJson(PROFILE_KEY, { ...read(PROFILE_KEY), displayName, firstName });
       showStatus('Profile updated!', true);
-      closing = setTimeout(closeEditProfile, CLOSE_MS);
+      closing = setTimeout(() => sheet().close(), CLOSE_MS);
     } else {
       showStatus(`Error: ${reply.error || 'unknown'}`);
     }
@@ -74,7 +71,6 @@ async function saveProfile(): Promise<void> {
 /** The sheet in which drivers change how they are called. */
 export function installEditProfile(): void {
   byId('openEditProfile')!.addEventListener('click', openEditProfile);
-  byId('closeEditProfile')!.addEventListener('click', closeEditProfile);
   byId('editProfileForm')!.addEventListener('submit', (event) => {
     event.preventDefault();
     void saveProfile();

@@ -1,6 +1,7 @@
 import { eyeGet, eyeSave, navGet, navSave, pullSettings, pushSettingsSoon } from '../browser/driver-settings.ts';
 import { byId } from '../browser/dom.ts';
-import { ktToast } from './settings-notice.ts';
+import { paintSwitch } from '../ui/switch.ts';
+import { showToast } from '../ui/toast.ts';
 
 /** Kept, while nothing in the app acts on them yet. */
 const PARTIAL_TOGGLE_IDS = [
@@ -30,15 +31,10 @@ function recordOf({ id }: HTMLElement) {
   return { ...RECORDS[record]!, field };
 }
 
-function paint(toggle: HTMLElement, isOn: boolean): void {
-  toggle.classList.toggle('on', isOn);
-  toggle.setAttribute('aria-checked', String(isOn));
-}
-
 function applyAll(): void {
   for (const toggle of toggles()) {
     const { read, field } = recordOf(toggle);
-    paint(toggle, Boolean(read()[field]));
+    paintSwitch(toggle, Boolean(read()[field]));
   }
   voiceSelect().value = eyeGet().voice || 'korvel';
 }
@@ -47,19 +43,19 @@ function flip(toggle: HTMLElement): void {
   const { read, save, field } = recordOf(toggle);
   const settings = read();
   const isOn = !settings[field];
-  if (!save({ ...settings, [field]: isOn } as never)) return ktToast(NOT_SAVED);
-  paint(toggle, isOn);
+  if (!save({ ...settings, [field]: isOn } as never)) return showToast(NOT_SAVED);
+  paintSwitch(toggle, isOn);
   pushSettingsSoon();
-  ktToast(PARTIAL_TOGGLE_IDS.includes(toggle.id) ? 'Saved — not active yet' : 'Saved');
+  showToast(PARTIAL_TOGGLE_IDS.includes(toggle.id) ? 'Saved — not active yet' : 'Saved');
 }
 
 function setEyeVoice(voice: string): void {
   if (!eyeSave({ ...eyeGet(), voice })) {
     applyAll();
-    return ktToast(NOT_SAVED);
+    return showToast(NOT_SAVED);
   }
   pushSettingsSoon();
-  ktToast(`Voice style: ${voice}`);
+  showToast(`Voice style: ${voice}`);
 }
 
 /** The driver's navigation and co-pilot settings, a switch each. */

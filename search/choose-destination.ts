@@ -1,9 +1,9 @@
 import { pageAddress } from '../browser/addresses.ts';
-import { byId } from '../browser/dom.ts';
 import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { type FreshPick, PICKER_KEY, type PickedDestination } from '../lib/picker-state.ts';
 import { placePosition } from '../lib/place-position.ts';
+import { showToast } from '../ui/toast.ts';
 import type { PlaceItem } from './place.ts';
 import { saveRecent } from './recents.ts';
 
@@ -27,7 +27,7 @@ export function toDestination(place: PlaceItem & { display_name?: string }, at: 
 export function chooseDestination(place: PlaceItem): void {
   const at = placePosition(place);
   if (!at) {
-    notify("This place's position is unknown, so there is no way to it. Please pick another one.");
+    showToast("This place's position is unknown, so there is no way to it. Please pick another one.", { ms: NOTICE_MS, isWarning: true });
     return;
   }
   const destination = toDestination(place, at);
@@ -40,14 +40,4 @@ export function chooseDestination(place: PlaceItem): void {
 function storePick(pick: FreshPick): void {
   deviceStore.remove(PICKER_KEY);
   writeMakingRoom(PICKER_KEY, pick);
-}
-
-let hiding: ReturnType<typeof setTimeout> | undefined;
-
-function notify(text: string): void {
-  const notice = byId('ktSearchNotice');
-  if (!notice) return;
-  notice.textContent = text;
-  clearTimeout(hiding);
-  hiding = setTimeout(() => (notice.textContent = ''), NOTICE_MS);
 }

@@ -1,8 +1,8 @@
-import { html } from 'lit-html';
 import { byId } from '../browser/dom.ts';
+import { emptyReason, emptyText } from '../ui/empty-text.ts';
 import { findDriver } from './driver-position.ts';
 import type { PlaceItem } from './place.ts';
-import { emptyText, placeRows } from './place-row.ts';
+import { placeRows } from './place-row.ts';
 import { placesNearby } from './place-service.ts';
 import { drawList } from './steady-lists.ts';
 
@@ -14,11 +14,7 @@ export async function drawNearby(): Promise<void> {
   const list = byId('ktNearbyBody');
   const say = (text: string) => drawList(list, emptyText(text));
   const sayFailed = () =>
-    drawList(
-      list,
-      html`${emptyText('Could not load nearby places.')}
-        <button class="kt-button quiet" @click=${drawNearby}>Try again</button>`,
-    );
+    drawList(list, emptyReason(['Could not load nearby places.'], [{ text: 'Try again', go: () => void drawNearby() }]));
   drawList(list, emptyText('Finding nearby places…'), true);
   const driver = await findDriver();
   if (!driver) {

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import type { LatLng } from '../lib/geo.ts';
+import { emptyText } from '../ui/empty-text.ts';
 import { type CategoryCache, freshPlaces, latestPlaces, readCategoryCache, rememberPlaces } from './category-cache.ts';
 import { type Category, CATEGORY_RADIUS_M } from './category-words.ts';
 import { hideDeadNearbyText } from './dead-nearby-text.ts';
@@ -8,7 +9,7 @@ import { findDriver, lastKnownPosition } from './driver-position.ts';
 import { type Place, toPlaces } from './place.ts';
 import { measureDistance } from './place-distance.ts';
 import { placesOfCategory } from './place-filters.ts';
-import { emptyText, placeRows } from './place-row.ts';
+import { placeRows } from './place-row.ts';
 import { placesIn, placesNearby } from './place-service.ts';
 import { drawList } from './steady-lists.ts';
 

@@ -23,5 +23,3 @@ export function placeRow(place: PlaceItem, note = ''): TemplateResult {
 }
 
 export const placeRows = (places: PlaceItem[]): TemplateResult => html`${places.map((place) => placeRow(place))}`;
-
-export const emptyText = (text: string): TemplateResult => html`<p class="kt-empty-text">${text}</p>`;

@@ -1,6 +1,7 @@
 import { byId } from '../browser/dom.ts';
+import { emptyText } from '../ui/empty-text.ts';
 import { findDriver, lastKnownPosition } from './driver-position.ts';
-import { emptyText, placeRows } from './place-row.ts';
+import { placeRows } from './place-row.ts';
 import { clearRecents, measureRecents } from './recents.ts';
 import { drawList } from './steady-lists.ts';
 

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { pageAddress, plainAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
-import { emptyText } from './place-row.ts';
+import { emptyReason, emptyText, type WayOn } from '../ui/empty-text.ts';
 import { change, drawList } from './steady-lists.ts';
 
 const SLOW_MS = 4000;
@@ -60,22 +60,10 @@ export function showPlaces(search: Search, rows: TemplateResult): void {
   drawList(byId('ktResultsBody'), rows);
 }
 
-/** A way on for a driver whose search has found nothing. */
-export interface WayOn {
-  text: string;
-  go: () => void;
-}
-
 /** Says why there are no places, the main thing first. Places that the search has already shown stay. */
 export function showReason(search: Search, lines: string[], ways: WayOn[]): void {
   if (!isCurrent(search) || listed === search.number) return;
-  drawList(
-    byId('ktResultsBody'),
-    html`<div class="kt-search-reason">${lines.map(emptyText)}</div>
-      <div class="kt-search-ways">
-        ${ways.map(({ text, go }) => html`<button class="kt-button quiet" @click=${go}>${text}</button>`)}
-      </div>`,
-  );
+  drawList(byId('ktResultsBody'), emptyReason(lines, ways));
 }
 
 export const openMap: WayOn = { text: 'Open Map', go: () => location.assign(pageAddress('/kt')) };

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import type { WayOn } from '../ui/empty-text.ts';
 import { isExactAddress, spellOut, typedRadius } from './address-words.ts';
 import { readPreferences, splitByPreference } from './brand-preferences.ts';
 import { freshPlaces, readCategoryCache, rememberPlaces } from './category-cache.ts';
@@ -12,7 +13,7 @@ import { type Filter, isInFilter, placesOfCategory } from './place-filters.ts';
 import { placeRow, placeRows } from './place-row.ts';
 import { placesIn, placesNearby, suggestPlaces, troubleText } from './place-service.ts';
 import { readQuery } from './read-query.ts';
-import { beginSearch, isCurrent, openMap, type Search, showPlaces, showReason, type WayOn } from './results-list.ts';
+import { beginSearch, isCurrent, openMap, type Search, showPlaces, showReason } from './results-list.ts';
 
 const POSITION_PATIENCE_MS = 6000;
 

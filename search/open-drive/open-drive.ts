@@ -9,6 +9,7 @@ import { handOver, milesText, moodOf, optionFor, summarize, targetPoint } from '
 import type { RouteOption, RouteReply } from '../../lib/route-option.ts';
 import { type CardPick, PICKER_KEY, readPickerState } from '../../lib/picker-state.ts';
 import type { StoredPlace } from '../../lib/route-record.ts';
+import { paintSwitch } from '../../ui/switch.ts';
 
 const KEY = 'kt_open_drive_state_v1';
 const ROUTE_LIMIT_MS = 20_000;
@@ -76,8 +77,7 @@ function _syncUI(state: OpenDriveState = loadState()): void {
   byId('loop-notice')?.toggleAttribute('hidden', state.mood !== 'loop');
   for (const [id, flag] of Object.entries(TOGGLES)) {
     const toggle = byId(id);
-    toggle?.classList.toggle('active', Boolean(state.preferences?.[flag]));
-    toggle?.setAttribute('aria-checked', String(Boolean(state.preferences?.[flag])));
+    if (toggle) paintSwitch(toggle, Boolean(state.preferences?.[flag]), 'active');
   }
   for (const [id, field] of Object.entries(SELECTORS) as Array<[string, (typeof SELECTORS)[keyof typeof SELECTORS]]>) {
     for (const button of byId(id)?.querySelectorAll<HTMLElement>('[data-value]') ?? []) {

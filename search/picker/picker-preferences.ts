@@ -1,4 +1,5 @@
 import { navGet, navSave, pushSettings } from '../../browser/driver-settings.ts';
+import { paintSwitch } from '../../ui/switch.ts';
 
 /** The five choices behind the page's four toggles. */
 export type Preferences = {
@@ -11,21 +12,16 @@ export type Preferences = {
 
 const toggles = () => [...document.querySelectorAll<HTMLElement>('.kt-toggle')];
 
-function setToggle(toggle: HTMLElement, on: boolean): void {
-  toggle.classList.toggle('on', on);
-  toggle.setAttribute('aria-checked', String(on));
-}
-
 /** Sets the toggles as the driver's settings say, and tells of every change. */
 export function installPreferences(onChange: () => void): void {
   const { avoidHighways, allowTolls, preferScenic } = navGet();
   const choices = [avoidHighways, allowTolls, false, preferScenic];
   for (const [i, toggle] of toggles().entries()) {
-    setToggle(toggle, Boolean(choices[i]));
+    paintSwitch(toggle, Boolean(choices[i]));
     toggle.addEventListener('click', (event) => {
       event.preventDefault();
       event.stopPropagation();
-      setToggle(toggle, !toggle.classList.contains('on'));
+      paintSwitch(toggle, !toggle.classList.contains('on'));
       onChange();
     });
   }

@@ -152,7 +152,7 @@ test('a place is driven to by any of its positions, and not at all without one',
   await app.pass(1);
   await app.page.tap('#ktResultsBody .kt-list-item >> nth=0');
   await app.pass(1);
-  expect(await text(app, '#ktSearchNotice')).toContain('position is unknown');
+  expect(await text(app, '#ktToast')).toContain('position is unknown');
   await app.page.tap('#ktResultsBody .kt-list-item >> nth=1');
   await app.arrive('/korvel-tambo-shell/route-picker');
   expect(await app.stored(PICKER_KEY)).toMatchObject({ destination: { name: 'Center', ...here } });

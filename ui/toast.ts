@@ -1,0 +1,30 @@
+import './toast.css';
+import { byId } from '../browser/dom.ts';
+
+const ID = 'ktToast';
+
+interface Manner {
+  ms?: number;
+  /** Something the driver asked for can't be done. */
+  isWarning?: boolean;
+}
+
+let hiding: ReturnType<typeof setTimeout> | undefined;
+
+/** A short notice at the foot of any page, the map's too; a newer one takes its place. */
+export function showToast(text: string, { ms = 2000, isWarning = false }: Manner = {}): void {
+  const toast = byId(ID) ?? addToast();
+  toast.textContent = text;
+  toast.classList.toggle('warning', isWarning);
+  toast.classList.add('show');
+  clearTimeout(hiding);
+  hiding = setTimeout(() => toast.classList.remove('show'), ms);
+}
+
+function addToast(): HTMLElement {
+  const toast = document.createElement('div');
+  toast.id = ID;
+  toast.role = 'status';
+  document.body.append(toast);
+  return toast;
+}
