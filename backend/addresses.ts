@@ -3,4 +3,5 @@ export const embeddedAddresses = {
   KT_MAP_STYLE: '/api/korvel-tambo/map/style.json',
   KT_OVERPASS: '/api/korvel-tambo/map/overpass',
   KT_SPOTIFY_API: '/api/music/spotify/service',
+  KT_GEOCODER: '/api/korvel-tambo/map/geocoder',
 };

@@ -4,6 +4,7 @@ import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import type { Records } from './database.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
 import { storeMedia } from './media.ts';
+import { feedReactions } from './social/reactions.ts';
 import { nearestRoad } from './world/network.ts';
 
 /** A hazard that nobody confirms is gone after this time. */
@@ -33,6 +34,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
     SELECT * FROM hazards
     WHERE dismissed = 0 AND confirmed_at > ? AND dismissals < confirmations + 2
     ORDER BY reported_at DESC LIMIT ?`);
+  const reactions = feedReactions(records);
   const active = () => findActive.all(Date.now() - LASTS_MS, MOST_LISTED);
 
   app.post('/api/korvel-tambo/community-hazards', (request, response) => {
@@ -95,7 +97,13 @@ export function hazardEndpoints(app: Express, records: Records): void {
           .sort((a, b) => a.metres - b.metres)
           .map(({ hazard, metres }) => ({ ...listed(hazard), _distM: Math.round(metres), distanceMeters: Math.round(metres) }))
       : active().map((hazard) => listed(hazard));
-    response.json({ ok: true, results: hazards.slice(0, limit) });
+    const results = hazards.slice(0, limit).map((hazard) => {
+      const { likes, dislikes, commentCount } = reactions.on('hazard_report', hazard.hazardId);
+      const { imageUrl, videoUrl } = hazard as Fields;
+      const media = { mediaImageUrl: imageUrl, mediaVideoUrl: videoUrl, mediaType: videoUrl && !imageUrl ? 'video' : 'image' };
+      return { ...hazard, ...media, likes, dismissals: dislikes, comments: commentCount };
+    });
+    response.json({ ok: true, results });
   });
 
   const confirm = records.prepare('UPDATE hazards SET confirmations = confirmations + 1, confirmed_at = ? WHERE id = ?');
@@ -126,7 +134,7 @@ function metresTo({ lat, lng }: HazardRow, at: LatLng): number {
 }
 
 /** A hazard as other drivers see it: nothing in it tells who reported it. */
-function listed({ id, type, lat, lng, fields, confirmations, dismissals, reported_at, confirmed_at }: HazardRow): Fields {
+function listed({ id, type, lat, lng, fields, confirmations, dismissals, reported_at, confirmed_at }: HazardRow): Fields & { hazardId: string } {
   const reportedAt = new Date(reported_at).toISOString();
   return {
     ...(JSON.parse(fields) as Fields),

@@ -74,6 +74,55 @@ export function openDatabase(file: string): Records {
       fields TEXT NOT NULL,
       created_at INTEGER NOT NULL
     );
+    CREATE TABLE IF NOT EXISTS drivers (
+      id TEXT PRIMARY KEY,
+      holder TEXT UNIQUE,
+      joined TEXT
+    );
+    CREATE TABLE IF NOT EXISTS feed_votes (
+      target_type TEXT NOT NULL,
+      target_id TEXT NOT NULL,
+      driver TEXT NOT NULL,
+      vote TEXT NOT NULL,
+      PRIMARY KEY (target_type, target_id, driver)
+    );
+    CREATE TABLE IF NOT EXISTS feed_comments (
+      id TEXT PRIMARY KEY,
+      target_type TEXT NOT NULL,
+      target_id TEXT NOT NULL,
+      driver TEXT NOT NULL,
+      body TEXT NOT NULL,
+      client_id TEXT,
+      created_at INTEGER NOT NULL,
+      UNIQUE (driver, client_id)
+    );
+    CREATE INDEX IF NOT EXISTS feed_comments_by_target ON feed_comments (target_type, target_id, created_at);
+    CREATE TABLE IF NOT EXISTS connections (
+      id TEXT PRIMARY KEY,
+      asker TEXT NOT NULL,
+      asked TEXT NOT NULL,
+      status TEXT NOT NULL,
+      created_at INTEGER NOT NULL,
+      UNIQUE (asker, asked)
+    );
+    CREATE INDEX IF NOT EXISTS connections_by_asked ON connections (asked);
+    CREATE TABLE IF NOT EXISTS direct_messages (
+      id TEXT PRIMARY KEY,
+      sender TEXT NOT NULL,
+      receiver TEXT NOT NULL,
+      body TEXT NOT NULL,
+      client_id TEXT,
+      is_read INTEGER NOT NULL DEFAULT 0,
+      created_at INTEGER NOT NULL,
+      UNIQUE (sender, client_id)
+    );
+    CREATE INDEX IF NOT EXISTS direct_messages_by_receiver ON direct_messages (receiver, created_at);
+    CREATE TABLE IF NOT EXISTS synced_contacts (
+      driver TEXT NOT NULL,
+      phone_hash TEXT NOT NULL,
+      name TEXT NOT NULL,
+      PRIMARY KEY (driver, phone_hash)
+    );
     CREATE TABLE IF NOT EXISTS media (
       id TEXT PRIMARY KEY,
       type TEXT NOT NULL,
@@ -93,5 +142,14 @@ export function openDatabase(file: string): Records {
     );
     CREATE INDEX IF NOT EXISTS traffic_controls_by_place ON traffic_controls (lat, lng);
   `);
+  addColumn(database, 'posts', 'driver');
+  addColumn(database, 'posts', 'client_id');
+  database.exec('CREATE UNIQUE INDEX IF NOT EXISTS posts_by_phone ON posts (driver, client_id)');
   return database;
+}
+
+/** For files from before the column existed. */
+function addColumn(database: Records, table: string, column: string): void {
+  const isThere = database.pragma(`table_info(${table})`) as Array<{ name: string }>;
+  if (!isThere.some(({ name }) => name === column)) database.exec(`ALTER TABLE ${table} ADD COLUMN ${column} TEXT`);
 }

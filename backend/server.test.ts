@@ -177,3 +177,11 @@ test('every tile of the globe has something to show, and none exist beyond it', 
   }
   for (const path of ['2/4/0', '30/0/0', '2/-1/0', 'a/b/c']) expect((await tile(path)).status).toBe(404);
 });
+
+test('what is at a position has a name where a place is, and a street and a town everywhere', async () => {
+  const [fuel] = (await ask(`/search/nearby?${around}&mode=fuel&radius=8000`)).results;
+  const [street, town] = fuel.address.replace(/^\d+ /, '').split(', ');
+  const found = await ask(`/map/geocoder/reverse?format=jsonv2&lat=${fuel.lat}&lon=${fuel.lng}`);
+  expect(found).toMatchObject({ name: fuel.name, address: { amenity: fuel.name, road: street, town } });
+  expect(await ask('/map/geocoder/reverse?lat=x')).toEqual({ error: 'Unable to geocode' });
+});

@@ -15,8 +15,10 @@ import { mapDataEndpoints } from './map-data.ts';
 import { mediaEndpoints } from './media.ts';
 import { musicServiceEndpoints } from './music-service.ts';
 import { placeSearchEndpoints } from './place-search.ts';
+import { reverseGeocodingEndpoints } from './reverse-geocoding.ts';
 import { routeEndpoints } from './route-service.ts';
 import { savedPlaceEndpoints } from './saved-places.ts';
+import { socialEndpoints } from './social/endpoints.ts';
 import { speedLimitEndpoints } from './speed-limits.ts';
 import { trafficControlEndpoints } from './traffic-controls.ts';
 import { workZoneEndpoints } from './work-zones.ts';
@@ -54,6 +56,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   mapDataEndpoints(app);
   routeEndpoints(app, faults);
   placeSearchEndpoints(app);
+  reverseGeocodingEndpoints(app);
   speedLimitEndpoints(app);
   trafficControlEndpoints(app, records);
   workZoneEndpoints(app);
@@ -66,6 +69,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   garageEndpoints(app, records);
   coreUploadEndpoints(app, records);
   musicServiceEndpoints(app);
+  socialEndpoints(app, records);
   // No outside map vendor belongs to the invented streets.
   app.get('/api/korvel-tambo/mapbox-token', (_request, response) => void response.json({ ok: true, hasToken: false }));
   app.use((_request, response) => void response.status(404).json({ ok: false, error: 'not_found' }));

@@ -13,6 +13,8 @@ export const outside = {
   overpass: settings.KT_OVERPASS || 'https://overpass-api.de/api/interpreter',
   /** Host of the Spotify Web API, asked for the playlists of drivers who have linked their account. */
   spotifyApi: settings.KT_SPOTIFY_API || 'https://api.spotify.com',
+  /** Nominatim service that knows what is at a position. */
+  geocoder: settings.KT_GEOCODER || 'https://nominatim.openstreetmap.org',
 } as const;
 
 declare global {
@@ -21,6 +23,7 @@ declare global {
     readonly KT_MAPBOX_API?: string;
     readonly KT_OVERPASS?: string;
     readonly KT_SPOTIFY_API?: string;
+    readonly KT_GEOCODER?: string;
   }
 }
 

@@ -1,0 +1,137 @@
+import { randomUUID } from 'node:crypto';
+import type { Express, Request, Response } from 'express';
+import type { Records } from '../database.ts';
+import { type Asker, type DriverRecords, idFor } from '../drivers.ts';
+import { readFields, readNumber, readText } from '../input.ts';
+import type { Connections } from './connections.ts';
+import type { DriverFaces } from './public-profiles.ts';
+
+const LONGEST_MESSAGE = 4000;
+const MOST_LISTED = 200;
+const MOST_UNREAD = 20;
+/** Between the two ids that make the key of a conversation. */
+const BETWEEN = '__';
+
+interface MessageRow {
+  id: string;
+  sender: string;
+  receiver: string;
+  body: string;
+  is_read: number;
+  created_at: number;
+}
+
+/** Told of each new message. */
+export type Listener = (message: MessageRow) => void;
+
+export function messageRecords(records: Records) {
+  const insert = records.prepare('INSERT INTO direct_messages (id, sender, receiver, body, client_id, created_at) VALUES (?, ?, ?, ?, ?, ?)');
+  const findSent = records.prepare<[string, string], MessageRow>('SELECT * FROM direct_messages WHERE sender = ? AND client_id = ?');
+  const listeners: Listener[] = [];
+  return {
+    onNew: (listener: Listener) => void listeners.push(listener),
+    /** A message with the same `clientId` is the same one, sent again by a phone that didn't hear that it arrived. */
+    send(sender: string, receiver: string, body: string, clientId: string = randomUUID()): MessageRow {
+      const known = findSent.get(sender, clientId);
+      if (known) return known;
+      insert.run(randomUUID(), sender, receiver, body, clientId, Date.now());
+      const message = findSent.get(sender, clientId)!;
+      for (const listener of listeners) listener(message);
+      return message;
+    },
+  };
+}
+
+export type Messages = ReturnType<typeof messageRecords>;
+
+interface Social {
+  drivers: DriverRecords;
+  faceOf: DriverFaces;
+  connections: Connections;
+  messages: Messages;
+}
+
+/** Messages between two connected drivers. */
+export function messageEndpoints(app: Express, records: Records, { drivers, faceOf, connections, messages }: Social): void {
+  const listed = (asker: Asker) => {
+    const names = new Map<string, string>();
+    const label = (id: string) => names.get(id) ?? names.set(id, faceOf(id).name).get(id);
+    return ({ id, sender, receiver, body, is_read, created_at }: MessageRow) => ({
+      messageId: id,
+      senderId: idFor(asker, sender),
+      senderLabel: label(sender),
+      receiverId: idFor(asker, receiver),
+      receiverLabel: label(receiver),
+      body,
+      createdAt: new Date(created_at).toISOString(),
+      read: is_read === 1,
+    });
+  };
+
+  const send = (request: Request, response: Response, { receiverId, body, clientId }: Record<'receiverId' | 'body' | 'clientId', unknown>) => {
+    const asker = drivers.asking(request);
+    if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
+    const text = readText(body, LONGEST_MESSAGE);
+    if (!text) return void response.status(400).json({ ok: false, error: 'message_required', detail: `A message has 1 to ${LONGEST_MESSAGE} characters.` });
+    const receiver = drivers.named(receiverId, asker);
+    if (!receiver || connections.between(asker.id, receiver) !== 'connected') {
+      return void response.status(403).json({ ok: false, error: 'not_connected', detail: 'Only connected drivers can write to each other.' });
+    }
+    const message = messages.send(asker.id, receiver, text, readText(clientId) ?? undefined);
+    response.json({ ok: true, messageId: message.id, message: listed(asker)(message) });
+  };
+  app.post('/api/korvel-tambo/tambo-messages', (request, response) => {
+    const { receiverId, body, clientId } = readFields(request.body);
+    send(request, response, { receiverId, body, clientId });
+  });
+  app.post('/api/korvel-tambo/messages/send', (request, response) => {
+    const { recipientId, text, clientId } = readFields(request.body);
+    send(request, response, { receiverId: recipientId, body: text, clientId });
+  });
+
+  // The newest of each conversation come first, so that a lively one hides no other.
+  const findAll = records.prepare<{ driver: string; most: number }, MessageRow>(`
+    SELECT * FROM (
+      SELECT *, rowid AS number,
+        ROW_NUMBER() OVER (PARTITION BY CASE sender WHEN @driver THEN receiver ELSE sender END ORDER BY created_at DESC, rowid DESC) > 1 AS is_older
+      FROM direct_messages WHERE @driver IN (sender, receiver) ORDER BY is_older, created_at DESC, number DESC LIMIT @most
+    ) ORDER BY created_at, number`);
+  app.get('/api/korvel-tambo/tambo-messages-all', (request, response) => {
+    const asker = drivers.asking(request);
+    if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
+    const most = Math.floor(readNumber(request.query.limit, 1, MOST_LISTED) ?? MOST_LISTED);
+    response.json({ ok: true, messages: findAll.all({ driver: asker.id, most }).map(listed(asker)), deviceIds: [asker.deviceId] });
+  });
+
+  const findThread = records.prepare<{ driver: string; other: string; most: number }, MessageRow>(`
+    SELECT * FROM (
+      SELECT *, rowid AS number FROM direct_messages
+      WHERE (sender = @driver AND receiver = @other) OR (sender = @other AND receiver = @driver)
+      ORDER BY created_at DESC, rowid DESC LIMIT @most
+    ) ORDER BY created_at, number`);
+  const markRead = records.prepare('UPDATE direct_messages SET is_read = 1 WHERE receiver = ? AND sender = ? AND is_read = 0');
+  // Who looks at a conversation has read it.
+  app.get('/api/korvel-tambo/tambo-messages-thread/:key', (request, response) => {
+    const asker = drivers.asking(request);
+    const other = asker && otherOf(request.params.key, asker);
+    if (!asker || !other) return void response.status(404).json({ ok: false, error: 'not_found' });
+    markRead.run(asker.id, other);
+    response.json({ ok: true, messages: findThread.all({ driver: asker.id, other, most: MOST_LISTED }).map(listed(asker)) });
+  });
+
+  /** The other half of a conversation's key; one half must be the asking phone. */
+  function otherOf(key: string, { id, deviceId }: Asker): string | null {
+    const [start, end] = [deviceId + BETWEEN, BETWEEN + deviceId];
+    const half = key.startsWith(start) ? key.slice(start.length) : key.endsWith(end) ? key.slice(0, -end.length) : null;
+    const other = half && drivers.current(half);
+    return other && other !== id ? other : null;
+  }
+
+  const findUnread = records.prepare<[string, number], MessageRow>('SELECT * FROM direct_messages WHERE receiver = ? AND is_read = 0 ORDER BY created_at, rowid LIMIT ?');
+  app.get('/api/korvel-tambo/messages/unread', (request, response) => {
+    const asker = drivers.asking(request);
+    if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
+    const unread = findUnread.all(asker.id, MOST_UNREAD);
+    response.json({ ok: true, messages: unread.map(({ id, sender, body }) => ({ _id: id, senderId: sender, senderName: faceOf(sender).name, text: body })) });
+  });
+}

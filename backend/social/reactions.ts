@@ -1,0 +1,100 @@
+import { randomUUID } from 'node:crypto';
+import type { Express } from 'express';
+import type { Records } from '../database.ts';
+import type { DriverRecords } from '../drivers.ts';
+import { readFields, readNumber, readText } from '../input.ts';
+import type { DriverFaces } from './public-profiles.ts';
+
+const TARGETS = { ride_post: "SELECT 1 FROM posts WHERE id = ? AND kind = 'ride'", hazard_report: 'SELECT 1 FROM hazards WHERE id = ? AND dismissed = 0' };
+export type TargetType = keyof typeof TARGETS;
+
+const VOTES = ['like', 'dislike'] as const;
+const LONGEST_COMMENT = 1000;
+const MOST_COMMENTS = 500;
+
+export interface Reactions {
+  likes: number;
+  dislikes: number;
+  commentCount: number;
+}
+
+/** Likes, dislikes and comments on what the road feed lists. Who passed a hazard and saw nothing dislikes it, too. */
+export function feedReactions(records: Records) {
+  const count = records.prepare<{ type: TargetType; id: string }, Reactions>(`
+    SELECT COUNT(*) FILTER (WHERE vote = 'like') AS likes,
+      COUNT(*) FILTER (WHERE vote = 'dislike')
+        + IIF(@type = 'hazard_report', (SELECT dismissals FROM hazards WHERE id = @id), 0) AS dislikes,
+      (SELECT COUNT(*) FROM feed_comments WHERE target_type = @type AND target_id = @id) AS commentCount
+    FROM feed_votes WHERE target_type = @type AND target_id = @id`);
+  const drops = ['feed_votes', 'feed_comments'].map((table) => records.prepare(`DELETE FROM ${table} WHERE target_type = ? AND target_id = ?`));
+  return {
+    on: (type: TargetType, id: string): Reactions => count.get({ type, id })!,
+    drop: (type: TargetType, id: string): void => drops.forEach((drop) => drop.run(type, id)),
+  };
+}
+
+export type FeedReactions = ReturnType<typeof feedReactions>;
+
+interface CommentRow {
+  id: string;
+  driver: string;
+  body: string;
+  created_at: number;
+}
+
+export function reactionEndpoints(app: Express, records: Records, drivers: DriverRecords, reactions: FeedReactions, faceOf: DriverFaces): void {
+  const finders = Object.entries(TARGETS).map(([type, sql]) => [type, records.prepare(sql)] as const);
+  const readTarget = (value: unknown): { type: TargetType; id: string } | null => {
+    const { targetType, targetId } = readFields(value);
+    const id = readText(targetId);
+    const find = finders.find(([type]) => type === targetType);
+    return id && find?.[1].get(id) ? { type: find[0] as TargetType, id } : null;
+  };
+
+  // One for each driver: the latest stands.
+  const vote = records.prepare('INSERT OR REPLACE INTO feed_votes (target_type, target_id, driver, vote) VALUES (?, ?, ?, ?)');
+  app.post('/api/korvel-tambo/feed/interactions', (request, response) => {
+    const asker = drivers.asking(request);
+    const target = readTarget(request.body);
+    const { action } = readFields(request.body);
+    if (!target) return void response.status(404).json({ ok: false, error: 'not_found', detail: 'This is not there any more.' });
+    if (VOTES.includes(action as (typeof VOTES)[number])) {
+      if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
+      vote.run(target.type, target.id, asker.id, action);
+    } else if (action !== 'share') return void response.status(400).json({ ok: false, error: 'unknown_action' });
+    const { likes, dislikes } = reactions.on(target.type, target.id);
+    response.json({ ok: true, counts: { like: likes, dislike: dislikes } });
+  });
+
+  const findComments = records.prepare<[string, string, number], CommentRow>(`
+    SELECT * FROM (SELECT *, rowid FROM feed_comments WHERE target_type = ? AND target_id = ? ORDER BY created_at DESC, rowid DESC LIMIT ?)
+    ORDER BY created_at, rowid`);
+  const findComment = records.prepare<[string, string], CommentRow>('SELECT * FROM feed_comments WHERE driver = ? AND client_id = ?');
+  const addComment = records.prepare(`
+    INSERT INTO feed_comments (id, target_type, target_id, driver, body, client_id, created_at) VALUES (?, ?, ?, ?, ?, ?, ?)`);
+
+  const listed = ({ id, driver, body, created_at }: CommentRow) => {
+    const { name, avatar } = faceOf(driver);
+    return { commentId: id, actorName: name, actorAvatar: avatar, body, createdAt: new Date(created_at).toISOString() };
+  };
+
+  app.get('/api/korvel-tambo/feed/comments', (request, response) => {
+    const target = readTarget(request.query);
+    if (!target) return void response.status(404).json({ ok: false, error: 'not_found' });
+    const limit = Math.floor(readNumber(request.query.limit, 1, MOST_COMMENTS) ?? MOST_COMMENTS);
+    response.json({ ok: true, comments: findComments.all(target.type, target.id, limit).map(listed) });
+  });
+
+  app.post('/api/korvel-tambo/feed/comments', (request, response) => {
+    const asker = drivers.asking(request);
+    const target = readTarget(request.body);
+    const sent = readFields(request.body);
+    const body = readText(sent.body, LONGEST_COMMENT);
+    if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
+    if (!target) return void response.status(404).json({ ok: false, error: 'not_found', detail: 'This is not there any more.' });
+    if (!body) return void response.status(400).json({ ok: false, error: 'comment_required', detail: `A comment has 1 to ${LONGEST_COMMENT} characters.` });
+    const clientId = readText(sent.clientId) ?? randomUUID();
+    if (!findComment.get(asker.id, clientId)) addComment.run(randomUUID(), target.type, target.id, asker.id, body, clientId, Date.now());
+    response.json({ ok: true, comment: listed(findComment.get(asker.id, clientId)!) });
+  });
+}

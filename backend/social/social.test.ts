@@ -1,0 +1,180 @@
+import { createHash } from 'node:crypto';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { type Backend, startBackend } from '../server.ts';
+
+let backend: Backend;
+beforeAll(async () => {
+  backend = await startBackend();
+});
+afterAll(() => backend.close());
+
+// Replies are judged by the expectations below.
+// oxlint-disable-next-line typescript/no-explicit-any
+type Reply = any;
+
+interface Phone {
+  deviceId: string;
+  get(path: string): Promise<Reply>;
+  post(path: string, body?: object): Promise<Reply>;
+  send(method: string, path: string, body?: object): Promise<Reply>;
+}
+
+let phones = 0;
+
+/** A phone with an id that nobody else has; a driver with a name when one is given. */
+async function newPhone(displayName?: string): Promise<Phone> {
+  const deviceId = `ktd-social-${String(++phones).padStart(8, '0')}`;
+  const send = async (method: string, path: string, body?: object) => {
+    const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo${path}`, {
+      method,
+      headers: { 'Content-Type': 'application/json', 'X-Device-Id': deviceId },
+      body: body && JSON.stringify(body),
+    });
+    return response.json();
+  };
+  if (displayName) await send('POST', '/driver-profile', { deviceId, displayName, email: `${phones}@example.com`, phone: `617 555 ${1000 + phones}` });
+  return { deviceId, send, get: (path) => send('GET', path), post: (path, body = {}) => send('POST', path, body) };
+}
+
+const photo = 'data:image/jpeg;base64,/9j/4AAQ';
+const postsOf = async (phone: Phone) => (await phone.get('/ride-posts-feed?limit=200')).posts;
+const postBy = async (phone: Phone, caption: string) => (await postsOf(phone)).find((post: Reply) => post.caption === caption);
+
+async function connect(one: Phone, other: Phone): Promise<string> {
+  await other.post('/ride-posts', { caption: `met ${phones}` });
+  const { posterId } = await postBy(one, `met ${phones}`);
+  await one.post('/connections', { targetId: posterId });
+  const [{ connectionId }] = (await other.get('/connections/incoming')).requests;
+  await other.post(`/connections/${connectionId}/accept`);
+  return posterId;
+}
+
+test('a post is listed with its poster, and only its poster can change or delete it', async () => {
+  const [ada, ben] = [await newPhone('Ada <b>'), await newPhone('Ben')];
+  const sent = { clientId: 'one', caption: 'Fog', mediaDataUrl: photo, mediaBase64: '', media: '', city: 'Elm', streetName: 'Oak Road', locationTitle: 'Elm' };
+  const { postId } = await ada.post('/ride-posts', sent);
+  expect(await ada.post('/ride-posts', sent)).toEqual({ ok: true, postId });
+  await ben.post('/feed/interactions', { targetType: 'ride_post', targetId: postId, action: 'like' });
+  await ben.post('/feed/interactions', { targetType: 'ride_post', targetId: postId, action: 'like' });
+  await ben.post('/feed/interactions', { targetType: 'ride_post', targetId: postId, action: 'dislike' });
+  expect(await ada.post('/feed/interactions', { targetType: 'ride_post', targetId: postId, action: 'like' })).toEqual({ ok: true, counts: { like: 1, dislike: 1 } });
+  await ben.post('/feed/comments', { targetType: 'ride_post', targetId: postId, body: 'Thanks', clientId: 'c' });
+  await ben.post('/feed/comments', { targetType: 'ride_post', targetId: postId, body: 'Thanks', clientId: 'c' });
+  expect((await ada.get(`/feed/comments?targetType=ride_post&targetId=${postId}`)).comments).toEqual([
+    expect.objectContaining({ actorName: 'Ben', actorAvatar: '', body: 'Thanks' }),
+  ]);
+
+  const seen = await postBy(ben, 'Fog');
+  expect(seen).toMatchObject({ displayName: 'Ada <b>', mediaType: 'image', city: 'Elm', road: 'Oak Road', likes: 1, dislikes: 1, commentCount: 1, connection: 'none' });
+  expect((await postsOf(ada)).filter(({ posterId }: Reply) => posterId === ada.deviceId)).toHaveLength(1);
+
+  expect(await ben.send('PATCH', `/ride-posts/${postId}`, { caption: 'Mine' })).toMatchObject({ ok: false, error: 'not_yours' });
+  expect(await ben.send('DELETE', `/ride-posts/${postId}`)).toMatchObject({ ok: false, error: 'not_yours' });
+  expect(await ada.send('PATCH', `/ride-posts/${postId}`, { caption: 'Rain' })).toEqual({ ok: true });
+  const { mediaImageUrl } = await postBy(ben, 'Rain');
+  const picture = () => fetch(`http://127.0.0.1:${backend.port}${mediaImageUrl}`);
+  expect((await picture()).status).toBe(200);
+  expect(await ada.send('DELETE', `/ride-posts/${postId}`)).toEqual({ ok: true });
+  expect(await postBy(ben, 'Rain')).toBeUndefined();
+  expect((await picture()).status).toBe(404);
+  expect(await ben.get(`/feed/comments?targetType=ride_post&targetId=${postId}`)).toMatchObject({ ok: false });
+});
+
+test.each([
+  ['media of a kind that no phone plays', { caption: 'x', media: 'data:video/x-matroska;base64,AAAA' }, 'media_not_supported'],
+  ['a caption that is too long', { caption: 'x'.repeat(2001) }, 'caption_too_long'],
+  ['nothing', { caption: '  ' }, 'nothing_to_post'],
+])('%s is refused, not dropped', async (_, post, error) => {
+  expect(await (await newPhone()).post('/ride-posts', post)).toMatchObject({ ok: false, error, detail: expect.any(String) });
+});
+
+test('the exact place of a post is only told when its driver shares it', async () => {
+  const [ada, ben] = [await newPhone(), await newPhone()];
+  const at = { lat: 42.123456, lng: -71.654321 };
+  await ada.post('/ride-posts', { caption: 'kept', ...at });
+  await ada.post('/ride-posts', { caption: 'written', ...at, city: 'Elm', streetName: 'Oak Road', locationTitle: 'By the lake' });
+  await ada.post('/ride-posts', { caption: 'shared', ...at, destinationEnabled: true, destinationLat: at.lat, destinationLng: at.lng });
+  expect(await postBy(ben, 'kept')).toMatchObject({ lat: 42.12, lng: -71.65, locationShared: false, destinationLat: null });
+  const written = await postBy(ben, 'written');
+  expect(written).toMatchObject({ placeName: 'By the lake' });
+  expect(JSON.stringify(written)).not.toMatch(/Elm|Oak/);
+  expect(await postBy(ben, 'shared')).toMatchObject({ ...at, locationShared: true, destinationLat: at.lat, destinationLng: at.lng });
+});
+
+test('connected drivers write to each other, and nobody else reads, accepts or writes', async () => {
+  const [ada, ben, eve] = [await newPhone('Ada'), await newPhone('Ben'), await newPhone('Eve')];
+  await ben.post('/ride-posts', { caption: 'hello' });
+  const benId = (await postBy(ada, 'hello')).posterId;
+  const hello = { receiverId: benId, body: 'Hi', clientId: 'm' };
+  expect(await ada.post('/tambo-messages', hello)).toMatchObject({ ok: false, error: 'not_connected' });
+
+  expect(await ada.post('/connections', { targetId: benId })).toEqual({ ok: true, connection: 'asked' });
+  const [asked] = (await ben.get('/connections/incoming')).requests;
+  expect(asked).toMatchObject({ requesterName: 'Ada', status: 'pending' });
+  for (const other of [ada, eve]) expect(await other.post(`/connections/${asked.connectionId}/accept`)).toMatchObject({ ok: false });
+  expect(await ben.post(`/connections/${asked.connectionId}/accept`)).toEqual({ ok: true });
+  expect((await ada.get('/connections/contacts')).contacts).toEqual([{ deviceId: benId, displayName: 'Ben', avatar: '' }]);
+
+  const { messageId } = await ada.post('/tambo-messages', hello);
+  expect(await ada.post('/tambo-messages', hello)).toMatchObject({ ok: true, messageId });
+  const adaId = asked.requesterId;
+  expect((await ben.get('/messages/unread')).messages).toEqual([{ _id: messageId, senderId: adaId, senderName: 'Ada', text: 'Hi' }]);
+  expect(await ben.post('/messages/send', { recipientId: adaId, text: 'Hello', voiceReply: true })).toMatchObject({ ok: true });
+
+  const thread = [ben.deviceId, adaId].sort().join('__');
+  expect((await ben.get(`/tambo-messages-thread/${thread}`)).messages).toMatchObject([
+    { senderId: adaId, senderLabel: 'Ada', receiverId: ben.deviceId, body: 'Hi', read: true },
+    { senderId: ben.deviceId, receiverId: adaId, body: 'Hello', read: false },
+  ]);
+  expect((await ben.get('/messages/unread')).messages).toEqual([]);
+  for (const key of [thread, [adaId, benId].join('__'), [benId, adaId].join('__')]) {
+    expect(await eve.get(`/tambo-messages-thread/${key}`)).toMatchObject({ ok: false });
+  }
+  expect((await eve.get('/tambo-messages-all')).messages).toEqual([]);
+  expect(await eve.post('/tambo-messages', { ...hello, senderId: ada.deviceId })).toMatchObject({ ok: false });
+});
+
+test("no answer holds another driver's device id, e-mail or number", async () => {
+  const [ada, ben] = [await newPhone('Ada'), await newPhone('Ben')];
+  const adaId = await connect(ben, ada);
+  await ada.post('/tambo-messages', { receiverId: (await ada.get('/connections/contacts')).contacts[0].deviceId, body: 'Hi' });
+  const thread = [ben.deviceId, adaId].sort().join('__');
+  const answers = await Promise.all(
+    ['/ride-posts-feed', '/connections/incoming', '/connections/outgoing', '/connections/contacts', '/tambo-messages-all', `/tambo-messages-thread/${thread}`, '/messages/unread', `/public-profile?deviceId=${adaId}`].map(ben.get),
+  );
+  const text = JSON.stringify(answers);
+  expect(text).toContain(adaId);
+  expect(text.replaceAll(ben.deviceId, '')).not.toMatch(/ktd-|example\.com|617/);
+  // And the public id opens nothing.
+  expect(await ben.get(`/driver-profile?deviceId=${adaId}`)).toEqual({ ok: true, found: false });
+  expect(await ben.get(`/public-profile?deviceId=${ada.deviceId}`)).toMatchObject({ ok: false });
+});
+
+test('phones of one account are one driver, with what each did before', async () => {
+  const log = vi.spyOn(console, 'log').mockImplementation(() => {});
+  const [first, second, friend] = [await newPhone('Ada'), await newPhone(), await newPhone('Ben')];
+  const { email } = (await first.get(`/driver-profile?deviceId=${first.deviceId}`)).profile;
+  await second.post('/ride-posts', { caption: 'before' });
+  const oldId = await connect(friend, first);
+  for (const { post, deviceId } of [first, second]) {
+    const signIn = (password: string) => post('/driver-profile/signin', { email, password, deviceId });
+    await signIn('secret word');
+    const code = String(log.mock.calls.findLast(([line]) => String(line).includes('one-time code'))).match(/\S+$/)![0];
+    await signIn(code);
+    await signIn('secret word');
+  }
+  log.mockRestore();
+  for (const phone of [second, first]) expect(await postBy(phone, 'before')).toMatchObject({ posterId: phone.deviceId, displayName: 'Ada' });
+  // The friend's phone still has the id from before.
+  expect(await friend.post('/tambo-messages', { receiverId: oldId, body: 'Hi' })).toMatchObject({ ok: true });
+  for (const phone of [first, second]) expect((await phone.get('/messages/unread')).messages).toMatchObject([{ text: 'Hi' }]);
+});
+
+test('contacts are matched by the hash of their number', async () => {
+  const [ada, ben] = [await newPhone('Ada'), await newPhone()];
+  const number = `617555${1000 + phones - 1}`;
+  const contacts = [number, '6175550000'].map((phone) => ({ name: phone, phoneHash: createHash('sha256').update(phone).digest('hex') }));
+  expect(await ben.post('/contacts/sync', { deviceId: ben.deviceId, contacts })).toEqual({ ok: true, synced: 2, matchedUsers: 1 });
+  expect((await ben.get(`/contacts?deviceId=${ben.deviceId}`)).contacts).toMatchObject([{ isDriver: false }, { isDriver: true }]);
+  expect((await ada.get('/contacts')).contacts).toEqual([]);
+});
