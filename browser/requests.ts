@@ -1,4 +1,4 @@
-interface Asking {
+export interface Asking {
   method?: 'GET' | 'POST' | 'PATCH' | 'DELETE';
   /** Sent as JSON. */
   body?: unknown;

@@ -68,10 +68,13 @@ test("the backend's status and headers win", async () => {
 test('secrets never reach the log', async () => {
   await gateway.ask('GET /api/korvel-tambo/garage?deviceId=ktd-1&a=1&email=a%40b.c&sp_access_token=t1&token');
   await gateway.ask('POST /wallet/pay?deviceId=ktd-1');
+  await gateway.ask('GET /api/korvel-tambo/tambo-messages-thread/ktd-1__a?userId=ktd-1');
   const shown = '/api/korvel-tambo/garage?deviceId=***&a=1&email=***&sp_access_token=***&token=***';
+  const thread = '/api/korvel-tambo/tambo-messages-thread/***?userId=***';
   expect(logged(log)).toEqual([
     `[gateway][proxyReq] method=GET incoming=${shown} forwarding=${shown}`,
     '[gateway][wallet] POST /wallet/pay?deviceId=*** forwarding=/wallet/pay?deviceId=***',
+    `[gateway][proxyReq] method=GET incoming=${thread} forwarding=${thread}`,
   ]);
 });
 

@@ -1,13 +1,11 @@
-import { DEVICE_ID_KEY, storedDeviceId } from '../browser/device-id.ts';
+import { getDeviceId } from '../browser/device-id.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type DriverProfile, fullProfile, PROFILE_KEY, profileFromShared, sharedProfileFields } from '../lib/driver-profile.ts';
-import { randomDigits } from '../lib/random-digits.ts';
 import { SHELL_RECORDS } from '../lib/shell-records.ts';
 
 const SHARED_KEY = SHELL_RECORDS.profile.key;
-const SHORTEST_ID = 16;
 const PATH = '/api/korvel-tambo/driver-profile';
 
 interface ProfileReply {
@@ -21,14 +19,6 @@ interface ProfileReply {
 const masked = (id: string) => `…${id.slice(-4)}`;
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : error);
-
-/** Without working storage each call answers another identity. */
-function getDeviceId(): string {
-  const stored = storedDeviceId();
-  if (stored && stored.length >= SHORTEST_ID) return stored;
-  const id = `ktd-${Date.now().toString(36)}-${randomDigits(8)}`;
-  return deviceStore.writeText(DEVICE_ID_KEY, id) ? id : `ktd-fallback-${randomDigits(11)}`;
-}
 
 /** The saved profile as the backend keeps it, or null. */
 async function saveToBackend(profile?: DriverProfile | null, eyeSettings?: unknown, navSettings?: unknown): Promise<DriverProfile | null> {
