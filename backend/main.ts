@@ -5,5 +5,6 @@ const { port } = await startBackend({
   port: Number(process.env.PORT ?? 4100),
   host: process.env.HOST,
   database: process.env.DATABASE,
+  company: true,
 });
 console.log(`[backend] http://127.0.0.1:${port} (its streets are invented)`);

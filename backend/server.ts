@@ -36,13 +36,15 @@ export interface BackendOptions {
   host?: string;
   /** Path of the SQLite file; in memory by default. */
   database?: string;
+  /** Whether invented drivers post and answer. */
+  company?: boolean;
 }
 
 /** Photos and videos travel inside the JSON of reports, a third larger than they are. */
 const LARGEST_BODY = '100mb';
 
 /** The embedded backend: it stands in for the service behind the gateway, on streets of its own invention. */
-export async function startBackend({ port = 0, host = '127.0.0.1', database = ':memory:' }: BackendOptions = {}): Promise<Backend> {
+export async function startBackend({ port = 0, host = '127.0.0.1', database = ':memory:', company = false }: BackendOptions = {}): Promise<Backend> {
   const records = openDatabase(database);
   const { faults, misbehave } = createFaults();
 
@@ -52,6 +54,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   app.use(express.json({ limit: LARGEST_BODY }));
   app.use(misbehave);
   driveMeasuring(app, records);
+  socialEndpoints(app, records, company);
   mapEndpoints(app);
   mapDataEndpoints(app);
   routeEndpoints(app, faults);
@@ -69,7 +72,6 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   garageEndpoints(app, records);
   coreUploadEndpoints(app, records);
   musicServiceEndpoints(app);
-  socialEndpoints(app, records);
   // No outside map vendor belongs to the invented streets.
   app.get('/api/korvel-tambo/mapbox-token', (_request, response) => void response.json({ ok: true, hasToken: false }));
   app.use((_request, response) => void response.status(404).json({ ok: false, error: 'not_found' }));

@@ -20,7 +20,7 @@ if (!process.env.GW_TLS_KEY) Object.assign(settings, await ensureSelfSigned(join
 if (!process.env.API_TARGET) {
   // A thread of its own: while it looks for a far route, the gateway goes on.
   const backend = new Worker(new URL('backend-thread.mjs', import.meta.url), {
-    workerData: { database: join(localDir, 'backend.sqlite') },
+    workerData: { database: join(localDir, 'backend.sqlite'), company: true },
   });
   const [port] = await once(backend, 'message');
   settings.apiTarget = `http://127.0.0.1:${port}`;

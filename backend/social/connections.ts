@@ -3,6 +3,7 @@ import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import { type DriverRecords, idFor } from '../drivers.ts';
 import { readFields } from '../input.ts';
+import type { SocialNews } from './news.ts';
 import type { DriverFaces } from './public-profiles.ts';
 
 const MOST_LISTED = 500;
@@ -18,7 +19,7 @@ interface ConnectionRow {
 export type Connection = 'self' | 'none' | 'asked' | 'asking' | 'connected' | 'declined';
 
 /** Who knows whom. Only connected drivers exchange messages. */
-export function connectionRecords(records: Records) {
+export function connectionRecords(records: Records, news: SocialNews) {
   const find = records.prepare<[string, string], ConnectionRow>('SELECT * FROM connections WHERE asker = ? AND asked = ?');
   const write = records.prepare(`
     INSERT INTO connections (id, asker, asked, status, created_at) VALUES (?, ?, ?, 'pending', ?)
@@ -43,7 +44,10 @@ export function connectionRecords(records: Records) {
     ask(driver: string, other: string): Connection {
       const stand = between(driver, other);
       if (stand === 'asking') settle.run({ id: find.get(other, driver)!.id, driver, status: 'accepted' });
-      if (stand === 'none') write.run(randomUUID(), driver, other, Date.now());
+      if (stand === 'none') {
+        write.run(randomUUID(), driver, other, Date.now());
+        news.emit('request', driver, other);
+      }
       return between(driver, other);
     },
     /** False when nobody asked this driver under that id. */

@@ -4,6 +4,7 @@ import type { Records } from '../database.ts';
 import { type Asker, type DriverRecords, idFor } from '../drivers.ts';
 import { readFields, readNumber, readText } from '../input.ts';
 import type { Connections } from './connections.ts';
+import type { SocialNews } from './news.ts';
 import type { DriverFaces } from './public-profiles.ts';
 
 const LONGEST_MESSAGE = 4000;
@@ -21,23 +22,17 @@ interface MessageRow {
   created_at: number;
 }
 
-/** Told of each new message. */
-export type Listener = (message: MessageRow) => void;
-
-export function messageRecords(records: Records) {
+export function messageRecords(records: Records, news: SocialNews) {
   const insert = records.prepare('INSERT INTO direct_messages (id, sender, receiver, body, client_id, created_at) VALUES (?, ?, ?, ?, ?, ?)');
   const findSent = records.prepare<[string, string], MessageRow>('SELECT * FROM direct_messages WHERE sender = ? AND client_id = ?');
-  const listeners: Listener[] = [];
   return {
-    onNew: (listener: Listener) => void listeners.push(listener),
     /** A message with the same `clientId` is the same one, sent again by a phone that didn't hear that it arrived. */
     send(sender: string, receiver: string, body: string, clientId: string = randomUUID()): MessageRow {
       const known = findSent.get(sender, clientId);
       if (known) return known;
       insert.run(randomUUID(), sender, receiver, body, clientId, Date.now());
-      const message = findSent.get(sender, clientId)!;
-      for (const listener of listeners) listener(message);
-      return message;
+      news.emit('message', sender, receiver);
+      return findSent.get(sender, clientId)!;
     },
   };
 }

@@ -5,6 +5,7 @@ import { type Asker, type DriverRecords, idFor } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
 import { deleteMedia, storeMedia } from '../media.ts';
 import type { Connections } from './connections.ts';
+import type { SocialNews } from './news.ts';
 import type { DriverFaces } from './public-profiles.ts';
 import type { FeedReactions } from './reactions.ts';
 
@@ -27,10 +28,11 @@ interface Social {
   faceOf: DriverFaces;
   reactions: FeedReactions;
   connections: Connections;
+  news: SocialNews;
 }
 
 /** What drivers post on the road feed. */
-export function ridePostEndpoints(app: Express, records: Records, { drivers, faceOf, reactions, connections }: Social): void {
+export function ridePostEndpoints(app: Express, records: Records, { drivers, faceOf, reactions, connections, news }: Social): void {
   adoptOldPosts(records, drivers);
   const insert = records.prepare(`INSERT INTO posts (id, kind, driver, client_id, fields, created_at) VALUES (?, 'ride', ?, ?, ?, ?)`);
   const findSent = records.prepare<[string, string], string>('SELECT id FROM posts WHERE driver = ? AND client_id = ?').pluck();
@@ -52,6 +54,7 @@ export function ridePostEndpoints(app: Express, records: Records, { drivers, fac
     if (refusal) return void response.status(refusal.status).json({ ok: false, ...refusal });
     const id = randomUUID();
     insert.run(id, asker.id, clientId, JSON.stringify(fields), Date.now());
+    news.emit('post', asker.id, id);
     response.json({ ok: true, postId: id });
   });
 

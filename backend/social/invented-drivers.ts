@@ -1,0 +1,142 @@
+import { randomUUID } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import type { Express } from 'express';
+import { type LatLng, pointAt } from '../../lib/geo.ts';
+import type { Records } from '../database.ts';
+import type { DriverRecords } from '../drivers.ts';
+import { type Fields, readPosition } from '../input.ts';
+import { storeMedia } from '../media.ts';
+import { profileRecords } from '../profile-records.ts';
+import { townName } from '../world/names.ts';
+import { nearestRoad } from '../world/network.ts';
+import { nearLng } from '../world/plan.ts';
+import { isStreet } from '../world/roads.ts';
+import type { Connections } from './connections.ts';
+import type { Messages } from './messages.ts';
+import type { SocialNews } from './news.ts';
+
+interface InventedPost {
+  caption: string;
+  picture: string;
+  minutesAgo: number;
+  /** Where it is from the first phone that says where it is. */
+  way: [bearing: number, metres: number];
+  isShared: boolean;
+}
+
+interface InventedDriver {
+  name: string;
+  posts: InventedPost[];
+  answers: string[];
+}
+
+const DRIVERS: InventedDriver[] = [
+  {
+    name: 'Maya Lind (invented)',
+    posts: [
+      { caption: 'The whole ridge is glowing. Worth ten minutes of detour.', picture: 'dusk', minutesAgo: 18, way: [65, 3200], isShared: true },
+      { caption: 'Rest stop by the lake: free parking, clean water, quiet.', picture: 'lake', minutesAgo: 1500, way: [150, 5200], isShared: true },
+    ],
+    answers: [
+      'Hi! I am an invented driver, here so that you can try out messages by yourself.',
+      'I answer everything, but I have nothing to say. Invite a friend: any phone in your network can open the app.',
+      'Still here, still invented. Drive safely!',
+    ],
+  },
+  {
+    name: 'Theo Marsh (invented)',
+    posts: [
+      { caption: 'Thick fog in the low parts. Lights on, and leave room.', picture: 'fog', minutesAgo: 95, way: [300, 2600], isShared: false },
+      { caption: 'Rain all evening. The left lane holds water.', picture: 'rain', minutesAgo: 660, way: [215, 1900], isShared: false },
+    ],
+    answers: ['Thanks for writing! Nobody sits behind this wheel, though: I am invented.', 'Good to know. Eyes on the road!'],
+  },
+];
+
+/** What people need before they look at their phone again. */
+const ANSWER_MS = 2000;
+const HOLDER = 'invented-driver-';
+
+interface Social {
+  drivers: DriverRecords;
+  connections: Connections;
+  messages: Messages;
+  news: SocialNews;
+}
+
+/**
+ * Company for whoever tries the app alone: a few invented drivers, named so, who have posted, accept every request and
+ * answer every message.
+ */
+export function inventedDrivers(app: Express, records: Records, { drivers, connections, messages, news }: Social): void {
+  const ids = DRIVERS.map((driver, index) => settle(records, drivers, driver, index));
+  placePosts(app, records, ids);
+
+  const countAnswers = records.prepare<[string, string], number>('SELECT COUNT(*) FROM direct_messages WHERE sender = ? AND receiver = ?').pluck();
+  const comment = records.prepare(`
+    INSERT INTO feed_comments (id, target_type, target_id, driver, body, created_at) VALUES (?, 'ride_post', ?, ?, 'Thanks for sharing!', ?)`);
+
+  const soon = (act: () => void, ms = ANSWER_MS) => void setTimeout(() => records.open && act(), ms).unref();
+  const isInvented = (id: string) => ids.includes(id);
+
+  news.on('request', (asker, asked) => {
+    if (!isInvented(asked) || isInvented(asker)) return;
+    soon(() => connections.ask(asked, asker));
+    // So that there is a request to answer, too.
+    soon(() => connections.ask(ids.find((id) => id !== asked)!, asker), 2 * ANSWER_MS);
+  });
+  news.on('message', (sender, receiver) => {
+    const answers = DRIVERS[ids.indexOf(receiver)]?.answers;
+    if (answers && !isInvented(sender)) {
+      soon(() => messages.send(receiver, sender, answers[Math.min(countAnswers.get(receiver, sender)!, answers.length - 1)]!));
+    }
+  });
+  news.on('post', (_driver, postId) => soon(() => comment.run(randomUUID(), postId, ids[0], Date.now())));
+}
+
+/** The public id of an invented driver, who moves in with all posts at the first start. */
+function settle(records: Records, drivers: DriverRecords, { name, posts }: InventedDriver, index: number): string {
+  const known = records.prepare<[string], string>('SELECT id FROM drivers WHERE holder LIKE ?').pluck().get(`${HOLDER}${index}-%`);
+  if (known) return known;
+  const holder = `${HOLDER}${index}-${randomUUID()}`;
+  profileRecords(records).save(holder, { displayName: name });
+  const id = drivers.ofDevice(holder);
+  const insert = records.prepare("INSERT INTO posts (id, kind, driver, fields, created_at) VALUES (?, 'ride', ?, ?, ?)");
+  for (const { caption, picture, minutesAgo } of posts) {
+    const file = readFileSync(new URL(`pictures/${picture}.webp`, import.meta.url), 'base64');
+    const imageUrl = storeMedia(records, `data:image/webp;base64,${file}`);
+    const fields = { caption, imageUrl, videoUrl: null, placeName: 'An invented road' };
+    insert.run(randomUUID(), id, JSON.stringify(fields), Date.now() - minutesAgo * 60_000);
+  }
+  return id;
+}
+
+/** Puts the posts on the roads around the first phone that says where it is: elsewhere nobody could be taken there. */
+function placePosts(app: Express, records: Records, ids: string[]): void {
+  const find = records.prepare<[string], { id: string; fields: string }>("SELECT id, fields FROM posts WHERE kind = 'ride' AND driver = ? AND fields ->> 'lat' IS NULL");
+  const write = records.prepare('UPDATE posts SET fields = ? WHERE id = ?');
+  let arePlaced = ids.every((id) => !find.all(id).length);
+
+  app.get('/api/korvel-tambo/road/speed-limit', (request, _response, next) => {
+    const at = arePlaced ? null : readPosition(request.query);
+    if (at) {
+      for (const [index, driver] of ids.entries()) {
+        for (const { id, fields } of find.all(driver)) {
+          const post = JSON.parse(fields) as Fields;
+          const invented = DRIVERS[index]!.posts.find(({ caption }) => caption === post['caption']);
+          if (invented) write.run(JSON.stringify({ ...post, ...placeFrom(at, invented) }), id);
+        }
+      }
+      arePlaced = true;
+    }
+    next();
+  });
+}
+
+function placeFrom(at: LatLng, { way, isShared, caption }: InventedPost): Fields {
+  const there = pointAt(at.lat, at.lng, ...way);
+  const road = nearestRoad(there, null, isStreet);
+  const [lng, lat] = road ? [nearLng(road.at[0], 0), road.at[1]] : [there.lng, there.lat];
+  const place = { lat, lng, placeName: '', streetName: road?.edge.road.name ?? '', city: road ? townName(road.edge.cell) : '' };
+  return isShared ? { ...place, destinationEnabled: true, destinationLat: lat, destinationLng: lng, destinationLabel: caption } : place;
+}
