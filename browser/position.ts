@@ -1,9 +1,15 @@
 import type { LatLng } from '../lib/geo.ts';
+import type { Positioned } from '../lib/place-position.ts';
+import { deviceStore } from './storage.ts';
+
+const LAST_POSITION = 'kt_last_gps';
+
+const phone = () => navigator.geolocation as Geolocation | undefined;
 
 /** One reading of where the phone is, or null when it can't or mustn't tell. */
 export function readPosition(options: PositionOptions): Promise<LatLng | null> {
   return new Promise((resolve) => {
-    const geolocation = navigator.geolocation as Geolocation | undefined;
+    const geolocation = phone();
     if (!geolocation) {
       resolve(null);
       return;
@@ -15,3 +21,24 @@ export function readPosition(options: PositionOptions): Promise<LatLng | null> {
     );
   });
 }
+
+interface Watching extends PositionOptions {
+  onReading: (coords: GeolocationCoordinates) => void;
+  /** The watch goes on: the next reading may come all the same, unless the driver has refused. */
+  onFailure?: (error: GeolocationPositionError, isRefused: boolean) => void;
+}
+
+/** Every reading for the life of the page. False on a phone that has none. */
+export function watchPosition({ onReading, onFailure, ...options }: Watching): boolean {
+  const geolocation = phone();
+  geolocation?.watchPosition(
+    ({ coords }) => onReading(coords),
+    (error) => onFailure?.(error, error.code === error.PERMISSION_DENIED),
+    { enableHighAccuracy: true, ...options },
+  );
+  return Boolean(geolocation);
+}
+
+/** Where the driver was last, for the next cold start; as stored, so it may hold anything. */
+export const storedPosition = () => deviceStore.readJson<Positioned>(LAST_POSITION);
+export const storePosition = (lat: number, lng: number) => deviceStore.writeJson(LAST_POSITION, { lat, lng, ts: Date.now() });

@@ -1,5 +1,6 @@
 import { storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
+import { EYE_KEY } from '../browser/driver-settings.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { ktExtractDestinationCommand } from './destination-command.ts';
 
@@ -22,7 +23,7 @@ const NO_ENGINE_MS = 3000;
 
 /** Only a stored and exact yes lets the Eye speak and propose by itself. */
 function ktEyeAwarenessEnabled(): boolean {
-  const settings = deviceStore.readJson<{ korvelEyeAwareness?: unknown }>('kt_korvel_eye_settings_v1');
+  const settings = deviceStore.readJson<{ korvelEyeAwareness?: unknown }>(EYE_KEY);
   return settings?.korvelEyeAwareness === true;
 }
 

@@ -4,6 +4,8 @@ import type { SelectedRoute } from './route-record.ts';
 import type { RouteStep } from './route-step.ts';
 import { METRES_PER_MILE } from './units.ts';
 
+export const OPEN_DRIVE_KEY = 'kt_open_drive_state_v1';
+
 export interface Mood {
   /** As the preview names it. */
   label: string;

@@ -1,4 +1,6 @@
 import { SHARED_PROFILE_KEY } from './driver-profile.ts';
+import { OPEN_DRIVE_KEY } from './open-drive.ts';
+import { PICKER_KEY } from './picker-state.ts';
 
 /**
  * The records that the shell pages share on the device: their keys and what each holds before anyone has written it.
@@ -55,11 +57,11 @@ export const SHELL_RECORDS = {
   savedPlaces: { key: 'kt_saved_places_v1', initial: [] as ListEntry[] },
   recentSearches: { key: 'kt_recent_searches_v1', initial: [] as ListEntry[] },
   routePickerState: {
-    key: 'kt_route_picker_state_v1',
+    key: PICKER_KEY,
     initial: { destination: null as unknown, route: null as unknown, preferences: null as unknown, selectedAt: null as unknown },
   },
   openDriveState: {
-    key: 'kt_open_drive_state_v1',
+    key: OPEN_DRIVE_KEY,
     initial: { active: false, startedAt: null as unknown, vibe: null as unknown, duration: null as unknown },
   },
   roadFeedPosts: { key: 'kt_road_feed_posts_v1', initial: [] as ListEntry[] },

@@ -1,35 +1,30 @@
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { readPosition, storePosition, watchPosition } from '../browser/position.ts';
 import { type GpsFix, isAccurateEnough, toGpsFix } from '../lib/gps-fix.ts';
 import { onGpsTick, PITCH } from './follow-camera.ts';
 import { updateMarker } from './marker.ts';
-import { pageState, storePosition } from './state.ts';
+import { pageState } from './state.ts';
 
-const FIRST_READING: PositionOptions = { enableHighAccuracy: true, maximumAge: 0, timeout: 6000 };
-const WATCH: PositionOptions = { enableHighAccuracy: true, maximumAge: 0, timeout: 15_000 };
+const FIRST_READING: PositionOptions = { maximumAge: 0, timeout: 6000 };
+const WATCH: PositionOptions = { maximumAge: 0, timeout: 15_000 };
 const WORLD_VIEW_ZOOM = 10;
 const NO_PERMISSION = "Korvel can't see where you are. Allow location for this app, then open it again.";
 
 /** The one place where position readings become fixes. Runs for the life of the page. */
 export function startGPS(): void {
-  const geolocation = navigator.geolocation as Geolocation | undefined;
-  if (!geolocation) return;
-  geolocation.getCurrentPosition(
-    ({ coords }) => bringMapTo(coords.latitude, coords.longitude),
-    () => {},
-    FIRST_READING,
-  );
-  geolocation.watchPosition(
-    ({ coords }) => {
+  void readPosition(FIRST_READING).then((at) => at && bringMapTo(at.lat, at.lng));
+  watchPosition({
+    ...WATCH,
+    onReading: (coords) => {
       const fix = toGpsFix(coords, Date.now());
       if (isAccurateEnough(fix, pageState().userPos !== null)) publish(fix);
     },
-    (error) => {
+    onFailure: (error, isRefused) => {
       console.warn('[KT10 GPS]', error.code, error.message);
-      if (error.code === error.PERMISSION_DENIED) window.ktBubble?.(NO_PERMISSION);
+      if (isRefused) window.ktBubble?.(NO_PERMISSION);
     },
-    WATCH,
-  );
+  });
 }
 
 /** The first reading only finds the driver on the map; it is no fix. */

@@ -1,10 +1,11 @@
 import { kt2 } from '../browser/kt2.ts';
+import { watchPosition } from '../browser/position.ts';
 import { whenReady } from '../browser/ready.ts';
 import { hasPosition } from '../lib/geo.ts';
 import type { GpsReading, LiveGpsRecord } from '../lib/gps-fix.ts';
 import { MPH_PER_MPS_EXACT } from '../lib/units.ts';
 
-const WATCH: PositionOptions = { enableHighAccuracy: true, maximumAge: 1000, timeout: 10_000 };
+const WATCH: PositionOptions = { maximumAge: 1000, timeout: 10_000 };
 const START_DELAY_MS = 250;
 const BUS_EVENTS = ['gps', 'gps:update', 'location:update'];
 const PAGE_EVENTS = ['kt:gps', 'kt:gps:update'];
@@ -46,14 +47,11 @@ export function installLiveGpsFeed(): void {
   window.KTLiveGpsBridgeV109 = bridge;
 
   const start = () => {
-    const geolocation = navigator.geolocation as Geolocation | undefined;
-    if (bridge.active || !geolocation) return;
-    bridge.active = true;
-    geolocation.watchPosition(
-      ({ coords }) => publish(bridge, toLiveRecord(coords, Date.now())),
-      (error) => console.warn('[KT V109] GPS bridge watch error', error.message),
-      WATCH,
-    );
+    bridge.active ||= watchPosition({
+      ...WATCH,
+      onReading: (coords) => publish(bridge, toLiveRecord(coords, Date.now())),
+      onFailure: (error) => console.warn('[KT V109] GPS bridge watch error', error.message),
+    });
   };
   if (document.readyState === 'complete') setTimeout(start, START_DELAY_MS);
   else whenReady(start);

@@ -1,5 +1,4 @@
 import type { StyleSpecification } from 'maplibre-gl';
-import type { Speak } from '../browser/speech.ts';
 import type { GpsFix, GpsSubscriber, LiveGpsRecord } from '../lib/gps-fix.ts';
 import type { BaseMapState } from './base-map-menu.ts';
 import type { CameraBroker, CameraState } from './camera-broker.ts';
@@ -54,11 +53,6 @@ declare global {
     KTApplySurfaceBlendV8?: ShowSurface;
     setView?: (view: string, source?: string) => void;
     KTRouteEyeSwitchV17?: RouteSurfaceSwitch;
-    /** Speaks a line in its turn; both names reach the same queue. */
-    ktSpeak?: Speak;
-    ktSpeakOnce?: Speak;
-    ktBubble?: (text: string, ms?: number) => void;
-    ktShowBubble?: (text: string, ms?: number) => void;
     ktBubbleClear?: () => void;
     ktClearBubble?: () => void;
     KTLiveGpsBridgeV109?: LiveGpsBridge;

@@ -1,6 +1,6 @@
 import type { Map as MapInstance, Marker } from 'maplibre-gl';
 import { kt2 } from '../browser/kt2.ts';
-import { deviceStore } from '../browser/storage.ts';
+import { storedPosition } from '../browser/position.ts';
 import type { LngLat } from '../lib/geo.ts';
 
 /** The state record of the main map page. */
@@ -29,8 +29,6 @@ export interface MapPageState {
   _lastMarkerBearing?: number;
 }
 
-const LAST_POSITION = 'kt_last_gps';
-
 /** A fresh state record; an earlier one of that name belongs to another page's script. */
 export function installState(): void {
   kt2()._gpsSubscribers ??= [];
@@ -58,14 +56,10 @@ export function pageState(): MapPageState {
   return window.KTState;
 }
 
-/** Where the driver was last, for the next cold start. A coordinate of 0 counts as none. */
-export function storedPosition(): LngLat | null {
-  const stored = deviceStore.readJson<{ lat?: unknown; lng?: unknown }>(LAST_POSITION);
+/** Where the driver was last, longitude first. A coordinate of 0 counts as none. */
+export function lastPosition(): LngLat | null {
+  const stored = storedPosition();
   const lat = Number(stored?.lat);
   const lng = Number(stored?.lng);
   return lat && lng ? [lng, lat] : null;
-}
-
-export function storePosition(lat: number, lng: number): void {
-  deviceStore.writeJson(LAST_POSITION, { lat, lng, ts: Date.now() });
 }

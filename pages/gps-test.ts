@@ -1,11 +1,10 @@
 import { byId } from '../browser/dom.ts';
+import { watchPosition } from '../browser/position.ts';
 
 /** Shows whether the phone delivers positions; the box keeps its text when it doesn't. */
-navigator.geolocation?.watchPosition(
-  ({ coords }) => {
+watchPosition({
+  onReading: ({ latitude }) => {
     const box = byId('hud');
-    if (box) box.textContent = `LAT: ${coords.latitude.toFixed(6)}`;
+    if (box) box.textContent = `LAT: ${latitude.toFixed(6)}`;
   },
-  () => {},
-  { enableHighAccuracy: true },
-);
+});

@@ -1,5 +1,7 @@
 import { spokenName } from '../browser/driver-name.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { pacedRead } from '../browser/paced-read.ts';
+import { say } from '../browser/page-voice.ts';
 import { askJson } from '../browser/requests.ts';
 import { isSpeaking } from '../browser/speech.ts';
 import { angleBetween, distanceBetween, hasPosition, isPosition, type LatLng } from '../lib/geo.ts';
@@ -7,7 +9,6 @@ import type { AnyFix } from '../lib/gps-fix.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 import { percentOf } from './hazard-announcement.ts';
 import type { HazardList, ListedHazard } from './listed-hazard.ts';
-import { say } from './say.ts';
 
 const CHECK_MIN_INTERVAL_MS = 8000;
 const QUERY_RADIUS_M = 1500;
@@ -39,39 +40,27 @@ export function confidencePercent(confidence: unknown): number {
 /** Relays other drivers' reports while a route is driven, one at a time. */
 export function installHazardsAhead(): void {
   const spoken = new Set<string>();
-  let lastCheckAt = 0;
-  let isAsking = false;
 
-  const check = async (fix: AnyFix) => {
-    const shared = kt2();
-    const now = Date.now();
-    if (!hasPosition(fix) || !shared.routeGet?.()?.active) return;
-    if (isAsking || now - lastCheckAt < CHECK_MIN_INTERVAL_MS) return;
-    lastCheckAt = now;
-    isAsking = true;
-    try {
-      const query = `lat=${fix.lat}&lng=${fix.lng}&radius=${QUERY_RADIUS_M}&limit=${MOST_HAZARDS}`;
-      const reply = await askJson<HazardList>(`/api/korvel-tambo/hazards/feed?${query}`, {
-        cache: 'no-store',
-        timeoutMs: CHECK_MIN_INTERVAL_MS,
-      });
-      const hazards = Array.isArray(reply?.results) ? reply.results : [];
-      const heading = shared.activeHeading || shared.compassHeading || fix.heading || 0;
-      const hazard = nextHazard(hazards, heading, spoken);
-      if (!hazard) return;
-      const isUrgent = isSoon(metresTo(hazard));
-      // What is further off can wait until nothing else is being said and no turn comes up.
-      if (!isUrgent && (isSpeaking() || isSoon(metresToTurn(fix)))) return;
-      spoken.add(idOf(hazard)!);
-      tell(hazard, isUrgent);
-    } catch (error) {
-      console.warn('[HazardLiveWarnings] check failed', error instanceof Error ? error.message : error);
-    } finally {
-      isAsking = false;
-    }
-  };
+  const check = pacedRead({ everyMs: CHECK_MIN_INTERVAL_MS }, '[HazardLiveWarnings] check failed', async (fix: AnyFix & LatLng) => {
+    const query = `lat=${fix.lat}&lng=${fix.lng}&radius=${QUERY_RADIUS_M}&limit=${MOST_HAZARDS}`;
+    const reply = await askJson<HazardList>(`/api/korvel-tambo/hazards/feed?${query}`, {
+      cache: 'no-store',
+      timeoutMs: CHECK_MIN_INTERVAL_MS,
+    });
+    const hazards = Array.isArray(reply?.results) ? reply.results : [];
+    const { activeHeading, compassHeading } = kt2();
+    const hazard = nextHazard(hazards, activeHeading || compassHeading || fix.heading || 0, spoken);
+    if (!hazard) return;
+    const isUrgent = isSoon(metresTo(hazard));
+    // What is further off can wait until nothing else is being said and no turn comes up.
+    if (!isUrgent && (isSpeaking() || isSoon(metresToTurn(fix)))) return;
+    spoken.add(idOf(hazard)!);
+    tell(hazard, isUrgent);
+  });
 
-  window.addEventListener('kt:gps', ({ detail }) => void check(detail));
+  window.addEventListener('kt:gps', ({ detail }) => {
+    if (hasPosition(detail) && kt2().routeGet?.()?.active) void check(detail);
+  });
   console.log('[HazardLiveWarnings] loaded — live nearby hazard warnings during active navigation');
 }
 

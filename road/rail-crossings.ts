@@ -1,11 +1,12 @@
 import { spokenName } from '../browser/driver-name.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { pacedRead } from '../browser/paced-read.ts';
+import { say } from '../browser/page-voice.ts';
 import { askJson } from '../browser/requests.ts';
 import { distanceBetween, hasPosition, type LatLng } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { lineOf, type RouteLine } from '../lib/route-line.ts';
 import { progressOn } from '../lib/route-progress.ts';
-import { say } from './say.ts';
 import type { TrafficControl } from './traffic-control.ts';
 
 const READ_RADIUS_M = 1200;
@@ -46,35 +47,24 @@ const keyOf = ({ id, lat, lng }: TrafficControl) => (id ? String(id) : `xy_${lat
 export function installRailCrossings(): void {
   const stages = new Map<string, CrossingStage>();
   let crossings: TrafficControl[] = [];
-  let lastReadAt = 0;
-  let isReading = false;
   let warned: TrafficControl | null = null;
   let warnings = 0;
 
-  const read = async (lat: number, lng: number) => {
-    if (isReading || Date.now() - lastReadAt < READ_EVERY_MS) return;
-    lastReadAt = Date.now();
-    isReading = true;
-    try {
-      const query = `lat=${lat}&lng=${lng}&radius=${READ_RADIUS_M}`;
-      const reply = await askJson<{ controls?: TrafficControl[] }>(`/api/korvel-tambo/road/traffic-controls?${query}`, {
-        cache: 'no-store',
-        timeoutMs: READ_EVERY_MS,
-      });
-      // An error tells nothing of the crossings, so those known stay.
-      if (!Array.isArray(reply?.controls)) return;
-      crossings = reply.controls.filter((control) => control.type === 'railroad_crossing');
-    } catch (error) {
-      console.warn('[RailroadLive] fetch failed', error instanceof Error ? error.message : error);
-    } finally {
-      isReading = false;
-    }
-  };
+  const read = pacedRead({ everyMs: READ_EVERY_MS }, '[RailroadLive] fetch failed', async ({ lat, lng }) => {
+    const query = `lat=${lat}&lng=${lng}&radius=${READ_RADIUS_M}`;
+    const reply = await askJson<{ controls?: TrafficControl[] }>(`/api/korvel-tambo/road/traffic-controls?${query}`, {
+      cache: 'no-store',
+      timeoutMs: READ_EVERY_MS,
+    });
+    // An error tells nothing of the crossings, so those known stay.
+    if (!Array.isArray(reply?.controls)) return;
+    crossings = reply.controls.filter((control) => control.type === 'railroad_crossing');
+  });
 
   const onFix = (fix: AnyFix) => {
     const route = kt2().routeGet?.();
     if (!hasPosition(fix) || !route?.active || route.geometry.length < 2) return;
-    void read(fix.lat, fix.lng);
+    void read(fix);
     if ((mphOf(fix) ?? 0) < LEAST_MPH) return;
     // A new way to the destination brings its own line.
     const line = lineOf(route.geometry);

@@ -2,12 +2,13 @@ import type { Marker } from 'maplibre-gl';
 import { outside } from '../browser/addresses.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { loadMapLibrary } from '../browser/map-library.ts';
+import { pace } from '../browser/paced-read.ts';
+import { say } from '../browser/page-voice.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
-import { distanceBetween, type LatLng } from '../lib/geo.ts';
+import type { LatLng } from '../lib/geo.ts';
 import { type DriverReading, readDriver } from './driver-reading.ts';
 import { badgeLayer } from './map-badges.ts';
-import { say } from './say.ts';
 import {
   BADGES,
   cleanControl,
@@ -26,8 +27,6 @@ const PATH = '/api/korvel-tambo/road/traffic-controls';
 const RADIUS_M = 850;
 const TICK_EVERY_MS = 3500;
 const FORCED_AFTER_MS = [1800, 6500];
-const FETCH_EVERY_MS = 12_000;
-const FETCH_AFTER_M = 45;
 /** Requests that hang would pile up, and keep those of the rest of the page waiting. */
 const ANSWER_WITHIN_MS = 10_000;
 /** Further out they would hide the streets. */
@@ -39,7 +38,7 @@ const WARN_AGAIN_MS = 90_000;
 let badges = new Map<string, Marker>();
 let show: ReturnType<typeof badgeLayer> | undefined;
 const warnedAt = new Map<string, number>();
-let lastFetch: (LatLng & { at: number }) | null = null;
+const isDue = pace({ everyMs: 12_000, orAfterM: 45 });
 let list: TrafficControl[] = [];
 let started = 0;
 let finished = 0;
@@ -50,9 +49,7 @@ async function controlsTick(isForced: boolean): Promise<void> {
   const map = window.KTState?.map;
   if (!here || !map) return;
   warnOfRail(here);
-  const isRecent = lastFetch && Date.now() - lastFetch.at < FETCH_EVERY_MS;
-  if (!isForced && isRecent && distanceBetween(lastFetch!.lat, lastFetch!.lng, here.lat, here.lng) < FETCH_AFTER_M) return;
-  lastFetch = { lat: here.lat, lng: here.lng, at: Date.now() };
+  if (!isDue(here, isForced)) return;
   const mine = (started += 1);
   const fromBackend = await fetchBackendControls(here).catch((error: unknown) => {
     console.warn('[V83AB] backend controls fetch failed', error);

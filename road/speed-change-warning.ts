@@ -1,5 +1,6 @@
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { say } from '../browser/page-voice.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { hasPosition } from '../lib/geo.ts';
@@ -7,7 +8,6 @@ import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { lineOf } from '../lib/route-line.ts';
 import { lengthOf, pointAlong, progressOn } from '../lib/route-progress.ts';
 import { findLimit, type SpeedLimitReply } from '../lib/speed-limit.ts';
-import { say } from './say.ts';
 import { distancePhrase, isChange, isHighSpeed, pairGuard, samplesFor } from './speed-change.ts';
 
 export interface SpeedLimitChange {

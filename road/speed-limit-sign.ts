@@ -1,9 +1,10 @@
 import { byId } from '../browser/dom.ts';
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { pacedRead } from '../browser/paced-read.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
-import { distanceBetween } from '../lib/geo.ts';
+import type { LatLng } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { isExactSource, type SpeedLimitReply, type SpeedLimitRoad, validMph } from '../lib/speed-limit.ts';
 
@@ -26,9 +27,7 @@ export interface RoadIntelligence {
 }
 
 const LOOK_UP_LIMIT_MS = 10_000;
-/** A new look-up comes after this distance or this time, whichever is first. */
-const NEXT_AFTER_M = 18;
-const NEXT_AFTER_MS = 3000;
+const PACE = { everyMs: 3000, orAfterM: 18 };
 const TRUSTED_MS = 120_000;
 const RENDER_EVERY_MS = 1000;
 const OVER_BY_MPH = 5;
@@ -41,8 +40,6 @@ interface PostedLimit {
   at: number;
 }
 
-let isFetching = false;
-let last: { lat: number; lng: number; at: number } | null = null;
 let posted: PostedLimit | null = null;
 
 /** The number and its source are chosen apart: top-level values win over the road's. */
@@ -71,18 +68,10 @@ export function readReply(reply: SpeedLimitReply, fix: AnyFix | null): Omit<Road
 function update(fix: AnyFix | null): void {
   const lat = Number(fix?.lat ?? Number.NaN);
   const lng = Number(fix?.lng ?? Number.NaN);
-  if (!fix || !Number.isFinite(lat) || !Number.isFinite(lng) || isFetching) return;
-  const now = Date.now();
-  const isNear = last && distanceBetween(last.lat, last.lng, lat, lng) < NEXT_AFTER_M;
-  if (last && isNear && now - last.at < NEXT_AFTER_MS) return;
-  last = { lat, lng, at: now };
-  isFetching = true;
-  void lookUp(fix, lat, lng).finally(() => {
-    isFetching = false;
-  });
+  if (fix && Number.isFinite(lat) && Number.isFinite(lng)) void lookUp({ lat, lng, fix });
 }
 
-async function lookUp(fix: AnyFix, lat: number, lng: number): Promise<void> {
+const lookUp = pacedRead(PACE, '[KT Single Speed Owner]', async ({ lat, lng, fix }: LatLng & { fix: AnyFix }) => {
   const query = new URLSearchParams({
     lat: String(lat),
     lng: String(lng),
@@ -90,17 +79,12 @@ async function lookUp(fix: AnyFix, lat: number, lng: number): Promise<void> {
     heading: String(fix.heading || kt2().activeHeading || 0),
     accuracy: String(fix.accuracy || 0),
   });
-  try {
-    const reply = await askJson<SpeedLimitReply>(`/api/korvel-tambo/road/speed-limit?${query}`, {
-      cache: 'no-store',
-      timeoutMs: LOOK_UP_LIMIT_MS,
-    });
-    if (reply?.ok === true) publish(readReply(reply, fix));
-  } catch (error) {
-    console.warn('[KT Single Speed Owner]', error instanceof Error ? error.message : error);
-    render();
-  }
-}
+  const reply = await askJson<SpeedLimitReply>(`/api/korvel-tambo/road/speed-limit?${query}`, {
+    cache: 'no-store',
+    timeoutMs: LOOK_UP_LIMIT_MS,
+  });
+  if (reply?.ok === true) publish(readReply(reply, fix));
+});
 
 function publish(road: Omit<RoadIntelligence, 'update'>): void {
   const intelligence: RoadIntelligence = { ...road, update };

@@ -1,8 +1,9 @@
 import { spokenName } from '../browser/driver-name.ts';
 import { kt2 } from '../browser/kt2.ts';
-import { hasPosition } from '../lib/geo.ts';
+import { pacedRead } from '../browser/paced-read.ts';
+import { say } from '../browser/page-voice.ts';
+import { hasPosition, type LatLng } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
-import { say } from './say.ts';
 
 const READ_EVERY_MS = 12_000;
 const READ_RADIUS_M = 1200;
@@ -38,28 +39,17 @@ export function installWorkZones(): void {
   const stages = new Map<string, ZoneStage>();
   let isEnabled = false;
   let zones: WorkZone[] = [];
-  let lastReadAt = 0;
-  let isReading = false;
 
-  const read = async (lat: number, lng: number, heading: number) => {
-    if (isReading || Date.now() - lastReadAt < READ_EVERY_MS) return;
-    lastReadAt = Date.now();
-    isReading = true;
-    try {
-      const query = `lat=${lat}&lng=${lng}&heading=${Math.round(heading)}&radius=${READ_RADIUS_M}`;
-      const response = await fetch(`/api/korvel-tambo/road/massdot-nearby?${query}`, {
-        cache: 'no-store',
-        signal: AbortSignal.timeout(READ_EVERY_MS),
-      });
-      // An unreadable answer tells of no zones; a failed request leaves those known.
-      const reply = (await response.json().catch(() => null)) as { results?: WorkZone[] } | null;
-      zones = Array.isArray(reply?.results) ? reply.results : [];
-    } catch (error) {
-      console.warn('[MassDOTLive] fetch failed', error instanceof Error ? error.message : error);
-    } finally {
-      isReading = false;
-    }
-  };
+  const read = pacedRead({ everyMs: READ_EVERY_MS }, '[MassDOTLive] fetch failed', async ({ lat, lng, heading }: LatLng & { heading: number }) => {
+    const query = `lat=${lat}&lng=${lng}&heading=${Math.round(heading)}&radius=${READ_RADIUS_M}`;
+    const response = await fetch(`/api/korvel-tambo/road/massdot-nearby?${query}`, {
+      cache: 'no-store',
+      signal: AbortSignal.timeout(READ_EVERY_MS),
+    });
+    // An unreadable answer tells of no zones; a failed request leaves those known.
+    const reply = (await response.json().catch(() => null)) as { results?: WorkZone[] } | null;
+    zones = Array.isArray(reply?.results) ? reply.results : [];
+  });
 
   const announce = (zone: WorkZone) => {
     if (!isEnabled) {
@@ -80,7 +70,7 @@ export function installWorkZones(): void {
   const onFix = (fix: AnyFix) => {
     if (!hasPosition(fix) || (mphOf(fix) ?? 0) <= LEAST_MPH) return;
     const shared = kt2();
-    void read(fix.lat, fix.lng, shared.activeHeading ?? shared.compassHeading ?? fix.heading ?? 0);
+    void read({ lat: fix.lat, lng: fix.lng, heading: shared.activeHeading ?? shared.compassHeading ?? fix.heading ?? 0 });
     for (const zone of zones) {
       if (!zone.hazardId) continue;
       const before = stages.get(zone.hazardId) ?? 'idle';

@@ -1,4 +1,5 @@
-import { readPosition } from '../browser/position.ts';
+import { readPosition, storedPosition } from '../browser/position.ts';
+import { storedRuntimeState } from '../browser/runtime-state.ts';
 import { deviceStore } from '../browser/storage.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { placePosition, type Positioned } from '../lib/place-position.ts';
@@ -36,7 +37,7 @@ export function followDriver(): void {
 
 /** Where the driver is, or null when that stays unknown for `limitMs`. A position stored by the drive page comes first. */
 export async function findDriver(limitMs?: number): Promise<LatLng | null> {
-  const stored = placePosition(deviceStore.readJson<WithLocation>('kt_runtime_state_v1')?.userLocation);
+  const stored = placePosition(storedRuntimeState()?.userLocation);
   // A zero in one coordinate is taken for a missing one.
   if (stored?.lat && stored.lng) return stored;
   const position = window._ktSearchGPS ? Promise.resolve(window._ktSearchGPS) : takeReading(READING);
@@ -50,6 +51,6 @@ export function lastKnownPosition(): LatLng | null {
   return (
     placePosition(window._ktSearchGPS) ??
     placePosition(deviceStore.readJson<WithLocation>(ROUTE_KEY)?.userLocation) ??
-    placePosition(deviceStore.readJson<Positioned>('kt_last_gps'))
+    placePosition(storedPosition())
   );
 }

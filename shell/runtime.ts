@@ -1,9 +1,8 @@
 import { barePath, freshAddress, pageAddress } from '../browser/addresses.ts';
 import { announce } from '../browser/events.ts';
 import { whenReady } from '../browser/ready.ts';
-import { deviceStore } from '../browser/storage.ts';
+import { type RuntimeState, storedRuntimeState, storeRuntimeState } from '../browser/runtime-state.ts';
 
-const KEY = 'kt_runtime_state_v1';
 const NAV_ELEMENTS = '.kt-shell-nav-item, .kt-nav-btn';
 
 const ROUTES = {
@@ -19,20 +18,6 @@ const ROUTES = {
 } as const;
 
 export type View = keyof typeof ROUTES;
-
-interface RuntimeState {
-  view: string;
-  previousView: string | null;
-  eyeActive: boolean;
-  route: unknown;
-  destination: unknown;
-  selectedRoute: unknown;
-  searchQuery: string;
-  profile: unknown;
-  openDrive: unknown;
-  updatedAt: number;
-  userLocation?: { lat: number; lng: number };
-}
 
 /** What a tapped or marked element leads to: the page name in its `data-target`, else its link. */
 interface Lead {
@@ -82,11 +67,11 @@ function createRuntime() {
     updatedAt: Date.now(),
   };
 
-  const read = (): RuntimeState => ({ ...defaults, ...deviceStore.readJson<Partial<RuntimeState>>(KEY) });
+  const read = (): RuntimeState => ({ ...defaults, ...storedRuntimeState() });
 
   const write = (patch: Partial<RuntimeState>): RuntimeState => {
     const next = { ...read(), ...patch, updatedAt: Date.now() };
-    deviceStore.writeJson(KEY, next);
+    storeRuntimeState(next);
     announce('kt:state', next);
     return next;
   };

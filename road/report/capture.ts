@@ -1,11 +1,11 @@
 import { toDataUrl } from '../../browser/data-url.ts';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { showBubble, tell } from '../../browser/page-voice.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { canListen, listen, type Listener } from '../../browser/recognition.ts';
 import { captureStillWithWarmup, ensureCameraReady, wait } from './capture-camera.ts';
 import { type CaptureBundle, type CaptureKind, isUsable, validImage, validVideo } from './evidence.ts';
-import { showBubble, tell } from './page-voice.ts';
 import { askCameraIntent, askHazardDetail } from './report-dialogues.ts';
 import { coverFromSecondTap } from './second-tap.ts';
 import './capture.css';

@@ -5,13 +5,12 @@ import { askJson } from '../../browser/requests.ts';
 import { storeRoute } from '../../browser/route-store.ts';
 import { deviceStore, writeMakingRoom } from '../../browser/storage.ts';
 import type { LatLng } from '../../lib/geo.ts';
-import { handOver, milesText, moodOf, optionFor, summarize, targetPoint } from '../../lib/open-drive.ts';
+import { handOver, milesText, moodOf, OPEN_DRIVE_KEY, optionFor, summarize, targetPoint } from '../../lib/open-drive.ts';
 import type { RouteOption, RouteReply } from '../../lib/route-option.ts';
 import { type CardPick, PICKER_KEY, readPickerState } from '../../lib/picker-state.ts';
 import type { StoredPlace } from '../../lib/route-record.ts';
 import { paintSwitch } from '../../ui/switch.ts';
 
-const KEY = 'kt_open_drive_state_v1';
 const ROUTE_LIMIT_MS = 20_000;
 
 const PREFERENCES = {
@@ -58,12 +57,12 @@ const getDefaultState = (): OpenDriveState => ({
   startedAt: null,
 });
 
-const loadState = (): OpenDriveState => deviceStore.readJson<OpenDriveState>(KEY) ?? getDefaultState();
+const loadState = (): OpenDriveState => deviceStore.readJson<OpenDriveState>(OPEN_DRIVE_KEY) ?? getDefaultState();
 
 function saveState(patch: Patch): OpenDriveState {
   const state = loadState();
   const next = { ...state, ...patch, preferences: { ...state.preferences, ...patch.preferences } };
-  writeMakingRoom(KEY, next);
+  writeMakingRoom(OPEN_DRIVE_KEY, next);
   _syncUI(next);
   return next;
 }

@@ -1,11 +1,10 @@
 import { byId } from '../../browser/dom.ts';
 import { readPosition } from '../../browser/position.ts';
 import { askJson } from '../../browser/requests.ts';
-import { deviceStore } from '../../browser/storage.ts';
-import type { LatLng } from '../../lib/geo.ts';
+import { storedRuntimeState } from '../../browser/runtime-state.ts';
+import { hasPosition, type LatLng } from '../../lib/geo.ts';
 import { ktDebugLog } from './picker-log.ts';
 
-const RUNTIME_KEY = 'kt_runtime_state_v1';
 const NAME_LIMIT_MS = 8000;
 
 /** Where the route starts. */
@@ -23,10 +22,10 @@ export async function findOrigin(): Promise<Origin | null> {
     at = await readPosition({ maximumAge: 0, timeout: 10_000 });
   }
   if (!at) {
-    const cached = deviceStore.readJson<{ userLocation?: LatLng }>(RUNTIME_KEY)?.userLocation;
-    if (Number.isFinite(cached?.lat) && Number.isFinite(cached?.lng)) {
+    const cached = storedRuntimeState()?.userLocation;
+    if (hasPosition(cached)) {
       ktDebugLog('origin: GPS failed, using cached runtime location');
-      at = { lat: cached!.lat, lng: cached!.lng };
+      at = { lat: cached.lat, lng: cached.lng };
     }
   }
   ktDebugLog(`origin: GPS result = ${at ? `lat=${at.lat} lng=${at.lng}` : 'NULL'}`);

@@ -1,0 +1,50 @@
+import { kt2 } from './kt2.ts';
+import { cancelSpeech, sayLine, type Speak } from './speech.ts';
+
+type ShowBubble = (text: string, ms?: number) => void;
+
+declare global {
+  interface Window {
+    /** Speaks a line in its turn; both names reach the same queue. */
+    ktSpeak?: Speak;
+    ktSpeakOnce?: Speak;
+    ktBubble?: ShowBubble;
+    ktShowBubble?: ShowBubble;
+  }
+}
+
+type Channel = 'ktSpeakOnce' | 'ktSpeak' | 'voiceSpeak' | 'eyeSpeak';
+
+const speakerOf = (channel: Channel): Speak | undefined =>
+  channel === 'ktSpeakOnce' || channel === 'ktSpeak' ? window[channel] : (kt2() as Partial<Record<Channel, Speak>>)[channel];
+
+/**
+ * Speaks a warning through the first of these that the page has; looked up each time, since later modules wrap them.
+ * False when it has none.
+ */
+export function say(line: string, channels: Channel[], manner?: Parameters<Speak>[1]): boolean {
+  for (const channel of channels) {
+    const speak = speakerOf(channel);
+    if (!speak) continue;
+    speak(line, manner);
+    return true;
+  }
+  return false;
+}
+
+/** Speaks on any page, also one without a queue. */
+export function tell(line: string): void {
+  try {
+    if (say(line, ['ktSpeakOnce', 'ktSpeak'])) return;
+    cancelSpeech();
+    sayLine(line);
+  } catch {
+    // Whatever is told aloud stands on the screen, too.
+  }
+}
+
+export function showBubble(text: string, ms = 3000): void {
+  const bubble = window.ktBubble ?? window.ktShowBubble;
+  if (bubble) bubble(text, ms);
+  else console.log('[KT Bubble]', text);
+}
