@@ -1,0 +1,29 @@
+import type { Playlist, Track } from '../lib/music.ts';
+import { deviceStore, writeMakingRoom } from './storage.ts';
+
+const watchers = new Set<() => void>();
+/** Tells of every change that this page makes to any of the lists. */
+export const watchMusicLists = (watcher: () => void) => void watchers.add(watcher);
+
+/** A list on the device. A missing or unreadable one is empty; writing answers whether the device took it. */
+function storedList<T>(key: string) {
+  return {
+    read(): T[] {
+      const list = deviceStore.readJson<T[]>(key);
+      return Array.isArray(list) ? list : [];
+    },
+    write(list: T[]): boolean {
+      const isKept = writeMakingRoom(key, list);
+      if (isKept) watchers.forEach((tell) => tell());
+      return isKept;
+    },
+  };
+}
+
+/** In the order in which the songs were imported. */
+export const musicLibrary = storedList<Track>('kt_music_library');
+export const musicPlaylists = storedList<Playlist>('kt_music_playlists');
+/** Ids of songs, which may have left the library. */
+export const likedSongs = storedList<string>('kt_music_liked');
+/** Newest first. */
+export const recentSongs = storedList<Track>('kt_music_recent');

@@ -1,0 +1,178 @@
+import { randomBytes } from 'node:crypto';
+import { expect } from 'vitest';
+import type { Track } from '../../lib/music.ts';
+import { type App, test } from '../kit/test.ts';
+
+const MUSIC = '/korvel-tambo-shell/music-v2';
+const RATE = 8000;
+
+/** A song of noise, which no database makes smaller, told from others by its length. */
+function song(title: string, seconds = 1) {
+  const bytes = Math.round(RATE * seconds);
+  const head = Buffer.alloc(44);
+  head.write('RIFF');
+  head.writeUInt32LE(36 + bytes, 4);
+  head.write('WAVEfmt ', 8);
+  head.writeUInt32LE(16, 16);
+  head.writeUInt16LE(1, 20);
+  head.writeUInt16LE(1, 22);
+  head.writeUInt32LE(RATE, 24);
+  head.writeUInt32LE(RATE, 28);
+  head.writeUInt16LE(1, 32);
+  head.writeUInt16LE(8, 34);
+  head.write('data', 36);
+  head.writeUInt32LE(bytes, 40);
+  return { name: `${title}.wav`, mimeType: 'audio/wav', buffer: Buffer.concat([head, randomBytes(bytes)]) };
+}
+
+async function importSongs({ page, until }: App, ...files: Array<ReturnType<typeof song>>): Promise<void> {
+  await page.setInputFiles('#musicFiles', files);
+  await until(() => page.locator('#importMusic:text-is("Import Music Files")').count(), 300);
+}
+
+const library = (app: App) => app.stored<Track[]>('kt_music_library').then((list) => list ?? []);
+const audio = ({ page }: App) =>
+  page.evaluate(() => {
+    const output = document.querySelector('audio')!;
+    return { seconds: Math.round(output.duration) || 0, plays: !output.paused && output.readyState > 0 };
+  });
+const tap = (app: App, name: 'toggle' | 'next' | 'prev') => app.page.tap(`#nowPlaying [data-player=${name}]`);
+const shown = (app: App) => app.page.innerText('#npTitle');
+
+/** What the phone keeps of the songs themselves. */
+const kept = ({ page }: App, remove?: string) =>
+  page.evaluate(
+    (remove) =>
+      new Promise<string[]>((resolve, reject) => {
+        const opening = indexedDB.open('kt_music_store', 1);
+        opening.addEventListener('success', () => {
+          const files = opening.result.transaction('audio_files', 'readwrite').objectStore('audio_files');
+          if (remove) files.delete(remove);
+          const keys = files.getAllKeys();
+          keys.addEventListener('success', () => resolve(keys.result as string[]));
+          keys.addEventListener('error', reject);
+        });
+      }),
+    remove,
+  );
+
+test('two hundred songs arrive at once, stay, and leave the phone when they are removed', async ({ app }) => {
+  await app.open(MUSIC);
+  const notes = { name: 'notes.txt', mimeType: 'text/plain', buffer: Buffer.from('x') };
+  await importSongs(app, ...Array.from({ length: 200 }, (_, i) => song(`Song_${String(i).padStart(3, '0')}`, 0.1)), notes);
+  expect(await app.page.innerText('#ktToast')).toBe('200 tracks saved to library');
+
+  await app.open(MUSIC);
+  expect(await app.page.locator('#musicLibrary .kt-song').count()).toBe(200);
+  expect(await app.page.locator('#musicLibrary .kt-list-name').first().innerText()).toBe('Song 000');
+  await app.page.tap('#musicLibrary .kt-song-menu >> nth=0');
+  await app.page.tap('text=Remove from Library');
+  await app.until(async () => (await kept(app)).length === 199);
+});
+
+test('what is shown is what plays, whatever is missing and however quickly the driver taps', async ({ app }) => {
+  await app.open(MUSIC);
+  await importSongs(app, song('a', 3), song('b', 4), song('c', 5), song('d', 6));
+  const lost = (await library(app)).find(({ title }) => title === 'b')!;
+  await kept(app, lost.id);
+
+  await app.page.tap('#musicLibrary .kt-song >> nth=0 >> .kt-list-item');
+  await app.until(async () => (await audio(app)).plays);
+  expect(await audio(app)).toEqual({ seconds: 3, plays: true });
+  await tap(app, 'next');
+  await app.until(async () => (await app.page.innerText('#ktToast')) === 'Audio not found — please re-import: b');
+  expect(await audio(app)).toEqual({ seconds: 0, plays: false });
+  expect(await app.page.getAttribute('#nowPlaying .kt-play', 'aria-label')).toBe('Play');
+
+  // Both taps fall before the first song's bytes have come.
+  await app.page.evaluate(() => {
+    const next = document.querySelector<HTMLElement>('[data-player=next]')!;
+    next.click();
+    next.click();
+  });
+  await app.until(async () => (await audio(app)).plays);
+  expect([await shown(app), await audio(app)]).toEqual(['d', { seconds: 6, plays: true }]);
+
+  await app.page.evaluate(() => {
+    document.querySelector<HTMLElement>('[data-player=prev]')!.click();
+    document.querySelector<HTMLElement>('[data-player=toggle]')!.click();
+  });
+  await app.until(async () => (await audio(app)).seconds === 5);
+  expect(await audio(app)).toEqual({ seconds: 5, plays: false });
+  await tap(app, 'toggle');
+  await app.until(async () => (await audio(app)).plays);
+
+  await app.page.evaluate(() => {
+    document.querySelector<HTMLElement>('[data-player=next]')!.click();
+    document.querySelector<HTMLElement>('#clearQueue')!.click();
+  });
+  await app.pass(2);
+  expect(await audio(app)).toEqual({ seconds: 0, plays: false });
+});
+
+test('a full phone keeps what it has room for, and says which songs it has not', async ({ app }) => {
+  await app.open(MUSIC);
+  const browser = await app.page.context().newCDPSession(app.page);
+  await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(app.page.url()).origin, quotaSize: 3_000_000 });
+  await importSongs(app, ...Array.from({ length: 8 }, (_, i) => song(`Long ${i}`, 100)));
+  const saved = await library(app);
+  expect(saved.length).toBeGreaterThan(0);
+  expect(saved.length).toBeLessThan(8);
+  expect(await app.page.innerText('#ktToast')).toBe(`${saved.length} tracks saved to library, ${8 - saved.length} not`);
+  expect((await kept(app)).sort()).toEqual(saved.map(({ id }) => id).sort());
+
+  await app.phone.refuseToStore('*');
+  await app.page.tap('[title="New Playlist"]');
+  await app.page.fill('#playlistName', 'Road');
+  await app.page.tap('#createPlaylist');
+  expect(await app.page.innerText('#ktToast')).toBe('Save failed: Road');
+  expect(await app.page.inputValue('#playlistName')).toBe('Road');
+});
+
+test('songs are liked and gathered in playlists, each playlist once', async ({ app }) => {
+  await app.open(MUSIC);
+  await importSongs(app, song('a', 3), song('b', 4));
+  await app.page.tap('[title="New Playlist"]');
+  await app.page.fill('#playlistName', ' <i>Road</i> ');
+  await app.page.tap('#createPlaylist');
+  for (const choice of ['+ <i>Road</i>', '+ <i>Road</i>', '🤍 Add to Liked']) {
+    await app.page.tap('#musicLibrary .kt-song-menu >> nth=1');
+    await app.page.tap(`#songMenu >> text="${choice}"`);
+  }
+  expect(await app.page.innerText('#userPlaylists')).toMatch(/<i>Road<\/i>\s+1 songs/);
+  expect(await app.page.innerText('#likedCount')).toBe('1 songs');
+  await app.page.tap('#likedSongs');
+  await app.until(async () => (await audio(app)).plays);
+  expect(await audio(app)).toEqual({ seconds: 4, plays: true });
+});
+
+test('a linked music service lists its playlists, and its token never lies in the open', async ({ app }) => {
+  await app.open(MUSIC);
+  const connect = async (answer: string) => {
+    await app.page.tap('[data-source=spotify]');
+    await app.page.tap('#spotifyConnectBtn');
+    await app.page.click(`text=${answer}`);
+    await app.arrive(MUSIC);
+  };
+  await connect('Cancel');
+  expect(await app.page.innerText('#ktToast')).toBe('Spotify connect failed: access_denied');
+  await connect('Agree');
+  const list = app.page.locator('#spotifyContent');
+  await app.until(async () => /Coast Road/.test(await list.innerText()));
+  expect(new URL(app.page.url()).search + new URL(app.page.url()).hash).toBe('');
+  expect(await app.page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }))).not.toMatch(/sp_|token/);
+
+  await app.open(MUSIC);
+  await app.page.tap('[data-source=spotify]');
+  await list.getByText('Long Haul').tap();
+  await app.until(async () => (await app.page.innerText('#ktToast')) === 'No tracks found');
+  await list.getByText('Coast Road').tap();
+  await app.until(() => list.locator('.kt-song').count());
+  await list.getByText('← Back').tap();
+  await list.getByText('Disconnect Spotify').tap();
+  await app.until(async () => (await app.page.innerText('#ktToast')) === 'Spotify disconnected');
+  await app.open(MUSIC);
+  await app.page.tap('[data-source=spotify]');
+  expect(await app.page.isVisible('#spotifyConnectBtn')).toBe(true);
+  expect(await list.isVisible()).toBe(false);
+});
