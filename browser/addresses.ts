@@ -1,6 +1,6 @@
 /**
- * Every address outside the app, in one place. Each can be set without touching code, through the environment
- * (or an `.env.local` file) when the pages are built.
+ * Every address that may lie outside the app, in one place. Each can be set without touching code, through the
+ * environment (or an `.env.local` file) when the pages are built.
  */
 const settings = import.meta.env;
 
@@ -15,6 +15,8 @@ export const outside = {
   spotifyApi: settings.KT_SPOTIFY_API || 'https://api.spotify.com',
   /** Nominatim service that knows what is at a position. */
   geocoder: settings.KT_GEOCODER || 'https://nominatim.openstreetmap.org',
+  /** What the camera's object detector has learnt: 18 MB, in a folder that phones may keep. */
+  detectorWeights: settings.KT_DETECTOR_WEIGHTS || '/assets/coco-ssd/model.json',
 } as const;
 
 declare global {
@@ -22,6 +24,7 @@ declare global {
     readonly KT_MAP_STYLE?: string;
     readonly KT_MAPBOX_API?: string;
     readonly KT_OVERPASS?: string;
+    readonly KT_DETECTOR_WEIGHTS?: string;
     readonly KT_SPOTIFY_API?: string;
     readonly KT_GEOCODER?: string;
   }

@@ -1,11 +1,18 @@
 import type { DismissedPrediction } from './dismissed-report.ts';
-import type { ObjectDetector } from './object-detector.ts';
+import type { VisionDetection, VisionPass } from '../lib/vision-detection.ts';
 import type { ProactiveState } from './page-hooks.ts';
+import type { ObjectDetector } from './watch/detector.ts';
+import type { VisionSceneFrame } from './watch/scene-memory.ts';
 
 declare module '../browser/kt2.ts' {
   interface KT2 {
     /** The Eye tile's status: "speaking", "listening" and others. */
     eyeWaveform?: { setStatus(mode: string): void };
+    /** What the detector saw last, and when. */
+    lastVisionDetections?: VisionDetection[];
+    lastVisionAt?: number;
+    /** Told of the first objects of each pass. */
+    eyeVisionHook?: (label: string, confidence: number, meta?: unknown) => void;
   }
 }
 
@@ -22,6 +29,17 @@ declare global {
     ktCheckForHazardWorthy?: () => unknown;
     /** Takes one spoken command; a second call while it listens ends that. */
     ktListen?: () => void;
+    /** One object detector under two names. */
     KTVision?: ObjectDetector;
+    KTVisionController?: ObjectDetector;
+    KT_SMOOTH_VISION_AUTHORITY_V16?: boolean;
+    KT_SMOOTH_VISION_COOLDOWN_V19?: boolean;
+    /** What the camera saw in the last seconds, one frame a pass. */
+    KTVisionSceneMemory?: VisionSceneFrame[];
+  }
+  interface WindowEventMap {
+    /** One pass of the camera's object detector. */
+    'kt:vision:detections': CustomEvent<VisionPass>;
+    'kt:surface-changed': Event;
   }
 }

@@ -53,7 +53,5 @@ declare global {
   interface WindowEventMap {
     'kt:road-intelligence': CustomEvent<RoadIntelligence>;
     'kt:speed-limit-change-ahead': CustomEvent<SpeedLimitChange>;
-    /** One pass of the camera's object detector. */
-    'kt:vision:detections': CustomEvent<{ detections?: Array<{ class: string; score: number }> }>;
   }
 }

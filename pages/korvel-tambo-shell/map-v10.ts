@@ -1,6 +1,7 @@
 import { installInOrder } from '../../browser/install.ts';
 import { installDismissedReports } from '../../eye/dismissed-report.ts';
 import { installEyeHooks } from '../../eye/page-hooks.ts';
+import { installDetector } from '../../eye/watch/detector.ts';
 import { installBaseMapSwitcher } from '../../map/base-map-menu.ts';
 import { boot } from '../../map/boot.ts';
 import { installBubble } from '../../map/bubble.ts';
@@ -54,6 +55,7 @@ installInOrder([
   ['Eye hooks', installEyeHooks],
   ['controls', installControls],
   ['boot', boot],
+  ['object detector', installDetector],
   ['speed-limit sign', installSpeedLimitSign],
   ['spoken limit changes', installSpeedChangeWarning],
   ['guidance engine', installGuidanceEngine],

@@ -1,5 +1,4 @@
 import { expect } from 'vitest';
-import type { ObjectDetector } from '../../eye/object-detector.ts';
 import { type LngLat, pointAt } from '../../lib/geo.ts';
 import type { RouteRecord } from '../../lib/route-record.ts';
 import type { Surface } from '../../map/surface.ts';
@@ -126,7 +125,7 @@ test('the camera is opened once for all who ask, and closed when the battery run
       calls.push('opened');
       return open(wanted);
     };
-    const KTVision: ObjectDetector = { start: ({ id }) => calls.push(`watches ${id}`), stop: () => calls.push('stopped') };
+    const KTVision = { start: ({ id }: Element) => calls.push(`watches ${id}`), stop: () => calls.push('stopped') };
     Object.assign(window, { calls, KTVision });
   });
   const ask = (force: boolean) =>

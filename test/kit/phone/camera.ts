@@ -1,5 +1,6 @@
 import { hold } from './outside-work.ts';
 import type { PhoneState } from './state.ts';
+import { filmView } from './view.ts';
 
 let recordedBytes = 0;
 
@@ -13,6 +14,7 @@ export function installCamera(state: PhoneState): void {
     const isRefused =
       (wanted?.video && state.refused.includes('camera')) || (wanted?.audio && state.refused.includes('microphone'));
     if (isRefused) return Promise.reject(new DOMException('Permission denied', 'NotAllowedError'));
+    if (wanted?.video && state.view) return Promise.resolve(filmView(state.view));
     return hold(getUserMedia.call(this, wanted), 'camera');
   };
 

@@ -16,6 +16,7 @@ import { installRecogniser, mishear, say } from './recogniser.ts';
 import { installSpeech } from './speech.ts';
 import { type Feature, leaveBehind, type Permission, takeOver, type Tell } from './state.ts';
 import { installStorage } from './storage.ts';
+import { drawView, installDetectorWork } from './view.ts';
 
 const state = takeOver();
 const tell: Tell = (event) => window.phoneTells(event);
@@ -24,6 +25,7 @@ installClock(state.time);
 attend(state.attended);
 installNetwork(state);
 installCamera(state);
+installDetectorWork();
 installStorage(state);
 installRecogniser(state);
 installSpeech(state, tell);
@@ -45,6 +47,8 @@ const phone = {
   mishear,
   /** Bytes of the latest video so far. */
   recorded,
+  /** Puts things before the camera, such as 🚗, 🛑 and 🧍🏿‍♂️, in the next picture and all that follow. */
+  see: (things: string) => drawView((state.view = things)),
   /** What the driver refuses, in place of what was refused before. */
   refuse: (...permissions: Permission[]) => void (state.refused = permissions),
   /** What the phone doesn't have, from the next page on. */

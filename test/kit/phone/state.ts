@@ -17,6 +17,8 @@ export interface PhoneState {
   ownPosition: boolean;
   position: Reading | null;
   battery: { level: number; charging: boolean };
+  /** Things before the camera; the browser's own test picture when there are none. */
+  view: string;
   missing: Feature[];
   refused: Permission[];
   /** Storage keys that can't be written; `*` stands for all. */
@@ -39,6 +41,7 @@ const fresh = (): PhoneState => ({
   ownPosition: false,
   position: null,
   battery: { level: 0.9, charging: false },
+  view: '',
   missing: [],
   refused: [],
   unwritable: [],

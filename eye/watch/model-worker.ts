@@ -1,0 +1,33 @@
+import { load, type ObjectDetection } from '@tensorflow-models/coco-ssd';
+import { setWasmPaths } from '@tensorflow/tfjs-backend-wasm';
+import plain from '@tensorflow/tfjs-backend-wasm/wasm-out/tfjs-backend-wasm.wasm?url';
+import simd from '@tensorflow/tfjs-backend-wasm/wasm-out/tfjs-backend-wasm-simd.wasm?url';
+import { setBackend } from '@tensorflow/tfjs-core';
+
+/** What the page sends: first the address of the weights, then one picture at a time. */
+export type ModelRequest = { weights: string } | { picture: ImageBitmap };
+export type ModelReply = { found: Awaited<ReturnType<ObjectDetection['detect']>> } | { error: string };
+
+let model: ObjectDetection | undefined;
+
+/** On the processor: the graphics chip has the map to draw, and web views of some phones lend it to no worker. */
+async function loadModel(weights: string): Promise<ModelReply> {
+  // It wants to know of a build for threads too, which no page of ours may use.
+  setWasmPaths({ 'tfjs-backend-wasm.wasm': plain, 'tfjs-backend-wasm-simd.wasm': simd, 'tfjs-backend-wasm-threaded-simd.wasm': simd });
+  if (!(await setBackend('wasm'))) throw new Error('this phone runs no WebAssembly');
+  model = await load({ base: 'lite_mobilenet_v2', modelUrl: weights });
+  return { found: [] };
+}
+
+async function detect(picture: ImageBitmap): Promise<ModelReply> {
+  const canvas = new OffscreenCanvas(picture.width, picture.height);
+  canvas.getContext('2d', { willReadFrequently: true })!.drawImage(picture, 0, 0);
+  picture.close();
+  return { found: await model!.detect(canvas as unknown as HTMLCanvasElement) };
+}
+
+self.addEventListener('message', async ({ data }: MessageEvent<ModelRequest>) => {
+  const reply = await ('weights' in data ? loadModel(data.weights) : detect(data.picture)).catch((error: unknown) => ({ error: String(error) }));
+  // eslint-disable-next-line unicorn/require-post-message-target-origin -- A worker's only listener is its page.
+  self.postMessage(reply);
+});

@@ -1,0 +1,45 @@
+import { outside } from '../../browser/addresses.ts';
+import type { VisionDetection } from '../../lib/vision-detection.ts';
+import type { ModelReply, ModelRequest } from './model-worker.ts';
+
+/** The model looks at no more than this, and a smaller picture is handed over sooner. */
+const LONGEST_SIDE = 640;
+
+/** Finds objects in the video's current picture; one call at a time. */
+export type DetectObjects = (video: HTMLVideoElement) => Promise<VisionDetection[]>;
+
+/** Starts the model in a worker: seconds of arithmetic that the page and its map must not wait for. */
+export async function loadModel(): Promise<DetectObjects> {
+  const worker = new Worker(new URL('./model-worker.ts', import.meta.url), { type: 'module' });
+  try {
+    await ask(worker, { weights: new URL(outside.detectorWeights, location.href).href });
+  } catch (error) {
+    worker.terminate();
+    throw error;
+  }
+  return async (video) => {
+    const { videoWidth, videoHeight } = video;
+    const scale = Math.min(1, LONGEST_SIDE / Math.max(videoWidth, videoHeight));
+    const picture = await createImageBitmap(video, { resizeWidth: Math.round(videoWidth * scale), resizeHeight: Math.round(videoHeight * scale) });
+    const [x, y] = [videoWidth / picture.width, videoHeight / picture.height];
+    const found = await ask(worker, { picture }, [picture]);
+    return found.map(({ bbox: [left, top, width, height], ...seen }) => ({ ...seen, bbox: [left * x, top * y, width * x, height * y] }));
+  };
+}
+
+function ask(worker: Worker, request: ModelRequest, given: Transferable[] = []): Promise<VisionDetection[]> {
+  return new Promise((resolve, reject) => {
+    const heard = new AbortController();
+    const answer = (settle: () => void) => {
+      heard.abort();
+      settle();
+    };
+    worker.addEventListener(
+      'message',
+      ({ data }: MessageEvent<ModelReply>) => answer(() => ('error' in data ? reject(new Error(data.error)) : resolve(data.found))),
+      heard,
+    );
+    worker.addEventListener('error', ({ message }) => answer(() => reject(new Error(message || 'no detector script'))), heard);
+    worker.postMessage(request, given);
+  });
+}
