@@ -1,6 +1,6 @@
-import { toDataUrl } from '../browser/data-url.ts';
 import { storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
+import { readPhoto } from '../browser/photo-file.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
@@ -9,7 +9,6 @@ import { goSignup } from './profile-links.ts';
 import { isSignedUp, PHOTO_KEY } from './profile-record.ts';
 
 const LONGEST_SIDE = 640;
-const QUALITY = 0.82;
 
 /** Shows a photo in the header and in the sheet where it is changed. */
 export function avatarRender(source: string): void {
@@ -33,19 +32,6 @@ function photoIn(frame: HTMLElement): HTMLImageElement {
 export function savePhoto(source: string): void {
   if (!deviceStore.writeText(PHOTO_KEY, source)) console.warn('[Avatar] save failed');
   avatarRender(source);
-}
-
-/** The photo of a file, small enough to keep; rejects when it is none. */
-async function readPhoto(file: File): Promise<string> {
-  const image = new Image();
-  image.src = await toDataUrl(file);
-  await image.decode();
-  const scale = Math.min(LONGEST_SIDE / image.width, LONGEST_SIDE / image.height, 1);
-  const canvas = document.createElement('canvas');
-  canvas.width = Math.max(1, Math.round(image.width * scale));
-  canvas.height = Math.max(1, Math.round(image.height * scale));
-  canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height);
-  return canvas.toDataURL('image/jpeg', QUALITY);
 }
 
 /** The photo is the driver's on every phone. */
@@ -75,7 +61,7 @@ export function installProfilePhoto(): void {
   });
   chooser.addEventListener('change', async () => {
     const file = chooser.files?.[0];
-    const photo = file && (await readPhoto(file).catch(() => null));
+    const photo = file && (await readPhoto(file, LONGEST_SIDE).catch(() => null));
     // The same file can be chosen again.
     chooser.value = '';
     if (!photo) return;

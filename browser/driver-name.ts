@@ -1,10 +1,19 @@
 import { deviceStore } from './storage.ts';
-import { PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
+import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
+
+/** The driver's profile as pages show it: the record that the shell pages share, or else the whole one. */
+export function shownProfile(): DriverProfile | null {
+  return deviceStore.readJson<DriverProfile>(deviceStore.readText(SHARED_PROFILE_KEY) ? SHARED_PROFILE_KEY : PROFILE_KEY);
+}
+
+/** The driver's name as other drivers read it. */
+export function shownName(): string {
+  const profile = shownProfile();
+  return String(profile?.displayName || profile?.firstName || '').trim() || 'Driver';
+}
 
 /** How the driver is spoken to, or an empty text for one who hasn't said. */
 export function spokenName(): string {
-  const key = deviceStore.readText(SHARED_PROFILE_KEY) ? SHARED_PROFILE_KEY : PROFILE_KEY;
-  const profile = deviceStore.readJson<{ displayName?: unknown; firstName?: unknown }>(key);
-  const name = String(profile?.displayName || profile?.firstName || '').trim();
+  const name = shownName();
   return name === 'Driver' ? '' : name;
 }

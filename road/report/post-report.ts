@@ -1,12 +1,8 @@
 import { kt2 } from '../../browser/kt2.ts';
-import { inWords } from '../../browser/requests.ts';
 import { type CaptureBundle, primaryMedia } from './evidence.ts';
 import type { HazardWords } from './report-words.ts';
 
 const SIDE_BY_SIDE = { layout: 'still_video_side_by_side' };
-/** What a weak mobile network still takes, in bytes a ms, and how long the service may think about it. */
-const SLOWEST_UPLOAD = 50;
-const ANSWERS_WITHIN_MS = 30_000;
 /** Degrees with two decimals: the part of town, not the house. */
 const ROUGHLY = 100;
 
@@ -67,6 +63,8 @@ export function ridePost(
   const { lat, lng, heading } = isShared ? place : { lat: rough(place.lat), lng: rough(place.lng), heading: place.heading };
   return {
     ...mediaOf(bundle),
+    // Sent again after a lost answer, it is still the same post.
+    clientId: `capture_${bundle.startedAt}`,
     caption,
     locationShared: isShared,
     destinationEnabled: isShared,
@@ -78,21 +76,6 @@ export function ridePost(
     heading,
     ...driver,
   };
-}
-
-/** Sends a report; when it isn't taken, the error says why as the service put it. */
-export async function postReport(path: string, report: object): Promise<void> {
-  const body = JSON.stringify(report);
-  const response = await fetch(`/api/korvel-tambo/${path}`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body,
-    signal: AbortSignal.timeout(ANSWERS_WITHIN_MS + body.length / SLOWEST_UPLOAD),
-  }).catch((error: unknown) => {
-    throw inWords(error);
-  });
-  const reply = (await response.json().catch(() => null)) as { ok?: boolean; detail?: string; error?: string } | null;
-  if (!response.ok || reply?.ok !== true) throw new Error(reply?.detail || reply?.error || `http_${response.status}`);
 }
 
 export function installReportPosition(): void {

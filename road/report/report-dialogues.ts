@@ -2,11 +2,12 @@ import { byId } from '../../browser/dom.ts';
 import { spokenName } from '../../browser/driver-name.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { showBubble, tell } from '../../browser/page-voice.ts';
+import { postReport } from '../../browser/uploads.ts';
 import { listenOpen } from './ask-aloud.ts';
 import { wait } from './capture-camera.ts';
 import { type CardButton, compactCard } from './confirm-card.ts';
 import type { CaptureBundle } from './evidence.ts';
-import { hazardReport, placeOf, postReport, privateCapture, type ReportPlace, ridePost } from './post-report.ts';
+import { hazardReport, placeOf, privateCapture, type ReportPlace, ridePost } from './post-report.ts';
 import { classifyHazardDetail, type HazardWords, parseCameraIntent } from './report-words.ts';
 
 const HAZARD_CARD = 'ktHazardCompactConfirm';

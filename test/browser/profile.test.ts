@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { picture } from '../kit/picture.ts';
 import { type App, test } from '../kit/test.ts';
 
 const PROFILE = '/korvel-tambo-shell/profile';
@@ -34,24 +35,6 @@ const SIGNED_UP = { name: 'Countess', motto: 'Slow is smooth', verified: true, s
 const switchedOn = ({ page }: App) => page.locator('.kt-toggle.on').allInnerTexts();
 const photoSize = ({ page }: App, selector: string) =>
   page.locator(selector).evaluate((image: HTMLImageElement) => image.decode().then(() => [image.naturalWidth, image.naturalHeight]));
-
-/** A picture file of the given size, as a phone's camera would hand it over. */
-async function picture({ page }: App, width: number, height: number) {
-  const data = await page.evaluate(
-    ([width, height]) => {
-      const canvas = document.createElement('canvas');
-      [canvas.width, canvas.height] = [width, height];
-      const pen = canvas.getContext('2d')!;
-      pen.fillStyle = '#e0a030';
-      pen.fillRect(0, 0, width, height);
-      pen.fillStyle = '#204080';
-      pen.fillRect(width / 4, height / 4, width / 2, height / 2);
-      return canvas.toDataURL('image/png').split(',')[1]!;
-    },
-    [width, height] as const,
-  );
-  return { name: 'photo.png', mimeType: 'image/png', buffer: Buffer.from(data, 'base64') };
-}
 
 test('a new driver sees what signing up unlocks, and every way leads there', async ({ app }) => {
   for (const way of ['#signupCard >> text=Sign Up', '#placesGate .kt-gate-overlay', '#avatarEditBtn', '[aria-label="New post"]']) {

@@ -1,0 +1,24 @@
+import { getDeviceId } from './device-id.ts';
+import { inWords } from './requests.ts';
+
+/** What a weak mobile network still takes, in bytes a ms, and how long the service may think about it. */
+const SLOWEST_UPLOAD = 50;
+const ANSWERS_WITHIN_MS = 30_000;
+
+/**
+ * Sends what may hold photos and videos: the larger it is, the longer it may take. When it isn't taken, the error says
+ * why as the service put it.
+ */
+export async function postReport(path: string, report: object): Promise<void> {
+  const body = JSON.stringify(report);
+  const response = await fetch(`/api/korvel-tambo/${path}`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', 'X-Device-Id': getDeviceId() },
+    body,
+    signal: AbortSignal.timeout(ANSWERS_WITHIN_MS + body.length / SLOWEST_UPLOAD),
+  }).catch((error: unknown) => {
+    throw inWords(error);
+  });
+  const reply = (await response.json().catch(() => null)) as { ok?: boolean; detail?: string; error?: string } | null;
+  if (!response.ok || reply?.ok !== true) throw new Error(reply?.detail || reply?.error || `http_${response.status}`);
+}

@@ -1,0 +1,105 @@
+import { expect } from 'vitest';
+import { picture } from '../kit/picture.ts';
+import { type App, test } from '../kit/test.ts';
+
+const COMPOSER = '/korvel-tambo-shell/create-post';
+const home = { lat: 42.3601, lng: -71.0589 };
+
+async function open(app: App): Promise<void> {
+  await app.store('kt_user_profile', { displayName: 'Ada', signedUp: true });
+  await app.phone.moveTo(home);
+  await app.open(COMPOSER);
+}
+
+/** Posts as other drivers read them. */
+async function posted({ backend }: App) {
+  const reply = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/ride-posts-feed`);
+  return ((await reply.json()) as { posts: Array<Record<string, unknown>> }).posts;
+}
+const sentBodies = ({ backend }: App) => backend.faults.received.filter(({ path }) => path === '/ride-posts').map(({ body }) => body as Record<string, unknown>);
+
+test('a photo is posted once, with its place, and leads to the feed', async ({ app }) => {
+  const { page } = app;
+  await open(app);
+  const label = page.locator('#cpLocLabel');
+  await expect.poll(() => label.innerText()).toMatch(/ · /);
+  const region = await page.inputValue('#cpLocInput');
+  expect(await label.innerText()).toContain(region);
+  expect(await page.isDisabled('#cpSubmit')).toBe(true);
+  await app.screenshot('composer');
+
+  await page.setInputFiles('#cpFileLib', await picture(app, 1600, 1200));
+  await page.locator('#cpPreview img').waitFor();
+  expect(await page.isVisible('#cpMediaBtns')).toBe(false);
+  await page.tap('#cpRemoveMedia');
+  expect(await page.isDisabled('#cpSubmit')).toBe(true);
+  await page.setInputFiles('#cpFileLib', await picture(app, 1600, 1200));
+  const size = await page.locator('#cpPreview img').evaluate((image: HTMLImageElement) => image.decode().then(() => [image.naturalWidth, image.naturalHeight]));
+  expect(size).toEqual([1080, 810]);
+  await page.fill('#cpCaption', ' Sunset ');
+  await app.screenshot('composer-photo');
+  await page.tap('#cpSubmit');
+  await page.waitForURL(/road-feed\?t=/);
+
+  const [post] = await posted(app);
+  expect(post).toMatchObject({ caption: 'Sunset', city: region, lat: 42.36, lng: -71.06, mediaType: 'image', locationShared: false });
+  const [body] = sentBodies(app);
+  expect(Object.values(body!).filter((value) => String(value).startsWith('data:image/jpeg'))).toHaveLength(1);
+  expect(body!['deviceId']).toMatch(/^ktd-/);
+  expect(await app.stored('kt_feed_posts_v1')).toMatchObject([{ caption: 'Sunset', mediaType: 'image', mediaDataUrl: null, location: region }]);
+});
+
+test('a post that is not taken stays, and sent again it is one post', async ({ app }) => {
+  const { page } = app;
+  const { faults } = app.backend;
+  await open(app);
+  await page.fill('#cpCaption', 'Ice <b>on</b> the bridge');
+  await page.fill('#cpLocInput', 'By the old mill');
+  faults.set('/ride-posts', { status: 503 }, 1);
+  await page.tap('#cpSubmit');
+  await page.getByText('Not posted: the service did not take it.').waitFor();
+  await app.screenshot('composer-refused');
+
+  // It arrives, but its answer doesn't.
+  await page.route('**/ride-posts', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await page.tap('text=Post again');
+  await page.getByText('Not posted: no connection').waitFor();
+  await page.unroute('**/ride-posts');
+  expect(await page.inputValue('#cpCaption')).toBe('Ice <b>on</b> the bridge');
+  await page.tap('text=Post again');
+  await page.waitForURL(/road-feed\?t=/);
+  expect(await posted(app)).toMatchObject([{ caption: 'Ice <b>on</b> the bridge', placeName: 'By the old mill' }]);
+  expect(await app.stored('kt_feed_posts_v1')).toHaveLength(1);
+});
+
+test('a video that is too large is refused when it is chosen', async ({ app }) => {
+  await open(app);
+  await app.page.locator('#cpFileLib').evaluate((input: HTMLInputElement) => {
+    const chosen = new DataTransfer();
+    chosen.items.add(new File([new ArrayBuffer(45_000_001)], 'long.mov', { type: 'video/quicktime' }));
+    input.files = chosen.files;
+    input.dispatchEvent(new Event('change'));
+  });
+  await app.page.getByText('This video is too large').waitFor();
+  expect(await app.page.isDisabled('#cpSubmit')).toBe(true);
+});
+
+test('fifty photo posts leave the phone room for other records', async ({ app }) => {
+  await open(app);
+  const old = Array.from({ length: 50 }, (_, index) => ({ id: `post_${index}`, mediaDataUrl: 'data:x' }));
+  await app.store('kt_feed_posts_v1', old);
+  await app.page.fill('#cpCaption', 'One more');
+  await app.page.tap('#cpSubmit');
+  await app.page.waitForURL(/road-feed\?t=/);
+  const copies = await app.stored<object[]>('kt_feed_posts_v1');
+  expect(copies).toHaveLength(50);
+  expect(copies!.at(-1)).toEqual({ id: 'post_48', mediaDataUrl: null });
+});
+
+test('who has not signed up is led there', async ({ app }) => {
+  await app.page.goto(new URL(COMPOSER, app.page.url()).href);
+  await app.page.waitForURL(/signup\?t=/);
+});
