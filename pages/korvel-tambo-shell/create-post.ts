@@ -1,4 +1,4 @@
 import { installInOrder } from '../../browser/install.ts';
-import { installComposer } from '../../social/composer.ts';
+import { installComposer } from '../../social/composer/composer.ts';
 
 installInOrder([['composer', installComposer]]);

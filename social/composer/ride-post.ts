@@ -1,5 +1,5 @@
-import type { LatLng } from '../lib/geo.ts';
-import { randomDigits } from '../lib/random-digits.ts';
+import type { LatLng } from '../../lib/geo.ts';
+import { randomDigits } from '../../lib/random-digits.ts';
 import type { PostPlace } from './post-place.ts';
 
 export interface PostMedia {
