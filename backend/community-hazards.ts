@@ -34,10 +34,12 @@ export function hazardEndpoints(app: Express, records: Records): void {
     SELECT * FROM hazards
     WHERE dismissed = 0 AND confirmed_at > ? AND dismissals < confirmations + 2
     ORDER BY reported_at DESC LIMIT ?`);
+  const find = records.prepare<[string], HazardRow>('SELECT * FROM hazards WHERE id = ?');
   const reactions = feedReactions(records);
   const active = () => findActive.all(Date.now() - LASTS_MS, MOST_LISTED);
 
-  app.post('/api/korvel-tambo/community-hazards', (request, response) => {
+  // The Eye files its own reports at an address of its own.
+  app.post(['/api/korvel-tambo/community-hazards', '/api/korvel-tambo/korvel-eye/hazards/community'], (request, response) => {
     const report = readFields(request.body);
     const type = readText(report.type ?? report.hazardType, 60);
     if (!type) {
@@ -46,8 +48,8 @@ export function hazardEndpoints(app: Express, records: Records): void {
     }
     const at = readPosition(report);
     const isDismissed = report.status === 'dismissed_by_driver';
-    const image = storableMedia(report.evidenceImage, report.evidence, 'data:image/');
-    const video = storableMedia(report.evidenceVideo, report.evidence, 'data:video/');
+    const image = storableMedia([report.evidenceImage, report.evidenceImageUrl, report.evidence], 'data:image/');
+    const video = storableMedia([report.evidenceVideo, report.evidenceVideoUrl, report.evidence], 'data:video/');
     // The Eye reports what it saw itself and sends no picture.
     if (!isDismissed && report.source !== 'korvel_eye' && !image && !video) {
       response.json({ ok: false, error: 'evidence_required', detail: 'A report needs a photo or a video.' });
@@ -62,7 +64,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
     const fields: Fields = {
       ...textsOf(report),
       hazardTags: Array.isArray(report.hazardTags) ? report.hazardTags.filter((tag) => readText(tag, 60)) : [],
-      headingDeg: readNumber(report.heading, 0, 360),
+      headingDeg: readNumber(report.heading ?? report.headingDeg, 0, 360),
       speedMph: readNumber(report.speedMph, 0, 300),
       confidence: readNumber(report.confidence, 0, 100) ?? 0.8,
       roadName: at ? (nearestRoad(at, null)?.edge.road.name ?? '') : '',
@@ -79,7 +81,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
       dismissed: Number(isDismissed),
       now: Date.now(),
     });
-    response.json({ ok: true, hazardId: id });
+    response.json({ ok: true, hazardId: id, report: listed(find.get(id)!) });
   });
 
   app.get('/api/korvel-tambo/community-hazards', (_request, response) => {
@@ -118,8 +120,8 @@ export function hazardEndpoints(app: Express, records: Records): void {
   });
 }
 
-function storableMedia(own: unknown, evidence: unknown, kind: string): string | null {
-  const found = [own, evidence].find((value) => typeof value === 'string' && value.startsWith(kind));
+function storableMedia(evidence: unknown[], kind: string): string | null {
+  const found = evidence.find((value) => typeof value === 'string' && value.startsWith(kind));
   return (found as string | undefined) ?? null;
 }
 

@@ -19,6 +19,7 @@ import { reverseGeocodingEndpoints } from './reverse-geocoding.ts';
 import { routeEndpoints } from './route-service.ts';
 import { savedPlaceEndpoints } from './saved-places.ts';
 import { socialEndpoints } from './social/endpoints.ts';
+import { sosEndpoints } from './sos.ts';
 import { speedLimitEndpoints } from './speed-limits.ts';
 import { trafficControlEndpoints } from './traffic-controls.ts';
 import { workZoneEndpoints } from './work-zones.ts';
@@ -64,6 +65,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   trafficControlEndpoints(app, records);
   workZoneEndpoints(app);
   hazardEndpoints(app, records);
+  sosEndpoints(app);
   captureEndpoints(app, records);
   mediaEndpoints(app, records);
   profileEndpoints(app, records);

@@ -19,6 +19,9 @@ export const outside = {
   detectorWeights: settings.KT_DETECTOR_WEIGHTS || '/assets/coco-ssd/model.json',
 } as const;
 
+/** Every phone dials it, also a locked one. */
+export const EMERGENCY_CALL = 'tel:911';
+
 declare global {
   interface ImportMetaEnv {
     readonly KT_MAP_STYLE?: string;

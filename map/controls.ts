@@ -1,4 +1,4 @@
-import { pageAddress, plainAddress } from '../browser/addresses.ts';
+import { EMERGENCY_CALL, pageAddress, plainAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { recenter } from './follow-camera.ts';
 
@@ -28,6 +28,6 @@ export function installControls(): void {
   onClick('ktProfileBtn', () => (location.href = plainAddress('profile')));
   onClick('ktCenterBtn', recenter);
   onClick('ktSosBtn', () => {
-    if (confirm('Call 911?')) location.href = 'tel:911';
+    if (confirm('Call 911?')) location.href = EMERGENCY_CALL;
   });
 }

@@ -1,3 +1,4 @@
+import { installShellSettings } from '../../account/shell-settings.ts';
 import { installInOrder } from '../../browser/install.ts';
 import { installDismissedReports } from '../../eye/dismissed-report.ts';
 import { installEyeHooks } from '../../eye/page-hooks.ts';
@@ -39,6 +40,10 @@ import { installRoadControls } from '../../road/road-controls.ts';
 import { installSpeedChangeWarning } from '../../road/speed-change-warning.ts';
 import { installSpeedLimitSign } from '../../road/speed-limit-sign.ts';
 import { installWorkZones } from '../../road/work-zones.ts';
+import { installChaseCameraTrigger } from '../../shell/actions/chase-camera.ts';
+import { installMessageTaps, installMusicTaps, installSettingBoxes } from '../../shell/actions/earlier-clicks.ts';
+import { installNightMode } from '../../shell/actions/night-mode.ts';
+import { installActions } from '../../shell/actions/router.ts';
 import { requestServiceWorker } from '../../shell/service-worker-request.ts';
 
 /**
@@ -65,7 +70,14 @@ installInOrder([
   ['spoken guidance', installSpokenGuidance],
   ['hood colours', installHoodColours],
   ['hazard override', installHazardOverride],
-  // Here belong the click actions and the Eye controller, once there are any.
+  ['click actions', installActions],
+  ['night mode', installNightMode],
+  ["the one-page app's settings", installShellSettings],
+  ['setting boxes', installSettingBoxes],
+  ['music taps', installMusicTaps],
+  ['message taps', installMessageTaps],
+  ['chase camera trigger', installChaseCameraTrigger],
+  // Here belongs the Eye controller, once there is one.
   ['dismissed reports', installDismissedReports],
   ['hazard markers', installHazardMarkers],
   ['route follower', installRouteFollower],

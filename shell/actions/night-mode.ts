@@ -1,0 +1,57 @@
+import { whenReady } from '../../browser/ready.ts';
+import { shellMap } from '../../browser/shell-map.ts';
+import { readNightMode, writeNightMode } from '../../browser/shell-settings.ts';
+import { app } from './app.ts';
+
+const START_MS = 800;
+const MODES = ['auto', 'day', 'night'];
+const STYLES = { night: 'mapbox://styles/mapbox/navigation-night-v1', day: 'mapbox://styles/mapbox/standard' };
+
+/** Night is from seven in the evening to six in the morning. */
+export function isNight(mode: string, hour: number): boolean {
+  return mode === 'night' || (mode === 'auto' && (hour >= 19 || hour < 6));
+}
+
+function label(mode: string): void {
+  const element = document.querySelector('[data-night-mode-label]');
+  if (element) element.textContent = `${mode.charAt(0).toUpperCase()}${mode.slice(1)} ›`;
+}
+
+function applyNightMode(mode = readNightMode()): void {
+  const light = isNight(mode, new Date().getHours()) ? 'night' : 'day';
+  document.body.classList.toggle('kt-night-mode', light === 'night');
+  const map = shellMap(['KT2.map', 'KT_V2_MAP', 'map']);
+  if (!map) return;
+  const configurable = map as unknown as { setConfigProperty?: (part: string, name: string, value: string) => void };
+  try {
+    if (configurable.setConfigProperty) {
+      configurable.setConfigProperty('basemap', 'lightPreset', light);
+      return;
+    }
+  } catch {
+    // Another style has no such light.
+  }
+  try {
+    map.setStyle(STYLES[light]);
+  } catch (error) {
+    console.warn('[NightMode] failed', error);
+  }
+}
+
+export function stepNightMode(): void {
+  const mode = MODES[(MODES.indexOf(readNightMode()) + 1) % MODES.length]!;
+  writeNightMode(mode);
+  label(mode);
+  app().applyNightMode?.(mode);
+  app().hudShowToast?.(`Night Mode: ${mode}`);
+}
+
+export function installNightMode(): void {
+  app().applyNightMode = applyNightMode;
+  whenReady(() =>
+    setTimeout(() => {
+      label(readNightMode());
+      app().applyNightMode?.(readNightMode());
+    }, START_MS),
+  );
+}

@@ -1,0 +1,101 @@
+import { html, render } from 'lit-html';
+import { EMERGENCY_CALL } from '../../browser/addresses.ts';
+import { byId } from '../../browser/dom.ts';
+import { askJson } from '../../browser/requests.ts';
+import type { LatLng } from '../../lib/geo.ts';
+import { app, notify, speakUrgently } from './app.ts';
+import './sos.css';
+
+const COUNT_FROM = 5;
+const ANSWER_WITHIN_MS = 10_000;
+const FAILED = 'kt-sos-failed';
+
+function addOverlay(id: string, content: unknown): HTMLElement {
+  const overlay = Object.assign(document.createElement('div'), { id, className: 'kt-sos' });
+  render(content, overlay);
+  document.body.append(overlay);
+  return overlay;
+}
+
+/** Gives the driver some seconds to cancel; false when they did. */
+function countDown(): Promise<boolean> {
+  return new Promise((resolve) => {
+    let left = COUNT_FROM;
+    let isCancelled = false;
+    const cancel = () => {
+      isCancelled = true;
+      overlay.remove();
+      notify('SOS cancelled.');
+    };
+    const overlay = addOverlay(
+      'kt-sos-countdown',
+      html`<h1>🆘 EMERGENCY ALERT</h1>
+        <div id="kt-sos-count">${left}</div>
+        <p>Sending in <span id="kt-sos-count2">${left}</span> seconds</p>
+        <button id="kt-sos-cancel" @click=${cancel}>CANCEL</button>`,
+    );
+    const counting = setInterval(() => {
+      left -= 1;
+      for (const id of ['kt-sos-count', 'kt-sos-count2']) {
+        const count = byId(id);
+        if (count) count.textContent = String(left);
+      }
+      if (left > 0 && !isCancelled) return;
+      clearInterval(counting);
+      overlay.remove();
+      resolve(!isCancelled);
+    }, 1000);
+  });
+}
+
+async function sendAlert(fix: LatLng | undefined): Promise<boolean> {
+  try {
+    const body = { lat: fix?.lat, lng: fix?.lng, ts: Date.now() };
+    const reply = await askJson<{ ok?: boolean } | null>('/api/korvel-tambo/sos/alert', { body, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
+    return reply?.ok === true;
+  } catch (error) {
+    console.warn('[SOS] not sent', error);
+    return false;
+  }
+}
+
+/** Whoever asked for help and gets none must know it, and have the next best thing at hand. */
+function tellFailure(): void {
+  const overlay = addOverlay(
+    FAILED,
+    html`<h1>SOS alert not sent</h1>
+      <p>Nobody has been told. Call for help yourself.</p>
+      <a href=${EMERGENCY_CALL}>CALL 911</a>
+      <button @click=${() => overlay.remove()}>CLOSE</button>`,
+  );
+  speakUrgently('The SOS alert was not sent. Nobody has been told. Please call 911.');
+}
+
+async function alertAfterCountdown(): Promise<void> {
+  byId(FAILED)?.remove();
+  const fix = app().gpsPosition;
+  if (!(await countDown())) return;
+  notify('🆘 Sending SOS alert…');
+  const isSent = await sendAlert(fix);
+  app().intersectionFlagIncident?.();
+  if (!isSent) {
+    tellFailure();
+    return;
+  }
+  notify('🆘 SOS alert sent. Emergency services notified.');
+  speakUrgently('SOS alert sent. Emergency services notified.');
+}
+
+let running: Promise<void> | null = null;
+
+/** A second call while one runs is the same cry for help. */
+function sosTrigger(): Promise<void> {
+  running ??= alertAfterCountdown().finally(() => {
+    running = null;
+  });
+  return running;
+}
+
+export function installSos(): void {
+  app().sosTrigger = sosTrigger;
+}

@@ -1,0 +1,87 @@
+import type { Map as MapInstance } from 'maplibre-gl';
+import { byId } from '../../browser/dom.ts';
+import { shellMap } from '../../browser/shell-map.ts';
+import { app, type TransportMode } from './app.ts';
+import { isPathHidden } from './path-layers.ts';
+
+interface Words {
+  icon: string;
+  name: string;
+  activity: string;
+  route: string;
+}
+
+const WORDS: Record<TransportMode, Words> = {
+  car: { icon: '🚗', name: 'Car', activity: 'Driving', route: 'Car' },
+  bike: { icon: '🚲', name: 'Bike', activity: 'Cycling', route: 'Bike' },
+  walk: { icon: '🚶', name: 'Walk', activity: 'Walking', route: 'Walking' },
+};
+const REDRAW_MS = 100;
+
+const wordsFor = (mode: string): Words | undefined => (Object.hasOwn(WORDS, mode) ? WORDS[mode as TransportMode] : undefined);
+const toast = (text: string) => app().hudShowToast?.(text);
+
+/** The route service knows no travel mode, but where the driver stands may have changed. */
+async function recalculate(words: Words | undefined): Promise<void> {
+  const { gpsPosition: fix, routeGet, routeFetchDirections } = app();
+  const route = routeGet?.();
+  if (!route?.active || !route.destination || !fix?.lat || !fix.lng || !routeFetchDirections) return;
+  toast(`${words ? `${words.icon} ` : ''}Recalculating...`);
+  try {
+    const fetched = await routeFetchDirections({ lat: fix.lat, lng: fix.lng }, route.destination);
+    const first = fetched?.routes?.[0];
+    if (!first) throw new Error('no route');
+    app().mapClearRoute?.();
+    app().routeSwapRoute?.(fetched, 'transport_switch');
+    toast(words ? `${words.icon} ${words.route} route` : 'Route updated');
+    setTimeout(() => {
+      app().mapDrawRoute?.(first.geometry);
+      app().hudUpdate?.();
+    }, REDRAW_MS);
+  } catch (error) {
+    console.warn('[Transport] no route', error);
+    toast('Could not recalculate route');
+  }
+}
+
+function markButtons(mode: string): void {
+  for (const name of Object.keys(WORDS)) {
+    const button = byId(`tb-${name}`);
+    if (!button) continue;
+    button.style.background = name === mode ? 'rgba(168,85,247,0.18)' : 'transparent';
+    button.style.borderColor = name === mode ? '#a855f7' : 'transparent';
+  }
+}
+
+function showPathsFor(mode: string, map: MapInstance): void {
+  for (const layer of map.getStyle().layers) {
+    const isHidden = isPathHidden(mode, layer.id, 'source-layer' in layer ? layer['source-layer'] : '');
+    if (isHidden === null) return;
+    try {
+      map.setLayoutProperty(layer.id, 'visibility', isHidden ? 'none' : 'visible');
+    } catch {
+      // Some layers have none.
+    }
+  }
+}
+
+function setTransportMode(mode: string): void {
+  const words = wordsFor(mode);
+  app().transportMode = mode;
+  void recalculate(words);
+  markButtons(mode);
+  const map = shellMap(['KT_V2_MAP', 'KT2.map']);
+  if (!map) {
+    if (words) toast(`${words.icon} ${words.name}`);
+    return;
+  }
+  if (map.isStyleLoaded()) showPathsFor(mode, map);
+  else map.once('idle', () => showPathsFor(mode, map));
+  toast(words ? `${words.icon} ${words.activity}` : mode);
+  console.log('[Transport] Mode:', mode);
+}
+
+export function installTransportMode(): void {
+  app().setTransportMode = setTransportMode;
+  app().transportMode ??= 'car';
+}

@@ -1,0 +1,48 @@
+import { expect } from 'vitest';
+import { type App, standAt, test } from '../kit/test.ts';
+
+const HERE = { lat: 42.3601, lng: -71.0589 };
+const call = ({ page }: App) => page.evaluate(() => void (window.KT2 as { sosTrigger?: () => unknown }).sosTrigger!());
+const alerts = ({ backend }: App) => backend.faults.received.filter(({ path }) => path === '/sos/alert').map(({ body }) => body);
+const shows = ({ page }: App, selector: string) => page.isVisible(selector);
+
+test('a call for help can be cancelled, and is sent once however often it is made', async ({ app }) => {
+  await app.open('/kt');
+  await app.drive(standAt(HERE, 2));
+  await call(app);
+  await app.pass(2.5);
+  await app.screenshot('sos-countdown');
+  expect(await app.page.textContent('#kt-sos-count')).toBe('3');
+  await app.page.tap('#kt-sos-cancel');
+  await app.pass(20);
+  expect(alerts(app)).toEqual([]);
+
+  await app.page.route('**/sos/alert', (route) => route.fulfill({ json: { ok: true } }));
+  const sent = app.page.waitForRequest('**/sos/alert');
+  await call(app);
+  await app.pass(2);
+  await call(app);
+  expect(await app.page.locator('#kt-sos-countdown').count()).toBe(1);
+  await app.pass(4);
+  expect((await sent).postDataJSON()).toEqual({ ...HERE, ts: expect.any(Number) });
+  await app.until(async () => (await app.page.textContent('#ktKorvelBubble')) === '🆘 SOS alert sent. Emergency services notified.');
+  expect(app.heard.at(-1)?.text).toBe('SOS alert sent. Emergency services notified.');
+});
+
+test.for<[why: string, prepare: (app: App) => unknown]>([
+  ['the service reaches nobody', () => {}],
+  ['the service fails', ({ backend }) => backend.faults.set('/sos/alert', { status: 503 })],
+  ['no answer comes', ({ phone }) => phone.delayReplies({ 'sos/alert': 9999 })],
+])('a driver whose call for help is not sent since %s is told so, and can call', async ([, prepare], { app }) => {
+  await app.open('/kt');
+  await prepare(app);
+  await call(app);
+  await app.until(() => shows(app, '#kt-sos-failed'), 16);
+  expect(app.heard.map(({ text }) => text)).toEqual(['The SOS alert was not sent. Nobody has been told. Please call 911.']);
+  expect(alerts(app)).toEqual([{ ts: expect.any(Number) }]);
+  await app.screenshot('sos-failed');
+  await app.page.tap('#kt-sos-failed a');
+  expect(app.leftFor).toContain('tel:911');
+  await app.page.tap('#kt-sos-failed button');
+  expect(await shows(app, '#kt-sos-failed')).toBe(false);
+});
