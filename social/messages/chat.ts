@@ -1,0 +1,159 @@
+import { html, render } from 'lit-html';
+import { byId } from '../../browser/dom.ts';
+import { randomDigits } from '../../lib/random-digits.ts';
+import { openSheet } from '../../ui/sheet.ts';
+import { fetchThread, getMyId, sendDirect } from './service.ts';
+import type { DirectMessage } from './threads.ts';
+
+/** A chat that is open and seen looks for answers by itself. */
+const ASK_AGAIN_MS = 4000;
+const LOAD_FAILURE = 'Could not load messages';
+const TALLEST_INPUT = 100;
+/** So near to its end a conversation follows new messages. */
+const AT_END = 80;
+
+interface Other {
+  id: string;
+  name: string;
+}
+
+interface Sent {
+  text: string;
+  clientId: string;
+}
+
+/** The conversation with one driver, over the lists. */
+export function chatPanel(onClose: () => void) {
+  const panel = byId<HTMLDialogElement>('chatPanel')!;
+  const log = byId('chatMessages')!;
+  const input = byId<HTMLTextAreaElement>('chatInput')!;
+  const button = byId<HTMLButtonElement>('chatSend')!;
+
+  let other: Other | null = null;
+  let messages: DirectMessage[] | null = null;
+  /** What went wrong last. */
+  let complaint = '';
+  /** On its way; it is in the list until it has arrived or comes back. */
+  let sending: Sent | null = null;
+  let latest = 0;
+  let isAsking = false;
+  /** What was typed and not sent, by driver, and the last try that failed. */
+  const drafts = new Map<string, string>();
+  let failed: (Sent & { to: string }) | null = null;
+
+  const bubble = ({ senderId, body, createdAt }: DirectMessage) =>
+    html`<div class="chat-bubble ${senderId === getMyId() ? 'mine' : ''}"><p>${body}</p><time>${clock(createdAt)}</time></div>`;
+
+  function draw(toEnd = false): void {
+    const follows = toEnd || log.scrollHeight - log.scrollTop - log.clientHeight < AT_END;
+    const content = messages?.length
+      ? messages.map(bubble)
+      : messages
+        ? !sending && html`<p class="chat-empty">No messages yet.<br />Say hello!</p>`
+        : !complaint && html`<p class="chat-empty">Loading...</p>`;
+    const mark = sending && html`<div class="chat-bubble mine sending"><p>${sending.text}</p><time>Sending…</time></div>`;
+    render(html`${content || ''}${mark || ''}${complaint && html`<p class="chat-failed" role="alert">${complaint}</p>`}`, log);
+    if (follows) log.scrollTop = log.scrollHeight;
+  }
+
+  async function loadChatMessages(): Promise<void> {
+    const [chat, turn] = [other, ++latest];
+    if (!chat) return;
+    const found = await fetchThread(chat.id).catch(() => null);
+    // The driver has opened another chat, or a newer answer is on its way.
+    if (chat !== other || turn !== latest) return;
+    const isFirst = messages === null;
+    if (!found) complaint ||= LOAD_FAILURE;
+    else if (complaint === LOAD_FAILURE) complaint = '';
+    messages = found ?? messages;
+    isAsking = false;
+    draw(isFirst);
+  }
+
+  setInterval(() => {
+    if (!other || isAsking || sending || document.visibilityState !== 'visible') return;
+    isAsking = true;
+    void loadChatMessages();
+  }, ASK_AGAIN_MS);
+
+  function openChat(id: string, name: string): void {
+    keepDraft();
+    other = { id, name };
+    messages = null;
+    complaint = '';
+    isAsking = false;
+    byId('chatTitle')!.textContent = name;
+    input.value = drafts.get(id) ?? '';
+    openSheet(panel, { keepsBar: true });
+    grow();
+    draw(true);
+    void loadChatMessages();
+  }
+
+  function keepDraft(): void {
+    if (other) drafts.set(other.id, input.value);
+  }
+
+  panel.addEventListener('close', () => {
+    keepDraft();
+    other = null;
+    onClose();
+  });
+
+  function grow(): void {
+    input.style.height = 'auto';
+    input.style.height = `${Math.min(input.scrollHeight, TALLEST_INPUT)}px`;
+  }
+
+  async function sendChatMessage(): Promise<void> {
+    const text = input.value.trim();
+    const chat = other;
+    if (!text || !chat || sending) return;
+    const isAgain = failed?.to === chat.id && failed.text === text;
+    const sent = { text, clientId: isAgain ? failed!.clientId : `message_${Date.now()}_${randomDigits(5)}` };
+    sending = sent;
+    // An answer that is on its way may hold this message already.
+    latest++;
+    button.disabled = true;
+    input.value = '';
+    complaint = '';
+    grow();
+    draw(true);
+    try {
+      const message = await sendDirect(chat, text, sent.clientId);
+      if (chat === other) messages = [...(messages ?? []), message];
+    } catch (error) {
+      failed = { ...sent, to: chat.id };
+      giveBack(chat, text);
+      if (chat === other) complaint = `Not sent: ${(error as Error).message}`;
+    }
+    sending = null;
+    button.disabled = false;
+    draw();
+    void loadChatMessages();
+  }
+
+  /** What couldn't be sent goes back where it was typed, before what was typed since. */
+  function giveBack({ id }: Other, text: string): void {
+    const since = other?.id === id ? input.value : (drafts.get(id) ?? '');
+    const draft = since ? `${text}\n${since}` : text;
+    drafts.set(id, draft);
+    if (other?.id !== id) return;
+    input.value = draft;
+    grow();
+  }
+
+  input.addEventListener('input', grow);
+  input.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+    event.preventDefault();
+    void sendChatMessage();
+  });
+  button.addEventListener('click', () => void sendChatMessage());
+
+  return { openChat, closeChat: () => panel.close(), sendChatMessage, loadChatMessages };
+}
+
+function clock(time: DirectMessage['createdAt']): string {
+  return time ? new Date(time).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }) : '';
+}

@@ -1,0 +1,64 @@
+import { html, render, type TemplateResult } from 'lit-html';
+import { pageAddress } from '../../browser/addresses.ts';
+import { getMyId } from './service.ts';
+
+/** What stands in place of a list: an emoji, what is so, why, and a way on. */
+export const state = (emoji: string, title: string, text = '', way?: { text: string; go: () => void }): TemplateResult =>
+  html`<div class="msg-state">
+    <span aria-hidden="true">${emoji}</span>
+    <strong>${title}</strong>
+    ${text && html`<p>${text}</p>`} ${way && html`<button class="kt-button quiet" @click=${way.go}>${way.text}</button>`}
+  </div>`;
+
+const open = (page: string) => () => void (location.href = pageAddress(page));
+export const toFeed = { text: 'Open Feed', go: open('road-feed') };
+const toSignIn = { text: 'Sign In', go: open('signin') };
+
+interface ListOf<T> {
+  element: HTMLElement;
+  fetch: () => Promise<T>;
+  draw: (items: T) => TemplateResult;
+  failure: string;
+  signedOut?: string;
+}
+
+export interface List<T> {
+  load(): Promise<void>;
+  redraw(): void;
+  /** What was loaded last. */
+  items(): T | null;
+}
+
+/** A list from the backend. What it held stays until the new one is there, and when there is no connection. */
+export function list<T>({ element, fetch, draw, failure, signedOut }: ListOf<T>): List<T> {
+  let items: T | null = null;
+  let hasFailed = false;
+  let latest = 0;
+
+  const again = { text: 'Try again', go: () => void load() };
+  const redraw = () => {
+    if (!getMyId()) render(state('🔒', 'Not signed in', signedOut, toSignIn), element);
+    else if (items) {
+      const notice = hasFailed ? html`<button class="msg-failed" @click=${again.go}>${failure}. Tap to try again.</button>` : '';
+      render(html`${notice}${draw(items)}`, element);
+    } else render(hasFailed ? state('⚠️', failure, '', again) : html`<p class="msg-loading">Loading...</p>`, element);
+  };
+
+  async function load(): Promise<void> {
+    const turn = ++latest;
+    if (!getMyId()) items = null;
+    redraw();
+    if (!getMyId()) return;
+    try {
+      const found = await fetch();
+      if (turn !== latest) return;
+      items = found;
+      hasFailed = false;
+    } catch {
+      if (turn !== latest) return;
+      hasFailed = true;
+    }
+    redraw();
+  }
+  return { load, redraw, items: () => items };
+}
