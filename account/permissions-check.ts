@@ -5,21 +5,6 @@ interface Store {
   set(kind: string, answer: unknown): string;
 }
 
-declare global {
-  interface Window {
-    /** The bridge of the native shell around the web view. */
-    Capacitor?: { isNativePlatform?: () => boolean };
-  }
-}
-
-export function isInNativeShell(): boolean {
-  try {
-    return window.Capacitor?.isNativePlatform?.() === true;
-  } catch {
-    return false;
-  }
-}
-
 const QUERIES: Record<string, PermissionName | undefined> = { location: 'geolocation', camera: 'camera', microphone: 'microphone' };
 
 /** The state of a permission without a prompt. Throws where the web view doesn't know the permission. */

@@ -1,8 +1,9 @@
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { isInNativeShell } from '../browser/native-shell.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { askPhone } from './permissions-ask.ts';
-import { checkPhone, isInNativeShell } from './permissions-check.ts';
+import { checkPhone } from './permissions-check.ts';
 
 /** By kind: "granted", "denied", "prompt", "unavailable", "unknown", or "default" after a prompt that was dismissed. */
 export type PermissionStates = Record<string, string>;

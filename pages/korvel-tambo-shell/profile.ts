@@ -4,11 +4,13 @@ import { installProfilePhoto } from '../../account/profile-photo.ts';
 import { installProfilePreferences } from '../../account/profile-preferences.ts';
 import { installProfileStats } from '../../account/profile-stats.ts';
 import { installSavedPlaces } from '../../account/saved-places.ts';
+import { installSyncContactsRow } from '../../account/sync-contacts-row.ts';
 import { installInOrder } from '../../browser/install.ts';
 import { installData } from '../../shell/data.ts';
 import { installDevice } from '../../shell/device.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
 import { installRuntime } from '../../shell/runtime.ts';
+import { installContactsSync } from '../../social/contacts/contacts-sync.ts';
 
 installInOrder([
   ['storage layer', installData],
@@ -21,4 +23,6 @@ installInOrder([
   ['saved places', installSavedPlaces],
   ['stats', installProfileStats],
   ['driving preferences', installProfilePreferences],
+  ['contact sync', installContactsSync],
+  ['contact sync row', installSyncContactsRow],
 ]);
