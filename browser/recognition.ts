@@ -37,6 +37,8 @@ interface Listening {
   interim?: boolean;
   /** New words, and those that may still change and come again. Both are empty when somebody begins to speak. */
   onWords: (words: string, unsure: string) => void;
+  /** What was heard while the page spoke, be it the page itself. */
+  onDrowned?: (words: string) => void;
   /** The engine stopped by itself, or failed. */
   onEnd: (error?: string) => void;
 }
@@ -51,15 +53,20 @@ export interface Listener {
 const joined = (results: RecognitionResult[]) =>
   results.map((result) => (result[0]?.transcript ?? '').replaceAll('’', "'").trim()).join(' ').trim();
 
+/** A web view has one recogniser, and whoever asks for it takes it from the others. */
+let users = 0;
+export const isListening = () => users > 0;
+
 /**
  * Listens until stopped. The phone hears its own loudspeaker, so what it makes out while the page speaks, and shortly
  * after, is nobody's answer. Throws when the engine can't start.
  */
-export function listen({ interim = false, onWords, onEnd }: Listening): Listener {
+export function listen({ interim = false, onWords, onDrowned, onEnd }: Listening): Listener {
   const recognition = new (window.SpeechRecognition ?? window.webkitSpeechRecognition)!();
   Object.assign(recognition, { lang: 'en-US', continuous: true, interimResults: interim, maxAlternatives: 1 });
   let quietSince = isSpeaking() ? Number.POSITIVE_INFINITY : 0;
   let isStopped = false;
+  users += 1;
 
   const watch = setInterval(() => {
     if (isSpeaking()) quietSince = Number.POSITIVE_INFINITY;
@@ -71,6 +78,7 @@ export function listen({ interim = false, onWords, onEnd }: Listening): Listener
     onEnd(error);
   };
   const stop = () => {
+    if (!isStopped) users -= 1;
     isStopped = true;
     clearInterval(watch);
     recognition.stop();
@@ -79,10 +87,12 @@ export function listen({ interim = false, onWords, onEnd }: Listening): Listener
   const isDeaf = () => isStopped || isSpeaking() || (quietSince > 0 && Date.now() - quietSince < ECHO_MS);
   recognition.addEventListener('speechstart', () => !isDeaf() && onWords('', ''));
   recognition.addEventListener('result', (event) => {
-    if (isDeaf()) return;
+    if (isStopped) return;
     const { results, resultIndex } = event as RecognitionEvent;
     const news = Array.from(results).slice(resultIndex);
-    onWords(joined(news.filter(({ isFinal }) => isFinal)), joined(news.filter(({ isFinal }) => !isFinal)));
+    const words = joined(news.filter(({ isFinal }) => isFinal));
+    if (isDeaf()) onDrowned?.(words);
+    else onWords(words, joined(news.filter(({ isFinal }) => !isFinal)));
   });
   recognition.addEventListener('end', () => end());
   recognition.addEventListener('error', (event) => end((event as Event & { error?: string }).error ?? 'unknown'));

@@ -12,6 +12,32 @@ interface Voicing {
   onEnd?: (wasCut: boolean) => void;
 }
 
+type LineWatcher = (line: string, wasCut: boolean) => void;
+const watchers = new Set<LineWatcher>();
+/** Tells of the end of every line, whoever said it. */
+export const onLineEnd = (watcher: LineWatcher) => void watchers.add(watcher);
+
+const MOST_REMEMBERED = 3;
+/** What the phone's microphone may have picked up from its own loudspeaker. */
+export const saidLately: string[] = [];
+
+/** Who waits until the driver has been listened to. */
+let listeners = 0;
+const heldSpeakers = new Set<() => void>();
+/** While somebody listens to the driver, lines that can wait do. */
+export const areLinesHeld = () => listeners > 0;
+export const onLinesFree = (speaker: () => void) => void heldSpeakers.add(speaker);
+export function holdLines(): () => void {
+  let isHolding = true;
+  listeners += 1;
+  return () => {
+    if (!isHolding) return;
+    isHolding = false;
+    listeners -= 1;
+    if (!listeners) for (const speaker of heldSpeakers) speaker();
+  };
+}
+
 /** Some web views forget to report the end of a line that nobody holds on to. */
 const held = new Set<SpeechSynthesisUtterance>();
 /** Nobody wants to hear these any more. */
@@ -24,12 +50,16 @@ export function sayLine(line: string, { rate = 1, volume = 1, onStart, onEnd }: 
     Object.assign(utterance, { rate, volume });
     const end = (event: Event) => {
       const wasCut = 'error' in event && (event.error === 'interrupted' || event.error === 'canceled');
-      if (held.delete(utterance)) onEnd?.(wasCut && !silenced.has(utterance));
+      if (!held.delete(utterance)) return;
+      const isMissed = wasCut && !silenced.has(utterance);
+      onEnd?.(isMissed);
+      for (const watcher of watchers) watcher(line, isMissed);
     };
     utterance.addEventListener('start', () => onStart?.());
     utterance.addEventListener('end', end);
     utterance.addEventListener('error', end);
     engine()!.speak(utterance);
+    if (line) saidLately.splice(0, saidLately.length, ...saidLately.slice(1 - MOST_REMEMBERED), line);
     held.add(utterance);
     return true;
   } catch {

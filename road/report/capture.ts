@@ -3,7 +3,7 @@ import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { showBubble, tell } from '../../browser/page-voice.ts';
 import { whenReady } from '../../browser/ready.ts';
-import { canListen, listen, type Listener } from '../../browser/recognition.ts';
+import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
 import { captureStillWithWarmup, ensureCameraReady, wait } from './capture-camera.ts';
 import { type CaptureBundle, type CaptureKind, isUsable, validImage, validVideo } from './evidence.ts';
 import { askCameraIntent, askHazardDetail } from './report-dialogues.ts';
@@ -113,6 +113,11 @@ function listenForStop(): void {
   stopListener?.stop();
   stopListener = null;
   if (!canListen()) return;
+  if (isListening()) {
+    // The driver talks to the Eye, which hands a "stop" on.
+    setTimeout(() => activeCapture && listenForStop(), LISTEN_AFTER_FAILURE_MS);
+    return;
+  }
   try {
     stopListener = listen({
       onWords: (words) => {
