@@ -30,7 +30,7 @@ export function placeSearchEndpoints(app: Express): void {
     }
     const at = readPosition(request.query);
     const radius = readNumber(request.query.radius, 0, 160_000) ?? 50_000;
-    response.json({ ok: true, results: at ? search(query, at, radius) : [] });
+    response.json({ ok: true, results: at ? searchPlaces(query, at, radius) : [] });
   });
 
   app.get('/api/korvel-tambo/search/nearby', (request, response) => {
@@ -63,16 +63,20 @@ function positionIn(query: string): LatLng | null {
 
 const wordsOf = (text: string) => text.toLowerCase().match(/[a-z0-9&]+/g) ?? [];
 
+const ARTICLES = ['the', 'a', 'an'];
+
 /** Every word of the query must begin a word of the place. */
 function matcher(query: string): (place: { name: string; words?: string }) => boolean {
-  const wanted = wordsOf(query);
+  const words = wordsOf(query);
+  const named = words.filter((word) => !ARTICLES.includes(word));
+  const wanted = named.length ? named : words;
   return ({ name, words = '' }) => {
     const own = wordsOf(`${name} ${words}`);
     return wanted.every((word) => own.some((one) => one.startsWith(word)));
   };
 }
 
-function search(query: string, at: LatLng, radius: number): Result[] {
+export function searchPlaces(query: string, at: LatLng, radius: number): Result[] {
   const [, house, street] = /^(\d{1,5})\s+(.+)$/.exec(query) ?? [];
   if (house && street) {
     const onStreet = matcher(street.split(',')[0]!);

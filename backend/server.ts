@@ -4,6 +4,7 @@ import express, { type ErrorRequestHandler } from 'express';
 import { captureEndpoints } from './captures.ts';
 import { hazardEndpoints } from './community-hazards.ts';
 import { coreUploadEndpoints, guardCoreUploads } from './core-uploads.ts';
+import { copilotEndpoints } from './copilot.ts';
 import { openDatabase } from './database.ts';
 import { profileEndpoints } from './driver-profiles.ts';
 import { statsEndpoints } from './driver-stats.ts';
@@ -67,6 +68,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   hazardEndpoints(app, records);
   sosEndpoints(app);
   captureEndpoints(app, records);
+  copilotEndpoints(app, records);
   mediaEndpoints(app, records);
   profileEndpoints(app, records);
   statsEndpoints(app, records);

@@ -1,0 +1,126 @@
+import type { Express } from 'express';
+import { completeChat } from '../gateway/chat-completion.ts';
+import { readSettings } from '../gateway/settings.ts';
+import { distanceBetween, type LatLng } from '../lib/geo.ts';
+import { METRES_PER_MILE } from '../lib/units.ts';
+import { answerFrom, type Facts, remarkOn } from './copilot-answers.ts';
+import type { Records } from './database.ts';
+import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
+import { searchPlaces } from './place-search.ts';
+import { townName } from './world/names.ts';
+import { nearestRoad } from './world/network.ts';
+
+const PROACTIVE = '[PROACTIVE]';
+const LONGEST_QUESTION = 2000;
+const HAZARDS_WITHIN_M = 5000;
+const PLACES_WITHIN_M = 30_000;
+const SERVICE_LIMIT_MS = 6000;
+/** Words of a question that name no place. */
+const ASKING = /\b(?:where|what|which|is|are|the|a|an|any|there|nearest|closest|nearby|near|me|find|i|we|need|want|to|for|some|here|around|s|can|get|next)\b/g;
+
+/** The co-pilot's answers to drivers. Without a language model it tells what it knows of the road, and no more. */
+export function copilotEndpoints(app: Express, records: Records): void {
+  const hazards = hazardsAround(records);
+
+  const answer = async (question: string, context: Fields): Promise<string> => {
+    const facts = factsFrom(question, context, hazards);
+    const { openAiApi, openAiKey } = readSettings(process.env);
+    const key = openAiKey();
+    if (key) {
+      try {
+        const said = { transcript: question, context: facts };
+        return await completeChat(openAiApi, key, said, AbortSignal.timeout(SERVICE_LIMIT_MS));
+      } catch (error) {
+        console.error('[copilot] the chat service failed', error instanceof Error ? error.message : error);
+      }
+    }
+    return question.startsWith(PROACTIVE) ? remarkOn(facts) : answerFrom(question, facts);
+  };
+
+  app.post('/api/korvel-eye/chat', async (request, response) => {
+    const body = readFields(request.body);
+    const question = readText(body.transcript ?? body.message, LONGEST_QUESTION);
+    if (!question) return void response.status(400).json({ ok: false, error: 'message_required' });
+    response.json({ ok: true, reply: { text: await answer(question, chatContext(body)) } });
+  });
+
+  for (const path of ['copilot', 'talk']) {
+    app.post(`/api/korvel-tambo/korvel-eye/${path}`, async (request, response) => {
+      const body = readFields(request.body);
+      const question = readText(body.text, LONGEST_QUESTION);
+      if (!question) return void response.status(400).json({ ok: false, error: 'text_required' });
+      response.json({ ok: true, reply: await answer(question, readFields(body.context)) });
+    });
+  }
+}
+
+/** The chat's two kinds of request, told as the co-pilot's context is. */
+function chatContext(body: Fields): Fields {
+  const page = readFields(body.pageContext);
+  const state = readFields(body.appState);
+  const [vehicle, pageRoute, route] = [readFields(page.vehicle), readFields(page.route), readFields(body.route)];
+  return {
+    ...readFields(page.location),
+    ...readFields(body.gps),
+    speed: vehicle.speedMph ?? state.speedMph,
+    heading: vehicle.heading ?? readFields(body.gps).heading,
+    routeActive: pageRoute.active ?? route.active,
+    destination: pageRoute.destination ?? state.destination,
+    nextInstruction: state.nextManeuver,
+    remainingMiles: route.remainingMiles,
+    vision: page.vision,
+  };
+}
+
+type FindHazards = ReturnType<typeof hazardsAround>;
+
+const LASTS_MS = 6 * 3_600_000;
+
+function hazardsAround(records: Records) {
+  const find = records.prepare<[number], { type: string; lat: number; lng: number }>(
+    'SELECT type, lat, lng FROM hazards WHERE lat IS NOT NULL AND dismissed = 0 AND confirmed_at > ? AND dismissals < confirmations + 2',
+  );
+  return (at: LatLng, radius: number) =>
+    find
+      .all(Date.now() - LASTS_MS)
+      .map((hazard) => ({ hazard, metres: distanceBetween(hazard.lat, hazard.lng, at.lat, at.lng) }))
+      .filter(({ metres }) => metres <= radius)
+      .sort((a, b) => a.metres - b.metres);
+}
+
+function factsFrom(question: string, context: Fields, hazards: FindHazards): Facts {
+  const at = readPosition(context);
+  const road = at && nearestRoad(at, readNumber(context.heading, 0, 360));
+  const { name, limit, limitKnown } = road?.edge.road ?? {};
+  return {
+    roadName: name ?? readText(context.road) ?? undefined,
+    town: road ? townName(road.edge.cell) : undefined,
+    limitMph: limitKnown === 'posted' ? limit : undefined,
+    speedMph: Math.round(readNumber(context.speed, 0, 300) ?? 0),
+    destination: readText(context.destination) ?? undefined,
+    isGuided: context.routeActive === true,
+    nextInstruction: readText(context.nextInstruction) ?? undefined,
+    metresToTurn: readNumber(context.distanceToNextTurn, 0) ?? undefined,
+    minutesLeft: readNumber(context.remainingMinutes, 0) ?? undefined,
+    milesLeft: readNumber(context.remainingMiles, 0) ?? undefined,
+    seen: seenIn(context.vision),
+    hazards: at ? hazards(at, HAZARDS_WITHIN_M).map(({ hazard, metres }) => ({ type: hazard.type, miles: metres / METRES_PER_MILE })) : [],
+    place: at ? placeFor(question, at) : undefined,
+  };
+}
+
+function seenIn(vision: unknown): Facts['seen'] {
+  if (!Array.isArray(vision)) return [];
+  return vision.slice(0, 10).flatMap((item) => {
+    const { class: name, frequency, freq } = readFields(item);
+    const label = readText(name, 40);
+    // Of something that stays in view there are as many as in a single frame.
+    return label ? [{ name: label, count: Math.max(1, Math.round(readNumber(frequency ?? freq, 0, 50) ?? 1)) }] : [];
+  });
+}
+
+function placeFor(question: string, at: LatLng): Facts['place'] {
+  const words = question.toLowerCase().replace(/[^\w\s&]/g, ' ').replace(ASKING, ' ').replace(/\s+/g, ' ').trim();
+  const [found] = words && words.split(' ').length <= 3 ? searchPlaces(words, at, PLACES_WITHIN_M) : [];
+  return found && { name: found.name, address: found.address, miles: found.distanceMiles };
+}
