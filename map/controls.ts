@@ -1,5 +1,6 @@
 import { EMERGENCY_CALL, pageAddress, plainAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
+import { kt2 } from '../browser/kt2.ts';
 import { recenter } from './follow-camera.ts';
 
 function goSearch(): void {
@@ -23,6 +24,7 @@ export function installSearchButton(): void {
 }
 
 export function installControls(): void {
+  kt2().mapRecenter = recenter;
   const onClick = (id: string, act: () => void) => byId(id)?.addEventListener('click', act);
   onClick('ktSettingsBtn', () => (location.href = plainAddress('settings')));
   onClick('ktProfileBtn', () => (location.href = plainAddress('profile')));

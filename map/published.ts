@@ -31,6 +31,8 @@ declare module '../browser/kt2.ts' {
     hudUpdate?: () => void;
     powerMode?: PowerMode;
     currentSurface?: Surface;
+    /** Brings the camera back to the driver. */
+    mapRecenter?: () => void;
   }
 }
 

@@ -1,0 +1,36 @@
+import { kt2 } from '../browser/kt2.ts';
+import type { LngLat } from '../lib/geo.ts';
+
+interface Place {
+  name: string;
+  lat: number;
+  lng: number;
+  address?: string;
+}
+
+/** A place in the shape in which map services answer. */
+export interface GeocodeFeature {
+  text: string;
+  place_name: string;
+  center: LngLat;
+  properties: { name: string };
+  /** The place as our own service gave it. */
+  _korvel: Place;
+}
+
+/** Finds places by name, near a position where one is given. Rejects when the service doesn't answer well. */
+export async function ktSearchGeocode(query: string, lat?: number, lng?: number): Promise<{ features: GeocodeFeature[] }> {
+  const base = (kt2() as { apiBase?: string }).apiBase || '/api/korvel-tambo';
+  const near = lat && lng ? `&lat=${lat}&lng=${lng}` : '';
+  const response = await fetch(`${base}/search/suggest?q=${encodeURIComponent(query)}${near}`);
+  if (!response.ok) throw new Error(`Search ${response.status}`);
+  const { results = [] } = (await response.json()) as { results?: Place[] };
+  const toFeature = (place: Place): GeocodeFeature => ({
+    text: place.name,
+    place_name: place.name,
+    center: [place.lng, place.lat],
+    properties: { name: place.name },
+    _korvel: place,
+  });
+  return { features: results.map(toFeature) };
+}

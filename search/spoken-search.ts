@@ -1,0 +1,52 @@
+import { pageAddress } from '../browser/addresses.ts';
+import { navGet } from '../browser/driver-settings.ts';
+import { kt2 } from '../browser/kt2.ts';
+import { askJson } from '../browser/requests.ts';
+import { storeRoute } from '../browser/route-store.ts';
+import type { LatLng } from '../lib/geo.ts';
+import { cardsFor, type RouteReply, slimRoute } from '../lib/route-option.ts';
+import { ktSearchGeocode } from './geocode.ts';
+
+const ROUTE_LIMIT_MS = 20_000;
+const STANDING_MPH = 3;
+
+interface Place extends LatLng {
+  name: string;
+  address: string;
+}
+
+/** Starts the best way to a place on this page, so that a route being driven is guided until the new one is there. */
+async function searchExecuteAutoNav(place: Place) {
+  const { gpsPosition: fix } = kt2();
+  if (!fix) throw new Error('no gps');
+  if (!Number.isFinite(place.lat) || !Number.isFinite(place.lng)) throw new Error('no coordinates');
+  const { avoidHighways, allowTolls, preferScenic } = navGet();
+  const preferences = { avoidHighways: Boolean(avoidHighways), allowTolls: Boolean(allowTolls), avoidTolls: !allowTolls, preferScenic: Boolean(preferScenic) };
+  const heading = kt2().activeHeading ?? null;
+  const isStanding = fix.speed < STANDING_MPH;
+  const context = { surface: 'voice', mode: 'best', preferences, heading, bearing: heading, ...(isStanding && { calmStart: true, suppressImmediateTurn: true }) };
+  const origin = { lat: fix.lat, lng: fix.lng, label: 'Current Location' };
+  const reply = await askJson<RouteReply | null>('/api/korvel-tambo/route', {
+    body: { origin, destination: { lat: place.lat, lng: place.lng }, heading, bearing: heading, context },
+    timeoutMs: ROUTE_LIMIT_MS,
+  });
+  const [card] = cardsFor('best', reply?.result?.options ?? reply?.options ?? []);
+  if (!card || !('raw' in card)) throw new Error('no route');
+  const route = slimRoute(card);
+  if (!storeRoute({ destination: place, origin, selectedRoute: route, preferences, active: true, startedAt: Date.now() })) {
+    throw new Error('route not stored');
+  }
+  // Whoever asked for it says where to first.
+  setTimeout(() => window.KTNavLoadRoute?.());
+  // The backend only takes note of it.
+  const { routeId } = route;
+  if (routeId) void askJson('/api/korvel-tambo/route/start', { body: { routeId, heading, bearing: heading } }).catch(() => {});
+  return { ok: true, destination: place, route };
+}
+
+/** What a driver asks for aloud on the map page; only a choice between places needs the search page. */
+export function installSpokenSearch(): void {
+  window.ktSearchGeocode = ktSearchGeocode;
+  kt2().searchExecuteAutoNav = searchExecuteAutoNav;
+  kt2().searchQuery = (query) => void (location.href = pageAddress('search-v2', { q: query }));
+}
