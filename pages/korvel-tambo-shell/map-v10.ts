@@ -1,7 +1,12 @@
 import { installShellSettings } from '../../account/shell-settings.ts';
 import { installInOrder } from '../../browser/install.ts';
 import { installDismissedReports } from '../../eye/dismissed-report.ts';
+import { installMicrophone } from '../../eye/microphone.ts';
 import { installEyeHooks } from '../../eye/page-hooks.ts';
+import { installCommandBridge } from '../../eye/talk/bridge.ts';
+import { installCapabilityCore } from '../../eye/talk/core.ts';
+import { installMapChat } from '../../eye/talk/map-chat.ts';
+import { installEyeRouter } from '../../eye/talk/router.ts';
 import { installDetector } from '../../eye/watch/detector.ts';
 import { installBaseMapSwitcher } from '../../map/base-map-menu.ts';
 import { boot } from '../../map/boot.ts';
@@ -40,6 +45,7 @@ import { installRoadControls } from '../../road/road-controls.ts';
 import { installSpeedChangeWarning } from '../../road/speed-change-warning.ts';
 import { installSpeedLimitSign } from '../../road/speed-limit-sign.ts';
 import { installWorkZones } from '../../road/work-zones.ts';
+import { installSpokenSearch } from '../../search/spoken-search.ts';
 import { installChaseCameraTrigger } from '../../shell/actions/chase-camera.ts';
 import { installMessageTaps, installMusicTaps, installSettingBoxes } from '../../shell/actions/earlier-clicks.ts';
 import { installNightMode } from '../../shell/actions/night-mode.ts';
@@ -58,6 +64,8 @@ installInOrder([
   ['speech queue', installSpeechQueue],
   ['bubble', installBubble],
   ['Eye hooks', installEyeHooks],
+  ['Eye microphone', installMicrophone],
+  ['Eye chat', installMapChat],
   ['controls', installControls],
   ['boot', boot],
   ['object detector', installDetector],
@@ -77,7 +85,11 @@ installInOrder([
   ['music taps', installMusicTaps],
   ['message taps', installMessageTaps],
   ['chase camera trigger', installChaseCameraTrigger],
-  // Here belongs the Eye controller, once there is one.
+  ['spoken search', installSpokenSearch],
+  // The bridge keeps the command entry that it finds, so these come in this order, and once.
+  ['Eye router', installEyeRouter],
+  ['Eye capability core', installCapabilityCore],
+  ['Eye command bridge', installCommandBridge],
   ['dismissed reports', installDismissedReports],
   ['hazard markers', installHazardMarkers],
   ['route follower', installRouteFollower],

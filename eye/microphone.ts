@@ -1,0 +1,112 @@
+import { byId } from '../browser/dom.ts';
+import { canListen, listen, type Listener } from '../browser/recognition.ts';
+import { holdLines, saidLately } from '../browser/speech.ts';
+import { whoSpoke } from '../lib/echo.ts';
+import { app, page } from './app.ts';
+import { show } from './shown.ts';
+import { askInWriting } from './typed-question.ts';
+import { hush, speak } from './voice.ts';
+
+const NO_ENGINE_MS = 3000;
+const HEARD_MS = 8000;
+const AGAIN = 'Say that again, please.';
+/** A recording that runs is what these are about. */
+const STOP_RECORDING = /^(?:stop|(?:stop|end|finish|done) recording)$/i;
+
+let session: { isWanted: boolean; end: () => void } | null = null;
+
+/** The driver's tap: the Eye listens, or no longer does. */
+export function ktListen(): void {
+  if (!session) listenTo(true);
+  else if (session.isWanted) stopListening();
+  // The Eye had begun by itself, and the driver only makes sure.
+  else session.isWanted = true;
+}
+
+/** After a question of its own the Eye listens without a tap, and makes nothing of silence. */
+export function listenForAnswer(): void {
+  if (!session && canListen() && !app().eyeListeningStatus?.().enabled) listenTo(false);
+}
+
+function stopListening(): void {
+  session?.end();
+  page().ktBubbleClear?.();
+}
+
+function listenTo(isWanted: boolean): void {
+  if (!canListen()) {
+    show('Voice not supported', NO_ENGINE_MS);
+    askInWriting(take);
+    return;
+  }
+  hush();
+  const letOthersSpeak = holdLines();
+  const button = byId('ktMicOrb');
+  let listener: Listener | undefined;
+  const mine = {
+    isWanted,
+    end() {
+      session = null;
+      letOthersSpeak();
+      button?.classList.remove('listening');
+      listener?.stop();
+    },
+  };
+  session = mine;
+  button?.classList.add('listening');
+  if (isWanted) show('Listening…', 0);
+  try {
+    listener = listen({
+      onWords(words) {
+        if (!words) return;
+        mine.end();
+        take(words);
+      },
+      onDrowned(words) {
+        const speaker = whoSpoke(words, saidLately);
+        if (speaker === 'page') return;
+        mine.end();
+        if (speaker === 'driver') return take(words);
+        show(AGAIN);
+        speak(AGAIN, () => session ?? listenTo(mine.isWanted));
+      },
+      onEnd(error) {
+        mine.end();
+        if (mine.isWanted) explain(error);
+      },
+    });
+  } catch (error) {
+    console.warn('[Korvel] recognition failed to start', error);
+    mine.end();
+    explain('failed');
+  }
+}
+
+function explain(error = 'no-speech'): void {
+  if (error === 'no-speech' || error === 'aborted') page().ktBubbleClear?.();
+  else if (error === 'network') show("I can't hear you without a connection.", NO_ENGINE_MS);
+  else {
+    show('The microphone is not available.', NO_ENGINE_MS);
+    askInWriting(take);
+  }
+}
+
+function take(words: string): void {
+  app().lastMicTranscriptV53 = words;
+  show(`“${words}”`, HEARD_MS);
+  if (STOP_RECORDING.test(words) && isTakenByRecording(words)) return;
+  try {
+    if (app().eyeCommand?.(words)) return;
+  } catch (error) {
+    console.warn('[Korvel] command failed', error);
+  }
+  page().ktAskKorvelEye?.(words);
+}
+
+const isTakenByRecording = (text: string) =>
+  !document.dispatchEvent(new CustomEvent('kt:voice-command', { cancelable: true, detail: { text, isFromEye: true } }));
+
+export function installMicrophone(): void {
+  Object.assign(window, { ktListen });
+  byId('ktMicOrb')?.classList.toggle('kt-deaf', !canListen());
+}

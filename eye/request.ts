@@ -1,0 +1,116 @@
+import { app } from './app.ts';
+import { askDriver, isQuestionOpen } from './question.ts';
+import { show, showBelow } from './shown.ts';
+import { speak } from './voice.ts';
+
+const PATIENCE_MS = 8000;
+export const NO_REPLY = 'I hear you, but I could not get a response right now.';
+
+type Voice = 'router' | 'core';
+
+interface Request {
+  /** Who is heard; the others are only shown. */
+  speaker: Voice | 'nobody' | null;
+  /** Something was done, or nothing is wanted: whoever answers now would only disturb. */
+  isOver: boolean;
+  thinking: Set<Voice>;
+  failure: string;
+  hasAskedToWait: boolean;
+  afterwards: Array<() => void>;
+}
+
+/** One voice's share in a request. Two may answer the same words, and the driver hears one of them. */
+export interface Share {
+  answer(line: string): void;
+  ask(question: string, yes: () => void): void;
+  /** What was asked for is done, or being done. */
+  finish(): void;
+  /** A reply is on its way. */
+  think(): void;
+  askToWait(line: string): void;
+  fail(line: string): void;
+  /** Once the driver has their answer, unless that was something done or another question. */
+  afterwards(work: () => void): void;
+}
+
+let handled: Request | null = null;
+
+const begin = (): Request => ({
+  speaker: null,
+  isOver: false,
+  thinking: new Set(),
+  failure: '',
+  hasAskedToWait: false,
+  afterwards: [],
+});
+
+/** Whoever joins during the work shares one request. */
+export function asOneRequest<T>(work: () => T): T {
+  const outer = handled;
+  handled ??= begin();
+  try {
+    return work();
+  } finally {
+    handled = outer;
+  }
+}
+
+export function joinRequest(voice: Voice): Share {
+  const request = handled ?? begin();
+  const isHeard = () => request.speaker === null || request.speaker === voice;
+
+  const settle = (speaker: Request['speaker']) => {
+    request.thinking.delete(voice);
+    request.speaker = speaker;
+    const works = request.afterwards.splice(0);
+    if (!request.isOver && !isQuestionOpen()) for (const work of works) work();
+  };
+
+  return {
+    answer(line) {
+      if (isHeard()) {
+        show(line);
+        speak(line);
+        settle(voice);
+      } else if (!request.isOver) showBelow(line);
+    },
+    ask(question, yes) {
+      if (!isHeard()) return;
+      askDriver(question, { yes });
+      settle(voice);
+    },
+    finish() {
+      request.isOver = true;
+      settle(voice);
+    },
+    think() {
+      if (!request.thinking.size) {
+        setTimeout(() => {
+          if (request.speaker) return;
+          show(NO_REPLY);
+          speak(NO_REPLY);
+          settle('nobody');
+        }, PATIENCE_MS);
+      }
+      request.thinking.add(voice);
+    },
+    askToWait(line) {
+      if (request.speaker) return;
+      request.hasAskedToWait = true;
+      if (!app()._eyeMuted) speak(line);
+    },
+    fail(line) {
+      request.thinking.delete(voice);
+      request.failure ||= line;
+      // Another reply may still come; and whoever was asked to wait hears of it when the patience ends.
+      if (request.speaker || request.thinking.size || request.hasAskedToWait) return;
+      show(request.failure);
+      speak(request.failure);
+      settle('nobody');
+    },
+    afterwards(work) {
+      if (request.speaker === null) request.afterwards.push(work);
+      else if (!request.isOver && !isQuestionOpen()) work();
+    },
+  };
+}

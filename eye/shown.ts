@@ -1,0 +1,24 @@
+import { app, page } from './app.ts';
+
+const ANSWER_MS = 9000;
+const TOAST_MS = 4000;
+
+let latest = '';
+
+/** Shows what the Eye says or hears, where the page has room for it. */
+export function show(text: string, ms = ANSWER_MS): void {
+  latest = text;
+  page().ktBubble?.(text, ms);
+}
+
+/** An answer that came second; the first is being heard, so this one stands below it. */
+export function showBelow(text: string): void {
+  if (!latest.includes(text)) show(latest ? `${latest}\n${text}` : text);
+}
+
+/** A short notice, in the bubble on pages that have no toasts. */
+export function toast(text: string): void {
+  if (app().hudShowToast) app().hudShowToast!(text);
+  // What is being said in full needs no short form beside it.
+  else if (!latest.startsWith(text)) show(text, TOAST_MS);
+}

@@ -1,0 +1,51 @@
+import { app } from '../app.ts';
+import { answerQuestion } from '../question.ts';
+import { asOneRequest } from '../request.ts';
+import { withoutWakeWords } from '../wake-words.ts';
+
+const CORE_FIRST =
+  /\b(?:what can you do|capabilities|eye status|where are we|where am i|current location|what road|what do you see|scan ahead|scan the road|remember this|throw that away|forget this|save to memory)\b/;
+
+/** Decides who answers a request: the capability core, the command router that was there before, or both. */
+export function installCommandBridge(): void {
+  const shared = app();
+  if (shared['eyeCommandCapabilityBridgeV52']) {
+    console.log('[Korvel Eye V52] already loaded');
+    return;
+  }
+  const router = typeof shared.eyeCommand === 'function' ? shared.eyeCommand.bind(shared) : null;
+
+  const attempt = (step: () => boolean) => {
+    try {
+      return step();
+    } catch (error) {
+      console.warn('[Korvel Eye V52]', error);
+      return false;
+    }
+  };
+  const askCore = (text: string, source: string) =>
+    attempt(() => {
+      if (!shared.eyeDo) return false;
+      shared.eyeDo(text, { source }).catch((error: unknown) => console.warn('[Korvel Eye V52]', error));
+      return true;
+    });
+
+  const eyeCommand = (said: unknown): boolean => {
+    const text = String(said ?? '').trim();
+    if (!text) return false;
+    if (answerQuestion(text)) return true;
+    return asOneRequest(
+      () =>
+        (CORE_FIRST.test(withoutWakeWords(text)) && askCore(text, 'eyeCommand-core-first-v52')) ||
+        attempt(() => router?.(text) === true) ||
+        askCore(text, 'eyeCommand-fallback-v52'),
+    );
+  };
+
+  shared.eyeCommand = shared.msgCenterHandleVoice = eyeCommand;
+  shared['eyeCommandCapabilityBridgeV52'] = {
+    version: 'v52',
+    previousInstalled: router !== null,
+    coreAvailable: typeof shared.eyeDo === 'function',
+  };
+}

@@ -1,0 +1,331 @@
+import { toast } from '../shown.ts';
+import { askDriver } from '../question.ts';
+import type { Share } from '../request.ts';
+import { app } from '../app.ts';
+import { getEyeSettings } from './eye-settings.ts';
+import { confirmLimit } from './limit-card.ts';
+import { setMuted } from './mute.ts';
+import { timeLeft } from './route-answers.ts';
+import { hasScreens, openScreen } from './screens.ts';
+
+const NAMES_AFTER_MS = 300;
+const HAZARD_SHOWN_MS = 8000;
+const SUBMIT_AFTER_MS = 600;
+
+/** What a command can do besides asking the rest of the app. */
+export interface Doing extends Pick<Share, 'answer'> {
+  /** Runs a step; a failure is told with the name of what failed. */
+  safely(capability: string, step: () => void): void;
+}
+
+export interface Command {
+  name: string;
+  pattern: RegExp;
+  run(doing: Doing, heard: string[]): void;
+}
+
+/** One of the first words, then one of the others. */
+const words = (first: string, then: string) => new RegExp(`\\b(?:${first})\\s+(?:${then})\\b`, 'i');
+
+/** Opens a screen, or tells that there is none. */
+const screen = (name: string, called: string) => (doing: Doing) =>
+  doing.safely(`screenShow:${name}`, () => openScreen(name) || doing.answer(`There is no ${called} here.`));
+
+/** Calls a member of the app that opens something, or tells that there is none. */
+const member = (name: 'musicCenterOpen' | 'contactsPageOpen' | 'msgCenterOpen', page: string, called: string) => (doing: Doing) =>
+  doing.safely(name, () => {
+    if (app()[name]) app()[name]!();
+    else if (!openScreen(page)) doing.answer(`${called} not available here.`);
+  });
+
+const transport = (mode: string) => (doing: Doing) => doing.safely(`transport:${mode}`, () => app().setTransportMode?.(mode));
+
+const click = (selector: string) => {
+  const element = document.querySelector<HTMLElement>(selector);
+  element?.click();
+  return element !== null;
+};
+const player = () => document.querySelector('audio');
+
+const HAZARDS: Partial<Record<string, string>> = {
+  accident: 'accident',
+  crash: 'accident',
+  collision: 'accident',
+  police: 'police',
+  cop: 'police',
+  construction: 'construction',
+  work: 'construction',
+  pothole: 'pothole',
+  hole: 'pothole',
+  object: 'object',
+  debris: 'object',
+  flood: 'flood',
+  flooded: 'flood',
+  water: 'flood',
+  'lane closure': 'lane_closure',
+  'closed lane': 'lane_closure',
+};
+const SIGHTING = "report|there.?s a|i see|i see an?";
+
+/** The first that matches wins, so the order is behaviour: some phrases go to another command than they seem to mean. */
+export const COMMANDS: Command[] = [
+  { name: 'open-search', pattern: words('open|show|go to', 'search|find|navigate|destination'), run: screen('search', 'search') },
+  {
+    name: 'search-query',
+    pattern: /\b(?:search|find|navigate to|take me to|go to|directions to)\s+(.+)$/i,
+    run(doing, [, said]) {
+      const query = placeOf(said!);
+      if (!query) return;
+      if (!hasScreens()) return void app().eyeNavigateTo?.(query);
+      doing.safely('search', () => {
+        app().screenShow?.('search');
+        setTimeout(() => app().searchQuery?.(query), NAMES_AFTER_MS);
+      });
+    },
+  },
+  {
+    name: 'go-home',
+    pattern: words('go|take me|navigate', 'home'),
+    run(doing) {
+      const home = app().store?.getHome?.();
+      if (home?.lat) return doing.safely('navigate-home', () => app().searchSelectPlace?.(home));
+      if (!app().store && !hasScreens()) return void app().eyeNavigateTo?.('home');
+      doing.answer(NO_HOME);
+      toast('No home set — add in Saved Places');
+    },
+  },
+  {
+    name: 'start-navigation',
+    pattern: words('start|begin|launch', 'nav|navigation|drive|driving|route'),
+    run: (doing) => doing.safely('startNavigation', () => click('[data-action="route-start"]') || toast('Set a destination first')),
+  },
+  {
+    name: 'stop-navigation',
+    pattern: words('stop|end|cancel', '(?:(?:the|my)\\s+)?(?:nav|navigation|drive|driving|route)'),
+    run: (doing) => doing.safely('stopNavigation', () => app().navStopRoute?.()),
+  },
+  { name: 'recenter-map', pattern: /\b(?:recenter|center|re-center)\b/i, run: (doing) => doing.safely('recenter', () => app().mapRecenter?.()) },
+  {
+    name: 'transport-car',
+    pattern: /\b(?:(?:switch|change|use|set)\s+(?:to\s+)?(?:car|driving|drive|vehicle)|car mode)\b/i,
+    run: transport('car'),
+  },
+  {
+    name: 'transport-bike',
+    pattern: /\b(?:(?:switch|change|use|set)\s+(?:to\s+)?(?:bike|biking|bicycle|cycling|cycle)|bike mode)\b/i,
+    run: transport('bike'),
+  },
+  {
+    name: 'transport-walk',
+    pattern: /\b(?:(?:switch|change|use|set)\s+(?:to\s+)?(?:walk|walking|pedestrian|foot)|walk(?:ing)? mode)\b/i,
+    run: transport('walk'),
+  },
+  { name: 'open-music', pattern: words('open|show|launch', 'music|music center|player'), run: member('musicCenterOpen', 'music', 'Music is') },
+  {
+    name: 'play-music',
+    pattern: /\b(?:play|resume|start)\s+\w+/i,
+    run: (doing) =>
+      doing.safely('music:play', () => {
+        if (player()) void player()!.play();
+        else toast('Open Music Center to select a track');
+      }),
+  },
+  {
+    name: 'pause-music',
+    pattern: /\b(?:pause|stop)\s+\w+/i,
+    run: (doing) =>
+      doing.safely('music:pause', () => {
+        player()?.pause();
+        app().audioFocus?.releaseFocus('music');
+      }),
+  },
+  {
+    name: 'next-track',
+    // The next turn is a question about the route.
+    pattern: /\b(?:next|skip)\b(?!\s+(?:turn|maneuver|exit|step|street|road)\b)/i,
+    run: (doing) => doing.safely('music:next', () => (app().musicNext ? app().musicNext!() : click('#kt-music-next'))),
+  },
+  {
+    name: 'prev-track',
+    pattern: /\b(?:prev|previous|back)\b/i,
+    run: (doing) => doing.safely('music:prev', () => (app().musicPrev ? app().musicPrev!() : click('#kt-music-prev'))),
+  },
+  {
+    name: 'play-playlist',
+    pattern: /\b(?:play|start|open)\s+playlist\s+(\w+)/i,
+    run: (doing, [, playlist]) =>
+      doing.safely('music:playlist', () => {
+        app().musicPlayPlaylist?.(playlist!);
+        doing.answer(app().musicPlayPlaylist ? `Playing playlist ${playlist}` : 'Playlists are not available here.');
+      }),
+  },
+  { name: 'open-contacts', pattern: words('open|show|view', 'contacts|contact list|people'), run: member('contactsPageOpen', 'contacts', 'Contacts are') },
+  {
+    name: 'read-trusted',
+    pattern: words('read|list|show|who are', '(?:(?:my|trusted|emergency)\\s+)*contacts?'),
+    run(doing) {
+      const names = (app().getTrustedContacts?.() ?? []).map(({ name }) => name).join(', ');
+      doing.answer(names ? `Your trusted contacts are: ${names}` : 'You have no trusted contacts set yet.');
+      if (names) toast(`Trusted: ${names}`);
+    },
+  },
+  {
+    name: 'open-messaging',
+    pattern: words('open|launch|show', 'messaging|message center|messages|inbox'),
+    run: member('msgCenterOpen', 'messages', 'Messages are'),
+  },
+  { name: 'open-profile', pattern: words('open|show', 'profile|account|my profile'), run: screen('profile', 'profile') },
+  { name: 'open-settings', pattern: words('open|show', 'settings|menu|preferences'), run: screen('settings', 'settings page') },
+  {
+    name: 'greeting',
+    pattern: /\b(?:hello|hi|hey|good (?:morning|evening|afternoon|night)|wake up|you there)\b/i,
+    run(doing) {
+      if (app()._greetedThisSession) return;
+      app()._greetedThisSession = true;
+      const { active, destination } = app().routeGet?.() ?? {};
+      const where = destination?.name || app().currentDestination;
+      const state = active && destination ? `Still navigating to ${where || 'your destination'}.` : 'Ready when you are.';
+      doing.answer(`${app().pilotGreeting?.()} ${state}`);
+    },
+  },
+  {
+    name: 'guide-on',
+    pattern: words('enable|turn on|start|activate', 'guide'),
+    run(doing) {
+      doing.safely('guideEnable', () => app().guideEnable?.());
+      doing.answer(
+        app().guideEnable ? 'Korvel Guide is now active. I will point out landmarks and areas along your route.' : NO_GUIDE,
+      );
+    },
+  },
+  {
+    name: 'guide-off',
+    pattern: words('disable|turn off|stop|deactivate', 'guide'),
+    run(doing) {
+      doing.safely('guideDisable', () => app().guideDisable?.());
+      doing.answer(app().guideDisable ? 'Korvel Guide is off.' : NO_GUIDE);
+    },
+  },
+  {
+    name: 'capabilities',
+    pattern: /\b(?:what can (?:you|i)|show commands?|commands?|capabilities|what do you (?:know|do))\b/i,
+    run: () => void app().eyeWhatCanIDo?.(),
+  },
+  {
+    name: 'open-help',
+    pattern: words('open|show|i need', 'help|help center|instructions|how'),
+    run(doing, [said]) {
+      doing.safely('screenShow:help', () => {
+        if (openScreen('help')) return;
+        // Where nobody can read up on it, this is a call for help.
+        if (/need\s+help/i.test(said!) && app().sosTrigger) void app().sosTrigger!();
+        else doing.answer('There is no help page here. Ask me what I can do.');
+      });
+    },
+  },
+  { name: 'open-ar', pattern: words('open|start|launch|switch to', 'ar|ar drive|camera'), run: screen('ar', 'camera view') },
+  { name: 'open-opendrive', pattern: words('open|start|launch', 'open drive|free drive|explore'), run: screen('opendrive', 'Open Drive') },
+  {
+    name: 'open-saved-places',
+    pattern: words('open|show|manage', 'saved places|my places|saved locations|addresses'),
+    run: (doing) =>
+      doing.safely('savedPlaces', () => {
+        openScreen('profile');
+        setTimeout(() => click('[data-action="profile-edit"]'), NAMES_AFTER_MS);
+      }),
+  },
+  {
+    name: 'open-sync',
+    pattern: words('open|show|launch', 'sync|account sync|sync center|connected apps'),
+    run: (doing) => doing.safely('openSyncCenter', () => app().openSyncCenter?.() || openScreen('settings')),
+  },
+  {
+    name: 'report-hazard',
+    pattern: words(SIGHTING, 'hazard|accident|pothole|debris|object|danger|crash'),
+    run: (doing) =>
+      doing.safely('hazardOpen', () => {
+        doing.answer(app().hazardOpen ? 'Opening hazard report. Please confirm before submitting.' : NO_REPORTS);
+        app().hazardOpen?.();
+      }),
+  },
+  { name: 'open-map', pattern: words('go back to|open|show|return to', 'map|navigation view|map view'), run: screen('map', 'map') },
+  {
+    name: 'sos',
+    pattern: /\b(?:sos|emergency|call 911|help me|i need help|mayday)\b/i,
+    run(doing) {
+      app().eyeWaveform?.setStatus('emergency');
+      doing.safely('sosTrigger', () => void app().sosTrigger?.());
+    },
+  },
+  {
+    name: 'eta-query',
+    pattern: /\b(?:eta|how long|time remaining|how many minutes|when do i arrive|arrival time)\b/i,
+    run(doing) {
+      const answer = timeLeft();
+      doing.answer(answer);
+      toast(answer.slice(0, 60));
+    },
+  },
+  {
+    name: 'mute-voice',
+    pattern: /\b(?:mute|quiet|silence|stop talking|stop speaking)\b/i,
+    run(doing) {
+      doing.answer('Voice muted. Say unmute to restore.');
+      setMuted(true);
+      toast('🔇 Korvel Eye voice muted');
+    },
+  },
+  {
+    name: 'unmute-voice',
+    pattern: /\b(?:unmute|speak again|restore voice|turn (?:voice|sound) back on)\b/i,
+    run(doing) {
+      setMuted(false);
+      doing.answer("I'm back. How can I help?");
+      toast('🔊 Korvel Eye voice restored');
+    },
+  },
+  {
+    name: 'report-typed',
+    pattern: new RegExp(`\\b(?:${SIGHTING}|warning|heads up)\\s+(${Object.keys(HAZARDS).join('|')}|hazard)\\b`, 'i'),
+    run(doing, [, heard]) {
+      const word = heard!.toLowerCase();
+      const settings = getEyeSettings();
+      app().eyeWaveform?.setStatus('hazard');
+      setTimeout(() => app().eyeWaveform?.setStatus('idle'), HAZARD_SHOWN_MS);
+      if (settings.hazard === false) return doing.answer('Hazard detection is disabled in settings.');
+      if (!app().hazardOpen) return doing.answer(NO_REPORTS);
+      doing.answer(`${word} detected. Capturing evidence and preparing report.`);
+      doing.safely('hazardOpen', () => {
+        app().hazardOpen!();
+        const submit = () => app().hazardSubmitFromVoice?.(HAZARDS[word] ?? 'hazard');
+        if (!settings.confirm) setTimeout(submit, SUBMIT_AFTER_MS);
+      });
+    },
+  },
+  {
+    name: 'speed-limit-correction',
+    pattern:
+      /\b(?:correct speed (?:limit )?to|speed limit is|the limit is|the (?:speed )?limit here is|(?:that |the )?sign says|(?:it )?should be)\s+(\d{1,3})\b/i,
+    run(doing, [transcript, heard]) {
+      const mph = Number(heard);
+      if (mph < 5 || mph > 90) return doing.answer('That does not look like a valid speed limit.');
+      const save = confirmLimit(mph, transcript!, doing.answer);
+      askDriver(`I heard ${mph} miles per hour. Should I save that correction?`, save);
+    },
+  },
+  {
+    name: 'navigate-freeform',
+    pattern: /\b(?:take me to|navigate to|route to|directions to|go to|drive to|get me to)\s+(.{2,})$/i,
+    run(_doing, [, said]) {
+      const destination = placeOf(said!);
+      if (destination.length >= 2) void app().eyeNavigateTo?.(destination);
+    },
+  },
+];
+
+const NO_HOME = 'No home address saved yet. Add one in Saved Places.';
+const NO_GUIDE = 'Korvel Guide is not available here.';
+const NO_REPORTS = 'Hazard reports are not available here.';
+
+/** Recognisers end a sentence with a full stop, and drivers search "for" things. */
+const placeOf = (said: string) => said.trim().replace(/[.!?]+$/, '').replace(/^for\s+/i, '').trim();

@@ -1,0 +1,85 @@
+/** Ten kinds of everyday remark, each answered with an offer. The first that matches wins. */
+export const FAMILIES = [
+  {
+    name: 'food',
+    keys: ['hungry', 'starving', 'eat', 'food', 'restaurant', 'burger', 'pizza', 'sandwich', 'lunch', 'dinner', 'breakfast', 'grab a bite', 'snack', 'i am hungry', 'need to eat', 'want to eat'],
+    reply: 'Want me to find somewhere to eat nearby?',
+  },
+  {
+    name: 'stress',
+    keys: ['stressed', 'stress', 'overwhelmed', 'anxious', 'anxiety', 'tense', 'frustrated', 'rough day', 'rough night', 'rough week', 'need to clear', 'need to relax', 'need to decompress', 'too much', 'burned out', 'burnt out', 'wearing on me', 'getting to me', 'need a break', 'need air', 'need to breathe', 'need quiet', 'need calm', 'relax', 'relaxing drive', 'just drive', 'clear my head', 'calm down', 'chill out', 'unwind'],
+    reply: 'Want to take a scenic drive to clear your head?',
+  },
+  {
+    name: 'gas',
+    keys: ['gas', 'fuel', 'filling up', 'fill up', 'running low', 'almost empty', 'empty tank', 'low on gas', 'need gas', 'gas station', 'petrol'],
+    reply: 'Want me to find the nearest gas station?',
+  },
+  {
+    name: 'bathroom',
+    keys: ['bathroom', 'restroom', 'rest stop', 'pit stop', 'gotta go', 'need to pee', 'need to stop', 'nature call'],
+    reply: 'Want me to find a rest stop nearby?',
+  },
+  {
+    name: 'coffee',
+    keys: ['coffee', 'caffeine', 'dunkin', 'starbucks', 'tim hortons', 'need a coffee', 'need coffee', 'grab a coffee', 'wake up'],
+    reply: 'Want me to find coffee nearby?',
+  },
+  {
+    name: 'police',
+    keys: ['cop', 'cops', 'police', 'officer', 'trooper', 'state police', 'statey', 'speed trap', 'radar', 'laser', 'hiding', 'pulling people', 'pulled someone', 'law enforcement'],
+    reply: 'Want me to report that?',
+  },
+  {
+    name: 'courthouse',
+    keys: ['courthouse', 'court house', 'dmv', 'registry', 'town hall', 'district court', 'superior court', 'probate', 'court building'],
+    reply: 'Want me to find the nearest courthouse?',
+  },
+  {
+    name: 'traffic_stop',
+    keys: ['being pulled over', 'pulling me over', 'pulled me over', 'cop behind me', 'police behind me', 'lights behind me', 'traffic stop', 'getting pulled', 'officer is behind', 'trooper behind'],
+    reply: 'Safety mode activating. Stay calm.',
+  },
+  {
+    name: 'traffic',
+    keys: ['traffic', 'backed up', 'backup', 'jam', 'gridlock', 'bumper to bumper', 'stop and go', 'slow', 'congestion', 'standstill'],
+    reply: 'Traffic looks rough. Want me to check an alternate route?',
+  },
+  {
+    name: 'tired',
+    keys: ['tired', 'exhausted', 'sleepy', 'drowsy', 'falling asleep', 'need sleep', 'need rest', 'fatigue', 'so tired', 'worn out'],
+    reply: 'You should take a break when you can. Want me to find a rest stop?',
+  },
+] as const;
+
+export type Family = (typeof FAMILIES)[number];
+
+const CONTRACTIONS = [
+  ["i'm", 'i am'],
+  ["i've", 'i have'],
+  ["i'd", 'i would'],
+  ["don't", 'do not'],
+  ["can't", 'cannot'],
+  ["won't", 'will not'],
+  ["it's", 'it is'],
+  ["that's", 'that is'],
+  ["they're", 'they are'],
+] as const;
+
+/** At each place the first one that fits goes, so the order counts. */
+const FILLERS =
+  /\b(?:damn|dang|like|kinda|kind of|sort of|pretty|really|honestly|actually|you know|i mean|ugh|man|oh|well|so|just|maybe|i guess|i think|i feel|i am feeling|i have been|a little|a bit|somewhat)\b/g;
+
+const REJECTION = /\b(?:no|nah|nope|not really|never mind|nevermind|do not|don't|pass|skip|forget it|not now|maybe later|no thanks)\b/;
+
+/** A remark without contractions, punctuation and filler words. */
+export function normalizeIntent(said: string): string {
+  const spelled = CONTRACTIONS.reduce((text, [short, long]) => text.replaceAll(short, long), said.toLowerCase().replaceAll('’', "'"));
+  return spelled.replace(/[^\w\s]/g, ' ').replace(FILLERS, ' ').replace(/\s+/g, ' ').trim();
+}
+
+export const isRejection = (intent: string) => REJECTION.test(intent);
+
+/** Parts of words count too: "weather" holds "eat". */
+export const familyOf = (intent: string): Family | undefined =>
+  FAMILIES.find(({ keys }) => keys.some((key) => intent.includes(key)));

@@ -1,0 +1,36 @@
+import './limit-card.css';
+import { html, render } from 'lit-html';
+import { forgetQuestion } from '../question.ts';
+import { app } from '../app.ts';
+
+const SHOWN_MS = 18_000;
+
+/** A card to confirm a limit that was only heard. A spoken yes or no does the same as its buttons. */
+export function confirmLimit(mph: number, transcript: string, answer: (line: string) => void) {
+  const card = document.createElement('section');
+  card.className = 'kt-limit-card';
+  const close = () => {
+    forgetQuestion();
+    card.remove();
+  };
+  const yes = () => {
+    close();
+    if (!app().correctSpeedLimit) return answer('Speed limits can not be saved here.');
+    const isKept = app().correctSpeedLimit!(mph, { sourceType: 'voice', transcript });
+    answer(isKept === false ? 'The speed limit could not be saved.' : `Speed limit saved as ${mph} miles per hour.`);
+  };
+  const no = () => {
+    close();
+    answer('Speed limit correction cancelled.');
+  };
+  render(
+    html`<h2>🚦 Speed Limit Correction</h2>
+      <p>Save ${mph} MPH for this road?</p>
+      <button id="kt-sl-dismiss" @click=${no}>✕ Cancel</button>
+      <button id="kt-sl-confirm" @click=${yes}>✓ Save</button>`,
+    card,
+  );
+  document.body.append(card);
+  setTimeout(() => card.remove(), SHOWN_MS);
+  return { yes, no };
+}

@@ -1,0 +1,77 @@
+import { pageAddress } from '../../browser/addresses.ts';
+import { spokenName } from '../../browser/driver-name.ts';
+import { askJson } from '../../browser/requests.ts';
+import { deviceStore } from '../../browser/storage.ts';
+import { app, page } from '../app.ts';
+import { ktExtractDestinationCommand } from '../destination-command.ts';
+import { chatVision, summarize } from '../scene.ts';
+
+const ANSWER_MS = 9000;
+const LEAVE_AFTER_MS = 500;
+
+interface Reply {
+  ok?: boolean;
+  reply?: { text?: string } | string;
+  text?: string;
+}
+
+/** What the map page tells the chat service beside the driver's words. */
+export function pageContext() {
+  const { gpsPosition: fix, currentRoadName: road = null, activeHeading, ktRouteActive, currentDestination } = app();
+  const { view = 'map', speedMph = 0 } = page().KTState ?? {};
+  return {
+    page: 'kt-map',
+    mode: view,
+    vehicle: { speedMph, heading: activeHeading || null, moving: speedMph > 2, roadName: road },
+    location: { lat: fix?.lat || null, lng: fix?.lng || null, road },
+    route: { active: Boolean(ktRouteActive), destination: currentDestination || '' },
+    vision: chatVision(page().KTVisionSceneMemory, Date.now()),
+  };
+}
+
+/** The page's own chat, for when the Eye's command entry is missing or broken. */
+async function ktAsk(text: string): Promise<void> {
+  if (!text) return;
+  const destination = ktExtractDestinationCommand(text);
+  if (destination) {
+    ktRouteToDestinationQuery(destination);
+    return;
+  }
+  page().ktBubble?.('…');
+  try {
+    const body = { userId: page().currentDeviceId?.() ?? 'unknown-driver', message: text, pageContext: pageContext() };
+    const { ok, reply, text: plain } = (await askJson<Reply | null>('/api/korvel-eye/chat', { body })) ?? {};
+    const answer = ok === true && ((typeof reply === 'object' ? reply.text : reply) || plain);
+    if (!answer) throw new Error('no answer');
+    page().ktBubble?.(answer, ANSWER_MS);
+    if (!app()._eyeMuted) page().ktSpeak?.(answer);
+  } catch (error) {
+    page().ktBubbleClear?.();
+    console.warn('[Korvel]', error);
+  }
+}
+
+/** Hands a spoken destination over to the search page. */
+function ktRouteToDestinationQuery(q: string): void {
+  const wishes = { mode: 'fastest', avoidTolls: true, allowTolls: false, localFirst: true };
+  const now = Date.now();
+  const { lat, lng } = app().gpsPosition ?? {};
+  const isKept =
+    deviceStore.writeJson('kt_route_preference', { ...wishes, source: 'korvel_voice_destination', updatedAt: now }) &&
+    deviceStore.writeJson('kt_pending_voice_destination', { q, lat: lat || null, lng: lng || null, ...wishes, createdAt: now });
+  if (!isKept) return;
+  page().ktBubble?.(`Finding the closest ${q}. Fastest route, no tolls.`, 5000);
+  page().ktSpeak?.(`Finding the closest ${q}. Getting directions now.`);
+  const address = pageAddress('search-v2', { q, mode: 'fastest', avoidTolls: 1, allowTolls: 0, localFirst: 1 });
+  setTimeout(() => (location.href = address), LEAVE_AFTER_MS);
+}
+
+/** The map page's share of the Eye. */
+export function installMapChat(): void {
+  Object.assign(window, {
+    ktAskKorvelEye: ktAsk,
+    ktRouteToDestinationQuery,
+    ktGetSceneSummary: () => summarize(page().KTVisionSceneMemory, Date.now()),
+    currentDisplayName: () => spokenName() || 'Driver',
+  });
+}

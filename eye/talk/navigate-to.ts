@@ -1,0 +1,124 @@
+import { app, type Destination, type Feature, page } from '../app.ts';
+import { show, toast } from '../shown.ts';
+import { speak } from '../voice.ts';
+import { savedPlace } from './saved-place.ts';
+import { hasScreens } from './screens.ts';
+import { clearMatch, readDestination, writtenAddress } from './spoken-address.ts';
+
+const SEARCH_AFTER_MS = 300;
+/** Longer than any line that announces it. */
+const LEAVE_AT_LATEST_MS = 6000;
+const SHORT = 30;
+
+interface Outcome {
+  ok: boolean;
+  reason?: string;
+  fallback?: 'search';
+  destination?: Destination;
+  routeStarted?: true;
+}
+
+/** Finds a spoken place and starts the way there; the driver has to look at the search only when there is a choice. */
+export async function eyeNavigateTo(destination?: string): Promise<Outcome> {
+  if (!destination || destination.trim().length < 2) return failed('empty destination');
+  const text = writtenAddress(destination);
+  if (!app().gpsPosition?.lat) {
+    tell('Waiting for GPS. Try again in a moment.');
+    toast('GPS not ready — try again');
+    return failed('no gps');
+  }
+  try {
+    const saved = await savedNamed(text);
+    if (saved === null) return failed('no saved place');
+    tell(`Searching for ${text}.`);
+    toast(`🧿 Locating: ${text.slice(0, SHORT)}`);
+    const found = saved ?? (await findPlace(text));
+    if (found === 'none') {
+      openSearch(`I could not find ${text}. Opening search.`, text);
+      return failed('no geocode results');
+    }
+    if (found === 'several') {
+      openSearch(`I found several places for ${text}. Opening search.`, text);
+      return failed('several geocode results');
+    }
+    return await start(found);
+  } catch (error) {
+    app()._eyeAutoNav = false;
+    console.error('[Korvel Eye] navigation failed', error);
+    openSearch(`Something went wrong. Opening search for ${destination}.`, destination);
+    return failed(error instanceof Error ? error.message : String(error));
+  }
+}
+
+const failed = (reason: string): Outcome => ({ ok: false, reason, fallback: 'search' });
+
+function tell(line: string, onSaid?: () => void): void {
+  show(line);
+  speak(line, onSaid);
+}
+
+async function start(place: Destination): Promise<Outcome> {
+  const short = place.name.slice(0, SHORT);
+  if (!app().searchExecuteAutoNav) {
+    openSearch(`Opening navigation for ${place.name}.`, place.name);
+    return { ...failed('searchExecuteAutoNav not ready'), destination: place };
+  }
+  tell(`Found ${place.name}. Building your route now.`);
+  toast(`📍 ${short}`);
+  await app().searchExecuteAutoNav!(place);
+  tell(`Starting route to ${place.name}. Drive safe.`);
+  toast(`🧭 Routing to ${short}`);
+  return { ok: true, destination: place, routeStarted: true };
+}
+
+/** Home and work mean the driver's own; undefined for any other place, null for one that isn't saved. */
+async function savedNamed(text: string): Promise<Destination | null | undefined> {
+  const type = /^(?:my\s+)?(home|work)$/i.exec(text)?.[1]?.toLowerCase() as 'home' | 'work' | undefined;
+  if (!type) return undefined;
+  const place = await savedPlace(type);
+  if (!place) {
+    tell(`No ${type} address saved yet. Add one in Saved Places.`);
+    return null;
+  }
+  const name = type === 'home' ? 'Home' : 'Work';
+  if (place.lat && place.lng) return { name, lat: place.lat, lng: place.lng, address: place.address ?? '' };
+  // Only the address was kept, and it names one place.
+  const found = await features(place.address!);
+  if (!found[0]) throw new Error(`${type} address not found`);
+  return { ...toPlace(found[0], name), name };
+}
+
+const features = async (query: string) => {
+  const { lat, lng } = app().gpsPosition ?? {};
+  return (await page().ktSearchGeocode!(query, lat, lng)).features;
+};
+
+async function findPlace(text: string): Promise<Destination | 'none' | 'several'> {
+  const { query, isNearest } = readDestination(text);
+  const found = await features(query);
+  if (!found.length) return 'none';
+  const match = isNearest ? found[0]! : clearMatch(found, query);
+  return match ? toPlace(match, text) : 'several';
+}
+
+function toPlace({ text, place_name: address = '', center: [lng, lat] }: Feature, asked: string): Destination {
+  return { name: text || address || asked, lat, lng, address };
+}
+
+/** A page that is left takes its voice along, so the line is heard first. */
+function openSearch(line: string, query: string): void {
+  let isOpen = false;
+  const open = () => {
+    if (isOpen) return;
+    isOpen = true;
+    void app().searchQuery?.(query);
+  };
+  if (hasScreens()) {
+    tell(line);
+    app().screenShow?.('search');
+    setTimeout(open, SEARCH_AFTER_MS);
+  } else {
+    tell(line, open);
+    setTimeout(open, app()._eyeMuted ? SEARCH_AFTER_MS : LEAVE_AT_LATEST_MS);
+  }
+}

@@ -1,0 +1,38 @@
+import { app } from '../app.ts';
+import type { Share } from '../request.ts';
+import type { Family } from './intent-families.ts';
+import { openScreen } from './screens.ts';
+
+const goTo = (place: string) => () => void app().eyeNavigateTo?.(place);
+
+/** The route service knows the roads as they are now. */
+function lookForAnotherWay(): void {
+  const { gpsPosition, rerouteController } = app();
+  if (gpsPosition) void rerouteController?.silentRerouteFromGps(gpsPosition, 'DRIVER_ASKED', 0);
+}
+
+/** What a yes to each offer does. */
+const ACCEPTED: Record<Exclude<Family['name'], 'traffic_stop'>, () => void> = {
+  food: goTo('restaurants'),
+  stress: () => void openScreen('opendrive'),
+  gas: goTo('nearest gas station'),
+  bathroom: goTo('nearest rest stop'),
+  coffee: goTo('coffee'),
+  police: () => app().hazardOpen?.(),
+  courthouse: goTo('nearest courthouse'),
+  traffic: lookForAnotherWay,
+  tired: goTo('nearest rest stop'),
+};
+
+export function makeOffer(family: Family, share: Share): void {
+  app()._lastPassiveIntent = family.name;
+  if (family.name === 'traffic_stop') {
+    if (app().trafficStopStart) {
+      app().trafficStopStart!('voice');
+      share.answer(family.reply);
+    } else share.answer('Stay calm. Safety mode is not available here.');
+    return;
+  }
+  if (family.name === 'food') app().screenShow?.('search');
+  share.ask(family.reply, ACCEPTED[family.name]);
+}

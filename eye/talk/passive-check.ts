@@ -1,0 +1,25 @@
+import { app } from '../app.ts';
+import { askDriver } from '../question.ts';
+import { speakNext } from '../voice.ts';
+
+const PAUSE_MS = 30_000;
+const SUBMIT_AFTER_MS = 1400;
+
+const HAZARD_WORDS =
+  /\b(?:cops|police|trooper|speed trap|radar gun|crash|accident|wreck|collision|construction|road work|workers in the road|pothole|big hole|something in the road|debris|flooded|flood|water on the road|fire|smoke|car on fire|wrong way|going wrong way|one way)\b/;
+
+/** Offers a report when what the driver said sounded like a hazard. */
+export function eyePassiveHazardCheck(transcript: unknown): void {
+  const said = typeof transcript === 'string' ? transcript.toLowerCase().trim() : '';
+  const { hazardSubmit, hazardOpen } = app();
+  if (said.length < 4 || !HAZARD_WORDS.test(said) || !(hazardSubmit ?? hazardOpen)) return;
+  if (Date.now() - (app()._lastPassiveHazardPrompt ?? 0) < PAUSE_MS) return;
+  app()._lastPassiveHazardPrompt = Date.now();
+  const type = app().classifyHazardText?.(said) || 'hazard';
+  app().captureEvidence?.();
+  const question = `I heard something. Want to report a ${type.replaceAll('_', ' ')}?`;
+  if (!hazardSubmit) return askDriver(question, { yes: () => app().hazardOpen?.() }, speakNext);
+  // There the report asks for itself.
+  speakNext(question);
+  setTimeout(() => app().hazardSubmit?.(type), SUBMIT_AFTER_MS);
+}

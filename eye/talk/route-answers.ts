@@ -1,0 +1,27 @@
+import { feetPhrase } from '../../lib/spoken-distance.ts';
+import { announcedInstruction } from '../../lib/maneuver-wording.ts';
+import { FEET_PER_METRE, METRES_PER_MILE } from '../../lib/units.ts';
+import { app } from '../app.ts';
+
+const inFull = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'}`;
+
+/** How long it still takes. */
+export function timeLeft(): string {
+  const route = app().routeGet?.();
+  if (!route?.active) return 'No active route. Start navigation first.';
+  const minutes = route.remainingMinutes ?? Math.ceil((route.remainingSeconds ?? 0) / 60);
+  const arrival = route.eta && new Date(route.eta).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
+  const miles = route.remainingDistance ? ` ${(route.remainingDistance / METRES_PER_MILE).toFixed(1)} miles to go.` : '';
+  const time = [minutes && `About ${inFull(minutes, 'minute')} remaining.`, arrival && `Arriving around ${arrival}.`];
+  return (time.filter(Boolean).join(' ') || 'Route time unavailable.') + miles;
+}
+
+/** The maneuver ahead, with its distance where that is known. */
+export function nextTurn(): string {
+  const route = app().routeGet?.();
+  const step = app().routeGetCurrentStep?.();
+  const turn = step?.maneuver?.instruction || (step && announcedInstruction(step));
+  if (!turn) return route?.active ? 'Continue on your current route.' : 'No active route. Set a destination first.';
+  const distance = feetPhrase((route?.distanceToManeuverM ?? 0) * FEET_PER_METRE);
+  return distance ? `In ${distance}, ${turn[0]!.toLowerCase()}${turn.slice(1)}.` : turn;
+}

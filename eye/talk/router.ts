@@ -1,0 +1,120 @@
+import { app } from '../app.ts';
+import { asOneRequest, joinRequest, type Share } from '../request.ts';
+import { toast } from '../shown.ts';
+import { installVoiceWatch } from '../voice.ts';
+import { isSceneQuestion } from '../scene.ts';
+import { withoutWakeWords } from '../wake-words.ts';
+import { capabilityMembers } from './capabilities.ts';
+import { askChat } from './chat.ts';
+import { COMMANDS, type Doing } from './command-table.ts';
+import { eyeDiag, eyeLog } from './diagnostics.ts';
+import { getEyeSettings } from './eye-settings.ts';
+import { familyOf, isRejection, normalizeIntent } from './intent-families.ts';
+import { localAnswer } from './local-answers.ts';
+import { describeScene, hasSeenSomething, lookNow } from './look.ts';
+import { isMuteStored } from './mute.ts';
+import { eyeNavigateTo } from './navigate-to.ts';
+import { makeOffer } from './offers.ts';
+import { checkOneWay } from './one-way-check.ts';
+import { eyePassiveHazardCheck } from './passive-check.ts';
+import { getPilotName, pilotGreeting } from './pilot.ts';
+import { eyeVisionHook } from './vision-hook.ts';
+
+/** True when a command took the text, false when there was none; every other answer comes by itself. */
+type Result = boolean | undefined;
+
+function runCommand(said: string, share: Share): boolean {
+  const text = withoutWakeWords(said);
+  for (const { name, pattern, run } of COMMANDS) {
+    const heard = pattern.exec(text);
+    if (!heard) continue;
+    try {
+      run(doingWith(share), heard);
+    } catch (error) {
+      console.error(`[Korvel Eye] ${name} failed`, error);
+    }
+    share.finish();
+    return true;
+  }
+  return false;
+}
+
+const doingWith = ({ answer }: Share): Doing => ({
+  answer,
+  safely(capability, step) {
+    try {
+      step();
+    } catch (error) {
+      console.error(`[Korvel Eye] ${capability} failed`, error);
+      toast(`Korvel Eye: error in ${capability}`);
+    }
+  },
+});
+
+/** Answers what no command takes. */
+function converse(said: string, share: Share): void {
+  const intent = normalizeIntent(said);
+  const family = familyOf(intent);
+  if (isRejection(intent) && (!family || family.name === app()._lastPassiveIntent)) {
+    if (family) app()._lastPassiveIntent = null;
+    // A no needs no answer.
+    share.finish();
+  } else if (family) makeOffer(family, share);
+  else if (isSceneQuestion(said)) void describe(share);
+  else {
+    const answer = localAnswer(withoutWakeWords(said));
+    if (answer) share.answer(answer);
+    else void askChat(said, share);
+  }
+}
+
+async function describe(share: Share): Promise<void> {
+  share.think();
+  await lookNow();
+  // Who sees nothing leaves the answer to whoever knows more.
+  if (hasSeenSomething()) share.answer(describeScene());
+  else share.fail(describeScene());
+}
+
+function route(said: unknown): Result {
+  if (typeof said !== 'string' || !said) return false;
+  const share = joinRequest('router');
+  if (runCommand(said, share)) return true;
+  converse(said, share);
+  return undefined;
+}
+
+const eyeCommand = (said: string): Result =>
+  asOneRequest(() => {
+    if (said && app().routeGet?.()?.active) {
+      const share = joinRequest('router');
+      // Behind the answer, and not at all when the request was a report itself.
+      setTimeout(() => share.afterwards(() => app().eyePassiveHazardCheck?.(said)));
+    }
+    eyeLog('command', said);
+    return route(said);
+  });
+
+/** The Eye's way from words to commands and answers. */
+export function installEyeRouter(): void {
+  installVoiceWatch();
+  const shared = app();
+  if (isMuteStored()) shared._eyeMuted = true;
+  Object.assign(shared, {
+    getEyeSettings,
+    getPilotName,
+    pilotGreeting,
+    ...capabilityMembers,
+    eyeDiag,
+    eyeVisionHook,
+    eyeNavigateTo,
+    eyePassiveHazardCheck,
+    eyeCommand,
+    msgCenterHandleVoice: eyeCommand,
+  });
+  (shared._gpsSubscribers ??= []).push(checkOneWay);
+  shared.eyeListenOnce ??= (answer) => {
+    console.warn('[Korvel Eye] nobody listens on this page');
+    answer('');
+  };
+}

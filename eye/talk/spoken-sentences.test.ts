@@ -1,0 +1,196 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+/** What happened after a sentence: who was called with what, and what the driver heard. */
+let events: string[] = [];
+const note = (what: string) => (...given: unknown[]) => void events.push([what, ...given].join(' '));
+
+/** The map page with a route to Mill Pond, as the Eye finds it. */
+const mapPage = () => ({
+  gpsPosition: { lat: 42.36, lng: -71.06, speed: 31, heading: 90, accuracy: 5, ts: 0 },
+  currentSpeedMph: 31,
+  currentRoadName: 'Elm Street',
+  currentRoadSpeedLimit: 35,
+  ktRouteActive: true,
+  routeGet: () => ({
+    active: true,
+    destination: { lat: 42.4, lng: -71.1, name: 'Mill Pond' },
+    remainingSeconds: 700,
+    remainingDistance: 8046.72,
+    distanceToManeuverM: 400,
+  }),
+  routeGetCurrentStep: () => ({ maneuver: { type: 'turn', modifier: 'left' }, name: 'Canal Road' }),
+  voiceSpeak: (line: string) => void events.push(`“${line}”`),
+  navStopRoute: note('navStopRoute'),
+  mapRecenter: note('mapRecenter'),
+  setTransportMode: note('setTransportMode'),
+  screenShow: note('screenShow'),
+  sosTrigger: note('sosTrigger'),
+  hazardOpen: note('hazardOpen'),
+  cameraOpen: note('cameraOpen'),
+  correctSpeedLimit: () => true,
+  searchExecuteAutoNav: async ({ name }: { name: string }) => note('route to')(name),
+  searchQuery: note('search page for'),
+});
+
+type Reply = { after?: number; status?: number; refuses?: true } | 'offline';
+
+let eyeCommand: (said: string) => unknown;
+
+beforeEach(async () => {
+  vi.resetModules();
+  vi.useFakeTimers({ now: new Date(2026, 5, 1, 9) });
+  for (const kind of ['log', 'warn', 'table'] as const) vi.spyOn(console, kind).mockImplementation(() => {});
+  events = [];
+  const kept = new Map<string, string>();
+  const place = { assign: note('opens') };
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, text: string) => kept.set(key, text),
+    removeItem: (key: string) => kept.delete(key),
+  });
+  vi.stubGlobal('location', {
+    set href(address: string) {
+      place.assign(address.replace(/[?&]t=\d+/, ''));
+    },
+  });
+  vi.stubGlobal('document', {
+    querySelector: () => null,
+    getElementById: () => null,
+    addEventListener: () => {},
+    createComment: () => ({}),
+    createTreeWalker: () => ({}),
+    body: { dataset: {}, classList: { contains: () => false } },
+  });
+  vi.stubGlobal('window', globalThis);
+  vi.stubGlobal('KT2', mapPage());
+  vi.stubGlobal('ktSearchGeocode', async (query: string) => {
+    const names = query === 'coffee' ? ['Corner Mug', 'Elm Cafe'] : query === 'atlantis' ? [] : [query];
+    return { features: names.map((text) => ({ text, center: [-71, 42] })) };
+  });
+  vi.stubGlobal('fetch', async (address: string) => {
+    note('asks')(address.split('/').at(-1));
+    return new Response(JSON.stringify({ ok: true, reply: 'An answer.' }));
+  });
+  const { installEyeRouter } = await import('./router.ts');
+  const { installCapabilityCore } = await import('./core.ts');
+  const { installCommandBridge } = await import('./bridge.ts');
+  for (const install of [installEyeRouter, installCapabilityCore, installCommandBridge]) install();
+  eyeCommand = (window.KT2 as unknown as { eyeCommand: typeof eyeCommand }).eyeCommand;
+});
+
+const EAT = '“Want me to find somewhere to eat nearby?”';
+
+test.each<[said: string, ...happens: string[]]>([
+  // Ways and places.
+  ['Korvel, please open search', 'opens /korvel-tambo-shell/search-v2'],
+  [
+    'take me to Mill Pond please',
+    '“Searching for mill pond.”',
+    '“Found mill pond. Building your route now.”',
+    'route to mill pond',
+    '“Starting route to mill pond. Drive safe.”',
+  ],
+  [
+    'drive to 27 and a half Main Street.',
+    '“Searching for 27 1/2 main street.”',
+    '“Found 27 1/2 main street. Building your route now.”',
+    'route to 27 1/2 main street',
+    '“Starting route to 27 1/2 main street. Drive safe.”',
+  ],
+  ['find coffee', '“Searching for coffee.”', '“I found several places for coffee. Opening search.”', 'search page for coffee'],
+  ['go to atlantis', '“Searching for atlantis.”', '“I could not find atlantis. Opening search.”', 'search page for atlantis'],
+  ['go home', '“No home address saved yet. Add one in Saved Places.”'],
+  ['stop the navigation', 'navStopRoute'],
+  ['recenter', 'mapRecenter'],
+  ['open music center', 'mapRecenter'],
+  ['switch to bike', 'setTransportMode bike'],
+  // The route.
+  ['how long to go', '“About 12 minutes remaining. 5.0 miles to go.”'],
+  ["what's my next turn", '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
+  ['hey what is my eta', '“Good morning. Still navigating to Mill Pond.”'],
+  ["what's the speed limit", '“The speed limit here is 35 miles per hour.”'],
+  ['how fast am I going', '“You are going 31 miles per hour.”'],
+  ['should be 120', '“That does not look like a valid speed limit.”'],
+  ['where am I', '“You\'re on Elm Street moving about 31 miles per hour. Your route is active to Mill Pond.”'],
+  // Reports.
+  ['report pothole', '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
+  ['report a pothole', 'asks chat', '“Opening hazard capture. I will not submit it until you confirm.”', 'hazardOpen'],
+  ["there's a cop", '“cop detected. Capturing evidence and preparing report.”', 'hazardOpen'],
+  ['I just saw a wreck', 'asks chat', 'asks copilot', '“An answer.”', '“I heard something. Want to report a hazard?”'],
+  ['take a picture', 'asks chat', '“Opening camera capture.”', 'cameraOpen'],
+  // Help.
+  ['I need help', 'sosTrigger'],
+  ['emergency contacts', 'sosTrigger'],
+  ['traffic stop', '“Stay calm. Safety mode is not available here.”', 'asks copilot'],
+  // What isn't there is said to be so.
+  ['open messages', '“Messages are not available here.”'],
+  ['enable guide', '“Korvel Guide is not available here.”'],
+  ['remember this', "“I can't remember things for you here.”"],
+  // Talk.
+  ["I'm really hungry", 'screenShow search', EAT, 'asks copilot'],
+  ["what's the weather like", 'screenShow search', EAT, 'asks copilot'],
+  ["no, but I'm starving", 'screenShow search', EAT, 'asks copilot'],
+  ['nope', 'asks copilot'],
+  ['tell me a joke', 'asks chat', 'asks copilot', '“An answer.”'],
+  ['stop talking'],
+  ['mute', '“Voice muted. Say unmute to restore.”'],
+])('%s', async (said, ...happens) => {
+  expect(eyeCommand(said)).toBe(true);
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(events).toEqual(happens);
+});
+
+test('a yes answers the last question, a no closes it, and both mean nothing without one', async () => {
+  eyeCommand('I want coffee');
+  eyeCommand('Yes please.');
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(events).toContain('search page for coffee');
+
+  eyeCommand('police over there');
+  eyeCommand('no thanks');
+  eyeCommand('yes');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(events).not.toContain('hazardOpen');
+
+  eyeCommand('speed trap');
+  await vi.advanceTimersByTimeAsync(21_000);
+  eyeCommand('yes');
+  expect(events).not.toContain('hazardOpen');
+});
+
+test('a muted Eye acts in silence', async () => {
+  eyeCommand('mute');
+  events = [];
+  for (const said of ['how long to go', 'tell me a joke', 'what road is this', 'report pothole']) eyeCommand(said);
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(events.filter((event) => event.startsWith('“'))).toEqual([]);
+  expect(events).toContain('hazardOpen');
+  eyeCommand('unmute');
+  expect(events.at(-1)).toBe("“I'm back. How can I help?”");
+});
+
+/** Replies of the two services: an answer after some seconds, or an error. */
+test.each<[name: string, chat: Reply, copilot: Reply, heard: string[]]>([
+  ['the first of two answers is heard', { after: 0.5 }, { after: 1 }, ['“chat”']],
+  ['a failure waits for the other answer', { status: 500 }, { after: 1 }, ['“copilot”']],
+  ['an error is no answer', { refuses: true }, { refuses: true }, ['“I hear you, but I could not get a response right now.”']],
+  ['no connection is said once', 'offline', 'offline', ['“My connection to the brain is not ready yet.”']],
+  ['who has to wait hears so', { after: 3 }, { after: 4 }, ['“Give me one second.”', '“chat”']],
+  [
+    'and hears when nothing comes',
+    { after: 60 },
+    { after: 60 },
+    ['“Give me one second.”', '“I hear you, but I could not get a response right now.”'],
+  ],
+])('%s', async (_name, chat, copilot, heard) => {
+  vi.stubGlobal('fetch', async (address: string) => {
+    const [name, reply] = address.endsWith('chat') ? (['chat', chat] as const) : (['copilot', copilot] as const);
+    if (reply === 'offline') throw new TypeError('Failed to fetch');
+    await new Promise((resolve) => setTimeout(resolve, (reply.after ?? 0) * 1000));
+    const body = reply.refuses ? { ok: false, message: 'Database exploded' } : { ok: true, reply: name };
+    return new Response(JSON.stringify(body), { status: reply.status ?? 200 });
+  });
+  eyeCommand('tell me a joke');
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(events).toEqual(heard);
+});

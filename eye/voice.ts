@@ -1,0 +1,115 @@
+import { areLinesHeld, cancelSpeech, isSpeaking, onLineEnd, sayLine } from '../browser/speech.ts';
+import { app } from './app.ts';
+
+const LOOK_AGAIN_MS = 150;
+/** Some engines forget that they have finished. */
+const MOST_PATIENCE_MS = 20_000;
+const MOST_REPEATS = 2;
+const RESUME_AFTER_MS = 400;
+
+interface Line {
+  text: string;
+  /** Once it has been heard whole. */
+  onSaid?: () => void;
+  repeats: number;
+}
+
+let waiting: Line[] = [];
+let waitingSince = 0;
+let timer: ReturnType<typeof setTimeout> | undefined;
+/** The line being said, and the words in which the page's voice passed it on. */
+let current: (Line & { heardAs: string }) | null = null;
+
+/**
+ * Says something to the driver as a passenger would: not into a turn's announcement, and again when one cut it off.
+ * What still waited is stale by then and gives way.
+ */
+export function speak(text: string, onSaid?: () => void): void {
+  if (!text || app()._eyeMuted) return;
+  waiting = [];
+  speakNext(text, onSaid);
+}
+
+/** The same behind what is waiting already. */
+export function speakNext(text: string, onSaid?: () => void): void {
+  if (!text || app()._eyeMuted) return;
+  if (!waiting.length) waitingSince = Date.now();
+  waiting.push({ text, onSaid, repeats: 0 });
+  sayNext();
+}
+
+/** The driver wants to talk: the Eye ends its own line, and nobody else's. */
+export function hush(): void {
+  waiting = [];
+  if (!current) return;
+  current = null;
+  if (isSpeaking()) cancelSpeech();
+}
+
+export const isTalking = () => current !== null || waiting.length > 0;
+
+function sayNext(): void {
+  clearTimeout(timer);
+  if (!waiting.length) return;
+  const isPatient = Date.now() - waitingSince < MOST_PATIENCE_MS;
+  if (isPatient && (isSpeaking() || areLinesHeld())) {
+    timer = setTimeout(sayNext, LOOK_AGAIN_MS);
+    return;
+  }
+  utter(waiting.shift()!);
+  waitingSince = Date.now();
+  if (waiting.length) sayNext();
+}
+
+function utter(line: Line): void {
+  const { text } = line;
+  const shared = app();
+  shared.eyeListenPause?.('speaking');
+  showOnTile('speaking');
+  if (shared.voiceSpeak) {
+    try {
+      shared._lastSpokenText = undefined;
+      current = { ...line, heardAs: text };
+      shared.voiceSpeak(text);
+      // The page rounds distances before it speaks.
+      current.heardAs = shared._lastSpokenText ?? text;
+      clearTimeout(shared._eyeSpeechHoldTimer);
+      shared._eyeSpeechHoldTimer = setTimeout(listenAgain, Math.max(1400, Math.min(9000, 65 * text.length)));
+      return;
+    } catch (error) {
+      console.warn('[Korvel Eye] voice failed', error);
+    }
+  }
+  cancelSpeech();
+  current = { ...line, heardAs: text };
+  if (!sayLine(text, { onEnd: listenAgain })) {
+    current = null;
+    listenAgain();
+  }
+}
+
+function listenAgain(): void {
+  showOnTile('idle');
+  setTimeout(() => app().eyeListenResume?.(), RESUME_AFTER_MS);
+}
+
+function showOnTile(mode: string): void {
+  const tile = app().eyeWaveform;
+  tile?.setStatus(mode);
+  tile?.setEyeGlowState?.(mode);
+}
+
+export function installVoiceWatch(): void {
+  onLineEnd((heard, wasCut) => {
+    if (!current || heard !== current.heardAs) return;
+    const line = current;
+    current = null;
+    if (!wasCut) line.onSaid?.();
+    else if (line.repeats < MOST_REPEATS && !waiting.length) {
+      waiting.push({ ...line, repeats: line.repeats + 1 });
+      waitingSince = Date.now();
+    }
+    // Whoever cut it off begins to speak in this moment.
+    timer = setTimeout(sayNext, LOOK_AGAIN_MS);
+  });
+}

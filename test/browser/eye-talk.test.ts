@@ -1,0 +1,140 @@
+import { expect } from 'vitest';
+import { pointAt } from '../../lib/geo.ts';
+import { type App, driveAlong, standAt, test } from '../kit/test.ts';
+
+const HERE = { lat: 42.3601, lng: -71.0589 };
+const WORK = { name: 'Work', ...pointAt(HERE.lat, HERE.lng, 240, 2500) };
+
+const lines = (app: App) => app.heard.map(({ text }) => text);
+const bubble = (app: App) => app.page.textContent('#ktKorvelBubble');
+const isListening = (app: App) => app.page.isVisible('#ktMicOrb.listening');
+const hears = (app: App, line: string | RegExp, seconds?: number) =>
+  app.until(() => app.heard.some(({ text, cut }) => !cut && (typeof line === 'string' ? text === line : line.test(text))), seconds);
+
+async function ask(app: App, words: string): Promise<void> {
+  if (!(await isListening(app))) await app.page.tap('#ktMicOrb');
+  expect(await isListening(app)).toBe(true);
+  await app.pass(1);
+  await app.phone.say(words);
+}
+
+async function stand(app: App): Promise<void> {
+  await app.open('/kt');
+  await app.drive(standAt(HERE, 3));
+}
+
+/** On the way to work, some seconds before a turn is called. */
+async function driveToWork(app: App) {
+  const [route] = await app.routes(HERE, WORK);
+  await app.store('kt_route_state', { active: true, destination: WORK, selectedRoute: route, startedAt: Date.now() });
+  await app.open('/kt');
+  return driveAlong(route!);
+}
+
+test('a parked driver asks for a place, is guided there, and asks on', async ({ app }) => {
+  await stand(app);
+  await ask(app, 'take me to the nearest gas station');
+  expect(await bubble(app)).toContain('the nearest gas station');
+  await hears(app, /^Starting route to /);
+  await hears(app, /^Route started\./);
+  // Nobody left the map for it.
+  expect(app.leftFor).toEqual([]);
+  await ask(app, 'what road is this');
+  await hears(app, /^You're on .* Your route is active to /);
+  await app.screenshot('eye-answer');
+});
+
+test('a choice between places is shown on the search page, after it was said', async ({ app }) => {
+  await stand(app);
+  await ask(app, 'find coffee');
+  await app.arrive('/korvel-tambo-shell/search-v2');
+  expect(app.heard.at(-1)).toMatchObject({ text: 'I found several places for coffee. Opening search.', cut: false });
+  expect(await app.page.inputValue('input')).toBe('coffee');
+});
+
+test('an offer is accepted with one word, without a tap', async ({ app }) => {
+  await stand(app);
+  await ask(app, "I'm low on gas");
+  await hears(app, 'Want me to find the nearest gas station?');
+  await app.until(() => isListening(app));
+  // A driver who taps to make sure is listened to all the same.
+  await app.page.tap('#ktMicOrb');
+  await app.pass(1);
+  await app.phone.say('yes');
+  await hears(app, /^Starting route to /);
+});
+
+test('a question asked while a turn is announced is answered behind it', async ({ app }) => {
+  const track = await driveToWork(app);
+  const turn = () => app.heard.find(({ text }) => /turn left|turn right/i.test(text));
+  let reached = 0;
+  while (!turn() && reached < track.length) await app.drive(track.slice(reached, ++reached));
+  await ask(app, 'what road is this');
+  await app.drive(track.slice(reached, reached + 10));
+  const answer = app.heard.find(({ text }) => text.startsWith("You're on "));
+  expect(answer).toMatchObject({ cut: false });
+  expect(turn()).toMatchObject({ cut: false });
+  expect(answer!.time).toBeGreaterThan(turn()!.time);
+});
+
+test('while the Eye listens only urgent lines are said, and what drowns in one is asked for again', async ({ app }) => {
+  await stand(app);
+  await app.page.tap('#ktMicOrb');
+  await app.page.evaluate(() => {
+    window.ktSpeak!('The bridge is five miles away.');
+    window.ktSpeak!('Turn left now.', { isUrgent: true });
+  });
+  await app.until(() => lines(app).includes('Turn left now.'));
+  await app.phone.say('turn left now what road');
+  expect(lines(app)).toEqual(['Turn left now.']);
+  await hears(app, 'The bridge is five miles away.');
+  await hears(app, 'Say that again, please.');
+  await app.until(() => isListening(app));
+  await app.pass(1);
+  await app.phone.say('what road is this');
+  await hears(app, /^You're on /);
+});
+
+test('an urgent line cuts into an answer, which is heard afterwards', async ({ app }) => {
+  await stand(app);
+  await ask(app, 'what can you do');
+  await app.until(() => lines(app).some((line) => line.startsWith('I can help with')));
+  await app.pass(1);
+  await app.page.evaluate(() => window.ktSpeak!('Turn left now.', { isUrgent: true }));
+  await app.pass(0.5);
+  expect(lines(app).at(-1)).toBe('Turn left now.');
+  await hears(app, /^I can help with/);
+  expect(app.heard.every(({ text, cut }) => text !== 'Turn left now.' || !cut)).toBe(true);
+});
+
+test('a report by voice opens the recording, and "stop" ends it', async ({ app }) => {
+  await stand(app);
+  await ask(app, 'report a pothole');
+  await app.until(() => app.page.isVisible('#ktBundleRecHUD'));
+  await expect.poll(() => app.phone.recorded(), { timeout: 30_000 }).toBeGreaterThan(40_000);
+  await app.pass(8);
+  await ask(app, 'stop');
+  await app.until(async () => !(await app.page.isVisible('#ktBundleRecHUD')));
+});
+
+test('without the backend the driver hears so once, and the local answers go on', async ({ app }) => {
+  await stand(app);
+  for (const path of ['/api/korvel-eye/chat', '/korvel-eye/copilot', '/korvel-eye/talk']) app.backend.faults.set(path, { status: 503 });
+  await ask(app, 'tell me a joke');
+  await hears(app, 'I hear you, but I could not get a response right now.');
+  await app.pass(10);
+  expect(lines(app)).toHaveLength(1);
+  await ask(app, 'how fast am I going');
+  await hears(app, 'You are not moving right now.');
+});
+
+test('a phone that cannot hear takes a typed question', async ({ app }) => {
+  await app.phone.lack('recogniser');
+  await stand(app);
+  await app.page.tap('#ktMicOrb');
+  expect(await bubble(app)).toBe('Voice not supported');
+  await app.screenshot('eye-typed');
+  await app.page.fill('#ktTypedQuestion input', 'what road is this');
+  await app.page.press('#ktTypedQuestion input', 'Enter');
+  await hears(app, /^You're on /);
+});
