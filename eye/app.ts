@@ -139,6 +139,12 @@ interface PageMembers {
   ktSearchGeocode?: (query: string, lat?: number, lng?: number) => Promise<{ features: Feature[] }>;
   KTVisionSceneMemory?: SceneFrame[];
   KTVision?: { lastDetections?: SceneFrame['predictions']; detectOnce?: () => unknown };
+  KTCameraBrokerV20?: {
+    live(): boolean;
+    ensure(options: { reason: string; force: boolean }): Promise<unknown>;
+    getState(): { owner: string };
+    stop(reason: string): void;
+  };
   KTState?: { view: string; speedMph: number };
   KT2_PROFILE_BOOTSTRAP?: { name?: string; preferredName?: string };
   KTApplySurfaceBlendV15?: (mode: string, source: string) => void;

@@ -1,14 +1,24 @@
 import { page } from '../app.ts';
 import { countClasses, sceneAnswer, summarize } from '../scene.ts';
 
-/** The detector's first pass loads its model. */
-const LONGEST_LOOK_MS = 5000;
+/** The first look opens the camera and loads the detector's model. */
+const LONGEST_LOOK_MS = 5500;
+const REASON = 'eye-question';
+
+async function look(): Promise<void> {
+  const camera = page().KTCameraBrokerV20;
+  const wasLive = camera?.live();
+  await camera?.ensure({ reason: REASON, force: true });
+  await page().KTVision?.detectOnce?.();
+  // A camera that was opened for the question closes with it, unless somebody else has come to use it.
+  if (!wasLive && camera?.getState().owner.startsWith(REASON)) camera.stop(REASON);
+}
 
 /** Lets the camera look once more, so that the driver hears of what is there now. */
 export async function lookNow(): Promise<void> {
   const late = new Promise((resolve) => setTimeout(resolve, LONGEST_LOOK_MS));
   try {
-    await Promise.race([page().KTVision?.detectOnce?.(), late]);
+    await Promise.race([look(), late]);
   } catch (error) {
     console.warn('[Korvel Eye] no look at the road', error);
   }

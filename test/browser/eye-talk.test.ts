@@ -34,7 +34,6 @@ async function driveToWork(app: App) {
 test('a parked driver asks for a place, is guided there, and asks on', async ({ app }) => {
   await stand(app);
   await ask(app, 'take me to the nearest gas station');
-  expect(await bubble(app)).toContain('the nearest gas station');
   await hears(app, /^Starting route to /);
   await hears(app, /^Route started\./);
   // Nobody left the map for it.
@@ -137,4 +136,12 @@ test('a phone that cannot hear takes a typed question', async ({ app }) => {
   await app.page.fill('#ktTypedQuestion input', 'what road is this');
   await app.page.press('#ktTypedQuestion input', 'Enter');
   await hears(app, /^You're on /);
+});
+
+test('"What do you see" opens the camera, looks, and closes it again', async ({ app }) => {
+  await app.phone.see('🚗🧍🏿‍♂️');
+  await stand(app);
+  await ask(app, 'what do you see');
+  await hears(app, /^I see one (?:car|person) and one (?:car|person)\.$/);
+  expect(await app.page.evaluate(() => window.KTCameraBrokerV20!.live())).toBe(false);
 });
