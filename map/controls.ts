@@ -24,7 +24,6 @@ export function installSearchButton(): void {
 }
 
 export function installControls(): void {
-  kt2().mapRecenter = recenter;
   const onClick = (id: string, act: () => void) => byId(id)?.addEventListener('click', act);
   onClick('ktSettingsBtn', () => (location.href = plainAddress('settings')));
   onClick('ktProfileBtn', () => (location.href = plainAddress('profile')));
@@ -32,4 +31,9 @@ export function installControls(): void {
   onClick('ktSosBtn', () => {
     if (confirm('Call 911?')) location.href = EMERGENCY_CALL;
   });
+}
+
+/** The click actions only know the chase camera, which this page lacks. */
+export function installRecenterCommand(): void {
+  kt2().mapRecenter = recenter;
 }

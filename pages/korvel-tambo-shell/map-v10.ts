@@ -13,7 +13,7 @@ import { boot } from '../../map/boot.ts';
 import { installBubble } from '../../map/bubble.ts';
 import { installCameraBroker } from '../../map/camera-broker.ts';
 import { installCompass } from '../../map/compass.ts';
-import { installControls, installSearchButton } from '../../map/controls.ts';
+import { installControls, installRecenterCommand, installSearchButton } from '../../map/controls.ts';
 import { installDebugButtonHider } from '../../map/debug-button-hider.ts';
 import { installLayerController } from '../../map/layer-controller.ts';
 import { installLiveGpsFeed } from '../../map/live-gps-feed.ts';
@@ -85,6 +85,7 @@ installInOrder([
   ['music taps', installMusicTaps],
   ['message taps', installMessageTaps],
   ['chase camera trigger', installChaseCameraTrigger],
+  ['recentering by command', installRecenterCommand],
   ['spoken search', installSpokenSearch],
   // The bridge keeps the command entry that it finds, so these come in this order, and once.
   ['Eye router', installEyeRouter],

@@ -43,6 +43,20 @@ test('a parked driver asks for a place, is guided there, and asks on', async ({ 
   await app.screenshot('eye-answer');
 });
 
+test('help that nobody can give by voice becomes an emergency call', async ({ app }) => {
+  await stand(app);
+  await ask(app, 'I need help');
+  await app.until(() => app.page.isVisible('#kt-sos-countdown'));
+  await app.page.tap('#kt-sos-cancel');
+  expect(await bubble(app)).toBe('SOS cancelled.');
+  await app.pass(6);
+  expect(app.backend.faults.received.map(({ path }) => path)).not.toContain('/sos/alert');
+
+  await ask(app, 'mayday');
+  await hears(app, /not sent|nobody|no help/i, 20);
+  await app.screenshot('eye-sos');
+});
+
 test('a choice between places is shown on the search page, after it was said', async ({ app }) => {
   await stand(app);
   await ask(app, 'find coffee');
