@@ -1,6 +1,6 @@
 import { app } from './app.ts';
 import { askDriver, isQuestionOpen } from './question.ts';
-import { show, showBelow } from './shown.ts';
+import { show, showBelow, showThinking } from './shown.ts';
 import { speak } from './voice.ts';
 
 const PATIENCE_MS = 8000;
@@ -84,7 +84,9 @@ export function joinRequest(voice: Voice): Share {
       settle(voice);
     },
     think() {
+      if (request.speaker) return;
       if (!request.thinking.size) {
+        showThinking();
         setTimeout(() => {
           if (request.speaker) return;
           show(NO_REPLY);

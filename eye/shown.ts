@@ -2,6 +2,8 @@ import { app, page } from './app.ts';
 
 const ANSWER_MS = 9000;
 const TOAST_MS = 4000;
+/** Longer than anybody waits for a reply. */
+const THINKING_MS = 10_000;
 
 let latest = '';
 
@@ -10,6 +12,9 @@ export function show(text: string, ms = ANSWER_MS): void {
   latest = text;
   page().ktBubble?.(text, ms);
 }
+
+/** A reply is on its way to what the driver said. */
+export const showThinking = () => show(latest.startsWith('“') ? `${latest} …` : '…', THINKING_MS);
 
 /** An answer that came second; the first is being heard, so this one stands below it. */
 export function showBelow(text: string): void {

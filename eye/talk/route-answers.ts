@@ -1,5 +1,6 @@
 import { feetPhrase } from '../../lib/spoken-distance.ts';
 import { announcedInstruction } from '../../lib/maneuver-wording.ts';
+import { maneuverType } from '../../lib/route-step.ts';
 import { FEET_PER_METRE, METRES_PER_MILE } from '../../lib/units.ts';
 import { app } from '../app.ts';
 
@@ -20,8 +21,9 @@ export function timeLeft(): string {
 export function nextTurn(): string {
   const route = app().routeGet?.();
   const step = app().routeGetCurrentStep?.();
-  const turn = step?.maneuver?.instruction || (step && announcedInstruction(step));
-  if (!turn) return route?.active ? 'Continue on your current route.' : 'No active route. Set a destination first.';
   const distance = feetPhrase((route?.distanceToManeuverM ?? 0) * FEET_PER_METRE);
+  if (step && maneuverType(step) === 'arrive' && distance) return `You arrive in ${distance}.`;
+  const turn = route?.currentInstruction || step?.maneuver?.instruction || (step && announcedInstruction(step));
+  if (!turn) return route?.active ? 'Continue on your current route.' : 'No active route. Set a destination first.';
   return distance ? `In ${distance}, ${turn[0]!.toLowerCase()}${turn.slice(1)}.` : turn;
 }

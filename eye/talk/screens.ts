@@ -7,6 +7,9 @@ const PAGES: Partial<Record<string, string>> = {
   settings: 'settings',
   profile: 'profile',
   opendrive: 'open-drive',
+  music: 'music-v2',
+  messages: 'messages',
+  contacts: 'messages',
 };
 
 const hasScreen = (name: string) => document.querySelector(`[data-screen="${name}"]`) !== null;

@@ -100,6 +100,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['find coffee', '“Searching for coffee.”', '“I found several places for coffee. Opening search.”', 'search page for coffee'],
   ['go to atlantis', '“Searching for atlantis.”', '“I could not find atlantis. Opening search.”', 'search page for atlantis'],
   ['go home', '“No home address saved yet. Add one in Saved Places.”'],
+  ['open messages', 'opens /korvel-tambo-shell/messages'],
   ['stop the navigation', 'navStopRoute'],
   ['recenter', 'mapRecenter'],
   ['open music center', 'mapRecenter'],
@@ -123,7 +124,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['emergency contacts', 'sosTrigger'],
   ['traffic stop', '“Stay calm. Safety mode is not available here.”', 'asks copilot'],
   // What isn't there is said to be so.
-  ['open messages', '“Messages are not available here.”'],
+  ['open help', '“There is no help page here. Ask me what I can do.”'],
   ['enable guide', '“Korvel Guide is not available here.”'],
   ['remember this', "“I can't remember things for you here.”"],
   // Talk.

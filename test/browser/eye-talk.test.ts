@@ -152,6 +152,23 @@ test('a phone that cannot hear takes a typed question', async ({ app }) => {
   await hears(app, /^You're on /);
 });
 
+test('a corrected limit is kept at a word, and said to be kept only when it is', async ({ app }) => {
+  await stand(app);
+  await ask(app, 'the speed limit here is 45');
+  await hears(app, 'I heard 45 miles per hour. Should I save that correction?');
+  await app.screenshot('eye-limit');
+  await app.until(() => isListening(app));
+  await app.phone.say('yes');
+  await hears(app, 'Speed limit saved as 45 miles per hour.');
+  expect(await app.page.isVisible('.kt-limit-card')).toBe(false);
+  expect(await app.stored('kt_speed_limit_corrections_v1')).toMatchObject([{ mph: 45, lat: HERE.lat }]);
+
+  await app.phone.refuseToStore('*');
+  await ask(app, 'the limit is 30');
+  await app.page.tap('#kt-sl-confirm');
+  await hears(app, 'The speed limit could not be saved.');
+});
+
 test('"What do you see" opens the camera, looks, and closes it again', async ({ app }) => {
   await app.phone.see('🚗🧍🏿‍♂️');
   await stand(app);

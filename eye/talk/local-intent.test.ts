@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { eyeClassifyIntent } from './local-intent.ts';
+
+test.each([
+  ['help me report a hazard', 'capabilities'],
+  ['report a speed trap', 'context'],
+  ['take a picture of this pothole', 'open_hazard_capture'],
+  ['take a picture', 'open_camera_capture'],
+  ['make a post', 'prepare_ride_post'],
+  ['post', 'copilot'],
+  ['navigate to x', 'copilot'],
+  ['keep this', 'memory_prepare'],
+  ['  ', 'empty'],
+])('"%s" is about %s', (said, intent) => expect(eyeClassifyIntent(said).intent).toBe(intent));
+
+test('the destination keeps its letters', () => {
+  expect(eyeClassifyIntent("Let's go to Boston")).toMatchObject({ destination: 'Boston', sensitive: true, needsConfirm: true });
+});
