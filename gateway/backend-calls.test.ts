@@ -22,7 +22,7 @@ afterAll(() => gateway.close());
 const logged = (spy: typeof log) => spy.mock.calls.map((line) => line.join(' '));
 
 test('a proxy passes path, headers and body on as they came', async () => {
-  const path = '/api/korvel-tambo//a@b:z/c%2Fd/../route?x=1&&y=%zz?z';
+  const path = '/api/korvel-tambo//a@b:z/c%2Fd/route?x=1&&y=%zz?z';
   const headers = {
     'content-type': 'application/json',
     authorization: 'Bearer a',
@@ -97,6 +97,9 @@ test.each([
   'GET /api/korvel-eye/%2e%2E/admin',
   'GET /api/korvel-eye/a/.%2e%2fadmin?a=1',
   'GET /api/korvel-eye/..\\admin',
+  'GET /wallet/../admin',
+  'POST /radar/me/%2e%2e/%2e%2e/admin',
+  'GET /api/korvel-tambo/a/..%2f..%2fadmin',
   'GET /gateway-post/%2e%2e',
   'POST /gateway-post/%20..%20/comment',
   'GET /gateway-post/%20',
@@ -115,8 +118,17 @@ test('the direct relays send JSON and identity', async () => {
     { url: '/feed/p1/comment', body: '{"text":"é"}', headers: { ...identity, 'x-user-role': '' } },
     { url: '/api/korvel-eye/context', body: '{}', headers: { 'content-type': 'application/json' } },
   ]);
-  expect((await gateway.ask('POST /api/kt-debug/gps-direct', json, '{')).status).toBe(400);
-  expect((await gateway.ask('POST /api/kt-debug/gps-direct', json, JSON.stringify('a'.repeat(102_400)))).status).toBe(413);
+});
+
+test('what a relay would have to hold is refused when it is broken, too large, too heavy or packed', async () => {
+  const status = async (path: string, body: string, headers = {}) =>
+    (await gateway.ask(`POST ${path}`, { 'Content-Type': 'application/json', ...headers }, body)).status;
+  expect(await status('/api/kt-debug/gps-direct', '{')).toBe(400);
+  expect(await status('/api/kt-debug/gps-direct', JSON.stringify('a'.repeat(102_400)))).toBe(413);
+  expect(await status('/api/kt-eye-context-direct', `[${'{},'.repeat(2_000_000)}0]`)).toBe(413);
+  expect(await status('/api/kt-eye-context-direct', '{}', { 'Content-Encoding': 'gzip' })).toBe(415);
+  expect(await status('/api/korvel-eye/chat', 'a'.repeat(9_000_000))).toBe(413);
+  expect(gateway.asked).toEqual([]);
 });
 
 test('a reply that breaks off ends incomplete', async () => {

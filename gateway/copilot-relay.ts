@@ -2,20 +2,17 @@ import type { IncomingMessage } from 'node:http';
 import { text } from 'node:stream/consumers';
 import type { Request, RequestHandler, Response } from 'express';
 import type { BackendConnection } from './backend-connection.ts';
+import { hasDotSegment } from './dot-segments.ts';
 import { answerFailure, answerText, type Failure, whileWanted } from './relays.ts';
-
-/** These lead out of the co-pilot's API, also with their dots or slashes escaped. */
-const DOT_SEGMENT = /(^|\/|\\|%2f|%5c)(\.|%2e){1,2}($|\/|\\|%2f|%5c)/i;
 
 const FAILURE: Failure = { log: '[KORVEL_EYE_API_PROXY_V1]', status: 502, error: 'korvel_eye_proxy_failed', field: 'detail' };
 
 /** Passes on path, query, body and content type as they came, and none of the caller's other headers. */
 export function copilotRelay(backend: BackendConnection): RequestHandler {
   return async (req, res) => {
-    const [path = ''] = req.originalUrl.split('?', 1);
-    if (DOT_SEGMENT.test(path)) return void res.sendStatus(400);
+    if (hasDotSegment(req.originalUrl)) return void res.sendStatus(400);
     try {
-      const reply = await ask(backend, req, res, await text(req));
+      const reply = await ask(backend, req, res, Buffer.isBuffer(req.body) ? req.body.toString() : '');
       answerText(res, reply.statusCode ?? 502, reply.headers['content-type'], await text(reply));
     } catch (error) {
       answerFailure(res, FAILURE, error);

@@ -2,6 +2,7 @@ import type { ClientRequest, IncomingMessage } from 'node:http';
 import type { Request, RequestHandler, Response } from 'express';
 import { createProxyMiddleware, type Plugin } from 'http-proxy-middleware';
 import type { BackendConnection } from './backend-connection.ts';
+import { hasDotSegment } from './dot-segments.ts';
 import { withoutSecrets } from './log.ts';
 
 const tagged = (name: string, tag = name) => ({
@@ -41,6 +42,7 @@ export function proxiesTo({ target, agent }: BackendConnection): (name: ProxyNam
   return (name) => (req, res, next) => {
     // A step before may have chosen another path.
     res.locals.backendPath ??= req.originalUrl;
+    if (hasDotSegment(res.locals.backendPath)) return void res.sendStatus(400);
     res.locals.proxy = name;
     logForwarding(name, req, res);
     // The library would parse the address again and tidy it. The true path is set on the way out, so the head

@@ -18,6 +18,7 @@ import {
   toProfilePreview,
 } from './redirects.ts';
 import { refuseFoldingPostId, relaysTo } from './relays.ts';
+import { boundedBodies, jsonBody, plainBody } from './request-bodies.ts';
 import { roadObjects } from './road-objects.ts';
 import type { GatewaySettings } from './settings.ts';
 import { setV13Type, V13_HEADERS } from './v13-build.ts';
@@ -32,6 +33,9 @@ export type Step = readonly [how: 'get' | 'post' | 'all' | 'use', paths: Path | 
 
 const gatewayDir = fileURLToPath(new URL('.', import.meta.url));
 
+/** Only relays hold bodies, and these are small. */
+const MOST_HELD_BYTES = 64_000_000;
+
 /** A page's bare name, and the form with its file extension. */
 const both = (path: string) => [path, `${path}.html`];
 
@@ -40,7 +44,8 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
   const { publicDir, candidateDir, appBuild } = settings;
   const file = (name: string, headers?: Headers) => page(publicDir, name, headers);
   const folder = (name: string, options = {}) => express.static(join(publicDir, name), options);
-  const json = (limit: string) => express.json({ limit });
+  const bounded = boundedBodies(MOST_HELD_BYTES);
+  const json = (limit: string): RequestHandler[] => [bounded, jsonBody(limit)];
   const proxy = proxiesTo(backend);
   const relay = relaysTo(backend.target);
 
@@ -81,7 +86,7 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
     ],
 
     ['use', '/', noStore],
-    ['use', '/api/korvel-eye', copilotRelay(backend)],
+    ['use', '/api/korvel-eye', bounded, plainBody('8mb'), copilotRelay(backend)],
     ['use', '/', cors],
 
     // The platform behind the backend, between pages of ours.
@@ -132,9 +137,9 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
     ['all', /^\/profile-owner\/([0-9a-fA-F]{24})$/, toOwnerProfile],
     ['all', /^\/channel\/[0-9a-fA-F]{24}$/, aliasChannel, proxy('general')],
     ['get', '/gateway-post/:postId', refuseFoldingPostId, relay('post')],
-    ['post', '/gateway-post/:postId/comment', refuseFoldingPostId, json('2mb'), relay('comment')],
+    ['post', '/gateway-post/:postId/comment', refuseFoldingPostId, ...json('2mb'), relay('comment')],
     ['use', '/uploads', proxy('general')],
-    ['post', '/api/kt-eye-context-direct', json('8mb'), relay('eyeContext')],
+    ['post', '/api/kt-eye-context-direct', ...json('8mb'), relay('eyeContext')],
     ['use', '/original-surfaces', redirectTo('/feed')],
     ['use', '/', oldPageToCleanRoute],
 
@@ -142,8 +147,8 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
     ['get', '/kt-map', file('korvel-tambo-map.html', { 'Cache-Control': 'no-store' })],
     ['use', '/', folder('', { extensions: ['html'] })],
     ['get', '/gateway-feed', relay('feed')],
-    ['post', '/api/kt-debug/gps-direct', json('100kb'), relay('gpsDebug')],
-    ['post', '/api/kt/command', json('64kb'), copilotCommand(settings)],
+    ['post', '/api/kt-debug/gps-direct', ...json('100kb'), relay('gpsDebug')],
+    ['post', '/api/kt/command', ...json('64kb'), copilotCommand(settings)],
     ['get', both('/korvel-tambo-staging'), file('korvel-tambo-nav-working.html')],
     ...(candidateDir ? candidateSteps(candidateDir) : []),
     ['get', both('/korvel-tambo-v10'), file('korvel-tambo-v10.html')],

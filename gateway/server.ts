@@ -8,6 +8,7 @@ import { connectBackend } from './backend-connection.ts';
 import { withoutSecrets } from './log.ts';
 import { routeTable, type Step } from './route-table.ts';
 import type { GatewaySettings } from './settings.ts';
+import { endStalled } from './stalled.ts';
 
 export interface Gateway {
   port: number;
@@ -29,6 +30,7 @@ export async function startGateway(settings: GatewaySettings): Promise<Gateway> 
 
   const [key, cert] = await Promise.all([readFile(settings.tlsKeyFile), readFile(settings.tlsCertFile)]);
   const server = https.createServer({ key, cert, keepAliveTimeout: KEEP_ALIVE_MS, ...UPLOAD_TIME }, app);
+  endStalled(server, settings.patienceMs);
   server.listen(settings.port, settings.host);
   await once(server, 'listening');
 

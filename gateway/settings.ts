@@ -18,6 +18,8 @@ export interface GatewaySettings {
   candidateDir: string | undefined;
   /** Whether the backend links drivers' accounts at the music service. */
   hasMusicService: boolean;
+  /** How long a phone may send and take nothing in the middle of a request. */
+  patienceMs: number;
   openAiApi: string;
   /** Read for each request, so that a key can come and go while the gateway runs. */
   openAiKey(): string | undefined;
@@ -39,6 +41,7 @@ export function readSettings(env: NodeJS.ProcessEnv): GatewaySettings {
     candidateDir: env.GW_CANDIDATE_DIR || undefined,
     // The embedded backend does.
     hasMusicService: env.GW_MUSIC_SERVICE ? env.GW_MUSIC_SERVICE === 'on' : !env.API_TARGET,
+    patienceMs: 120_000,
     openAiApi: env.OPENAI_BASE_URL || 'https://api.openai.com/v1',
     openAiKey: () => env.OPENAI_API_KEY,
   };

@@ -8,7 +8,7 @@ import { dirname, join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { ensureSelfSigned } from './self-signed.ts';
 import { startGateway } from './server.ts';
-import { readSettings } from './settings.ts';
+import { type GatewaySettings, readSettings } from './settings.ts';
 
 export interface Reply {
   status: number;
@@ -31,7 +31,7 @@ const nameItself: Answer = (res, { method, url }) => res.setHeader('Content-Type
  * A gateway over a folder of files that hold their own names, and a backend that notes what it is asked.
  * The backend plays the chat service too.
  */
-export async function startTestGateway(files: string[], settings: NodeJS.ProcessEnv = {}) {
+export async function startTestGateway(files: string[], settings: NodeJS.ProcessEnv = {}, more: Partial<GatewaySettings> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'gateway-'));
   for (const file of files) {
     mkdirSync(dirname(join(folder, file)), { recursive: true });
@@ -41,7 +41,9 @@ export async function startTestGateway(files: string[], settings: NodeJS.Process
   const asked: Asked[] = [];
   const backend = Object.assign(http.createServer(), { answer: nameItself });
   backend.on('request', async (req: IncomingMessage, res: ServerResponse) => {
-    const one = { method: req.method!, url: req.url!, headers: req.headers, body: await text(req) };
+    // A request that breaks off counts as far as it came.
+    const body = await text(req).catch(() => '');
+    const one = { method: req.method!, url: req.url!, headers: req.headers, body };
     asked.push(one);
     backend.answer(res, one);
   });
@@ -60,7 +62,7 @@ export async function startTestGateway(files: string[], settings: NodeJS.Process
     OPENAI_BASE_URL: `${backendAddress}/openai`,
     ...settings,
   };
-  const gateway = await startGateway({ ...readSettings(env), ...tls });
+  const gateway = await startGateway({ ...readSettings(env), ...tls, ...more });
   const agent = new https.Agent({ keepAlive: true, ca: readFileSync(tls.tlsCertFile) });
 
   /** Plain requests: their paths leave as they are written here. */

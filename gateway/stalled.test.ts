@@ -1,0 +1,53 @@
+import { once } from 'node:events';
+import type { ClientRequest, IncomingMessage } from 'node:http';
+import { text } from 'node:stream/consumers';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { startTestGateway } from './test-gateway.ts';
+
+const PATIENCE_MS = 1000;
+
+let gateway: Awaited<ReturnType<typeof startTestGateway>>;
+beforeAll(async () => {
+  for (const how of ['log', 'error'] as const) vi.spyOn(console, how).mockReturnValue();
+  gateway = await startTestGateway([], {}, { patienceMs: PATIENCE_MS });
+  gateway.backend.answer = (res, { url }) => {
+    if (url === '/media/long') res.end(Buffer.alloc(60_000_000));
+    else setTimeout(() => res.end('at last'), url === '/feed/silent' ? 3 * PATIENCE_MS : 0);
+  };
+});
+afterAll(() => gateway.close());
+
+/** How a request ends: with its answer's status, or cut off. */
+async function endOf(request: ClientRequest): Promise<number | 'cut off'> {
+  const reply = (await once(request, 'response').catch(() => [])) as [IncomingMessage?];
+  return reply[0]?.resume().statusCode ?? 'cut off';
+}
+
+/** Sends a byte or a packet again and again, as often as asked. */
+async function trickle(request: ClientRequest, bytes: number, every: number, times: number): Promise<void> {
+  request.on('error', () => {});
+  for (let i = 0; i < times && !request.destroyed; i++) {
+    request.write(Buffer.alloc(bytes));
+    await wait(every);
+  }
+  request.end();
+}
+
+test('whoever stops in the middle of a request is cut off; slow uploads and a silent backend take their time', async () => {
+  const halfSent = gateway.open('POST', '/posts/half', { 'content-length': 1000 });
+  const byteByByte = gateway.open('POST', '/posts/bytes');
+  const relayed = gateway.open('POST', '/api/korvel-eye/chat');
+  const slow = gateway.open('POST', '/posts/slow');
+  const silent = gateway.open('GET', '/feed/silent');
+  const unread = gateway.open('GET', '/media/long');
+  const ends = Promise.all([halfSent, byteByByte, relayed, slow, silent].map(endOf));
+  halfSent.write('a');
+  silent.end();
+  unread.end();
+  const [video] = (await once(unread, 'response')) as [IncomingMessage];
+  const many = 4 * PATIENCE_MS;
+  await Promise.all([trickle(byteByByte, 1, 100, many / 100), trickle(relayed, 1, 100, many / 100), trickle(slow, 4000, 20, many / 20)]);
+  expect(await ends).toEqual(['cut off', 'cut off', 'cut off', 200, 200]);
+  await expect(text(video)).rejects.toThrow('aborted');
+});

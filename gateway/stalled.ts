@@ -1,0 +1,46 @@
+import type { IncomingMessage, Server, ServerResponse } from 'node:http';
+
+/** Less than this in the time we wait is no phone with a weak signal: that one manages it in a few seconds. */
+const LEAST_BYTES = 10_000;
+
+interface Exchange {
+  request: IncomingMessage;
+  response: ServerResponse;
+  moved: number;
+}
+
+/**
+ * Ends the connection of whoever neither finishes a request nor takes its answer. Slow uploads go on for as long as
+ * they move, and a silent backend is nobody's fault.
+ */
+export function endStalled(server: Server, patienceMs: number): void {
+  const open = new Set<Exchange>();
+  server.on('request', (request: IncomingMessage, response: ServerResponse) => {
+    const exchange = { request, response, moved: Number.NEGATIVE_INFINITY };
+    open.add(exchange);
+    // A refused upload goes on after its answer.
+    let left = 2;
+    for (const half of [request, response]) half.on('close', () => --left || open.delete(exchange));
+  });
+  const timer = setInterval(() => {
+    for (const exchange of open) {
+      const { request, moved } = exchange;
+      if (isWaitedFor(exchange)) {
+        exchange.moved = movedBytes(exchange);
+        if (exchange.moved - moved < LEAST_BYTES) request.socket.destroy();
+      } else exchange.moved = Number.NEGATIVE_INFINITY;
+    }
+  }, patienceMs);
+  server.on('close', () => clearInterval(timer));
+}
+
+/** What a phone has sent stays in the request's buffer while the backend isn't ready for it. */
+function isWaitedFor({ request, response }: Exchange): boolean {
+  const isSending = !request.complete && !request.readableLength;
+  return isSending || response.writableLength > 0;
+}
+
+/** Both ways; what is written counts once the phone has taken it. */
+function movedBytes({ request: { socket } }: Exchange): number {
+  return socket.bytesRead + socket.bytesWritten - socket.writableLength;
+}
