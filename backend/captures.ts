@@ -13,14 +13,18 @@ export function captureEndpoints(app: Express, records: Records): void {
     const deviceId = readText(sent.deviceId ?? sent.ownerId);
     const caption = readText(sent.caption, 2000) ?? '';
     const media = [sent.mediaImage, sent.mediaVideo, sent.media].map((value) => (typeof value === 'string' ? value : ''));
-    const imageUrl = storeMedia(records, media.find((value) => value.startsWith('data:image/')));
-    const videoUrl = storeMedia(records, media.find((value) => value.startsWith('data:video/')));
+    const image = media.find((value) => value.startsWith('data:image/'));
+    const video = media.find((value) => value.startsWith('data:video/'));
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
-    if (!caption && !imageUrl && !videoUrl) return void response.status(400).json({ ok: false, error: 'nothing_to_keep' });
+    if (!caption && !image && !video) return void response.status(400).json({ ok: false, error: 'nothing_to_keep' });
 
     const at = readPosition(sent);
     const id = randomUUID();
-    insert.run(id, deviceId, JSON.stringify({ caption, imageUrl, videoUrl, lat: at?.lat ?? null, lng: at?.lng ?? null }), Date.now());
+    const place = { lat: at?.lat ?? null, lng: at?.lng ?? null };
+    records.transaction(() => {
+      const [imageUrl, videoUrl] = [image, video].map((value) => storeMedia(records, value, { deviceId }));
+      insert.run(id, deviceId, JSON.stringify({ caption, imageUrl, videoUrl, ...place }), Date.now());
+    })();
     response.json({ ok: true, captureId: id });
   });
 }

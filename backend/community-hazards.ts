@@ -1,43 +1,67 @@
 import { randomUUID } from 'node:crypto';
-import type { Express } from 'express';
+import type { Express, Request, Response } from 'express';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import type { Records } from './database.ts';
+import { SHORTEST_TRIP_M } from './driver-stats.ts';
+import { driverRecords } from './drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
-import { storeMedia } from './media.ts';
+import { deleteMedia, storeMedia } from './media.ts';
+import { OWN_DEVICES } from './own-devices.ts';
 import { feedReactions } from './social/reactions.ts';
 import { nearestRoad } from './world/network.ts';
+import { METRES_PER_DEGREE } from './world/plan.ts';
 
 /** A hazard that nobody confirms is gone after this time. */
 const LASTS_MS = 6 * 3_600_000;
 /** Two reports of one kind this near to each other mean the same thing. */
 const SAME_HAZARD_M = 120;
 const MOST_LISTED = 1000;
+/** What a report is worth that nobody has voted on, and how many votes outweigh that. */
+const FIRST_TRUST = 0.7;
+const FIRST_WEIGHT = 2;
 
-interface HazardRow {
+export interface HazardRow {
   id: string;
   type: string;
   lat: number | null;
   lng: number | null;
   fields: string;
+  device_id: string | null;
   confirmations: number;
   dismissals: number;
   reported_at: number;
   confirmed_at: number;
 }
 
+const since = () => Date.now() - LASTS_MS;
+const ACTIVE = 'dismissed = 0 AND confirmed_at > @since AND dismissals < confirmations + 2';
+
+/** Gives the hazards around a position, the nearest first. However many there are elsewhere, none is left out for them. */
+export function hazardsAround(records: Records) {
+  const findAlong = records.prepare<object, HazardRow>(`SELECT * FROM hazards WHERE lat BETWEEN @south AND @north AND ${ACTIVE}`);
+  return (at: LatLng, radius: number) => {
+    const reach = radius / METRES_PER_DEGREE;
+    return findAlong
+      .all({ south: at.lat - reach, north: at.lat + reach, since: since() })
+      .map((hazard) => ({ hazard, metres: distanceBetween(hazard.lat!, hazard.lng!, at.lat, at.lng) }))
+      .filter(({ metres }) => metres <= radius)
+      .sort((a, b) => a.metres - b.metres);
+  };
+}
+
 /** Hazards that drivers report to each other. */
 export function hazardEndpoints(app: Express, records: Records): void {
+  const drivers = driverRecords(records);
+  const reactions = feedReactions(records);
   const insert = records.prepare(`
     INSERT INTO hazards (id, type, lat, lng, fields, device_id, dismissed, reported_at, confirmed_at)
     VALUES (@id, @type, @lat, @lng, @fields, @deviceId, @dismissed, @now, @now)`);
-  const findActive = records.prepare<[number, number], HazardRow>(`
-    SELECT * FROM hazards
-    WHERE dismissed = 0 AND confirmed_at > ? AND dismissals < confirmations + 2
-    ORDER BY reported_at DESC LIMIT ?`);
+  const findLatest = records.prepare<object, HazardRow>(`SELECT * FROM hazards WHERE ${ACTIVE} ORDER BY reported_at DESC LIMIT ${MOST_LISTED}`);
+  const activeAround = hazardsAround(records);
   const find = records.prepare<[string], HazardRow>('SELECT * FROM hazards WHERE id = ?');
-  const reactions = feedReactions(records);
-  const active = () => findActive.all(Date.now() - LASTS_MS, MOST_LISTED);
-
+  const findExpiredMedia = records
+    .prepare<[number], string>('SELECT media_files.id FROM media_files JOIN hazards ON hazards.id = record WHERE confirmed_at <= ?')
+    .pluck();
   // The Eye files its own reports at an address of its own.
   app.post(['/api/korvel-tambo/community-hazards', '/api/korvel-tambo/korvel-eye/hazards/community'], (request, response) => {
     const report = readFields(request.body);
@@ -55,69 +79,85 @@ export function hazardEndpoints(app: Express, records: Records): void {
       response.json({ ok: false, error: 'evidence_required', detail: 'A report needs a photo or a video.' });
       return;
     }
-    const isKnown = at && active().some((hazard) => hazard.type === type && metresTo(hazard, at) < SAME_HAZARD_M);
+    const isKnown = at && activeAround(at, SAME_HAZARD_M).some(({ hazard }) => hazard.type === type);
     if (isKnown && !isDismissed) {
       response.json({ ok: false, error: 'duplicate_hazard_claim', detail: 'This hazard is already on the map.' });
       return;
     }
     const id = randomUUID();
+    const deviceId = readText(report.deviceId);
     const fields: Fields = {
       ...textsOf(report),
-      hazardTags: Array.isArray(report.hazardTags) ? report.hazardTags.filter((tag) => readText(tag, 60)) : [],
+      hazardTags: Array.isArray(report.hazardTags) ? report.hazardTags.filter((tag) => readText(tag, 60)).slice(0, 20) : [],
       headingDeg: readNumber(report.heading ?? report.headingDeg, 0, 360),
       speedMph: readNumber(report.speedMph, 0, 300),
-      confidence: readNumber(report.confidence, 0, 100) ?? 0.8,
       roadName: at ? (nearestRoad(at, null)?.edge.road.name ?? '') : '',
-      imageUrl: storeMedia(records, image),
-      videoUrl: storeMedia(records, video),
     };
-    insert.run({
-      id,
-      type,
-      lat: at?.lat ?? null,
-      lng: at?.lng ?? null,
-      fields: JSON.stringify(fields),
-      deviceId: readText(report.deviceId),
-      dismissed: Number(isDismissed),
-      now: Date.now(),
-    });
+    records.transaction(() => {
+      deleteMedia(records, findExpiredMedia.all(since()));
+      const owner = { deviceId, record: id };
+      // Nobody looks at what wasn't there.
+      if (!isDismissed) Object.assign(fields, { imageUrl: storeMedia(records, image, owner), videoUrl: storeMedia(records, video, owner) });
+      const place = { lat: at?.lat ?? null, lng: at?.lng ?? null };
+      insert.run({ id, type, ...place, fields: JSON.stringify(fields), deviceId, dismissed: Number(isDismissed), now: Date.now() });
+    })();
     response.json({ ok: true, hazardId: id, report: listed(find.get(id)!) });
   });
 
-  app.get('/api/korvel-tambo/community-hazards', (_request, response) => {
-    response.json({ ok: true, results: active().map((hazard) => listed(hazard)) });
-  });
+  const withReactions = (hazard: ReturnType<typeof listed>) => {
+    const { likes, dislikes, commentCount } = reactions.on('hazard_report', hazard.hazardId);
+    const { imageUrl, videoUrl } = hazard;
+    const media = { mediaImageUrl: imageUrl, mediaVideoUrl: videoUrl, mediaType: videoUrl && !imageUrl ? 'video' : 'image' };
+    return { ...hazard, ...media, likes, dismissals: dislikes, comments: commentCount };
+  };
 
-  app.get('/api/korvel-tambo/hazards/feed', (request, response) => {
+  /** Those around a position, or the latest of all. */
+  const list = (request: Request, response: Response) => {
     const at = readPosition(request.query);
-    const radius = readNumber(request.query.radius, 0) ?? 1500;
-    const limit = Math.floor(readNumber(request.query.limit, 1, MOST_LISTED) ?? 100);
-    const hazards = at
-      ? active()
-          .map((hazard) => ({ hazard, metres: metresTo(hazard, at) }))
-          .filter(({ metres }) => metres <= radius)
-          .sort((a, b) => a.metres - b.metres)
+    const radius = readNumber(request.query.radius, 0, 100_000) ?? 1500;
+    const limit = Math.floor(readNumber(request.query.limit, 1, MOST_LISTED) ?? MOST_LISTED);
+    const results = at
+      ? activeAround(at, radius)
+          .slice(0, limit)
           .map(({ hazard, metres }) => ({ ...listed(hazard), _distM: Math.round(metres), distanceMeters: Math.round(metres) }))
-      : active().map((hazard) => listed(hazard));
-    const results = hazards.slice(0, limit).map((hazard) => {
-      const { likes, dislikes, commentCount } = reactions.on('hazard_report', hazard.hazardId);
-      const { imageUrl, videoUrl } = hazard as Fields;
-      const media = { mediaImageUrl: imageUrl, mediaVideoUrl: videoUrl, mediaType: videoUrl && !imageUrl ? 'video' : 'image' };
-      return { ...hazard, ...media, likes, dismissals: dislikes, comments: commentCount };
-    });
-    response.json({ ok: true, results });
-  });
+      : findLatest.all({ since: since() }).slice(0, limit).map(listed);
+    response.json({ ok: true, results: results.map(withReactions) });
+  };
+  app.get('/api/korvel-tambo/community-hazards', list);
+  app.get('/api/korvel-tambo/hazards/feed', list);
 
-  const confirm = records.prepare('UPDATE hazards SET confirmations = confirmations + 1, confirmed_at = ? WHERE id = ?');
-  const dismiss = records.prepare('UPDATE hazards SET dismissals = dismissals + 1 WHERE id = ?');
-  app.post('/api/korvel-tambo/community-hazards/:id/confirm', (request, response) => {
-    const { changes } = confirm.run(Date.now(), request.params.id);
-    response.json(changes ? { ok: true } : { ok: false, error: 'not_found' });
-  });
-  app.post('/api/korvel-tambo/community-hazards/:id/dismiss', (request, response) => {
-    const { changes } = dismiss.run(request.params.id);
-    response.json(changes ? { ok: true } : { ok: false, error: 'not_found' });
-  });
+  const hasDriven = records
+    .prepare<{ deviceId: string }>(`SELECT 1 FROM drives WHERE device_id IN (${OWN_DEVICES}) AND metres >= ${SHORTEST_TRIP_M} LIMIT 1`)
+    .pluck();
+  const saveVote = records.prepare('INSERT OR REPLACE INTO hazard_votes (hazard_id, driver, agrees) VALUES (?, ?, ?)');
+  const countVotes = records.prepare(`
+    UPDATE hazards SET
+      confirmations = (SELECT COUNT(*) FROM hazard_votes WHERE hazard_id = id AND agrees = 1),
+      dismissals = (SELECT COUNT(*) FROM hazard_votes WHERE hazard_id = id AND agrees = 0)
+    WHERE id = ?`);
+  const refresh = records.prepare('UPDATE hazards SET confirmed_at = ? WHERE id = ?');
+
+  /** Each driver has one vote, and only who is known to drive has any: a new phone's name costs nothing. */
+  const vote = (agrees: boolean) => (request: Request<{ id: string }>, response: Response) => {
+    const hazard = find.get(request.params.id);
+    const driver = drivers.asking(request);
+    const refusal = !hazard
+      ? 'not_found'
+      : !driver || !hasDriven.get(driver)
+        ? 'drive_first'
+        : hazard.device_id && drivers.ofDevice(hazard.device_id) === driver.id
+          ? 'own_report'
+          : null;
+    if (refusal) return void response.json({ ok: false, error: refusal });
+    records.transaction(() => {
+      saveVote.run(hazard!.id, driver!.id, Number(agrees));
+      countVotes.run(hazard!.id);
+      if (agrees) refresh.run(Date.now(), hazard!.id);
+    })();
+    response.json({ ok: true });
+  };
+  app.post('/api/korvel-tambo/community-hazards/:id/confirm', vote(true));
+  app.post('/api/korvel-tambo/community-hazards/:id/dismiss', vote(false));
 }
 
 function storableMedia(evidence: unknown[], kind: string): string | null {
@@ -131,12 +171,15 @@ function textsOf(report: Fields): Fields {
   return Object.fromEntries(TEXTS.map((name) => [name, readText(report[name], 2000) ?? '']));
 }
 
-function metresTo({ lat, lng }: HazardRow, at: LatLng): number {
-  return lat === null || lng === null ? Number.POSITIVE_INFINITY : distanceBetween(lat, lng, at.lat, at.lng);
+/** How sure it is that the hazard is there, by what drivers who passed it say. */
+export function confidenceOf({ confirmations, dismissals }: Pick<HazardRow, 'confirmations' | 'dismissals'>): number {
+  const trust = (FIRST_TRUST * FIRST_WEIGHT + confirmations) / (FIRST_WEIGHT + confirmations + dismissals);
+  return Math.round(trust * 100) / 100;
 }
 
 /** A hazard as other drivers see it: nothing in it tells who reported it. */
-function listed({ id, type, lat, lng, fields, confirmations, dismissals, reported_at, confirmed_at }: HazardRow): Fields & { hazardId: string } {
+function listed(hazard: HazardRow): Fields & { hazardId: string } {
+  const { id, type, lat, lng, fields, confirmations, dismissals, reported_at, confirmed_at } = hazard;
   const reportedAt = new Date(reported_at).toISOString();
   return {
     ...(JSON.parse(fields) as Fields),
@@ -147,6 +190,7 @@ function listed({ id, type, lat, lng, fields, confirmations, dismissals, reporte
     lat,
     lng,
     status: 'active',
+    confidence: confidenceOf(hazard),
     confirmations,
     dismissals,
     createdAt: reportedAt,

@@ -2,10 +2,14 @@ import Database from 'better-sqlite3';
 
 export type Records = Database.Database;
 
+/** Nobody fills the disk: photos and videos have a smaller bound of their own. */
+const LARGEST_FILE_BYTES = 6_000_000_000;
+
 /** Opens the one file that holds everything drivers store, and creates what is missing in it. */
 export function openDatabase(file: string): Records {
   const database = new Database(file);
   database.pragma('journal_mode = WAL');
+  database.pragma(`max_page_count = ${Math.floor(LARGEST_FILE_BYTES / 4096)}`);
   database.exec(`
     CREATE TABLE IF NOT EXISTS driver_profiles (
       device_id TEXT PRIMARY KEY,
@@ -67,6 +71,13 @@ export function openDatabase(file: string): Records {
     );
     CREATE INDEX IF NOT EXISTS hazards_by_time ON hazards (confirmed_at);
     CREATE INDEX IF NOT EXISTS hazards_by_device ON hazards (device_id);
+    CREATE INDEX IF NOT EXISTS hazards_by_place ON hazards (lat);
+    CREATE TABLE IF NOT EXISTS hazard_votes (
+      hazard_id TEXT NOT NULL,
+      driver TEXT NOT NULL,
+      agrees INTEGER NOT NULL,
+      PRIMARY KEY (hazard_id, driver)
+    );
     CREATE TABLE IF NOT EXISTS posts (
       id TEXT PRIMARY KEY,
       kind TEXT NOT NULL,
@@ -123,10 +134,20 @@ export function openDatabase(file: string): Records {
       name TEXT NOT NULL,
       PRIMARY KEY (driver, phone_hash)
     );
-    CREATE TABLE IF NOT EXISTS media (
+    CREATE TABLE IF NOT EXISTS media_files (
       id TEXT PRIMARY KEY,
       type TEXT NOT NULL,
-      bytes BLOB NOT NULL
+      size INTEGER NOT NULL,
+      device_id TEXT,
+      record TEXT,
+      created_at INTEGER NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS media_files_by_record ON media_files (record);
+    CREATE TABLE IF NOT EXISTS media_pieces (
+      media_id TEXT NOT NULL,
+      number INTEGER NOT NULL,
+      bytes BLOB NOT NULL,
+      PRIMARY KEY (media_id, number)
     );
     CREATE TABLE IF NOT EXISTS uploaded_core (
       id INTEGER PRIMARY KEY,

@@ -88,10 +88,15 @@ test('reports count for whoever made them, and their rating and tokens are what 
   await ask('/community-hazards', { ...report, type: 'debris', deviceId: 'ktd-abcdefgh-87654321' });
   expect(await stats()).toMatchObject({ hazardReports: 1, driverRating: 5, xpCurrent: 100 });
   const roadTokens = async () => (await ask(`/road-tokens/balance?deviceId=${driver}`)).balance;
+  const vote = async (voter: string, how: string) => {
+    cookie = `kt_driver=${voter}`;
+    await drive(1);
+    await ask(`/community-hazards/${hazardId}/${how}`, { deviceId: voter });
+  };
   expect(await roadTokens()).toBe(0);
-  await ask(`/community-hazards/${hazardId}/dismiss`, {});
+  await vote('ktd-the-first-voter', 'dismiss');
   expect(await stats()).toMatchObject({ driverRating: 2.5 });
-  for (let i = 0; i < 2; i++) await ask(`/community-hazards/${hazardId}/confirm`, {});
+  for (const voter of ['ktd-the-second-voter', 'ktd-the-third-voter']) await vote(voter, 'confirm');
   expect(await roadTokens()).toBe(10);
 });
 

@@ -6,7 +6,7 @@ import { OWN_DEVICES } from './own-devices.ts';
 import { profileRecords } from './profile-records.ts';
 
 /** Across a car park is no trip. */
-const SHORTEST_TRIP_M = 400;
+export const SHORTEST_TRIP_M = 400;
 const XP = { mile: 10, trip: 50, report: 100 };
 /** Each level takes this much more than the one before. */
 const XP_A_LEVEL = 1000;

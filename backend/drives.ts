@@ -13,6 +13,9 @@ const LONGEST_HALT_MS = 10 * 60_000;
 /** Positions farther apart than any tunnel is long are a jump, not a stretch that was driven. */
 const LONGEST_STRETCH_M = 5000;
 
+/** More phones than one town has on its roads: beyond that their names are made up. */
+const MOST_UNDERWAY = 5000;
+
 interface Underway {
   drive: number | bigint;
   at: LatLng;
@@ -29,7 +32,7 @@ export function driveMeasuring(app: Express, records: Records): void {
   const underway = new Map<string, Underway>();
 
   app.use((request, response, next) => {
-    const named = readDeviceId(request.query.deviceId ?? readFields(request.body).deviceId);
+    const named = readDeviceId(request.get('X-Device-Id') ?? request.query.deviceId ?? readFields(request.body).deviceId);
     if (named && named !== driverOf(request)) {
       response.cookie(COOKIE, named, { httpOnly: true, secure: true, sameSite: 'strict', maxAge: COOKIE_LASTS_MS });
     }
@@ -37,7 +40,7 @@ export function driveMeasuring(app: Express, records: Records): void {
   });
 
   app.get('/api/korvel-tambo/road/speed-limit', (request, _response, next) => {
-    const driver = driverOf(request);
+    const driver = readDeviceId(request.get('X-Device-Id')) ?? driverOf(request);
     const at = readPosition(request.query);
     if (driver && at && readNumber(request.query.speed, SLOWEST_MPH) !== null) follow(driver, at, Date.now());
     next();
@@ -51,6 +54,7 @@ export function driveMeasuring(app: Express, records: Records): void {
       underway.set(driver, { ...last, at, time });
       return;
     }
+    if (underway.size >= MOST_UNDERWAY) underway.delete(underway.keys().next().value!);
     for (const [other, { time: seen }] of underway) if (time - seen >= LONGEST_HALT_MS) underway.delete(other);
     underway.set(driver, { drive: begin.run(driver, time, time).lastInsertRowid, at, time });
   }

@@ -22,7 +22,7 @@ export interface ReceivedRequest {
 export type Fault = { slow: number } | { status: number } | { hang: true } | { refuse: string } | { garbled: true };
 
 export interface Faults {
-  /** The latest requests, oldest first; map tiles are left out. */
+  /** The latest requests, oldest first, when the backend keeps them; map tiles are left out. */
   readonly received: ReceivedRequest[];
   /** Whether route steps carry an instruction text. Real services often send none. */
   stepInstructions: boolean;
@@ -39,7 +39,7 @@ const BASE = '/api/korvel-tambo';
 const MOST_RECEIVED = 500;
 const LONGEST_TEXT = 10_000;
 
-export function createFaults(): { faults: Faults; misbehave: RequestHandler } {
+export function createFaults(keepsRequests: boolean): { faults: Faults; misbehave: RequestHandler } {
   const active = new Map<string, { fault: Fault; left: number }>();
   const faults: Faults = {
     received: [],
@@ -50,7 +50,7 @@ export function createFaults(): { faults: Faults; misbehave: RequestHandler } {
 
   const misbehave: RequestHandler = (request, response, next) => {
     const path = request.path.startsWith(BASE) ? request.path.slice(BASE.length) : request.path;
-    if (!path.startsWith('/map/tiles/')) record(faults.received, request, path);
+    if (keepsRequests && !path.startsWith('/map/tiles/')) record(faults.received, request, path);
     const planned = active.get(path);
     if (!planned) return next();
     planned.left--;

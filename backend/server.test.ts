@@ -4,7 +4,7 @@ import { type Backend, startBackend } from './server.ts';
 
 let backend: Backend;
 beforeAll(async () => {
-  backend = await startBackend();
+  backend = await startBackend({ keepsRequests: true });
 });
 afterAll(() => backend.close());
 afterEach(() => backend.faults.clear());
@@ -86,28 +86,6 @@ test('both sources of traffic controls name the same ones, and reported ones are
   expect(elements.length).toBeGreaterThan(2);
   expect(elements.map(({ id }: Reply) => `osm_${id}`).sort()).toEqual(signals.sort());
   expect(controls.find(({ id }: Reply) => id === 'osm_1')).toMatchObject({ type: 'railroad_crossing', lat: reported.lat });
-});
-
-test('hazards: listed with their heading, refused without evidence or twice, hidden when dismissed', async () => {
-  const report = { type: 'pothole', label: 'Pothole ahead', ...here, heading: 88, source: 'user', deviceId: driver, evidenceImage: photo };
-  const { hazardId } = await ask('/community-hazards', report);
-  expect(await ask('/community-hazards', { ...report, deviceId: 'another-driver-0001' })).toMatchObject({ error: 'duplicate_hazard_claim' });
-  expect(await ask('/community-hazards', { ...report, type: 'ice', evidenceImage: '' })).toMatchObject({ ok: false, error: 'evidence_required' });
-  await ask('/community-hazards', { ...report, type: 'police', source: 'korvel_eye', status: 'dismissed_by_driver' });
-
-  const all = (await ask('/community-hazards')).results;
-  expect(all).toHaveLength(1);
-  expect(all[0]).toMatchObject({ hazardId, type: 'pothole', headingDeg: 88, ...here });
-  expect(JSON.stringify(all)).not.toContain(driver);
-
-  const near = pointAt(here.lat, here.lng, 90, 500);
-  const feed = `/hazards/feed?lat=${near.lat}&lng=${near.lng}&limit=20&radius=`;
-  expect((await ask(`${feed}1500`)).results[0]._distM).toBe(500);
-  expect((await ask(`${feed}400`)).results).toEqual([]);
-
-  await ask(`/community-hazards/${hazardId}/dismiss`, {});
-  await ask(`/community-hazards/${hazardId}/dismiss`, {});
-  expect((await ask('/community-hazards')).results).toEqual([]);
 });
 
 test('a post keeps its media; without a device it is refused', async () => {

@@ -1,5 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import compression from 'compression';
 import express, { type ErrorRequestHandler } from 'express';
 import { captureEndpoints } from './captures.ts';
 import { hazardEndpoints } from './community-hazards.ts';
@@ -16,6 +17,7 @@ import { mapDataEndpoints } from './map-data.ts';
 import { mediaEndpoints } from './media.ts';
 import { musicServiceEndpoints } from './music-service.ts';
 import { placeSearchEndpoints } from './place-search.ts';
+import { requestBodies } from './request-bodies.ts';
 import { reverseGeocodingEndpoints } from './reverse-geocoding.ts';
 import { routeEndpoints } from './route-service.ts';
 import { savedPlaceEndpoints } from './saved-places.ts';
@@ -40,20 +42,20 @@ export interface BackendOptions {
   database?: string;
   /** Whether invented drivers post and answer. */
   company?: boolean;
+  /** For tests, which look at what was asked. */
+  keepsRequests?: boolean;
 }
 
-/** Photos and videos travel inside the JSON of reports, a third larger than they are. */
-const LARGEST_BODY = '100mb';
-
 /** The embedded backend: it stands in for the service behind the gateway, on streets of its own invention. */
-export async function startBackend({ port = 0, host = '127.0.0.1', database = ':memory:', company = false }: BackendOptions = {}): Promise<Backend> {
+export async function startBackend({ port = 0, host = '127.0.0.1', database = ':memory:', company = false, keepsRequests = false }: BackendOptions = {}): Promise<Backend> {
   const records = openDatabase(database);
-  const { faults, misbehave } = createFaults();
+  const { faults, misbehave } = createFaults(keepsRequests);
 
   const app = express();
   app.disable('x-powered-by');
   guardCoreUploads(app);
-  app.use(express.json({ limit: LARGEST_BODY }));
+  app.use(compression());
+  app.use(requestBodies());
   app.use(misbehave);
   driveMeasuring(app, records);
   socialEndpoints(app, records, company);
@@ -99,8 +101,11 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   };
 }
 
+const ERRORS: Partial<Record<number, string>> = { 413: 'too_large', 507: 'storage_full' };
+
 const answerErrors: ErrorRequestHandler = (error: { status?: number; message?: string }, request, response, _next) => {
-  const status = error.status && error.status < 500 ? error.status : 500;
+  const status = error.status ?? 500;
   if (status === 500) console.error('[backend]', request.method, request.path, error.message);
-  response.status(status).json({ ok: false, error: status === 500 ? 'internal_error' : 'bad_request' });
+  const code = ERRORS[status] ?? (status < 500 ? 'bad_request' : 'internal_error');
+  response.status(status).json({ ok: false, error: code, ...(status === 500 ? {} : { detail: error.message }) });
 };

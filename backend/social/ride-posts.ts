@@ -50,7 +50,7 @@ export function ridePostEndpoints(app: Express, records: Records, { drivers, fac
     const known = clientId && findSent.get(asker.id, clientId);
     if (known) return void response.json({ ok: true, postId: known });
 
-    const { fields, refusal } = readPost(sent, records);
+    const { fields, refusal } = readPost(sent, records, asker.deviceId);
     if (refusal) return void response.status(refusal.status).json({ ok: false, ...refusal });
     const id = randomUUID();
     insert.run(id, asker.id, clientId, JSON.stringify(fields), Date.now());
@@ -140,7 +140,7 @@ interface Read {
 }
 
 /** What is kept of a post. Nothing that its driver sent along is dropped in silence. */
-function readPost(sent: Fields, records: Records): Read {
+function readPost(sent: Fields, records: Records, deviceId: string): Read {
   const caption = readCaption(sent.caption);
   if (caption === null) return { refusal: { status: 400, ...TOO_LONG } };
   const media = [...new Set(MEDIA_FIELDS.map((name) => sent[name]).filter((value) => typeof value === 'string' && value !== ''))] as string[];
@@ -148,7 +148,7 @@ function readPost(sent: Fields, records: Records): Read {
 
   const image = media.find((value) => value.startsWith('data:image/'));
   const video = media.find((value) => value.startsWith('data:video/'));
-  const [imageUrl, videoUrl] = [image, video].map((value) => storeMedia(records, value));
+  const [imageUrl, videoUrl] = [image, video].map((value) => storeMedia(records, value, { deviceId }));
   if ((image && !imageUrl) || (video && !videoUrl) || (media.length && !image && !video)) {
     deleteMedia(records, [imageUrl, videoUrl]);
     return { refusal: { status: 415, ...NOT_PLAYABLE } };

@@ -1,0 +1,57 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { openDatabase } from './database.ts';
+import { startTestBackend } from './test-backend.ts';
+
+const video = randomBytes(1_000_000);
+const sent = `data:video/quicktime;base64,${video.toString('base64')}`;
+const digest = (bytes: ArrayBuffer | Buffer) => createHash('sha256').update(Buffer.from(bytes as Buffer)).digest('hex');
+
+test('a video is answered whole or in the parts that a phone asks for', async () => {
+  const backend = await startTestBackend();
+  const report = { type: 'ice', lat: 42, lng: -71, evidenceVideo: sent, deviceId: 'ktd-who-reported-it' };
+  await backend.ask('/community-hazards', report);
+  const [{ videoUrl }] = (await backend.ask('/community-hazards')).results;
+  const get = (range?: string, method = 'GET') => fetch(new URL(videoUrl, backend.address('')), { method, headers: range ? { Range: range } : {} });
+
+  const whole = await get();
+  expect(whole.headers.get('Content-Type')).toBe('video/quicktime');
+  expect(digest(await whole.arrayBuffer())).toBe(digest(video));
+  for (const [range, start, end] of [
+    ['bytes=0-1', 0, 1],
+    ['bytes=393210-393220', 393_210, 393_220],
+    ['bytes=900000-', 900_000, 999_999],
+    ['bytes=-10', 999_990, 999_999],
+  ] as const) {
+    const part = await get(range);
+    expect([part.status, part.headers.get('Content-Range')]).toEqual([206, `bytes ${start}-${end}/1000000`]);
+    expect(digest(await part.arrayBuffer())).toBe(digest(video.subarray(start, end + 1)));
+  }
+  expect((await get('bytes=1000000-')).status).toBe(416);
+  expect((await get(undefined, 'HEAD')).headers.get('Content-Length')).toBe('1000000');
+  await backend.close();
+});
+
+test('photos and videos of earlier versions are still there, and refused ones leave nothing', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'backend-'));
+  const database = join(folder, 'backend.sqlite');
+  const old = openDatabase(database);
+  old.exec('CREATE TABLE media (id TEXT PRIMARY KEY, type TEXT NOT NULL, bytes BLOB NOT NULL)');
+  for (const id of ['kept', 'refused']) old.prepare('INSERT INTO media VALUES (?, ?, ?)').run(id, 'video/webm', video);
+  const fields = JSON.stringify({ imageUrl: null, videoUrl: '/api/korvel-tambo/media/kept' });
+  old.prepare("INSERT INTO posts VALUES ('p1', 'ride', 'ktd-who-posted-it', ?, 1)").run(fields);
+  old.close();
+
+  const backend = await startTestBackend({ database });
+  expect(digest(await (await fetch(backend.address('/media/kept'))).arrayBuffer())).toBe(digest(video));
+  expect((await fetch(backend.address('/media/refused'))).status).toBe(404);
+  expect(await backend.ask('/captures', { mediaVideo: sent })).toMatchObject({ error: 'device_required' });
+  await backend.close();
+  const stored = openDatabase(database);
+  expect(stored.prepare('SELECT id FROM media_files').all()).toEqual([{ id: 'kept' }]);
+  stored.close();
+  rmSync(folder, { recursive: true });
+});

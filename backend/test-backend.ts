@@ -1,0 +1,40 @@
+import { type LatLng, pointAt } from '../lib/geo.ts';
+import { type BackendOptions, startBackend } from './server.ts';
+
+/** Answers of the backend, read by tests as they come. */
+// oxlint-disable-next-line typescript/no-explicit-any -- each test knows its answers
+export type Answer = any;
+
+export const photo = `data:image/jpeg;base64,${Buffer.from('a photo').toString('base64')}`;
+
+/** A backend, and phones that ask it. */
+export async function startTestBackend(options?: BackendOptions) {
+  const backend = await startBackend(options);
+  const address = (path: string) => `http://127.0.0.1:${backend.port}/api/korvel-tambo${path}`;
+
+  async function ask(path: string, body?: unknown, headers: Record<string, string> = {}): Promise<Answer> {
+    const response = await fetch(address(path), {
+      method: body === undefined ? 'GET' : 'POST',
+      headers: { 'Content-Type': 'application/json', ...headers },
+      body: body === undefined ? undefined : JSON.stringify(body),
+    });
+    return response.json();
+  }
+
+  return {
+    ...backend,
+    address,
+    ask,
+    /** Whatever this phone asks. */
+    phone: (deviceId: string) => ({
+      ask: (path: string, body?: unknown) => ask(path, body, { 'X-Device-Id': deviceId }),
+      /** Some hundred metres along a road, as the map page tells of them. */
+      async drive(from: LatLng) {
+        for (let metres = 0; metres <= 600; metres += 200) {
+          const { lat, lng } = pointAt(from.lat, from.lng, 0, metres);
+          await ask(`/road/speed-limit?lat=${lat}&lng=${lng}&speed=30`, undefined, { 'X-Device-Id': deviceId });
+        }
+      },
+    }),
+  };
+}
