@@ -42,7 +42,7 @@ test('photos and videos of earlier versions are still there, and refused ones le
   old.exec('CREATE TABLE media (id TEXT PRIMARY KEY, type TEXT NOT NULL, bytes BLOB NOT NULL)');
   for (const id of ['kept', 'refused']) old.prepare('INSERT INTO media VALUES (?, ?, ?)').run(id, 'video/webm', video);
   const fields = JSON.stringify({ imageUrl: null, videoUrl: '/api/korvel-tambo/media/kept' });
-  old.prepare("INSERT INTO posts VALUES ('p1', 'ride', 'ktd-who-posted-it', ?, 1)").run(fields);
+  old.prepare("INSERT INTO posts (id, kind, device_id, fields, created_at) VALUES ('p1', 'ride', 'ktd-who-posted-it', ?, 1)").run(fields);
   old.close();
 
   const backend = await startTestBackend({ database });
