@@ -37,7 +37,7 @@ test('listed with their heading, refused without evidence or twice, hidden when 
 
 test('a thousand reports elsewhere silence no warning here', async () => {
   await backend.ask('/community-hazards', report);
-  const flood = Array.from({ length: 1100 }, (_, i) => ({ type: 'police', source: 'korvel_eye', lat: -40 + i / 50, lng: 20 }));
+  const flood = Array.from({ length: 1100 }, (_, i) => ({ type: `police ${i}`, source: 'korvel_eye', lat: -40, lng: 20 }));
   for (const one of flood) await backend.ask('/community-hazards', one);
   for (const path of ['/hazards/feed', '/community-hazards']) {
     expect((await backend.ask(`${path}?lat=${here.lat}&lng=${here.lng}&radius=1500&limit=20`)).results).toMatchObject([{ type: 'pothole' }]);

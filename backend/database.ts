@@ -9,6 +9,8 @@ const LARGEST_FILE_BYTES = 6_000_000_000;
 export function openDatabase(file: string): Records {
   const database = new Database(file);
   database.pragma('journal_mode = WAL');
+  // Safe with this journal, and nobody waits for the disk.
+  database.pragma('synchronous = NORMAL');
   database.pragma(`max_page_count = ${Math.floor(LARGEST_FILE_BYTES / 4096)}`);
   database.exec(`
     CREATE TABLE IF NOT EXISTS driver_profiles (

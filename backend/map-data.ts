@@ -1,6 +1,6 @@
 import type { Express, Request, Response } from 'express';
-import { readFields, readNumber } from './input.ts';
-import { type Control, type ControlType, controlsAround } from './world/controls.ts';
+import { readFields, readPosition, readText } from './input.ts';
+import { type ControlType, controlsAround } from './world/controls.ts';
 
 const TAGS: Record<ControlType, [key: string, value: string]> = {
   traffic_signals: ['highway', 'traffic_signals'],
@@ -12,25 +12,26 @@ const TAGS: Record<ControlType, [key: string, value: string]> = {
 
 const FARTHEST_M = 5000;
 
-/** The part of the Overpass query language that the app speaks: nodes with a tag, around a position. */
-const NODES = /node((?:\s*\[[^\]]*\])+)\s*\(\s*around:([\d.]+),(-?[\d.]+),(-?[\d.]+)\s*\)/g;
+/** The part of the Overpass query language that the app speaks: nodes with a tag, all around one position. */
+const NODES = /\bnode((?:\[[^\]]*\]|\([^)]*\)|\s)+)/g;
+const AROUND = /around:([\d.]+),(-?[\d.]+),(-?[\d.]+)/;
 const TAG = /\[\s*"?([\w:]+)"?\s*(~|=)\s*"?([^"\]]+)"?\s*\]/g;
+const LONGEST_QUERY = 2000;
 
 /** Stands in for the public map data service, on the streets of this world. */
 export function mapDataEndpoints(app: Express): void {
   const answer = (request: Request, response: Response) => {
-    const query = String(request.query.data ?? readFields(request.body).data ?? '');
-    const found = new Map<number, Control>();
-    for (const [, filters, metres, lat, lng] of query.matchAll(NODES)) {
-      const at = { lat: readNumber(lat, -85, 85), lng: readNumber(lng, -180, 180) };
-      if (at.lat === null || at.lng === null) continue;
-      const wanted = [...filters!.matchAll(TAG)].map(([, key, how, value]) => ({ key: key!, values: how === '~' ? value!.replace(/[\^$()]/g, '').split('|') : [value!] }));
-      for (const control of controlsAround({ lat: at.lat, lng: at.lng }, Math.min(FARTHEST_M, Number(metres)))) {
-        const [key, value] = TAGS[control.type];
-        if (wanted.every((tag) => tag.key === key && tag.values.includes(value))) found.set(control.number, control);
-      }
-    }
-    const elements = [...found.values()].map(({ number, type, lat, lng }) => {
+    const query = readText(request.query.data ?? readFields(request.body).data, LONGEST_QUERY) ?? '';
+    const wanted = [...query.matchAll(NODES)].map(([, filters = '']) => ({ around: AROUND.exec(filters), tags: tagsIn(filters) }));
+    const places = new Set(wanted.map(({ around }) => around?.slice(2).join()));
+    const [, metres, lat, lng] = wanted[0]?.around ?? [];
+    const at = readPosition({ lat, lng });
+    if (!at || places.size > 1) return void response.status(400).json({ ok: false, error: 'query_not_understood' });
+    const found = controlsAround(at, Math.min(FARTHEST_M, Number(metres))).filter(({ type }) => {
+      const [key, value] = TAGS[type];
+      return wanted.some(({ tags }) => tags.every((tag) => tag.key === key && tag.values.includes(value)));
+    });
+    const elements = found.map(({ number, type, lat, lng }) => {
       const [key, value] = TAGS[type];
       return { type: 'node', id: number, lat, lon: lng, tags: { [key]: value } };
     });
@@ -39,3 +40,6 @@ export function mapDataEndpoints(app: Express): void {
   app.get('/api/korvel-tambo/map/overpass', answer);
   app.post('/api/korvel-tambo/map/overpass', answer);
 }
+
+const tagsIn = (filters: string) =>
+  [...filters.matchAll(TAG)].map(([, key, how, value]) => ({ key: key!, values: how === '~' ? value!.replace(/[\^$()]/g, '').split('|') : [value!] }));

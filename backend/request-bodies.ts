@@ -1,4 +1,4 @@
-import type { RequestHandler } from 'express';
+import { Router } from 'express';
 import { boundedBodies, jsonBody } from '../gateway/request-bodies.ts';
 
 /**
@@ -13,17 +13,16 @@ const MEDIA_PATHS: Record<string, keyof typeof SIZES> = {
   '/driver-profile/avatar': 'photo',
 };
 
-const SIZES = { video: jsonBody('64mb'), photo: jsonBody('8mb') };
-const usual = jsonBody('1mb');
+const SIZES = { usual: '1mb', photo: '8mb', video: '48mb' };
 
 /** What half-sent requests hold together: a few videos. */
 const MOST_HELD_BYTES = 256_000_000;
 
 /** Reads the JSON of every request, as large as its path allows. */
-export function requestBodies(): RequestHandler[] {
-  const bySize: RequestHandler = (request, response, next) => {
-    const size = MEDIA_PATHS[request.path.replace(/^\/api\/korvel-tambo/, '')];
-    return (size ? SIZES[size] : usual)(request, response, next);
-  };
-  return [boundedBodies(MOST_HELD_BYTES), bySize];
+export function requestBodies(): Router {
+  const readers = Object.entries(SIZES).map(([size, limit]) => [size, Router().use(jsonBody(limit))] as const);
+  return Router().use(boundedBodies(MOST_HELD_BYTES), (request, response, next) => {
+    const size = MEDIA_PATHS[request.path.replace(/^\/api\/korvel-tambo/, '')] ?? 'usual';
+    readers.find(([name]) => name === size)![1](request, response, next);
+  });
 }

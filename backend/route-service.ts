@@ -1,14 +1,13 @@
 import type { Express } from 'express';
 import type { Faults } from './faults.ts';
 import { type Fields, readFields, readNumber, readPosition } from './input.ts';
-import { type RouteChoice, routeOptions } from './routing/options.ts';
-
-/** Roads end where the map does. */
-const LAST_LATITUDE = 84;
+import type { RouteChoice, RouteRequest } from './routing/options.ts';
+import { searchRoutes } from './routing/threads.ts';
+import { LAST_LATITUDE } from './world/plan.ts';
 
 /** Routes with alternatives, and the notices that guidance starts and stops. */
 export function routeEndpoints(app: Express, faults: Faults): void {
-  app.post('/api/korvel-tambo/route', (request, response) => {
+  app.post('/api/korvel-tambo/route', async (request, response) => {
     const body = readFields(request.body);
     const context = readFields(body.context);
     const preferences = readFields(context.preferences);
@@ -18,7 +17,7 @@ export function routeEndpoints(app: Express, faults: Faults): void {
       response.status(400).json({ ok: false, error: 'invalid_positions' });
       return;
     }
-    const options = routeOptions({
+    const search: RouteRequest = {
       origin,
       destination,
       heading: readNumber(context.heading ?? readFields(body.origin).heading ?? body.heading),
@@ -29,8 +28,10 @@ export function routeEndpoints(app: Express, faults: Faults): void {
       },
       types: choicesFor(context, preferences),
       withInstructions: faults.stepInstructions,
-    });
-    response.json(options.length ? { ok: true, result: { options } } : { ok: false, error: 'no_route' });
+    };
+    const found = await searchRoutes(search, () => !response.destroyed);
+    if (found) response.type('json').send(found);
+    else response.json({ ok: false, error: 'no_route' });
   });
 
   for (const notice of ['start', 'stop']) {

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { pointAt } from '../lib/geo.ts';
+import { overpassQuery } from '../road/traffic-control.ts';
 import { type Backend, startBackend } from './server.ts';
 
 let backend: Backend;
@@ -86,6 +87,9 @@ test('both sources of traffic controls name the same ones, and reported ones are
   expect(elements.length).toBeGreaterThan(2);
   expect(elements.map(({ id }: Reply) => `osm_${id}`).sort()).toEqual(signals.sort());
   expect(controls.find(({ id }: Reply) => id === 'osm_1')).toMatchObject({ type: 'railroad_crossing', lat: reported.lat });
+
+  const asPagesAsk = await ask(`/map/overpass?data=${encodeURIComponent(overpassQuery(here, 3000))}`);
+  expect(asPagesAsk.elements).toEqual(expect.arrayContaining(elements));
 });
 
 test('a post keeps its media; without a device it is refused', async () => {

@@ -4,12 +4,19 @@ import { isHeavyJson } from '../lib/json-weight.ts';
 /** Refuses a request with a status, in the way Express's own readers do. */
 const refusal = (status: number, message: string) => Object.assign(new Error(message), { status });
 
-const refuseHeavy = (_req: unknown, _res: unknown, bytes: Buffer) => {
-  if (isHeavyJson(bytes)) throw refusal(413, 'the body holds too many values');
-};
-
 /** Reads a JSON body up to a size, such as "2mb". A packed one is refused: it could be a thousand times larger than it looks. */
-export const jsonBody = (limit: string): RequestHandler => express.json({ limit, inflate: false, verify: refuseHeavy });
+export const jsonBody = (limit: string): RequestHandler[] => [express.raw({ limit, inflate: false, type: 'json' }), parseJson];
+
+const parseJson: RequestHandler = (request, _response, next) => {
+  if (!Buffer.isBuffer(request.body)) return next();
+  if (isHeavyJson(request.body)) throw refusal(413, 'The request holds too many values.');
+  try {
+    request.body = request.body.length ? JSON.parse(request.body.toString()) : {};
+  } catch {
+    throw refusal(400, 'The request is no JSON.');
+  }
+  next();
+};
 
 /** Reads a body of any type as it came. */
 export const plainBody = (limit: string): RequestHandler => express.raw({ limit, inflate: false, type: () => true });
@@ -34,7 +41,7 @@ export function boundedBodies(mostBytes: number): RequestHandler {
       total += chunk.length;
       if (total <= mostBytes) return;
       const [largest] = [...open].filter((one) => !one.request.complete).sort((a, b) => b.bytes - a.bytes);
-      largest?.request.destroy(refusal(503, 'too much is being sent at once'));
+      largest?.request.destroy(refusal(503, 'Too much is being sent at once.'));
     });
     response.on('close', () => {
       open.delete(held);

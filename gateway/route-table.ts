@@ -45,7 +45,7 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
   const file = (name: string, headers?: Headers) => page(publicDir, name, headers);
   const folder = (name: string, options = {}) => express.static(join(publicDir, name), options);
   const bounded = boundedBodies(MOST_HELD_BYTES);
-  const json = (limit: string): RequestHandler[] => [bounded, jsonBody(limit)];
+  const json = (limit: string): RequestHandler[] => [bounded, ...jsonBody(limit)];
   const proxy = proxiesTo(backend);
   const relay = relaysTo(backend.target);
 

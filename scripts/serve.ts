@@ -1,13 +1,12 @@
-import { once } from 'node:events';
 import { mkdirSync } from 'node:fs';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
-import { Worker } from 'node:worker_threads';
 import { build, loadEnv } from 'vite';
 import { embeddedAddresses } from '../backend/addresses.ts';
 import { ensureSelfSigned } from '../gateway/self-signed.ts';
 import { startGateway } from '../gateway/server.ts';
 import { readSettings } from '../gateway/settings.ts';
+import { keepBackend } from './backend-keeper.ts';
 import { projectDir } from './prepare.mjs';
 
 /** What this machine keeps for itself: the TLS pair and the embedded backend's records. */
@@ -18,11 +17,7 @@ const settings = readSettings(process.env);
 if (!process.env.GW_TLS_KEY) Object.assign(settings, await ensureSelfSigned(join(localDir, 'tls')));
 
 if (!process.env.API_TARGET) {
-  // A thread of its own: while it looks for a far route, the gateway goes on.
-  const backend = new Worker(new URL('backend-thread.mjs', import.meta.url), {
-    workerData: { database: join(localDir, 'backend.sqlite'), company: true },
-  });
-  const [port] = await once(backend, 'message');
+  const port = await keepBackend({ database: join(localDir, 'backend.sqlite'), company: true });
   settings.apiTarget = `http://127.0.0.1:${port}`;
   // What the environment or `.env.local` names stays.
   Object.assign(process.env, { ...embeddedAddresses, ...loadEnv('production', projectDir, 'KT_') });

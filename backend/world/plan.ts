@@ -54,11 +54,16 @@ export function cellKey(cell: Cell): number {
   return cell.row * COLUMNS + cell.column;
 }
 
+/** Roads end where the map does. Nearer to the poles, columns are so narrow that a mile would hold thousands of cells. */
+export const LAST_LATITUDE = 84;
+const LAST_ROW = LAST_LATITUDE / ROW_DEGREES;
+
 /** The cells whose ground lies within `metres` of a point of the plan. */
 export function cellsAround(u: number, v: number, metres: number): Cell[] {
   const cells: Cell[] = [];
   const rows = metres / ROW_METRES;
-  for (let row = Math.floor(v - rows); row <= Math.floor(v + rows); row++) {
+  const last = Math.min(Math.floor(v + rows), LAST_ROW);
+  for (let row = Math.max(Math.floor(v - rows), -LAST_ROW); row <= last; row++) {
     const span = cellSpan(row);
     const columns = Math.min(metres / columnMetres(row + 0.5), COLUMNS / 2 - span);
     for (let column = Math.floor((u - columns) / span) * span; column <= u + columns; column += span) {

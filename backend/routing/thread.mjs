@@ -1,0 +1,12 @@
+import { parentPort } from 'node:worker_threads';
+import { register } from 'tsx/esm/api';
+
+register();
+const { routeOptions } = await import('./options.ts');
+
+// The answer leaves as text: the thread that passes it on then has nothing left to do.
+parentPort.on('message', (request) => {
+  const options = routeOptions(request);
+  // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have none
+  parentPort.postMessage(options.length ? JSON.stringify({ ok: true, result: { options } }) : null);
+});

@@ -1,0 +1,27 @@
+import { once } from 'node:events';
+import { setTimeout as wait } from 'node:timers/promises';
+import { Worker } from 'node:worker_threads';
+
+const AGAIN_AFTER_MS = 500;
+
+/**
+ * Runs the embedded backend in a thread of its own, so that the gateway goes on whatever the backend does. Should it
+ * end, it starts again on the same port: phones notice a moment without answers, and the app goes on.
+ */
+export async function keepBackend(options: object, thread = new URL('backend-thread.mjs', import.meta.url)): Promise<number> {
+  const start = async (port: number): Promise<number> => {
+    const worker = new Worker(thread, { workerData: { ...options, port } });
+    const [taken] = (await once(worker, 'message')) as [number];
+    worker.on('error', (error) => console.error('[backend] ended, and starts again:', error));
+    worker.on('exit', () => void restart(taken));
+    return taken;
+  };
+  const restart = async (port: number): Promise<void> => {
+    await wait(AGAIN_AFTER_MS);
+    await start(port).catch((error: unknown) => {
+      console.error('[backend] did not start:', error);
+      return restart(port);
+    });
+  };
+  return start(0);
+}

@@ -1,0 +1,31 @@
+/** Another phone in a process of its own: asks for its speed limit and a page all the time, and notes the longest wait. */
+import https from 'node:https';
+
+const agent = new https.Agent({ rejectUnauthorized: false, keepAlive: true });
+let longest = 0;
+
+const ask = (port: number, path: string) =>
+  new Promise<void>((resolve, reject) => {
+    const asked = performance.now();
+    const request = https.get({ host: '127.0.0.1', port, path, agent }, (reply) => {
+      reply.resume().on('end', () => {
+        longest = Math.max(longest, performance.now() - asked);
+        if (reply.statusCode === 200) resolve();
+        else reject(new Error(`${path} answered ${reply.statusCode}`));
+      });
+    });
+    request.on('error', reject);
+  });
+
+process.on('message', async (port: number | 'tell') => {
+  if (port === 'tell') {
+    process.send!(longest);
+    longest = 0;
+    return;
+  }
+  for (;;) {
+    await Promise.all([ask(port, '/api/korvel-tambo/road/speed-limit?lat=42.36&lng=-71.06&speed=30'), ask(port, '/page.html')]);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+});
+process.on('disconnect', () => process.exit());

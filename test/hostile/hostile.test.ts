@@ -1,0 +1,128 @@
+import { type ChildProcess, fork } from 'node:child_process';
+import { once } from 'node:events';
+import { rmSync } from 'node:fs';
+import https from 'node:https';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+/** While any of this goes on, another phone waits no longer than this for its speed limit and for a page. */
+const LONGEST_WAIT_MS = 1000;
+/** Gateway and backend together, whatever comes in; a way across a continent takes the larger half of it. */
+const MOST_MEMORY_MB = 2000;
+
+const agent = new https.Agent({ rejectUnauthorized: false, maxSockets: Infinity });
+const JSON_TYPE = { 'Content-Type': 'application/json' };
+const API = '/api/korvel-tambo';
+
+let stack: ChildProcess;
+let bystander: ChildProcess;
+let folder: string;
+let port: number;
+/** What the machine itself makes a phone wait, with all that runs on it besides. */
+let usualWait: number;
+
+const start = (name: string) => fork(new URL(name, import.meta.url), { execArgv: ['--import', 'tsx'] });
+async function askProcess(process: ChildProcess, message: string): Promise<number> {
+  process.send(message);
+  const [answer] = await once(process, 'message');
+  return answer as number;
+}
+
+beforeAll(async () => {
+  stack = start('stack.ts');
+  bystander = start('bystander.ts');
+  [{ port, folder }] = (await once(stack, 'message')) as [{ port: number; folder: string }];
+  bystander.send(port);
+  await wait(1500);
+  // Streets are drawn once.
+  await askProcess(bystander, 'tell');
+  await wait(1500);
+  usualWait = await askProcess(bystander, 'tell');
+}, 60_000);
+afterAll(() => {
+  for (const process of [stack, bystander]) process.disconnect();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+function open(method: string, path: string, headers = {}) {
+  const request = https.request({ host: '127.0.0.1', port, method, path, headers, agent });
+  request.on('error', () => {});
+  return request;
+}
+
+/** The answer's status, or 0 when the connection was ended. */
+async function post(path: string, body: string | Buffer): Promise<number> {
+  const request = open('POST', path, { ...JSON_TYPE, 'Content-Length': Buffer.byteLength(body) });
+  request.end(body);
+  const answer = (await Promise.race([once(request, 'response'), once(request, 'close')]).catch(() => [])) as { statusCode?: number; resume?(): void }[];
+  answer[0]?.resume?.();
+  return answer[0]?.statusCode ?? 0;
+}
+
+const route = (lng: number, lat = 42.36) =>
+  post(`${API}/route`, JSON.stringify({ origin: { lat: 42.36, lng: -71.06 }, destination: { lat, lng } }));
+const times = <T>(count: number, make: (i: number) => T): T[] => Array.from({ length: count }, (_, i) => make(i));
+/** Requests that stay open while everybody else goes on. */
+const PAUSE_MS = 2000;
+
+const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
+  ['95 MB of nothing', () => post(`${API}/route`, Buffer.alloc(95_000_000, '{},'))],
+  ['60 MB of nothing where videos go', async () => expect(await post(`${API}/captures`, `[${'{},'.repeat(20_000_000)}0]`)).toBe(413)],
+  ['twenty scenes of nothing', () => Promise.all(times(20, () => post('/api/kt-eye-context-direct', `[${'{},'.repeat(2_500_000)}0]`)))],
+  ['searches near a pole', () => Promise.all(times(5, () => get(`${API}/search/suggest?q=zzz&lat=89.9&lng=10&radius=160000`)))],
+  ['400 questions in one', () => get(`${API}/map/overpass?data=${encodeURIComponent(times(400, (i) => `node[highway=stop](around:5000,${i / 9},20);`).join(''))}`)],
+  ['fifty phones that ask for a route', async () => expect(await Promise.all(times(50, (i) => route(-71.2 - i / 1000)))).not.toContain(0)],
+  ['routes across a continent', () => Promise.race([route(-118, 34), route(-120, 40), wait(2 * PAUSE_MS)])],
+  [
+    'forty half-sent videos',
+    async () => {
+      const uploads = times(40, () => open('POST', `${API}/captures`, JSON_TYPE));
+      for (const upload of uploads) upload.write(Buffer.alloc(50_000_000, 'a'));
+      await wait(PAUSE_MS);
+      for (const upload of uploads) upload.destroy();
+    },
+  ],
+  [
+    'six hundred half-sent requests',
+    async () => {
+      const requests = times(600, () => open('POST', `${API}/route`, { ...JSON_TYPE, 'Content-Length': 900_000 }));
+      for (const [i, request] of requests.entries()) {
+        request.write('{');
+        // Each is a handshake, which costs both sides the same.
+        if (i % 20 === 0) await wait(20);
+      }
+      await wait(PAUSE_MS);
+      for (const request of requests) request.destroy();
+    },
+  ],
+  [
+    'a video that nobody who asked for it reads',
+    async () => {
+      const evidenceVideo = `data:video/webm;base64,${'A'.repeat(40_000_000)}`;
+      await post(`${API}/community-hazards`, JSON.stringify({ type: 'ice', lat: 42, lng: -71, deviceId: 'ktd-a-hostile-phone', evidenceVideo }));
+      const { results } = JSON.parse(await get(`${API}/community-hazards`)) as { results: Array<{ videoUrl: string }> };
+      const watching = times(25, () => open('GET', results[0]!.videoUrl).end());
+      await Promise.all(watching.map((request) => once(request, 'response')));
+      await wait(PAUSE_MS);
+      for (const request of watching) request.destroy();
+    },
+  ],
+];
+
+async function get(path: string): Promise<string> {
+  const [reply] = (await once(open('GET', path).end(), 'response')) as [AsyncIterable<Buffer>];
+  const chunks: Buffer[] = [];
+  for await (const chunk of reply) chunks.push(chunk);
+  return Buffer.concat(chunks).toString();
+}
+
+test.each(ATTACKS)('%s: others go on, and memory has its bound', async (_name, attack) => {
+  await askProcess(bystander, 'tell');
+  await attack();
+  const longest = await askProcess(bystander, 'tell');
+  const memory = await askProcess(stack, 'memory');
+  console.log(`longest wait ${Math.round(longest)} ms (usually ${Math.round(usualWait)}), memory ${Math.round(memory)} MB`);
+  // On a busy machine everybody waits longer, also without an attack.
+  expect(longest).toBeLessThan(LONGEST_WAIT_MS + 20 * usualWait);
+  expect(memory).toBeLessThan(MOST_MEMORY_MB);
+});

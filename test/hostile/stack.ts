@@ -1,0 +1,23 @@
+/** The servers as `npm start` runs them, in a process whose memory can be told from the test's own. */
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { ensureSelfSigned } from '../../gateway/self-signed.ts';
+import { startGateway } from '../../gateway/server.ts';
+import { readSettings } from '../../gateway/settings.ts';
+import { keepBackend } from '../../scripts/backend-keeper.ts';
+
+console.log = () => {};
+console.error = () => {};
+
+const folder = mkdtempSync(join(tmpdir(), 'hostile-'));
+writeFileSync(join(folder, 'page.html'), '<!doctype html><title>A page</title>');
+const backend = await keepBackend({ database: join(folder, 'backend.sqlite') });
+const gateway = await startGateway({
+  ...readSettings({ GW_HOST: '127.0.0.1', GW_PORT: '0', GW_PUBLIC_DIR: folder, API_TARGET: `http://127.0.0.1:${backend}` }),
+  ...(await ensureSelfSigned(folder)),
+});
+process.send!({ port: gateway.port, folder });
+// The most it has held at any time, threads included, in MB.
+process.on('message', () => process.send!(process.resourceUsage().maxRSS / 1000));
+process.on('disconnect', () => process.exit());
