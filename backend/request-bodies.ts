@@ -11,6 +11,7 @@ const MEDIA_PATHS: Record<string, keyof typeof SIZES> = {
   '/community-hazards': 'video',
   '/driver-profile': 'photo',
   '/driver-profile/avatar': 'photo',
+  '/garage': 'photo',
 };
 
 const SIZES = { usual: '1mb', photo: '8mb', video: '48mb' };

@@ -8,7 +8,7 @@ const refusal = (status: number, message: string) => Object.assign(new Error(mes
 export const jsonBody = (limit: string): RequestHandler[] => [express.raw({ limit, inflate: false, type: 'json' }), parseJson];
 
 const parseJson: RequestHandler = (request, _response, next) => {
-  if (!Buffer.isBuffer(request.body)) return next();
+  if (!Buffer.isBuffer(request.body) || !request.is('json')) return next();
   if (isHeavyJson(request.body)) throw refusal(413, 'The request holds too many values.');
   try {
     request.body = request.body.length ? JSON.parse(request.body.toString()) : {};
