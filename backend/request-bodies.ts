@@ -1,5 +1,6 @@
 import { Router } from 'express';
 import { boundedBodies, jsonBody } from '../gateway/request-bodies.ts';
+import { LARGEST_REPORT_BODY } from '../lib/upload-size.ts';
 
 /**
  * Photos and videos travel inside the JSON of some requests, a third larger than they are. These paths, below
@@ -9,12 +10,13 @@ const MEDIA_PATHS: Record<string, keyof typeof SIZES> = {
   '/captures': 'video',
   '/ride-posts': 'video',
   '/community-hazards': 'video',
+  '/korvel-eye/hazards/community': 'video',
   '/driver-profile': 'photo',
   '/driver-profile/avatar': 'photo',
   '/garage': 'photo',
 };
 
-const SIZES = { usual: '1mb', photo: '8mb', video: '48mb' };
+const SIZES = { usual: '1mb', photo: '8mb', video: `${LARGEST_REPORT_BODY}b` };
 
 /** What half-sent requests hold together: a few videos. */
 const MOST_HELD_BYTES = 256_000_000;
