@@ -1,7 +1,7 @@
 import { pageAddress } from '../browser/addresses.ts';
-import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
+import { storePick } from '../browser/destination-pick.ts';
 import type { LatLng } from '../lib/geo.ts';
-import { type FreshPick, PICKER_KEY, type PickedDestination } from '../lib/picker-state.ts';
+import type { PickedDestination } from '../lib/picker-state.ts';
 import { placePosition } from '../lib/place-position.ts';
 import { showToast } from '../ui/toast.ts';
 import type { PlaceItem } from './place.ts';
@@ -32,12 +32,6 @@ export function chooseDestination(place: PlaceItem): void {
   }
   const destination = toDestination(place, at);
   saveRecent(destination);
-  storePick({ destination, origin: null, selectedRoute: null, routes: [], timestamp: Date.now() });
+  storePick(destination);
   location.href = pageAddress('route-picker');
-}
-
-/** The earlier pick goes first: without room for the new one, the route picker must not lead to the old place. */
-function storePick(pick: FreshPick): void {
-  deviceStore.remove(PICKER_KEY);
-  writeMakingRoom(PICKER_KEY, pick);
 }
