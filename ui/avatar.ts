@@ -1,6 +1,10 @@
 import './avatar.css';
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { mediaAddress } from '../lib/media-address.ts';
 
-/** A disc with a driver's picture, or else the first letter of the name. */
-export const avatar = (name: string, picture = ''): TemplateResult =>
-  html`<span class="kt-avatar" aria-hidden="true">${picture ? html`<img src=${picture} alt="" loading="lazy" />` : ([...name.trim()][0] ?? '?').toUpperCase()}</span>`;
+/** A disc with a driver's picture, or the first letter of the name until it is there. */
+export function avatar(name: string, picture?: unknown): TemplateResult {
+  const initial = ([...name.trim()][0] ?? '?').toUpperCase();
+  const address = mediaAddress(picture);
+  return html`<span class="kt-avatar" aria-hidden="true">${initial}${address ? html`<img src=${address} alt="" loading="lazy" decoding="async" />` : nothing}</span>`;
+}
