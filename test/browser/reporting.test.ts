@@ -1,30 +1,10 @@
 import { expect } from 'vitest';
+import { record as recordAt, stopAndSay } from '../kit/recording.ts';
 import { type App, standAt, test } from '../kit/test.ts';
 
 const HERE = { lat: 42.361234, lng: -71.056789 };
 
-/** Taps a button and lets the recording run until it has something to show. */
-async function record(app: App, button: string): Promise<void> {
-  await app.open('/kt');
-  await app.drive(standAt(HERE, 2));
-  await app.page.tap(button);
-  await app.until(() => app.page.isVisible('#ktBundleRecHUD'));
-  // The camera records in real time.
-  await expect.poll(() => app.phone.recorded(), { timeout: 30_000 }).toBeGreaterThan(40_000);
-  await app.pass(4);
-}
-
-async function stopAndSay(app: App, words: string): Promise<void> {
-  const questions = () => app.heard.filter(({ text }) => text.endsWith('?')).length;
-  const before = questions();
-  await app.page.tap('#ktBundleStopBtn');
-  await app.until(() => questions() > before);
-  await app.until(() => app.page.evaluate(() => !speechSynthesis.speaking));
-  await app.pass(1);
-  await app.phone.say(words);
-  await app.until(() => app.page.isVisible('.kt-confirm-card'));
-}
-
+const record = (app: App, button: string) => recordAt(app, button, HERE);
 const sent = (app: App, path: string) =>
   app.backend.faults.received.filter((request) => request.method === 'POST' && request.path === path).map(({ body }) => body as Record<string, unknown>);
 const bubble = (app: App) => app.page.textContent('#ktKorvelBubble');

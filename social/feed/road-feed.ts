@@ -1,0 +1,180 @@
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { pageAddress } from '../../browser/addresses.ts';
+import { byId } from '../../browser/dom.ts';
+import { emptyReason } from '../../ui/empty-text.ts';
+import { currentTamboDeviceId } from './driver.ts';
+import { reportCard } from './eye-report-row.ts';
+import { type FeedHooks, installFeedActions } from './feed-actions.ts';
+import { entriesOf, type FeedEntry, type FeedLists, matching, type Tab } from './feed-entries.ts';
+import { hazardCard } from './hazard-card.ts';
+import { fetchLists } from './load-lists.ts';
+import { ownerId, postCard } from './post-card.ts';
+import { type FeedRecord, hazardId, postId } from './record.ts';
+import { watchVideos } from './seen-videos.ts';
+import { readSharedLink, sharedFirst } from './shared-link.ts';
+import { afterWallDrawn, installWallUpkeep } from '../wall/upkeep.ts';
+import { rotateScanText, wall } from '../wall/wall.ts';
+
+const SEARCH_AFTER_MS = 180;
+
+const EMPTY: Record<Exclude<Tab, 'korvel'>, [string, string]> = {
+  all: ['No feed items yet.', 'Be the first to share a road moment.'],
+  posts: ['No road reports yet.', 'Reports will appear here after users submit confirmed posts.'],
+  hazards: ['No community hazards nearby yet.', 'Reports will appear here after users submit confirmed hazards.'],
+};
+
+let currentTab: Tab = 'all';
+let searchText = '';
+/** As last loaded; null until something was. */
+let lists: FeedLists | null = null;
+let hasFailed = false;
+let latestLoad: symbol | null = null;
+const sharedLink = readSharedLink(location.search);
+
+/** Loads both lists. What is there already stays until they have come, and of several loads the newest counts. */
+async function loadFeed(): Promise<void> {
+  const load = Symbol('load');
+  latestLoad = load;
+  showState(true);
+  draw();
+  const { posts, hazards } = await fetchLists();
+  if (latestLoad !== load) return;
+  hasFailed = !posts || !hazards;
+  if (posts || hazards) lists = { posts: posts ?? lists?.posts ?? [], hazards: hazards ?? lists?.hazards ?? [] };
+  showState(false);
+  draw();
+}
+
+function showState(isLoading: boolean): void {
+  document.body.toggleAttribute('data-loading', isLoading);
+  byId('feedNotice')!.hidden = isLoading || !hasFailed || !lists;
+}
+
+function draw(): void {
+  const feed = byId('feed')!;
+  try {
+    render(content(), feed);
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error);
+    render(html`<div class="kt-card"><b>Feed render error</b><br />${reason}</div>`, feed);
+  }
+  watchVideos();
+  if (currentTab === 'korvel') afterWallDrawn();
+}
+
+function content(): TemplateResult {
+  const tryAgain = { text: 'Try again', go: () => void loadFeed() };
+  if (!lists) {
+    return hasFailed && !document.body.hasAttribute('data-loading')
+      ? box(['The feed could not be loaded.', 'Your connection may be weak. Nothing you posted is lost.'], [tryAgain])
+      : box(['Loading feed...'], []);
+  }
+  const found = { posts: matching(searchText, lists.posts), hazards: matching(searchText, lists.hazards) };
+  if (currentTab === 'korvel') return wall(found);
+
+  const entries = entriesOf(currentTab, found);
+  const isSearched = searchText !== '';
+  if (!entries.length) {
+    const clear = { text: 'Clear search', go: clearSearch };
+    return isSearched ? box([`Nothing found for “${searchText}”.`], [clear]) : box(EMPTY[currentTab], [{ text: 'Write a post', go: openComposer }]);
+  }
+  if (currentTab !== 'all' || isSearched || !sharedLink) return cards(entries);
+  const ordered = sharedFirst(entries, sharedLink);
+  if (ordered) return html`<p class="feed-shared">Shared with you</p>${cards(ordered)}`;
+  return html`${hasFailed ? nothing : html`<p class="feed-shared">The ${sharedLink.kind} that was shared with you is no longer in the feed.</p>`}${cards(entries)}`;
+}
+
+const box = (...[lines, ways]: Parameters<typeof emptyReason>) => html`<div class="kt-card feed-empty">${emptyReason(lines, ways)}</div>`;
+
+function cards(entries: FeedEntry[]): TemplateResult {
+  const deviceId = currentTamboDeviceId();
+  const counts = new Map<string, number>();
+  // The same id twice would confuse the drawing.
+  const keyOf = ({ kind, id }: FeedEntry) => {
+    const count = (counts.get(kind + id) ?? 0) + 1;
+    counts.set(kind + id, count);
+    return `${kind}:${count}:${id}`;
+  };
+  return html`${repeat(entries, keyOf, ({ kind, record }) => {
+    if (kind === 'post') return postCard(record, deviceId);
+    return kind === 'hazard' ? hazardCard(record) : reportCard(record);
+  })}`;
+}
+
+/** Changes what has happened to loaded records since, and shows it. */
+function change(name: keyof FeedLists, isMeant: (record: FeedRecord) => boolean, changes: (record: FeedRecord) => FeedRecord): void {
+  if (!lists) return;
+  lists = { ...lists, [name]: lists[name].map((record) => (isMeant(record) ? { ...record, ...changes(record) } : record)) };
+  draw();
+}
+
+const hooks: FeedHooks = {
+  reload: () => void loadFeed(),
+  showVotes: ({ type, id }, { like, dislike }) => {
+    if (type === 'ride_post') change('posts', (post) => postId(post) === id, () => ({ likes: like, dislikes: dislike }));
+    else change('hazards', (hazard) => hazardId(hazard) === id, () => ({ likes: like, dismissals: dislike }));
+  },
+  addComment: ({ type, id }) => {
+    if (type === 'ride_post') change('posts', (post) => postId(post) === id, ({ commentCount }) => ({ commentCount: Number(commentCount ?? 0) + 1 }));
+    else change('hazards', (hazard) => hazardId(hazard) === id, ({ comments }) => ({ comments: Number(comments ?? 0) + 1 }));
+  },
+  showConnection: (driverId, connection) => change('posts', (post) => ownerId(post) === driverId, () => ({ connection })),
+};
+
+const openComposer = () => void (location.href = pageAddress('create-post'));
+
+function clearSearch(): void {
+  byId<HTMLInputElement>('feedSearch')!.value = '';
+  searchText = '';
+  draw();
+}
+
+function installTabs(): void {
+  const tabs = document.querySelectorAll<HTMLElement>('.tab');
+  for (const tab of tabs) {
+    tab.addEventListener('click', () => {
+      for (const other of tabs) {
+        other.classList.toggle('active', other === tab);
+        other.setAttribute('aria-pressed', String(other === tab));
+      }
+      currentTab = tab.dataset['tab'] as Tab;
+      scrollTo(0, 0);
+      void loadFeed();
+    });
+  }
+}
+
+function installSearch(): void {
+  const input = byId<HTMLInputElement>('feedSearch')!;
+  let pending: ReturnType<typeof setTimeout> | undefined;
+  input.addEventListener('input', () => {
+    clearTimeout(pending);
+    searchText = input.value.trim();
+    pending = setTimeout(() => {
+      scrollTo(0, 0);
+      void loadFeed();
+    }, SEARCH_AFTER_MS);
+  });
+  byId('filterBtn')!.addEventListener('click', () => {
+    input.scrollIntoView({ behavior: 'smooth', block: 'center' });
+    input.focus({ preventScroll: true });
+  });
+}
+
+/** What drivers tell each other, and what the Eye has seen. */
+export function installRoadFeed(): void {
+  const feed = byId('feed')!;
+  installFeedActions(feed, hooks);
+  installWallUpkeep(feed);
+  installTabs();
+  installSearch();
+  rotateScanText();
+  byId('fabCreate')!.addEventListener('click', openComposer);
+  byId('feedRetry')!.addEventListener('click', () => void loadFeed());
+  // A page that Back brings out of the browser's memory is as old as the visit.
+  window.addEventListener('pageshow', ({ persisted }) => {
+    if (persisted) void loadFeed();
+  });
+  void loadFeed();
+}

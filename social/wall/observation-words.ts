@@ -1,0 +1,99 @@
+import { locationLine } from '../feed/place-and-time.ts';
+import { asText, type FeedRecord, firstPresent, keIsKorvelReport } from '../feed/record.ts';
+import type { ObservationItem } from './observation-items.ts';
+import { keObservationMedia } from './observation-media.ts';
+
+type Kind = ObservationItem['kind'];
+type Groups = ReadonlyArray<readonly [words: string[], answer: string]>;
+
+const ROAD_WORK = ['construction', 'work zone', 'road work', 'cone'];
+const CRASH = ['accident', 'crash', 'collision', 'wreck'];
+const POLICE = ['police', 'cop', 'officer'];
+const TRAFFIC = ['traffic', 'backup', 'jam', 'congestion'];
+const ROAD_DAMAGE = ['pothole', 'road damage'];
+const WEATHER = ['weather', 'rain', 'flood', 'snow', 'ice', 'cloud'];
+
+/** The first group with a word in the hazard's kind decides. Picture and words are chosen in different orders. */
+const EMOJI: Groups = [
+  [ROAD_WORK, '🚧'],
+  [CRASH, '💥'],
+  [POLICE, '🚓'],
+  [TRAFFIC, '🚦'],
+  [['vehicle', 'shoulder', 'disabled', 'truck', 'car'], '🚗'],
+  [ROAD_DAMAGE, '🕳️'],
+  [['debris', 'object', 'obstruction'], '⚠️'],
+  [WEATHER, '🌦️'],
+];
+const LABELS: Groups = [
+  [ROAD_WORK, 'Construction'],
+  [POLICE, 'Police reported'],
+  [['object', 'debris', 'obstruction', 'blocked'], 'Object on road'],
+  [['shoulder', 'disabled', 'stalled', 'vehicle', 'truck', 'car'], 'Car on shoulder'],
+  [CRASH, 'Accident reported'],
+  [TRAFFIC, 'Traffic buildup'],
+  [ROAD_DAMAGE, 'Road damage'],
+  [[...WEATHER, 'storm'], 'Weather condition'],
+];
+
+const LONGEST_LABEL = 34;
+const SHORTENED_TO = 31;
+
+const firstText = (record: FeedRecord, ...fields: string[]) => asText(firstPresent(record, fields));
+const inGroups = (groups: Groups, text: string) => groups.find(([words]) => words.some((word) => text.toLowerCase().includes(word)))?.[1];
+
+function shortened(text: string): string {
+  const line = text.replace(/\s+/g, ' ').trim();
+  return line.length > LONGEST_LABEL ? `${line.slice(0, SHORTENED_TO).trim()}...` : line;
+}
+
+/** The emoji that says what a tile shows. */
+export function keObservationType(record: FeedRecord, kind: Kind): string {
+  if (kind === 'post') {
+    const isVideo = keObservationMedia(record).video || asText(record['mediaType']).toLowerCase() === 'video';
+    return isVideo ? '🎥' : '🖼️';
+  }
+  if (keIsKorvelReport(record)) return '👁️';
+  return inGroups(EMOJI, firstText(record, 'type', 'hazardType', 'label', 'title')) ?? '⚠️';
+}
+
+/** The few words at the foot of a tile. */
+export function keObservationLabelV73E(record: FeedRecord, kind: Kind): string {
+  if (kind === 'hazard') {
+    const known = inGroups(LABELS, firstText(record, 'type', 'hazardType', 'label', 'title', 'caption'));
+    return known ?? shortened(firstText(record, 'title', 'label', 'hazardType', 'type') || 'Road report');
+  }
+  const { city, state } = record;
+  const region = asText(city) && asText(state) ? `${asText(city)}, ${asText(state)}` : '';
+  const described = firstText(
+    record,
+    'korvelDescription',
+    'aiDescription',
+    'sceneDescription',
+    'generatedCaption',
+    'caption',
+    'title',
+    'placeName',
+  );
+  return shortened(described || region || firstText(record, 'city', 'state') || 'Road scene');
+}
+
+export function keObservationTitle(record: FeedRecord, kind: Kind): string {
+  if (kind === 'post') return firstText(record, 'caption', 'title', 'label') || 'Road Moment';
+  return firstText(record, 'title', 'label', 'type', 'hazardType') || 'Road Observation';
+}
+
+export function keObservationDesc(record: FeedRecord, kind: Kind): string {
+  if (kind === 'post') {
+    return firstText(record, 'caption', 'description') || locationLine(record) || 'Visual road context for Korvel Eye learning.';
+  }
+  return firstText(record, 'description', 'note', 'message') || locationLine(record) || 'Observation captured for road awareness.';
+}
+
+/** The day of a record; its year only when that isn't this one. */
+export function keObservationDateLabelV78L(record: FeedRecord, now = new Date()): string {
+  const value = firstPresent(record, ['createdAt', 'reportedAt', 'capturedAt', 'timestamp', 'updatedAt', 'date']);
+  const date = new Date(typeof value === 'number' ? value : asText(value));
+  if (Number.isNaN(date.getTime())) return '';
+  const year = date.getFullYear() === now.getFullYear() ? undefined : 'numeric';
+  return date.toLocaleDateString(undefined, { month: 'short', day: 'numeric', year });
+}

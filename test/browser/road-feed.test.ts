@@ -1,0 +1,155 @@
+import { expect } from 'vitest';
+import { openApp } from '../kit/app.ts';
+import { record, stopAndSay } from '../kit/recording.ts';
+import { type App, driveAlong, test } from '../kit/test.ts';
+
+const FEED = '/korvel-tambo-shell/road-feed';
+const HERE = { lat: 42.361234, lng: -71.056789 };
+const NEARBY = { lat: 42.3555, lng: -71.064 };
+
+const shown = (app: App) => app.page.locator('#feed .card').allInnerTexts();
+const count = (app: App, action: string) => app.page.innerText(`[data-count=${action}] >> nth=0`);
+
+/** Answers the feed's two lists in place of the backend. */
+async function list(app: App, posts: object[], hazards: object[] = []): Promise<void> {
+  await app.page.route('**/ride-posts-feed*', (route) => route.fulfill({ json: { ok: true, posts } }));
+  await app.page.route('**/hazards/feed*', (route) => route.fulfill({ json: { ok: true, results: hazards } }));
+}
+
+test('what one driver posts, another likes, discusses and drives to', async ({ app: ada, browser, built, servers }) => {
+  await record(ada, '#ktCameraBtn', HERE);
+  await stopAndSay(ada, 'post sunset over the harbor done');
+  ada.dialogs.answer(true);
+  await ada.page.tap('[data-action=post]');
+  await ada.until(async () => (await ada.page.textContent('#ktKorvelBubble')) === 'Posted to Road Feed.');
+
+  const ben = await openApp(browser, built, servers);
+  const { page } = ben;
+  await ben.open(FEED);
+  await ben.phone.moveTo(NEARBY);
+  await ben.until(async () => (await shown(ben)).length === 1);
+  expect((await shown(ben))[0]).toMatch(/sunset over the harbor/i);
+  await ben.screenshot('road-feed');
+
+  await page.tap('[data-action=like]');
+  await ben.until(async () => (await count(ben, 'like')) === '1');
+  await page.tap('[data-action=dislike]');
+  await ben.until(async () => (await count(ben, 'dislike')) === '1');
+  expect(await count(ben, 'like')).toBe('');
+
+  await page.tap('[data-action=comment]');
+  await page.getByText('No comments yet. Be the first.').waitFor();
+  ben.backend.faults.set('/feed/comments', { status: 503 }, 1);
+  await page.fill('#ktCommentInput', 'Lovely!');
+  await page.tap('#ktCommentPost');
+  await ben.until(async () => (await page.inputValue('#ktCommentInput')) === 'Lovely!');
+  expect(ben.dialogs.texts).toEqual(['Comment failed: planned_fault']);
+  await page.tap('#ktCommentPost');
+  await ben.until(async () => (await page.locator('.kt-comment:not(.sending)').count()) === 1);
+  expect(await page.inputValue('#ktCommentInput')).toBe('');
+  await ben.screenshot('comments');
+  await page.tap('#ktCommentClose');
+  expect(await count(ben, 'comment')).toBe('1');
+
+  await page.tap('[data-connect-id]');
+  await page.getByText('Requested').waitFor();
+
+  // The way back from the routes leads to the feed, not to a map that opens the routes again.
+  await page.tap('[data-go-lat]');
+  await ben.arrive('/korvel-tambo-shell/route-picker');
+  await page.goBack();
+  await ben.arrive(FEED);
+  await page.tap('[data-go-lat]');
+  await ben.arrive('/korvel-tambo-shell/route-picker');
+  await ben.phone.moveTo(NEARBY);
+  await ben.until(() => page.isVisible('.kt-route-card.selected'));
+  await page.tap('#kt-start-route-btn');
+  await ben.arrive('/kt');
+  await ben.phone.moveTo(NEARBY);
+  await ben.until(() => page.evaluate(() => window.KTNav!.active));
+  const route = await ben.stored<{ selectedRoute: { geometry: { coordinates: [number, number][] } } }>('kt_route_state');
+  const way = route!.selectedRoute.geometry.coordinates;
+  expect(way.at(-1)![1]).toBeCloseTo(HERE.lat, 3);
+  await ben.drive(driveAlong(way).slice(0, 10));
+  expect(ben.heard.length).toBeGreaterThan(0);
+  await ben.close();
+
+  await ada.open(FEED);
+  expect((await shown(ada))[0]).toMatch(/Edit post[^]*Delete post/);
+  ada.dialogs.answer('Dusk', true);
+  await ada.page.tap('[data-edit-post-id]');
+  await ada.until(async () => (await ada.page.innerText('.post-info .desc')) === 'Dusk');
+  await ada.page.tap('[data-delete-post-id]');
+  await ada.page.getByText('No feed items yet.').waitFor();
+});
+
+test('a weak connection is told from an empty road, and late answers change nothing', async ({ app }) => {
+  const { page } = app;
+  const { faults } = app.backend;
+  for (const path of ['/ride-posts-feed', '/hazards/feed']) faults.set(path, { status: 503 });
+  await app.open(FEED);
+  await page.getByText('The feed could not be loaded.').waitFor();
+  await app.screenshot('feed-failed');
+
+  await list(app, [{ postId: '1', caption: 'First' }]);
+  await page.tap('text=Try again');
+  await page.getByText('First').waitFor();
+
+  // The next load fails, and says so without taking the list away.
+  await page.unroute('**/hazards/feed*');
+  await page.tap('[data-tab=posts]');
+  await app.until(() => page.isVisible('#feedNotice'));
+  expect(await shown(app)).toHaveLength(1);
+
+  // Of two loads, the older one is answered last.
+  await page.unroute('**/ride-posts-feed*');
+  await list(app, [{ postId: '2', caption: 'Newest' }]);
+  let answerLate = () => {};
+  const isLate = new Promise<void>((resolve) => (answerLate = resolve));
+  await page.route(
+    '**/ride-posts-feed*',
+    async (route) => {
+      await isLate;
+      await route.fulfill({ json: { ok: true, posts: [{ postId: '0', caption: 'Outdated' }] } });
+    },
+    { times: 1 },
+  );
+  await page.tap('[data-tab=posts]');
+  await page.tap('[data-tab=all]');
+  await page.getByText('Newest').waitFor();
+  const late = page.waitForResponse('**/ride-posts-feed*');
+  answerLate();
+  await late;
+  await app.pass(1);
+  expect((await shown(app)).join()).toContain('Newest');
+
+  await page.fill('#feedSearch', 'nothing like it');
+  await page.getByText('Nothing found for “nothing like it”.').waitFor();
+});
+
+test('names, words and addresses of strangers are only text', async ({ app }) => {
+  const { page } = app;
+  const evil = '<img src=x onerror="window.hacked=1">"\'><script>window.hacked=1</script>';
+  const asked: string[] = [];
+  page.on('request', (request) => asked.push(request.url()));
+  const post = { postId: evil, posterId: evil, displayName: evil, caption: evil, avatar: 'http://10.0.0.1/a', mediaImageUrl: 'javascript:window.hacked=1', state: evil };
+  const hazard = { hazardId: 'h', label: evil, description: evil, mediaVideoUrl: 'http://10.0.0.1/b.mp4', confidence: evil, lat: evil, lng: evil };
+  await list(app, [post, null as never, { ...post }], [hazard, { ...hazard, source: 'korvel_eye', title: evil }]);
+  await app.open(`${FEED}?post=${encodeURIComponent(evil)}`);
+  expect(await page.innerText('.post-info .desc >> nth=0')).toBe(evil);
+  expect(await shown(app)).toHaveLength(3);
+  await page.tap('[data-action=comment] >> nth=0');
+  await page.tap('#ktCommentClose');
+  await page.tap('[data-tab=korvel]');
+  await app.pass(1);
+  expect(await page.evaluate(() => 'hacked' in window)).toBe(false);
+  expect(asked.filter((url) => url.includes('10.0.0.1'))).toEqual([]);
+});
+
+test('a shared link brings its post to the front, or says that it has gone', async ({ app }) => {
+  await list(app, [{ postId: 'a', caption: 'Newer', createdAt: '2026-06-05T12:00:00Z' }, { postId: 'b', caption: 'Shared' }]);
+  await app.open(`${FEED}?post=b`);
+  expect((await shown(app))[0]).toContain('Shared');
+  await app.open(`${FEED}?hazard=b`);
+  expect(await app.page.innerText('#feed')).toMatch(/^The hazard that was shared with you is no longer in the feed\./);
+});
