@@ -122,7 +122,11 @@ export function messageEndpoints(app: Express, records: Records, { drivers, face
     return other && other !== id ? other : null;
   }
 
-  const findUnread = records.prepare<[string, number], MessageRow>('SELECT * FROM direct_messages WHERE receiver = ? AND is_read = 0 ORDER BY created_at, rowid LIMIT ?');
+  // The latest, so that old ones never hide a new one.
+  const findUnread = records.prepare<[string, number], MessageRow>(`
+    SELECT * FROM (
+      SELECT *, rowid AS number FROM direct_messages WHERE receiver = ? AND is_read = 0 ORDER BY created_at DESC, rowid DESC LIMIT ?
+    ) ORDER BY created_at, number`);
   app.get('/api/korvel-tambo/messages/unread', (request, response) => {
     const asker = drivers.asking(request);
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });

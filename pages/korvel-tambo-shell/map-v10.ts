@@ -51,6 +51,7 @@ import { installMessageTaps, installMusicTaps, installSettingBoxes } from '../..
 import { installNightMode } from '../../shell/actions/night-mode.ts';
 import { installActions } from '../../shell/actions/router.ts';
 import { requestServiceWorker } from '../../shell/service-worker-request.ts';
+import { installReadAloud } from '../../social/messages/read-aloud.ts';
 
 /**
  * The order is behaviour: a later module owns any member of `KT2` that an earlier one also set, and fix
@@ -114,4 +115,5 @@ installInOrder([
   ['road controls', installRoadControls],
   ['distance counter', installDistanceCounter],
   ['spoken-distance rounding', installSpokenDistanceRounding],
+  ['message read-aloud', installReadAloud],
 ]);

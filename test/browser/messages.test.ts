@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { openApp } from '../kit/app.ts';
-import { type App, test as base } from '../kit/test.ts';
+import { type App, driveAlong, test as base } from '../kit/test.ts';
 
 const MESSAGES = '/korvel-tambo-shell/messages';
 const ADA = 'ktd-adaadaad-12345678';
@@ -177,4 +177,64 @@ test('a phone without an identity is told to sign in', async ({ app }) => {
   await app.page.getByText('Sign in to see connection requests').waitFor();
   await app.page.tap('#messagesNew');
   expect(app.dialogs.texts).toEqual(['Please sign in to send messages.']);
+});
+
+/** Ada on the road with two unread messages, and the id under which Ben knows her. */
+async function withUnread(app: App): Promise<string> {
+  const benId = await newDriver(app, BEN, 'Ben');
+  await newDriver(app, ADA, 'Ada');
+  await connect(app, ADA, BEN, benId);
+  const receiverId = (await ask(app, BEN, '/connections/contacts')).contacts[0].deviceId;
+  for (const body of ['The bridge is closed, take the long way round by the lake', 'See you at nine']) await ask(app, BEN, '/tambo-messages', { receiverId, body });
+  await app.store('kt_device_id', ADA);
+  return receiverId;
+}
+
+const home = { lat: 42.3601, lng: -71.0589 };
+const aboutMessages = ({ heard }: App) => heard.filter(({ text }) => text.startsWith('Message from'));
+
+test('a driver hears each message once, also after a visit to Search, and never over a turn', async ({ app }) => {
+  await withUnread(app);
+  const [route] = await app.routes(home, { lat: 42.3488, lng: -71.0852 });
+  await app.store('kt_route_state', { active: true, startedAt: 1, destination: { name: 'Work', lat: 42.3488, lng: -71.0852 }, selectedRoute: route });
+  await app.open('/kt?nav=1');
+  const track = driveAlong(route!);
+  const half = Math.floor(track.length / 2);
+  await app.drive(track.slice(0, half));
+  await app.open('/korvel-tambo-shell/search-v2');
+  await app.open('/kt?nav=1');
+  await app.drive(track.slice(half).map((reading) => ({ ...reading, at: reading.at - half })));
+
+  expect(aboutMessages(app).map(({ text, cut }) => [text, cut])).toEqual([
+    ['Message from Ben. The bridge is closed, take the long way round by the lake', false],
+    ['Message from Ben. See you at nine', false],
+  ]);
+  // No line had to wait until a message was over.
+  for (const message of aboutMessages(app)) {
+    const ends = message.time + (message.text.length * 62) / 1.05;
+    const waited = app.heard.filter(({ text, time }) => !text.startsWith('Message from') && time > message.time && time < ends + 200);
+    expect(waited).toEqual([]);
+  }
+});
+
+test('a driver answers by voice', async ({ app }) => {
+  await withUnread(app);
+  await app.open('/kt');
+  const track = driveAlong([[home.lng, home.lat], [home.lng, home.lat + 0.05]]);
+  const says = (text: string) => app.heard.some((line) => line.text.startsWith(text));
+  let second = 0;
+  const driveUntil = async (text: string) => {
+    while (!says(text)) {
+      if (second >= track.length) throw new Error(`never said: ${text}`);
+      await app.drive([{ ...track[second]!, at: 0 }, { ...track[second + 1]!, at: 1 }]);
+      second++;
+    }
+    await app.pass(4);
+  };
+  await driveUntil('Would you like to reply?');
+  await app.phone.say('Yes please');
+  await driveUntil('What would you like to say?');
+  await app.phone.say('Almost there');
+  await driveUntil('Message sent.');
+  expect((await ask(app, BEN, '/messages/unread')).messages).toMatchObject([{ senderName: 'Ada', text: 'Almost there' }]);
 });

@@ -1,0 +1,159 @@
+import { askAsDriver } from '../../browser/driver-requests.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { tell } from '../../browser/page-voice.ts';
+import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
+import { areLinesHeld, holdLines, isSpeaking, onLineEnd } from '../../browser/speech.ts';
+import { deviceStore } from '../../browser/storage.ts';
+import { randomDigits } from '../../lib/random-digits.ts';
+import { installReadAloudButtons } from './read-aloud-buttons.ts';
+
+const ANNOUNCED_KEY = 'kt_announced_messages_v1';
+const MOST_REMEMBERED = 200;
+const ASK_EVERY_MS = 30_000;
+const MOST_TRIES = 3;
+const DRIVING_MPH = 5;
+const LOOK_AGAIN_MS = 500;
+const ANSWER_MS = 6000;
+const DICTATION_MS = 10_000;
+/** After being told to, an engine needs a moment to make up its mind. */
+const LAST_WORDS_MS = 1500;
+const YES = /yes|yeah|sure|reply|respond/;
+
+/** What is said about a turn begins so long before it. */
+const TURN_CALL_S = 14;
+const LETTERS_A_SECOND = 13;
+const secondsFor = (line: string) => 2 + line.length / LETTERS_A_SECOND;
+
+export interface UnreadMessage {
+  _id: string;
+  senderId: string;
+  senderName?: string;
+  text: string;
+}
+
+const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+const isDriving = () => Number(kt2().currentSpeedMph) > DRIVING_MPH;
+
+/** Seconds until the next turn, while guidance runs. */
+let nextTurn = { at: 0, seconds: Infinity };
+const secondsToTurn = () => nextTurn.seconds - (Date.now() - nextTurn.at) / 1000;
+
+let saying: { start: string; end: (isHeard: boolean) => void } | null = null;
+
+/** Says a line in its turn, and answers whether it was heard whole. */
+function speak(line: string): Promise<boolean> {
+  if (!('speechSynthesis' in window)) return Promise.resolve(true);
+  return new Promise((resolve) => {
+    const end = (isHeard: boolean) => {
+      clearTimeout(limit);
+      saying = null;
+      resolve(isHeard);
+    };
+    // The page's voice may drop a line, and some engines forget to report its end.
+    const limit = setTimeout(() => end(false), 2 * secondsFor(line) * 1000);
+    // It may also round what comes after the first words.
+    saying = { start: line.split('.')[0]!, end };
+    tell(line);
+  });
+}
+
+/** Nobody talks or listens, and the line ends before a turn is called. */
+async function momentFor(line: string): Promise<void> {
+  while (isSpeaking() || areLinesHeld() || isListening() || secondsToTurn() < secondsFor(line) + TURN_CALL_S) await pause(LOOK_AGAIN_MS);
+}
+
+/** The next words of the driver, or none. The microphone button takes the recogniser away at any time. */
+async function hear(ms: number): Promise<string> {
+  if (isListening()) return '';
+  const letOthersSpeak = holdLines();
+  let listener: Listener | undefined;
+  try {
+    return await new Promise<string>((resolve) => {
+      listener = listen({ onWords: (words) => words && resolve(words), onEnd: () => resolve('') });
+      setTimeout(() => {
+        listener?.conclude();
+        setTimeout(resolve, LAST_WORDS_MS, '');
+      }, ms);
+    });
+  } catch {
+    return '';
+  } finally {
+    listener?.stop();
+    letOthersSpeak();
+  }
+}
+
+async function offerReply({ senderId }: UnreadMessage): Promise<void> {
+  const offer = 'Would you like to reply? Say yes to respond.';
+  if (!canListen() || secondsToTurn() < secondsFor(offer) + TURN_CALL_S) return;
+  await speak(offer);
+  if (!YES.test((await hear(ANSWER_MS)).toLowerCase())) return;
+  await speak('What would you like to say?');
+  const text = await hear(DICTATION_MS);
+  if (!text) return;
+  const clientId = `voice_${Date.now()}_${randomDigits(5)}`;
+  try {
+    const { ok } = await askAsDriver<{ ok?: boolean }>('messages/send', { body: { recipientId: senderId, text, voiceReply: true, clientId } });
+    if (ok) tell('Message sent.');
+  } catch {
+    tell('Could not send message.');
+  }
+}
+
+/** Reads new messages to a driver who drives, each once, and never over a turn. */
+export function installReadAloud(): void {
+  const queue: UnreadMessage[] = [];
+  /** Handed over on this page, or heard on an earlier one. */
+  const known = new Set(deviceStore.readJson<string[]>(ANNOUNCED_KEY) ?? []);
+  let isReading = false;
+
+  function remember(id: string): void {
+    const heard = deviceStore.readJson<string[]>(ANNOUNCED_KEY) ?? [];
+    deviceStore.writeJson(ANNOUNCED_KEY, [...heard.filter((one) => one !== id), id].slice(-MOST_REMEMBERED));
+  }
+
+  async function readNext(): Promise<void> {
+    const message = queue[0];
+    if (isReading || !message) return;
+    isReading = true;
+    const line = `Message from ${message.senderName || 'someone'}. ${message.text}`;
+    let isHeard = false;
+    // Something more urgent may cut it off.
+    for (let tries = 0; !isHeard && tries < MOST_TRIES; tries++) {
+      await momentFor(line);
+      isHeard = await speak(line);
+    }
+    queue.shift();
+    remember(message._id);
+    if (!queue.length && isDriving()) {
+      await pause(LOOK_AGAIN_MS);
+      await offerReply(message);
+    }
+    isReading = false;
+    void readNext();
+  }
+
+  function readMessage(message: UnreadMessage): void {
+    if (!isDriving()) return;
+    queue.push(message);
+    void readNext();
+  }
+
+  async function checkNewMessages(): Promise<void> {
+    if (!isDriving()) return;
+    const { ok, messages } = await askAsDriver<{ ok?: boolean; messages?: UnreadMessage[] }>('messages/unread', { timeoutMs: ASK_EVERY_MS });
+    for (const message of (ok && messages) || []) {
+      if (known.has(message._id)) continue;
+      known.add(message._id);
+      window.KTEye?.readMessage(message);
+    }
+  }
+
+  onLineEnd((heard, wasCut) => saying && heard.startsWith(saying.start) && saying.end(!wasCut));
+  window.addEventListener('kt:guidance:tick', ({ detail }) => (nextTurn = { at: Date.now(), seconds: detail.secondsToManeuver }));
+  window.KTEye = { ...window.KTEye, readMessage };
+  // The next time is early enough after a failure.
+  setInterval(() => void checkNewMessages().catch(() => {}), ASK_EVERY_MS);
+  installReadAloudButtons(tell);
+  console.log('[KT Eye] message read-aloud ready');
+}
