@@ -12,7 +12,7 @@ import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../../lib/d
 import type { LatLng } from '../../lib/geo.ts';
 import { LARGEST_UPLOAD } from '../../lib/upload-size.ts';
 import { type FoundAddress, labelOf, NO_PLACE, readPlace, regionOf } from './post-place.ts';
-import { type Author, type Draft, type LocalRidePost, localRidePost, type PostMedia, ridePostRequest } from './ride-post.ts';
+import { type Author, type Draft, type LocalRidePost, localRidePost, type PostMedia, ridePostRequest, withoutData } from './ride-post.ts';
 
 const POSTS_KEY = 'kt_feed_posts_v1';
 const MOST_POSTS = 50;
@@ -181,8 +181,8 @@ function shown({ url, type }: PostMedia): HTMLElement {
 /** The newest first. No page reads them yet, so a full phone goes without. */
 function keepCopy(post: LocalRidePost): void {
   const stored = deviceStore.readJson<unknown>(POSTS_KEY);
-  const others = Array.isArray(stored) ? (stored as LocalRidePost[]).filter(({ id }) => id !== post.id) : [];
-  // Earlier versions kept photos here.
-  const copies = [post, ...others].slice(0, MOST_POSTS).map((copy) => ({ ...copy, mediaDataUrl: null }));
+  const others = Array.isArray(stored) ? (stored as LocalRidePost[]).filter((copy) => copy && copy.id !== post.id) : [];
+  // Earlier versions kept pictures here.
+  const copies = [post, ...others].slice(0, MOST_POSTS).map((copy) => ({ ...copy, mediaDataUrl: null, avatar: withoutData(copy.avatar) }));
   deviceStore.writeJson(POSTS_KEY, copies);
 }

@@ -26,8 +26,10 @@ export interface Author {
   avatar: string;
 }
 
-/** The copy of a post that stays on the phone. Photos and videos don't: a few of them would fill it. */
+/** The copy of a post that stays on the phone, without pictures: those of a few posts would fill it. */
 export type LocalRidePost = ReturnType<typeof localRidePost>;
+
+export const withoutData = (picture: unknown): string => (typeof picture !== 'string' || picture.startsWith('data:') ? '' : picture);
 
 export function localRidePost(draft: Draft, { deviceId, displayName, avatar }: Author, now = Date.now()) {
   const { caption, media, location, place, at } = draft;
@@ -35,7 +37,7 @@ export function localRidePost(draft: Draft, { deviceId, displayName, avatar }: A
     id: `post_${now}_${randomDigits(5)}`,
     userId: deviceId,
     displayName,
-    avatar,
+    avatar: withoutData(avatar),
     caption,
     mediaDataUrl: null,
     mediaType: media?.type ?? null,

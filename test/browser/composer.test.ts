@@ -87,16 +87,18 @@ test('a video that is too large is refused when it is chosen', async ({ app }) =
   expect(await app.page.isDisabled('#cpSubmit')).toBe(true);
 });
 
-test('fifty photo posts leave the phone room for other records', async ({ app }) => {
+test('fifty posts with photos leave the phone room for other records', async ({ app }) => {
+  const picture = `data:image/jpeg;base64,${'A'.repeat(40_000)}`;
+  await app.store('kt_profile_avatar', picture);
+  await app.store('kt_feed_posts_v1', Array.from({ length: 50 }, (_, index) => ({ id: `post_${index}`, avatar: picture, mediaDataUrl: picture })));
   await open(app);
-  const old = Array.from({ length: 50 }, (_, index) => ({ id: `post_${index}`, mediaDataUrl: 'data:x' }));
-  await app.store('kt_feed_posts_v1', old);
   await app.page.fill('#cpCaption', 'One more');
   await app.page.tap('#cpSubmit');
   await app.page.waitForURL(/road-feed\?t=/);
   const copies = await app.stored<object[]>('kt_feed_posts_v1');
   expect(copies).toHaveLength(50);
-  expect(copies!.at(-1)).toEqual({ id: 'post_48', mediaDataUrl: null });
+  expect(copies!.at(-1)).toEqual({ id: 'post_48', avatar: '', mediaDataUrl: null });
+  expect(JSON.stringify(copies).length).toBeLessThan(20_000);
 });
 
 test('who has not signed up is led there', async ({ app }) => {
