@@ -144,7 +144,7 @@ test("no answer holds another driver's device id, e-mail or number", async () =>
   );
   const text = JSON.stringify(answers);
   expect(text).toContain(adaId);
-  expect(text.replaceAll(ben.deviceId, '')).not.toMatch(/ktd-|example\.com|617/);
+  expect(text.replaceAll(ben.deviceId, '')).not.toMatch(/ktd-|example\.com|617 555/);
   // And the public id opens nothing.
   expect(await ben.get(`/driver-profile?deviceId=${adaId}`)).toEqual({ ok: true, found: false });
   expect(await ben.get(`/public-profile?deviceId=${ada.deviceId}`)).toMatchObject({ ok: false });

@@ -144,7 +144,8 @@ export function installComposer(): void {
     const sender: Author = { deviceId, displayName: firstText(NAME_KEYS) || 'Driver', avatar: firstText(AVATAR_KEYS) };
     try {
       await postReport('ride-posts', ridePostRequest(draft, tried.post.id, sender));
-      location.href = pageAddress('road-feed');
+      // Back leads to where the driver came from, not to an empty form.
+      location.replace(pageAddress('road-feed'));
     } catch (error) {
       console.warn('[KT Composer] post failed', error);
       say(`Not posted: ${reasonOf(error)}`, true);
