@@ -9,6 +9,11 @@ export interface Asker {
   deviceId: string;
 }
 
+/** SQL: the phone `@deviceId` itself and, once its driver has signed in, all others of the account. */
+export const OWN_DEVICES = `
+  SELECT @deviceId UNION
+  SELECT other.device_id FROM signed_in_devices AS own JOIN signed_in_devices AS other USING (email) WHERE own.device_id = @deviceId`;
+
 /** Where records name a driver, and so change hands when two turn out to be one. */
 const NAMED_IN = [
   ['posts', 'driver'],

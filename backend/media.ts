@@ -8,6 +8,9 @@ import { cutWholeMedia } from './whole-media.ts';
 const DATA_URL = /^data:((?:image\/(?:jpeg|png|webp))|(?:video\/(?:webm|mp4|quicktime)))(?:;[^,]*)?;base64,/;
 const ADDRESS = '/api/korvel-tambo/media/';
 
+/** Whether a data URL holds a photo or video that phones can show. */
+export const isPlayable = (value: string): boolean => DATA_URL.test(value);
+
 /** Four letters of a data URL make three bytes. */
 const PIECE_LETTERS = 2 ** 19;
 const PIECE_BYTES = (PIECE_LETTERS / 4) * 3;

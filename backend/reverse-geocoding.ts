@@ -10,17 +10,23 @@ import { isStreet } from './world/roads.ts';
 /** Who stands this near to a place is there. */
 const AT_PLACE_M = 60;
 
+/** The street and town of a position, both empty far from any street. */
+export function streetAt(at: LatLng): { street: string; town: string } {
+  const edge = nearestRoad(at, null, isStreet)?.edge;
+  return edge ? { street: edge.road.name, town: townName(edge.cell) } : { street: '', town: '' };
+}
+
 /** What is at a position, in the form of the public service that pages ask outside. */
 export function reverseGeocodingEndpoints(app: Express): void {
   app.get('/api/korvel-tambo/map/geocoder/reverse', (request, response) => {
     const at = readPosition(request.query);
-    const road = at && nearestRoad(at, null, isStreet)?.edge;
-    if (!at || !road) return void response.json({ error: 'Unable to geocode' });
+    const { street, town } = at ? streetAt(at) : { street: '', town: '' };
+    if (!at || !street) return void response.json({ error: 'Unable to geocode' });
     const place = placeAt(at);
     response.json({
       ...at,
       name: place?.name ?? '',
-      address: { ...(place && { [place.class]: place.name }), road: road.road.name, town: townName(road.cell) },
+      address: { ...(place && { [place.class]: place.name }), road: street, town },
     });
   });
 }

@@ -7,7 +7,7 @@ import type { DriverRecords } from '../drivers.ts';
 import { type Fields, readPosition } from '../input.ts';
 import { storeMedia } from '../media.ts';
 import { profileRecords } from '../profile-records.ts';
-import { townName } from '../world/names.ts';
+import { streetAt } from '../reverse-geocoding.ts';
 import { nearestRoad } from '../world/network.ts';
 import { nearLng } from '../world/plan.ts';
 import { isStreet } from '../world/roads.ts';
@@ -73,6 +73,7 @@ export function inventedDrivers(app: Express, records: Records, { drivers, conne
   placePosts(app, records, ids);
 
   const countAnswers = records.prepare<[string, string], number>('SELECT COUNT(*) FROM direct_messages WHERE sender = ? AND receiver = ?').pluck();
+  const countPosts = records.prepare<[string], number>("SELECT COUNT(*) FROM posts WHERE kind = 'ride' AND driver = ?").pluck();
   const comment = records.prepare(`
     INSERT INTO feed_comments (id, target_type, target_id, driver, body, created_at) VALUES (?, 'ride_post', ?, ?, 'Thanks for sharing!', ?)`);
 
@@ -91,7 +92,10 @@ export function inventedDrivers(app: Express, records: Records, { drivers, conne
       soon(() => messages.send(receiver, sender, answers[Math.min(countAnswers.get(receiver, sender)!, answers.length - 1)]!));
     }
   });
-  news.on('post', (_driver, postId) => soon(() => comment.run(randomUUID(), postId, ids[0], Date.now())));
+  news.on('post', (driver, postId) => {
+    // A welcome, once.
+    if (countPosts.get(driver) === 1) soon(() => comment.run(randomUUID(), postId, ids[0], Date.now()));
+  });
 }
 
 /** The public id of an invented driver, who moves in with all posts at the first start. */
@@ -137,6 +141,7 @@ function placeFrom(at: LatLng, { way, isShared, caption }: InventedPost): Fields
   const there = pointAt(at.lat, at.lng, ...way);
   const road = nearestRoad(there, null, isStreet);
   const [lng, lat] = road ? [nearLng(road.at[0], 0), road.at[1]] : [there.lng, there.lat];
-  const place = { lat, lng, placeName: '', streetName: road?.edge.road.name ?? '', city: road ? townName(road.edge.cell) : '' };
+  const { street, town } = streetAt(there);
+  const place = { lat, lng, placeName: '', streetName: street, city: town };
   return isShared ? { ...place, destinationEnabled: true, destinationLat: lat, destinationLng: lng, destinationLabel: caption } : place;
 }

@@ -3,7 +3,8 @@ import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import { type Asker, type DriverRecords, idFor } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
-import { deleteMedia, storeMedia } from '../media.ts';
+import { deleteMedia, isPlayable, storeMedia } from '../media.ts';
+import { streetAt } from '../reverse-geocoding.ts';
 import type { Connections } from './connections.ts';
 import type { SocialNews } from './news.ts';
 import type { DriverFaces } from './public-profiles.ts';
@@ -50,10 +51,14 @@ export function ridePostEndpoints(app: Express, records: Records, { drivers, fac
     const known = clientId && findSent.get(asker.id, clientId);
     if (known) return void response.json({ ok: true, postId: known });
 
-    const { fields, refusal } = readPost(sent, records, asker.deviceId);
+    const { caption, image, video, refusal } = readPost(sent);
     if (refusal) return void response.status(refusal.status).json({ ok: false, ...refusal });
     const id = randomUUID();
-    insert.run(id, asker.id, clientId, JSON.stringify(fields), Date.now());
+    const owner = { deviceId: asker.deviceId, record: id };
+    records.transaction(() => {
+      const media = { imageUrl: storeMedia(records, image, owner), videoUrl: storeMedia(records, video, owner) };
+      insert.run(id, asker.id, clientId, JSON.stringify({ caption, ...media, ...placeFields(sent, caption) }), Date.now());
+    })();
     news.emit('post', asker.id, id);
     response.json({ ok: true, postId: id });
   });
@@ -135,43 +140,42 @@ const NOT_PLAYABLE = { error: 'media_not_supported', detail: 'Only JPEG, PNG and
 const readCaption = (value: unknown) => (typeof value === 'string' && value.trim() ? readText(value, LONGEST_CAPTION) : '');
 
 interface Read {
-  fields?: Fields;
+  caption: string;
+  image?: string;
+  video?: string;
   refusal?: { status: number; error: string; detail: string };
 }
 
-/** What is kept of a post. Nothing that its driver sent along is dropped in silence. */
-function readPost(sent: Fields, records: Records, deviceId: string): Read {
+/** Nothing that a driver sent along is dropped in silence. */
+function readPost(sent: Fields): Read {
   const caption = readCaption(sent.caption);
-  if (caption === null) return { refusal: { status: 400, ...TOO_LONG } };
-  const media = [...new Set(MEDIA_FIELDS.map((name) => sent[name]).filter((value) => typeof value === 'string' && value !== ''))] as string[];
-  if (!caption && !media.length) return { refusal: { status: 400, ...NOTHING } };
+  if (caption === null) return { caption: '', refusal: { status: 400, ...TOO_LONG } };
+  const media = MEDIA_FIELDS.map((name) => sent[name]).filter((value): value is string => typeof value === 'string' && value !== '');
+  if (!caption && !media.length) return { caption, refusal: { status: 400, ...NOTHING } };
+  if (!media.every(isPlayable)) return { caption, refusal: { status: 415, ...NOT_PLAYABLE } };
+  const first = (kind: string) => media.find((value) => value.startsWith(kind));
+  return { caption, image: first('data:image/'), video: first('data:video/') };
+}
 
-  const image = media.find((value) => value.startsWith('data:image/'));
-  const video = media.find((value) => value.startsWith('data:video/'));
-  const [imageUrl, videoUrl] = [image, video].map((value) => storeMedia(records, value, { deviceId }));
-  if ((image && !imageUrl) || (video && !videoUrl) || (media.length && !image && !video)) {
-    deleteMedia(records, [imageUrl, videoUrl]);
-    return { refusal: { status: 415, ...NOT_PLAYABLE } };
-  }
-
+function placeFields(sent: Fields, caption: string): Fields {
   const at = readPosition(sent);
   // The exact place of a post is only for others when the driver agreed.
   const destination = sent.destinationEnabled === true ? readPosition({ lat: sent.destinationLat, lng: sent.destinationLng }) : null;
+  const place = Object.fromEntries(PLACE_FIELDS.map((name) => [name, readText(sent[name]) ?? '']));
+  if (at && !Object.values(place).some(Boolean)) {
+    const { street, town } = streetAt(at);
+    Object.assign(place, { city: town, streetName: destination ? street : '' });
+  }
   return {
-    fields: {
-      caption,
-      imageUrl,
-      videoUrl,
-      lat: at?.lat ?? null,
-      lng: at?.lng ?? null,
-      heading: readNumber(sent.heading, 0, 360),
-      displayName: readText(sent.korvelTamboDisplayName, 60) ?? '',
-      ...Object.fromEntries(PLACE_FIELDS.map((name) => [name, readText(sent[name]) ?? ''])),
-      destinationEnabled: destination !== null,
-      destinationLat: destination?.lat ?? null,
-      destinationLng: destination?.lng ?? null,
-      destinationLabel: destination ? (readText(sent.destinationLabel) ?? caption) : '',
-    },
+    ...place,
+    lat: at?.lat ?? null,
+    lng: at?.lng ?? null,
+    heading: readNumber(sent.heading, 0, 360),
+    displayName: readText(sent.korvelTamboDisplayName, 60) ?? '',
+    destinationEnabled: destination !== null,
+    destinationLat: destination?.lat ?? null,
+    destinationLng: destination?.lng ?? null,
+    destinationLabel: destination ? (readText(sent.destinationLabel) ?? caption) : '',
   };
 }
 

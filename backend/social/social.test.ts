@@ -94,11 +94,11 @@ test('the exact place of a post is only told when its driver shares it', async (
   await ada.post('/ride-posts', { caption: 'kept', ...at });
   await ada.post('/ride-posts', { caption: 'written', ...at, city: 'Elm', streetName: 'Oak Road', locationTitle: 'By the lake' });
   await ada.post('/ride-posts', { caption: 'shared', ...at, destinationEnabled: true, destinationLat: at.lat, destinationLng: at.lng });
-  expect(await postBy(ben, 'kept')).toMatchObject({ lat: 42.12, lng: -71.65, locationShared: false, destinationLat: null });
+  expect(await postBy(ben, 'kept')).toMatchObject({ lat: 42.12, lng: -71.65, city: expect.stringMatching(/./), road: '', destinationLat: null });
   const written = await postBy(ben, 'written');
   expect(written).toMatchObject({ placeName: 'By the lake' });
   expect(JSON.stringify(written)).not.toMatch(/Elm|Oak/);
-  expect(await postBy(ben, 'shared')).toMatchObject({ ...at, locationShared: true, destinationLat: at.lat, destinationLng: at.lng });
+  expect(await postBy(ben, 'shared')).toMatchObject({ ...at, road: expect.stringMatching(/./), locationShared: true, destinationLat: at.lat, destinationLng: at.lng });
 });
 
 test('connected drivers write to each other, and nobody else reads, accepts or writes', async () => {
