@@ -1,5 +1,8 @@
-/** An urgent line goes before those that wait, and is never dropped. */
-export type Speak = (line?: string, manner?: { isUrgent?: boolean }) => void;
+/**
+ * An urgent line goes before those that wait, and is never dropped. One that would be wrong a few seconds later gives its
+ * words anew, or none once there is nothing to say.
+ */
+export type Speak = (line?: string, manner?: { isUrgent?: boolean; anew?: () => string }) => void;
 
 /** The phone's speech engine. A web view may have none, and then every line is silently lost. */
 const engine = () => window.speechSynthesis as SpeechSynthesis | undefined;

@@ -15,18 +15,19 @@ export interface NavRecord {
   /** The step whose maneuver is being approached. */
   stepIndex: number;
   destination: NavDestination | null;
-  /** -1 until a step's prompt has been spoken. */
+  /** -1 until a maneuver has been announced. */
   lastSpokenStep: number;
   lastTick: number;
+  /** By road, from the last fix to the current maneuver; infinite when nobody knows. */
+  distanceToManeuverM: number;
+  /** Travel time of the whole route as its service gave it. */
+  routeSeconds?: number;
   _routeStartedAt?: number;
   _turnCompletedAt?: number | null;
   _secsSinceTurn?: number;
   _arrivalFired?: boolean;
-  _lastRecoveryCheck?: number | null;
   _lastRouteProgressM?: number | null;
   _lastProjTickAt?: number | null;
-  /** Where along the route the driver was first seen beyond the current maneuver without having reached it. */
-  _beyondManeuverFromM?: number | null;
   /** Metres along the route to each step's maneuver, and the steps they belong to. */
   _stepCumDist?: Array<number | null>;
   _stepCumDistForSteps?: RouteStep[];
@@ -43,6 +44,10 @@ export interface NavState {
   currentArrow: string;
   thenArrow: string;
   secsSinceTurn: number;
+  /** By road; infinite when nobody knows. */
+  distanceToManeuverM?: number;
+  /** The driver has left the route, and there is no new one yet. */
+  isOffRoute?: boolean;
 }
 
 /** What `KT2.routeGet()` answers on the main map page; each fact under the names that its readers look for. */
@@ -66,4 +71,12 @@ export interface RouteBridgeRecord {
   thenInstruction: string;
   currentArrow: string;
   thenArrow: string;
+  /** By road; infinite when nobody knows. */
+  distanceToManeuverM: number;
+  /** Metres and seconds left to the destination. */
+  remainingDistance: number;
+  remainingSeconds: number;
+  remainingMinutes: number;
+  /** ISO text; null without a route. */
+  eta: string | null;
 }

@@ -14,6 +14,8 @@ export type GuidancePhase = (typeof PHASE)[keyof typeof PHASE] | 'hazard_overrid
 
 /** An urgent hazard that outranks the next maneuver. */
 export interface HazardOverride {
+  /** Of the report, so that each is told once. */
+  id?: string;
   type: string;
   label: string;
   /** 1 for an emergency to 7 for social matters; below 3 it outranks a maneuver. */

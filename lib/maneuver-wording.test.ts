@@ -7,14 +7,15 @@ const main = { name: ' Main St ', ref: 'US 1' };
 
 test.each<[RouteStep, string]>([
   [step('arrive', 'left', main), 'Arrive at Main St (US 1)'],
-  [step('arrive'), 'You have arrived'],
+  [step('arrive'), 'Arrive at your destination'],
   [step('depart', '', main), 'Head straight on Main St (US 1)'],
   [step('depart', 'left', main), 'Head left on Main St (US 1)'],
   [step('new name', 'straight', { ref: 'US 1' }), 'Continue on US 1'],
   [step('new name'), 'Continue straight'],
   [step('notification'), 'Continue'],
   [step('off ramp', 'right', { ...main, exits: '12B', destinations: 'Route 9, Center' }), 'Take Exit 12B toward Route 9'],
-  [step('on ramp', 'right'), 'Take the ramp'],
+  [step('on ramp', 'slight right'), 'Take the ramp on the right'],
+  [step('off ramp', 'left', { destinations: 'A12: Arnhem' }), 'Take the exit on the left toward A12: Arnhem'],
   [step('fork', 'slight left', main), 'Keep left onto Main St (US 1)'],
   [step('fork'), 'Keep straight'],
   [step('merge', 'slight left', main), 'Merge onto Main St (US 1)'],
@@ -34,13 +35,13 @@ test.each<[RouteStep, string]>([
 const says = (instruction: string) => ({ name: 'Elm St', maneuver: { type: 'turn', modifier: 'left', instruction } });
 
 test.each<[RouteStep, follower: string, engine: string, banner: string]>([
-  [says(' Left at the mill '), 'Turn left onto Elm St', 'Left at the mill', 'Left at the mill'],
+  [says(' Left at the mill. '), 'Turn left onto Elm St', 'Left at the mill', 'Left at the mill'],
   [says('ELM ST'), 'Turn left onto Elm St', 'Turn left onto Elm St', 'ELM ST'],
   [step('depart'), 'Depart', 'Start route', 'Start route'],
   [step('end of road', 'left', main), 'Turn left onto Main St (US 1)', ...twice('At the intersection, turn left onto Main St (US 1)')],
   [step('end of road', 'right'), 'Turn right', ...twice('At the intersection, turn right')],
   [step('end of road', '', main), 'Turn onto Main St (US 1)', ...twice('At the intersection, continue onto Main St (US 1)')],
-  [step('off ramp', '', main), 'toward Main St', ...twice('toward Main St (US 1)')],
+  [step('off ramp', '', main), 'Take the exit toward Main St', ...twice('Take the exit toward Main St (US 1)')],
   [step('turn', 'straight'), 'Continue', ...twice('Continue straight')],
 ])('each says it its own way: %j', (given, follower, engine, banner) => {
   expect([followerInstruction(given), engineInstruction(given), bannerInstruction(given)]).toEqual([follower, engine, banner]);
@@ -49,6 +50,17 @@ test.each<[RouteStep, follower: string, engine: string, banner: string]>([
 function twice(words: string): [string, string] {
   return [words, words];
 }
+
+test.each<[exit: number | undefined, next: RouteStep | undefined, string]>([
+  [2, step('exit roundabout', 'right', { name: 'Ring Road' }), 'Enter the roundabout, take the 2nd exit onto Ring Road'],
+  [1, step('exit roundabout', 'right', { destinations: 'Harbor, Airport' }), 'Enter the roundabout, take the 1st exit toward Harbor'],
+  [3, undefined, 'Enter the roundabout, take the 3rd exit onto Main St'],
+  [11, step('turn', 'left', { name: 'Ring Road' }), 'Enter the roundabout, take the 11th exit onto Main St'],
+  [undefined, step('exit roundabout', 'right', { name: 'Ring Road' }), 'Enter the roundabout'],
+])('a roundabout left by exit %s', (exit, next, expected) => {
+  const roundabout = { name: 'Main St', maneuver: { type: 'roundabout', modifier: 'right', exit } };
+  expect(followerInstruction(roundabout, next)).toBe(expected);
+});
 
 test('no step, no words', () => {
   expect(followerInstruction(null) + engineInstruction(undefined)).toBe('');

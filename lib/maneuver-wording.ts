@@ -1,4 +1,4 @@
-import { firstDestination, maneuverModifier, maneuverType, roadLabel, type RouteStep, text } from './route-step.ts';
+import { firstDestination, isRoundaboutExit, maneuverModifier, maneuverType, roadLabel, type RouteStep, text } from './route-step.ts';
 
 /**
  * Three modules put a maneuver into words, and on purpose not all alike: the route follower speaks from the step's
@@ -38,13 +38,12 @@ const ENGINE: Dialect = {
 
 const BANNER: Dialect = { ...ENGINE, takesOwnText: () => true };
 
-export const followerInstruction = (step: RouteStep | null | undefined) => instruction(step, FOLLOWER);
-export const engineInstruction = (step: RouteStep | null | undefined) => instruction(step, ENGINE);
-export const bannerInstruction = (step: RouteStep | null | undefined) => instruction(step, BANNER);
+type Step = RouteStep | null | undefined;
 
-/** As it is said ahead of the maneuver. Empty for an unnamed end, since "You have arrived" is true only once the driver has. */
-export const announcedInstruction = (step: RouteStep) =>
-  maneuverType(step) === 'arrive' && !roadLabel(step) ? '' : followerInstruction(step);
+/** The step after it tells where a roundabout is left. */
+export const followerInstruction = (step: Step, next?: Step) => instruction(step, next, FOLLOWER);
+export const engineInstruction = (step: Step, next?: Step) => instruction(step, next, ENGINE);
+export const bannerInstruction = (step: Step, next?: Step) => instruction(step, next, BANNER);
 
 /** Containment decides, so the sharper words stand before "left" and "right". */
 const TURNS = [
@@ -58,10 +57,10 @@ const TURNS = [
 ] as const;
 
 /** Empty for no step. */
-function instruction(step: RouteStep | null | undefined, dialect: Dialect): string {
+function instruction(step: Step, next: Step, dialect: Dialect): string {
   if (!step) return '';
   const label = roadLabel(step);
-  const own = text(step.maneuver?.instruction);
+  const own = ownInstruction(step);
   if (own && dialect.takesOwnText(own, label)) return own;
 
   const modifier = maneuverModifier(step);
@@ -70,7 +69,8 @@ function instruction(step: RouteStep | null | undefined, dialect: Dialect): stri
 
   switch (maneuverType(step)) {
     case 'arrive':
-      return label ? `Arrive at ${label}` : 'You have arrived';
+      // Read and heard on the way there, so it can't say that the driver has arrived.
+      return label ? `Arrive at ${label}` : 'Arrive at your destination';
     case 'depart':
       return label ? `Head ${modifier || 'straight'} on ${label}` : dialect.unnamedDepart;
     case 'end of road':
@@ -88,7 +88,7 @@ function instruction(step: RouteStep | null | undefined, dialect: Dialect): stri
       return onto('Merge');
     case 'roundabout':
     case 'rotary':
-      return 'Enter the roundabout';
+      return roundaboutText(step, next);
     case 'exit roundabout':
     case 'exit rotary':
       return onto('Exit the roundabout');
@@ -105,6 +105,27 @@ function sideOf(modifier: string): 'left' | 'right' | null {
 
 function rampText(step: RouteStep, dialect: Dialect): string {
   const exits = text(step.exits);
+  const side = sideOf(maneuverModifier(step));
+  const way = maneuverType(step) === 'off ramp' ? 'exit' : 'ramp';
+  const words = exits ? `Take Exit ${exits}` : `Take the ${way}${side ? ` on the ${side}` : ''}`;
   const toward = firstDestination(step) || dialect.rampRoad(step);
-  return [exits && `Take Exit ${exits}`, toward && `toward ${toward}`].filter(Boolean).join(' ') || 'Take the ramp';
+  return toward ? `${words} toward ${toward}` : words;
 }
+
+/** "Enter the roundabout, take the 2nd exit onto Elm Street". The road is named by the step that leaves the roundabout. */
+function roundaboutText(step: RouteStep, next: Step): string {
+  const exit = next && isRoundaboutExit(next) ? next : step;
+  const label = roadLabel(exit);
+  const toward = firstDestination(exit);
+  const where = label ? ` onto ${label}` : toward && ` toward ${toward}`;
+  const number = step.maneuver?.exit;
+  return number ? `Enter the roundabout, take the ${ordinal(number)} exit${where}` : 'Enter the roundabout';
+}
+
+function ordinal(number: number): string {
+  const ending = number % 100 > 10 && number % 100 < 14 ? 'th' : (['th', 'st', 'nd', 'rd'][number % 10] ?? 'th');
+  return `${number}${ending}`;
+}
+
+/** What the route service says itself, without the full stop that some put. */
+export const ownInstruction = (step: RouteStep) => text(step.maneuver?.instruction).replace(/\.$/, '');

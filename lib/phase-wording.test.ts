@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { phaseInstruction } from './phase-wording.ts';
 
 test.each([
-  ['Turn left onto Elm St', 'action', 300, 'Now turn left onto Elm St'],
-  ['keep right', 'action', Infinity, 'Now keep right'],
+  ['Turn left onto Elm St', 'action', 49, 'Now turn left onto Elm St'],
+  ['keep right', 'action', 50, 'keep right'],
   ['Merge onto I-90', 'action', 20, 'Merge onto I-90'],
   ['Bear left', 'commit', 89, 'At the intersection, bear left'],
   ['Bear left', 'commit', 90, 'Bear left'],

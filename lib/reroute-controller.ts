@@ -15,6 +15,8 @@ export interface RerouteState extends Deviation {
   distanceToRouteM: number | null;
   lastCheckedAt: number;
   lastChangedAt: number;
+  /** The driver has left the route, and the last attempt to get a new one failed. */
+  isWithoutRoute: boolean;
 }
 
 /** A fix as any feed gives it: the GPS owner's has mph only, the live feed's also metres per second. */

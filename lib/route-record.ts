@@ -53,6 +53,8 @@ export interface StoredRoute {
   points: LngLat[];
   steps: RouteStep[];
   destination: StoredPlace | null;
+  /** Travel time of the whole route; 0 when nobody knows. */
+  seconds: number;
 }
 
 /** What a driver can be guided along, or null for a record without a route line. */
@@ -61,5 +63,5 @@ export function readRoute(record: RouteRecord | null): StoredRoute | null {
   const points = route?.geometry?.coordinates;
   if (!route || !Array.isArray(points) || !points.some(isPosition)) return null;
   const steps = route.steps ?? route.legs?.[0]?.steps ?? route.raw?.steps ?? [];
-  return { points, steps, destination: record.destination ?? route.destination ?? null };
+  return { points, steps, destination: record.destination ?? route.destination ?? null, seconds: Number(route.durationSeconds) || 0 };
 }

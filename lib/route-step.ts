@@ -32,6 +32,9 @@ export const text = (value: unknown) => (typeof value === 'string' ? value.trim(
 export const maneuverType = (step: RouteStep) => text(step.maneuver?.type).toLowerCase();
 export const maneuverModifier = (step: RouteStep) => text(step.maneuver?.modifier).toLowerCase();
 
+export const isRoundabout = (step: RouteStep) => /^(roundabout|rotary)$/.test(maneuverType(step));
+export const isRoundaboutExit = (step: RouteStep) => /^exit (roundabout|rotary)$/.test(maneuverType(step));
+
 /** "Main St (US 1)", or whichever of name and number the road has. */
 export function roadLabel(step: RouteStep): string {
   const name = text(step.name);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cleanSpokenDistance, feetPhrase } from './spoken-distance.ts';
+import { cleanSpokenDistance, distanceWords, feetPhrase } from './spoken-distance.ts';
 
 test.each([
   ['In 18 17 ft turn left', 'in 1800 feet turn left'],
@@ -35,4 +35,18 @@ test.each([
 test('no line is an empty one, and no distance has no phrase', () => {
   expect(cleanSpokenDistance()).toBe('');
   expect([0, -3, NaN, Infinity].map(feetPhrase)).toEqual([null, null, null, null]);
+});
+
+test('a distance ahead is never more than an eighth off, nor 25 m', () => {
+  const unit = (words: string) => (/feet/.test(words) ? 0.3048 : 1609.344);
+  const fractions: Array<[RegExp, number]> = [[/half/, 0.5], [/three quarters/, 0.75], [/quarter/, 0.25]];
+  const metresOf = (words: string) =>
+    ((Number.parseFloat(words) || (words === 'one mile' ? 1 : 0)) + (fractions.find(([name]) => name.test(words))?.[1] ?? 0)) * unit(words);
+  for (let metres = 20; metres < 40_000; metres += 7) {
+    const words = distanceWords(metres);
+    expect(Math.abs(metresOf(words) - metres), `${metres}: ${words}`).toBeLessThan(Math.max(25, metres / 8));
+  }
+  expect([150, 805, 1250, 1600, 3700, 19_000].map(distanceWords)).toEqual([
+    '500 feet', 'half a mile', 'three quarters of a mile', 'one mile', '2 and a quarter miles', '12 miles',
+  ]);
 });

@@ -1,3 +1,5 @@
+import { FEET_PER_METRE, METRES_PER_MILE } from './units.ts';
+
 const FEET_PER_MILE = 5280;
 /** From here on miles are easier to judge than feet. */
 const SAID_IN_MILES_FT = 4000;
@@ -51,4 +53,17 @@ export function cleanSpokenDistance(line?: string): string {
     .replace(ABOUT_FEET, (match, lead: string, feet: string) => phrase(lead, feet, match))
     .replace(/\s+/g, ' ')
     .trim();
+}
+
+const SAID_IN_FEET_M = 730;
+
+/** A distance ahead as a driver hears it: "500 feet", "half a mile", "2 and a quarter miles". Never more than an eighth off. */
+export function distanceWords(metres: number): string {
+  if (metres < SAID_IN_FEET_M) return `${roundFeet(metres * FEET_PER_METRE)} feet`;
+  const miles = metres / METRES_PER_MILE;
+  if (miles >= 10) return `${Math.round(miles)} miles`;
+  const quarters = Math.round(miles * 4);
+  if (Math.abs(quarters / 4 - miles) > miles / 10) return `${miles.toFixed(1)} miles`;
+  if (quarters < 5) return ['', '', 'half a mile', 'three quarters of a mile', 'one mile'][quarters]!;
+  return `${Math.floor(quarters / 4)}${QUARTERS[quarters % 4]} miles`;
 }

@@ -35,6 +35,21 @@ test('urgent lines go first, each of them, and are said again when cut off', () 
   expect(said).toEqual(['A', 'Train', 'Train', 'Turn', 'B', 'D']);
 });
 
+test('a line that had to wait or was cut off is worded anew, or dropped once it is over', () => {
+  const { said, speak, endLine } = engine();
+  let metres = 300;
+  const anew = () => (metres > 0 ? `Turn in ${metres}` : '');
+  speak('Turn in 300', { anew });
+  metres = 200;
+  endLine(true);
+  speak('Next turn', { anew });
+  metres = 100;
+  endLine();
+  metres = 0;
+  endLine(true);
+  expect(said).toEqual(['Turn in 300', 'Turn in 200', 'Turn in 100']);
+});
+
 test('without a speech engine lines are lost, and none stays behind to be said later', () => {
   const { said, speak, endLine } = engine(false);
   speak('A');

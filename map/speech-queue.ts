@@ -2,6 +2,7 @@ import {
   areLinesHeld,
   cancelSpeech,
   isSpeaking,
+  onLineEnd,
   onLinesFree,
   resumeSpeech,
   sayLine,
@@ -17,32 +18,51 @@ const KEEP_AWAKE_MS = 8000;
 /** Says one line; false when it can't, else it reports the end, and whether the line was cut off. */
 type Say = (line: string, onEnd: (wasCut?: boolean) => void, isUrgent: boolean) => boolean;
 
+interface Waiting {
+  line: string;
+  isUrgent: boolean;
+  /** The same in the words that are true by now; empty when there is nothing left to say. */
+  anew?: () => string;
+  wasCut?: boolean;
+}
+
 /**
  * One line after the other, with at most two waiting: the oldest, and the newest. What a burst of announcements
- * brings in between would be stale by the time it is heard. Urgent lines are all heard, before the others, and again
- * when somebody cuts them off.
+ * brings in between would be stale by the time it is heard. Urgent lines are all heard, before the others. Lines that
+ * somebody cut off come back when they are urgent or can be worded anew; then they wait like all others.
  */
 export function speechQueue(say: Say, mustWait: () => boolean = () => false): Speak {
-  const urgent: string[] = [];
-  let waiting: string[] = [];
+  const urgent: Waiting[] = [];
+  let waiting: Waiting[] = [];
   let talking = false;
 
-  const sayNext = () => {
+  const takeNext = () => {
+    const index = urgent.findIndex(({ wasCut }) => !wasCut || !mustWait());
+    if (index >= 0) return urgent.splice(index, 1)[0];
+    return mustWait() ? undefined : waiting.shift();
+  };
+  const sayNext = (fresh?: Waiting) => {
     if (talking) return;
-    const isUrgent = urgent.length > 0;
-    const line = urgent.shift() ?? (mustWait() ? undefined : waiting.shift());
-    if (!line) return;
-    talking = say(line, (wasCut) => {
-      talking = false;
-      if (isUrgent && wasCut) urgent.unshift(line);
+    const next = takeNext();
+    if (!next) return;
+    const line = next.anew && next !== fresh ? next.anew() : next.line;
+    if (!line) {
       sayNext();
-    }, isUrgent);
+      return;
+    }
+    const end = (wasCut?: boolean) => {
+      talking = false;
+      if (wasCut && (next.isUrgent || next.anew)) urgent.unshift({ ...next, wasCut });
+      sayNext();
+    };
+    talking = say(line, end, next.isUrgent && !next.wasCut);
   };
 
-  return (line, { isUrgent = false } = {}) => {
-    if (line && isUrgent) urgent.push(line);
-    else if (line) waiting = [...waiting.slice(0, 1), line];
-    sayNext();
+  return (line, { isUrgent = false, anew } = {}) => {
+    const fresh = line ? { line, isUrgent, anew } : undefined;
+    if (fresh && isUrgent) urgent.push(fresh);
+    else if (fresh) waiting = [...waiting.slice(0, 1), fresh];
+    sayNext(fresh);
   };
 }
 
@@ -63,7 +83,8 @@ function sayAwake(line: string, onEnd: (wasCut?: boolean) => void, isUrgent: boo
 
 export function installSpeechQueue(): void {
   warmSpeech();
-  const speak = speechQueue(sayAwake, areLinesHeld);
+  const speak = speechQueue(sayAwake, () => areLinesHeld() || isSpeaking());
   onLinesFree(() => speak());
+  onLineEnd(() => speak());
   window.ktSpeak = window.ktSpeakOnce = kt2().voiceSpeak = speak;
 }

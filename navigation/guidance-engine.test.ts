@@ -31,15 +31,19 @@ test.each<[string, number, mph: number, Partial<NavState>, Partial<GuidanceState
   ['farther at 30 mph', 1000, 30, {}, {}, 'prepare'],
   ['far at 30 mph', 1700, 30, {}, {}, 'silent'],
   ['the same place on the highway', 1000, 65, {}, {}, 'commit'],
-  ['at walking pace the time is unknown', 20, 1, {}, {}, 'silent'],
-  ['just after a turn', 100, 30, { secsSinceTurn: 7.9 }, {}, 'recovery'],
-  ['a moment later', 100, 30, { secsSinceTurn: 8 }, {}, 'clear'],
-  ['later still', 100, 30, { secsSinceTurn: 12 }, {}, 'action'],
+  ['standing at a red light before it', 28, 0, {}, {}, 'action'],
+  ['creeping towards it', 200, 2, {}, {}, 'commit'],
+  ['just after a turn', 1700, 30, { secsSinceTurn: 7.9 }, {}, 'recovery'],
+  ['a moment later', 1700, 30, { secsSinceTurn: 8 }, {}, 'clear'],
+  ['later still', 1700, 30, { secsSinceTurn: 12 }, {}, 'silent'],
+  ['the next turn is near already', 100, 30, { secsSinceTurn: 1 }, {}, 'action'],
+  ['off the route', 100, 30, { isOffRoute: true }, {}, 'reroute'],
   ['no place for the maneuver', 100, 30, { steps: [turn, { name: 'Elm St' }] }, {}, 'silent'],
   ['parked at the start', 900, 2, { ...parked, routeStartedAt: NOW - 120_000 }, {}, 'commit'],
   ['parked at the start for long', 900, 2, { ...parked, routeStartedAt: NOW - 240_000 }, {}, 'silent'],
-  ['an urgent hazard', 100, 30, { secsSinceTurn: 1 }, { hazardOverride: hazard(2) }, 'hazard_override'],
-  ['a hazard that can wait', 100, 30, {}, { hazardOverride: hazard(3) }, 'action'],
+  ['an urgent hazard', 1000, 30, { secsSinceTurn: 1 }, { hazardOverride: hazard(2) }, 'hazard_override'],
+  ['an urgent hazard at the turn', 700, 30, {}, { hazardOverride: hazard(1) }, 'commit'],
+  ['a hazard that can wait', 1000, 30, {}, { hazardOverride: hazard(3) }, 'prepare'],
 ])('%s', (_, metres, mph, fields, before, phase) => {
   const { state, tick } = guide({ ...idleGuidance(), ...before }, nav(fields), at(metres, mph), NOW);
   expect([state.phase, tick.phase, tick.phaseChanged]).toEqual([phase, phase, phase !== 'silent']);
@@ -47,19 +51,19 @@ test.each<[string, number, mph: number, Partial<NavState>, Partial<GuidanceState
 
 describe('what a tick says', () => {
   test("the follower's wording, in the words of the phase", () => {
-    const { tick } = guide(idleGuidance(), nav(), at(100, 30), NOW);
+    const { tick } = guide(idleGuidance(), nav(), at(40, 30), NOW);
     expect(tick.guidancePacket).toMatchObject({
       instruction: 'Now turn left onto Elm St',
       thenInstruction: 'Bear right onto Oak St (US 1)',
       arrow: '↰',
       thenArrow: '↱',
-      distanceText: '328 ft',
+      distanceText: '131 ft',
       roadName: 'Elm St',
       nextRoadName: 'Oak St (US 1)',
       routeStartPreview: false,
     });
     expect(tick).toMatchObject({ lastPhase: 'silent', stepIndex: 1, currentStep: turn, speedMph: 30, isHighway: false });
-    expect(tick.secondsToManeuver).toBeCloseTo(7.457, 2);
+    expect(tick.secondsToManeuver).toBeCloseTo(2.98, 2);
   });
 
   test('its own wording where the follower has none', () => {
@@ -74,6 +78,11 @@ describe('what a tick says', () => {
     const { tick } = guide(state, nav({ active: false, steps: [] }), at(500, 0), NOW + 1000);
     expect(tick).toMatchObject({ phase: 'silent', phaseChanged: false, routeStartPreview: false, currentStep: turn });
   });
+});
+
+test('the distance by road counts where the follower knows it', () => {
+  const { tick } = guide(idleGuidance(), nav({ distanceToManeuverM: 700 }), at(100, 30), NOW);
+  expect(tick).toMatchObject({ phase: 'commit', distanceToManeuverM: 700, distanceText: '0.4 mi' });
 });
 
 test.each<[string, RouteStep, mph: number, Array<[string, number]>]>([
@@ -91,7 +100,8 @@ test.each<[string, RouteStep, mph: number, Array<[string, number]>]>([
     }
     return given;
   };
-  const steps = [turn, { ...turn, ...road, name: road.name }];
+  // The road being driven counts, not the one behind the maneuver.
+  const steps = [{ ...turn, ...road, name: road.name }, turn];
   expect(drive(steps)).toEqual(expected);
   // The next route has the same stretch under the same number.
   expect(drive([...steps])).toEqual(expected);

@@ -71,6 +71,8 @@ export const idleGuidance = (): GuidanceState => ({
 
 /** Slower than this the time to the maneuver says nothing. */
 const MOVING_MPS = 0.5;
+/** Whoever stands or crawls will drive on, so nobody is farther from the maneuver than at this speed. */
+const LEAST_MPS = 10 / MPH_PER_MPS;
 const PARKED_MPH = 2.5;
 const START_PREVIEW_MS = 180_000;
 
@@ -90,25 +92,27 @@ export function guide(
   const currentStep = steps[stepIndex] ?? null;
   const speedMph = fix.speed || 0;
   const speedMps = speedMph / MPH_PER_MPS;
-  const distanceToManeuverM = distanceTo(currentStep, fix);
+  const distanceToManeuverM = navState.distanceToManeuverM ?? straightTo(currentStep, fix);
   const secondsToManeuver = speedMps > MOVING_MPS ? distanceToManeuverM / speedMps : Infinity;
   const secondsSinceManeuver = navState.secsSinceTurn ?? Infinity;
   const isHighway = isHighwayStep(currentStep);
 
   const sinceStart = now - (navState.routeStartedAt || now);
   const routeStartPreview = speedMph <= PARKED_MPH && stepIndex === 0 && sinceStart < START_PREVIEW_MS;
-  const isOverridden = (state.hazardOverride?.priority ?? Infinity) < PRIORITY.MANEUVER;
-  const phase = isOverridden
-    ? 'hazard_override'
-    : routeStartPreview
-      ? PHASE.COMMIT
-      : phaseAt(secondsSinceManeuver, secondsToManeuver);
+  const phase = phaseOf({
+    isOffRoute: navState.isOffRoute === true,
+    routeStartPreview,
+    secondsTo: distanceToManeuverM / Math.max(speedMps, LEAST_MPS),
+    secondsSince: secondsSinceManeuver,
+    isOverridden: (state.hazardOverride?.priority ?? Infinity) < PRIORITY.MANEUVER,
+  });
 
   // Another route has other stretches under the same step numbers.
   const announced = steps === state.steps ? state.longStretchAnnounced : {};
   const given = announced[stepIndex] ?? [];
+  const stretch = steps[stepIndex - 1] ?? null;
   const milestone =
-    phase === PHASE.SILENT && isHighway ? milestoneAt(currentStep?.distance ?? 0, distanceToManeuverM, given) : null;
+    phase === PHASE.SILENT && isHighwayStep(stretch) ? milestoneAt(stretch?.distance ?? 0, distanceToManeuverM, given) : null;
 
   const phaseChanged = phase !== state.phase;
   const next: GuidanceState = {
@@ -134,17 +138,29 @@ export function guide(
   return { state: next, tick: tickOf(next, phaseChanged, milestone) };
 }
 
-function distanceTo(step: RouteStep | null, { lat, lng }: Pick<GpsFix, 'lat' | 'lng'>): number {
+/** For a caller who doesn't know the way by road. */
+function straightTo(step: RouteStep | null, { lat, lng }: Pick<GpsFix, 'lat' | 'lng'>): number {
   const at = step?.maneuver?.location;
   return isPosition(at) ? distanceBetween(lat, lng, at[1], at[0]) : Infinity;
 }
 
-/** Urgency is measured in seconds, so the same phases come earlier on fast roads. */
-function phaseAt(secondsSince: number, secondsTo: number): GuidancePhase {
-  if (secondsSince < 8) return PHASE.RECOVERY;
-  if (secondsSince < 12) return PHASE.CLEAR;
+interface Urgency {
+  isOffRoute: boolean;
+  routeStartPreview: boolean;
+  secondsTo: number;
+  secondsSince: number;
+  isOverridden: boolean;
+}
+
+/** Urgency is measured in seconds, so the same phases come earlier on fast roads. A turn that is near goes before all else. */
+function phaseOf({ isOffRoute, routeStartPreview, secondsTo, secondsSince, isOverridden }: Urgency): GuidancePhase {
+  if (isOffRoute) return PHASE.REROUTE;
+  if (routeStartPreview) return PHASE.COMMIT;
   if (secondsTo <= 12) return PHASE.ACTION;
   if (secondsTo <= 55) return PHASE.COMMIT;
+  if (isOverridden) return 'hazard_override';
+  if (secondsSince < 8) return PHASE.RECOVERY;
+  if (secondsSince < 12) return PHASE.CLEAR;
   return secondsTo <= 120 ? PHASE.PREPARE : PHASE.SILENT;
 }
 
@@ -174,7 +190,7 @@ function packetOf(state: GuidanceState): GuidancePacket {
     version: 'guidance_packet_v1',
     phase,
     stepIndex: state.stepIndex,
-    instruction: phaseInstruction(state.navInstruction || engineInstruction(currentStep), phase, distanceToManeuverM),
+    instruction: phaseInstruction(state.navInstruction || engineInstruction(currentStep, nextStep), phase, distanceToManeuverM),
     thenInstruction: state.navThenInstruction || engineInstruction(nextStep),
     arrow: state.navArrow || arrowOf(currentStep),
     thenArrow: state.navThenArrow || arrowOf(nextStep),

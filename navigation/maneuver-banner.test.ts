@@ -12,22 +12,20 @@ const tick = (fields: Partial<GuidanceTick>) =>
 const left = { arrow: '↰', instruction: 'Turn left onto Elm St', distance: '656 ft', thenText: 'Bear right onto Oak St' };
 const hazardOverride = { type: 'police', label: 'Hazard ahead: police', priority: 2, distM: 300 };
 
+const countdown = { metres: 200, metresPerSecond: 10 };
+
 test.each<[string, Partial<GuidanceTick>, BannerChange]>([
   ['no step', { currentStep: null }, { hideAfter: 0, countdown: null }],
-  ['silent', {}, { hideAfter: 500, countdown: null }],
-  ['clear', { phase: 'clear' }, { hideAfter: 500, countdown: null }],
-  ['prepare', { phase: 'prepare' }, { show: { phase: 'prepare', ...left }, hideAfter: 4000, countdown: null }],
-  ['commit', { phase: 'commit' }, { show: { phase: 'commit', ...left }, countdown: { metres: 200, metresPerSecond: 10 } }],
-  ['action', { phase: 'action' }, { show: { phase: 'action', ...left, instruction: 'Now turn left onto Elm St', distance: '' }, countdown: null }],
-  ['recovery', { phase: 'recovery' }, { show: { phase: 'recovery', arrow: '↑', instruction: left.instruction }, hideAfter: 4000, countdown: null }],
-  ['recovery, last leg', { phase: 'recovery', nextStep: null }, { show: { phase: 'recovery', arrow: '↑', instruction: 'Continue straight.' }, hideAfter: 4000, countdown: null }],
+  ...(['silent', 'prepare', 'commit', 'action', 'recovery', 'clear'] as const).map(
+    (phase): [string, Partial<GuidanceTick>, BannerChange] => [phase, { phase }, { show: { phase, ...left }, countdown }],
+  ),
   ['reroute', { phase: 'reroute' }, { show: { phase: 'reroute', arrow: '↻', instruction: 'Recalculating route…' }, countdown: null }],
-  ['hazard', { phase: 'hazard_override', hazardOverride }, { show: { phase: 'hazard_override', arrow: '⚠️', instruction: 'Hazard ahead: police' }, countdown: null }],
-  ['hazard just cleared', { phase: 'hazard_override' }, {}],
-  ['parked at the start', { phase: 'hazard_override', hazardOverride, routeStartPreview: true, longStretchMilestone: '2mi', distanceToManeuverM: Infinity }, { show: { phase: 'hazard_override', ...left, distance: 'START' }, countdown: null }],
+  ['a hazard', { phase: 'hazard_override', hazardOverride }, { show: { phase: 'hazard_override', ...left, note: '⚠️ Hazard ahead: police' }, countdown }],
+  ['a hazard at the turn', { phase: 'action', hazardOverride }, { show: { phase: 'action', ...left, note: '⚠️ Hazard ahead: police' }, countdown }],
+  ['parked at the start', { phase: 'commit', routeStartPreview: true, distanceToManeuverM: Infinity }, { show: { phase: 'commit', ...left, distance: 'START' }, countdown: null }],
   ['about to leave', { phase: 'commit', routeStartPreview: true, distanceToManeuverM: 0, instruction: 'Start route' }, { show: { phase: 'commit', ...left, instruction: 'Start route', distance: 'START' }, countdown: null }],
-  ['halfway', { longStretchMilestone: 'halfway', distanceToManeuverM: 19_500 }, { show: { phase: 'prepare', arrow: '↑', instruction: 'Halfway — 12 mi remaining' }, hideAfter: 5000, countdown: null }],
-  ['two miles', { longStretchMilestone: '2mi' }, { show: { phase: 'prepare', arrow: '↑', instruction: 'In 2 miles — Turn left onto Elm St' }, hideAfter: 5000, countdown: null }],
+  ['halfway', { phase: 'silent', longStretchMilestone: 'halfway' }, { show: { phase: 'silent', ...left, note: 'Halfway — 656 ft remaining' }, countdown }],
+  ['two miles', { phase: 'silent', longStretchMilestone: '2mi' }, { show: { phase: 'silent', ...left, note: 'In 2 miles — Turn left onto Elm St' }, countdown }],
 ])('%s', (_, fields, expected) => {
   expect(bannerChange(tick(fields))).toEqual(expected);
 });

@@ -1,6 +1,7 @@
 import { byId } from '../browser/dom.ts';
+import { kt2 } from '../browser/kt2.ts';
 import { guidanceDistance } from '../lib/distance-text.ts';
-import type { GuidancePacket, GuidancePhase, GuidanceTick, Milestone } from '../lib/guidance-packet.ts';
+import type { GuidancePacket, GuidancePhase, GuidanceTick } from '../lib/guidance-packet.ts';
 import { bannerInstruction } from '../lib/maneuver-wording.ts';
 import { phaseInstruction } from '../lib/phase-wording.ts';
 import { arrowFor, arrowOf } from '../lib/route-step.ts';
@@ -21,78 +22,64 @@ interface View {
   instruction: string;
   distance?: string;
   thenText?: string;
+  /** What else the driver should know; on a line of its own, so that it never stands in the way of the maneuver. */
+  note?: string;
 }
 
 /** What the banner does on a tick. */
 export interface BannerChange {
-  /** Nothing leaves the banner as it is. */
   show?: View;
   /** Fades the banner away after so many ms. */
   hideAfter?: number;
-  /** Runs the distance down between fixes; null ends that, nothing lets it go on. */
-  countdown?: { metres: number; metresPerSecond: number } | null;
+  /** Runs the distance down between fixes; null ends that. */
+  countdown: { metres: number; metresPerSecond: number } | null;
 }
 
 /** "0 ft" tells a driver who is about to leave nothing. */
 const HERE_M = 10;
 
+/** While a route is driven, the banner shows the next maneuver, whatever else there is to tell. */
 export function bannerChange(tick: GuidanceTick): BannerChange {
   const { currentStep, nextStep, phase, distanceToManeuverM: metres } = tick;
   if (!currentStep) return { hideAfter: 0, countdown: null };
+  if (phase === 'reroute') return { show: { phase, arrow: '↻', instruction: 'Recalculating route…' }, countdown: null };
 
   const packet: Partial<GuidancePacket> | undefined = tick.guidancePacket;
   const instruction =
-    packet?.instruction || tick.instruction || phaseInstruction(bannerInstruction(currentStep), phase, metres);
-  const thenText = packet?.thenInstruction || tick.thenInstruction || bannerInstruction(nextStep);
-  const arrow = packet?.arrow || tick.arrow || arrowOf(currentStep);
-  const distance = packet?.distanceText || tick.distanceText || guidanceDistance(metres);
-  const maneuver: View = { phase, arrow, instruction, distance, thenText };
-
+    packet?.instruction || tick.instruction || phaseInstruction(bannerInstruction(currentStep, nextStep), phase, metres);
+  const show: View = {
+    phase,
+    arrow: packet?.arrow || tick.arrow || arrowOf(currentStep),
+    instruction,
+    distance: packet?.distanceText || tick.distanceText || guidanceDistance(metres),
+    thenText: packet?.thenInstruction || tick.thenInstruction || bannerInstruction(nextStep),
+    note: noteOf(tick, instruction),
+  };
   if (packet?.routeStartPreview || tick.routeStartPreview) {
-    return { show: { ...maneuver, distance: metres < HERE_M ? 'START' : distance || 'START' }, countdown: null };
+    return { show: { ...show, distance: metres < HERE_M ? 'START' : show.distance || 'START' }, countdown: null };
   }
-  if (tick.longStretchMilestone) {
-    const text = milestoneText(tick.longStretchMilestone, distance, instruction);
-    return { show: { phase: 'prepare', arrow: '↑', instruction: text }, hideAfter: 5000, countdown: null };
-  }
-  switch (phase) {
-    case 'silent':
-    case 'clear':
-      return { hideAfter: 500, countdown: null };
-    case 'prepare':
-      return { show: maneuver, hideAfter: 4000, countdown: null };
-    case 'commit':
-      return { show: maneuver, countdown: { metres, metresPerSecond: tick.speedMph / MPH_PER_MPS } };
-    case 'action':
-      return { show: { ...maneuver, distance: '' }, countdown: null };
-    case 'recovery':
-      return {
-        show: { phase, arrow: '↑', instruction: nextStep ? instruction : 'Continue straight.' },
-        hideAfter: 4000,
-        countdown: null,
-      };
-    case 'reroute':
-      return { show: { phase, arrow: '↻', instruction: 'Recalculating route…' }, countdown: null };
-    default:
-      if (!tick.hazardOverride) return {};
-      return { show: { phase, arrow: '⚠️', instruction: tick.hazardOverride.label || 'Hazard ahead' }, countdown: null };
-  }
+  return { show, countdown: { metres, metresPerSecond: tick.speedMph / MPH_PER_MPS } };
 }
 
-function milestoneText(milestone: Milestone, distance: string, instruction: string): string {
-  if (milestone === 'halfway') return `Halfway — ${distance} remaining`;
-  return `In ${milestone === '5mi' ? 5 : 2} miles — ${instruction}`;
+function noteOf({ hazardOverride, longStretchMilestone, distanceToManeuverM }: GuidanceTick, instruction: string): string | undefined {
+  if (hazardOverride) return `⚠️ ${hazardOverride.label || 'Hazard ahead'}`;
+  if (longStretchMilestone === 'halfway') return `Halfway — ${guidanceDistance(distanceToManeuverM)} remaining`;
+  return longStretchMilestone ? `In ${longStretchMilestone === '5mi' ? 5 : 2} miles — ${instruction}` : undefined;
 }
 
 const FADE_MS = 500;
+const NOTE_MS = 5000;
 /** Slower than this the car stands, and so does the distance. */
 const MOVING_MPS = 0.3;
 /** Longer instructions are set smaller. */
 const LONG_TEXT = 34;
+/** So near to the maneuver the banner is large; before that it leaves the top bar free. */
+const NEAR: GuidancePhase[] = ['commit', 'action', 'reroute'];
 
 let fading: ReturnType<typeof setTimeout> | undefined;
 let leaving: ReturnType<typeof setTimeout> | undefined;
 let counting: ReturnType<typeof setInterval> | undefined;
+let noting: ReturnType<typeof setTimeout> | undefined;
 
 function write(id: string, text: string): void {
   const cell = byId(id);
@@ -109,9 +96,16 @@ function show(arrow: string, instruction: string, distance = '', then = '', phas
   write('ktManeuverDist', distance);
   write('ktManeuverThen', then && `THEN  ${then}`);
   banner.dataset.phase = phase;
+  banner.classList.toggle('near', NEAR.includes(phase));
   banner.classList.toggle('long', instruction?.length > LONG_TEXT);
   banner.style.display = 'block';
   banner.style.opacity = '1';
+}
+
+function showNote(note: string): void {
+  write('ktManeuverNote', note);
+  clearTimeout(noting);
+  noting = setTimeout(() => write('ktManeuverNote', ''), NOTE_MS);
 }
 
 function hide(delayMs = 0): void {
@@ -144,10 +138,13 @@ export function installManeuverBanner(): void {
   window.KTManeuverHUD = { show, hide, startCountdown, stopCountdown, fmtDist: guidanceDistance, arrowFor };
   window.addEventListener('kt:guidance:tick', ({ detail }) => {
     if (!window.KTGuidanceEngine?.PHASE) return;
-    const { show: view, hideAfter, countdown } = bannerChange(detail);
+    // After a route the ticks go on, with its last step.
+    const isOver = kt2().ktRouteActive === false;
+    const { show: view, hideAfter, countdown }: BannerChange = isOver ? { hideAfter: 0, countdown: null } : bannerChange(detail);
     if (view) show(view.arrow, view.instruction, view.distance, view.thenText, view.phase);
+    if (view?.note) showNote(view.note);
     if (hideAfter !== undefined) hide(hideAfter);
-    if (countdown === null) stopCountdown();
-    else if (countdown) startCountdown(countdown.metres, countdown.metresPerSecond);
+    if (countdown) startCountdown(countdown.metres, countdown.metresPerSecond);
+    else stopCountdown();
   });
 }

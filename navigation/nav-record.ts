@@ -1,6 +1,8 @@
 import type { NavRecord, NavState, RouteBridgeRecord } from '../lib/followed-route.ts';
 import { followerInstruction } from '../lib/maneuver-wording.ts';
-import { arrowOf } from '../lib/route-step.ts';
+import { lineOf } from '../lib/route-line.ts';
+import { lengthOf } from '../lib/route-progress.ts';
+import { arrowOf, type RouteStep } from '../lib/route-step.ts';
 import { atStart, type Progress } from './follow.ts';
 
 /** The published record with everything that the follower itself keeps in it. */
@@ -12,6 +14,7 @@ export const emptyNav = (): FollowerNav => ({
   steps: [],
   geometry: [],
   destination: null,
+  lastSpokenStep: -1,
   lastTick: 0,
 });
 
@@ -19,24 +22,29 @@ export const currentStep = ({ steps, stepIndex }: NavRecord) => steps[stepIndex]
 export const nextStep = ({ steps, stepIndex }: NavRecord) => steps[stepIndex + 1] ?? null;
 
 /** The route as the guidance engine is told of it. */
-export function navStateOf(nav: NavRecord): NavState {
+export function navStateOf(nav: NavRecord, isOffRoute = false): Required<NavState> {
+  const { active, steps, stepIndex } = nav;
   return {
-    active: nav.active,
-    steps: nav.steps,
-    stepIndex: nav.stepIndex,
+    active,
+    steps,
+    stepIndex,
     routeStartedAt: nav._routeStartedAt ?? 0,
-    currentInstruction: followerInstruction(currentStep(nav)),
-    thenInstruction: followerInstruction(nextStep(nav)),
+    currentInstruction: nav._arrivalFired ? 'You have arrived' : followerInstruction(currentStep(nav), nextStep(nav)),
+    thenInstruction: followerInstruction(nextStep(nav), steps[stepIndex + 2]),
     currentArrow: arrowOf(currentStep(nav)),
     thenArrow: arrowOf(nextStep(nav)),
     secsSinceTurn: nav._secsSinceTurn ?? Number.POSITIVE_INFINITY,
+    distanceToManeuverM: nav.distanceToManeuverM,
+    isOffRoute,
   };
 }
 
 /** The route as everyone else reads it, each fact under both names in use. */
-export function bridgeRecordOf(nav: NavRecord): RouteBridgeRecord {
+export function bridgeRecordOf(nav: NavRecord, now = Date.now()): RouteBridgeRecord {
+  const { isOffRoute: _, ...navState } = navStateOf(nav);
   return {
-    ...navStateOf(nav),
+    ...navState,
+    ...leftOf(nav, now),
     source: 'KTNav-v25-bridge',
     routeActive: nav.active,
     routeSteps: nav.steps,
@@ -47,4 +55,25 @@ export function bridgeRecordOf(nav: NavRecord): RouteBridgeRecord {
     routeGeometry: nav.geometry,
     destination: nav.destination,
   };
+}
+
+/** What is left of the route, in metres and time. */
+function leftOf(nav: NavRecord, now: number) {
+  const length = nav.active ? lengthOf(lineOf(nav.geometry)) : 0;
+  const remainingDistance = Math.max(0, length - (nav._lastRouteProgressM ?? 0));
+  const remainingSeconds = length ? Math.round(secondsLeft(nav) ?? ((nav.routeSeconds ?? 0) * remainingDistance) / length) : 0;
+  return {
+    remainingDistance,
+    remainingSeconds,
+    remainingMinutes: Math.ceil(remainingSeconds / 60),
+    eta: length ? new Date(now + remainingSeconds * 1000).toISOString() : null,
+  };
+}
+
+/** As the steps expect it, which know slow streets from fast ones; null when they don't tell. */
+function secondsLeft({ steps, stepIndex, distanceToManeuverM }: NavRecord): number | null {
+  if (!steps.some(({ duration }) => duration)) return null;
+  const driven: RouteStep | undefined = steps[stepIndex - 1];
+  const share = Math.min(1, distanceToManeuverM / (driven?.distance || Infinity)) || 0;
+  return steps.slice(stepIndex).reduce((sum, { duration = 0 }) => sum + duration, share * (driven?.duration ?? 0));
 }

@@ -3,9 +3,8 @@ import { isPosition } from '../lib/geo.ts';
 import type { RouteRecord, StoredRoute } from '../lib/route-record.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
 
-export interface NewRoute extends Pick<StoredRoute, 'points' | 'steps'> {
+export interface NewRoute extends Omit<StoredRoute, 'destination'> {
   metres: number;
-  seconds: number;
 }
 
 /** The first route of the route service's answer, or null when nobody could be guided along it. */

@@ -30,6 +30,7 @@ export function installReroute(): void {
     lastChangedAt: Date.now(),
     offRouteSince: null,
     majorSince: null,
+    isWithoutRoute: false,
   };
   let fetching = false;
   let lastAttemptAt = 0;

@@ -9,20 +9,19 @@ import { followerInstruction } from '../lib/maneuver-wording.ts';
 import { lineOf } from '../lib/route-line.ts';
 import { readRoute, type RouteRecord, type StoredPlace, type StoredRoute } from '../lib/route-record.ts';
 import { arrowOf } from '../lib/route-step.ts';
-import { atStart, follow, isUnderWay, MOVING_MPH } from './follow.ts';
+import { atStart, follow, type FollowedRoute } from './follow.ts';
 import { emptyNav, type FollowerNav, navStateOf } from './nav-record.ts';
 import { newRoute, withNewRoute } from './new-route.ts';
 import { installRouteBridge } from './route-bridge.ts';
 import { drawRoute, eraseRoute, hasStyle } from './route-drawing.ts';
 import { maneuversAlong } from './route-place.ts';
-import { maneuverKey, maneuverKeys, noteSaid, wasSaid } from './said-maneuvers.ts';
 
 const START_AFTER_MS = 500;
 const END_AFTER_ARRIVAL_MS = 2500;
 /** Until then the position known may still be that of an earlier drive. */
 const SETTING_OUT_MS = 30_000;
-/** A maneuver that guidance announced so lately needs no prompt. */
-const SAME_MANEUVER_MS = 15_000;
+/** Who is farther along comes back to a route begun before. */
+const UNDER_WAY_M = 50;
 
 /** Guides along the stored route: loads it, follows the driver through its steps, ends it. */
 export function installRouteFollower(): void {
@@ -33,40 +32,46 @@ export function installRouteFollower(): void {
   kt2().routeSwapRoute = (response, reason) => swapRoute(nav, response, reason);
   installRouteBridge(nav);
   (kt2()._gpsSubscribers ??= []).push((fix) => onFix(nav, fix));
-  setTimeout(() => start(nav, 0), START_AFTER_MS);
+  setTimeout(() => {
+    start(nav, 0);
+    keepDrawn(nav);
+  }, START_AFTER_MS);
 }
 
 const theMap = () => window.KTState?.map;
-/** The page says so when the phone can't draw the map; the driver is guided without it. */
+/** The page says so when the phone can't draw the map. */
 const isMapMissing = () => byId('ktMapNotice')?.hidden === false;
 
-/** Waits for the record that the route picker may still be writing, and for the map. */
+/** Waits for the record that the route picker may still be writing. */
 function start(nav: FollowerNav, attempt: number): void {
   const announced = new URLSearchParams(location.search).get('nav') === '1';
   const stored = isRouteStored();
-  if (announced && !stored && attempt < 10) {
-    setTimeout(() => start(nav, attempt + 1), 150);
-    return;
-  }
-  const map = theMap();
-  if (!map && !isMapMissing()) {
-    setTimeout(() => start(nav, attempt), 300);
-    return;
-  }
-  // A change of base map takes the line away with the old style.
-  map?.on('style.load', () => nav.active && drawRoute(map, nav.geometry));
-  whenStyled(() => {
-    if (announced || stored) load(nav);
-    window.ktLoadHazards?.();
-  });
+  if (announced && !stored && attempt < 10) setTimeout(() => start(nav, attempt + 1), 150);
+  else if (announced || stored) load(nav);
 }
 
-/** Asks the map again and again, since its own notice may have come long ago. Gives up after so many tries. */
-function whenStyled(work: () => void, tries = Number.POSITIVE_INFINITY, giveUp?: () => void): void {
+/** Guidance never waits for the map: the line comes when there is one, and again with each new style. */
+function keepDrawn(nav: FollowerNav): void {
+  const map = theMap();
+  if (!map && !isMapMissing()) {
+    setTimeout(() => keepDrawn(nav), 300);
+    return;
+  }
+  map?.on('style.load', () => draw(nav));
+  draw(nav);
+  whenStyled(() => window.ktLoadHazards?.());
+}
+
+/** Asks the map again and again, since its own notice may have come long ago. */
+function whenStyled(work: () => void): void {
   const map = theMap();
   if (map ? hasStyle(map) : isMapMissing()) work();
-  else if (tries > 0) setTimeout(() => whenStyled(work, tries - 1, giveUp), 250);
-  else giveUp?.();
+  else setTimeout(() => whenStyled(work), 250);
+}
+
+function draw({ active, geometry }: FollowerNav): void {
+  const map = theMap();
+  if (active && map && hasStyle(map)) drawRoute(map, geometry);
 }
 
 function load(nav: FollowerNav): void {
@@ -79,32 +84,43 @@ function load(nav: FollowerNav): void {
       return;
     }
     takeRoute(nav, route);
-    const isStart = !isResumed(nav, record);
-    if (isStart) showStart(nav);
     nav.destination = destinationOf(route.destination);
     kt2().ktRouteActive = true;
     document.body.classList.add('ktRouteActive');
     kt2().currentDestination = route.destination && destinationName(route.destination);
-    if (theMap() || isMapMissing()) drawAndAnnounce(nav, isStart);
-    else setTimeout(() => load(nav), 800);
+    draw(nav);
+    if (!resume(nav, record)) announceStart(nav);
   } catch (error) {
     console.warn('[KTNav load]', error);
   }
 }
 
-function takeRoute(nav: FollowerNav, { points, steps }: Pick<StoredRoute, 'points' | 'steps'>): void {
-  Object.assign(nav, atStart(), { active: true, geometry: points, steps, _routeStartedAt: Date.now() });
+function takeRoute(nav: FollowerNav, { points, steps, seconds }: Omit<StoredRoute, 'destination'>): void {
+  const begin = { active: true, lastSpokenStep: -1, geometry: points, steps, routeSeconds: seconds, _routeStartedAt: Date.now() };
+  Object.assign(nav, atStart(), begin);
   measureSteps(nav);
 }
 
-/** A driver who comes back to the page on the way would only be misled by how the route starts. */
-function isResumed(nav: FollowerNav, { startedAt }: RouteRecord): boolean {
+/** A driver who comes back to the page on the way goes on from where they are. */
+function resume(nav: FollowerNav, { startedAt }: RouteRecord): boolean {
   const at = window.KTState?.userPos;
   const isOld = Date.now() - new Date(startedAt ?? Number.NaN).getTime() > SETTING_OUT_MS;
-  return isOld && at ? isUnderWay(wayOf(nav), { lat: at[1], lng: at[0] }) : false;
+  if (!isOld || !at) return false;
+  const here = { lat: at[1], lng: at[0], speed: 0 };
+  const { progress } = follow(wayOf(nav), { ...nav, _lastProjTickAt: 0 }, here, Date.now());
+  if ((progress._lastRouteProgressM ?? 0) < UNDER_WAY_M) return false;
+  // The position may be an old one, so the first fix may find the driver anywhere.
+  Object.assign(nav, progress, { _lastProjTickAt: 0, _turnCompletedAt: null });
+  tellGuidance(nav, kt2().gpsPosition ?? { ...here, heading: Number.NaN, accuracy: 0, ts: Date.now() });
+  return true;
 }
 
-const wayOf = (nav: FollowerNav) => ({ line: lineOf(nav.geometry), maneuversAlong: measureSteps(nav) });
+const wayOf = (nav: FollowerNav): FollowedRoute => ({
+  steps: nav.steps,
+  destination: nav.destination,
+  line: lineOf(nav.geometry),
+  maneuversAlong: measureSteps(nav),
+});
 
 const destinationName = (place: StoredPlace) => place.name || place.displayName || '';
 
@@ -118,35 +134,12 @@ function destinationOf(place: StoredPlace | null): NavDestination | null {
   );
 }
 
-function showStart({ steps: [first, second] }: FollowerNav): void {
-  if (!first) return;
-  try {
-    const then = followerInstruction(second);
-    window.KTManeuverHUD?.show(arrowOf(first), followerInstruction(first), 'START', then, PHASE.COMMIT);
-  } catch (error) {
-    console.warn('[KTNav] route-start HUD preview failed', error);
-  }
-}
-
-function drawAndAnnounce(nav: FollowerNav, isStart: boolean): void {
-  const { geometry, steps } = nav;
-  const draw = () => {
-    if (nav.geometry !== geometry) return;
-    drawRoute(theMap(), geometry);
-    const instruction = followerInstruction(steps[0]);
-    if (!instruction) return;
-    if (isStart) window.ktSpeakOnce?.(`Route started. ${instruction}.`);
-    passOverStart(nav);
-  };
-  whenStyled(draw, 40, () =>
-    console.warn('[KTNav load] paintWhenReady gave up after 10s -- style never reported loaded'),
-  );
-}
-
-/** The driver knows how the route starts, and needs no prompt for it. */
-function passOverStart(nav: FollowerNav): void {
-  nav.lastSpokenStep = Math.max(0, nav.lastSpokenStep);
-  noteSaid(...maneuverKeys(0));
+function announceStart({ steps }: FollowerNav): void {
+  const [first, second, third] = steps;
+  const instruction = followerInstruction(first, second);
+  if (!instruction) return;
+  window.KTManeuverHUD?.show(arrowOf(first), instruction, 'START', followerInstruction(second, third), PHASE.COMMIT);
+  window.ktSpeakOnce?.(`Route started. ${instruction}.`);
 }
 
 /** Goes on along a new route to the same destination, now and after a reload. */
@@ -155,9 +148,7 @@ function swapRoute(nav: FollowerNav, response: DirectionsResponse, reason: strin
   // The answer may come after the driver has stopped or arrived.
   if (!route || !nav.active || nav._arrivalFired) return false;
   takeRoute(nav, route);
-  passOverStart(nav);
-  const map = theMap();
-  if (map && hasStyle(map)) drawRoute(map, nav.geometry);
+  draw(nav);
   try {
     const record = storedRoute();
     if (record) storeRoute(withNewRoute(record, route));
@@ -189,36 +180,21 @@ function measureSteps(nav: FollowerNav): Array<number | null> {
 }
 
 function onFix(nav: FollowerNav, fix: GpsFix): void {
-  if (nav.active) followFix(nav, fix);
-  // While the next maneuver is still being looked for, silence is better than guidance to one that lies behind.
-  const isLost = nav._beyondManeuverFromM !== null || (nav.stepIndex === 0 && isUnderWay(wayOf(nav), fix));
-  window.KTGuidanceEngine?.tick(fix, isLost ? null : navStateOf(nav));
+  if (nav.active && nav.steps.length) followFix(nav, fix);
+  tellGuidance(nav, fix);
 }
+
+const tellGuidance = (nav: FollowerNav, fix: GpsFix) =>
+  window.KTGuidanceEngine?.tick(fix, navStateOf(nav, kt2().rerouteState?.isWithoutRoute));
 
 function followFix(nav: FollowerNav, fix: GpsFix): void {
-  const { steps, stepIndex, destination } = nav;
-  const route = { ...wayOf(nav), steps, destination, startedAt: nav._routeStartedAt ?? 0 };
-  const followed = follow(route, nav, fix, Date.now());
-  if (!followed) return;
-  Object.assign(nav, followed.progress);
-  if (followed.snapped) console.info('[KTNav] Recovery snap:', stepIndex, '→', nav.stepIndex);
-  // Whoever sets off again comes through these phases within seconds, and in a jam again and again.
-  if (fix.speed <= MOVING_MPH && nav.stepIndex > 0) {
-    noteSaid(maneuverKey(nav.stepIndex, PHASE.PREPARE), maneuverKey(nav.stepIndex, PHASE.COMMIT));
-  }
-  if (followed.prompt) announceManeuver(followed.prompt, maneuverKeys(nav.lastSpokenStep));
-  if (followed.arrived) {
-    noteSaid(...maneuverKeys(nav.stepIndex));
-    window.ktSpeakOnce?.('You have arrived.');
-    setTimeout(() => {
-      // Another route may have been loaded meanwhile.
-      if (nav.steps === steps) endNav(nav);
-    }, END_AFTER_ARRIVAL_MS);
-  }
-}
-
-function announceManeuver(line: string, keys: string[]): void {
-  if (keys.some((key) => wasSaid(key, SAME_MANEUVER_MS))) return;
-  noteSaid(...keys);
-  window.ktSpeakOnce?.(line, { isUrgent: true });
+  const { steps } = nav;
+  const { progress, arrived } = follow(wayOf(nav), nav, fix, Date.now());
+  Object.assign(nav, progress);
+  if (!arrived) return;
+  window.ktSpeakOnce?.('You have arrived.', { isUrgent: true });
+  setTimeout(() => {
+    // Another route may have been loaded meanwhile.
+    if (nav.steps === steps) endNav(nav);
+  }, END_AFTER_ARRIVAL_MS);
 }

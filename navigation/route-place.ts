@@ -1,5 +1,5 @@
 import {
-  distanceBetween,
+  angleBetween,
   isPosition,
   type LatLng,
   type LngLat,
@@ -10,73 +10,84 @@ import {
 import { nearestSegment, type RouteLine } from '../lib/route-line.ts';
 import type { RouteStep } from '../lib/route-step.ts';
 
-/**
- * A route may take the same road twice, there and back or round a loop. Distances that differ by less are the same
- * place, and the order of driving decides which pass is meant.
- */
-const SAME_PLACE_M = 1;
-
 export interface Place {
   /** Metres from the position to the line. */
   offLine: number;
   /** Metres along the line to the point nearest to the position. */
   along: number;
+  /** Degrees between the driver's course and the line there; 0 when the course isn't known. */
+  astray: number;
 }
 
-/** Where on the whole line a position lies; of several passes, the one nearest to where the driver was before. */
-export function placeOn(line: RouteLine, { lat, lng }: LatLng, alongBefore: number): Place | null {
-  const found = nearestSegment(line, lat, lng, (a, b, segment) => {
-    const metresPerLng = METRES_PER_DEGREE * narrowingAt(a[1]);
-    const bx = (b[0] - a[0]) * metresPerLng;
-    const by = (b[1] - a[1]) * METRES_PER_DEGREE;
-    const px = (lng - a[0]) * metresPerLng;
-    const py = (lat - a[1]) * METRES_PER_DEGREE;
-    const part = nearestPart(bx, by, px, py);
-    const offLine = Math.hypot(px - part * bx, py - part * by);
+/** Where on the line the driver is expected. */
+export interface Expected {
+  /** Metres along the line, from the nearest place in reach to the farthest. */
+  from: number;
+  to: number;
+  /** The likeliest of them. */
+  along: number;
+}
+
+/** A piece of the line that the driver can't have reached, or that leads the other way, counts as so much farther. */
+const UNLIKELY_M = 40;
+/** Settles it between two passes by the same place. */
+const SAME_PLACE_M = 5;
+
+/** Where on the line a position lies. A line may pass the same place several times, there and back or round a loop. */
+export function placeOn(line: RouteLine, at: LatLng, course: number | null, expected: Expected | null): Place | null {
+  const found = nearestSegment(line, at.lat, at.lng, (a, b, segment) => {
+    const { offLine, part, bearing } = project(at, a, b);
     const start = line.along[segment]!;
     const along = start + part * (line.along[segment + 1]! - start);
-    return { metres: offLine + Math.min(SAME_PLACE_M, Math.abs(along - alongBefore) / 10_000), offLine, along };
+    const astray = course === null ? 0 : angleBetween(course, bearing);
+    const against = (UNLIKELY_M * (1 - Math.cos((astray * Math.PI) / 180))) / 2;
+    return { metres: offLine + against + unlikeliness(along, expected), offLine, along, astray };
   });
-  return found && { offLine: found.hit.offLine, along: found.hit.along };
+  return found && { offLine: found.hit.offLine, along: found.hit.along, astray: found.hit.astray };
 }
 
-/** Metres along the line to the point nearest to each step's maneuver; null for a step without a place. */
+function unlikeliness(along: number, expected: Expected | null): number {
+  if (!expected) return 0;
+  const isOutOfReach = along < expected.from || along > expected.to;
+  return (isOutOfReach ? UNLIKELY_M : 0) + Math.min(SAME_PLACE_M, Math.abs(along - expected.along) / 100);
+}
+
+/** The point of a segment nearest to a position, on a flat plane around the segment's start. */
+function project({ lat, lng }: LatLng, a: LngLat, b: LngLat) {
+  const metresPerLng = METRES_PER_DEGREE * narrowingAt(a[1]);
+  const bx = (b[0] - a[0]) * metresPerLng;
+  const by = (b[1] - a[1]) * METRES_PER_DEGREE;
+  const px = (lng - a[0]) * metresPerLng;
+  const py = (lat - a[1]) * METRES_PER_DEGREE;
+  const part = nearestPart(bx, by, px, py);
+  return { part, offLine: Math.hypot(px - part * bx, py - part * by), bearing: (Math.atan2(bx, by) * 180) / Math.PI };
+}
+
+/** A step's own length may be wrong, but not by so much that another place would fit better than the nearest. */
+const MOST_UNEXPECTED_M = 100;
+
+/**
+ * Metres along the line to each step's maneuver; null for a step without a place. Of several passes by the place the one
+ * that fits the length of the step before it counts.
+ */
 export function maneuversAlong(steps: RouteStep[], line: RouteLine): Array<number | null> {
   let previous = 0;
+  let driven = 0;
   return steps.map((step) => {
     const at = step?.maneuver?.location;
+    const expected = previous + driven;
+    driven += step?.distance ?? 0;
     if (!isPosition(at)) return null;
-    const toPoint = (point: LngLat, along: number) => {
-      const metres = distanceBetween(at[1], at[0], point[1], point[0]);
-      return { metres: along < previous ? metres + SAME_PLACE_M : metres, along };
-    };
     const found = nearestSegment(line, at[1], at[0], (a, b, segment) => {
-      const [start, end] = [toPoint(a, line.along[segment]!), toPoint(b, line.along[segment + 1]!)];
-      return end.metres < start.metres ? end : start;
+      const { part, offLine } = project({ lat: at[1], lng: at[0] }, a, b);
+      const start = line.along[segment]!;
+      const along = start + part * (line.along[segment + 1]! - start);
+      const unexpected = Math.min(MOST_UNEXPECTED_M, Math.abs(along - expected) / 20);
+      return { metres: offLine + unexpected + (along < previous ? 1 : 0), along };
     });
     if (!found) return null;
-    previous = found.hit.along;
+    previous = Math.max(previous, found.hit.along);
+    driven = step.distance ?? 0;
     return previous;
   });
-}
-
-export interface NearestManeuver {
-  step: number;
-  /** Infinite when no step of the range has a place. */
-  metres: number;
-}
-
-/** A degree of latitude is never shorter. */
-const LEAST_METRES_PER_DEGREE = 111_000;
-
-/** The nearest maneuver among the steps from one to another, both included. */
-export function nearestManeuver(steps: RouteStep[], from: number, to: number, { lat, lng }: LatLng): NearestManeuver {
-  const nearest = { step: from, metres: Number.POSITIVE_INFINITY };
-  for (let step = from; step <= to; step += 1) {
-    const at = steps[step]?.maneuver?.location;
-    if (!isPosition(at) || Math.abs(at[1] - lat) * LEAST_METRES_PER_DEGREE >= nearest.metres) continue;
-    const metres = distanceBetween(lat, lng, at[1], at[0]);
-    if (metres < nearest.metres) Object.assign(nearest, { step, metres });
-  }
-  return nearest;
 }

@@ -1,89 +1,113 @@
 import { expect, test } from 'vitest';
-import type { NavState } from '../lib/followed-route.ts';
-import { pointAt } from '../lib/geo.ts';
 import type { GuidanceTick } from '../lib/guidance-packet.ts';
 import type { RouteStep } from '../lib/route-step.ts';
-import { cleanSpokenDistance } from '../lib/spoken-distance.ts';
 import { guide, idleGuidance } from './guidance-engine.ts';
-import { dueLines } from './spoken-guidance.ts';
+import { announce, noticeOf, type SaidManeuvers, wordedAnew } from './spoken-guidance.ts';
 
-const corner = { lat: 42.36, lng: -71.06 };
-const location: [number, number] = [corner.lng, corner.lat];
-const turn: RouteStep = { name: 'Elm Street', maneuver: { type: 'turn', instruction: 'Turn right onto Elm Street', location } };
-const exit: RouteStep = { distance: 500, maneuver: { type: 'off ramp', instruction: 'Take Exit 12', location } };
-const oak: RouteStep = { name: 'Oak Street', maneuver: { type: 'turn', instruction: 'Turn left onto Oak Street' } };
+const road = (type: string, name: string, distance: number, more: RouteStep = {}): RouteStep => ({
+  name,
+  distance,
+  ...more,
+  maneuver: { type, modifier: 'right', ...more.maneuver },
+});
+const start = (metres: number) => road('depart', 'Mill Lane', metres);
+const end = road('arrive', 'Dock Road', 0);
 
-/** Drives straight at a maneuver after a turn, a fix each second, and notes what is said how many metres before it. */
-function approach(step: RouteStep, mph: number, from: number): Array<[line: string, metres: number]> {
-  const nav = { active: true, steps: [{}, step, oak], stepIndex: 1, routeStartedAt: 1 } as unknown as NavState;
-  const mps = mph / 2.237;
+/** Drives a route from its first step to its last, a fix each second. */
+function drive(steps: RouteStep[], mph: number | ((metres: number) => number)): string[] {
+  const lines: string[] = [];
   let state = idleGuidance();
-  const said: Array<[string, number]> = [];
-  for (let second = 0; from - second * mps > 0; second += 1) {
-    const metres = from - second * mps;
-    const guided = guide(state, { ...nav, secsSinceTurn: second }, { ...pointAt(corner.lat, corner.lng, 180, metres), speed: mph }, second * 1000);
+  let said: SaidManeuvers = new Map();
+  let driven = 20;
+  const turns = steps.map((_, i) => steps.slice(0, i).reduce((sum, { distance = 0 }) => sum + distance, 0));
+  for (let second = 0; driven < turns.at(-1)!; second += 1) {
+    const stepIndex = turns.findIndex((turn) => turn + 8 >= driven);
+    const speed = typeof mph === 'number' ? mph : mph(turns[stepIndex]! - driven);
+    const distanceToManeuverM = Math.max(0, turns[stepIndex]! - driven);
+    const nav = { active: true, steps, stepIndex, routeStartedAt: 1, currentInstruction: '', thenInstruction: '', currentArrow: '', thenArrow: '', secsSinceTurn: Infinity, distanceToManeuverM };
+    const guided = guide(state, nav, { lat: 0, lng: 0, speed }, second * 1000);
     state = guided.state;
-    for (const { line } of dueLines(guided.tick)) said.push([cleanSpokenDistance(line), Math.round(metres)]);
+    const announced = announce(guided.tick, said);
+    said = announced.said;
+    if (announced.due) lines.push(announced.due.line);
+    driven += speed / 2.237;
   }
-  return said;
+  return lines;
 }
 
-test.each<[string, RouteStep, mph: number, from: number, Array<[string, number]>]>([
-  ['through town', turn, 20, 1500, [
-    ['Continue. Turn right onto Elm Street.', 1500],
-    ['In half a mile, turn right onto elm street.', 1071],
-    ['in 1600 feet, turn right onto elm street.', 490],
-    ['Turn right onto Elm Street.', 105],
+const elm = road('turn', 'Elm Street', 2000);
+
+test.each<[string, steps: RouteStep[], mph: Parameters<typeof drive>[1], lines: string[]]>([
+  ['three lines for a turn, from afar to near', [start(3000), elm], 30, [
+    'In one mile, turn right onto Elm Street.',
+    'In 2500 feet, turn right onto Elm Street.',
+    'In 500 feet, turn right onto Elm Street.',
   ]],
-  ['on a main road', turn, 45, 3000, [
-    ['Continue. Turn right onto Elm Street.', 3000],
-    ['In 1.5 miles, turn right onto elm street.', 2397],
-    ['In half a mile, turn right onto elm street.', 1089],
-    ['Turn right onto Elm Street.', 224],
+  ['a short way needs one', [start(250), elm], 30, ['In 500 feet, turn right onto Elm Street.']],
+  ['In a jam they are not said again', [start(800), elm], (metres) => (metres % 100 < 50 ? 4 : 14), [
+    'In 2500 feet, turn right onto Elm Street.',
+    'In 1000 feet, turn right onto Elm Street.',
+    'In 250 feet, turn right onto Elm Street.',
   ]],
-  ['round the block', turn, 25, 150, [
-    ['Continue. Turn right onto Elm Street.', 150],
-    ['Turn right onto Elm Street.', 16],
+  ['two turns close together', [start(500), road('turn', 'Elm Street', 90), road('turn', 'US 101', 900)], 30, [
+    'In 1550 feet, turn right onto Elm Street, then turn right.',
+    'In 500 feet, turn right onto Elm Street, then turn right.',
+    'In 250 feet, turn right onto US 101.',
   ]],
-  ['on the highway', exit, 65, 9000, [
-    ['Continue. Take Exit 12.', 9000],
-    ['In five miles, take exit 12.', 8041],
-    ['In 2.2 miles, take exit 12.', 3479],
-    ['In one mile, take exit 12.', 1591],
-    ['Take Exit 12.', 341],
+  ['a new name is no news', [start(900), road('new name', 'Elm Street', 60), road('turn', 'Oak Street', 900)], 30, [
+    'In 0.6 miles, turn right onto Oak Street.',
+    'In 1500 feet, turn right onto Oak Street.',
+    'In 500 feet, turn right onto Oak Street.',
   ]],
-])('%s', (_, step, mph, from, expected) => {
-  expect(approach(step, mph, from)).toEqual(expected);
+  ['a roundabout, and its exit at the exit', [start(300), road('roundabout', 'Circle', 120, { maneuver: { exit: 4 } }), road('exit roundabout', 'Elm Street', 900)], 20, [
+    'In 900 feet, enter the roundabout, take the 4th exit onto Elm Street.',
+    'In 300 feet, enter the roundabout, take the 4th exit onto Elm Street.',
+    'Now, exit the roundabout onto Elm Street.',
+  ]],
+  ['a milestone is the line from afar', [start(0), road('merge', 'I-90', 12_000), road('off ramp', '', 500, { exits: '12' })], 65, [
+    'In 5 miles, take Exit 12.',
+    'In one mile, take Exit 12.',
+    'In 1100 feet, take Exit 12.',
+  ]],
+])('%s', (_, steps, mph, expected) => {
+  expect(drive([...steps, end], mph).filter((line) => !/arrive/.test(line))).toEqual(expected);
 });
 
 const tick = (fields: Partial<GuidanceTick>) =>
-  ({ ...idleGuidance(), phaseChanged: true, currentStep: turn, nextStep: oak, stepIndex: 4, distanceToManeuverM: 300, ...fields }) as GuidanceTick;
-const hazardOverride = { type: 'police', label: 'Hazard ahead: police', priority: 2, distM: 300 };
-const heading = (instruction: string) => ({ maneuver: { instruction } });
+  ({ ...idleGuidance(), phase: 'action', currentStep: elm, nextStep: end, stepIndex: 4, distanceToManeuverM: 100, speedMph: 30, ...fields }) as GuidanceTick;
+const lineFor = (fields: Partial<GuidanceTick>) => announce(tick(fields), new Map()).due?.line;
+const own = (instruction: string, type = 'turn') => ({ name: 'Elm Street', distance: 900, maneuver: { type, instruction } });
 
-test.each<[string, Partial<GuidanceTick>, line: string | undefined, key?: string]>([
-  ['the phase goes on', { phase: 'commit', phaseChanged: false }, undefined],
-  ['the car only slows down', { phase: 'prepare', lastPhase: 'commit' }, undefined],
-  ['the final call is next', { phase: 'commit', secondsToManeuver: 15 }, undefined],
-  ['no step', { phase: 'commit', currentStep: null }, undefined],
-  ['commit', { phase: 'commit' }, 'In 984 feet, turn right onto elm street.', 'step_4_commit'],
-  ['commit right after prepare', { phase: 'commit' }, 'In 984 feet, turn right onto elm street.', 'step_4_prepare'],
-  ['half a mile', { phase: 'prepare', distanceToManeuverM: 900 }, 'In half a mile, turn right onto elm street.'],
-  ['many miles', { phase: 'prepare', distanceToManeuverM: 19_000 }, 'In 12 miles, turn right onto elm street.'],
-  ['a milestone right before prepare', { phase: 'silent', longStretchMilestone: '2mi' }, 'In two miles, turn right onto elm street.', 'step_4_prepare'],
-  ['close by', { phase: 'prepare', distanceToManeuverM: 40 }, 'Turn right onto Elm Street.'],
-  ['nobody knows how far', { phase: 'commit', distanceToManeuverM: Infinity }, 'Turn right onto Elm Street.'],
-  ['a step without words', { phase: 'commit', currentStep: { name: 'Elm Street' } }, 'In 984 feet, elm street.'],
-  ['no text of its own', { phase: 'commit', currentStep: { name: 'Elm Street', maneuver: { type: 'turn', modifier: 'left' } } }, 'In 984 feet, turn left onto elm street.'],
-  ['a text that is not yet true', { phase: 'commit', currentStep: { name: 'Elm Street', maneuver: { type: 'arrive', instruction: 'You have arrived' } } }, 'In 984 feet, arrive at elm street.'],
-  ['a bare heading', { phase: 'commit', currentStep: heading('Head North') }, ''],
-  ['a heading with a road', { phase: 'commit', currentStep: heading('Head north on Elm') }, 'In 984 feet, head north on elm.'],
-  ['last leg', { phase: 'recovery', nextStep: null }, 'Continue straight.', 'step_4_recovery'],
-  ['reroute', { phase: 'reroute' }, 'Recalculating route.', 'reroute'],
-  ['hazard', { phase: 'hazard_override', hazardOverride }, 'Hazard ahead: police', 'hazard_police'],
-  ['silence', {}, undefined],
-])('%s', (_, fields, line, key) => {
-  const [due] = dueLines(tick(fields));
-  expect(due?.line).toBe(line);
-  if (key) expect(due!.keys).toContain(key);
+test.each<[string, Partial<GuidanceTick>, line: string | undefined]>([
+  ['the text of the route service, without its full stop', { currentStep: own('Left at the mill.') }, 'In 300 feet, left at the mill.'],
+  ['a text that is not yet true', { currentStep: own('You have arrived', 'arrive') }, 'In 300 feet, arrive at Elm Street.'],
+  ['a step without a maneuver', { currentStep: { name: 'Elm Street' } }, 'In 300 feet, elm Street.'],
+  ['nearly there', { distanceToManeuverM: 49 }, 'Now, turn right onto Elm Street.'],
+  ['there already', { distanceToManeuverM: 0 }, undefined],
+  ['no step', { currentStep: null }, undefined],
+  ['parked at the start', { routeStartPreview: true }, undefined],
+  ['off the route', { phase: 'reroute' }, undefined],
+])('%s', (_, fields, line) => {
+  expect(lineFor(fields)).toBe(line);
+});
+
+test('a line that had to wait says what is true by then, or nothing', () => {
+  const due = announce(tick({ distanceToManeuverM: 150 }), new Map()).due!;
+  expect(due).toMatchObject({ step: 4, line: 'In 500 feet, turn right onto Elm Street.', isUrgent: true });
+  expect(wordedAnew(due, tick({ distanceToManeuverM: 40 }))).toBe('Now, turn right onto Elm Street.');
+  expect(wordedAnew(due, tick({ stepIndex: 5 }))).toBe('');
+});
+
+const hazardOverride = { id: 'a', type: 'police', label: 'Hazard ahead: police', priority: 2, distM: 300 };
+
+test.each<[string, Partial<GuidanceTick>, key: string | undefined, line?: string]>([
+  ['a report, whatever the phase', { hazardOverride }, 'hazard_a', 'Hazard ahead: police'],
+  ['a sighting', { hazardOverride: { ...hazardOverride, id: undefined, label: '' } }, 'hazard_police', 'Hazard ahead.'],
+  ['leaving the route', { phase: 'reroute', phaseChanged: true }, 'reroute', 'You have left the route.'],
+  ['still off the route', { phase: 'reroute', phaseChanged: false, hazardOverride }, undefined],
+  ['nothing', {}, undefined],
+])('beside the maneuvers: %s', (_, fields, key, line) => {
+  const notice = noticeOf(tick(fields));
+  expect(notice?.key).toBe(key);
+  expect(notice?.line).toBe(line);
 });

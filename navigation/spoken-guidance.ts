@@ -1,132 +1,178 @@
-import type { GuidancePhase, GuidanceTick, Milestone } from '../lib/guidance-packet.ts';
-import { announcedInstruction } from '../lib/maneuver-wording.ts';
-import { maneuverType, type RouteStep, text } from '../lib/route-step.ts';
-import { FEET_PER_METRE, METRES_PER_MILE } from '../lib/units.ts';
-import { maneuverKey, noteSaid, wasSaid } from './said-maneuvers.ts';
+import { type GuidanceTick, type Milestone, PHASE } from '../lib/guidance-packet.ts';
+import { followerInstruction, ownInstruction } from '../lib/maneuver-wording.ts';
+import { NOW_M } from '../lib/phase-wording.ts';
+import { isRoundabout, isRoundaboutExit, maneuverType, type RouteStep, text } from '../lib/route-step.ts';
+import { distanceWords } from '../lib/spoken-distance.ts';
+import { MPH_PER_MPS } from '../lib/units.ts';
 
-/** A line that is due, unless one under any of its keys was due a short while ago. */
-export interface DueLine {
-  keys: string[];
-  cooldownMs: number;
-  /** Empty when there is nothing sensible to say. */
+/** A maneuver is announced three times at the most: from afar, when it is near, and when it is due. */
+type Call = 'far' | 'near' | 'due';
+
+/** What has been said of one route's maneuvers, by step index. */
+interface Said {
+  calls: Set<Call>;
+  /** Where the last of them was said, metres before the maneuver. */
+  metres: number;
+}
+export type SaidManeuvers = ReadonlyMap<number, Said>;
+
+export interface Announcement {
+  step: number;
   line: string;
+  isUrgent: boolean;
 }
 
-const COOLDOWN = {
-  sameInstruction: 15_000,
-  finalTurn: 5000,
-  recovery: 10_000,
-  reroute: 8000,
-  hazard: 12_000,
-  milestone: 20_000,
-} as const;
-
-/** The final call comes 12 seconds before the maneuver; what is said just before would run into it. */
-const FINAL_CALL_SOON_S = 16;
-
-export function dueLines(tick: GuidanceTick): DueLine[] {
-  if (!tick.currentStep) return [];
-  const lines = tick.phaseChanged ? [phaseLine(tick)] : [];
-  return [...lines, milestoneLine(tick)].filter((due) => due !== null);
+/** The maneuver that the driver has to hear of next, and how far it is by road. */
+interface Target {
+  step: RouteStep;
+  next: RouteStep | null;
+  index: number;
+  metres: number;
+  /** Metres of road before it that begin only after another step. */
+  beyond: number;
 }
 
-function phaseLine(tick: GuidanceTick): DueLine | null {
-  const { phase, lastPhase, stepIndex, distanceToManeuverM, hazardOverride } = tick;
-  const instruction = spokenText(tick.currentStep);
-  const keyOf = (one: GuidancePhase) => maneuverKey(stepIndex, one);
-  const keys = [keyOf(phase)];
-  switch (phase) {
-    case 'prepare':
-    case 'commit':
-      // Only the car has slowed down, as before a red light; what was said still holds.
-      if (lastPhase === 'action' || (lastPhase === 'commit' && phase === 'prepare')) return null;
-      if (tick.secondsToManeuver < FINAL_CALL_SOON_S) return null;
-      return {
-        // On a short stretch both phases begin within seconds.
-        keys: phase === 'commit' ? [keyOf('prepare'), ...keys] : keys,
-        cooldownMs: COOLDOWN.sameInstruction,
-        line: sentence(spokenDistance(distanceToManeuverM), instruction),
-      };
-    case 'action':
-      return { keys, cooldownMs: COOLDOWN.finalTurn, line: sentence('now', instruction) };
-    case 'recovery': {
-      // The turn just taken has moved the route on, so the current step is the one to come.
-      const words = tick.nextStep && instruction ? instruction : 'Continue straight';
-      const line = /^continue\b/i.test(words) ? `${words}.` : `Continue. ${words}.`;
-      return { keys, cooldownMs: COOLDOWN.recovery, line };
-    }
-    case 'reroute':
-      return { keys: ['reroute'], cooldownMs: COOLDOWN.reroute, line: 'Recalculating route.' };
-    default:
-      if (!hazardOverride) return null;
-      return { keys: [`hazard_${hazardOverride.type}`], cooldownMs: COOLDOWN.hazard, line: hazardOverride.label || 'Hazard ahead.' };
+/** Nobody has to do anything there. */
+const isSilent = (step: RouteStep) => /^(depart|new name|notification)$/.test(maneuverType(step));
+
+/** The road itself leads there, so it is enough to hear of it once. */
+const isPlain = (step: RouteStep) => isRoundaboutExit(step) || maneuverType(step) === 'merge';
+
+function targetOf({ currentStep: step, nextStep: next, stepIndex: index, distanceToManeuverM: metres }: GuidanceTick): Target | null {
+  if (!step) return null;
+  if (!isSilent(step)) return { step, next, index, metres, beyond: 0 };
+  if (!next || isSilent(next)) return null;
+  const beyond = step.distance ?? Infinity;
+  return { step: next, next: null, index: index + 1, metres: metres + beyond, beyond };
+}
+
+const SECONDS: Record<Call, number> = { due: 12, near: 55, far: 120 };
+const LEAST_MPS = 10 / MPH_PER_MPS;
+/** What is said shortly before the last call says nothing that it wouldn't. */
+const LAST_CALL_SOON_S = 25;
+const MUCH_NEARER = 0.5;
+/** In a roundabout the exit is called only once no other one lies before it. */
+const EXIT_S = 2.5;
+const EXIT_M = 30;
+
+/** The call that is due now, if it has not been made. */
+function callFor({ step, metres, beyond }: Target, mph: number, said: Said | undefined): Call | null {
+  const mps = Math.max(mph / MPH_PER_MPS, LEAST_MPS);
+  const seconds = metres / mps;
+  const isNew = (call: Call) => !said?.calls.has(call);
+  const isDue = isRoundaboutExit(step) ? metres <= Math.max(EXIT_M, EXIT_S * mps) : seconds <= SECONDS.due;
+  if (isDue) return isNew('due') && metres > 0 ? 'due' : null;
+  // There is time for it once the road has its new name.
+  if (isPlain(step) || beyond / mps > LAST_CALL_SOON_S) return null;
+  if (seconds < LAST_CALL_SOON_S || metres > MUCH_NEARER * (said?.metres ?? Infinity)) return null;
+  if (seconds <= SECONDS.near) return isNew('near') ? 'near' : null;
+  return seconds <= SECONDS.far && isNew('far') && isNew('near') ? 'far' : null;
+}
+
+/** What is to be said of the next maneuver on a tick, and what has then been said altogether. */
+export function announce(tick: GuidanceTick, said: SaidManeuvers): { due: Announcement | null; said: SaidManeuvers } {
+  const target = targetOf(tick);
+  if (!target || tick.phase === PHASE.REROUTE || tick.routeStartPreview) return { due: null, said };
+  const { index, metres } = target;
+  const call = tick.longStretchMilestone && !said.get(index) ? 'far' : callFor(target, tick.speedMph, said.get(index));
+  if (!call) return { due: null, said };
+
+  const now = new Map(said);
+  now.set(index, { calls: new Set([...(said.get(index)?.calls ?? []), call]), metres });
+  const follows = call === 'far' ? null : following(target);
+  // It has been heard of, and needs only its own last call.
+  if (follows) now.set(index + 1, { calls: new Set(['far', 'near']), metres: Infinity });
+  // Whoever enters a small roundabout has no time for another line before the exit.
+  if (call === 'due' && isRoundabout(target.step) && (target.step.distance ?? Infinity) < EXIT_M) {
+    now.set(index + 1, { calls: new Set(['due']), metres: 0 });
   }
+  return { due: { step: index, line: lineFor(target, follows, tick.longStretchMilestone), isUrgent: call === 'due' }, said: now };
 }
 
-/** Milestones fall into quiet stretches, so they don't wait for a phase to begin. */
-function milestoneLine({ longStretchMilestone: milestone, stepIndex, currentStep }: GuidanceTick): DueLine | null {
-  if (!milestone) return null;
-  const instruction = spokenText(currentStep);
-  return {
-    // The next phase may begin seconds later, and would say nearly the same.
-    keys: [`milestone_${stepIndex}_${milestone}`, maneuverKey(stepIndex, 'prepare')],
-    cooldownMs: COOLDOWN.milestone,
-    line: instruction && MILESTONE_LINES[milestone](instruction),
-  };
+/** The same announcement in the words that are true by now; empty when the maneuver is over. */
+export function wordedAnew({ step, line }: Announcement, tick: GuidanceTick): string {
+  const target = targetOf(tick);
+  if (target?.index !== step || tick.phase === PHASE.REROUTE) return '';
+  return lineFor(target, / then /.test(line) ? following(target) : null, null);
 }
 
-const MILESTONE_LINES: Record<Milestone, (instruction: string) => string> = {
-  halfway: (instruction) => `Halfway. ${instruction} ahead.`,
-  '5mi': (instruction) => `In five miles, ${instruction.toLowerCase()}.`,
-  '2mi': (instruction) => `In two miles, ${instruction.toLowerCase()}.`,
-};
+/** A hazard that comes back into reach sooner is the same one. */
+const SAME_HAZARD_MS = 300_000;
+
+/** What else the driver has to hear of, under the name by which it is said once. */
+export function noticeOf({ phase, lastPhase, phaseChanged, hazardOverride }: GuidanceTick): { key: string; line: string; forMs: number } | null {
+  if (phase === PHASE.REROUTE) {
+    return phaseChanged && lastPhase !== PHASE.REROUTE ? { key: 'reroute', line: 'You have left the route.', forMs: 8000 } : null;
+  }
+  if (!hazardOverride) return null;
+  const { id, type, label } = hazardOverride;
+  return { key: `hazard_${id ?? type}`, line: label || 'Hazard ahead.', forMs: SAME_HAZARD_MS };
+}
+
+const SOON_AFTER_M = 150;
+
+/** The maneuver that comes so soon after this one that both belong into one line. */
+function following({ step, next }: Target): RouteStep | null {
+  const isSoon = (step.distance ?? Infinity) < SOON_AFTER_M;
+  return next && isSoon && !isSilent(next) && !isRoundabout(step) ? next : null;
+}
+
+function lineFor({ step, next, metres }: Target, follows: RouteStep | null, milestone: Milestone | null): string {
+  const words = wordsOf(step, next);
+  if (!words) return '';
+  const then = follows ? `, then ${uncapped(wordsOf(follows, null).split(/ (?:onto|toward|to stay on) /)[0]!)}` : '';
+  const lead = milestone === 'halfway' ? 'Halfway. ' : '';
+  if (!Number.isFinite(metres)) return `${words}${then}.`;
+  return `${lead}${metres < NOW_M ? 'Now' : `In ${distanceWords(metres)}`}, ${uncapped(words)}${then}.`;
+}
 
 /** Many route services give no text of their own, or one for the end that is true only once the driver is there. */
-function spokenText(step: RouteStep | null): string {
-  const own = text(step?.maneuver?.instruction);
+function wordsOf(step: RouteStep, next: RouteStep | null): string {
+  const own = ownInstruction(step);
   if (own && !/^you have arrived/i.test(own)) return own;
-  return step && maneuverType(step) ? announcedInstruction(step) : text(step?.name);
+  return maneuverType(step) ? followerInstruction(step, next) : text(step.name);
 }
 
-/** Words for a distance; an unknown one is left out, as if the maneuver were here. */
-function spokenDistance(metres: number): string {
-  const feet = Math.round(metres * FEET_PER_METRE);
-  const miles = metres / METRES_PER_MILE;
-  if (!Number.isFinite(metres) || feet < 150) return 'now';
-  if (miles < 0.5) return `in ${feet} feet`;
-  if (miles < 0.75) return 'in half a mile';
-  if (miles < 1) return 'in one mile';
-  return `in ${miles.toFixed(miles < 10 ? 1 : 0)} miles`;
-}
+/** Names keep their capitals: "us 101" would be read as a word. */
+const uncapped = (words: string) => words.charAt(0).toLowerCase() + words.slice(1);
 
-/** A driver can't follow a bare compass heading. */
-const BARE_HEADING = /^head (north|south|east|west|northeast|northwest|southeast|southwest)$/i;
-
-function sentence(distance: string, instruction: string): string {
-  if (!instruction || BARE_HEADING.test(instruction)) return '';
-  if (distance === 'now') return `${instruction}.`;
-  return `${distance[0]!.toUpperCase()}${distance.slice(1)}, ${instruction.toLowerCase()}.`;
+function isStillDriven(steps: RouteStep[] | undefined): boolean {
+  const route = window.KTNav;
+  return route?.steps === steps && !route?._arrivalFired;
 }
 
 export function installSpokenGuidance(): void {
-  /** For other modules, which ask and note in one. */
+  const lastDue = new Map<string, number>();
+  let said: SaidManeuvers = new Map();
+  let steps: RouteStep[] | undefined;
+  let latest: GuidanceTick;
+
   const canSpeak = (key: string, cooldownMs: number) => {
-    const isFree = !wasSaid(key, cooldownMs);
-    if (isFree) noteSaid(key);
-    return isFree;
+    const now = Date.now();
+    if (now - (lastDue.get(key) ?? -Infinity) < cooldownMs) return false;
+    lastDue.set(key, now);
+    return true;
   };
-  const speak = (line: string, isUrgent = false) => {
-    if (line) window.ktSpeakOnce?.(line, { isUrgent });
+  const speak = (line: string) => {
+    if (line) window.ktSpeakOnce?.(line);
   };
 
   window.KTAudioGuidance = { speak, canSpeak };
   window.addEventListener('kt:guidance:tick', ({ detail }) => {
-    if (!window.KTGuidanceEngine?.PHASE) return;
-    const isUrgent = detail.phase === 'action' || detail.phase === 'hazard_override';
-    for (const { keys, cooldownMs, line } of dueLines(detail)) {
-      if (keys.some((key) => wasSaid(key, cooldownMs))) continue;
-      noteSaid(...keys);
-      speak(line, isUrgent);
-    }
+    latest = detail;
+    const route = window.KTNav;
+    if (!window.KTGuidanceEngine?.PHASE || route?.active === false || route?._arrivalFired) return;
+    if (route?.steps !== steps) said = new Map();
+    steps = route?.steps;
+    const notice = noticeOf(detail);
+    if (notice && canSpeak(notice.key, notice.forMs)) speak(notice.line);
+    const announced = announce(detail, said);
+    said = announced.said;
+    const { due } = announced;
+    if (!due?.line) return;
+    if (route) route.lastSpokenStep = due.step;
+    // The queue speaks it later when something else is being said.
+    const anew = () => (isStillDriven(steps) ? wordedAnew(due, latest) : '');
+    window.ktSpeakOnce?.(due.line, { isUrgent: due.isUrgent, anew });
   });
 }

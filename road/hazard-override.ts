@@ -1,6 +1,7 @@
 import { kt2 } from '../browser/kt2.ts';
 import { askJson } from '../browser/requests.ts';
-import { distanceBetween } from '../lib/geo.ts';
+import { distanceBetween, type LatLng } from '../lib/geo.ts';
+import type { GpsFix } from '../lib/gps-fix.ts';
 import type { HazardOverride } from '../lib/guidance-packet.ts';
 import { PRIORITY } from '../lib/guidance-priority.ts';
 import type { HazardList, ListedHazard, PlacedHazard } from './listed-hazard.ts';
@@ -9,7 +10,11 @@ import type { HazardList, ListedHazard, PlacedHazard } from './listed-hazard.ts'
 const URGENT_TYPES = new Set(['accident', 'police', 'object in road', 'road hazard', 'flooding', 'ice', 'pedestrian', 'animal']);
 const REFRESH_EVERY_MS = 300_000;
 const ANSWER_WITHIN_MS = 30_000;
+const ASK_WITHIN_M = 20_000;
 const CLEAR_AFTER_MS = 12_000;
+const PASSED_M = 50;
+/** From here on the driver may come back to it. */
+const FORGOTTEN_M = 1000;
 const SEEN_FROM = 0.75;
 const SEEN_ABOVE_MPH = 5;
 const SEEN_TYPES = new Map([
@@ -25,7 +30,8 @@ export function overrideFor(hazard: PlacedHazard | null, lat: number, lng: numbe
   if (!hazard?.type || !URGENT_TYPES.has(hazard.type) || !hazard.lat || !hazard.lng) return null;
   const distM = distanceBetween(lat, lng, hazard.lat, hazard.lng);
   if (distM > alertRadius(mph)) return null;
-  return { type: hazard.type, label: `Hazard ahead: ${hazard.type}`, priority: PRIORITY.HAZARD, distM };
+  const id = hazard.hazardId || hazard.id;
+  return { ...(id && { id }), type: hazard.type, label: `Hazard ahead: ${hazard.type}`, priority: PRIORITY.HAZARD, distM };
 }
 
 /** Lets an urgent hazard take over guidance, until some seconds after it was last found. */
@@ -41,9 +47,13 @@ export function installHazardOverride(): void {
     clearing = setTimeout(() => window.KTGuidanceEngine?.clearHazardOverride(), CLEAR_AFTER_MS);
   };
 
+  let askedFrom: LatLng | undefined;
   const refresh = async () => {
+    askedFrom = kt2().gpsPosition;
+    // The list is cut off somewhere, and what is far away must not displace what is near.
+    const near = askedFrom ? `?lat=${askedFrom.lat}&lng=${askedFrom.lng}&radius=${ASK_WITHIN_M}` : '';
     try {
-      const reply = await askJson<HazardList>('/api/korvel-tambo/community-hazards', { timeoutMs: ANSWER_WITHIN_MS });
+      const reply = await askJson<HazardList>(`/api/korvel-tambo/community-hazards${near}`, { timeoutMs: ANSWER_WITHIN_MS });
       if (reply?.ok === true) hazards = Array.isArray(reply.results) ? reply.results : [];
     } catch (error) {
       // The hazards known so far stay.
@@ -52,8 +62,19 @@ export function installHazardOverride(): void {
   };
 
   window.KTHazardIntelligence = { PRIORITY, evaluate };
+  /** The nearest that the driver has come to each hazard; whoever gets farther away again has passed it. */
+  const nearest = new Map<string, number>();
+  const isPassed = (hazard: ListedHazard, { lat, lng }: GpsFix) => {
+    const id = hazard.hazardId || hazard.id;
+    if (!id || !hazard.lat || !hazard.lng) return false;
+    const metres = distanceBetween(lat, lng, hazard.lat, hazard.lng);
+    const least = Math.min(metres, nearest.get(id) ?? Infinity);
+    nearest.set(id, metres > FORGOTTEN_M ? Infinity : least);
+    return metres > least + PASSED_M;
+  };
   (kt2()._gpsSubscribers ??= []).push((fix) => {
-    for (const hazard of hazards) evaluate(hazard, fix.lat, fix.lng, fix.speed || 0);
+    if (!askedFrom || distanceBetween(fix.lat, fix.lng, askedFrom.lat, askedFrom.lng) > ASK_WITHIN_M / 2) void refresh();
+    for (const hazard of hazards) if (!isPassed(hazard, fix)) evaluate(hazard, fix.lat, fix.lng, fix.speed || 0);
   });
   window.addEventListener('kt:vision:detections', ({ detail }) => {
     const { gpsPosition: fix, currentSpeedMph: mph = 0 } = kt2();

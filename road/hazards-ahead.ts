@@ -4,7 +4,7 @@ import { pacedRead } from '../browser/paced-read.ts';
 import { say } from '../browser/page-voice.ts';
 import { askJson } from '../browser/requests.ts';
 import { isSpeaking } from '../browser/speech.ts';
-import { angleBetween, distanceBetween, hasPosition, isPosition, type LatLng } from '../lib/geo.ts';
+import { angleBetween, hasPosition, type LatLng } from '../lib/geo.ts';
 import type { AnyFix } from '../lib/gps-fix.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 import { percentOf } from './hazard-announcement.ts';
@@ -16,6 +16,7 @@ const MOST_HAZARDS = 20;
 const ANNOUNCE_WITHIN_M = 900;
 const AHEAD_ANGLE_DEG = 70;
 const SOON_S = 20;
+const TOLD_MS = 300_000;
 
 const idOf = (hazard: ListedHazard) => hazard.hazardId || hazard.id;
 const metresTo = (hazard: ListedHazard) => Number(hazard._distM ?? hazard.distanceMeters ?? Number.NaN);
@@ -53,8 +54,10 @@ export function installHazardsAhead(): void {
     if (!hazard) return;
     const isUrgent = isSoon(metresTo(hazard));
     // What is further off can wait until nothing else is being said and no turn comes up.
-    if (!isUrgent && (isSpeaking() || isSoon(metresToTurn(fix)))) return;
+    if (!isUrgent && (isSpeaking() || isSoon(metresToTurn()))) return;
     spoken.add(idOf(hazard)!);
+    // Guidance may have told of the same report.
+    if (window.KTAudioGuidance?.canSpeak(`hazard_${idOf(hazard)}`, TOLD_MS) === false) return;
     tell(hazard, isUrgent);
   });
 
@@ -67,10 +70,7 @@ export function installHazardsAhead(): void {
 /** Whether the driver gets there within seconds. */
 const isSoon = (metres: number) => metres < ((kt2().currentSpeedMph ?? 0) / MPH_PER_MPS) * SOON_S;
 
-function metresToTurn({ lat, lng }: LatLng): number {
-  const turn = kt2().routeGet?.()?.currentStep?.maneuver?.location;
-  return isPosition(turn) ? distanceBetween(lat, lng, turn[1], turn[0]) : Infinity;
-}
+const metresToTurn = () => kt2().routeGet?.().distanceToManeuverM ?? Infinity;
 
 function tell(hazard: ListedHazard, isUrgent: boolean): void {
   const announcement = kt2().buildHazardAnnouncement?.(

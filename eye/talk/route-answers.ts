@@ -1,7 +1,7 @@
-import { feetPhrase } from '../../lib/spoken-distance.ts';
-import { announcedInstruction } from '../../lib/maneuver-wording.ts';
+import { followerInstruction } from '../../lib/maneuver-wording.ts';
 import { maneuverType } from '../../lib/route-step.ts';
-import { FEET_PER_METRE, METRES_PER_MILE } from '../../lib/units.ts';
+import { distanceWords } from '../../lib/spoken-distance.ts';
+import { METRES_PER_MILE } from '../../lib/units.ts';
 import { app } from '../app.ts';
 
 const inFull = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'}`;
@@ -21,9 +21,10 @@ export function timeLeft(): string {
 export function nextTurn(): string {
   const route = app().routeGet?.();
   const step = app().routeGetCurrentStep?.();
-  const distance = feetPhrase((route?.distanceToManeuverM ?? 0) * FEET_PER_METRE);
+  const metres = route?.distanceToManeuverM ?? 0;
+  const distance = metres > 0 && Number.isFinite(metres) && distanceWords(metres);
   if (step && maneuverType(step) === 'arrive' && distance) return `You arrive in ${distance}.`;
-  const turn = route?.currentInstruction || step?.maneuver?.instruction || (step && announcedInstruction(step));
+  const turn = route?.currentInstruction || step?.maneuver?.instruction || (step && followerInstruction(step));
   if (!turn) return route?.active ? 'Continue on your current route.' : 'No active route. Set a destination first.';
   return distance ? `In ${distance}, ${turn[0]!.toLowerCase()}${turn.slice(1)}.` : turn;
 }

@@ -8,7 +8,7 @@ type Stretch = [type: string, modifier: string, instruction: string, step: Route
 const way: Stretch[] = [
   ['depart', '', 'Head straight on Mill Lane', { name: 'Mill Lane' }, 0, 450],
   ['turn', 'right', 'Turn right onto Elm Street', { name: 'Elm Street' }, 90, 400],
-  ['roundabout', 'right', 'Enter the roundabout', { name: 'Elm Circle' }, 120, 30],
+  ['roundabout', 'right', 'Enter the roundabout, take the 2nd exit onto Elm Street', { name: 'Elm Circle' }, 120, 25],
   ['exit roundabout', 'right', 'Exit the roundabout onto Elm Street', { name: 'Elm Street' }, 90, 500],
   ['on ramp', 'slight right', 'toward Harbor', { destinations: 'Harbor, Airport' }, 120, 300],
   ['merge', 'slight left', 'Merge onto I-90', { ref: 'I-90' }, 90, 2600],
@@ -23,7 +23,7 @@ const steps = way.map(([type, modifier, instruction, step, heading, metres], i):
   const { lat, lng } = pointAt(location[1], location[0], heading, metres);
   if (metres) line.push([lng, lat]);
   // The driver can't tell which steps came with a text.
-  return { ...step, distance: metres, maneuver: { type, modifier, location, ...(i % 2 && { instruction }) } };
+  return { ...step, distance: metres, maneuver: { type, modifier, location, ...(type === 'roundabout' && { exit: 2 }), ...(i % 2 && { instruction }) } };
 });
 const [lng, lat] = line.at(-1)!;
 const route = {
@@ -46,30 +46,25 @@ test('a drive to the door: each maneuver is announced in its turn, and the banne
 
   expect(app.heard.map(({ text }) => text)).toEqual([
     'Route started. Head straight on Mill Lane.',
-    'Continue. Turn right onto Elm Street.',
-    'in 1050 feet, turn right onto elm street.',
-    'Turn right onto Elm Street.',
-    'Continue. Enter the roundabout.',
-    'in 1000 feet, enter the roundabout.',
-    'Enter the roundabout.',
-    'Continue. Exit the roundabout onto Elm Street.',
-    'in 1150 feet, toward harbor.',
-    'toward Harbor.',
-    'Continue. Merge onto I-90.',
-    'Merge onto I-90.',
-    'Continue. Take Exit 12 toward Docks.',
-    'In 1.5 miles, take exit 12 toward docks.',
-    'In one mile, take exit 12 toward docks.',
-    'Take Exit 12 toward Docks.',
-    'Continue. Turn left onto Dock Road.',
-    'Turn left onto Dock Road.',
-    'Continue straight.',
-    'Arrive at Dock Road.',
+    'in 1450 feet, turn right onto Elm Street.',
+    'in 500 feet, turn right onto Elm Street.',
+    'in 1300 feet, enter the roundabout, take the 2nd exit onto Elm Street.',
+    'in 500 feet, enter the roundabout, take the 2nd exit onto Elm Street.',
+    'in 1600 feet, take the ramp on the right toward Harbor.',
+    'in 500 feet, take the ramp on the right toward Harbor.',
+    'in 500 feet, merge onto I-90.',
+    'In 1 and a half miles, take Exit 12 toward Docks.',
+    'In three quarters of a mile, take Exit 12 toward Docks.',
+    'in 1050 feet, take Exit 12 toward Docks.',
+    'in 1100 feet, turn left onto Dock Road.',
+    'in 500 feet, turn left onto Dock Road.',
+    'in 1000 feet, arrive at Dock Road.',
+    'in 500 feet, arrive at Dock Road.',
     'You have arrived.',
   ]);
 
   const maneuversAt = steps.map((_, i) => steps.slice(0, i).reduce((sum, { distance }) => sum + distance!, 0));
-  const onTheWay = heard.filter(({ text, metres }) => metres > 5 && !/Continue straight|You have arrived/.test(text));
+  const onTheWay = heard.filter(({ text, metres }) => metres > 5 && !/You have arrived/.test(text));
   for (const { text, metres, at } of onTheWay) {
     const feet = Number(/in (\d+) feet/.exec(text)?.[1]);
     const left = (maneuversAt.find((maneuver) => maneuver > metres)! - metres) * 3.28;
@@ -86,9 +81,9 @@ test('in stop-and-go traffic the driver is not told of the turn at every start',
   const stops = [180, 210, 240, 270, 300, 330, 360].map((metres) => ({ metres, seconds: 8 }));
   const { heard } = await app.drive(driveAlong(line, { stops }), { each: ({ metres }) => metres < 430 });
   expect(heard.map(({ text }) => text)).toEqual([
-    'Continue. Turn right onto Elm Street.',
-    'in 1050 feet, turn right onto elm street.',
-    'Turn right onto Elm Street.',
+    'in 1450 feet, turn right onto Elm Street.',
+    'in 700 feet, turn right onto Elm Street.',
+    'in 250 feet, turn right onto Elm Street.',
   ]);
 });
 

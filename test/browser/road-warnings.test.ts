@@ -59,16 +59,16 @@ test('a driver hears each warning once, in time, and sees the limit of the road'
   expect(lower - change!).toBeLessThan(500);
 });
 
-test('an urgent hazard takes the banner, and hands it back', async ({ app }) => {
+test('an urgent hazard is told once and shown beside the next maneuver, which goes on', async ({ app }) => {
   const line = await startRoute(app);
   await report(app, 'accident', at(line, 0.5));
   await app.open('/kt?nav=1');
   await app.pass(2);
-  const drive = await app.drive(driveAlong(line), { watch: { banner: '#ktManeuverText' } });
-  const banner = drive.read.banner.map(({ text }) => text);
-  expect(banner).toContain('Hazard ahead: accident');
-  expect(banner.at(-1)).not.toContain('accident');
-  expect(drive.heard.filter(({ text }) => text === 'Hazard ahead: accident')).toHaveLength(1);
+  const drive = await app.drive(driveAlong(line), { watch: { banner: '#ktManeuverText', note: '#ktManeuverNote' } });
+  expect(drive.read.banner.filter(({ text }) => /accident/.test(text))).toEqual([]);
+  expect(drive.read.note.map(({ text }) => text)).toContain('⚠️ Hazard ahead: accident');
+  expect(drive.read.note.at(-1)!.text).toBe('');
+  expect(drive.heard.filter(({ text }) => /hazard|accident/i.test(text))).toHaveLength(1);
 });
 
 test('driving on and on leaves no growth', async ({ app }) => {

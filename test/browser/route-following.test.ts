@@ -110,7 +110,8 @@ test('a new route to the same destination is drawn and kept, on another base map
 });
 
 test('an arrival ends only the route that arrived', async ({ app }) => {
-  const here = { ...record, destination: { name: 'Here', ...start }, selectedRoute: { ...record.selectedRoute, steps: steps.slice(3) } };
+  const geometry = { type: 'LineString', coordinates: [line[1]!, line[0]!] };
+  const here = { ...record, destination: { name: 'Here', ...start }, selectedRoute: { geometry, steps: [{ maneuver: { type: 'arrive', location: line[0]! } }] } };
   await openWith(app, here);
   await app.drive(part(0, 1));
   expect(await app.page.evaluate(() => window.KTNav!._arrivalFired)).toBe(true);
