@@ -44,7 +44,7 @@ test.each<[string, steps: RouteStep[], mph: Parameters<typeof drive>[1], lines: 
     'In 500 feet, turn right onto Elm Street.',
   ]],
   ['a short way needs one', [start(250), elm], 30, ['In 500 feet, turn right onto Elm Street.']],
-  ['In a jam they are not said again', [start(800), elm], (metres) => (metres % 100 < 50 ? 4 : 14), [
+  ['in a jam they are not said again', [start(800), elm], (metres) => (metres % 100 < 50 ? 4 : 14), [
     'In 2500 feet, turn right onto Elm Street.',
     'In 1000 feet, turn right onto Elm Street.',
     'In 250 feet, turn right onto Elm Street.',
@@ -81,7 +81,7 @@ const own = (instruction: string, type = 'turn') => ({ name: 'Elm Street', dista
 test.each<[string, Partial<GuidanceTick>, line: string | undefined]>([
   ['the text of the route service, without its full stop', { currentStep: own('Left at the mill.') }, 'In 300 feet, left at the mill.'],
   ['a text that is not yet true', { currentStep: own('You have arrived', 'arrive') }, 'In 300 feet, arrive at Elm Street.'],
-  ['a step without a maneuver', { currentStep: { name: 'Elm Street' } }, 'In 300 feet, elm Street.'],
+  ['a step without a maneuver', { currentStep: { name: 'Elm Street' } }, 'In 300 feet, continue on Elm Street.'],
   ['nearly there', { distanceToManeuverM: 49 }, 'Now, turn right onto Elm Street.'],
   ['there already', { distanceToManeuverM: 0 }, undefined],
   ['no step', { currentStep: null }, undefined],

@@ -1,7 +1,7 @@
 import { type GuidanceTick, type Milestone, PHASE } from '../lib/guidance-packet.ts';
 import { followerInstruction, ownInstruction } from '../lib/maneuver-wording.ts';
 import { NOW_M } from '../lib/phase-wording.ts';
-import { isRoundabout, isRoundaboutExit, maneuverType, type RouteStep, text } from '../lib/route-step.ts';
+import { isRoundabout, isRoundaboutExit, maneuverType, type RouteStep } from '../lib/route-step.ts';
 import { distanceWords } from '../lib/spoken-distance.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 
@@ -130,7 +130,7 @@ function lineFor({ step, next, metres }: Target, follows: RouteStep | null, mile
 function wordsOf(step: RouteStep, next: RouteStep | null): string {
   const own = ownInstruction(step);
   if (own && !/^you have arrived/i.test(own)) return own;
-  return maneuverType(step) ? followerInstruction(step, next) : text(step.name);
+  return followerInstruction(step, next);
 }
 
 /** Names keep their capitals: "us 101" would be read as a word. */
