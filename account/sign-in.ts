@@ -1,10 +1,9 @@
 import { pageAddress } from '../browser/addresses.ts';
-import { DEVICE_ID_KEY, storedDeviceId } from '../browser/device-id.ts';
+import { getDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
 import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
-import { randomDigits } from '../lib/random-digits.ts';
 import { PHOTO_KEY } from './profile-record.ts';
 import { returnPage } from './sign-in-return.ts';
 
@@ -66,15 +65,7 @@ export function installSignIn(): void {
 }
 
 const signIn = (email: string, password: string) =>
-  askJson<Reply>('/api/korvel-tambo/driver-profile/signin', { body: { email, password, deviceId: deviceId() }, timeoutMs: LONGEST_WAIT_MS });
-
-function deviceId(): string {
-  const stored = storedDeviceId();
-  if (stored) return stored;
-  const id = `ktd_${Date.now()}_${randomDigits(6)}`;
-  deviceStore.writeText(DEVICE_ID_KEY, id);
-  return id;
-}
+  askJson<Reply>('/api/korvel-tambo/driver-profile/signin', { body: { email, password, deviceId: getDeviceId() }, timeoutMs: LONGEST_WAIT_MS });
 
 /** Throws when the phone has no room for the profile. */
 function keepProfile(profile: DriverProfile): void {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Express } from 'express';
 import type { Records } from './database.ts';
-import { readFields, readPosition, readText } from './input.ts';
+import { readDeviceId, readFields, readPosition, readText } from './input.ts';
 import { storeMedia } from './media.ts';
 
 /** What drivers record on the road for themselves. */
@@ -10,7 +10,7 @@ export function captureEndpoints(app: Express, records: Records): void {
 
   app.post('/api/korvel-tambo/captures', (request, response) => {
     const sent = readFields(request.body);
-    const deviceId = readText(sent.deviceId ?? sent.ownerId);
+    const deviceId = readDeviceId(request.get('X-Device-Id') ?? sent.deviceId ?? sent.ownerId);
     const caption = readText(sent.caption, 2000) ?? '';
     const media = [sent.mediaImage, sent.mediaVideo, sent.media].map((value) => (typeof value === 'string' ? value : ''));
     const image = media.find((value) => value.startsWith('data:image/'));

@@ -84,7 +84,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
       return;
     }
     const id = randomUUID();
-    const deviceId = readText(report.deviceId);
+    const deviceId = drivers.asking(request)?.deviceId ?? null;
     const fields: Fields = {
       ...textsOf(report),
       hazardTags: Array.isArray(report.hazardTags) ? report.hazardTags.filter((tag) => readText(tag, 60)).slice(0, 20) : [],

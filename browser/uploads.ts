@@ -5,11 +5,18 @@ import { inWords } from './requests.ts';
 const SLOWEST_UPLOAD = 50;
 const ANSWERS_WITHIN_MS = 30_000;
 
+interface PostReply {
+  ok?: boolean;
+  detail?: string;
+  error?: string;
+  hazardId?: string;
+}
+
 /**
  * Sends what may hold photos and videos: the larger it is, the longer it may take. When it isn't taken, the error says
  * why as the service put it.
  */
-export async function postReport(path: string, report: object): Promise<void> {
+export async function postReport(path: string, report: object): Promise<PostReply> {
   const body = JSON.stringify(report);
   const response = await fetch(`/api/korvel-tambo/${path}`, {
     method: 'POST',
@@ -19,6 +26,7 @@ export async function postReport(path: string, report: object): Promise<void> {
   }).catch((error: unknown) => {
     throw inWords(error);
   });
-  const reply = (await response.json().catch(() => null)) as { ok?: boolean; detail?: string; error?: string } | null;
+  const reply = (await response.json().catch(() => null)) as PostReply | null;
   if (!response.ok || reply?.ok !== true) throw new Error(reply?.detail || reply?.error || `http_${response.status}`);
+  return reply;
 }

@@ -1,4 +1,4 @@
-import { storedDeviceId } from '../browser/device-id.ts';
+import { getDeviceId, storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
 import { EYE_KEY } from '../browser/driver-settings.ts';
 import { deviceStore } from '../browser/storage.ts';
@@ -27,7 +27,7 @@ function ktEyeAwarenessEnabled(): boolean {
   return settings?.korvelEyeAwareness === true;
 }
 
-/** Names the driver in reports. The identity is made on the account pages, never here. */
+/** Names the driver in reports. */
 function currentDeviceId(): string {
   return storedDeviceId()?.trim() || 'unknown-driver';
 }
@@ -47,6 +47,8 @@ function takeProactiveTurn(): void {
 
 /** What the map page offers the Eye, and how it drives it. */
 export function installEyeHooks(): void {
+  // A new driver's first report and first drive are theirs, too.
+  getDeviceId();
   window.KTProactive = {
     enabled: true,
     lastNarration: 0,

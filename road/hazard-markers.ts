@@ -1,10 +1,12 @@
 import { loadMapLibrary } from '../browser/map-library.ts';
 import { askJson } from '../browser/requests.ts';
+import type { LngLat } from '../lib/geo.ts';
 import type { HazardList, ListedHazard } from './listed-hazard.ts';
 import { badgeLayer } from './map-badges.ts';
 import './hazard-markers.css';
 
 const MAP_RETRY_MS = 1000;
+const RADIUS_M = 100_000;
 const ANY_HAZARD = '⚠️';
 /** Matched as written, so types with underscores get the plain sign. */
 const ICONS = new Map([
@@ -28,7 +30,7 @@ async function loadHazards(): Promise<void> {
   try {
     const [{ Marker }, reply] = await Promise.all([
       loadMapLibrary(),
-      askJson<HazardList>('/api/korvel-tambo/community-hazards'),
+      askJson<HazardList>(`/api/korvel-tambo/community-hazards${near(window.KTState?.userPos)}`),
     ]);
     if (reply?.ok !== true) return;
     const badges = (reply.results ?? [])
@@ -39,6 +41,9 @@ async function loadHazards(): Promise<void> {
     console.warn('[Hazards]', error);
   }
 }
+
+/** However many are reported elsewhere, those that the driver can reach today are drawn. */
+const near = (at: LngLat | null | undefined) => (at ? `?lat=${at[1]}&lng=${at[0]}&radius=${RADIUS_M}` : '');
 
 function badge({ type, note }: ListedHazard): HTMLElement {
   const element = document.createElement('div');

@@ -1,5 +1,6 @@
 import { spokenName } from '../browser/driver-name.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { isOwnReport } from '../browser/own-reports.ts';
 import { pacedRead } from '../browser/paced-read.ts';
 import { say } from '../browser/page-voice.ts';
 import { askJson } from '../browser/requests.ts';
@@ -48,7 +49,7 @@ export function installHazardsAhead(): void {
       cache: 'no-store',
       timeoutMs: CHECK_MIN_INTERVAL_MS,
     });
-    const hazards = Array.isArray(reply?.results) ? reply.results : [];
+    const hazards = (Array.isArray(reply?.results) ? reply.results : []).filter((hazard) => !isOwnReport(idOf(hazard)));
     const { activeHeading, compassHeading } = kt2();
     const hazard = nextHazard(hazards, activeHeading || compassHeading || fix.heading || 0, spoken);
     if (!hazard) return;

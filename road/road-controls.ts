@@ -14,12 +14,12 @@ import {
   cleanControl,
   controlKey,
   fromOverpass,
-  isSameRailway,
   mergeControls,
   type OverpassElement,
   overpassQuery,
   railCrossingsNear,
   type TrafficControl,
+  unannouncedRailways,
 } from './traffic-control.ts';
 import './road-controls.css';
 
@@ -46,8 +46,7 @@ let overpassRestsUntil = 0;
 
 async function controlsTick(isForced: boolean): Promise<void> {
   const here = readDriver();
-  const map = window.KTState?.map;
-  if (!here || !map) return;
+  if (!here) return;
   warnOfRail(here);
   if (!isDue(here, isForced)) return;
   const mine = (started += 1);
@@ -64,9 +63,9 @@ async function controlsTick(isForced: boolean): Promise<void> {
   finished = mine;
   list = mergeControls([...fromBackend, ...fromMap]);
   kt2().trafficControls = list;
-  await draw(list);
   // The driver has gone on since.
   warnOfRail(readDriver() ?? here);
+  await draw(list);
 }
 
 async function fetchBackendControls({ lat, lng }: LatLng): Promise<TrafficControl[]> {
@@ -99,8 +98,10 @@ async function fetchOverpassControls(here: LatLng): Promise<TrafficControl[]> {
 
 /** The badges always match the last list: known ones move, missing ones go. */
 async function draw(controls: TrafficControl[]): Promise<void> {
+  // A phone that can't draw maps still warns.
+  if (!window.KTState?.map) return;
   const { Marker } = await loadMapLibrary();
-  const map = window.KTState?.map;
+  const map = window.KTState.map;
   if (!map) return;
   const types = Object.keys(BADGES);
   const known = badges;
@@ -127,9 +128,10 @@ function badgeFor({ type }: TrafficControl): HTMLElement {
 function warnOfRail(here: DriverReading): void {
   const now = Date.now();
   for (const [key, at] of warnedAt) if (now - at >= WARN_AGAIN_MS) warnedAt.delete(key);
-  const unsaid = railCrossingsNear(list, here).filter((crossing) => !warnedAt.has(controlKey(crossing)));
-  if (unsaid.length === 0) return;
-  for (const crossing of list) if (unsaid.some((said) => isSameRailway(said, crossing))) warnedAt.set(controlKey(crossing), now);
+  const announced = list.filter((crossing) => warnedAt.has(controlKey(crossing)));
+  const [next] = unannouncedRailways(railCrossingsNear(list, here), announced, list, here);
+  if (!next) return;
+  warnedAt.set(controlKey(next), now);
   try {
     say('Railroad crossing ahead.', ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak'], { isUrgent: true });
     toast('🚂 Railroad crossing ahead');

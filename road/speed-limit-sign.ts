@@ -1,8 +1,8 @@
 import { byId } from '../browser/dom.ts';
+import { askAsDriver } from '../browser/driver-requests.ts';
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { pacedRead } from '../browser/paced-read.ts';
-import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
@@ -79,7 +79,8 @@ const lookUp = pacedRead(PACE, '[KT Single Speed Owner]', async ({ lat, lng, fix
     heading: String(fix.heading || kt2().activeHeading || 0),
     accuracy: String(fix.accuracy || 0),
   });
-  const reply = await askJson<SpeedLimitReply>(`/api/korvel-tambo/road/speed-limit?${query}`, {
+  // Named, since these requests are what a drive is measured by.
+  const reply = await askAsDriver<SpeedLimitReply>(`road/speed-limit?${query}`, {
     cache: 'no-store',
     timeoutMs: LOOK_UP_LIMIT_MS,
   });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { pointAt } from '../lib/geo.ts';
-import { cleanControl, fromOverpass, isSameRailway, mergeControls, railCrossingsNear } from './traffic-control.ts';
+import { cleanControl, fromOverpass, mergeControls, railCrossingsNear, unannouncedRailways } from './traffic-control.ts';
 
 const here = { lat: 42, lng: -71 };
 
@@ -32,7 +32,27 @@ test.each([
   expect(railCrossingsNear([crossing], { ...here, speedMph, heading: 0 })).toHaveLength(warned ? 1 : 0);
 });
 
-test('the tracks of a railway and its crossings in the next streets are one railway', () => {
-  const crossing = (metres: number) => ({ type: 'level_crossing', ...pointAt(here.lat, here.lng, 0, metres) });
-  expect([10, 250, 350].map((metres) => isSameRailway(crossing(0), crossing(metres)))).toEqual([true, true, false]);
+test('one railway with many streets across it is announced once, two of them twice', () => {
+  /** A railway runs from west to east, with a crossing in each street. */
+  const railway = (north: number, streets = [-420, -280, -140, 0, 140, 280, 420]) =>
+    streets.flatMap((east) =>
+      // Two tracks, a little askew.
+      [0, 12].map((track) => {
+        const on = pointAt(here.lat, here.lng, 0, north + track + east / 10);
+        return { type: 'level_crossing', ...pointAt(on.lat, on.lng, 90, east) };
+      }),
+    );
+  const drive = (all: ReturnType<typeof railway>, known: { heading?: number } = { heading: 0 }) => {
+    const announced: typeof all = [];
+    for (let metres = 0; metres < 1200; metres += 40) {
+      const at = { ...pointAt(here.lat, here.lng, 0, metres), speedMph: 45, ...known };
+      const [next] = unannouncedRailways(railCrossingsNear(all, at), announced, all, at);
+      if (next) announced.push(next as (typeof all)[0]);
+    }
+    return announced.length;
+  };
+  expect(drive(railway(700))).toBe(1);
+  expect(drive([...railway(700), ...railway(860)])).toBe(2);
+  // Who has no heading has no line either.
+  expect(drive([...railway(700), ...railway(860)], {})).toBe(1);
 });

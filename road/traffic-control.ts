@@ -74,7 +74,6 @@ export function fromOverpass({ id, lat, lon, tags = {} }: OverpassElement): Traf
   return cleanControl({ id: `osm_${id}`, osmId: id, source: 'overpass_browser_v83ab', type, lat, lng: lon, tags });
 }
 
-const SAME_RAILWAY_M = 300;
 const LEAST_MPH = 3;
 const ANY_DIRECTION_M = 85;
 const AHEAD_ANGLE_DEG = 80;
@@ -95,6 +94,47 @@ export function railCrossingsNear(
   });
 }
 
-/** Each track of a railway has a crossing of its own, and so has each street; one warning is enough for them all. */
-export const isSameRailway = (a: TrafficControl, b: TrafficControl) =>
-  a.type === b.type && distanceBetween(a.lat, a.lng, b.lat, b.lng) < SAME_RAILWAY_M;
+/** From one street to the next, a railway has its crossings this near to each other. */
+const NEXT_STREET_M = 300;
+const OWN_LINE_M = 25;
+/** The tracks of one railway lie closer together. */
+const NEXT_RAILWAY_M = 60;
+
+/**
+ * The crossings that still need a warning. One is enough for a railway, with all its tracks and its crossings in the
+ * streets beside the driver's; another railway lies on the driver's own line, beyond the one that was announced.
+ */
+export function unannouncedRailways(near: TrafficControl[], announced: TrafficControl[], all: TrafficControl[], at: LatLng & { heading?: number }) {
+  const said = [...announced];
+  const ownLine = [...near].sort((a, b) => offLine(at, a).aside - offLine(at, b).aside);
+  return ownLine.filter((crossing) => {
+    const { aside, along } = offLine(at, crossing);
+    const known = railwaysOf(crossing, all).filter((other) => said.includes(other));
+    const isNext = aside <= OWN_LINE_M && known.every((other) => along - offLine(at, other).along > NEXT_RAILWAY_M);
+    if (known.length && !isNext) return false;
+    said.push(crossing);
+    return true;
+  });
+}
+
+/** All crossings that hang together with one, from street to street. */
+function railwaysOf(crossing: TrafficControl, all: TrafficControl[]): TrafficControl[] {
+  const found = [crossing];
+  const left = new Set(all.filter(({ type }) => type === crossing.type));
+  for (const one of found) {
+    for (const other of left) {
+      if (distanceBetween(one.lat, one.lng, other.lat, other.lng) > NEXT_STREET_M) continue;
+      left.delete(other);
+      found.push(other);
+    }
+  }
+  return found;
+}
+
+/** How far along the driver's line a place lies, and how far aside of it; without a heading there is no such line. */
+function offLine({ lat, lng, heading }: LatLng & { heading?: number }, place: LatLng): { along: number; aside: number } {
+  const metres = distanceBetween(lat, lng, place.lat, place.lng);
+  if (heading === undefined) return { along: metres, aside: metres };
+  const angle = ((bearingBetween(lat, lng, place.lat, place.lng) - heading) * Math.PI) / 180;
+  return { along: metres * Math.cos(angle), aside: Math.abs(metres * Math.sin(angle)) };
+}

@@ -39,7 +39,7 @@ import { installHazardMarkers } from '../../road/hazard-markers.ts';
 import { installHazardOverride } from '../../road/hazard-override.ts';
 import { installHazardsAhead } from '../../road/hazards-ahead.ts';
 import { installLimitCorrection } from '../../road/limit-correction.ts';
-import { installReportPosition } from '../../road/report/post-report.ts';
+import { installReportPosition } from '../../road/report/seen-place.ts';
 import { installRailCrossings } from '../../road/rail-crossings.ts';
 import { installRoadControls } from '../../road/road-controls.ts';
 import { installSpeedChangeWarning } from '../../road/speed-change-warning.ts';

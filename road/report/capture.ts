@@ -5,9 +5,10 @@ import { showBubble, tell } from '../../browser/page-voice.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
 import { captureStillWithWarmup, ensureCameraReady, wait } from './capture-camera.ts';
-import { type CaptureBundle, type CaptureKind, isUsable, validImage, validVideo } from './evidence.ts';
+import { type CaptureBundle, type CaptureKind, isUsable, mostVideoBytes, validImage, validVideo } from './evidence.ts';
 import { askCameraIntent, askHazardDetail } from './report-dialogues.ts';
 import { coverFromSecondTap } from './second-tap.ts';
+import { notePlace, type ReportPlace } from './seen-place.ts';
 import './capture.css';
 
 const CHUNK_MS = 500;
@@ -26,6 +27,7 @@ interface Recording {
   recorder: MediaRecorder | null;
   chunks: Blob[];
   startedAt: number;
+  place: () => ReportPlace;
 }
 
 let activeCapture: Recording | null = null;
@@ -49,10 +51,12 @@ async function startBundleCapture(wanted: CaptureKind): Promise<void> {
     return;
   }
   isBusy = true;
+  // The camera takes its time, and the driver goes on.
+  const place = notePlace();
   try {
     const stream = await ensureCameraReady();
     const still = await bestStill(kind);
-    activeCapture = { kind, still, ...record(stream), startedAt: Date.now() };
+    activeCapture = { kind, still, ...record(stream, mostVideoBytes(still)), startedAt: Date.now(), place };
   } catch (error) {
     showBubble('Camera is warming up. Try once more.', 3000);
     console.warn('[KT Bundle Capture] camera start failed', error);
@@ -74,13 +78,17 @@ async function bestStill(kind: CaptureKind): Promise<string> {
 }
 
 /** A phone that can't record video still has its photo. */
-function record(stream: MediaStream): Pick<Recording, 'recorder' | 'chunks'> {
+function record(stream: MediaStream, mostBytes: number): Pick<Recording, 'recorder' | 'chunks'> {
   const chunks: Blob[] = [];
+  let bytes = 0;
   try {
     const mimeType = ['video/webm;codecs=vp8', 'video/webm'].find((type) => MediaRecorder.isTypeSupported(type));
     const recorder = new MediaRecorder(stream, mimeType ? { mimeType } : {});
     recorder.addEventListener('dataavailable', ({ data }) => {
       if (data.size > 0) chunks.push(data);
+      bytes += data.size;
+      // A longer one could never be sent.
+      if (bytes + data.size > mostBytes && activeCapture?.recorder === recorder) void stopActiveCapture();
     });
     // Without a camera there is nothing more to record, and what there is is worth asking about.
     recorder.addEventListener('stop', () => activeCapture?.recorder === recorder && void stopActiveCapture());
@@ -161,6 +169,7 @@ async function bundleOf(recording: Recording): Promise<CaptureBundle> {
     video: await finishVideo(recording),
     kind: recording.kind,
     startedAt: recording.startedAt,
+    place: recording.place,
     stoppedAt: Date.now(),
   };
   if (!isUsable(bundle)) bundle.image = await captureStillWithWarmup(2500);

@@ -1,3 +1,6 @@
+import { LARGEST_REPORT_BODY, LARGEST_UPLOAD } from '../../lib/upload-size.ts';
+import type { ReportPlace } from './seen-place.ts';
+
 /** What a capture hands on; an empty text stands for media that isn't there or isn't good enough. */
 export interface CaptureBundle {
   image: string;
@@ -5,6 +8,8 @@ export interface CaptureBundle {
   kind: CaptureKind;
   startedAt: number;
   stoppedAt: number;
+  /** Where the driver was when the capture was started. */
+  place?: () => ReportPlace;
 }
 
 export type CaptureKind = 'hazard' | 'camera';
@@ -22,4 +27,14 @@ export const isUsable = ({ image, video }: CaptureBundle): boolean => image !== 
 
 export function primaryMedia({ image, video }: CaptureBundle): { media: string; mediaType: 'image' | 'video' } {
   return { media: image || video, mediaType: image || !video ? 'image' : 'video' };
+}
+
+/** Room for what a report says besides, and what a letter of a data URL holds. */
+const WORDS = 100_000;
+const BYTES_A_LETTER = 3 / 4;
+
+/** A report carries its photo twice, or in its place the video. */
+export function mostVideoBytes(still: string): number {
+  const letters = still ? LARGEST_REPORT_BODY - 2 * still.length : LARGEST_REPORT_BODY / 2;
+  return Math.min(LARGEST_UPLOAD, (letters - WORDS) * BYTES_A_LETTER);
 }

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
-import { type CaptureBundle, isUsable, validImage, validVideo } from './evidence.ts';
-import { hazardReport, placeOf, privateCapture, ridePost } from './post-report.ts';
+import { LARGEST_REPORT_BODY } from '../../lib/upload-size.ts';
+import { type CaptureBundle, isUsable, mostVideoBytes, validImage, validVideo } from './evidence.ts';
+import { hazardReport, privateCapture, ridePost } from './post-report.ts';
 import { classifyHazardDetail } from './report-words.ts';
+import { placeOf } from './seen-place.ts';
 
 const image = validImage(`data:image/jpeg;base64,${'a'.repeat(5000)}`);
 const video = validVideo(`data:video/mp4;base64,${'a'.repeat(20_000)}`);
@@ -26,6 +28,17 @@ test('a hazard report carries its place, its words and each medium once', () => 
     heading: null,
     speedMph: null,
   });
+});
+
+test.each([0, 400_000, 9_000_000])('the longest recording fits into a report, with a photo of %d letters', (letters) => {
+  const still = letters && `data:image/jpeg;base64,${'a'.repeat(letters)}`;
+  const longest = { image: still || '', video: `data:video/webm;base64,${'a'.repeat((mostVideoBytes(still || '') * 4) / 3)}` };
+  for (const body of [
+    hazardReport(bundle(longest), classifyHazardDetail('a ladder'), placeOf(fix), 'ktd-1'),
+    ridePost(bundle(longest), 'Sunset', placeOf(fix), true, driver),
+  ]) {
+    expect(JSON.stringify(body).length).toBeLessThan(LARGEST_REPORT_BODY);
+  }
 });
 
 test('without consent the exact place never leaves the phone', () => {

@@ -1,23 +1,10 @@
-import { kt2 } from '../../browser/kt2.ts';
 import { type CaptureBundle, primaryMedia } from './evidence.ts';
 import type { HazardWords } from './report-words.ts';
+import type { ReportPlace } from './seen-place.ts';
 
 const SIDE_BY_SIDE = { layout: 'still_video_side_by_side' };
 /** Degrees with two decimals: the part of town, not the house. */
 const ROUGHLY = 100;
-
-/** Where the driver was when a report was made; unknown values are null. */
-export interface ReportPlace {
-  lat: number | null;
-  lng: number | null;
-  heading: number | null;
-  speedMph: number | null;
-}
-
-export function placeOf(fix: { lat?: number; lng?: number; heading?: number | null; speedMph?: number; speed?: number } | null | undefined): ReportPlace {
-  const speedMph = [fix?.speedMph, fix?.speed].find((speed) => Number.isFinite(speed)) ?? null;
-  return { lat: fix?.lat || null, lng: fix?.lng || null, heading: fix?.heading || null, speedMph };
-}
 
 const mediaOf = (bundle: CaptureBundle) => ({
   ...primaryMedia(bundle),
@@ -56,9 +43,10 @@ export function ridePost(
   bundle: CaptureBundle,
   caption: string,
   place: ReportPlace,
-  isShared: boolean,
+  isAgreed: boolean,
   driver: { deviceId: string; korvelTamboDisplayName: string },
 ) {
+  const isShared = isAgreed && place.lat !== null;
   const rough = (degrees: number | null) => (degrees === null ? null : Math.round(degrees * ROUGHLY) / ROUGHLY);
   const { lat, lng, heading } = isShared ? place : { lat: rough(place.lat), lng: rough(place.lng), heading: place.heading };
   return {
@@ -76,8 +64,4 @@ export function ridePost(
     heading,
     ...driver,
   };
-}
-
-export function installReportPosition(): void {
-  window.currentGps = () => kt2().gpsPosition ?? null;
 }

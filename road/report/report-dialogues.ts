@@ -1,14 +1,16 @@
 import { byId } from '../../browser/dom.ts';
 import { spokenName } from '../../browser/driver-name.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { rememberOwnReport } from '../../browser/own-reports.ts';
 import { showBubble, tell } from '../../browser/page-voice.ts';
 import { postReport } from '../../browser/uploads.ts';
 import { listenOpen } from './ask-aloud.ts';
 import { wait } from './capture-camera.ts';
 import { type CardButton, compactCard } from './confirm-card.ts';
 import type { CaptureBundle } from './evidence.ts';
-import { hazardReport, placeOf, privateCapture, type ReportPlace, ridePost } from './post-report.ts';
+import { hazardReport, privateCapture, ridePost } from './post-report.ts';
 import { classifyHazardDetail, type HazardWords, parseCameraIntent } from './report-words.ts';
+import { placeOf, type ReportPlace } from './seen-place.ts';
 
 const HAZARD_CARD = 'ktHazardCompactConfirm';
 const CAMERA_CARD = 'ktCameraCompactConfirm';
@@ -18,20 +20,22 @@ const CONSENT = `Share this post location as a public destination?
 Yes means other users can tap Take me there.
 No means the post stays public, but the exact destination is not shared.`;
 
-const places = new WeakMap<CaptureBundle, ReportPlace>();
+/** A report belongs where the driver saw something, however far they have gone since. */
+const placeOfReport = (bundle: CaptureBundle): ReportPlace => bundle.place?.() ?? placeOf(window.currentGps?.());
 
-/** A report that is tried again some miles on still belongs where the driver first sent it. */
-function placeOfReport(bundle: CaptureBundle): ReportPlace {
-  const place = places.get(bundle) ?? placeOf(window.currentGps?.());
-  if (place.lat !== null) places.set(bundle, place);
-  return place;
+/** Nobody finds a hazard without its place. */
+async function reportHazard(bundle: CaptureBundle, words: HazardWords): Promise<void> {
+  const place = placeOfReport(bundle);
+  if (place.lat === null) throw new Error('your phone does not know yet where this was');
+  const { hazardId } = await postReport('community-hazards', hazardReport(bundle, words, place, deviceId()));
+  rememberOwnReport(hazardId);
 }
 
 const deviceId = () => window.currentDeviceId?.() ?? 'unknown-driver';
 
 interface Sending {
   waiting: string;
-  post: () => Promise<void>;
+  post: () => Promise<unknown>;
   thanks: () => void;
   failure: string;
   tag: string;
@@ -65,7 +69,7 @@ function showHazardCard(bundle: CaptureBundle, words: HazardWords): void {
   const confirm = () =>
     void send({
       waiting: 'Submitting hazard report...',
-      post: () => postReport('community-hazards', hazardReport(bundle, words, placeOfReport(bundle), deviceId())),
+      post: () => reportHazard(bundle, words),
       thanks: () => {
         showBubble('Hazard reported. Thank you.', 3000);
         tell('Hazard reported.');

@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { record as recordAt, stopAndSay } from '../kit/recording.ts';
-import { type App, standAt, test } from '../kit/test.ts';
+import { type App, during, standAt, test } from '../kit/test.ts';
 
 const HERE = { lat: 42.361234, lng: -71.056789 };
 
@@ -88,4 +88,23 @@ test('a camera that goes away and a post that hangs lose nothing', async ({ app 
   await app.page.tap('[data-action=confirm]');
   await app.until(async () => (await bubble(app)) === 'Hazard report failed: no answer in time', 120);
   await app.until(() => app.page.isVisible('.kt-confirm-card video'));
+});
+
+test('a hazard lies where it was seen, however weak the signal and far the driver has gone', async ({ app }) => {
+  const seen = { lat: 42.3655, lng: -71.0612 };
+  await app.open('/kt');
+  await app.page.tap('#ktHazardBtn');
+  await app.until(() => app.page.isVisible('#ktBundleRecHUD'));
+  await expect.poll(() => app.phone.recorded(), { timeout: 30_000 }).toBeGreaterThan(40_000);
+  await stopAndSay(app, 'a deer done');
+  await app.page.tap('[data-action=confirm]');
+  await app.until(async () => (await bubble(app)) === 'Hazard report failed: your phone does not know yet where this was');
+  expect(sent(app, '/community-hazards')).toEqual([]);
+
+  // The map takes no reading as weak as this.
+  await app.drive(during(standAt(seen, 2), [0, 2], { accuracy: 45 }));
+  await app.drive(during(standAt(HERE, 2), [0, 2], { speed: 20 }));
+  await app.page.tap('[data-action=confirm]');
+  await app.until(async () => (await bubble(app)) === 'Hazard reported. Thank you.');
+  expect(sent(app, '/community-hazards')).toMatchObject([{ type: 'animal', ...seen, deviceId: expect.stringMatching(/^ktd-/) }]);
 });

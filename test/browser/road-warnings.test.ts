@@ -16,13 +16,14 @@ async function startRoute(app: App): Promise<LngLat[]> {
 }
 
 /** Another driver's report. */
-async function report({ backend }: App, type: string, [lng, lat]: LngLat, heading?: number): Promise<void> {
-  const { ok } = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/community-hazards`, {
+async function report({ backend }: App, type: string, [lng, lat]: LngLat, heading?: number): Promise<string> {
+  const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/community-hazards`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ type, lat, lng, heading, evidenceImage: 'data:image/png;base64,aaaa' }),
   });
-  expect(ok).toBe(true);
+  expect(response.ok).toBe(true);
+  return ((await response.json()) as { hazardId: string }).hazardId;
 }
 
 /** The place after a part of the way. */
@@ -36,6 +37,8 @@ test('a driver hears each warning once, in time, and sees the limit of the road'
   await report(app, 'pothole', at(line, 0.8));
   // Reported by somebody going the other way.
   await report(app, 'debris', at(line, 0.7), 270);
+  // Nobody needs to hear of what they reported themselves.
+  await app.store('kt_own_hazard_reports', [await report(app, 'construction', at(line, 0.6))]);
   await app.open('/kt?nav=1');
   await app.pass(2);
   // An answer that never comes silences nobody for long.
@@ -44,7 +47,7 @@ test('a driver hears each warning once, in time, and sees the limit of the road'
 
   const metresOf = (words: RegExp) => drive.heard.filter(({ text }) => words.test(text)).map(({ metres }) => metres);
   expect(metresOf(/pothole/i)).toHaveLength(1);
-  expect(metresOf(/debris|object/i)).toHaveLength(0);
+  expect(metresOf(/debris|object|construction|work zone/i)).toHaveLength(0);
   const [onRoute] = metresOf(/^Railroad crossing ahead on your route\.$/);
   const [near] = metresOf(/^Railroad crossing ahead\.$/);
   expect(near).toBeLessThan(onRoute!);
