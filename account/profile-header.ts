@@ -2,6 +2,7 @@ import './profile-header.css';
 import { byId } from '../browser/dom.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
+import { isProfileUnsent } from '../browser/unsent-profile.ts';
 import type { DriverProfile } from '../lib/driver-profile.ts';
 import { goSignup } from './profile-links.ts';
 import { avatarRender, savePhoto } from './profile-photo.ts';
@@ -34,7 +35,7 @@ async function profileRender(): Promise<void> {
 /** Tells a backend that has no profile from one that can't be reached: without a connection drivers stay who they are. */
 async function isUnknownToBackend(): Promise<boolean> {
   const deviceId = window.KTDevice?.getDeviceId();
-  if (!deviceId) return false;
+  if (!deviceId || isProfileUnsent()) return false;
   const address = `/api/korvel-tambo/driver-profile?deviceId=${encodeURIComponent(deviceId)}`;
   return askJson<{ found?: boolean }>(address, { mustSucceed: true }).then(
     ({ found }) => !found,
@@ -51,6 +52,8 @@ function showSignedUp(profile: DriverProfile): void {
   showName(profile);
   byId('profileVerified')!.hidden = false;
   byId('signupCard')!.hidden = true;
+  // A profile belongs to its phone until the driver has proven who they are.
+  byId('accountCard')!.hidden = profile['signedIn'] !== false;
   byId('rankAction')!.textContent = 'View Perks ›';
   removeGates();
 }

@@ -27,7 +27,7 @@ function compose(): void {
 export function installProfileLinks(): void {
   byId('profileSettings')!.addEventListener('click', () => open('settings', { from: 'profile' }));
   byId('profileSignUp')!.addEventListener('click', goSignup);
-  byId('profileSignIn')!.addEventListener('click', () => open('signin'));
+  for (const id of ['profileSignIn', 'accountSignIn']) byId(id)!.addEventListener('click', () => open('signin'));
   byId('profilePost')!.addEventListener('click', compose);
   for (const tile of document.querySelectorAll<HTMLElement>('[data-tile]')) {
     tile.addEventListener('click', () => {

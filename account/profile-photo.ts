@@ -3,6 +3,7 @@ import { byId } from '../browser/dom.ts';
 import { readPhoto } from '../browser/photo-file.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
+import { markProfileUnsent, sendUnsentProfile } from '../browser/unsent-profile.ts';
 import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 import { openSheet } from '../ui/sheet.ts';
 import { goSignup } from './profile-links.ts';
@@ -38,11 +39,16 @@ export function savePhoto(source: string): void {
 function shareWithBackend(avatarBase64: string): void {
   const deviceId = storedDeviceId();
   if (!deviceId) return;
-  askJson('/api/korvel-tambo/driver-profile/avatar', { body: { deviceId, avatarBase64 } }).catch(() => {});
   for (const key of [PROFILE_KEY, SHARED_PROFILE_KEY]) {
     const profile = deviceStore.readJson<DriverProfile>(key);
-    if (profile) deviceStore.writeJson(key, { ...profile, avatarBase64 });
+    // Wherever an earlier photo is named, it would be shown in place of this one.
+    if (profile) deviceStore.writeJson(key, { ...profile, avatarBase64, avatar: avatarBase64, avatarUrl: '' });
   }
+  markProfileUnsent();
+  void sendUnsentProfile(async () => {
+    const reply = await askJson<{ ok?: boolean }>('/api/korvel-tambo/driver-profile/avatar', { body: { deviceId, avatarBase64 } }).catch(() => null);
+    return reply?.ok;
+  });
 }
 
 export function installProfilePhoto(): void {

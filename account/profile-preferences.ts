@@ -4,7 +4,7 @@ import { EYE_KEY, markUnsent, NAV_KEY, sendUnsent, SETTINGS_PATH } from '../brow
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
-import { type BackendSettings, changedFields, EYE_DEFAULTS, type EyeSettings, type NavSettings, toBackend } from '../lib/driver-settings.ts';
+import { type BackendSettings, changedFields, EYE_DEFAULTS, type EyeSettings, fromBackend, type NavSettings, toBackend } from '../lib/driver-settings.ts';
 import { paintSwitch } from '../ui/switch.ts';
 
 const TOGGLES = {
@@ -43,6 +43,7 @@ export function installProfilePreferences(): void {
       void pushBackendSettings();
     });
   }
+  navLoad();
   whenReady(() => void fetchBackendSettings().then(navLoad));
 }
 
@@ -65,20 +66,12 @@ async function fetchBackendSettings(): Promise<void> {
     const nav = navGet();
     // What the driver has changed meanwhile is newer than the reply.
     if (reply.navSettings) navSave({ ...nav, ...reply.navSettings, ...changedFields(asked, nav) });
-    if (reply.eyeSettings) eyeSave({ ...eyeGet(), ...eyeFields(reply.eyeSettings) });
+    if (reply.eyeSettings) eyeSave(fromBackend({ eyeSettings: reply.eyeSettings }, nav as NavSettings, eyeGet() as EyeSettings).eye);
   } catch (error) {
     console.warn('[KT] fetchBackendSettings', error);
   }
 }
 
-/** What the reply lacks leaves the record too. */
-const eyeFields = (reply: Record<string, unknown>) => ({
-  voiceGuidance: reply['voiceEnabled'],
-  listen: reply['listeningMode'] === 'active',
-  hazard: reply['hazardAlerts'],
-  messaging: reply['messagingAlerts'],
-  persona: reply['personality'],
-});
 
 async function pushBackendSettings(): Promise<void> {
   const id = storedDeviceId();

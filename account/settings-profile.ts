@@ -19,6 +19,8 @@ function knownProfile(): Profile | null {
   return whole || shared ? { ...whole, ...shared } : null;
 }
 
+/** The number that the sheet was opened with. */
+let shownPhone = '';
 let closing: ReturnType<typeof setTimeout> | undefined;
 
 function openEditProfile(): void {
@@ -29,6 +31,7 @@ function openEditProfile(): void {
     field('epPhone').value = profile.phone || profile.phoneNumber || '';
     field('epEmail').value = profile.email || '';
   }
+  shownPhone = field('epPhone').value.trim();
   showStatus('');
   clearTimeout(closing);
   openSheet(sheet(), { keepsBar: true });
@@ -43,6 +46,7 @@ function showStatus(text: string, isGood = false): void {
 async function saveProfile(): Promise<void> {
   const [displayName, firstName, phone] = ['epDisplayName', 'epFirstName', 'epPhone'].map((id) => field(id).value.trim());
   if (!displayName) return alert('Display name cannot be empty.');
+  const changed = phone === shownPhone ? {} : { phone };
   const profile = knownProfile();
   const deviceId = profile?.deviceId || profile?.id || profile?.userId || storedDeviceId() || '';
 
@@ -51,10 +55,11 @@ async function saveProfile(): Promise<void> {
   button.textContent = 'Saving...';
   try {
     const reply = await askJson<{ ok?: boolean; error?: string }>('/api/korvel-tambo/driver-profile/update', {
-      body: { deviceId, displayName, korvelTamboDisplayName: displayName, tamboDisplayName: displayName, firstName, phone },
+      // A number that this phone doesn't know must not be emptied.
+      body: { deviceId, displayName, korvelTamboDisplayName: displayName, tamboDisplayName: displayName, firstName, ...changed },
     });
     if (reply.ok) {
-      deviceStore.writeJson(SHARED_PROFILE_KEY, { ...read(SHARED_PROFILE_KEY), displayName, firstName, phone });
+      deviceStore.writeJson(SHARED_PROFILE_KEY, { ...read(SHARED_PROFILE_KEY), displayName, firstName, ...changed });
       deviceStore.writeJson(PROFILE_KEY, { ...read(PROFILE_KEY), displayName, firstName });
       showStatus('Profile updated!', true);
       closing = setTimeout(() => sheet().close(), CLOSE_MS);

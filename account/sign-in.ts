@@ -14,6 +14,7 @@ interface Reply {
   ok?: boolean;
   profile?: DriverProfile;
   message?: string;
+  codeRequired?: boolean;
 }
 
 /** Lets the driver into an existing account, and brings its profile onto the phone. */
@@ -21,6 +22,7 @@ export function installSignIn(): void {
   const form = byId<HTMLFormElement>('signInForm')!;
   const email = byId<HTMLInputElement>('signInEmail')!;
   const password = byId<HTMLInputElement>('signInPassword')!;
+  const code = byId<HTMLInputElement>('signInCode')!;
   const button = byId<HTMLButtonElement>('signInButton')!;
   const message = byId('signInMessage')!;
 
@@ -44,7 +46,7 @@ export function installSignIn(): void {
     button.disabled = true;
     say('Signing in...', 'busy');
     try {
-      const { ok, profile, message: refusal } = await signIn(address, password.value);
+      const { ok, profile, message: refusal, codeRequired } = await signIn(address, password.value, code.value.trim());
       if (ok && profile) {
         keepProfile(profile);
         say(`✓ Signed in! Welcome back, ${profile.displayName || profile.firstName || 'Driver'}.`, 'done');
@@ -53,8 +55,10 @@ export function installSignIn(): void {
         return;
       }
       say(refusal || 'Could not sign in. Check your email.', 'failed');
+      byId('signInCodeField')!.hidden = !codeRequired;
+      if (!codeRequired) code.value = '';
       // What was typed is of no more use, and the next try replaces it.
-      password.select();
+      (codeRequired ? code : password).select();
     } catch {
       say('Network error. Try again.', 'failed');
     }
@@ -64,8 +68,11 @@ export function installSignIn(): void {
   byId('signInCreate')!.addEventListener('click', () => (location.href = pageAddress('signup')));
 }
 
-const signIn = (email: string, password: string) =>
-  askJson<Reply>('/api/korvel-tambo/driver-profile/signin', { body: { email, password, deviceId: getDeviceId() }, timeoutMs: LONGEST_WAIT_MS });
+const signIn = (email: string, password: string, code: string) =>
+  askJson<Reply>('/api/korvel-tambo/driver-profile/signin', {
+    body: { email, password, deviceId: getDeviceId(), ...(code && { code }) },
+    timeoutMs: LONGEST_WAIT_MS,
+  });
 
 /** Throws when the phone has no room for the profile. */
 function keepProfile(profile: DriverProfile): void {

@@ -1,7 +1,12 @@
 import { pageAddress } from '../browser/addresses.ts';
+import { DEVICE_ID_KEY } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
 import { deviceStore } from '../browser/storage.ts';
-import { PROFILE_KEY } from '../lib/driver-profile.ts';
+import { markProfileUnsent, sendUnsentProfile } from '../browser/unsent-profile.ts';
+import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
+import { PHOTO_KEY } from './profile-record.ts';
+
+const EMAIL = /^[^@\s]+@[^@\s]+$/;
 
 const toProfile = () => void (location.href = pageAddress('profile'));
 const typed = (id: string) => byId<HTMLInputElement>(id)!.value.trim();
@@ -15,20 +20,35 @@ export function installSignUp(): void {
 
 async function createProfile(): Promise<void> {
   const firstName = typed('signUpFirstName');
+  const email = typed('signUpEmail');
   const error = byId('signUpError')!;
-  error.hidden = Boolean(firstName);
-  if (!firstName) return;
+  error.textContent = !firstName ? 'First name is required.' : email && !EMAIL.test(email) ? 'Enter a valid email, or none.' : '';
+  error.hidden = !error.textContent;
+  if (!error.hidden) return;
 
+  const button = byId<HTMLButtonElement>('signUpCreate')!;
+  button.disabled = true;
+  button.textContent = 'Saving...';
+  forgetOtherDriver(email);
   const profile = {
     firstName,
     lastName: typed('signUpLastName'),
     displayName: typed('signUpNickname') || firstName,
-    email: typed('signUpEmail'),
+    email,
     bio: typed('signUpMotto'),
     signedUp: true,
     signedUpAt: Date.now(),
   };
   deviceStore.writeJson(PROFILE_KEY, profile);
-  await window.KTDevice?.saveToBackend(profile);
+  // Without a connection it is sent from the next page that has one.
+  markProfileUnsent();
+  if (window.KTDevice) await sendUnsentProfile(window.KTDevice.saveToBackend);
   toProfile();
+}
+
+/** Another address is another driver, who starts with nothing of the one before: neither number nor photo, places nor drives. */
+function forgetOtherDriver(email: string): void {
+  const known = [PROFILE_KEY, SHARED_PROFILE_KEY].map((key) => deviceStore.readJson<DriverProfile>(key)?.email).find(Boolean);
+  if (!known || !email || known.toLowerCase() === email.toLowerCase()) return;
+  for (const key of [DEVICE_ID_KEY, SHARED_PROFILE_KEY, PHOTO_KEY]) deviceStore.remove(key);
 }

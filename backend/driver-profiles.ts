@@ -34,7 +34,7 @@ export function profileEndpoints(app: Express, records: Records): void {
 
   const profileOf = (deviceId: string): Fields | null => {
     const fields = profiles.ofDevice(deviceId);
-    return fields && { deviceId, ...fields, ...settingsOf(deviceId) };
+    return fields && { deviceId, ...fields, ...settingsOf(deviceId), signedIn: profiles.isSignedIn(deviceId) };
   };
 
   app.post('/api/korvel-tambo/driver-profile', (request, response) => {

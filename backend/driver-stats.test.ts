@@ -3,6 +3,7 @@ import { pointAt } from '../lib/geo.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
 import { driverStats } from './driver-stats.ts';
 import { type Backend, startBackend } from './server.ts';
+import { signInWithCode } from './test-backend.ts';
 
 const driver = 'ktd-abcdefgh-12345678';
 const home = { lat: 42.36, lng: -71.06 };
@@ -67,18 +68,14 @@ test('who has signed up earns a token a mile', async () => {
 });
 
 test('whoever signs in on another phone finds the record there', async () => {
-  const log = vi.spyOn(console, 'log').mockImplementation(() => {});
-  const signIn = (deviceId: string, password: string) => ask('/driver-profile/signin', { deviceId, email: 'ada@example.com', password });
+  const account = { email: 'ada@example.com', password: 'secret words' };
   const other = 'ktd-abcdefgh-87654321';
   await ask('/driver-profile', { deviceId: driver, email: 'ada@example.com', signedUp: true });
   await drive(2);
-  await signIn(driver, 'secret words');
-  await signIn(driver, /\d{6}/.exec(log.mock.lastCall![0])![0]);
-  await signIn(driver, 'secret words');
+  await signInWithCode((body) => ask('/driver-profile/signin', body), account.email, account.password, driver);
   expect((await ask(`/stats?deviceId=${other}`)).stats.milesDriven).toBe(0);
-  await signIn(other, 'secret words');
+  await ask('/driver-profile/signin', { ...account, deviceId: other });
   expect((await ask(`/stats?deviceId=${other}`)).stats.milesDriven).toBe(2);
-  log.mockRestore();
 });
 
 test('reports count for whoever made them, and their rating and tokens are what others say of them', async () => {

@@ -40,7 +40,7 @@ export function driveMeasuring(app: Express, records: Records): void {
   });
 
   app.get('/api/korvel-tambo/road/speed-limit', (request, _response, next) => {
-    const driver = readDeviceId(request.get('X-Device-Id')) ?? driverOf(request);
+    const driver = readDeviceId(request.get('X-Device-Id') ?? request.query.deviceId) ?? driverOf(request);
     const at = readPosition(request.query);
     if (driver && at && readNumber(request.query.speed, SLOWEST_MPH) !== null) follow(driver, at, Date.now());
     next();

@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type Backend, startBackend } from './server.ts';
+import { signInWithCode } from './test-backend.ts';
 
 const phone = 'ktd-abcdefgh-12345678';
 const otherPhone = 'ktd-abcdefgh-87654321';
@@ -38,18 +39,14 @@ test('the first vehicle is active until another one is chosen, and again once th
 });
 
 test('strangers see and change nothing, phones of one account share everything, and an old list removes nothing', async () => {
-  const log = vi.spyOn(console, 'log').mockImplementation(() => {});
-  const signIn = (deviceId: string, password: string) => ask('/driver-profile/signin', { deviceId, email: 'ada@example.com', password });
   await ask('/driver-profile', { deviceId: phone, email: 'ada@example.com', signedUp: true });
   await change(phone, { vehicle: { vehicleId: 'a', nickname: 'Old' } });
   await change(otherPhone, { vehicleId: 'a', remove: true });
   expect((await listed(otherPhone)).ids).toEqual([]);
 
-  await signIn(phone, 'secret words');
-  await signIn(phone, /\d{6}/.exec(log.mock.lastCall![0])![0]);
-  await signIn(phone, 'secret words');
-  await signIn(otherPhone, 'secret words');
-  log.mockRestore();
+  const account = { email: 'ada@example.com', password: 'secret words' };
+  await signInWithCode((body) => ask('/driver-profile/signin', body), account.email, account.password, phone);
+  await ask('/driver-profile/signin', { ...account, deviceId: otherPhone });
   await change(otherPhone, { vehicle: { vehicleId: 'b' } });
   await change(phone, { vehicles: [{ id: 'a', nickname: 'New' }], activeGarageVehicleId: 'a' });
   expect(await listed(phone)).toMatchObject({ ids: ['a', 'b'], active: 'a', vehicles: [{ nickname: 'New' }, {}] });

@@ -11,7 +11,7 @@ interface Account {
 /** Drivers' profiles. A phone has one of its own until its driver signs in; from then on it shares the account's. */
 export function profileRecords(records: Records) {
   const find = records.prepare<[string], { fields: string }>('SELECT fields FROM driver_profiles WHERE device_id = ?');
-  // Whoever used the address first owns it until somebody proves otherwise; a later profile can't take its place.
+  // For a phone that brings no profile of its own.
   const findFirst = records.prepare<[string], { fields: string }>(
     'SELECT fields FROM driver_profiles WHERE email = ? ORDER BY created_at LIMIT 1',
   );
@@ -38,15 +38,25 @@ export function profileRecords(records: Records) {
     return first ? (JSON.parse(first.fields) as Fields) : null;
   };
 
+  /** What the driver of a phone has made there, before it belonged to any account. */
+  const ownProfile = (deviceId: string): Fields | null => {
+    const profile = findSignedIn.get(deviceId) ? null : read(deviceId);
+    return profile?.signedUp === true ? profile : null;
+  };
+
   return {
     ofDevice,
     ofEmail,
+    isSignedIn: (deviceId: string): boolean => findSignedIn.get(deviceId) !== undefined,
+    hasProfileFor: (email: string, deviceId: string): boolean => Boolean(ownProfile(deviceId) ?? ofEmail(email)),
     /** Lays fields over a device's profile, and answers the whole. */
     save(deviceId: string, fields: Fields): Fields {
-      // Another address is another driver, who must not write into this one's account.
-      const account = findSignedIn.get(deviceId);
-      if (account && 'email' in fields && readEmail(fields.email) !== account.email) signOut.run(deviceId);
-      const profile = { ...ofDevice(deviceId), ...fields };
+      // Another address is another driver, who must not write into this one's account and starts with nothing of it.
+      const earlier = ofDevice(deviceId);
+      const address = readEmail(earlier?.email);
+      const isOther = address !== null && 'email' in fields && readEmail(fields.email) !== address;
+      const { changes: wasSignedIn } = isOther ? signOut.run(deviceId) : { changes: 0 };
+      const profile = wasSignedIn || (isOther && fields.signedUp === true) ? fields : { ...earlier, ...fields };
       const id = findSignedIn.get(deviceId)?.profile_id ?? deviceId;
       write.run({ id, email: readEmail(profile.email), fields: JSON.stringify(profile), now: Date.now() });
       return profile;
@@ -54,9 +64,11 @@ export function profileRecords(records: Records) {
     passwordOf: (email: string) => findAccount.get(email)?.password ?? null,
     signIn: (deviceId: string, email: string) => void signIn.run(deviceId, email),
     /** Gives an address its password, and a profile that no phone can write without it. */
-    openAccount: records.transaction((email: string, password: string) => {
+    openAccount: records.transaction((email: string, password: string, deviceId: string) => {
+      if (findAccount.get(email)) return;
       const id = randomUUID();
-      const profile = { signedUpAt: Date.now(), ...ofEmail(email), signedUp: true };
+      // Whoever proved the address is its driver, whatever a stranger may have typed with it before.
+      const profile = { signedUpAt: Date.now(), ...(ownProfile(deviceId) ?? ofEmail(email)), email, signedUp: true };
       write.run({ id, email, fields: JSON.stringify(profile), now: Date.now() });
       addAccount.run(email, password, id);
     }),

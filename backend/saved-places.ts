@@ -1,19 +1,30 @@
 import type { Express } from 'express';
 import type { Records } from './database.ts';
 import { readDeviceId, readFields, readText } from './input.ts';
+import { OWN_DEVICES } from './own-devices.ts';
 
-/** A driver's own addresses, one of each kind. */
+interface SavedPlace {
+  type: string;
+  label: string;
+  address: string;
+}
+
+/** A driver's own addresses, one of each kind, on all phones of the account. */
 export function savedPlaceEndpoints(app: Express, records: Records): void {
-  const find = records.prepare<[string]>('SELECT type, label, address FROM saved_places WHERE device_id = ? ORDER BY rowid');
-  const save = records.prepare(`
-    INSERT INTO saved_places (device_id, type, label, address) VALUES (?, ?, ?, ?)
-    ON CONFLICT (device_id, type) DO UPDATE SET label = excluded.label, address = excluded.address`);
-  const remove = records.prepare('DELETE FROM saved_places WHERE device_id = ? AND type = ?');
+  const find = records.prepare<{ deviceId: string }, SavedPlace>(
+    // Phones that had one each before they became one driver's: the latest counts.
+    `SELECT type, label, address, MAX(rowid) FROM saved_places WHERE device_id IN (${OWN_DEVICES}) GROUP BY type ORDER BY MIN(rowid)`,
+  );
+  const add = records.prepare('INSERT INTO saved_places (device_id, type, label, address) VALUES (?, ?, ?, ?)');
+  const change = records.prepare(
+    `UPDATE saved_places SET label = @label, address = @address WHERE type = @type AND device_id IN (${OWN_DEVICES})`,
+  );
+  const remove = records.prepare(`DELETE FROM saved_places WHERE type = @type AND device_id IN (${OWN_DEVICES})`);
 
   app.get('/api/korvel-tambo/saved-places/list', (request, response) => {
     const deviceId = readDeviceId(request.query.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
-    response.json({ ok: true, places: find.all(deviceId) });
+    response.json({ ok: true, places: find.all({ deviceId }).map(({ type, label, address }) => ({ type, label, address })) });
   });
 
   app.post('/api/korvel-tambo/saved-places/save', (request, response) => {
@@ -25,14 +36,15 @@ export function savedPlaceEndpoints(app: Express, records: Records): void {
     const address = place.address === '' ? '' : readText(place.address, 500);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     if (!type || address === null) return void response.status(400).json({ ok: false, error: 'invalid_place' });
-    save.run(deviceId, type, readText(place.label, 60) ?? type, address);
+    const label = readText(place.label, 60) ?? type;
+    if (!change.run({ deviceId, type, label, address }).changes) add.run(deviceId, type, label, address);
     response.json({ ok: true });
   });
 
   app.delete('/api/korvel-tambo/saved-places/:type', (request, response) => {
     const deviceId = readDeviceId(request.query.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
-    remove.run(deviceId, request.params.type);
+    remove.run({ deviceId, type: request.params.type });
     response.json({ ok: true });
   });
 }

@@ -121,9 +121,9 @@ test('a profile opens to its device, and by e-mail only with the code that was s
     ask('/driver-profile/by-email?email=ada%40example.com', undefined, 'GET', code ? { 'X-Email-Code': code } : {});
   expect(await byEmail()).toEqual({ ok: false, error: 'code_required' });
   const [line] = log.mock.calls.at(-1) as [string];
-  const code = /\d{6}/.exec(line)![0];
+  const code = /\S+$/.exec(line)![0];
   expect(line).not.toContain('ada');
-  expect(await byEmail(code === '000000' ? '111111' : '000000')).toEqual({ ok: false, error: 'code_wrong' });
+  expect(await byEmail('AAAAAAAA')).toEqual({ ok: false, error: 'code_wrong' });
   expect(await byEmail(code)).toMatchObject({ ok: true, found: true, profile: { displayName: 'Ada' } });
   expect(await byEmail(code)).toEqual({ ok: false, error: 'code_wrong' });
   log.mockRestore();

@@ -1,83 +1,96 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type Backend, startBackend } from './server.ts';
+import { oneTimeCodes } from './one-time-codes.ts';
+import { type Answer, signInWithCode, startTestBackend } from './test-backend.ts';
 
 const email = 'ada@example.com';
 const phone = 'ktd-the-first-phone';
 const other = 'ktd-another-phone';
+const stranger = 'ktd-a-stranger-here';
 
-let backend: Backend;
-let log: ReturnType<typeof vi.spyOn>;
+let backend: Awaited<ReturnType<typeof startTestBackend>>;
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
-  log = vi.spyOn(console, 'log').mockImplementation(() => {});
-  backend = await startBackend();
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  backend = await startTestBackend();
 });
 afterEach(async () => {
   vi.useRealTimers();
-  log.mockRestore();
+  vi.restoreAllMocks();
   await backend.close();
 });
 
-async function post(path: string, body: unknown) {
-  const headers = { 'Content-Type': 'application/json' };
-  const address = `http://127.0.0.1:${backend.port}/api/korvel-tambo/driver-profile${path}`;
-  return (await fetch(address, { method: 'POST', headers, body: JSON.stringify(body) })).json();
-}
-const save = (deviceId: string, fields: object) => post('', { deviceId, ...fields });
-const signIn = (password: string, deviceId = phone, address = email) => post('/signin', { email: address, password, deviceId });
-const sentCode = () => /\d{6}/.exec(String(log.mock.calls.at(-1)))![0];
-const wrongCode = () => (sentCode() === '000000' ? '111111' : '000000');
+const save = (deviceId: string, fields: object) => backend.ask('/driver-profile', { deviceId, ...fields });
+const load = (deviceId: string) => backend.ask(`/driver-profile?deviceId=${deviceId}`);
+const post = (body: object): Promise<Answer> => backend.ask('/driver-profile/signin', body);
+const signIn = (password: string, deviceId = phone, address = email) => post({ email: address, password, deviceId });
+const prove = (password: string, deviceId = phone, address = email) => signInWithCode(post, address, password, deviceId);
 
-async function setPassword(password: string, deviceId = phone) {
-  await signIn(password, deviceId);
-  await signIn(sentCode(), deviceId);
-  return signIn(password, deviceId);
-}
-
-test('a first password counts only on the phone that proved the address, and is never the code', async () => {
+test('a first password counts only with the code from the mail, and each code once', async () => {
   await save(phone, { firstName: 'Ada', email: 'Ada@Example.com', signedUp: true });
-  expect(await signIn('secret', other)).toMatchObject({ ok: false, message: expect.stringContaining(`6-digit code to ${email}`) });
-  expect(await signIn(wrongCode(), other)).toMatchObject({ ok: false, message: expect.stringContaining('not right') });
-  const code = sentCode();
-  for (let press = 0; press < 2; press++) expect(await signIn(code, other)).toMatchObject({ ok: false, message: expect.stringContaining('confirmed') });
-  expect(await signIn('stolen', 'ktd-somebody-else')).toMatchObject({ ok: false });
-  expect(await signIn(' secret', other)).toMatchObject({ ok: true, profile: { deviceId: other, firstName: 'Ada', signedUp: true } });
+  expect(await signIn('secret', stranger)).toMatchObject({ ok: false, codeRequired: true, message: expect.stringContaining(`a code to ${email}`) });
+  expect(await post({ email, password: 'stolen', deviceId: stranger, code: 'AAAAAAAA' })).toMatchObject({ ok: false, codeRequired: true });
+  expect(await prove(' secret', other)).toMatchObject({ ok: true, profile: { deviceId: other, firstName: 'Ada', signedIn: true } });
   expect(await signIn('secret')).toMatchObject({ ok: false, message: 'Wrong password. Try again.' });
   expect(await signIn(' secret')).toMatchObject({ ok: true, profile: { deviceId: phone } });
+
+  const codes = oneTimeCodes();
+  const log = vi.spyOn(console, 'log').mockClear();
+  codes.send(email);
+  const code = /\S+$/.exec(log.mock.lastCall![0])![0];
+  // However many others ask, no code is forgotten, and nobody else's fits.
+  for (let i = 0; i < 20_000; i++) codes.send(`stranger${i}@example.com`);
+  for (let i = 0; i < 100; i++) expect(codes.redeem(email, 'WRONGONE')).toBe(false);
+  expect(codes.redeem('eve@example.com', code)).toBe(false);
+  expect([codes.redeem(email, ` ${code.toLowerCase()} `), codes.redeem(email, code)]).toEqual([true, false]);
+  codes.send(email);
+  const late = /\S+$/.exec(log.mock.lastCall![0])![0];
+  vi.setSystemTime(Date.now() + 1_200_001);
+  expect(codes.redeem(email, late)).toBe(false);
 });
 
 test('an address without an account is told so only to who reads its mail', async () => {
   const asked = await signIn('secret');
   await save(other, { email });
   expect(await signIn('secret', other)).toEqual(asked);
-  expect(await signIn('secret', phone, 'nobody@example.com')).toMatchObject({ error: asked.error });
-  expect(await signIn(sentCode(), phone, 'nobody@example.com')).toMatchObject({ ok: false, message: expect.stringContaining('no account') });
+  expect(await prove('secret', phone, 'nobody@example.com')).toMatchObject({ ok: false, message: expect.stringContaining('no account') });
 });
 
-test('wrong passwords and codes lead to a pause, even when they come all at once', async () => {
-  await signIn('secret');
-  for (let i = 0; i < 5; i++) await signIn(wrongCode());
-  expect(await signIn(sentCode())).toMatchObject({ message: expect.stringContaining('Wait 10 minutes') });
-  vi.setSystemTime(Date.now() + 600_001);
-
-  await save(phone, { email });
-  await setPassword('secret');
-  const tries = await Promise.all(Array.from({ length: 8 }, (_, i) => signIn(`guess ${i}`, other)));
+test('wrong passwords lead to a pause, even all at once, but never keep the driver out', async () => {
+  await save(phone, { email, signedUp: true });
+  await prove('secret');
+  const log = vi.spyOn(console, 'log').mockReturnValue();
+  const tries = await Promise.all(Array.from({ length: 8 }, (_, i) => signIn(`guess ${i}`, stranger)));
   expect(tries.filter(({ message }) => message === 'Wrong password. Try again.')).toHaveLength(5);
-  expect(await signIn('secret', other)).toMatchObject({ message: expect.stringContaining('Wait 10 minutes') });
+  expect(await signIn('secret', other)).toMatchObject({ ok: false, codeRequired: true, message: expect.stringContaining('Wait 10 minutes') });
+  const [code] = /\S+$/.exec(log.mock.lastCall![0])!;
+  expect(await post({ email, password: 'secret', deviceId: other, code })).toMatchObject({ ok: true });
   vi.setSystemTime(Date.now() + 600_001);
-  expect(await signIn('secret', other)).toMatchObject({ ok: true });
+  expect(await signIn('secret', stranger)).toMatchObject({ ok: true });
 });
 
-test('phones signed in to an account share its profile; others with its address, or a new driver, stay apart', async () => {
-  const stranger = 'ktd-a-stranger-here';
-  await save(stranger, { firstName: 'Ada', email });
-  await setPassword('secret');
-  await signIn('secret', other);
-  await save(phone, { bio: 'Slowly', email });
-  expect(await save(other, {})).toMatchObject({ profile: { bio: 'Slowly' } });
-  expect((await save(stranger, { firstName: 'Eve' })).profile).not.toHaveProperty('bio');
+test('a stranger who typed the address first neither replaces the profile nor sees anything of the account', async () => {
+  await save(stranger, { firstName: 'Eve', bio: 'Was here first', email, signedUp: true });
+  await save(phone, { firstName: 'Ada', email, signedUp: true });
+  await backend.ask('/saved-places/save', { deviceId: phone, place: { type: 'home', address: '1 Willow Court' } });
+  expect((await prove('secret')).profile).toMatchObject({ firstName: 'Ada' });
+  expect((await load(phone)).profile).not.toHaveProperty('bio');
 
-  await save(other, { firstName: 'Bob', email: 'bob@example.com' });
-  expect(await save(phone, {})).toMatchObject({ profile: { firstName: 'Ada' } });
+  expect((await load(stranger)).profile).toMatchObject({ firstName: 'Eve', signedIn: false });
+  const places = async (deviceId: string) => (await backend.ask(`/saved-places/list?deviceId=${deviceId}`)).places;
+  expect(await places(stranger)).toEqual([]);
+  await signIn('secret', other);
+  expect(await places(other)).toMatchObject([{ type: 'home', address: '1 Willow Court' }]);
+});
+
+test('phones signed in to an account share its profile; a new driver on one of them starts with nothing of it', async () => {
+  await save(phone, { firstName: 'Ada', email, signedUp: true });
+  await prove('secret');
+  await signIn('secret', other);
+  await save(phone, { bio: 'Slowly', email, phone: '617' });
+  expect(await save(other, {})).toMatchObject({ profile: { bio: 'Slowly' } });
+
+  const { profile } = await save(other, { firstName: 'Bob', email: 'bob@example.com', signedUp: true });
+  expect(profile).toMatchObject({ firstName: 'Bob', signedIn: false });
+  expect(profile).not.toHaveProperty('phone');
+  expect((await load(phone)).profile).toMatchObject({ firstName: 'Ada' });
 });

@@ -1,5 +1,5 @@
 import type { Express } from 'express';
-import { type Fields, readDeviceId, readEmail, readFields } from './input.ts';
+import { type Fields, readDeviceId, readEmail, readFields, readText } from './input.ts';
 import type { OneTimeCodes } from './one-time-codes.ts';
 import { hashPassword, isPassword } from './passwords.ts';
 import type { ProfileRecords } from './profile-records.ts';
@@ -8,59 +8,55 @@ const LONGEST_PASSWORD = 1000;
 const MOST_TRIES = 5;
 const PAUSE_MINUTES = 10;
 const PAUSE_MS = PAUSE_MINUTES * 60_000;
-const CODE = /^\s*\d{6}\s*$/;
 
-const TOO_MANY_TRIES = `Too many tries. Wait ${PAUSE_MINUTES} minutes, then try again.`;
+interface Refusal {
+  message: string;
+  /** The page then shows a field for the code. */
+  codeRequired?: boolean;
+}
 
 /**
- * Signs a phone in to the account of an e-mail address. The page has one field for secrets, so an account without a
- * password is opened in three goes: any password makes us send a code to the address; the code, typed in place of the
- * password, proves who reads mail there; the next password is then the account's.
+ * Signs a phone in to the account of an e-mail address: with its password, or with a code that was sent there. An
+ * account without a password gets the first one that comes with such a code.
  */
 export function signInEndpoint(app: Express, profiles: ProfileRecords, codes: OneTimeCodes, profileOf: (deviceId: string) => Fields | null) {
   const fits = limitedTries();
-  /** Who has proven an address, on which phone, and by which code. */
-  const proofs = new Map<string, { email: string; code: string; until: number }>();
 
   /** Why the phone isn't signed in, or null when it is. */
-  async function signIn(email: string, password: string, deviceId: string): Promise<string | null> {
+  async function signIn(email: string, password: string, code: string | null, deviceId: string): Promise<Refusal | null> {
     const stored = profiles.passwordOf(email);
-    if (stored) {
+    if (code) {
+      if (!codes.redeem(email, code)) return { codeRequired: true, message: 'That code is not right. Look for the latest one in your mail.' };
+      if (!stored && !profiles.hasProfileFor(email, deviceId)) return { message: `There is no account for ${email} yet. Create one below.` };
+      if (!stored) profiles.openAccount(email, await hashPassword(password), deviceId);
+    } else if (stored) {
       const result = await fits(email, () => isPassword(password, stored));
-      if (result !== 'right') return result === 'wrong' ? 'Wrong password. Try again.' : TOO_MANY_TRIES;
+      if (result === 'wrong') return { message: 'Wrong password. Try again.' };
+      // Anybody can use up a driver's tries. The driver still gets in.
+      if (result === 'paused') return askForCode(email, `Too many tries. Wait ${PAUSE_MINUTES} minutes, or enter the code that we sent to ${email}.`);
     } else {
-      const isCode = CODE.test(password);
-      if (isCode && codes.redeem(email, password)) proofs.set(deviceId, { email, code: password.trim(), until: Date.now() + PAUSE_MS });
-      const proof = proofs.get(deviceId);
-      if (proof?.email !== email || proof.until <= Date.now()) return askForCode(email, isCode);
-      if (!profiles.ofEmail(email)) return `There is no account for ${email} yet. Create one below.`;
-      // Pressing the button twice must not make the code the password.
-      if (password.trim() === proof.code) return 'Your e-mail address is confirmed. Now enter the password you want to keep.';
-      proofs.delete(deviceId);
-      profiles.openAccount(email, await hashPassword(password));
+      // The same words whether or not there is an account: only who reads mail at the address may know.
+      return askForCode(email, `We sent a code to ${email}. Enter it to make this password yours.`);
     }
     profiles.signIn(deviceId, email);
     return null;
   }
 
-  /** The same words whether or not there is an account: only who reads mail at the address may know. */
-  function askForCode(email: string, isWrongCode: boolean): string {
-    if (codes.isUsedUp(email)) return TOO_MANY_TRIES;
-    const isNew = codes.send(email);
-    const wrong = isWrongCode && !isNew ? 'That code is not right. ' : '';
-    return `${wrong}We sent a 6-digit code to ${email}. Enter it here once, in place of the password.`;
+  function askForCode(email: string, message: string): Refusal {
+    codes.send(email);
+    return { codeRequired: true, message };
   }
 
   app.post('/api/korvel-tambo/driver-profile/signin', async (request, response) => {
-    const { email: sentEmail, password, deviceId: sentId } = readFields(request.body);
+    const { email: sentEmail, password, code, deviceId: sentId } = readFields(request.body);
     const email = readEmail(sentEmail);
     const deviceId = readDeviceId(sentId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     if (!email || typeof password !== 'string' || !password || password.length > LONGEST_PASSWORD) {
       return void response.status(400).json({ ok: false, error: 'invalid_sign_in', message: 'Enter your e-mail address and a password.' });
     }
-    const refusal = await signIn(email, password, deviceId);
-    if (refusal) return void response.status(401).json({ ok: false, error: 'not_signed_in', message: refusal });
+    const refusal = await signIn(email, password, readText(code), deviceId);
+    if (refusal) return void response.status(401).json({ ok: false, error: 'not_signed_in', ...refusal });
     response.json({ ok: true, profile: profileOf(deviceId) });
   });
 }

@@ -1,3 +1,4 @@
+import { vi } from 'vitest';
 import { type LatLng, pointAt } from '../lib/geo.ts';
 import { type BackendOptions, startBackend } from './server.ts';
 
@@ -6,6 +7,15 @@ import { type BackendOptions, startBackend } from './server.ts';
 export type Answer = any;
 
 export const photo = `data:image/jpeg;base64,${Buffer.from('a photo').toString('base64')}`;
+
+/** Signs a phone in with the code that the backend sends to the address, as its log tells it. */
+export async function signInWithCode(post: (body: object) => Promise<Answer>, email: string, password: string, deviceId: string): Promise<Answer> {
+  const log = vi.spyOn(console, 'log').mockImplementation(() => {});
+  await post({ email, password, deviceId });
+  const code = /\S+$/.exec(log.mock.calls.findLast(([line]) => String(line).includes('one-time code'))?.[0] ?? '')?.[0];
+  log.mockRestore();
+  return post({ email, password, deviceId, code });
+}
 
 /** A backend, and phones that ask it. */
 export async function startTestBackend(options?: BackendOptions) {

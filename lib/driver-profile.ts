@@ -55,6 +55,8 @@ export function sharedProfileFields(profile: DriverProfile) {
     avatar: pictureOf(profile),
     bio: profile.bio || '',
     signedUp: profile.signedUp || false,
+    // Typed on another phone, perhaps.
+    ...(profile['phone'] ? { phone: profile['phone'] } : {}),
   };
 }
 

@@ -76,7 +76,7 @@ test('recovery proves the address with the code sent to it, and only succeeds on
   const newId = KTDevice.getDeviceId();
 
   expect(await KTDevice.recoverByEmail(email)).toBeNull();
-  const code = () => vi.mocked(console.log).mock.calls.flat().join(' ').match(/\b\d{6}\b/g)!.at(-1)!;
+  const code = () => /\S+$/.exec(vi.mocked(console.log).mock.calls.findLast(([line]) => String(line).includes('one-time code'))![0])![0];
   backend.faults.set('/driver-profile', { refuse: 'full' }, 1);
   expect(await KTDevice.recoverByEmail(email, code())).toBeNull();
   expect(await KTDevice.loadFromBackend()).toBeNull();

@@ -2,6 +2,7 @@ import { getDeviceId } from '../browser/device-id.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
+import { isProfileUnsent, sendUnsentProfile } from '../browser/unsent-profile.ts';
 import { type DriverProfile, fullProfile, PROFILE_KEY, profileFromShared, sharedProfileFields } from '../lib/driver-profile.ts';
 import { SHELL_RECORDS } from '../lib/shell-records.ts';
 
@@ -44,9 +45,12 @@ async function saveToBackend(profile?: DriverProfile | null, eyeSettings?: unkno
 /** Brings the device's two profile records up to date. The settings records are the settings page's alone. */
 async function loadFromBackend(): Promise<DriverProfile | null> {
   try {
+    if (!(await sendUnsentProfile(KTDevice.saveToBackend))) return null;
     const id = getDeviceId();
     const { ok, found, profile } = await askJson<ProfileReply>(`${PATH}?deviceId=${encodeURIComponent(id)}`);
     if (!ok || !found || !profile) return null;
+    // What the driver has changed meanwhile is newer than the reply.
+    if (isProfileUnsent()) return profile;
     // The shared record keeps what only this device knows, such as the driver's phone number.
     const shared = deviceStore.readJson<object>(SHARED_KEY);
     if (deviceStore.writeJson(PROFILE_KEY, fullProfile(profile))) {

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Backend, startBackend } from '../server.ts';
+import { signInWithCode } from '../test-backend.ts';
 
 let backend: Backend;
 beforeAll(async () => {
@@ -151,19 +152,13 @@ test("no answer holds another driver's device id, e-mail or number", async () =>
 });
 
 test('phones of one account are one driver, with what each did before', async () => {
-  const log = vi.spyOn(console, 'log').mockImplementation(() => {});
   const [first, second, friend] = [await newPhone('Ada'), await newPhone(), await newPhone('Ben')];
   const { email } = (await first.get(`/driver-profile?deviceId=${first.deviceId}`)).profile;
   await second.post('/ride-posts', { caption: 'before' });
   const oldId = await connect(friend, first);
   for (const { post, deviceId } of [first, second]) {
-    const signIn = (password: string) => post('/driver-profile/signin', { email, password, deviceId });
-    await signIn('secret word');
-    const code = String(log.mock.calls.findLast(([line]) => String(line).includes('one-time code'))).match(/\S+$/)![0];
-    await signIn(code);
-    await signIn('secret word');
+    await signInWithCode((body) => post('/driver-profile/signin', body), email, 'secret word', deviceId);
   }
-  log.mockRestore();
   for (const phone of [second, first]) expect(await postBy(phone, 'before')).toMatchObject({ posterId: phone.deviceId, displayName: 'Ada' });
   // The friend's phone still has the id from before.
   expect(await friend.post('/tambo-messages', { receiverId: oldId, body: 'Hi' })).toMatchObject({ ok: true });

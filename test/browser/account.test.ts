@@ -17,7 +17,7 @@ const test = base
   .extend('mailbox', async ({}, { onCleanup }) => {
     const log = vi.spyOn(console, 'log').mockImplementation(() => {});
     onCleanup(() => log.mockRestore());
-    return { latestCode: () => /\d{6}/.exec(String(log.mock.calls.findLast(([line]) => String(line).includes('one-time code'))))![0] };
+    return { latestCode: () => /\S+$/.exec(log.mock.calls.findLast(([line]) => String(line).includes('one-time code'))![0])![0] };
   });
 
 /** Presses the button and reads what the page says once it has an answer. */
@@ -51,13 +51,16 @@ test('a driver signs up on one phone, sets a password on another, and signs in t
   const { page } = otherPhone;
   await otherPhone.open(SIGN_IN);
   await otherPhone.screenshot('sign-in');
-  expect(await signIn(otherPhone, ' ADA@example.com', 'my secret')).toContain('We sent a 6-digit code to ada@example.com.');
+  expect(await page.isVisible('#signInCode')).toBe(false);
+  expect(await signIn(otherPhone, ' ADA@example.com', 'my secret')).toBe('We sent a code to ada@example.com. Enter it to make this password yours.');
+  await page.keyboard.type('WRONGONE');
+  await page.keyboard.press('Enter');
+  await page.getByText('That code is not right.').waitFor();
   await otherPhone.screenshot('sign-in-code');
-  // What was typed is selected, so that the code takes its place.
+  // What was typed is selected, so that the right code takes its place.
   await page.keyboard.type(mailbox.latestCode());
   await page.keyboard.press('Enter');
-  await page.getByText('Now enter the password you want to keep.').waitFor();
-  expect(await signIn(otherPhone, 'ada@example.com', 'my secret')).toBe('✓ Signed in! Welcome back, Ada.');
+  await page.getByText('✓ Signed in! Welcome back, Ada.').waitFor();
   expect(await page.isDisabled('#signInButton')).toBe(true);
   await otherPhone.screenshot('signed-in');
   await otherPhone.pass(1);
@@ -65,7 +68,7 @@ test('a driver signs up on one phone, sets a password on another, and signs in t
   expect(await nameOnProfile(otherPhone)).toBe('Ada');
 
   const deviceId = await page.evaluate(() => localStorage.getItem('kt_device_id'));
-  expect(deviceId).toMatch(/^ktd_\d{13}_[0-9a-z]{6}$/);
+  expect(deviceId).toMatch(/^ktd-[0-9a-z]{8}-[0-9a-z]{8}$/);
   expect(await backendProfile(otherPhone)).toMatchObject({ found: true, profile: { firstName: 'Ada', signedUp: true } });
   expect(await otherPhone.stored('kt_user_profile')).toMatchObject({ firstName: 'Ada', signedUp: true });
   expect(await otherPhone.stored('kt_user_profile_v1')).toMatchObject({ displayName: 'Ada', id: deviceId, userId: deviceId });
@@ -110,19 +113,27 @@ test('a photo stays when the account has none, and a profile that can not be kep
   expect(await app.stored('kt_user_profile')).toMatchObject({ signedUpAt: expect.any(Number) });
 });
 
-test('a sign-up needs a first name, and ends on the profile page whatever the backend says', async ({ app }) => {
+test('a sign-up needs a first name and no false address, and reaches the backend later if not now', async ({ app }) => {
   await app.open(SIGN_UP);
   const error = app.page.getByText('First name is required.');
   expect(await error.isVisible()).toBe(false);
   await app.page.tap('#signUpCreate');
   expect(await error.isVisible()).toBe(true);
   await app.screenshot('sign-up-blank');
-  app.backend.faults.set('/driver-profile', { status: 500 });
   await app.page.fill('#signUpFirstName', 'Ada');
+  await app.page.fill('#signUpEmail', 'ada at home');
+  await app.page.tap('#signUpCreate');
+  expect(await app.page.innerText('#signUpError')).toBe('Enter a valid email, or none.');
+  await app.page.fill('#signUpEmail', '');
+  app.backend.faults.set('/driver-profile', { status: 500 });
   await app.page.fill('#signUpNickname', 'Countess');
   await app.page.tap('#signUpCreate');
   await app.arrive(PROFILE);
+  expect(await nameOnProfile(app)).toBe('Countess');
   expect(await app.stored('kt_user_profile')).toMatchObject({ displayName: 'Countess', signedUp: true });
+  app.backend.faults.clear();
+  await app.open(PROFILE);
+  await expect.poll(() => backendProfile(app)).toMatchObject({ found: true, profile: { displayName: 'Countess' } });
 });
 
 test('signing up can be left for the profile page', async ({ app }) => {
@@ -135,4 +146,30 @@ test('signing up can be left for the profile page', async ({ app }) => {
   await app.page.getByText('Skip for now').tap();
   await app.arrive(PROFILE);
   expect(await app.stored('kt_user_profile')).toBeNull();
+});
+
+test('the next driver of a phone starts empty, and saving a name keeps a number that only the backend knows', async ({ app }) => {
+  await app.store('kt_user_profile_v1', { displayName: 'Ada', email: 'ada@example.com', phone: '617', signedUp: true });
+  await app.store('kt_profile_avatar', '"data:ada"');
+  await app.open(SIGN_UP);
+  await app.page.fill('#signUpFirstName', 'Bob');
+  await app.page.fill('#signUpEmail', 'bob@example.com');
+  await app.page.tap('#signUpCreate');
+  await app.arrive(PROFILE);
+  expect(await app.page.isVisible('#accountSignIn')).toBe(true);
+  await app.screenshot('profile-not-signed-in');
+  expect(await app.page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/617|data:ada|ada@/);
+
+  const deviceId = await app.page.evaluate(() => localStorage.getItem('kt_device_id'));
+  await fetch(`http://127.0.0.1:${app.backend.port}/api/korvel-tambo/driver-profile`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ deviceId, phone: '555 0100' }),
+  });
+  await app.open('/korvel-tambo-shell/settings');
+  await app.page.tap('#openEditProfile');
+  await app.page.fill('#epDisplayName', 'Bobby');
+  await app.page.tap('#epSaveBtn');
+  await app.page.getByText('Profile updated!').waitFor();
+  expect(await backendProfile(app)).toMatchObject({ profile: { displayName: 'Bobby', phone: '555 0100' } });
 });

@@ -163,7 +163,12 @@ test('drivers hear the name that they have given themselves', async ({ app }) =>
   const [route] = await app.routes(HERE, THERE);
   const line = prepareLine(route!.geometry!.coordinates!);
   const hazard = pointAlong(line, lengthOf(line) / 2);
-  await call(app, '/community-hazards', { type: 'pothole', ...hazard, evidenceImage: 'data:image/png;base64,aaaa' });
+  const report = { type: 'pothole', ...hazard, evidenceImage: 'data:image/png;base64,aaaa' };
+  const { hazardId } = (await call(app, '/community-hazards', report)) as { hazardId: string };
+  // Somebody who drove past agrees, which makes it sure enough to call the driver by name.
+  const witness = 'ktd-who-drove-past-it';
+  for (const lat of [42.35, 42.36]) await call(app, `/road/speed-limit?lat=${lat}&lng=-71&speed=30&deviceId=${witness}`);
+  await call(app, `/community-hazards/${hazardId}/confirm`, { deviceId: witness });
   await app.store('kt_route_state', { active: true, startedAt: 1, destination: THERE, selectedRoute: route });
   await app.open('/kt?nav=1');
   await app.pass(2);
