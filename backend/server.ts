@@ -2,6 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import compression from 'compression';
 import express, { type ErrorRequestHandler } from 'express';
+import { WAITING_CONNECTIONS } from '../gateway/connections.ts';
 import { captureEndpoints } from './captures.ts';
 import { hazardEndpoints } from './community-hazards.ts';
 import { copilotEndpoints } from './copilot.ts';
@@ -87,7 +88,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   const server = createServer({ requestTimeout: 0, headersTimeout: 60_000 }, app);
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
-    server.listen(port, host, resolve);
+    server.listen({ port, host, backlog: WAITING_CONNECTIONS }, resolve);
   });
   return {
     port: (server.address() as AddressInfo).port,

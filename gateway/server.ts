@@ -5,10 +5,10 @@ import https from 'node:https';
 import type { AddressInfo } from 'node:net';
 import express, { type ErrorRequestHandler, type RequestHandler } from 'express';
 import { connectBackend } from './backend-connection.ts';
+import { endStalled, WAITING_CONNECTIONS } from './connections.ts';
 import { withoutSecrets } from './log.ts';
 import { routeTable, type Step } from './route-table.ts';
 import type { GatewaySettings } from './settings.ts';
-import { endStalled } from './stalled.ts';
 
 export interface Gateway {
   port: number;
@@ -31,7 +31,7 @@ export async function startGateway(settings: GatewaySettings): Promise<Gateway> 
   const [key, cert] = await Promise.all([readFile(settings.tlsKeyFile), readFile(settings.tlsCertFile)]);
   const server = https.createServer({ key, cert, keepAliveTimeout: KEEP_ALIVE_MS, ...UPLOAD_TIME }, app);
   endStalled(server, settings.patienceMs);
-  server.listen(settings.port, settings.host);
+  server.listen({ port: settings.port, host: settings.host, backlog: WAITING_CONNECTIONS });
   await once(server, 'listening');
 
   const { port } = server.address() as AddressInfo;

@@ -1,5 +1,8 @@
 import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 
+/** When more come at once than may wait, phones try again only after a second. */
+export const WAITING_CONNECTIONS = 4096;
+
 /** Less than this in the time we wait is no phone with a weak signal: that one manages it in a few seconds. */
 const LEAST_BYTES = 10_000;
 
