@@ -1,0 +1,74 @@
+import { html, nothing, render } from 'lit-html';
+import { storedDeviceId } from '../../browser/device-id.ts';
+import { byId } from '../../browser/dom.ts';
+import { emptyReason, emptyText } from '../../ui/empty-text.ts';
+import { showToast } from '../../ui/toast.ts';
+import { chooseVehicle, loadGarage, saveVehicle } from './garage-service.ts';
+import { emptyGarage, fullGarage, type GarageActions } from './garage-view.ts';
+import { type GarageVehicle, MOST_VEHICLES } from './vehicle.ts';
+import { installVehiclePhoto, openPhotoSheet } from './vehicle-photo.ts';
+import { installVehicleSheet, openModal } from './vehicle-sheet.ts';
+
+const say = (text: string) => showToast(text, { ms: 2200 });
+
+/** As the backend last listed them; none before it has. */
+let vehicles: GarageVehicle[] | null = null;
+let activeGarageVehicleId = '';
+/** The last list may be out of date, or there is none. */
+let isUnsure = false;
+
+const actions: GarageActions = {
+  add: () => openModal(),
+  edit: openModal,
+  async activate({ vehicleId }) {
+    await chooseVehicle(vehicleId);
+    await load();
+  },
+  changePhoto: openPhotoSheet,
+  announce: (title) => say(`${title} is coming soon.`),
+};
+
+async function load(): Promise<void> {
+  const reply = storedDeviceId() ? await loadGarage() : { ok: true, vehicles: [] };
+  isUnsure = !reply.ok;
+  if (reply.ok) {
+    vehicles = 'vehicles' in reply && Array.isArray(reply.vehicles) ? reply.vehicles : [];
+    activeGarageVehicleId = ('activeGarageVehicleId' in reply && reply.activeGarageVehicleId) || '';
+  }
+  renderGarage();
+}
+
+function renderGarage(): void {
+  const listed = vehicles ?? [];
+  const active = listed.find(({ vehicleId }) => vehicleId === activeGarageVehicleId) ?? listed[0];
+  byId('addVehicle')!.hidden = !listed.length || listed.length >= MOST_VEHICLES;
+  const garage = active ? fullGarage(listed, active, actions) : vehicles && emptyGarage(actions);
+  render(html`${isUnsure ? retry() : nothing}${garage}`, byId('garage')!);
+}
+
+const retry = () =>
+  emptyReason(
+    [vehicles ? 'Your garage may have changed.' : "Your garage can't be loaded right now.", 'There was no answer.'],
+    [{ text: 'Try again', go: () => void load() }],
+  );
+
+async function keepPhoto(vehicle: GarageVehicle, photoBase64: string): Promise<void> {
+  const listed = vehicles?.find(({ vehicleId }) => vehicleId === vehicle.vehicleId);
+  if (!listed) return;
+  const before = listed['photoBase64'];
+  listed['photoBase64'] = photoBase64;
+  renderGarage();
+  const { ok } = await saveVehicle(listed);
+  if (ok) return;
+  listed['photoBase64'] = before;
+  renderGarage();
+  showToast("The photo wasn't saved. Please try again.", { ms: 4000, isWarning: true });
+}
+
+export function installGarage(): void {
+  byId('addVehicle')!.addEventListener('click', actions.add);
+  installVehicleSheet(load);
+  installVehiclePhoto(keepPhoto);
+  render(emptyText('Loading your garage…'), byId('garage')!);
+  void load();
+}

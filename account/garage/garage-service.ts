@@ -1,0 +1,31 @@
+import { storedDeviceId } from '../../browser/device-id.ts';
+import { askJson } from '../../browser/requests.ts';
+import type { GarageVehicle } from './vehicle.ts';
+
+const PATH = '/api/korvel-tambo/garage';
+/** Photos come and go with the vehicles, over whatever link there is. */
+const PATIENCE_MS = 45_000;
+
+interface Reply {
+  ok?: boolean;
+  error?: string;
+}
+
+export interface Garage extends Reply {
+  vehicles?: GarageVehicle[];
+  activeGarageVehicleId?: string;
+}
+
+const NO_ANSWER = { ok: false, error: 'network_error' };
+
+/** Never rejects: what can't be sent or read is a refusal. */
+const ask = <T extends Reply>(address: string, body?: object): Promise<T | typeof NO_ANSWER> =>
+  askJson<T | null>(address, { body: body && { deviceId: storedDeviceId(), ...body }, timeoutMs: PATIENCE_MS }).then(
+    (reply) => reply ?? NO_ANSWER,
+    () => NO_ANSWER,
+  );
+
+export const loadGarage = () => ask<Garage>(`${PATH}?deviceId=${encodeURIComponent(storedDeviceId() ?? '')}`);
+export const saveVehicle = (vehicle: GarageVehicle) => ask<Reply>(PATH, { vehicle });
+export const removeVehicle = (vehicleId: string) => ask<Reply>(PATH, { vehicleId, remove: true });
+export const chooseVehicle = (vehicleId: string) => ask<Reply>(`${PATH}/active`, { vehicleId });

@@ -1,0 +1,47 @@
+import { storedDeviceId } from '../../browser/device-id.ts';
+import { byId } from '../../browser/dom.ts';
+import { randomDigits } from '../../lib/random-digits.ts';
+import { openSheet } from '../../ui/sheet.ts';
+import { removeVehicle, saveVehicle } from './garage-service.ts';
+import type { GarageVehicle } from './vehicle.ts';
+
+/** The record under the sheet's fields. It holds more than the sheet shows, and a new one has its id before it is sent. */
+let opened: GarageVehicle;
+
+const sheet = () => byId<HTMLDialogElement>('vehicleSheet')!;
+const form = () => byId<HTMLFormElement>('vehicleForm')!;
+
+export function openModal(vehicle?: GarageVehicle): void {
+  opened = vehicle ?? { vehicleId: `veh_${Date.now()}_${randomDigits(6)}` };
+  form().reset();
+  for (const field of form().querySelectorAll<HTMLInputElement | HTMLSelectElement>('[name]')) {
+    const value = opened[field.name];
+    if (value) field.value = String(value);
+  }
+  byId('vehicleSheetTitle')!.textContent = vehicle ? 'Edit Vehicle' : 'Add Vehicle';
+  byId('removeVehicle')!.hidden = !vehicle;
+  openSheet(sheet());
+}
+
+export function installVehicleSheet(reload: () => void): void {
+  /** The sheet stays open with what was typed until the garage has it. */
+  const change = async (ask: () => ReturnType<typeof saveVehicle>, otherwise: string) => {
+    const buttons = form().querySelectorAll('button');
+    buttons.forEach((button) => (button.disabled = true));
+    const { ok, error } = await ask();
+    buttons.forEach((button) => (button.disabled = false));
+    if (!ok) return alert(error || otherwise);
+    sheet().close();
+    reload();
+  };
+
+  form().addEventListener('submit', (event) => {
+    event.preventDefault();
+    if (!storedDeviceId()) return alert('Please sign in to save a vehicle.');
+    const typed = Object.fromEntries(new FormData(form())) as Record<string, string>;
+    void change(() => saveVehicle({ ...opened, ...typed }), 'Save failed');
+  });
+  byId('removeVehicle')!.addEventListener('click', () => {
+    if (confirm('Remove this vehicle from your garage?')) void change(() => removeVehicle(opened.vehicleId), 'Remove failed');
+  });
+}

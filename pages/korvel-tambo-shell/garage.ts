@@ -1,0 +1,10 @@
+import { installGarage } from '../../account/garage/garage-page.ts';
+import { installInOrder } from '../../browser/install.ts';
+import { installNavRouter } from '../../shell/nav-router.ts';
+import { installBackButton } from '../../ui/back-button.ts';
+
+installInOrder([
+  ['bottom bar', installNavRouter],
+  ['back button', installBackButton],
+  ['garage', installGarage],
+]);

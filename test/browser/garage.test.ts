@@ -1,0 +1,78 @@
+import { expect } from 'vitest';
+import { type App, test } from '../kit/test.ts';
+
+const GARAGE = '/korvel-tambo-shell/garage';
+const PHONE = 'ktd-abcdefgh-12345678';
+const TRUCK = {
+  vehicleId: 'veh_1',
+  year: '2020',
+  make: 'Ford',
+  model: 'F-150',
+  vin: '1FTEW1E50KFA00001',
+  odometer: '85000',
+  lastOilChangeMileage: '82000',
+  nextOilChangeMileage: '87000',
+  tankSize: '18',
+  currentFuelPercent: '75',
+  averageMPG: '22',
+};
+
+async function call({ backend }: App, path: string, body?: object) {
+  const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo${path}${body ? '' : `?deviceId=${PHONE}`}`, {
+    method: body ? 'POST' : 'GET',
+    headers: { 'Content-Type': 'application/json' },
+    body: body && JSON.stringify({ deviceId: PHONE, ...body }),
+  });
+  return response.json();
+}
+const listed = async (app: App) => (await call(app, '/garage')).vehicles;
+const text = (app: App) => app.page.innerText('#garage');
+
+test('a first vehicle is kept whole, however often it is edited, and its figures are right', async ({ app }) => {
+  await app.store('kt_device_id', PHONE);
+  await app.open(GARAGE);
+  await app.page.tap('text=Add Your First Vehicle');
+  await app.page.fill('[name=nickname]', '<b>Ox</b>');
+  app.backend.faults.set('/garage', { refuse: 'busy' }, 1);
+  await app.page.tap('text=Save Vehicle');
+  await app.until(() => app.dialogs.texts.includes('busy'));
+  await app.page.tap('text=Save Vehicle');
+  await app.until(async () => (await text(app)).includes('<b>Ox</b>'));
+  const [{ vehicleId }] = await listed(app);
+
+  // What this page has no field for.
+  await call(app, '/garage', { vehicle: { ...TRUCK, vehicleId } });
+  await app.open(GARAGE);
+  expect(await text(app)).toMatch(/2020 Ford F-150[^]*Fair[^]*40%[^]*75%\s+297 mi left[^]*85,000[^]*Next 87,000 mi[^]*2,000/);
+  await app.page.tap('text=View Vehicle Details');
+  await app.page.fill('[name=odometer]', '87200');
+  await app.page.tap('text=Save Vehicle');
+  await app.until(async () => (await text(app)).includes('Needs Service'));
+  expect(await listed(app)).toEqual([expect.objectContaining({ ...TRUCK, vehicleId, odometer: '87200' })]);
+});
+
+test('without an answer the garage is neither empty nor changed', async ({ app }) => {
+  await app.store('kt_device_id', PHONE);
+  await call(app, '/garage', { vehicle: TRUCK });
+  await call(app, '/garage', { vehicle: { vehicleId: 'veh_2', nickname: 'Bike' } });
+  app.backend.faults.set('/garage', { garbled: true });
+  await app.open(GARAGE);
+  expect(await text(app)).toMatch(/can't be loaded/);
+  expect(await text(app)).not.toMatch(/No vehicles yet/);
+  app.backend.faults.clear();
+  await app.page.tap('text=Try again');
+  await app.until(async () => (await text(app)).includes('2 / 3 Vehicles'));
+
+  app.backend.faults.set('/garage', { status: 503 });
+  await app.page.tap('.kt-hero-photo');
+  const [chooser] = await Promise.all([app.page.waitForEvent('filechooser'), app.page.tap('text=Choose From Library')]);
+  await chooser.setFiles('public/images/korvel-tambo-icon-512.png');
+  await app.until(async () => /wasn't saved/.test(await app.page.innerText('#ktToast')));
+  expect(await app.page.locator('.kt-hero-photo img').count()).toBe(0);
+
+  await app.page.tap('text=Set Active');
+  await app.until(async () => (await text(app)).includes('may have changed'));
+  app.backend.faults.clear();
+  await app.page.tap('text=Try again');
+  await app.until(async () => /ACTIVE VEHICLE\s+Bike/.test(await text(app)));
+});
