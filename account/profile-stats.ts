@@ -5,6 +5,7 @@ import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { ACHIEVEMENTS, type DriverStats, percentOf, progressOf } from './achievements.ts';
+import { askStats } from './stats-service.ts';
 
 interface TokenReply {
   ok?: boolean;
@@ -12,9 +13,6 @@ interface TokenReply {
   todayEarned?: number;
   lifetimeEarned?: number;
 }
-
-const askStats = (deviceId: string) =>
-  askJson<{ ok?: boolean; stats?: DriverStats }>(`/api/korvel-tambo/stats?deviceId=${encodeURIComponent(deviceId)}`);
 
 /** Each of the page's loads fills its own elements, in whatever order the answers come. */
 export function installProfileStats(): void {

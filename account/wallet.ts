@@ -1,0 +1,60 @@
+import { byId } from '../browser/dom.ts';
+import { askJson } from '../browser/requests.ts';
+import { deviceStore } from '../browser/storage.ts';
+import { showToast } from '../ui/toast.ts';
+
+/** Earlier versions kept the phone's identity under other names. */
+const DEVICE_ID_KEYS = ['kt_device_id', 'korvel_tambo_device_id', 'korvelTamboDeviceId', 'deviceId', 'kt_profile_device_id'];
+const PATIENCE_MS = 15_000;
+
+interface Balance {
+  ok?: boolean;
+  error?: string;
+  balance?: number;
+  todayEarned?: number;
+  lifetimeEarned?: number;
+}
+
+const findDeviceId = () => DEVICE_ID_KEYS.map((key) => deviceStore.readText(key)?.trim()).find(Boolean);
+
+const ask = (tokens: string, deviceId: string): Promise<Balance> =>
+  askJson<Balance | null>(`/api/korvel-tambo/${tokens}/balance?deviceId=${encodeURIComponent(deviceId)}`, { timeoutMs: PATIENCE_MS }).then(
+    (reply) => reply ?? {},
+    () => ({}),
+  );
+
+const amount = (value: unknown) => (Number(value) || 0).toLocaleString(undefined, { maximumFractionDigits: 2 });
+
+function show(texts: Record<string, string>): void {
+  for (const [id, text] of Object.entries(texts)) byId(id)!.textContent = text;
+}
+
+const isUnlinked = (error?: string) => error === 'no_linked_account' || error === 'no_linked_wallet';
+
+async function loadBalances(): Promise<void> {
+  const deviceId = findDeviceId();
+  if (!deviceId) return show({ zantoBalance: '0', zantoStatus: 'Sign in to see your balance.', roadBalance: '0' });
+
+  const zanto = await ask('tokens', deviceId);
+  if (zanto.ok) {
+    show({
+      zantoBalance: amount(zanto.balance),
+      zantoStatus: 'Linked to your Korvel ecosystem account.',
+      zantoToday: `+${amount(zanto.todayEarned)}`,
+      zantoLifetime: amount(zanto.lifetimeEarned),
+    });
+  } else {
+    const zantoStatus = isUnlinked(zanto.error) ? 'No linked Korvel Room wallet yet.' : 'Balance unavailable right now.';
+    show({ zantoBalance: '0', zantoStatus });
+  }
+  const road = await ask('road-tokens', deviceId);
+  if (road.ok) show({ roadBalance: amount(road.balance), roadLifetime: amount(road.lifetimeEarned) });
+  else show({ roadBalance: '0' });
+}
+
+export function installWallet(): void {
+  for (const button of document.querySelectorAll<HTMLElement>('[data-soon]')) {
+    button.addEventListener('click', () => showToast(`${button.dataset['soon']} is coming soon.`, { ms: 2200 }));
+  }
+  void loadBalances();
+}
