@@ -13,7 +13,7 @@ const MOST_PIECES = 1000;
 
 /** Comes before everything that reads bodies: nobody but the operator may send one this large. */
 export function guardCoreUploads(app: Express): void {
-  app.use(PATHS, operatorOnly(), readPiece, readForm);
+  app.use(PATHS, operatorOnly, readPiece, readForm);
 }
 
 /** Copies of the drive page's core that an operator sends in. The latest is kept for whoever repairs a server; no page gets it. */

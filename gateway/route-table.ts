@@ -21,6 +21,7 @@ import { refuseFoldingPostId, relaysTo } from './relays.ts';
 import { boundedBodies, jsonBody, plainBody } from './request-bodies.ts';
 import { roadObjects } from './road-objects.ts';
 import type { GatewaySettings } from './settings.ts';
+import { UNLINKED_PAGES } from './unlinked-pages.ts';
 import { setV13Type, V13_HEADERS } from './v13-build.ts';
 
 type Path = string | RegExp;
@@ -145,6 +146,7 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
 
     // Everything else of ours.
     ['get', '/kt-map', file('korvel-tambo-map.html', { 'Cache-Control': 'no-store' })],
+    ...Object.entries(UNLINKED_PAGES).map(([name, paths]): Step => ['get', paths.flatMap(both), file(name)]),
     ['use', '/', folder('', { extensions: ['html'] })],
     ['get', '/gateway-feed', relay('feed')],
     ['post', '/api/kt-debug/gps-direct', ...json('100kb'), relay('gpsDebug')],

@@ -20,12 +20,15 @@ const NO_ANSWER = { ok: false, error: 'network_error' };
 
 /** Never rejects: what can't be sent or read is a refusal. */
 const ask = <T extends Reply>(address: string, body?: object): Promise<T | typeof NO_ANSWER> =>
-  askJson<T | null>(address, { body: body && { deviceId: storedDeviceId(), ...body }, timeoutMs: PATIENCE_MS }).then(
+  askJson<T | null>(address, { body, timeoutMs: PATIENCE_MS }).then(
     (reply) => reply ?? NO_ANSWER,
     () => NO_ANSWER,
   );
 
-export const loadGarage = () => ask<Garage>(`${PATH}?deviceId=${encodeURIComponent(storedDeviceId() ?? '')}`);
-export const saveVehicle = (vehicle: GarageVehicle) => ask<Reply>(PATH, { vehicle });
-export const removeVehicle = (vehicleId: string) => ask<Reply>(PATH, { vehicleId, remove: true });
-export const chooseVehicle = (vehicleId: string) => ask<Reply>(`${PATH}/active`, { vehicleId });
+export const loadGarage = (deviceId = storedDeviceId()) => ask<Garage>(`${PATH}?deviceId=${encodeURIComponent(deviceId ?? '')}`);
+export const saveVehicle = (vehicle: GarageVehicle, deviceId = storedDeviceId()) => ask<Reply>(PATH, { deviceId, vehicle });
+export const removeVehicle = (vehicleId: string) => ask<Reply>(PATH, { deviceId: storedDeviceId(), vehicleId, remove: true });
+export const chooseVehicle = (vehicleId: string, deviceId = storedDeviceId()) => ask<Reply>(`${PATH}/active`, { deviceId, vehicleId });
+/** The way of an older page: the whole list at once. What the garage holds besides stays. */
+export const saveVehicles = (vehicles: GarageVehicle[], activeGarageVehicleId: string, deviceId = storedDeviceId()) =>
+  ask<Reply>(PATH, { deviceId, vehicles, activeGarageVehicleId });

@@ -31,6 +31,29 @@ export function computeHealth({ lastOilChangeMileage, nextOilChangeMileage, odom
   return last === null || next === null || now === null || next <= last ? null : within(((next - now) / (next - last)) * 100);
 }
 
+/** How complete the record is, as the scored page rates it. */
+export function completenessOf(vehicle: GarageVehicle | undefined): number {
+  if (!vehicle) return 8;
+  const { year, make, model, fuelLevel, odometer, lastOilMileage, nextOilMileage, notes } = vehicle;
+  const points = [
+    [20, year && make && model],
+    [10, fuelLevel],
+    [10, odometer],
+    [20, lastOilMileage || nextOilMileage],
+    [10, notes],
+  ] as const;
+  return points.reduce((sum, [worth, isThere]) => sum + (isThere ? worth : 0), 30);
+}
+
+const OIL_LASTS_MILES = 5000;
+
+/** What is left of the oil and the fuel, as the page of field groups weighs them; an empty field counts as 0. */
+export function weighedHealth({ nextOilChangeMileage, odometer, currentFuelPercent }: GarageVehicle): { oil: number; health: number } {
+  const [next, now, fuel] = [nextOilChangeMileage, odometer, currentFuelPercent].map((value) => Number(value || 0)) as [number, number, number];
+  const oil = within(((next - now) / OIL_LASTS_MILES) * 100) || 0;
+  return { oil, health: within(fuel * 0.35 + oil * 0.55 + 10) || 0 };
+}
+
 export function milesToOilChange({ nextOilChangeMileage, odometer }: GarageVehicle): number | null {
   const [next, now] = [knownNumber(nextOilChangeMileage), knownNumber(odometer)];
   return next === null || now === null ? null : next - now;

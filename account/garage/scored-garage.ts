@@ -1,0 +1,85 @@
+import { render } from 'lit-html';
+import { byId } from '../../browser/dom.ts';
+import { openSheet } from '../../ui/sheet.ts';
+import { saveVehicles } from './garage-service.ts';
+import { completenessOf, type GarageVehicle, knownNumber, rangeOf } from './vehicle.ts';
+import { deviceId, fetchGarage, type LoadedGarage, sayUnsaved, vehicleProfile } from './vehicle-profile.ts';
+
+/** None before a good load. */
+let garage: LoadedGarage | null = null;
+
+const activeOf = ({ vehicles, activeId }: LoadedGarage) => vehicles.find(({ vehicleId }) => vehicleId === activeId) ?? vehicles[0];
+const grouped = (value: GarageVehicle[string]) => knownNumber(value)?.toLocaleString();
+
+const sheet = () => byId<HTMLDialogElement>('vehicleSheet')!;
+const fields = () => sheet().querySelectorAll<HTMLInputElement>('[name]');
+
+function openVehicle(): void {
+  const vehicle = garage && activeOf(garage);
+  for (const field of fields()) field.value = String(vehicle?.[field.name] ?? '');
+  openSheet(sheet());
+}
+
+async function load(): Promise<void> {
+  garage = (await fetchGarage()) ?? garage;
+  renderScored();
+}
+
+function renderScored(): void {
+  const vehicle = garage ? activeOf(garage) : undefined;
+  const { fuelLevel, tankSize, avgMpg, odometer, nextOilMileage, notes } = vehicle ?? ({} as GarageVehicle);
+  const [next, now] = [knownNumber(nextOilMileage), knownNumber(odometer)];
+  const range = rangeOf(knownNumber(tankSize), knownNumber(fuelLevel), knownNumber(avgMpg));
+  const tile = (icon: string, name: string, line: string | false | undefined = '') => ({ icon, name, line: line || 'Tap to add', open: openVehicle });
+  render(
+    vehicleProfile({
+      vehicle,
+      health: garage && completenessOf(vehicle),
+      tiles: [
+        tile('🔧', 'Service', next !== null && `Oil at ${grouped(nextOilMileage)}`),
+        tile('⛽', 'Fuel', Boolean(fuelLevel) && `${fuelLevel}% fuel`),
+        tile('📅', 'Appointments'),
+        tile('🧾', 'Insurance'),
+        tile('💵', 'Expenses'),
+        tile('📁', 'Records', Boolean(notes) && 'Notes saved'),
+      ],
+      stats: {
+        Fuel: fuelLevel ? `${fuelLevel}%` : '--',
+        Miles: grouped(odometer) ?? '--',
+        Oil: next !== null && now !== null ? Math.max(0, next - now).toLocaleString() : '--',
+        Range: range === null ? '--' : String(range),
+      },
+      others: garage?.vehicles.filter((other) => other !== vehicle) ?? [],
+      unnamed: { name: 'Vehicle', nickname: 'Vehicle profile' },
+      openPicture: openVehicle,
+      openMain: openVehicle,
+      save: openVehicle,
+      reload: load,
+    }),
+    byId('garage')!,
+  );
+}
+
+/** The sheet stays open with what was typed until the garage has it. */
+async function save(): Promise<void> {
+  garage ??= await fetchGarage();
+  if (!garage) return sayUnsaved('no garage to save to');
+  const typed = Object.fromEntries([...fields()].map(({ name, value }) => [name, value.trim()]));
+  const before = activeOf(garage);
+  const vehicleId = before?.vehicleId ?? `veh_${Date.now()}`;
+  const vehicle = { ...before, ...typed, vehicleId, id: vehicleId };
+  const vehicles = before ? garage.vehicles.map((other) => (other === before ? vehicle : other)) : [vehicle, ...garage.vehicles];
+  const { ok, error } = await saveVehicles(vehicles, vehicleId, deviceId());
+  if (!ok) return sayUnsaved(error);
+  sheet().close();
+  await load();
+}
+
+export function installScoredGarage(): void {
+  byId('vehicleForm')!.addEventListener('submit', (event) => {
+    event.preventDefault();
+    void save();
+  });
+  renderScored();
+  void load();
+}

@@ -1,0 +1,3 @@
+import { installPasteCore } from '../shell/operator/paste-core.ts';
+
+installPasteCore();

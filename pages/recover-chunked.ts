@@ -1,0 +1,3 @@
+import { installRecoverChunked } from '../shell/operator/recover-chunked.ts';
+
+installRecoverChunked();

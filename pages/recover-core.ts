@@ -1,0 +1,3 @@
+import { installRecoverCore } from '../shell/operator/recover-core.ts';
+
+installRecoverCore();

@@ -1,0 +1,3 @@
+import { installRecover } from '../shell/operator/recover.ts';
+
+void installRecover();

@@ -1,0 +1,3 @@
+import { installTacticalHud } from '../shell/operator/tactical-hud.ts';
+
+void installTacticalHud();

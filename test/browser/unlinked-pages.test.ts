@@ -1,0 +1,67 @@
+import { expect } from 'vitest';
+import { UNLINKED_PAGES } from '../../gateway/unlinked-pages.ts';
+import { type App, test } from '../kit/test.ts';
+
+const PHONE = 'ktd-abcdefgh-12345678';
+const [SCORED] = UNLINKED_PAGES['unlinked/scored-garage.html'] as [string];
+const [GROUPED] = UNLINKED_PAGES['unlinked/grouped-garage.html'] as [string, string];
+const [PROFILE] = UNLINKED_PAGES['unlinked/profile.html'] as [string, string];
+
+async function call({ backend }: App, body?: object) {
+  const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/garage${body ? '' : `?deviceId=${PHONE}`}`, {
+    method: body ? 'POST' : 'GET',
+    headers: { 'Content-Type': 'application/json' },
+    body: body && JSON.stringify({ deviceId: PHONE, ...body }),
+  });
+  return response.json();
+}
+const vehicles = async (app: App) => (await call(app)).vehicles;
+
+test('the older garages change only what was typed, and never save over a garage they have not seen', async ({ app }) => {
+  await app.store('kt_device_id', PHONE);
+  const truck = { vehicleId: 'a', make: 'Ford', vin: '1FTEW1E50KFA00001', photoBase64: 'data:image/jpeg;base64,/9j/4AAQ' };
+  await call(app, { vehicle: truck });
+  await app.open(SCORED);
+  await app.page.tap('text=Add / Save Vehicle');
+  await app.page.fill('[name=fuelLevel]', ' 75 ');
+  await call(app, { vehicle: { vehicleId: 'b', nickname: 'New' } });
+  app.backend.faults.set('/garage', { status: 503 }, 1);
+  await app.page.tap('text=Save Vehicle >> nth=-1');
+  await app.until(async () => /Save failed/.test(await app.page.innerText('#ktToast')));
+  expect(await app.page.inputValue('[name=fuelLevel]')).toBe(' 75 ');
+  await app.page.tap('text=Save Vehicle >> nth=-1');
+  await app.until(async () => /New/.test(await app.page.innerText('#garage')));
+  expect(await vehicles(app)).toEqual([expect.objectContaining({ ...truck, fuelLevel: '75' }), expect.objectContaining({ vehicleId: 'b' })]);
+
+  app.backend.faults.set('/garage', { garbled: true });
+  await app.open(GROUPED);
+  await app.page.tap('text=Add / Save Vehicle');
+  await app.until(async () => /Save failed/.test(await app.page.innerText('#ktToast')));
+  app.backend.faults.clear();
+  await app.open(GROUPED);
+  await app.page.tap('text=VIN saved');
+  await app.page.fill('[name=plate]', 'ABC 123');
+  await app.page.tap('#groupForm .kt-button');
+  await app.until(async () => (await vehicles(app))[0].plate === 'ABC 123');
+  expect(await vehicles(app)).toEqual([expect.objectContaining({ ...truck, fuelLevel: '75' }), expect.objectContaining({ vehicleId: 'b' })]);
+});
+
+test('the profile that lives on the phone keeps what is typed and switched', async ({ app }) => {
+  await app.open(PROFILE);
+  await app.page.tap('#editProfile');
+  await app.page.fill('#kt-edit-modal [name=displayName]', '<i>Ada</i>');
+  await app.page.tap('#kt-edit-modal >> text=Save');
+  await app.page.waitForURL(/\?t=/);
+  await app.arrive(PROFILE);
+  expect(await app.page.innerText('#profileName')).toBe('<i>Ada</i>');
+  await app.page.tap('#openSettings');
+  await app.page.tap('[data-preference=pref-3d]');
+  await app.page.tap('text=Nautical');
+  await app.open(PROFILE);
+  expect(await app.stored('kt_user_preferences_v1')).toMatchObject({ 'pref-3d': true, 'pref-sat': false, units: 'nautical' });
+
+  await app.page.tap('#openGarage');
+  for (let i = 0; i < 6; i++) await app.page.tap('#addVehicle .kt-button');
+  expect(app.dialogs.texts).toEqual(['You can add up to 5 vehicles.']);
+  expect(await app.page.locator('#vehicleList .kt-card').count()).toBe(5);
+});
