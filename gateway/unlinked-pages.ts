@@ -10,5 +10,5 @@ export const UNLINKED_PAGES = {
     `${BACKUPS}/garage.before_theme_20260706_225921`,
   ],
   'unlinked/profile.html': [`${RUNTIME_RESET}/profile`, `${SHELL_RESET}/profile`],
-  'unlinked/achievements.html': [`${RUNTIME_RESET}/achievements`],
+  'unlinked/achievements.html': [`${RUNTIME_RESET}/achievements`, `${SHELL_RESET}/achievements`],
 };
