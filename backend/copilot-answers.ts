@@ -8,7 +8,6 @@ export interface Facts {
   destination?: string;
   isGuided: boolean;
   nextInstruction?: string;
-  metresToTurn?: number;
   minutesLeft?: number;
   milesLeft?: number;
   /** The camera's objects, the most frequent first. */
@@ -18,7 +17,7 @@ export interface Facts {
   place?: { name: string; address: string; miles: number };
 }
 
-const CANNOT = "I can't answer that here. Ask me about the road, your route, places nearby or hazards.";
+export const CANNOT = "I can't answer that here. Ask me about the road, your route, places nearby or hazards.";
 
 const milesAway = (miles: number) => (miles < 0.1 ? 'right here' : `${miles.toFixed(1)} miles away`);
 const list = (parts: string[]) => (parts.length > 1 ? `${parts.slice(0, -1).join(', ')} and ${parts.at(-1)}` : (parts[0] ?? ''));

@@ -3,7 +3,7 @@ import { completeChat } from '../gateway/chat-completion.ts';
 import { readSettings } from '../gateway/settings.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
-import { answerFrom, type Facts, remarkOn } from './copilot-answers.ts';
+import { answerFrom, CANNOT, type Facts, remarkOn } from './copilot-answers.ts';
 import type { Records } from './database.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
 import { searchPlaces } from './place-search.ts';
@@ -41,7 +41,8 @@ export function copilotEndpoints(app: Express, records: Records): void {
     const body = readFields(request.body);
     const question = readText(body.transcript ?? body.message, LONGEST_QUESTION);
     if (!question) return void response.status(400).json({ ok: false, error: 'message_required' });
-    response.json({ ok: true, reply: { text: await answer(question, chatContext(body)) } });
+    const text = await answer(question, chatContext(body));
+    response.json({ ok: true, reply: { text }, ...(text === CANNOT && { isUnknown: true }) });
   });
 
   for (const path of ['copilot', 'talk']) {
@@ -49,7 +50,8 @@ export function copilotEndpoints(app: Express, records: Records): void {
       const body = readFields(request.body);
       const question = readText(body.text, LONGEST_QUESTION);
       if (!question) return void response.status(400).json({ ok: false, error: 'text_required' });
-      response.json({ ok: true, reply: await answer(question, readFields(body.context)) });
+      const reply = await answer(question, readFields(body.context));
+      response.json({ ok: true, reply, ...(reply === CANNOT && { isUnknown: true }) });
     });
   }
 }
@@ -99,8 +101,7 @@ function factsFrom(question: string, context: Fields, hazards: FindHazards): Fac
     speedMph: Math.round(readNumber(context.speed, 0, 300) ?? 0),
     destination: readText(context.destination) ?? undefined,
     isGuided: context.routeActive === true,
-    nextInstruction: readText(context.nextInstruction) ?? undefined,
-    metresToTurn: readNumber(context.distanceToNextTurn, 0) ?? undefined,
+    nextInstruction: (readText(context.nextTurn) ?? readText(context.nextInstruction))?.replace(/\.$/, ''),
     minutesLeft: readNumber(context.remainingMinutes, 0) ?? undefined,
     milesLeft: readNumber(context.remainingMiles, 0) ?? undefined,
     seen: seenIn(context.vision),

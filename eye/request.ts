@@ -29,6 +29,8 @@ export interface Share {
   think(): void;
   askToWait(line: string): void;
   fail(line: string): void;
+  /** The service can't answer this, which counts only when nobody else can. */
+  decline(line: string): void;
   /** Once the driver has their answer, unless that was something done or another question. */
   afterwards(work: () => void): void;
 }
@@ -66,6 +68,18 @@ export function joinRequest(voice: Voice): Share {
     if (!request.isOver && !isQuestionOpen()) for (const work of works) work();
   };
 
+  const giveUp = (line: string) => {
+    show(line);
+    speak(line);
+    settle('nobody');
+  };
+  /** True when no other reply is to be waited for. */
+  const isLastToFail = (line: string) => {
+    request.thinking.delete(voice);
+    request.failure ||= line;
+    return request.speaker === null && request.thinking.size === 0;
+  };
+
   return {
     answer(line) {
       if (isHeard()) {
@@ -88,10 +102,7 @@ export function joinRequest(voice: Voice): Share {
       if (!request.thinking.size) {
         showThinking();
         setTimeout(() => {
-          if (request.speaker) return;
-          show(NO_REPLY);
-          speak(NO_REPLY);
-          settle('nobody');
+          if (request.speaker === null) giveUp(request.failure || NO_REPLY);
         }, PATIENCE_MS);
       }
       request.thinking.add(voice);
@@ -102,13 +113,11 @@ export function joinRequest(voice: Voice): Share {
       if (!app()._eyeMuted) speak(line);
     },
     fail(line) {
-      request.thinking.delete(voice);
-      request.failure ||= line;
-      // Another reply may still come; and whoever was asked to wait hears of it when the patience ends.
-      if (request.speaker || request.thinking.size || request.hasAskedToWait) return;
-      show(request.failure);
-      speak(request.failure);
-      settle('nobody');
+      // Whoever was asked to wait hears of it when the patience ends.
+      if (isLastToFail(line) && !request.hasAskedToWait) giveUp(request.failure);
+    },
+    decline(line) {
+      if (isLastToFail(line)) giveUp(line);
     },
     afterwards(work) {
       if (request.speaker === null) request.afterwards.push(work);

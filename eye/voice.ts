@@ -6,6 +6,9 @@ const LOOK_AGAIN_MS = 150;
 const MOST_PATIENCE_MS = 20_000;
 const MOST_REPEATS = 2;
 const RESUME_AFTER_MS = 400;
+const CHARACTER_MS = 65;
+/** Of a line that was cut off so late, the driver has heard what matters. */
+const MOSTLY_SAID = 0.7;
 
 interface Line {
   text: string;
@@ -18,7 +21,7 @@ let waiting: Line[] = [];
 let waitingSince = 0;
 let timer: ReturnType<typeof setTimeout> | undefined;
 /** The line being said, and the words in which the page's voice passed it on. */
-let current: (Line & { heardAs: string }) | null = null;
+let current: (Line & { heardAs: string; since: number }) | null = null;
 
 /**
  * Says something to the driver as a passenger would: not into a turn's announcement, and again when one cut it off.
@@ -69,19 +72,19 @@ function utter(line: Line): void {
   if (shared.voiceSpeak) {
     try {
       shared._lastSpokenText = undefined;
-      current = { ...line, heardAs: text };
+      current = { ...line, heardAs: text, since: Date.now() };
       shared.voiceSpeak(text);
       // The page rounds distances before it speaks.
       current.heardAs = shared._lastSpokenText ?? text;
       clearTimeout(shared._eyeSpeechHoldTimer);
-      shared._eyeSpeechHoldTimer = setTimeout(listenAgain, Math.max(1400, Math.min(9000, 65 * text.length)));
+      shared._eyeSpeechHoldTimer = setTimeout(listenAgain, Math.max(1400, Math.min(9000, CHARACTER_MS * text.length)));
       return;
     } catch (error) {
       console.warn('[Korvel Eye] voice failed', error);
     }
   }
   cancelSpeech();
-  current = { ...line, heardAs: text };
+  current = { ...line, heardAs: text, since: Date.now() };
   if (!sayLine(text, { onEnd: listenAgain })) {
     current = null;
     listenAgain();
@@ -104,7 +107,8 @@ export function installVoiceWatch(): void {
     if (!current || heard !== current.heardAs) return;
     const line = current;
     current = null;
-    if (!wasCut) line.onSaid?.();
+    const isHeard = !wasCut || Date.now() - line.since > MOSTLY_SAID * CHARACTER_MS * heard.length;
+    if (isHeard) line.onSaid?.();
     else if (line.repeats < MOST_REPEATS && !waiting.length) {
       waiting.push({ ...line, repeats: line.repeats + 1 });
       waitingSince = Date.now();

@@ -1,28 +1,54 @@
+import { METRES_PER_MILE } from '../../lib/units.ts';
+import { app } from '../app.ts';
 import { eyeContextSnapshot } from './context-snapshot.ts';
+import { nextTurn } from './route-answers.ts';
 
 const ADDRESSES = ['/api/korvel-tambo/korvel-eye/copilot', '/api/korvel-tambo/korvel-eye/talk'];
 
 interface Reply {
   ok?: boolean;
+  isUnknown?: boolean;
   reply?: string;
   answer?: string;
   text?: string;
   copilot?: { reply?: string };
 }
 
-/** The co-pilot service's answer, or an empty text. Its second address is asked only when the first is out of order. */
-export async function eyeAskBackend(text: string, extra?: object): Promise<string> {
-  const body = JSON.stringify({ text, context: eyeContextSnapshot(extra) });
+interface Answer {
+  text: string;
+  /** The service says that it can't tell. */
+  isUnknown?: boolean;
+}
+
+const NONE: Answer = { text: '' };
+
+/** Of the route, what the snapshot lacks. */
+function routeFacts(): object {
+  const { active, remainingSeconds, remainingDistance } = app().routeGet?.() ?? {};
+  if (!active) return {};
+  return {
+    nextTurn: nextTurn(),
+    remainingMinutes: remainingSeconds && Math.ceil(remainingSeconds / 60),
+    remainingMiles: remainingDistance && remainingDistance / METRES_PER_MILE,
+  };
+}
+
+/** The co-pilot service's answer, if it has one. Its second address is asked only when the first is out of order. */
+export async function askCopilot(text: string, extra?: object): Promise<Answer> {
+  const body = JSON.stringify({ text, context: eyeContextSnapshot({ ...routeFacts(), ...extra }) });
   for (const address of ADDRESSES) {
     try {
       const response = await fetch(address, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body });
       const reply = response.ok ? ((await response.json().catch(() => null)) as Reply | null) : null;
       if (!reply) continue;
-      if (reply.ok === false) return '';
-      return String(reply.reply || reply.answer || reply.text || reply.copilot?.reply || '');
+      if (reply.ok === false) return NONE;
+      const answer = String(reply.reply || reply.answer || reply.text || reply.copilot?.reply || '');
+      return { text: answer, isUnknown: reply.isUnknown };
     } catch (error) {
       console.warn('[Korvel Eye Capability Core] backend failed', address, error instanceof Error ? error.message : error);
     }
   }
-  return '';
+  return NONE;
 }
+
+export const eyeAskBackend = async (text: string, extra?: object) => (await askCopilot(text, extra)).text;

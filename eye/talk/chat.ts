@@ -11,6 +11,8 @@ const ANSWER_AFTER_WAIT_LINE_MS = 400;
 
 interface Reply {
   ok?: boolean;
+  /** The service has words, and no answer. */
+  isUnknown?: boolean;
   reply?: { text?: string } | string;
   answer?: string;
   message?: string;
@@ -77,6 +79,7 @@ export async function askChat(said: string, share: Share): Promise<void> {
     clearTimeout(timer);
     const answer = isError ? '' : answerIn(reply);
     if (!answer) share.fail(NO_REPLY);
+    else if (reply?.isUnknown) share.decline(answer);
     else if (hasAskedToWait) setTimeout(() => share.answer(answer), ANSWER_AFTER_WAIT_LINE_MS);
     else share.answer(answer);
   } catch (error) {

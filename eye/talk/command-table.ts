@@ -102,7 +102,11 @@ export const COMMANDS: Command[] = [
   {
     name: 'stop-navigation',
     pattern: words('stop|end|cancel', '(?:(?:the|my)\\s+)?(?:nav|navigation|drive|driving|route)'),
-    run: (doing) => doing.safely('stopNavigation', () => app().navStopRoute?.()),
+    run(doing) {
+      const wasActive = app().routeGet?.()?.active;
+      doing.safely('stopNavigation', () => app().navStopRoute?.());
+      if (wasActive) doing.answer('Route ended.');
+    },
   },
   { name: 'recenter-map', pattern: /\b(?:recenter|center|re-center)\b/i, run: (doing) => doing.safely('recenter', () => app().mapRecenter?.()) },
   {

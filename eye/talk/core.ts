@@ -3,7 +3,7 @@ import { app, page } from '../app.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
 import { chatVision } from '../scene.ts';
 import { toast } from '../shown.ts';
-import { eyeAskBackend } from './ask-copilot.ts';
+import { askCopilot, eyeAskBackend } from './ask-copilot.ts';
 import { CORE, eyeContextSnapshot } from './context-snapshot.ts';
 import { eyeClassifyIntent } from './local-intent.ts';
 import { describeScene, lookNow } from './look.ts';
@@ -50,10 +50,11 @@ async function scan(intent: string, text: string, share: Share): Promise<Result>
   return { ok: true, intent, reply };
 }
 
-async function askCopilot(text: string, share: Share): Promise<Result> {
+async function consult(text: string, share: Share): Promise<Result> {
   share.think();
-  const reply = await eyeAskBackend(text);
-  if (reply) share.answer(reply);
+  const { text: reply, isUnknown } = await askCopilot(text);
+  if (reply && isUnknown) share.decline(reply);
+  else if (reply) share.answer(reply);
   else share.fail('I heard you. My deeper brain is not fully connected yet, but the local controls are ready.');
   return reply ? { ok: true, intent: 'copilot', reply } : { ok: true, intent: 'fallback' };
 }
@@ -118,7 +119,7 @@ async function carryOut(text: string, share: Share): Promise<unknown> {
     case 'discard_prepare':
       return refuse(intent, 'There is nothing remembered here to throw away.', share);
     default:
-      return askCopilot(text, share);
+      return consult(text, share);
   }
 }
 

@@ -101,7 +101,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['go to atlantis', '“Searching for atlantis.”', '“I could not find atlantis. Opening search.”', 'search page for atlantis'],
   ['go home', '“No home address saved yet. Add one in Saved Places.”'],
   ['open messages', 'opens /korvel-tambo-shell/messages'],
-  ['stop the navigation', 'navStopRoute'],
+  ['stop the navigation', 'navStopRoute', '“Route ended.”'],
   ['recenter', 'mapRecenter'],
   ['open music center', 'mapRecenter'],
   ['switch to bike', 'setTransportMode bike'],
