@@ -26,7 +26,7 @@ const counted = ({ name, count }: { name: string; count: number }) => {
   return `${count} ${name === 'person' ? 'people' : `${name}${name.endsWith('s') ? 'es' : 's'}`}`;
 };
 
-const sceneOf = ({ seen }: Facts) => (seen.length ? `I see ${list(seen.slice(0, 3).map(counted))}.` : '');
+const sceneOf = ({ seen }: Pick<Facts, 'seen'>) => (seen.length ? `I see ${list(seen.slice(0, 3).map(counted))}.` : '');
 
 /** "an accident", but "police". */
 function withArticle(type: string): string {
@@ -77,5 +77,7 @@ export function answerFrom(question: string, facts: Facts): string {
   return place ? `The nearest is ${place.name}, ${milesAway(place.miles)}, ${place.address}.` : CANNOT;
 }
 
-/** What is worth a sentence when nobody asked. */
-export const remarkOn = (facts: Facts) => sceneOf(facts);
+const TRAFFIC = ['car', 'truck', 'bus'];
+
+/** What is worth a sentence when nobody asked. Drivers see cars all day. */
+export const remarkOn = ({ seen }: Facts) => sceneOf({ seen: seen.filter(({ name }) => !TRAFFIC.includes(name)) });

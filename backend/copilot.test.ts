@@ -1,4 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { json } from 'node:stream/consumers';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type Backend, startBackend } from './server.ts';
 
 const HERE = { lat: 42.3601, lng: -71.0589 };
@@ -52,10 +55,30 @@ test('what drivers reported is known to the next one', async () => {
   expect(await ask()).toMatchObject({ reply: { text: 'Drivers reported a pothole 0.7 miles away.' } });
 });
 
-test('unasked it says one sentence about what the camera sees, or nothing', async () => {
+test('unasked it says one sentence about what the camera sees, or nothing about mere traffic', async () => {
   const remark = (vision: object[]) =>
     post('korvel-eye/chat', { message: '[PROACTIVE] Briefly describe what you observe.', pageContext: { location: HERE, vision } });
-  expect(await remark([{ class: 'person', count: 4, freq: 2 }])).toEqual({ ok: true, reply: { text: 'I see 2 people.' } });
-  expect(await remark([])).toEqual({ ok: true, reply: { text: '' } });
+  expect(await remark([{ class: 'car', count: 6, freq: 3 }, { class: 'person', count: 4, freq: 2 }])).toEqual({ ok: true, reply: { text: 'I see 2 people.' } });
+  expect(await remark([{ class: 'car', count: 6, freq: 3 }])).toEqual({ ok: true, reply: { text: '' } });
   expect(await post('korvel-eye/chat', {})).toMatchObject({ ok: false, error: 'message_required' });
+});
+
+test('a language model answers from the same facts, and its failure leaves the own answers', async () => {
+  const asked: string[] = [];
+  let status = 200;
+  const model = createServer(async (request, response) => {
+    asked.push(JSON.stringify(await json(request)));
+    response.writeHead(status).end(JSON.stringify({ choices: [{ message: { content: 'Left in a moment.' } }] }));
+  });
+  await new Promise<void>((resolve) => model.listen(0, '127.0.0.1', resolve));
+  vi.stubEnv('OPENAI_API_KEY', 'a key');
+  vi.stubEnv('OPENAI_BASE_URL', `http://127.0.0.1:${(model.address() as AddressInfo).port}`);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const ask = () => post('korvel-tambo/korvel-eye/talk', { text: 'where do I turn', context });
+  expect(await ask()).toEqual({ ok: true, reply: 'Left in a moment.' });
+  expect(asked[0]).toContain('Turn left onto Canal Road');
+  status = 500;
+  expect(await ask()).toEqual({ ok: true, reply: 'Turn left onto Canal Road.' });
+  vi.unstubAllEnvs();
+  model.close();
 });

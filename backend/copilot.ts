@@ -1,8 +1,9 @@
 import type { Express } from 'express';
 import { completeChat } from '../gateway/chat-completion.ts';
 import { readSettings } from '../gateway/settings.ts';
-import { distanceBetween, type LatLng } from '../lib/geo.ts';
+import type { LatLng } from '../lib/geo.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
+import { hazardsAround } from './community-hazards.ts';
 import { answerFrom, CANNOT, type Facts, remarkOn } from './copilot-answers.ts';
 import type { Records } from './database.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
@@ -75,20 +76,6 @@ function chatContext(body: Fields): Fields {
 }
 
 type FindHazards = ReturnType<typeof hazardsAround>;
-
-const LASTS_MS = 6 * 3_600_000;
-
-function hazardsAround(records: Records) {
-  const find = records.prepare<[number], { type: string; lat: number; lng: number }>(
-    'SELECT type, lat, lng FROM hazards WHERE lat IS NOT NULL AND dismissed = 0 AND confirmed_at > ? AND dismissals < confirmations + 2',
-  );
-  return (at: LatLng, radius: number) =>
-    find
-      .all(Date.now() - LASTS_MS)
-      .map((hazard) => ({ hazard, metres: distanceBetween(hazard.lat, hazard.lng, at.lat, at.lng) }))
-      .filter(({ metres }) => metres <= radius)
-      .sort((a, b) => a.metres - b.metres);
-}
 
 function factsFrom(question: string, context: Fields, hazards: FindHazards): Facts {
   const at = readPosition(context);
