@@ -3,6 +3,7 @@ import { byId } from '../browser/dom.ts';
 import { EYE_KEY } from '../browser/driver-settings.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { ktExtractDestinationCommand } from './destination-command.ts';
+import type { HazardProposal } from './watch/hazard-proposal.ts';
 
 /** The pace of what the Eye says and proposes by itself. */
 export interface ProactiveState {
@@ -13,7 +14,7 @@ export interface ProactiveState {
   narrationIntervalMs: number;
   hazardCheckMs: number;
   /** The hazard proposal that waits for the driver's answer. */
-  pendingHazard: unknown;
+  pendingHazard: HazardProposal | null;
   /** The scenes narrated last. */
   spokenScenes: string[];
 }
@@ -30,12 +31,6 @@ function ktEyeAwarenessEnabled(): boolean {
 /** Names the driver in reports. */
 function currentDeviceId(): string {
   return storedDeviceId()?.trim() || 'unknown-driver';
-}
-
-function ktDismissHazard(): void {
-  if (window.KTProactive) window.KTProactive.pendingHazard = null;
-  byId('ktHazardProposal')?.remove();
-  window.ktSpeak?.('Got it.');
 }
 
 /** Each step decides for itself whether it is time to say something. */
@@ -58,7 +53,7 @@ export function installEyeHooks(): void {
     pendingHazard: null,
     spokenScenes: [],
   };
-  Object.assign(window, { ktEyeAwarenessEnabled, currentDeviceId, ktExtractDestinationCommand, ktDismissHazard });
+  Object.assign(window, { ktEyeAwarenessEnabled, currentDeviceId, ktExtractDestinationCommand });
   setInterval(takeProactiveTurn, LOOP_MS);
   byId('ktMicOrb')?.addEventListener('click', () => {
     if (window.ktListen) window.ktListen();

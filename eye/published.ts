@@ -1,6 +1,7 @@
 import type { DismissedPrediction } from './dismissed-report.ts';
 import type { VisionDetection, VisionPass } from '../lib/vision-detection.ts';
 import type { ProactiveState } from './page-hooks.ts';
+import type { SceneSummaryItem } from './scene.ts';
 import type { ObjectDetector } from './watch/detector.ts';
 import type { VisionSceneFrame } from './watch/scene-memory.ts';
 
@@ -23,6 +24,11 @@ declare global {
     ktEyeAwarenessEnabled?: () => boolean;
     currentDeviceId?: () => string;
     ktExtractDestinationCommand?: (text?: string | null) => string | null;
+    ktGetSceneSummary?: () => SceneSummaryItem[] | null;
+    /** Asks the driver whether to report what the camera saw; one proposal at a time. */
+    ktProposeHazard?: (type: string, description: string, visionItem?: SceneSummaryItem) => void;
+    ktShowHazardProposal?: (description: string) => void;
+    ktConfirmHazard?: () => unknown;
     ktDismissHazard?: () => void;
     ktSaveDismissedKorvelEyePredictionV2?: (prediction: DismissedPrediction) => void;
     ktProactiveNarrate?: () => unknown;

@@ -8,6 +8,9 @@ import { installCapabilityCore } from '../../eye/talk/core.ts';
 import { installMapChat } from '../../eye/talk/map-chat.ts';
 import { installEyeRouter } from '../../eye/talk/router.ts';
 import { installDetector } from '../../eye/watch/detector.ts';
+import { installHazardProposals } from '../../eye/watch/hazard-proposal.ts';
+import { installNarration } from '../../eye/watch/narration.ts';
+import { installEyeReports } from '../../eye/watch/reports.ts';
 import { installBaseMapSwitcher } from '../../map/base-map-menu.ts';
 import { boot } from '../../map/boot.ts';
 import { installBubble } from '../../map/bubble.ts';
@@ -67,6 +70,8 @@ installInOrder([
   ['Eye hooks', installEyeHooks],
   ['Eye microphone', installMicrophone],
   ['Eye chat', installMapChat],
+  ['Eye narration', installNarration],
+  ['hazard proposals', installHazardProposals],
   ['controls', installControls],
   ['boot', boot],
   ['object detector', installDetector],
@@ -92,6 +97,7 @@ installInOrder([
   ['Eye router', installEyeRouter],
   ['Eye capability core', installCapabilityCore],
   ['Eye command bridge', installCommandBridge],
+  ['Eye reports', installEyeReports],
   ['dismissed reports', installDismissedReports],
   ['hazard markers', installHazardMarkers],
   ['route follower', installRouteFollower],

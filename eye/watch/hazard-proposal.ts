@@ -1,0 +1,116 @@
+import { html, render } from 'lit-html';
+import { byId } from '../../browser/dom.ts';
+import { askJson } from '../../browser/requests.ts';
+import { app, page } from '../app.ts';
+import { askDriver, forgetQuestion } from '../question.ts';
+import type { SceneSummaryItem } from '../scene.ts';
+import { hazardSightings } from './hazard-sightings.ts';
+import './hazard-proposal.css';
+
+/** A hazard that the Eye has seen and the driver may report. */
+export interface HazardProposal {
+  type: string;
+  description: string;
+  visionItem?: SceneSummaryItem;
+  lat?: number;
+  lng?: number;
+  ts: number;
+}
+
+interface Reply {
+  ok?: boolean;
+  error?: string;
+  detail?: string;
+}
+
+const ID = 'ktHazardProposal';
+const LEAST_MPH = 3;
+const OPEN_MS = 20_000;
+const ANSWER_WITHIN_MS = 15_000;
+
+function say(line: string): void {
+  if (!app()._eyeMuted) page().ktSpeak?.(line);
+}
+
+function takeProposal(): HazardProposal | null {
+  const proposal = window.KTProactive?.pendingHazard ?? null;
+  if (window.KTProactive) window.KTProactive.pendingHazard = null;
+  byId(ID)?.remove();
+  forgetQuestion();
+  return proposal;
+}
+
+function ktDismissHazard(): void {
+  takeProposal();
+  page().ktBubbleClear?.();
+  say('Got it.');
+}
+
+async function ktConfirmHazard(): Promise<void> {
+  const proposal = takeProposal();
+  if (!proposal) return;
+  const { type, description, lat, lng } = proposal;
+  page().ktBubble?.('Submitting hazard report…', 3000);
+  const report = { type, label: description, lat, lng, note: description, source: 'korvel_eye', confidence: 1, severity: 'low' };
+  try {
+    const reply = await askJson<Reply | null>('/api/korvel-tambo/community-hazards', { body: report, timeoutMs: ANSWER_WITHIN_MS });
+    if (reply?.ok === true) {
+      page().ktBubble?.('Hazard reported.', 4000);
+      say('Hazard reported.');
+      return;
+    }
+    console.warn('[Hazard] not taken', reply?.error, reply?.detail);
+    page().ktBubble?.(reply?.detail || 'Report not taken.', 4000);
+    say('The report was not taken.');
+  } catch (error) {
+    console.warn('[Hazard] not sent', error);
+    page().ktBubble?.('Report failed.', 3000);
+    say('The report could not be sent.');
+  }
+}
+
+function ktShowHazardProposal(description: string): void {
+  byId(ID)?.remove();
+  const card = Object.assign(document.createElement('section'), { id: ID });
+  render(
+    html`<h2>KORVEL EYE DETECTED</h2>
+      <p>${description}</p>
+      <div>
+        <button id="ktHazardConfirm" @click=${() => window.ktConfirmHazard?.()}>REPORT</button>
+        <button id="ktHazardDismiss" @click=${() => window.ktDismissHazard?.()}>DISMISS</button>
+      </div>`,
+    card,
+  );
+  document.body.append(card);
+  const shown = window.KTProactive?.pendingHazard;
+  setTimeout(() => {
+    if (shown && window.KTProactive?.pendingHazard === shown) window.ktDismissHazard?.();
+  }, OPEN_MS);
+}
+
+function ktProposeHazard(type: string, description: string, visionItem?: SceneSummaryItem): void {
+  if (!window.KTProactive) return;
+  const { lat, lng } = app().gpsPosition ?? {};
+  window.KTProactive.pendingHazard = { type, description, visionItem, lat, lng, ts: Date.now() };
+  window.ktShowHazardProposal?.(description);
+  askDriver(`I noticed ${description.toLowerCase()}. Should I report this?`, {
+    yes: () => void window.ktConfirmHazard?.(),
+    no: () => window.ktDismissHazard?.(),
+  });
+}
+
+/** Proposes reports of what the camera keeps seeing; the driver answers with one word or one tap, or not at all. */
+export function installHazardProposals(): void {
+  const sightings = hazardSightings();
+  window.addEventListener('kt:vision:detections', ({ detail }) => sightings.note(detail.detections));
+  Object.assign(window, { ktProposeHazard, ktShowHazardProposal, ktConfirmHazard, ktDismissHazard });
+  window.ktCheckForHazardWorthy = () => {
+    const pace = window.KTProactive;
+    const { speedMph = 0 } = page().KTState ?? {};
+    if (!window.ktEyeAwarenessEnabled?.() || !pace?.enabled || pace.pendingHazard || speedMph < LEAST_MPH) return;
+    if (Date.now() - pace.lastHazardCheck < pace.hazardCheckMs) return;
+    pace.lastHazardCheck = Date.now();
+    const found = sightings.pick(window.ktGetSceneSummary?.() ?? [], speedMph, Date.now());
+    if (found) window.ktProposeHazard?.(found.hazard.type, found.hazard.description, found.item);
+  };
+}

@@ -1,0 +1,155 @@
+import { kt2 } from '../../browser/kt2.ts';
+import type { LatLng } from '../../lib/geo.ts';
+
+/** What somebody observed; anything of it may be missing. */
+export interface Observation {
+  title?: string;
+  label?: string;
+  description?: string;
+  note?: string;
+  message?: string;
+  caption?: string;
+  type?: string;
+  hazardType?: string;
+  lat?: unknown;
+  lng?: unknown;
+  location?: { lat?: unknown; lng?: unknown } | null;
+  roadName?: string;
+  streetName?: string;
+  road?: string;
+  headingDeg?: number | null;
+  heading?: number | null;
+  confidence?: unknown;
+  score?: unknown;
+  confirmed?: unknown;
+  sourceLabel?: string;
+  reporterLabel?: string;
+  mediaBundle?: object | null;
+  evidenceUrl?: string;
+  imageUrl?: string;
+  evidenceImageUrl?: string;
+  evidenceVideoUrl?: string;
+  evidenceVideoPosterUrl?: string;
+  createdAt?: string;
+}
+
+type Position = LatLng | { lat: null; lng: null };
+
+interface ContextSnapshot {
+  lat?: unknown;
+  lng?: unknown;
+  location?: { lat?: unknown; lng?: unknown };
+  coords?: { lat?: unknown; lng?: unknown };
+}
+
+interface Reply {
+  ok?: boolean;
+  report?: unknown;
+  error?: string;
+  detail?: string;
+}
+
+interface Members {
+  eyeContextSnapshot?: () => ContextSnapshot | null;
+  hudShowToast?: (text: string) => void;
+  eyeSpeak?: (line: string) => void;
+  voiceSpeak?: (line: string) => void;
+  eyeCreateKorvelReportV55?: { version: string; endpoint: string; feed: string };
+  eyeCreateKorvelReport?: (observation?: Observation) => Promise<unknown>;
+  eyeSubmitKorvelReportToFeed?: (observation?: Observation) => Promise<unknown>;
+  lastKorvelEyeReportV55?: unknown;
+}
+
+const TAG = '[Korvel Eye V55]';
+const ENDPOINT = '/api/korvel-tambo/korvel-eye/hazards/community';
+const FEED = '/api/korvel-tambo/hazards/feed';
+const UNNAMED = 'korvel_eye_observation';
+
+const app = () => kt2() as Members;
+
+const numberOf = (value: unknown) => (value === null || value === undefined ? NaN : Number(value));
+
+function pair(lat: unknown, lng: unknown): LatLng | null {
+  const position = { lat: numberOf(lat), lng: numberOf(lng) };
+  return Number.isFinite(position.lat) && Number.isFinite(position.lng) ? position : null;
+}
+
+function positionNow(): LatLng | null {
+  try {
+    const { lat, lng, location, coords } = app().eyeContextSnapshot?.() ?? {};
+    return pair(lat ?? location?.lat ?? coords?.lat, lng ?? location?.lng ?? coords?.lng);
+  } catch {
+    return null;
+  }
+}
+
+/** The report as the Eye files it in its own name. Roads and feeds recognise it by its five marks. */
+export function eyeReport(seen: Observation, position: Position, now: string) {
+  const title = (seen.title || seen.label || 'Korvel Eye Observation').trim();
+  const description = (seen.description || seen.note || seen.message || seen.caption || 'Korvel Eye road observation').trim();
+  return {
+    title,
+    label: seen.label || title,
+    description,
+    note: seen.note || description,
+    type: seen.type || seen.hazardType || UNNAMED,
+    hazardType: seen.hazardType || seen.type || UNNAMED,
+    lat: position.lat,
+    lng: position.lng,
+    location: seen.location || position,
+    roadName: seen.roadName || seen.streetName || seen.road || null,
+    headingDeg: seen.headingDeg ?? seen.heading ?? null,
+    // JSON has no word for what is no number, and sends null.
+    confidence: Number(seen.confidence ?? seen.score ?? 0),
+    confirmed: seen.confirmed === true,
+    source: 'korvel_eye',
+    reportType: 'korvel_eye',
+    createdByKorvelEye: true,
+    verifiedByKorvelEye: true,
+    korvelEyeGenerated: true,
+    sourceLabel: seen.sourceLabel || 'Korvel Eye Report',
+    reporterLabel: seen.reporterLabel || 'Korvel Eye',
+    mediaBundle: seen.mediaBundle || null,
+    evidenceUrl: seen.evidenceUrl || seen.imageUrl || null,
+    evidenceImageUrl: seen.evidenceImageUrl || seen.imageUrl || seen.evidenceUrl || null,
+    evidenceVideoUrl: seen.evidenceVideoUrl || null,
+    evidenceVideoPosterUrl: seen.evidenceVideoPosterUrl || null,
+    createdAt: seen.createdAt || now,
+  };
+}
+
+function tellCreated(): void {
+  try {
+    app().hudShowToast?.('Korvel Eye report created');
+    const speak = app().eyeSpeak ?? app().voiceSpeak;
+    speak?.('Korvel Eye report created.');
+  } catch (error) {
+    console.warn(TAG, error);
+  }
+}
+
+/** Rejects with the service's own reason; telling the driver is up to the caller then. */
+async function createReport(seen: Observation = {}): Promise<unknown> {
+  const position = pair(seen.lat ?? seen.location?.lat, seen.lng ?? seen.location?.lng) ?? positionNow() ?? { lat: null, lng: null };
+  const report = eyeReport(seen, position, new Date().toISOString());
+  console.log(TAG, report);
+  const response = await fetch(ENDPOINT, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(report) });
+  const reply = (await response.json().catch(() => null)) as Reply | null;
+  if (!response.ok || reply?.ok !== true) {
+    const reason = reply?.error || reply?.detail || `report_create_failed_${response.status}`;
+    throw Object.assign(new Error(reason), { response: reply });
+  }
+  app().lastKorvelEyeReportV55 = reply.report ?? reply;
+  tellCreated();
+  return reply;
+}
+
+export function installEyeReports(): void {
+  const shared = app();
+  if (shared.eyeCreateKorvelReportV55) {
+    console.log(`${TAG} already loaded`);
+    return;
+  }
+  shared.eyeCreateKorvelReport = shared.eyeSubmitKorvelReportToFeed = createReport;
+  shared.eyeCreateKorvelReportV55 = { version: 'v55', endpoint: ENDPOINT, feed: FEED };
+}

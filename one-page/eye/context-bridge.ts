@@ -1,0 +1,74 @@
+import { byId } from '../../browser/dom.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+
+interface TrafficControl extends Partial<LatLng> {
+  type?: string;
+}
+
+interface Members {
+  gpsPosition?: LatLng & { speed?: number; heading?: number | null };
+  activeHeading?: number;
+  compassHeading?: number;
+  routeState?: { active?: unknown };
+  destination?: unknown;
+  mode?: string;
+  activeMode?: string;
+  /** The traffic controls on the map, by their ids. */
+  trafficRenderV2Store?: { values?: () => Iterable<{ ctrl?: TrafficControl }> };
+  getKorvelEyeContext?: () => KorvelEyeContext;
+  korvelEyeObserve?: (label?: string) => KorvelEyeContext;
+}
+
+type KorvelEyeContext = ReturnType<typeof getKorvelEyeContext>;
+
+const NEAREST = 12;
+const app = () => kt2() as Members;
+
+const isArShown = () =>
+  document.body.classList.contains('ar-active') ||
+  byId('scr-ar')?.classList.contains('active') === true ||
+  app().mode === 'ar' ||
+  app().activeMode === 'ar';
+
+function nearestControls() {
+  const { gpsPosition: fix, trafficRenderV2Store: store } = app();
+  const at = { lat: Number(fix?.lat ?? NaN), lng: Number(fix?.lng ?? NaN) };
+  return [...(store?.values?.() ?? [])]
+    .map(({ ctrl: { type, lat, lng } = {} }) => ({ type, lat, lng, distanceM: distanceBetween(at.lat, at.lng, lat ?? NaN, lng ?? NaN) }))
+    .filter(({ distanceM }) => Number.isFinite(distanceM))
+    .sort((a, b) => a.distanceM - b.distanceM)
+    .slice(0, NEAREST);
+}
+
+/** What the driver and the map show in this moment. */
+function getKorvelEyeContext() {
+  const { gpsPosition: fix, activeHeading, compassHeading, routeState, destination } = app();
+  return {
+    mode: isArShown() ? 'ar' : 'map',
+    timestamp: new Date().toISOString(),
+    gps: {
+      lat: Number(fix?.lat ?? NaN),
+      lng: Number(fix?.lng ?? NaN),
+      speed: Number(fix?.speed || 0),
+      heading: Number(activeHeading || compassHeading || fix?.heading || 0),
+    },
+    routeActive: Boolean(routeState?.active),
+    destinationSet: Boolean(destination),
+    visibleTrafficControls: nearestControls(),
+    canReport: true,
+    reportPolicy: { requireConfirmation: true, doNotAutoCreateReports: true, noFakeSigns: true, saveOnlyConfirmedOrObserved: true },
+  };
+}
+
+export function installContextBridge(): void {
+  Object.assign(app(), {
+    getKorvelEyeContext,
+    korvelEyeObserve(label = 'observe') {
+      const context = getKorvelEyeContext();
+      console.log('[KorvelEyeContext]', label, context);
+      return context;
+    },
+  });
+  console.log('[KorvelEyeContext] bridge loaded');
+}

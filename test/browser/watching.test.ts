@@ -1,0 +1,67 @@
+import { expect } from 'vitest';
+import { type LngLat, pointAt } from '../../lib/geo.ts';
+import { type App, driveAlong, test } from '../kit/test.ts';
+
+const start = { lat: 42.3601, lng: -71.0589 };
+const end = pointAt(start.lat, start.lng, 0, 4000);
+const road = driveAlong([start, end].map(({ lat, lng }): LngLat => [lng, lat]));
+const QUESTION = 'I noticed pedestrian detected near roadway. Should I report this?';
+
+const lines = ({ heard }: App) => heard.map(({ text }) => text);
+const asks = (app: App) => lines(app).filter((line) => line === QUESTION).length;
+const isAsked = ({ page }: App) => page.isVisible('#ktHazardProposal');
+const reports = ({ backend }: App) =>
+  backend.faults.received.filter(({ method, path }) => method === 'POST' && path === '/community-hazards').map(({ body }) => body);
+
+async function driveTowardsSomebody(app: App): Promise<void> {
+  await app.store('kt_korvel_eye_settings_v1', { korvelEyeAwareness: true });
+  await app.phone.see('🧍🏿‍♂️');
+  await app.open('/kt');
+  await app.drive(road, { each: async () => !(await isAsked(app)) });
+}
+
+test('the Eye asks about somebody on the road, and one word reports them', async ({ app }) => {
+  await driveTowardsSomebody(app);
+  await app.screenshot('hazard-proposal');
+  await app.until(() => app.page.evaluate(() => document.getElementById('ktMicOrb')!.classList.contains('listening')));
+  await app.phone.say('yes');
+  await app.until(() => lines(app).includes('Hazard reported.'));
+  expect(reports(app)).toEqual([expect.objectContaining({ type: 'pedestrian', source: 'korvel_eye', confidence: 1, lat: expect.any(Number) })]);
+  expect(await isAsked(app)).toBe(false);
+
+  // They are still there, and the driver knows.
+  await app.drive(road.slice(120));
+  expect(asks(app)).toBe(1);
+  app.backend.faults.set('/community-hazards', { refuse: 'evidence_required' });
+  await app.page.evaluate(() => window.ktProposeHazard!('pedestrian', 'Somebody'));
+  await app.page.tap('#ktHazardConfirm');
+  await app.until(() => lines(app).at(-1) === 'The report was not taken.');
+});
+
+test('a proposal that nobody answers goes away, and a muted Eye only shows it', async ({ app }) => {
+  await app.store('kt_eye_voice_muted', '1');
+  await driveTowardsSomebody(app);
+  await app.pass(19);
+  expect(await isAsked(app)).toBe(true);
+  await app.pass(2);
+  expect(await isAsked(app)).toBe(false);
+  expect([...lines(app), ...reports(app)]).toEqual([]);
+});
+
+test('a report that the Eye files stands in the hazard feed, and a refused one says why', async ({ app }) => {
+  await app.open('/kt');
+  await app.drive(road.slice(0, 3));
+  const file = () =>
+    app.page.evaluate(() => {
+      const { eyeCreateKorvelReport } = window.KT2 as { eyeCreateKorvelReport?: (seen: object) => Promise<{ report: { hazardId: string } }> };
+      return eyeCreateKorvelReport!({ label: 'Ladder', hazardType: 'debris' }).then(
+        ({ report }) => report.hazardId,
+        (error: Error) => error.message,
+      );
+    });
+  const id = await file();
+  const listed = await app.page.evaluate(async () => (await fetch('/api/korvel-tambo/hazards/feed')).json());
+  expect(listed.results).toContainEqual(expect.objectContaining({ hazardId: id, type: 'debris', label: 'Ladder', source: 'korvel_eye', lat: expect.any(Number) }));
+  await app.until(() => lines(app).includes('Korvel Eye report created.'));
+  expect(await file()).toBe('duplicate_hazard_claim');
+});
