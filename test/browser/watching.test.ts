@@ -65,3 +65,11 @@ test('a report that the Eye files stands in the hazard feed, and a refused one s
   await app.until(() => lines(app).includes('Korvel Eye report created.'));
   expect(await file()).toBe('duplicate_hazard_claim');
 });
+
+test('the Eye tells once of a signal that it keeps seeing', async ({ app }) => {
+  await app.store('kt_korvel_eye_settings_v1', { korvelEyeAwareness: true });
+  await app.phone.see('🚦');
+  await app.open('/kt');
+  await app.drive(road.slice(0, 150));
+  expect(lines(app)).toEqual([expect.stringContaining('traffic light')]);
+});
