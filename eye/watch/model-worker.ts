@@ -2,7 +2,7 @@ import { load, type ObjectDetection } from '@tensorflow-models/coco-ssd';
 import { setWasmPaths } from '@tensorflow/tfjs-backend-wasm';
 import plain from '@tensorflow/tfjs-backend-wasm/wasm-out/tfjs-backend-wasm.wasm?url';
 import simd from '@tensorflow/tfjs-backend-wasm/wasm-out/tfjs-backend-wasm-simd.wasm?url';
-import { setBackend } from '@tensorflow/tfjs-core';
+import { env, setBackend } from '@tensorflow/tfjs-core';
 
 /** What the page sends: first the address of the weights, then one picture at a time. */
 export type ModelRequest = { weights: string } | { picture: ImageBitmap };
@@ -10,11 +10,27 @@ export type ModelReply = { found: Awaited<ReturnType<ObjectDetection['detect']>>
 
 let model: ObjectDetection | undefined;
 
+let fetched: Promise<unknown> = Promise.resolve();
+
+/**
+ * One file after the other, each to its end: phones open only a few connections to a server, and on a weak signal the
+ * weights would hold all of them for minutes while the map and a new way wait.
+ */
+function fetchInTurn(address: string, options?: RequestInit): Promise<Response> {
+  const reply = fetched.then(async () => {
+    const response = await fetch(address, { ...options, priority: 'low' });
+    return new Response(await response.arrayBuffer(), response);
+  });
+  fetched = reply.catch(() => {});
+  return reply;
+}
+
 /** On the processor: the graphics chip has the map to draw, and web views of some phones lend it to no worker. */
 async function loadModel(weights: string): Promise<ModelReply> {
   // It wants to know of a build for threads too, which no page of ours may use.
   setWasmPaths({ 'tfjs-backend-wasm.wasm': plain, 'tfjs-backend-wasm-simd.wasm': simd, 'tfjs-backend-wasm-threaded-simd.wasm': simd });
   if (!(await setBackend('wasm'))) throw new Error('this phone runs no WebAssembly');
+  env().platform.fetch = fetchInTurn;
   model = await load({ base: 'lite_mobilenet_v2', modelUrl: weights });
   return { found: [] };
 }
