@@ -20,6 +20,8 @@ const PHOTO_KEY = 'kt_profile_avatar';
 const LONGEST_SIDE = 1080;
 const LOCATE_MS = 6000;
 const FIND_PLACE_MS = 10_000;
+/** Bytes that a weak signal needs a minute for. */
+const TAKES_A_WHILE = 3_000_000;
 
 /** Where phones may keep the name and picture under which a driver posts; the first that holds something counts. */
 const NAME_KEYS = [
@@ -64,11 +66,12 @@ export function installComposer(): void {
   let foundLocation = '';
   let isSending = false;
   /** The copy of what was tried last, for as long as nothing in it changes. */
-  let tried: { content: string; post: LocalRidePost } | null = null;
+  let tried: { draft: Draft; post: LocalRidePost } | null = null;
 
-  const say = (text: string, canPostAgain = false) => {
+  const say = (text: string, { canPostAgain = false, isBusy = false } = {}) => {
     notice.querySelector('p')!.textContent = text;
     notice.hidden = !text;
+    notice.classList.toggle('busy', isBusy);
     again.hidden = !canPostAgain;
   };
   const checkReady = () => void (submit.disabled = isSending || !(caption.value.trim() || media));
@@ -132,15 +135,16 @@ export function installComposer(): void {
     if (submit.disabled) return;
     const draft: Draft = { caption: caption.value.trim(), media, location: locationInput.value.trim(), foundLocation, place, at };
     const deviceId = getDeviceId();
-    const content = JSON.stringify([draft.caption, draft.media, draft.location]);
     // Tried again it is the same post; changed it is a new one.
-    if (tried?.content !== content) tried = { content, post: localRidePost(draft, { deviceId, displayName: shownName(), avatar: photo() }) };
+    const isSame = tried && (['caption', 'media', 'location'] as const).every((part) => tried!.draft[part] === draft[part]);
+    if (!tried || !isSame) tried = { draft, post: localRidePost(draft, { deviceId, displayName: shownName(), avatar: photo() }) };
     keepCopy(tried.post);
 
     isSending = true;
     checkReady();
     submit.textContent = 'Posting…';
-    say('');
+    const size = media?.url.length ?? 0;
+    say(size > TAKES_A_WHILE ? `Sending ${megabytes(size)}. Keep this page open until it is done.` : '', { isBusy: true });
     const sender: Author = { deviceId, displayName: firstText(NAME_KEYS) || 'Driver', avatar: firstText(AVATAR_KEYS) };
     try {
       await postReport('ride-posts', ridePostRequest(draft, tried.post.id, sender));
@@ -148,7 +152,7 @@ export function installComposer(): void {
       location.replace(pageAddress('road-feed'));
     } catch (error) {
       console.warn('[KT Composer] post failed', error);
-      say(`Not posted: ${reasonOf(error)}`, true);
+      say(`Not posted: ${reasonOf(error)}`, { canPostAgain: true });
       submit.textContent = 'Post';
       isSending = false;
       checkReady();

@@ -9,8 +9,6 @@ import type { DirectMessage } from './threads.ts';
 const ASK_AGAIN_MS = 4000;
 const LOAD_FAILURE = 'Could not load messages';
 const TALLEST_INPUT = 100;
-/** So near to its end a conversation follows new messages. */
-const AT_END = 80;
 
 interface Other {
   id: string;
@@ -44,8 +42,7 @@ export function chatPanel(onClose: () => void) {
   const bubble = ({ senderId, body, createdAt }: DirectMessage) =>
     html`<div class="chat-bubble ${senderId === getMyId() ? 'mine' : ''}"><p>${body}</p><time>${clock(createdAt)}</time></div>`;
 
-  function draw(toEnd = false): void {
-    const follows = toEnd || log.scrollHeight - log.scrollTop - log.clientHeight < AT_END;
+  function draw(): void {
     const content = messages?.length
       ? messages.map(bubble)
       : messages
@@ -53,8 +50,8 @@ export function chatPanel(onClose: () => void) {
         : !complaint && html`<p class="chat-empty">Loading...</p>`;
     const mark = sending && html`<div class="chat-bubble mine sending"><p>${sending.text}</p><time>Sending…</time></div>`;
     render(html`${content || ''}${mark || ''}${complaint && html`<p class="chat-failed" role="alert">${complaint}</p>`}`, log);
-    if (follows) log.scrollTop = log.scrollHeight;
   }
+  const showEnd = () => void (log.parentElement!.scrollTop = 0);
 
   async function loadChatMessages(): Promise<void> {
     const [chat, turn] = [other, ++latest];
@@ -62,12 +59,11 @@ export function chatPanel(onClose: () => void) {
     const found = await fetchThread(chat.id).catch(() => null);
     // The driver has opened another chat, or a newer answer is on its way.
     if (chat !== other || turn !== latest) return;
-    const isFirst = messages === null;
     if (!found) complaint ||= LOAD_FAILURE;
     else if (complaint === LOAD_FAILURE) complaint = '';
     messages = found ?? messages;
     isAsking = false;
-    draw(isFirst);
+    draw();
   }
 
   setInterval(() => {
@@ -86,7 +82,8 @@ export function chatPanel(onClose: () => void) {
     input.value = drafts.get(id) ?? '';
     openSheet(panel, { keepsBar: true });
     grow();
-    draw(true);
+    draw();
+    showEnd();
     void loadChatMessages();
   }
 
@@ -118,7 +115,8 @@ export function chatPanel(onClose: () => void) {
     input.value = '';
     complaint = '';
     grow();
-    draw(true);
+    draw();
+    showEnd();
     try {
       const message = await sendDirect(chat, text, sent.clientId);
       if (chat === other) messages = [...(messages ?? []), message];
