@@ -167,7 +167,11 @@ export function openDatabase(file: string): Records {
   `);
   addColumn(database, 'posts', 'driver');
   addColumn(database, 'posts', 'client_id');
-  database.exec('CREATE UNIQUE INDEX IF NOT EXISTS posts_by_phone ON posts (driver, client_id)');
+  database.exec(`
+    CREATE UNIQUE INDEX IF NOT EXISTS posts_by_phone ON posts (driver, client_id);
+    CREATE INDEX IF NOT EXISTS posts_by_time ON posts (kind, created_at);
+    CREATE INDEX IF NOT EXISTS driver_profiles_by_phone ON driver_profiles (fields ->> 'phone');
+  `);
   return database;
 }
 

@@ -65,7 +65,7 @@ export function connectionEndpoints(app: Express, records: Records, drivers: Dri
   const findConnected = records
     .prepare<{ driver: string; most: number }, string>(`
       SELECT DISTINCT CASE asker WHEN @driver THEN asked ELSE asker END FROM connections
-      WHERE status = 'accepted' AND @driver IN (asker, asked) ORDER BY created_at DESC LIMIT @most`)
+      WHERE status = 'accepted' AND (asker = @driver OR asked = @driver) ORDER BY created_at DESC LIMIT @most`)
     .pluck();
 
   app.post('/api/korvel-tambo/connections', (request, response) => {

@@ -89,7 +89,7 @@ export function messageEndpoints(app: Express, records: Records, { drivers, face
     SELECT * FROM (
       SELECT *, rowid AS number,
         ROW_NUMBER() OVER (PARTITION BY CASE sender WHEN @driver THEN receiver ELSE sender END ORDER BY created_at DESC, rowid DESC) > 1 AS is_older
-      FROM direct_messages WHERE @driver IN (sender, receiver) ORDER BY is_older, created_at DESC, number DESC LIMIT @most
+      FROM direct_messages WHERE sender = @driver OR receiver = @driver ORDER BY is_older, created_at DESC, number DESC LIMIT @most
     ) ORDER BY created_at, number`);
   app.get('/api/korvel-tambo/tambo-messages-all', (request, response) => {
     const asker = drivers.asking(request);

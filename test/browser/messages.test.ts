@@ -113,9 +113,22 @@ test('a message is sent once, whatever becomes of its answer, and no late answer
   await page.getByText('Not sent: no connection').waitFor();
   expect(await page.inputValue('#chatInput')).toBe('Once');
   await page.unroute('**/tambo-messages');
+
+  // On its way it is in the list, marked, and what is typed meanwhile waits.
+  let arrive = () => {};
+  const underway = new Promise<void>((resolve) => (arrive = resolve));
+  await page.route('**/tambo-messages', async (route) => {
+    await underway;
+    await route.continue();
+  });
   await page.press('#chatInput', 'Enter');
-  await expect.poll(() => page.inputValue('#chatInput')).toBe('');
+  await page.locator('.chat-bubble.sending', { hasText: 'Once' }).waitFor();
+  await write(app, 'Next');
+  arrive();
+  await page.locator('.chat-bubble.sending').waitFor({ state: 'detached' });
+  expect(await page.inputValue('#chatInput')).toBe('Next');
   await expect.poll(() => bubbles(app)).toEqual(['From Ben', 'Once']);
+  await page.fill('#chatInput', '');
 
   // Ben's conversation is slow to come, and Eve's is opened meanwhile.
   await page.tap('#chatPanel [data-close]');
