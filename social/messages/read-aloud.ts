@@ -4,7 +4,9 @@ import { tell } from '../../browser/page-voice.ts';
 import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
 import { areLinesHeld, holdLines, isSpeaking, onLineEnd } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import type { GuidanceTick } from '../../lib/guidance-packet.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
+import { MPH_PER_MPS } from '../../lib/units.ts';
 import { installReadAloudButtons } from './read-aloud-buttons.ts';
 
 const ANNOUNCED_KEY = 'kt_announced_messages_v1';
@@ -21,8 +23,12 @@ const YES = /yes|yeah|sure|reply|respond/;
 
 /** What is said about a turn begins so long before it. */
 const TURN_CALL_S = 14;
+/** Who waits at a red light may go on at any moment. */
+const SLOWEST_MPS = 10;
 const LETTERS_A_SECOND = 13;
 const secondsFor = (line: string) => 2 + line.length / LETTERS_A_SECOND;
+/** Nobody listens to more while driving. */
+const LONGEST_TEXT = 240;
 
 export interface UnreadMessage {
   _id: string;
@@ -34,9 +40,20 @@ export interface UnreadMessage {
 const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 const isDriving = () => Number(kt2().currentSpeedMph) > DRIVING_MPH;
 
-/** Seconds until the next turn, while guidance runs. */
+/** The next turn as guidance saw it last. */
 let nextTurn = { at: 0, seconds: Infinity };
-const secondsToTurn = () => nextTurn.seconds - (Date.now() - nextTurn.at) / 1000;
+const secondsToTurn = () => (kt2().routeGet?.()?.active ? nextTurn.seconds - (Date.now() - nextTurn.at) / 1000 : Infinity);
+
+function onGuidance({ distanceToManeuverM, speedMph }: GuidanceTick): void {
+  nextTurn = { at: Date.now(), seconds: distanceToManeuverM / Math.max(speedMph / MPH_PER_MPS, SLOWEST_MPS) };
+}
+
+/** A long message is cut between two words. */
+function lineFor({ senderName, text }: UnreadMessage): string {
+  const isLong = text.length > LONGEST_TEXT;
+  const said = isLong ? `${text.slice(0, LONGEST_TEXT).replace(/\s+\S*$/, '')}… The rest is in your messages.` : text;
+  return `Message from ${senderName || 'someone'}. ${said}`;
+}
 
 let saying: { start: string; end: (isHeard: boolean) => void } | null = null;
 
@@ -116,7 +133,7 @@ export function installReadAloud(): void {
     const message = queue[0];
     if (isReading || !message) return;
     isReading = true;
-    const line = `Message from ${message.senderName || 'someone'}. ${message.text}`;
+    const line = lineFor(message);
     let isHeard = false;
     // Something more urgent may cut it off.
     for (let tries = 0; !isHeard && tries < MOST_TRIES; tries++) {
@@ -150,7 +167,7 @@ export function installReadAloud(): void {
   }
 
   onLineEnd((heard, wasCut) => saying && heard.startsWith(saying.start) && saying.end(!wasCut));
-  window.addEventListener('kt:guidance:tick', ({ detail }) => (nextTurn = { at: Date.now(), seconds: detail.secondsToManeuver }));
+  window.addEventListener('kt:guidance:tick', ({ detail }) => onGuidance(detail));
   window.KTEye = { ...window.KTEye, readMessage };
   // The next time is early enough after a failure.
   setInterval(() => void checkNewMessages().catch(() => {}), ASK_EVERY_MS);
