@@ -38,6 +38,8 @@ export interface UnreadMessage {
 }
 
 const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+/** "Mute" and "quiet" are meant for everything that can wait. */
+const isMuted = () => Boolean((kt2() as { _eyeMuted?: boolean })._eyeMuted);
 const isDriving = () => Number(kt2().currentSpeedMph) > DRIVING_MPH;
 
 /** The next turn as guidance saw it last. */
@@ -157,7 +159,7 @@ export function installReadAloud(): void {
   }
 
   async function checkNewMessages(): Promise<void> {
-    if (!isDriving()) return;
+    if (!isDriving() || isMuted()) return;
     const { ok, messages } = await askAsDriver<{ ok?: boolean; messages?: UnreadMessage[] }>('messages/unread', { timeoutMs: ASK_EVERY_MS });
     for (const message of (ok && messages) || []) {
       if (known.has(message._id)) continue;
