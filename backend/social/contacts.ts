@@ -12,7 +12,9 @@ const MOST_CONTACTS = 10_000;
 export function contactEndpoints(app: Express, records: Records, drivers: DriverRecords): void {
   const save = records.prepare('INSERT OR REPLACE INTO synced_contacts (driver, phone_hash, name) VALUES (?, ?, ?)');
   const drop = records.prepare('DELETE FROM synced_contacts WHERE driver = ?');
-  const find = records.prepare<[string], { phoneHash: string; name: string }>('SELECT phone_hash AS phoneHash, name FROM synced_contacts WHERE driver = ? ORDER BY name');
+  const find = records.prepare<[string], { phoneHash: string; name: string }>(
+    'SELECT phone_hash AS phoneHash, name FROM synced_contacts WHERE driver = ? ORDER BY name',
+  );
   const findPhones = records.prepare<[], string>("SELECT DISTINCT fields ->> 'phone' FROM driver_profiles WHERE fields ->> 'phone' <> ''").pluck();
 
   /** Numbers of drivers, hashed as phones hash their contacts. */

@@ -117,7 +117,9 @@ function settle(records: Records, drivers: DriverRecords, { name, posts }: Inven
 
 /** Puts the posts on the roads around the first phone that says where it is: elsewhere nobody could be taken there. */
 function placePosts(app: Express, records: Records, ids: string[]): void {
-  const find = records.prepare<[string], { id: string; fields: string }>("SELECT id, fields FROM posts WHERE kind = 'ride' AND driver = ? AND fields ->> 'lat' IS NULL");
+  const find = records.prepare<[string], { id: string; fields: string }>(
+    "SELECT id, fields FROM posts WHERE kind = 'ride' AND driver = ? AND fields ->> 'lat' IS NULL",
+  );
   const write = records.prepare('UPDATE posts SET fields = ? WHERE id = ?');
   let arePlaced = ids.every((id) => !find.all(id).length);
 

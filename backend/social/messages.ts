@@ -8,6 +8,7 @@ import type { SocialNews } from './news.ts';
 import type { DriverFaces } from './public-profiles.ts';
 
 const LONGEST_MESSAGE = 4000;
+const NO_MESSAGE = { error: 'message_required', detail: `A message has 1 to ${LONGEST_MESSAGE} characters.` };
 const MOST_LISTED = 200;
 const MOST_UNREAD = 20;
 /** Between the two ids that make the key of a conversation. */
@@ -67,7 +68,7 @@ export function messageEndpoints(app: Express, records: Records, { drivers, face
     const asker = drivers.asking(request);
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
     const text = readText(body, LONGEST_MESSAGE);
-    if (!text) return void response.status(400).json({ ok: false, error: 'message_required', detail: `A message has 1 to ${LONGEST_MESSAGE} characters.` });
+    if (!text) return void response.status(400).json({ ok: false, ...NO_MESSAGE });
     const receiver = drivers.named(receiverId, asker);
     if (!receiver || connections.between(asker.id, receiver) !== 'connected') {
       return void response.status(403).json({ ok: false, error: 'not_connected', detail: 'Only connected drivers can write to each other.' });
@@ -130,7 +131,12 @@ export function messageEndpoints(app: Express, records: Records, { drivers, face
   app.get('/api/korvel-tambo/messages/unread', (request, response) => {
     const asker = drivers.asking(request);
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
-    const unread = findUnread.all(asker.id, MOST_UNREAD);
-    response.json({ ok: true, messages: unread.map(({ id, sender, body }) => ({ _id: id, senderId: sender, senderName: faceOf(sender).name, text: body })) });
+    const messages = findUnread.all(asker.id, MOST_UNREAD).map(({ id, sender, body }) => ({
+      _id: id,
+      senderId: sender,
+      senderName: faceOf(sender).name,
+      text: body,
+    }));
+    response.json({ ok: true, messages });
   });
 }

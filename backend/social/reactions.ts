@@ -5,12 +5,16 @@ import type { DriverRecords } from '../drivers.ts';
 import { readFields, readNumber, readText } from '../input.ts';
 import type { DriverFaces } from './public-profiles.ts';
 
-const TARGETS = { ride_post: "SELECT 1 FROM posts WHERE id = ? AND kind = 'ride'", hazard_report: 'SELECT 1 FROM hazards WHERE id = ? AND dismissed = 0' };
+const TARGETS = {
+  ride_post: "SELECT 1 FROM posts WHERE id = ? AND kind = 'ride'",
+  hazard_report: 'SELECT 1 FROM hazards WHERE id = ? AND dismissed = 0',
+};
 export type TargetType = keyof typeof TARGETS;
 
 const VOTES = ['like', 'dislike'] as const;
 const LONGEST_COMMENT = 1000;
 const MOST_COMMENTS = 500;
+const NO_COMMENT = { error: 'comment_required', detail: `A comment has 1 to ${LONGEST_COMMENT} characters.` };
 
 export interface Reactions {
   likes: number;
@@ -92,7 +96,7 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
     const body = readText(sent.body, LONGEST_COMMENT);
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
     if (!target) return void response.status(404).json({ ok: false, error: 'not_found', detail: 'This is not there any more.' });
-    if (!body) return void response.status(400).json({ ok: false, error: 'comment_required', detail: `A comment has 1 to ${LONGEST_COMMENT} characters.` });
+    if (!body) return void response.status(400).json({ ok: false, ...NO_COMMENT });
     const clientId = readText(sent.clientId) ?? randomUUID();
     if (!findComment.get(asker.id, clientId)) addComment.run(randomUUID(), target.type, target.id, asker.id, body, clientId, Date.now());
     response.json({ ok: true, comment: listed(findComment.get(asker.id, clientId)!) });

@@ -8,40 +8,40 @@ export interface PostMedia {
   type: 'image' | 'video';
 }
 
-/** A post as the driver has put it together. */
-export interface Draft {
-  caption: string;
-  media: PostMedia | null;
-  /** What the location field holds, and what the phone had put there. */
-  location: string;
-  foundLocation: string;
-  place: PostPlace;
+export interface PostLocation {
   at: LatLng | null;
+  place: PostPlace;
+  /** What the location field holds, and whether the driver wrote it. */
+  written: string;
+  isOwnWord: boolean;
 }
 
-/** Name and picture under which a post is sent. */
+/** A post as the driver has put it together. */
+export interface Draft extends PostLocation {
+  caption: string;
+  media: PostMedia | null;
+}
+
+/** Name and picture of who posts. */
 export interface Author {
   deviceId: string;
   displayName: string;
   avatar: string;
 }
 
-/** The copy of a post that stays on the phone, without pictures: those of a few posts would fill it. */
+/** The copy of a post that stays on the phone. */
 export type LocalRidePost = ReturnType<typeof localRidePost>;
 
-export const withoutData = (picture: unknown): string => (typeof picture !== 'string' || picture.startsWith('data:') ? '' : picture);
-
-export function localRidePost(draft: Draft, { deviceId, displayName, avatar }: Author, now = Date.now()) {
-  const { caption, media, location, place, at } = draft;
+export function localRidePost({ caption, media, written, place, at }: Draft, { deviceId, displayName, avatar }: Author, now = Date.now()) {
   return {
     id: `post_${now}_${randomDigits(5)}`,
     userId: deviceId,
     displayName,
-    avatar: withoutData(avatar),
+    avatar,
     caption,
     mediaDataUrl: null,
     mediaType: media?.type ?? null,
-    location: location || place.city,
+    location: written || place.city,
     ...place,
     lat: at?.lat ?? null,
     lng: at?.lng ?? null,
@@ -52,10 +52,9 @@ export function localRidePost(draft: Draft, { deviceId, displayName, avatar }: A
   };
 }
 
-/** What the backend gets. The same `clientId` sent twice is one post. */
+/** What the backend gets, the media once. The same `clientId` sent twice is one post. */
 export function ridePostRequest(draft: Draft, clientId: string, { deviceId, displayName, avatar }: Author) {
-  const { caption, media, location, foundLocation, place, at } = draft;
-  const written = location === foundLocation ? '' : location;
+  const { caption, media, written, isOwnWord, place, at } = draft;
   return {
     caption,
     mediaType: media?.type ?? 'image',
@@ -63,7 +62,7 @@ export function ridePostRequest(draft: Draft, clientId: string, { deviceId, disp
     lng: at?.lng ?? null,
     heading: null,
     deviceId,
-    locationTitle: written || place.placeName || place.city,
+    locationTitle: (isOwnWord && written) || place.placeName || place.city,
     ...place,
     ...(media && { mediaDataUrl: media.url }),
     postType: 'ride',

@@ -34,7 +34,9 @@ export function installMessagesPage(): void {
       <span class="kt-list-body">
         <span class="kt-list-name">${name}</span><span class="kt-list-meta">${[...body].slice(0, LONGEST_GLIMPSE).join('')}</span>
       </span>
-      <span class="msg-when">${createdAt ? new Date(createdAt).toLocaleDateString() : ''}${unread ? html`<i role="img" aria-label="Unread"></i>` : ''}</span>
+      <span class="msg-when">
+        ${createdAt ? new Date(createdAt).toLocaleDateString() : ''} ${unread ? html`<i role="img" aria-label="Unread"></i>` : ''}
+      </span>
     </button>`;
   };
 

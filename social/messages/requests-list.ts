@@ -91,7 +91,8 @@ export function requestsList(element: HTMLElement, pictures: Pictures) {
     draw({ incoming: all, pending, connected }) {
       const incoming = all.filter(({ connectionId }) => answers.get(connectionId)?.stage !== 'gone');
       return incoming.length + pending.length + connected.length
-        ? html`${section('Incoming', incoming, incomingCard)}${section('Sent — Pending', pending, pendingCard)}${section('Connected', connected, connectedCard)}`
+        ? html`${section('Incoming', incoming, incomingCard)} ${section('Sent — Pending', pending, pendingCard)}
+          ${section('Connected', connected, connectedCard)}`
         : state('📭', 'No requests yet', 'Search for drivers in the Feed and send a connect request', toFeed);
     },
   });

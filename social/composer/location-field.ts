@@ -1,0 +1,41 @@
+import { outside } from '../../browser/addresses.ts';
+import { byId } from '../../browser/dom.ts';
+import { readPosition } from '../../browser/position.ts';
+import { askJson } from '../../browser/requests.ts';
+import type { LatLng } from '../../lib/geo.ts';
+import { type FoundAddress, labelOf, NO_PLACE, readPlace, regionOf } from './post-place.ts';
+import type { PostLocation } from './ride-post.ts';
+
+const LOCATE_MS = 6000;
+const FIND_PLACE_MS = 10_000;
+
+/** Where the driver writes: the phone looks once, and the driver may say it otherwise. Answers what is known so far. */
+export function locationField(): () => PostLocation {
+  const input = byId<HTMLInputElement>('cpLocInput')!;
+  const label = byId('cpLocLabel')!;
+  let at: LatLng | null = null;
+  let place = NO_PLACE;
+  let found = '';
+
+  async function detectLocation(): Promise<void> {
+    at = await readPosition({ timeout: LOCATE_MS, enableHighAccuracy: false });
+    if (!at) return void (label.textContent = 'Location unavailable');
+    const { lat, lng } = at;
+    const coordinates = `${lat.toFixed(4)}, ${lng.toFixed(4)}`;
+    label.textContent = coordinates;
+    const address = `${outside.geocoder}/reverse?format=jsonv2&lat=${lat}&lon=${lng}`;
+    const reply = await askJson<FoundAddress>(address, { timeoutMs: FIND_PLACE_MS }).catch(() => null);
+    if (!reply) return;
+    place = readPlace(reply);
+    label.textContent = labelOf(place) || coordinates;
+    if (input.value) return;
+    found = regionOf(place) || label.textContent;
+    input.value = found;
+  }
+  void detectLocation();
+
+  return () => {
+    const written = input.value.trim();
+    return { at, place, written, isOwnWord: written !== found };
+  };
+}
