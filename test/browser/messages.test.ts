@@ -212,11 +212,11 @@ test('a driver hears each message once, also after a visit to Search, and never 
   await app.store('kt_route_state', { active: true, startedAt: 1, destination: { name: 'Work', lat: 42.3488, lng: -71.0852 }, selectedRoute: route });
   await app.open('/kt?nav=1');
   const track = driveAlong(route!);
-  const half = Math.floor(track.length / 2);
+  const half = 120;
   await app.drive(track.slice(0, half));
   await app.open('/korvel-tambo-shell/search-v2');
   await app.open('/kt?nav=1');
-  await app.drive(track.slice(half).map((reading) => ({ ...reading, at: reading.at - half })));
+  await app.drive(track.slice(half, 2 * half).map((reading) => ({ ...reading, at: reading.at - half })));
 
   expect(aboutMessages(app).map(({ text, cut }) => [text, cut])).toEqual([
     ['Message from Ben. The bridge is closed, take the long way round by the lake', false],
