@@ -3,7 +3,7 @@ import { deviceStore } from '../../browser/storage.ts';
 import { showToast } from '../../ui/toast.ts';
 import { openCommentView } from './comment-view.ts';
 import { askFeed, currentTamboDeviceId, type Reply } from './driver.ts';
-import { toggleSound } from './seen-videos.ts';
+import { silenceVideos, toggleSound } from './seen-videos.ts';
 
 /** A post or hazard, as its action row names it. */
 export interface Target {
@@ -125,7 +125,10 @@ export function installFeedActions(feed: HTMLElement, hooks: FeedHooks): void {
       const on = { type: row.dataset['targetType']!, id: row.dataset['targetId'] ?? '' };
       if (action === 'like' || action === 'dislike') void vote(action, on, hooks);
       if (action === 'share') void share(on);
-      if (action === 'comment') openCommentView(on, row.closest('article'), () => hooks.addComment(on));
+      if (action === 'comment') {
+        silenceVideos();
+        openCommentView(on, row.closest('article'), () => hooks.addComment(on));
+      }
       return;
     }
 

@@ -40,6 +40,17 @@ export function entriesOf(tab: Exclude<Tab, 'korvel'>, { posts, hazards }: FeedL
   return timed.sort((a, b) => b.at - a.at).map(({ entry }) => entry);
 }
 
+/** What a card is known by from one drawing to the next. Records may share an id or have none. */
+export function uniqueKeys(entries: FeedEntry[]): string[] {
+  const counts = new Map<string, number>();
+  return entries.map(({ kind, id }) => {
+    const key = `${kind}:${id}`;
+    const count = (counts.get(key) ?? 0) + 1;
+    counts.set(key, count);
+    return `${count}:${key}`;
+  });
+}
+
 /** The records that hold every word of a search. */
 export function matching(search: string, records: FeedRecord[]): FeedRecord[] {
   const words = search.toLowerCase().split(/\s+/).filter(Boolean);

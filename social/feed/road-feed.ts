@@ -2,11 +2,11 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { pageAddress } from '../../browser/addresses.ts';
 import { byId } from '../../browser/dom.ts';
-import { emptyReason } from '../../ui/empty-text.ts';
+import { emptyReason, type WayOn } from '../../ui/empty-text.ts';
 import { currentTamboDeviceId } from './driver.ts';
 import { reportCard } from './eye-report-row.ts';
 import { type FeedHooks, installFeedActions } from './feed-actions.ts';
-import { entriesOf, type FeedEntry, type FeedLists, matching, type Tab } from './feed-entries.ts';
+import { entriesOf, type FeedEntry, type FeedLists, matching, type Tab, uniqueKeys } from './feed-entries.ts';
 import { hazardCard } from './hazard-card.ts';
 import { fetchLists } from './load-lists.ts';
 import { ownerId, postCard } from './post-card.ts';
@@ -18,10 +18,16 @@ import { rotateScanText, wall } from '../wall/wall.ts';
 
 const SEARCH_AFTER_MS = 180;
 
-const EMPTY: Record<Exclude<Tab, 'korvel'>, [string, string]> = {
-  all: ['No feed items yet.', 'Be the first to share a road moment.'],
-  posts: ['No road reports yet.', 'Reports will appear here after users submit confirmed posts.'],
-  hazards: ['No community hazards nearby yet.', 'Reports will appear here after users submit confirmed hazards.'],
+const openComposer = () => void (location.href = pageAddress('create-post'));
+const WRITE = { text: 'Write a post', go: openComposer };
+/** Hazards are reported where they are seen. */
+const TO_MAP = { text: 'Open the map', go: () => void (location.href = pageAddress('/kt')) };
+
+/** What a tab says while there is nothing for it, and what the driver can do about that. */
+const EMPTY: Record<Exclude<Tab, 'korvel'>, [lines: string[], ways: WayOn[]]> = {
+  all: [['No feed items yet.', 'Be the first to share a road moment.'], [WRITE]],
+  posts: [['No road reports yet.', 'Reports will appear here after users submit confirmed posts.'], [WRITE]],
+  hazards: [['No community hazards nearby yet.', 'Reports will appear here after users submit confirmed hazards.'], [TO_MAP]],
 };
 
 let currentTab: Tab = 'all';
@@ -76,8 +82,7 @@ function content(): TemplateResult {
   const entries = entriesOf(currentTab, found);
   const isSearched = searchText !== '';
   if (!entries.length) {
-    const clear = { text: 'Clear search', go: clearSearch };
-    return isSearched ? box([`Nothing found for “${searchText}”.`], [clear]) : box(EMPTY[currentTab], [{ text: 'Write a post', go: openComposer }]);
+    return isSearched ? box([`Nothing found for “${searchText}”.`], [{ text: 'Clear search', go: clearSearch }]) : box(...EMPTY[currentTab]);
   }
   if (currentTab !== 'all' || isSearched || !sharedLink) return cards(entries);
   const ordered = sharedFirst(entries, sharedLink);
@@ -89,17 +94,17 @@ const box = (...[lines, ways]: Parameters<typeof emptyReason>) => html`<div clas
 
 function cards(entries: FeedEntry[]): TemplateResult {
   const deviceId = currentTamboDeviceId();
-  const counts = new Map<string, number>();
-  // The same id twice would confuse the drawing.
-  const keyOf = ({ kind, id }: FeedEntry) => {
-    const count = (counts.get(kind + id) ?? 0) + 1;
-    counts.set(kind + id, count);
-    return `${kind}:${count}:${id}`;
-  };
-  return html`${repeat(entries, keyOf, ({ kind, record }) => {
+  const cardOf = ({ kind, record }: FeedEntry) => {
     if (kind === 'post') return postCard(record, deviceId);
     return kind === 'hazard' ? hazardCard(record) : reportCard(record);
-  })}`;
+  };
+  // Built before anything is drawn: a card that can't be leaves no half-drawn list.
+  const built = uniqueKeys(entries).map((key, index) => ({ key, card: cardOf(entries[index]!) }));
+  return html`${repeat(
+    built,
+    ({ key }) => key,
+    ({ card }) => card,
+  )}`;
 }
 
 /** Changes what has happened to loaded records since, and shows it. */
@@ -121,8 +126,6 @@ const hooks: FeedHooks = {
   },
   showConnection: (driverId, connection) => change('posts', (post) => ownerId(post) === driverId, () => ({ connection })),
 };
-
-const openComposer = () => void (location.href = pageAddress('create-post'));
 
 function clearSearch(): void {
   byId<HTMLInputElement>('feedSearch')!.value = '';

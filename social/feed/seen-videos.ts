@@ -28,8 +28,8 @@ const near = new IntersectionObserver(
       if (isIntersecting) video.preload = 'auto';
       else if (video.preload !== 'none') {
         video.preload = 'none';
-        // Frees the player and its memory.
-        video.load();
+        // Frees the player and its memory; asked to load, browsers would fetch it again at once.
+        video.setAttribute('src', video.getAttribute('src')!);
       }
     }
   },
@@ -41,10 +41,14 @@ function setSound(video: HTMLVideoElement, isOn: boolean): void {
   video.parentElement!.dataset['sound'] = isOn ? 'on' : 'off';
 }
 
+export function silenceVideos(): void {
+  for (const video of watched) if (!video.muted) setSound(video, false);
+}
+
 /** One video at a time is heard. */
 export function toggleSound(video: HTMLVideoElement): void {
   const wasMuted = video.muted;
-  for (const other of watched) if (!other.muted) setSound(other, false);
+  silenceVideos();
   if (wasMuted) setSound(video, true);
 }
 

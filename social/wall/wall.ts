@@ -1,5 +1,5 @@
 import './wall.css';
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { eyeLoop, eyeStatus } from '../feed/eye-report-row.ts';
 import type { FeedLists } from '../feed/feed-entries.ts';
@@ -28,11 +28,12 @@ const korvelEyeEmptyHtml = () =>
     </div>
   </section>`;
 
-export const wall = ({ posts, hazards }: FeedLists): TemplateResult =>
-  html`${korvelEyeEmptyHtml()}
-    <section class="ke-observation-collage ke-fluid-wall-v71">
-      ${repeat(keBuildObservationItems(posts, hazards), ({ item }) => item, keObservationTile)}
-    </section>`;
+export function wall({ posts, hazards }: FeedLists): TemplateResult {
+  const items = keBuildObservationItems(posts, hazards);
+  return html`${korvelEyeEmptyHtml()}
+    <section class="ke-observation-collage ke-fluid-wall-v71">${repeat(items, ({ item }) => item, keObservationTile)}</section>
+    ${items.length ? nothing : html`<p class="ke-wall-empty">Photos and videos of posts and hazards appear here.</p>`}`;
+}
 
 /** The strip's last words change as if the Eye went on to something else. */
 export function rotateScanText(): void {

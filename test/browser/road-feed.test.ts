@@ -153,3 +153,28 @@ test('a shared link brings its post to the front, or says that it has gone', asy
   await app.open(`${FEED}?hazard=b`);
   expect(await app.page.innerText('#feed')).toMatch(/^The hazard that was shared with you is no longer in the feed\./);
 });
+
+test('only videos that are seen play, and one that is tapped is heard until it is out of sight', async ({ app }) => {
+  const { page } = app;
+  await list(
+    app,
+    Array.from({ length: 12 }, (_, index) => ({ postId: `${index}`, mediaVideoUrl: '/assets/korvel-eye/korvel-eye-loop.mp4', mediaType: 'video' })),
+  );
+  await app.open(FEED);
+  const videos = (is: 'playing' | 'heard' | 'loaded') =>
+    page.locator('#feed video').evaluateAll(
+      (all, is) => {
+        const ways = { playing: (one: HTMLVideoElement) => !one.paused, heard: (one: HTMLVideoElement) => !one.muted, loaded: (one: HTMLVideoElement) => one.readyState > 0 };
+        return (all as HTMLVideoElement[]).flatMap((video, index) => (ways[is](video) ? [index] : []));
+      },
+      is,
+    );
+  await expect.poll(() => videos('playing')).toEqual([0]);
+  await page.tap('#feed video >> nth=0');
+  expect(await videos('heard')).toEqual([0]);
+
+  await page.locator('#feed video >> nth=11').evaluate((video) => video.scrollIntoView({ block: 'center' }));
+  await expect.poll(() => videos('playing')).toEqual([11]);
+  expect(await videos('heard')).toEqual([]);
+  await expect.poll(() => videos('loaded')).not.toContain(0);
+});
