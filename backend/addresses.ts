@@ -4,4 +4,8 @@ export const embeddedAddresses = {
   KT_OVERPASS: '/api/korvel-tambo/map/overpass',
   KT_SPOTIFY_API: '/api/music/spotify/service',
   KT_GEOCODER: '/api/korvel-tambo/map/geocoder',
+  KT_VIDEO_SITE: 'video.korvel.invalid',
+  KT_VIDEO_PLAYER: '/media/player/video/',
+  KT_MUSIC_SITE: 'music.korvel.invalid',
+  KT_MUSIC_PLAYER: '/media/player/track/',
 };

@@ -18,6 +18,7 @@ import { mapDataEndpoints } from './map-data.ts';
 import { mediaEndpoints } from './media.ts';
 import { musicServiceEndpoints } from './music-service.ts';
 import { placeSearchEndpoints } from './place-search.ts';
+import { platformEndpoints } from './platform/endpoints.ts';
 import { requestBodies } from './request-bodies.ts';
 import { reverseGeocodingEndpoints } from './reverse-geocoding.ts';
 import { routeEndpoints } from './route-service.ts';
@@ -45,10 +46,12 @@ export interface BackendOptions {
   company?: boolean;
   /** For tests, which look at what was asked. */
   keepsRequests?: boolean;
+  /** Where the built pages lie that the sister platform serves; they may come later. */
+  pagesDir?: string;
 }
 
 /** The embedded backend: it stands in for the service behind the gateway, on streets of its own invention. */
-export async function startBackend({ port = 0, host = '127.0.0.1', database = ':memory:', company = false, keepsRequests = false }: BackendOptions = {}): Promise<Backend> {
+export async function startBackend({ port = 0, host = '127.0.0.1', database = ':memory:', company = false, keepsRequests = false, pagesDir }: BackendOptions = {}): Promise<Backend> {
   const records = openDatabase(database);
   const { faults, misbehave } = createFaults(keepsRequests);
 
@@ -79,6 +82,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   garageEndpoints(app, records);
   coreUploadEndpoints(app, records);
   musicServiceEndpoints(app);
+  platformEndpoints(app, records, pagesDir);
   // No outside map vendor belongs to the invented streets.
   app.get('/api/korvel-tambo/mapbox-token', (_request, response) => void response.json({ ok: true, hasToken: false }));
   app.use((_request, response) => void response.status(404).json({ ok: false, error: 'not_found' }));

@@ -40,6 +40,9 @@ const MOST_HELD_BYTES = 64_000_000;
 /** A page's bare name, and the form with its file extension. */
 const both = (path: string) => [path, `${path}.html`];
 
+/** What the sister platform's pages ask outside its own paths. */
+const PLATFORM_API = ['whoami', 'posts', 'radar/discover', 'threads', 'push', 'version'].map((path) => `/api/${path}`);
+
 /** Every request walks these steps from the top; the first that answers ends it. */
 export function routeTable(settings: GatewaySettings, backend: BackendConnection): Step[] {
   const { publicDir, candidateDir, appBuild } = settings;
@@ -123,6 +126,10 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
     ['get', [...both('/post-fresh'), ...both('/post-new')], redirectWithQuery('/post/new')],
     ['get', ['/post', '/post/new', '/post/edit'], proxy('general')],
     ['get', '/post.html', redirectTo('/feed')],
+    ['get', '/vault.build', redirectWithQuery('/vault')],
+    ['get', '/post-edit', redirectWithQuery('/post/edit')],
+    ['get', both('/original-profile-preview-v2'), redirectWithQuery('/profile')],
+    ['get', ['/korvel-clips', '/mirzo-knock'], proxy('general')],
     ['get', ['/profile', '/profile/edit', '/channel', '/phone-line', '/subscriptions', '/plans', '/settings'], proxy('general')],
     ['get', ['/notifications', '/dashboard', '/console', '/discover', '/mode-select', '/signup', '/ama'], proxy('general')],
     ['all', /^\/profiles(\/|$)/, proxy('general')],
@@ -132,6 +139,7 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
     ['use', ['me', 'location', 'discover', 'search', 'mirzo'].map((part) => `/radar/${part}`), proxy('general')],
     ['use', '/api/korvel-tambo', proxy('general')],
     ...(settings.hasMusicService ? [['use', '/api/music/spotify', proxy('general')] satisfies Step] : []),
+    ...(settings.hasPlatformApi ? [['use', PLATFORM_API, proxy('general')] satisfies Step] : []),
     ['get', '/version', buildId(appBuild)],
     ['get', '/app-build.js', buildIdScript(appBuild)],
     ['all', /^\/profile-([0-9a-fA-F]{24})$/, toProfilePreview],
@@ -145,6 +153,8 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
     ['use', '/', oldPageToCleanRoute],
 
     // Everything else of ours.
+    // Its version looks like a file extension, so the folder below wouldn't look for the page.
+    ['get', '/korvel-room-ui-v1.1-preview', file('korvel-room-ui-v1.1-preview.html')],
     ['get', '/kt-map', file('korvel-tambo-map.html', { 'Cache-Control': 'no-store' })],
     ...Object.entries(UNLINKED_PAGES).map(([name, paths]): Step => ['get', paths.flatMap(both), file(name)]),
     ['use', '/', folder('', { extensions: ['html'] })],

@@ -20,6 +20,8 @@ export interface GatewaySettings {
   hasMusicService: boolean;
   /** How long a phone may send and take nothing in the middle of a request. */
   patienceMs: number;
+  /** Whether the backend answers the sister platform's calls below `/api` too. */
+  hasPlatformApi: boolean;
   openAiApi: string;
   /** Read for each request, so that a key can come and go while the gateway runs. */
   openAiKey(): string | undefined;
@@ -42,6 +44,7 @@ export function readSettings(env: NodeJS.ProcessEnv): GatewaySettings {
     // The embedded backend does.
     hasMusicService: env.GW_MUSIC_SERVICE ? env.GW_MUSIC_SERVICE === 'on' : !env.API_TARGET,
     patienceMs: 120_000,
+    hasPlatformApi: env.GW_PLATFORM_API ? env.GW_PLATFORM_API === 'on' : !env.API_TARGET,
     openAiApi: env.OPENAI_BASE_URL || 'https://api.openai.com/v1',
     openAiKey: () => env.OPENAI_API_KEY,
   };

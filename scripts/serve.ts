@@ -17,7 +17,7 @@ const settings = readSettings(process.env);
 if (!process.env.GW_TLS_KEY) Object.assign(settings, await ensureSelfSigned(join(localDir, 'tls')));
 
 if (!process.env.API_TARGET) {
-  const port = await keepBackend({ database: join(localDir, 'backend.sqlite'), company: true });
+  const port = await keepBackend({ database: join(localDir, 'backend.sqlite'), company: true, pagesDir: settings.publicDir });
   settings.apiTarget = `http://127.0.0.1:${port}`;
   // What the environment or `.env.local` names stays.
   Object.assign(process.env, { ...embeddedAddresses, ...loadEnv('production', projectDir, 'KT_') });
