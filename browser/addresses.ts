@@ -3,6 +3,7 @@
  * environment (or an `.env.local` file) when the pages are built.
  */
 const settings = import.meta.env;
+const musicSite = settings.KT_MUSIC_SITE || 'open.spotify.com';
 
 export const outside = {
   /** Vector style of the free base map. */
@@ -17,6 +18,15 @@ export const outside = {
   geocoder: settings.KT_GEOCODER || 'https://nominatim.openstreetmap.org',
   /** What the camera's object detector has learnt: 18 MB, in a folder that phones may keep. */
   detectorWeights: settings.KT_DETECTOR_WEIGHTS || '/assets/coco-ssd/model.json',
+  /** Domain of the video site whose links in posts are played in place; none unless set. */
+  videoSite: settings.KT_VIDEO_SITE || '',
+  /** Domain of its short links. */
+  videoShortSite: settings.KT_VIDEO_SHORT_SITE || '',
+  /** Where its player pages are, up to a video's id. */
+  videoPlayer: settings.KT_VIDEO_PLAYER || `https://${settings.KT_VIDEO_SITE}/embed/`,
+  /** The same for songs. */
+  musicSite,
+  musicPlayer: settings.KT_MUSIC_PLAYER || `https://${musicSite}/embed/track/`,
 } as const;
 
 /** Every phone dials it, also a locked one. */
@@ -30,6 +40,11 @@ declare global {
     readonly KT_DETECTOR_WEIGHTS?: string;
     readonly KT_SPOTIFY_API?: string;
     readonly KT_GEOCODER?: string;
+    readonly KT_VIDEO_SITE?: string;
+    readonly KT_VIDEO_SHORT_SITE?: string;
+    readonly KT_VIDEO_PLAYER?: string;
+    readonly KT_MUSIC_SITE?: string;
+    readonly KT_MUSIC_PLAYER?: string;
   }
 }
 

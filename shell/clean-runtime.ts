@@ -1,3 +1,5 @@
+import { isPushWorker } from '../browser/push-worker.ts';
+
 /**
  * No page may come from an old worker's cache: a driver would see yesterday's app. Removes every service worker
  * registration and every cache of the site, in the background; a web view without either has nothing to remove.
@@ -7,7 +9,7 @@ export function removeWorkersAndCaches(): void {
   if ('serviceWorker' in navigator) {
     navigator.serviceWorker
       .getRegistrations()
-      .then((registrations) => registrations.forEach((one) => one.unregister().catch(ignore)))
+      .then((registrations) => registrations.filter((one) => !isPushWorker(one)).forEach((one) => one.unregister().catch(ignore)))
       .catch(ignore);
   }
   if ('caches' in window) {
