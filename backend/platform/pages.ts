@@ -23,6 +23,8 @@ export function platformPages(app: Express, pagesDir: string | undefined): void 
   const page =
     (file: string): RequestHandler =>
     (request, response, next) => {
+      // Whoever goes back to the page mustn't be shown what it once asked for.
+      response.vary('Accept');
       if (pagesDir && wantsPage(request)) response.sendFile(file, { root: pagesDir });
       else next();
     };

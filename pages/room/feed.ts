@@ -1,0 +1,24 @@
+import { installInOrder } from '../../browser/install.ts';
+import { installDrawers } from '../../room/feed/drawers.ts';
+import { installFirstFrames } from '../../room/feed/first-frame.ts';
+import { bindHeader, bindHeroModeSwap, syncHeroMode } from '../../room/feed/header.ts';
+import { bindInfiniteFeedLoop, boot } from '../../room/feed/layout.ts';
+import { installPostMenu } from '../../room/feed/post-menu.ts';
+import { installRailDrag } from '../../room/feed/rail-drag.ts';
+import { installSuspensionGuard } from '../../room/feed/suspension.ts';
+import { installUnreadDot } from '../../room/feed/unread-dot.ts';
+
+installInOrder([
+  ['unread dot', installUnreadDot],
+  // Before anything else asks the platform.
+  ['suspension guard', installSuspensionGuard],
+  ['post menu', installPostMenu],
+  ['drawers', installDrawers],
+  ['clip rails', installRailDrag],
+  ['first frames', installFirstFrames],
+  ['header', bindHeader],
+  ['endless loop', bindInfiniteFeedLoop],
+  ['hero mode', syncHeroMode],
+  ['feed', () => void boot()],
+  ['hero banner', bindHeroModeSwap],
+]);

@@ -1,0 +1,38 @@
+import { html } from 'lit-html';
+import { byId } from '../../browser/dom.ts';
+import { inWords } from '../../browser/requests.ts';
+import { elementOf } from '../element.ts';
+import { getFeedAuthHeaders } from '../session.ts';
+import { recordOf } from './fields.ts';
+import { state, takePosts } from './state.ts';
+
+const MOST_POSTS = 100;
+let newest = 0;
+
+/** Asks for the posts of the chosen mode. False when the viewer has chosen another one meanwhile; rejects when it fails. */
+export async function loadFeed(): Promise<boolean> {
+  const load = ++newest;
+  const isOutdated = () => load !== newest;
+  try {
+    const address = `/feed?mode=${encodeURIComponent(state.mode)}&limit=${MOST_POSTS}`;
+    const response = await fetch(address, { headers: getFeedAuthHeaders(), cache: 'no-store' });
+    if (!response.ok) throw new Error(`feed_http_${response.status}`);
+    const { posts } = recordOf(await response.json());
+    if (isOutdated()) return false;
+    takePosts(Array.isArray(posts) ? posts : []);
+    return true;
+  } catch (error) {
+    if (isOutdated()) return false;
+    takePosts([]);
+    console.error('loadFeed failed:', error);
+    showInFeed('feed-empty', `Feed failed: ${messageOf(inWords(error))}`);
+    throw error;
+  }
+}
+
+export const messageOf = (error: unknown): string => (error instanceof Error && error.message) || 'unknown error';
+
+/** One line in place of the posts. */
+export function showInFeed(className: string, text: string): void {
+  byId('feedList')?.replaceChildren(elementOf(html`<div class=${className}>${text}</div>`));
+}

@@ -1,0 +1,45 @@
+import { deviceStore } from '../../browser/storage.ts';
+
+/** A comment. It lives on this device only. */
+export interface SpeakPiece {
+  id: string;
+  text: string;
+  user: string;
+  avatar: string;
+  createdAt: number;
+  likes: number;
+  downs: number;
+  replies: SpeakReply[];
+}
+export type SpeakReply = Pick<SpeakPiece, 'id' | 'text' | 'user' | 'avatar' | 'createdAt'>;
+
+const KEY = 'kr.korvelClips.speakPieces.v1';
+/** Earlier pages kept them under other names. */
+const OLDER_KEYS = ['kr.korvelclips.speakPieces.v1', 'kr.korvelClips.pieces.v1', 'kr.speakPieces.v1'];
+
+/** A map rather than the stored object: a post may be called anything. */
+type Store = Map<string, unknown>;
+
+const isStore = (value: unknown): value is object => typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export function readFeedSpeakPiecesStore(): Store {
+  const kept = [KEY, ...OLDER_KEYS].map((key) => deviceStore.readJson(key)).find(isStore);
+  return new Map(Object.entries(kept ?? {}));
+}
+
+export const writeFeedSpeakPiecesStore = (store: Store): boolean => deviceStore.writeJson(KEY, Object.fromEntries(store));
+
+export const piecesIn = (store: Store, postId: string): unknown[] => {
+  const pieces = store.get(postId);
+  return Array.isArray(pieces) ? pieces : [];
+};
+
+/** How many comments and replies the device holds for a post; the platform's own number when it holds none. */
+export function getUnifiedCommentCount(postId: string, fallbackCount: number): number {
+  const pieces = postId ? piecesIn(readFeedSpeakPiecesStore(), postId) : [];
+  if (pieces.length === 0) return fallbackCount;
+  return pieces.reduce<number>((sum, piece) => {
+    const { replies } = (piece ?? {}) as Partial<SpeakPiece>;
+    return sum + 1 + (Array.isArray(replies) ? replies.length : 0);
+  }, 0);
+}

@@ -1,0 +1,174 @@
+import './speak-sheet.css';
+import { html, render } from 'lit-html';
+import { byId } from '../../browser/dom.ts';
+import { ageLabel } from '../ages.ts';
+import { elementOf } from '../element.ts';
+import { recordOf } from './fields.ts';
+import { resolveAvatar } from './pictures.ts';
+import { getUnifiedCommentCount, piecesIn, readFeedSpeakPiecesStore, type SpeakPiece, type SpeakReply, writeFeedSpeakPiecesStore } from './speak-pieces.ts';
+import { feedViewerAvatar, feedViewerName, SHEET_ID } from './viewer.ts';
+
+const PLACEHOLDER = 'Speak your peace...';
+const NEUTRAL_AVATAR = '/uploads/optimized/default-avatar-neutral.webp';
+const FOCUS_MS = 40;
+const MODE_CLASSES: Record<string, string | undefined> = { friends: 'friends', friends_family: 'friends', work: 'work', business: 'business' };
+
+interface SheetContext {
+  postId?: string;
+  clipId?: string;
+  mode?: string;
+  user?: string;
+}
+
+const inputOf = (sheet: HTMLElement) => sheet.querySelector('textarea')!;
+
+export function openFeedSpeakSheet({ postId, clipId, mode = 'social', user = 'this post' }: SheetContext): void {
+  // A deleted post takes the sheet with it.
+  const sheet = byId(SHEET_ID) ?? addSheet();
+  const panel = sheet.querySelector('.feedSpeakSheetPanel')!;
+  panel.className = `feedSpeakSheetPanel mode-${MODE_CLASSES[mode] ?? 'social'}`;
+  sheet.querySelector('.feedSpeakSheetSub')!.textContent = `Replying to ${user}.`;
+  clearInput(inputOf(sheet));
+  Object.assign(sheet.dataset, { postId: (postId || clipId || '').trim(), mode, user });
+  renderFeedSpeakSheetList(sheet);
+  sheet.classList.add('is-open');
+  setTimeout(() => inputOf(sheet).focus(), FOCUS_MS);
+}
+
+function addSheet(): HTMLElement {
+  const sheet = elementOf(html`
+    <div id=${SHEET_ID} class="feedSpeakSheet">
+      <div class="feedSpeakSheetBackdrop" data-feed-speak-close="1"></div>
+      <section class="feedSpeakSheetPanel" role="dialog" aria-label="Comments">
+        <div class="feedSpeakSheetHandle"></div>
+        <h2 class="feedSpeakSheetTitle">Speak your peace</h2>
+        <p class="feedSpeakSheetSub"></p>
+        <div class="feedSpeakSheetList"></div>
+        <textarea class="feedSpeakSheetInput" rows="2" aria-label="Comment"></textarea>
+        <div class="feedSpeakSheetBtns">
+          <button class="feedSpeakSheetBtn" data-feed-speak-close="1">Cancel</button>
+          <button class="feedSpeakSheetBtn main" data-feed-speak-send="1">Send</button>
+        </div>
+      </section>
+    </div>
+  `);
+  bindFeedSpeakSheetActions(sheet);
+  document.body.append(sheet);
+  return sheet;
+}
+
+function clearInput(input: HTMLTextAreaElement): void {
+  input.value = '';
+  input.placeholder = PLACEHOLDER;
+  delete input.dataset.replyTo;
+}
+
+function renderFeedSpeakSheetList(sheet: HTMLElement): void {
+  const store = readFeedSpeakPiecesStore();
+  const postId = sheet.dataset.postId!;
+  const pieces = piecesIn(store, postId).map(normalizeFeedSpeakPiece);
+  writeFeedSpeakPiecesStore(store.set(postId, pieces));
+  const list = sheet.querySelector<HTMLElement>('.feedSpeakSheetList')!;
+  render(pieces.length > 0 ? pieces.map(pieceHtml) : html`<p class="feedSpeakSheetEmpty">No comments yet. Start the conversation.</p>`, list);
+}
+
+/** Older pages kept comments without the viewer's name and picture. */
+function normalizeFeedSpeakPiece(piece: unknown): SpeakPiece {
+  const { replies } = recordOf(piece);
+  return { ...withAuthor(piece), replies: (Array.isArray(replies) ? replies : []).map(withAuthor) } as SpeakPiece;
+}
+
+function withAuthor(piece: unknown): SpeakReply {
+  const fields = recordOf(piece) as unknown as SpeakReply;
+  const isUnnamed = !fields.user || fields.user === 'You';
+  const isUnseen = !fields.avatar || String(fields.avatar).includes('default-avatar-neutral.webp');
+  return { ...fields, ...(isUnnamed && { user: feedViewerName() }), ...(isUnseen && { avatar: feedViewerAvatar() }) };
+}
+
+const avatarHtml = (address: string) =>
+  html`<img src=${address} alt="" @error=${{ handleEvent: (event: Event) => void ((event.target as HTMLImageElement).src = NEUTRAL_AVATAR), once: true }} />`;
+
+const wordsHtml = ({ user, createdAt, text }: SpeakReply) => html`
+  <b>${user || 'User'}</b> <small>${ageLabel('comment', createdAt) || 'just now'}</small>
+  <p class="feedSpeakBubble">${text}</p>
+`;
+
+const pieceHtml = (piece: SpeakPiece) => html`
+  <article class="feedSpeakPiece">
+    ${avatarHtml(resolveAvatar({ ...piece }, 'social'))}
+    <div>
+      ${wordsHtml(piece)}
+      <button data-piece-react="like" data-piece-id=${piece.id}>😉 ${piece.likes || 0}</button>
+      <button data-piece-react="down" data-piece-id=${piece.id}>😮‍💨 ${piece.downs || 0}</button>
+      <button data-piece-reply=${piece.id}>🤔 Reply</button>
+      ${piece.replies.map((reply) => html`<div class="feedSpeakReply">${avatarHtml(reply.avatar || NEUTRAL_AVATAR)}<div>${wordsHtml(reply)}</div></div>`)}
+    </div>
+  </article>
+`;
+
+function bindFeedSpeakSheetActions(sheet: HTMLElement): void {
+  sheet.addEventListener('click', (event) => {
+    const target = event.target as Element;
+    const closest = (mark: string) => target.closest<HTMLElement>(`[data-${mark}]`);
+    const reaction = closest('piece-react');
+    const reply = closest('piece-reply');
+    if (closest('feed-speak-close')) sheet.classList.remove('is-open');
+    else if (reaction) react(sheet, reaction.dataset.pieceId!, reaction.dataset.pieceReact === 'like' ? 'likes' : 'downs');
+    else if (reply) replyTo(inputOf(sheet), reply.dataset.pieceReply!);
+    else if (closest('feed-speak-send')) send(sheet);
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  });
+}
+
+function replyTo(input: HTMLTextAreaElement, pieceId: string): void {
+  input.dataset.replyTo = pieceId;
+  input.placeholder = 'Reply to this comment...';
+  input.focus();
+}
+
+/** Changes the comments of the sheet's post; answers whether the device keeps the change. */
+function changePieces(sheet: HTMLElement, change: (pieces: SpeakPiece[]) => void): boolean {
+  const store = readFeedSpeakPiecesStore();
+  const postId = sheet.dataset.postId!;
+  const pieces = piecesIn(store, postId).map(normalizeFeedSpeakPiece);
+  change(pieces);
+  return writeFeedSpeakPiecesStore(store.set(postId, pieces));
+}
+
+function react(sheet: HTMLElement, pieceId: string, count: 'likes' | 'downs'): void {
+  changePieces(sheet, (pieces) => {
+    const piece = pieces.find(({ id }) => id === pieceId);
+    if (piece) piece[count] = (piece[count] || 0) + 1;
+  });
+  renderFeedSpeakSheetList(sheet);
+}
+
+function send(sheet: HTMLElement): void {
+  const input = inputOf(sheet);
+  const text = input.value.trim();
+  if (!text) return;
+  const { replyTo } = input.dataset;
+  const createdAt = Date.now();
+  const said = { text, user: feedViewerName(), avatar: feedViewerAvatar(), createdAt };
+  const isKept = changePieces(sheet, (pieces) => {
+    const id = createdAt.toString(36);
+    if (replyTo) pieces.find((piece) => piece.id === replyTo)?.replies.push({ id: `reply_${id}`, ...said });
+    else pieces.push({ id: `piece_${id}`, ...said, likes: 0, downs: 0, replies: [] });
+  });
+  // What the device can't keep stays where it can be copied.
+  if (!isKept) return alert('Not kept: this device has no room for it.');
+  clearInput(input);
+  renderFeedSpeakSheetList(sheet);
+  showCommentCount(sheet.dataset.postId!);
+}
+
+/** The feed shows a post more than once. */
+function showCommentCount(postId: string): void {
+  const count = getUnifiedCommentCount(postId, 0);
+  for (const card of document.querySelectorAll<HTMLElement>('[data-post-id]')) {
+    const button = card.dataset.postId === postId && card.querySelector('[data-count="comment"]');
+    if (button) button.textContent = `🤔 ${count}`;
+  }
+}

@@ -1,0 +1,47 @@
+import { html, render } from 'lit-html';
+import { freshAddress } from '../browser/addresses.ts';
+import { byId } from '../browser/dom.ts';
+import { askJson } from '../browser/requests.ts';
+import { deviceStore } from '../browser/storage.ts';
+import { emptyReason } from '../ui/empty-text.ts';
+
+interface Person {
+  userId: string;
+  displayName: string;
+  bio: string;
+  avatarUrl: string;
+}
+
+/** Signs in as one of the platform's invented people, and leaves on the device what its pages look for. */
+export function installSignIn(): void {
+  const list = byId('people')!;
+  void show();
+
+  async function show(): Promise<void> {
+    try {
+      const { people } = await askJson<{ people: Person[] }>('/auth/people', { mustSucceed: true });
+      render(people.map(personHtml), list);
+    } catch {
+      render(emptyReason(['Nobody can sign in now.', 'The platform does not answer.'], [{ text: 'Try again', go: () => void show() }]), list);
+    }
+  }
+
+  const personHtml = (person: Person) => html`
+    <button class="kt-list-item" @click=${() => void signIn(person)}>
+      <img src=${person.avatarUrl} alt="" />
+      <span class="kt-list-body"><span class="kt-list-name">${person.displayName}</span><span class="kt-list-meta">${person.bio}</span></span>
+      <span class="kt-list-arrow">›</span>
+    </button>
+  `;
+}
+
+async function signIn({ userId, displayName, avatarUrl }: Person): Promise<void> {
+  try {
+    const { token } = await askJson<{ token: string }>('/auth/login', { body: { userId }, mustSucceed: true });
+    const session = { token, kr_token: token, kr_user_id: userId, kr_display_name: displayName, kr_avatar: avatarUrl };
+    for (const [key, value] of Object.entries(session)) deviceStore.writeText(key, value);
+    location.href = freshAddress('/feed');
+  } catch {
+    alert('Not signed in: the platform does not answer. Try again.');
+  }
+}

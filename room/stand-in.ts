@@ -1,0 +1,26 @@
+import { byId } from '../browser/dom.ts';
+
+/** Turns push notifications on and off with the platform's client, which shows nothing by itself. */
+export function installPushSwitch(): void {
+  const button = byId('pushSwitch')!;
+  const client = window.KRPush;
+  if (!client?.isSupported()) return;
+  const paint = async () => {
+    button.textContent = (await client.isSubscribed()) ? 'Turn notifications off' : 'Turn notifications on';
+    button.hidden = false;
+  };
+  void paint();
+  button.addEventListener('click', async () => {
+    const { success, error } = await ((await client.isSubscribed()) ? client.unsubscribe() : client.subscribe());
+    window.KRNav?.toast?.(success ? 'Done.' : `Not changed: ${error}`);
+    await paint();
+  });
+}
+
+export function installUpdateNotice(): void {
+  const notice = byId('updateNotice')!;
+  window.addEventListener('kr:version-update', ({ detail }) => {
+    notice.hidden = false;
+    notice.addEventListener('click', () => window.KRVersionWatch?.forceReload(detail.newVersion), { once: true });
+  });
+}

@@ -1,0 +1,135 @@
+import { expect } from 'vitest';
+import { openApp } from '../kit/app.ts';
+import { type App, test } from '../kit/test.ts';
+
+const spotlight = '#topSpotlightSlot .postcard';
+
+async function signIn({ page }: App, name: string): Promise<void> {
+  await page.goto(new URL('/login', page.url()).href);
+  await page.getByText(name).tap();
+  await page.waitForURL(/\/feed\?t=/);
+  await page.waitForSelector(spotlight);
+}
+
+const cardOf = ({ page }: App, id: string) => page.locator(`.postcard[data-post-id="${id}"]`);
+
+async function pressDelete(app: App, id: string): Promise<void> {
+  await cardOf(app, id).first().locator('.postcard-menu-btn').tap();
+  await app.page.tap('[data-kr-delete]');
+}
+
+test('two people read, like, comment and delete, each only what is theirs', async ({ app, browser, built, servers }) => {
+  const other = await openApp(browser, built, servers);
+  await signIn(app, 'Nora Vale');
+  await signIn(other, 'Otis Fern');
+  const own = (await app.page.locator(spotlight).getAttribute('data-post-id'))!;
+  await app.screenshot('room-feed');
+
+  // Only the author sees how many like a post.
+  const like = (one: App) => cardOf(one, own).locator('[data-count="like"]');
+  const before = Number((await like(app).innerText()).split(' ')[1]);
+  await Promise.all([other.page.waitForResponse(/\/react$/), like(other).tap()]);
+  expect(await like(other).innerText()).toBe('😉');
+  await app.page.reload();
+  await expect.poll(() => like(app).innerText()).toBe(`😉 ${before + 1}`);
+  other.dialogs.answer(true);
+  await like(other).tap();
+  await expect.poll(() => other.dialogs.texts).toEqual(['You already liked this post. Remove your like?']);
+
+  await cardOf(app, own).locator('[data-count="comment"]').tap();
+  await app.page.fill('.feedSpeakSheetInput', 'Lovely <b>light</b>');
+  await app.page.tap('[data-feed-speak-send]');
+  expect(await app.page.innerText('.feedSpeakBubble')).toBe('Lovely <b>light</b>');
+  expect(await cardOf(app, own).locator('[data-count="comment"]').innerText()).toBe('🤔 1');
+  await app.page.tap('.feedSpeakSheetBtn');
+
+  // A menu without Delete is no protection: the platform must refuse, too.
+  await cardOf(other, own).locator('.postcard-menu-btn').tap();
+  expect(await other.page.innerText('.krBodyPostMenu')).toBe('Report post');
+  const forged = await other.page.evaluate(async (id) => {
+    const author = document.querySelector<HTMLAnchorElement>(`[data-post-id="${id}"] .postcard-author`)!;
+    const userId = new URL(author.href).searchParams.get('userId')!;
+    return (await fetch(`/posts/${id}`, { method: 'DELETE', headers: { 'X-User-Id': userId } })).status;
+  }, own);
+  expect(forged).toBe(403);
+
+  app.dialogs.answer(false, true);
+  await pressDelete(app, own);
+  expect(app.dialogs.texts).toEqual(['Delete this post?']);
+  await pressDelete(app, own);
+  await expect.poll(() => app.dialogs.texts).toEqual(['Delete this post?', 'Delete this post?', 'Post deleted.']);
+  expect(await cardOf(app, own).count()).toBe(0);
+  await other.page.reload();
+  await other.page.waitForSelector(spotlight);
+  expect(await cardOf(other, own).count()).toBe(0);
+  await other.close();
+});
+
+test('the feed follows tabs and search', async ({ app }) => {
+  await app.open('/original-feed-preview');
+  const { page } = app;
+  await page.waitForSelector(spotlight);
+  await page.getByRole('button', { name: 'Work' }).tap();
+  await expect.poll(() => page.locator('.postcard:not(.mode-work)').count()).toBe(0);
+  expect(await page.locator('.postcard').count()).toBeGreaterThan(3);
+  await page.fill('#feedSearchInput', 'bakery');
+  expect(await page.locator('.postcard').count()).toBe(1);
+  await page.fill('#feedSearchInput', 'no <i>such</i> thing');
+  expect(await page.innerText('#feedList')).toBe('No results for “no <i>such</i> thing”.');
+});
+
+test('hostile and malformed posts do no harm to the others', async ({ app }) => {
+  const post = (id: string, fields: object) => ({ id, status: 'public', visibilityScope: 'public_feed', ...fields });
+  const script = 'java\tscript:window.hurt=1';
+  const posts = [
+    post('first', { body: 'The newest one' }),
+    null,
+    post('frame', { body: 'Frame', media: [{ type: 'spotify', url: script }, { type: 'video', url: script }, 5, null] }),
+    post('<img src=x onerror=hurt=1>', { title: '<img src=x onerror=hurt=1>', body: '"><script>hurt=1</script>', authorDisplayName: '<b onclick=hurt=1>Eve</b>', authorAvatarUrl: script }),
+    post('\ud800', { body: { no: 'text' }, title: 'Half a sign', media: 'none', createdAt: 'never', mode: ['x'] }),
+    post('last', { body: 'The oldest one', media: [{ type: 'spotify', url: 'https://example.com/player' }] }),
+  ];
+  await app.page.route('**/feed?mode=*', (route) => route.fulfill({ json: { posts } }));
+  await app.open('/original-feed-preview');
+  await app.page.waitForSelector(spotlight);
+  expect(await app.page.locator('.postcard-user').allInnerTexts()).toEqual(['User', 'User', '<b onclick=hurt=1>Eve</b>', 'User', 'User']);
+  expect(await app.page.locator('iframe').evaluateAll((frames) => frames.map((frame) => (frame as HTMLIFrameElement).src))).toEqual(['https://example.com/player']);
+  expect(await app.page.evaluate(() => 'hurt' in window)).toBe(false);
+});
+
+test('a minute of scrolling leaves about a hundred cards, and the way back is there', async ({ app }) => {
+  const { page } = app;
+  await signIn(app, 'Nora Vale');
+  const size = () =>
+    page.evaluate(() => ({ cards: document.querySelectorAll('.postcard').length, frames: document.querySelectorAll('iframe').length, height: document.body.scrollHeight }));
+  const most = { cards: 0, frames: 0 };
+  for (let second = 0; second < 60; second += 2) {
+    await page.evaluate(() => scrollBy(0, 6000));
+    await app.pass(2);
+    const { cards, frames } = await size();
+    Object.assign(most, { cards: Math.max(most.cards, cards), frames: Math.max(most.frames, frames) });
+  }
+  expect((await size()).height).toBeGreaterThan(100_000);
+  expect(most.cards).toBeLessThan(130);
+  expect(most.frames).toBeLessThan(15);
+
+  // What was deleted meanwhile doesn't come back.
+  app.dialogs.answer(true);
+  const own = await page.locator('.postcard:has([data-can-manage="1"])').last().getAttribute('data-post-id');
+  await page.evaluate((id) => window.krDeletePostById!(id!), own);
+  await page.evaluate(() => scrollTo(0, 4000));
+  await app.pass(1);
+  const seen = await page.evaluate(() => document.elementFromPoint(195, 400)?.closest('.postcard, .section') !== null);
+  expect(seen).toBe(true);
+  expect(await cardOf(app, own!).count()).toBe(0);
+});
+
+test('a suspended person sees the countdown by the clock, and then the feed', async ({ app }) => {
+  const { page } = app;
+  await page.goto(new URL('/login', page.url()).href);
+  await page.getByText('Rex Storm').tap();
+  await page.waitForSelector('#korvelEyeTimer');
+  await app.screenshot('room-suspended');
+  expect(await page.innerText('#korvelEyeTimer')).toMatch(/^(1:00|0:5\d)$/);
+  expect(await page.locator('.postcard').count()).toBe(0);
+});
