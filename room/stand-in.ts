@@ -1,5 +1,22 @@
 import { byId } from '../browser/dom.ts';
 
+const ABOUT: Record<string, [icon: string, text: string] | undefined> = {
+  '/profile': ['👤', 'Who somebody is'],
+  '/message-center': ['💬', 'Whispers and requests'],
+  '/radar': ['📡', 'People nearby'],
+  '/wallet': ['👛', 'ZANTO, gifts and earnings'],
+  '/post/edit': ['✍️', 'Write and pin posts'],
+  '/phone-line': ['📞', 'A number of your own'],
+  '/korvel-clips': ['🎬', 'Clips, full screen'],
+  '/mirzo-knock': ['🔔', 'Let somebody know that you are there'],
+};
+
+export function installAbout(): void {
+  const [icon, text] = ABOUT[location.pathname] ?? ['🌕', 'Korvel Room'];
+  byId('aboutIcon')!.textContent = icon;
+  byId('aboutText')!.textContent = text;
+}
+
 /** Turns push notifications on and off with the platform's client, which shows nothing by itself. */
 export function installPushSwitch(): void {
   const button = byId('pushSwitch')!;

@@ -13,7 +13,7 @@ interface InventedPost {
 
 type Media = string | { type: string; url: string; poster?: string };
 
-const picture = (name: string): Media => `/uploads/pictures/${name}.webp`;
+const picture = (name: string): Media => ({ type: 'image', url: `/uploads/pictures/${name}.webp` });
 const clip = (name: string): Media => ({ type: 'video', url: `/uploads/clips/${name}.mp4`, poster: `/uploads/clips/${name}.webp` });
 const tune: Media = { type: 'audio', url: '/uploads/evening-tune.mp3' };
 const watch = (id: string) => `https://${embeddedAddresses.KT_VIDEO_SITE}/watch?v=${id}`;
@@ -47,7 +47,7 @@ const POSTS: Array<[author: number, mode: string, minutesAgo: number, post: Reco
   [1, 'social', 44, { body: LONG, positiveMirzoCount: 31, negativeMirzoCount: 1 }],
   [2, 'social', 58, { body: `Made this while the paint dried ${watch('tide')}`, positiveMirzoCount: 15 }],
   [4, 'friends', 75, { body: `On repeat since Tuesday ${listen('evening1')}`, positiveMirzoCount: 22 }],
-  [3, 'social', 90, { title: 'Market haul', media: [picture('market')], positiveMirzoCount: 26 }],
+  [3, 'social', 90, { title: 'Market haul', media: ['/uploads/pictures/market.webp'], positiveMirzoCount: 26 }],
   [5, 'social', 110, { title: 'Above the fog', body: 'Left at four, worth every yawn.', media: [picture('hills'), picture('harbor')], positiveMirzoCount: 51 }],
   [4, 'work', 130, { title: 'Drum lessons', body: 'First one is free, the second one is louder.', ...pinned('Silver', 9), media: [clip('ember')], positiveMirzoCount: 8 }],
   [1, 'friends', 150, { body: 'Does anybody still have my blue umbrella?', commentCount: 3, positiveMirzoCount: 4 }],
