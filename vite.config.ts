@@ -36,10 +36,10 @@ function inlineScripts(): Plugin {
     transformIndexHtml: {
       order: 'pre',
       async handler(html) {
-        const marks = [...html.matchAll(/<!-- inline: (\S+) -->/g)];
-        for (const [mark, file] of marks) {
+        const marks = [...html.matchAll(/<!-- inline: (\S+)(.*?) -->/g)];
+        for (const [mark, file, attributes] of marks) {
           const code = await builtAlone(file!);
-          html = html.replace(mark, () => `<script>${code}</script>`);
+          html = html.replace(mark, () => `<script${attributes}>${code}</script>`);
         }
         return html;
       },

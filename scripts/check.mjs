@@ -2,7 +2,7 @@
 import { execFile } from 'node:child_process';
 import { installPackages, projectDir } from './prepare.mjs';
 
-const PROGRAMS = ['tsconfig.json', 'tsconfig.node.json', 'one-page/tsconfig.json', 'drive-core/tsconfig.json'];
+const PROGRAMS = ['tsconfig.json', 'tsconfig.node.json', 'one-page/tsconfig.json', 'drive-core/tsconfig.json', 'room/demo/tsconfig.json'];
 
 installPackages();
 const tool = (name, ...args) =>

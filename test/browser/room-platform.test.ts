@@ -1,0 +1,93 @@
+import { expect } from 'vitest';
+import { test } from '../kit/test.ts';
+
+test('every link of the sister platform leads to a page', async ({ app }) => {
+  const { page } = app;
+  const found = new Set(['/vault.build', '/post-edit?mode=social', '/korvel-clips?clip=post-01', '/korvel-room', '/login']);
+  for (const path of ['/feed', '/vault', '/channel?userId=65a1c0de0000000000000001', '/korvel-room-ui-v1.1-preview', '/radar']) {
+    await app.open(path);
+    if (path === '/feed') await page.waitForSelector('.postcard');
+    const addresses = await page.locator('a[href], iframe[src]').evaluateAll((links) => links.map((link) => (link as HTMLAnchorElement).href || (link as HTMLIFrameElement).src));
+    for (const address of addresses) found.add(address.replace(/([?&])t=\d+/, '$1'));
+  }
+  expect(found.size).toBeGreaterThan(30);
+  const dead: string[] = [];
+  for (const address of found) {
+    const reply = await page.request.get(new URL(address, page.url()).href, { headers: { Accept: 'text/html' } });
+    if (!reply.ok() || !reply.headers()['content-type']!.startsWith('text/html')) dead.push(`${reply.status()} ${address}`);
+  }
+  expect(dead).toEqual([]);
+});
+
+test("the platform's pages share header, navigation and notices", async ({ app }) => {
+  const { page } = app;
+  await app.open('/wallet?mode=social');
+  expect(await page.innerText('.header-title')).toBe('Wallet');
+  expect(await page.getByLabel('Back').count()).toBe(1);
+  expect(await page.innerText('.kr-nav-item.active .nav-label')).toBe('Vault');
+  const badge = (count: number) =>
+    page.evaluate((count) => {
+      window.KRNav!.setBadge!('vault', count);
+      const { hidden, textContent } = document.getElementById('nav-badge-vault')!;
+      return hidden ? 'hidden' : textContent;
+    }, count);
+  expect([await badge(150), await badge(7), await badge(0)]).toEqual(['99+', '7', 'hidden']);
+  await page.evaluate(() => {
+    window.KRNav!.toast!('first');
+    window.KRNav!.toast!('<b>second</b>');
+  });
+  expect(await page.locator('.kr-toast').allInnerTexts()).toEqual(['<b>second</b>']);
+  await app.pass(3);
+  expect(await page.locator('.kr-toast').count()).toBe(0);
+});
+
+test('a push subscription is told as what it is, and its worker outlives the map page', async ({ app }) => {
+  const { page, backend } = app;
+  await page.addInitScript(() => {
+    let subscription: object | null = null;
+    const create = () => ({ endpoint: 'https://push.example/1', toJSON: () => ({ endpoint: 'https://push.example/1' }), unsubscribe: async () => ((subscription = null), true) });
+    const manager = { getSubscription: async () => subscription, subscribe: async () => (subscription = create()) };
+    Object.defineProperty(ServiceWorkerRegistration.prototype, 'pushManager', { get: () => manager });
+  });
+  await app.open('/radar');
+  const button = page.locator('#pushSwitch');
+  await button.waitFor();
+  backend.faults.set('/api/push/subscribe', { status: 503 }, 1);
+  await button.tap();
+  await page.getByText('Not changed: http_503').waitFor();
+  expect(await button.innerText()).toBe('Turn notifications on');
+  await button.tap();
+  await page.getByText('Turn notifications off').waitFor();
+  const workers = () => page.evaluate(async () => (await navigator.serviceWorker.getRegistrations()).map(({ scope }) => new URL(scope).pathname));
+  expect(await workers()).toEqual(['/room/']);
+  for (const path of ['/kt', '/korvel-tambo-shell/search-v2']) {
+    await app.open(path);
+    expect(await workers()).toEqual(['/room/']);
+  }
+});
+
+test('a new version is announced, and loaded by itself only where that can end', async ({ app }) => {
+  const { page } = app;
+  let version = 41;
+  await page.route('**/api/version?*', (route) => route.fulfill({ json: { build: version } }));
+  await app.open('/radar');
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('kr_app_version'))).toBe('41');
+  version = 42;
+  await app.pass(301);
+  await page.getByText('There is a new version.').waitFor();
+  expect(await page.evaluate(() => localStorage.getItem('kr_app_version'))).toBe('41');
+
+  // A full device can't keep the version: it would be new again after each reload.
+  await app.store('kr_auto_update', 'true');
+  await page.evaluate(() => {
+    Storage.prototype.setItem = () => {
+      throw new Error('full');
+    };
+    Object.assign(window, { isSamePage: true });
+  });
+  await page.evaluate(() => window.KRVersionWatch!.checkNow());
+  await app.pass(1);
+  expect(await page.evaluate(() => 'isSamePage' in window)).toBe(true);
+  await page.reload();
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('kr_app_version'))).toBe('42');
+});
