@@ -1,11 +1,11 @@
-import { randomUUID } from 'node:crypto';
 import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import { type Fields, readFields, readNumber } from '../input.ts';
 import { PEOPLE } from './people.ts';
 import type { Sessions } from './sessions.ts';
 
-export type Notify = (person: string, notification: Fields) => void;
+/** Tells a person something once, however often it happens. */
+export type Notify = (person: string, id: string, notification: Fields) => void;
 
 const MINUTE = 60_000;
 
@@ -52,5 +52,5 @@ export function notificationEndpoints(app: Express, records: Records, sessions: 
     response.json({ ok: true });
   });
 
-  return (person, notification) => void add.run(randomUUID(), person, JSON.stringify(notification), Date.now());
+  return (person, id, notification) => void add.run(id, person, JSON.stringify(notification), Date.now());
 }

@@ -2,23 +2,19 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { freshAddress } from '../../browser/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { inWords } from '../../browser/requests.ts';
+import { type Fields, firstText, recordOf } from '../fields.ts';
 import { bearer, findOnDevice } from '../session.ts';
 import { VIDEO_ENDINGS } from '../video-endings.ts';
 import { webAddress } from '../web-address.ts';
 
-/** Posts and profiles come as the platform sends them, so any field may be anything. */
-type Fields = Record<string, unknown>;
-
 const MODE_LABEL: Record<string, string | undefined> = { social: 'Social', friends: 'Friends', work: 'Work' };
 
-const fieldsOf = (value: unknown): Fields => (value && typeof value === 'object' ? (value as Fields) : {});
-const first = (...values: unknown[]): string => values.map((value) => (typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '')).find(Boolean) ?? '';
-const firstAddress = (...values: unknown[]): string => webAddress(first(...values));
+const firstAddress = (fields: Fields, names: string[]) => webAddress(firstText(fields, names));
 
-function normalizeMode(mode: unknown): string {
-  const plain = first(mode).toLowerCase();
+function normalizeMode(mode: string): string {
+  const plain = mode.trim().toLowerCase();
   const known = plain === 'friends_family' ? 'friends' : plain;
-  return MODE_LABEL[known] ? known : 'social';
+  return Object.hasOwn(MODE_LABEL, known) ? known : 'social';
 }
 
 /** One creator's channel in one mode: their media, and what they have posted or reshared. */
@@ -33,18 +29,17 @@ export function installChannel(): void {
   render(emptyHtml('Loading creator media...'), byId('creatorLibrary')!);
   say('Loading channel feed...');
   if (!userId) return say('Missing channel user.');
-  void load(userId, normalizeMode(params.get('mode'))).catch((error: Error) => say(`Channel load failed: ${error.message}`));
+  void load(userId, normalizeMode(params.get('mode') ?? '')).catch((error: Error) => say(`Channel load failed: ${error.message}`));
 }
 
 async function load(userId: string, mode: string): Promise<void> {
   const name = showProfile(await fetchJson(`/profiles/channel/${encodeURIComponent(userId)}?mode=${mode}`), mode);
   const reply = await fetchJson(`/posts?mode=${mode}&t=${Date.now()}`);
-  const all = [fieldsOf(reply).posts, reply].find(Array.isArray) ?? [];
-  const isBy = (...authors: unknown[]) => first(...authors) === userId;
-  const isOwnerPost = (post: Fields) => isBy(post.authorUserId, post.userId);
-  const isOwnerReshare = (post: Fields) => isBy(post.resharedByUserId, post.sharedByUserId);
+  const all = [recordOf(reply).posts, reply].find(Array.isArray) ?? [];
+  const isOwnerPost = (post: Fields) => firstText(post, ['authorUserId', 'userId']) === userId;
+  const isOwnerReshare = (post: Fields) => firstText(post, ['resharedByUserId', 'sharedByUserId']) === userId;
   const posts = all
-    .map(fieldsOf)
+    .map(recordOf)
     .filter(({ status, visibilityScope }) => status === 'public' && visibilityScope === 'public_feed')
     .filter((post) => modeOf(post) === mode && (isOwnerPost(post) || isOwnerReshare(post)));
 
@@ -58,41 +53,41 @@ async function fetchJson(address: string): Promise<unknown> {
     throw inWords(error);
   });
   const reply: unknown = await response.json().catch(() => ({}));
-  if (!response.ok) throw new Error(first(fieldsOf(reply).error) || `http_${response.status}`);
+  if (!response.ok) throw new Error(firstText(recordOf(reply), ['error']) || `http_${response.status}`);
   return reply;
 }
 
 /** Answers the channel's name. */
 function showProfile(reply: unknown, mode: string): string {
-  const profile = fieldsOf(fieldsOf(reply).profile ?? reply);
-  const name = first(profile.displayName) || 'Channel';
+  const profile = recordOf(recordOf(reply).profile ?? reply);
+  const name = firstText(profile, ['displayName']) || 'Channel';
   const texts = {
     displayName: name,
     topTitle: `${name} Channel`,
     topSub: `${MODE_LABEL[mode]} mode`,
     modeLine: `${MODE_LABEL[mode]} mode`,
-    bio: first(profile.bio, profile.headline) || 'Private Korvel Room channel.',
+    bio: firstText(profile, ['bio', 'headline']) || 'Private Korvel Room channel.',
   };
   for (const [id, text] of Object.entries(texts)) byId(id)!.textContent = text;
-  const avatar = firstAddress(profile.avatarUrl, profile.profileAvatar);
+  const avatar = firstAddress(profile, ['avatarUrl', 'profileAvatar']);
   if (avatar) byId<HTMLImageElement>('avatar')!.src = avatar;
-  const hero = firstAddress(profile.coverUrl, profile.bannerUrl, profile.heroUrl, profile.coverMediaUrl);
+  const hero = firstAddress(profile, ['coverUrl', 'bannerUrl', 'heroUrl', 'coverMediaUrl']);
   const isVideo = VIDEO_ENDINGS.channelHero.test(hero);
   const video = () => html`<video src=${hero} .muted=${true} autoplay loop playsinline preload="metadata"></video>`;
   if (hero) render(isVideo ? video() : html`<img src=${hero} alt="" />`, byId('heroMedia')!);
   return name;
 }
 
-const modeOf = ({ originMode, mode }: Fields) => normalizeMode(first(originMode, mode));
+const modeOf = (post: Fields) => normalizeMode(firstText(post, ['originMode', 'mode']));
 
-const firstMedia = ({ media }: Fields): Fields | undefined => (Array.isArray(media) && media[0] ? fieldsOf(media[0]) : undefined);
+const firstMedia = ({ media }: Fields): Fields | undefined => (Array.isArray(media) && media[0] ? recordOf(media[0]) : undefined);
 
 /** The first media item, as a still tile or to be played; nothing without an address. */
 function mediaHtml(post: Fields, withControls: boolean): TemplateResult | undefined {
-  const { url, src, type, kind } = firstMedia(post) ?? {};
-  const address = firstAddress(url, src);
+  const item = firstMedia(post) ?? {};
+  const address = firstAddress(item, ['url', 'src']);
   if (!address) return undefined;
-  const isVideo = first(type, kind).toLowerCase().includes('video') || VIDEO_ENDINGS.channelMedia.test(address);
+  const isVideo = firstText(item, ['type', 'kind']).toLowerCase().includes('video') || VIDEO_ENDINGS.channelMedia.test(address);
   // Songs have nothing to show.
   if (!isVideo) return html`<img src=${address} alt="" loading="lazy" @error=${({ target }: Event) => (target as Element).remove()} />`;
   return html`<video src=${address} .muted=${!withControls} ?controls=${withControls} playsinline preload="metadata"></video>`;
@@ -100,14 +95,14 @@ function mediaHtml(post: Fields, withControls: boolean): TemplateResult | undefi
 
 function tileHtml(post: Fields): TemplateResult | typeof nothing {
   const media = mediaHtml(post, false);
-  return media ? html`<div class="mediaTile">${media}<span>${first(post.title, post.body) || 'Media'}</span></div>` : nothing;
+  return media ? html`<div class="mediaTile">${media}<span>${firstText(post, ['title', 'body']) || 'Media'}</span></div>` : nothing;
 }
 
 const cardHtml = (post: Fields, name: string) => html`
   <article class="channelPost">
     <b>${name}</b>
     <small>${MODE_LABEL[modeOf(post)]} channel</small>
-    <p>${first(post.body, post.copy, post.title)}</p>
+    <p>${firstText(post, ['body', 'copy', 'title'])}</p>
     ${mediaHtml(post, true) ?? nothing}
   </article>
 `;

@@ -1,3 +1,4 @@
+import { recordOf } from '../fields.ts';
 import { findAnywhere } from '../session.ts';
 import type { RadarProfile, RoomPost, RoomProfile, RoomThread } from './state.ts';
 
@@ -6,8 +7,6 @@ const SETTLE_MS = 250;
 const METRES_PER_MILE = 1609.344;
 const NOBODY = 'Korvel User';
 
-type Fields = Record<string, unknown>;
-const fieldsOf = (value: unknown): Fields => (value && typeof value === 'object' ? (value as Fields) : {});
 const listOf = (...values: unknown[]): unknown[] => (values.find(Array.isArray) as unknown[] | undefined) ?? [];
 
 /** The first value that holds something, of the kind of what is taken otherwise. */
@@ -32,16 +31,16 @@ async function krFetch(path: string, options: RequestInit = {}): Promise<unknown
 async function loadLiveData(): Promise<void> {
   const { state } = window;
   if (!state) return;
-  const who = fieldsOf(await krFetch('/api/whoami'));
+  const who = recordOf(await krFetch('/api/whoami'));
   const _id = findAnywhere('requestUser');
   const displayName = pick(NOBODY, who.displayName);
   state.user = { _id, displayName, username: pick('', who.username), walletPublicKey: '', walletVerified: false };
   state.profile = liveProfile(_id, displayName);
 
   const posts = await krFetch('/api/posts');
-  state.posts = listOf(posts, fieldsOf(posts).results, fieldsOf(posts).posts).map(normalizePost);
-  state.radarProfiles = listOf(fieldsOf(await krFetch('/api/radar/discover')).results).map(normalizeRadar);
-  state.threads = listOf(fieldsOf(await krFetch('/api/threads')).results).map(normalizeThread);
+  state.posts = listOf(posts, recordOf(posts).results, recordOf(posts).posts).map(normalizePost);
+  state.radarProfiles = listOf(recordOf(await krFetch('/api/radar/discover')).results).map(normalizeRadar);
+  state.threads = listOf(recordOf(await krFetch('/api/threads')).results).map(normalizeThread);
 
   window.updateUIForUser?.();
   window.renderFeed?.();
@@ -68,7 +67,7 @@ const liveProfile = (userId: string, displayName: string): RoomProfile => ({
 });
 
 function normalizePost(value: unknown): RoomPost {
-  const post = fieldsOf(value);
+  const post = recordOf(value);
   const name = pick(NOBODY, post.authorDisplayName, post.displayName);
   return {
     _id: pick('', post._id),
@@ -88,20 +87,20 @@ function normalizePost(value: unknown): RoomPost {
 }
 
 function normalizeRadar(value: unknown): RadarProfile {
-  const found = fieldsOf(value);
+  const found = recordOf(value);
   return {
     userId: pick('', found.userId),
     displayName: pick(NOBODY, found.displayName),
     bio: pick('Nearby on radar', found.bio, found.mode),
     distance: Math.round((pick(0, found.distanceMeters) / METRES_PER_MILE) * 10) / 10,
-    media: listOf(found.media).map(fieldsOf),
+    media: listOf(found.media).map(recordOf),
     mode: pick('social', found.mode),
   };
 }
 
 function normalizeThread(value: unknown): RoomThread {
-  const thread = fieldsOf(value);
-  const other = fieldsOf(thread.otherUser);
+  const thread = recordOf(value);
+  const other = recordOf(thread.otherUser);
   return {
     _id: pick('', thread._id),
     otherUserId: pick('', other.userId),

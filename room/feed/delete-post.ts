@@ -1,5 +1,5 @@
 import { getFeedAuthHeaders } from '../session.ts';
-import { firstText, recordOf } from './fields.ts';
+import { firstText, recordOf } from '../fields.ts';
 import { forgetPost } from './state.ts';
 
 export const MISSING_ID = 'Missing post id.';

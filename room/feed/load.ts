@@ -3,7 +3,7 @@ import { byId } from '../../browser/dom.ts';
 import { inWords } from '../../browser/requests.ts';
 import { elementOf } from '../element.ts';
 import { getFeedAuthHeaders } from '../session.ts';
-import { recordOf } from './fields.ts';
+import { recordOf } from '../fields.ts';
 import { state, takePosts } from './state.ts';
 
 const MOST_POSTS = 100;

@@ -1,7 +1,7 @@
 import { outside } from '../../browser/addresses.ts';
 import { VIDEO_ENDINGS } from '../video-endings.ts';
 import { webAddress } from '../web-address.ts';
-import { firstText, recordOf } from './fields.ts';
+import { firstText, recordOf } from '../fields.ts';
 
 export interface FeedMediaItem {
   /** "spotify" is any player page that is shown in a frame. */

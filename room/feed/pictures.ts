@@ -1,5 +1,6 @@
-import { type Fields, firstText } from './fields.ts';
+import { type Fields, firstText } from '../fields.ts';
 import { webAddress } from '../web-address.ts';
+import { modeLook } from './mode-looks.ts';
 
 const AVATARS = ['authorAvatarUrl', 'avatar', 'avatarUrl', 'profileAvatar'];
 const BANNERS = ['authorBannerUrl', 'bannerUrl', 'coverUrl', 'heroUrl', 'headerUrl', 'profileBannerUrl', 'profileHeaderUrl'];
@@ -7,14 +8,7 @@ const AVATAR_ROUTE = '/profiles/avatar/';
 /** Names, in lower case, whose pictures under the avatar route are known to be there. */
 const ON_AVATAR_ROUTE: string[] = [];
 
-const MODE_PICTURES: Record<string, string | undefined> = {
-  friends: 'friends',
-  friends_family: 'friends',
-  work: 'work',
-  business: 'business',
-};
-
-export const modeAvatarFallback = (mode: string): string => `/assets/${MODE_PICTURES[mode.trim().toLowerCase()] ?? 'social'}-header.webp`;
+export const modeAvatarFallback = (mode: string): string => `/assets/${modeLook('picture', mode)}-header.webp`;
 
 function isBadAvatarSrc(address: string): boolean {
   return !address || /default-avatar-neutral|placeholder/.test(address) || ['null', 'undefined'].includes(address);
@@ -35,5 +29,5 @@ export function resolveFeedAvatar(post: Fields, mode: string): string {
 /** The same for a comment. */
 export function resolveAvatar(comment: Fields, mode: string): string {
   const own = firstText(comment, ['avatar', 'avatarUrl', 'authorAvatarUrl']) || firstText(comment, ['banner', 'cover', 'hero', 'headerImage']);
-  return webAddress(own) || modeAvatarFallback(mode === 'business' ? 'social' : mode);
+  return webAddress(own) || modeAvatarFallback(mode);
 }

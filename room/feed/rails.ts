@@ -1,4 +1,5 @@
 import { byId } from '../../browser/dom.ts';
+import { modeLook } from './mode-looks.ts';
 import { clipEntryHref, type FeedPost } from './post.ts';
 import { filteredClips, filteredPins, state } from './state.ts';
 import { makeOriginalClipTile, makeOriginalPinTile } from './tiles.ts';
@@ -8,12 +9,6 @@ export type RailKind = 'pins' | 'clips';
 const SECTIONS = { pins: 'pinnedSection', clips: 'clipsSection' };
 const ROWS = { pins: 'pinsRow', clips: 'clipsRow' };
 const MODE_CLASSES = ['mode-all', 'mode-social', 'mode-friends', 'mode-work'];
-const MODE_CLASS: Record<string, string | undefined> = {
-  social: 'mode-social',
-  friends: 'mode-friends',
-  friends_family: 'mode-friends',
-  work: 'mode-work',
-};
 
 /** How far into the first or last copy of the clips one may scroll before the row moves on by a copy, in copies. */
 const WRAP_BELOW = 0.45;
@@ -21,13 +16,13 @@ const WRAP_ABOVE = 1.55;
 
 function setMode(section: HTMLElement, mode: string): void {
   section.classList.remove(...MODE_CLASSES);
-  section.classList.add(MODE_CLASS[mode] ?? 'mode-all');
+  section.classList.add(`mode-${modeLook('section', mode)}`);
 }
 
 /** The look of the page's own sections follows the chosen tab. */
 export function applySectionMode(): void {
   const tab = document.querySelector<HTMLElement>('.moonItem.active');
-  const mode = (tab?.dataset.mode || state.mode || 'all').toLowerCase();
+  const mode = tab?.dataset.mode || state.mode;
   for (const id of Object.values(SECTIONS)) {
     const section = byId(id);
     if (section) setMode(section, mode);

@@ -1,15 +1,15 @@
 import { getFeedAuthHeaders } from '../session.ts';
-import { type Fields, recordOf } from './fields.ts';
+import { type Fields, recordOf } from '../fields.ts';
 import type { FeedPost } from './post.ts';
 
 export const FACES = { like: '😉', down: '😮‍💨', share: '📤' };
 
 /** What people are told when the platform refuses; anything else is shown as it comes. */
-const REFUSALS: Record<string, string | undefined> = {
-  reaction_cooldown_active: 'You already reacted to this post in this mode within the last 24 hours.',
-  login_required: 'You need to be logged in to react to posts.',
-  '': 'Could not update reaction right now.',
-};
+const REFUSALS = new Map([
+  ['reaction_cooldown_active', 'You already reacted to this post in this mode within the last 24 hours.'],
+  ['login_required', 'You need to be logged in to react to posts.'],
+  ['', 'Could not update reaction right now.'],
+]);
 
 class ReactionError extends Error {
   constructor(
@@ -72,7 +72,7 @@ async function react(article: HTMLElement, post: FeedPost, button: HTMLButtonEle
   } catch (error) {
     console.error('feed reaction failed', error);
     const message = error instanceof Error ? error.message : '';
-    if (message !== 'reaction_already_exists') return alert(REFUSALS[message] ?? message);
+    if (message !== 'reaction_already_exists') return alert(REFUSALS.get(message) ?? message);
     applyFeedReactionCounts(article, post, (error as ReactionError).data);
     const word = value === 'positive' ? 'like' : 'reaction';
     if (!confirm(`You already liked this post. Remove your ${word}?`)) return;

@@ -3,7 +3,8 @@ import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { ageLabel } from '../ages.ts';
 import { elementOf } from '../element.ts';
-import { recordOf } from './fields.ts';
+import { recordOf } from '../fields.ts';
+import { modeLook } from './mode-looks.ts';
 import { resolveAvatar } from './pictures.ts';
 import { getUnifiedCommentCount, piecesIn, readFeedSpeakPiecesStore, type SpeakPiece, type SpeakReply, writeFeedSpeakPiecesStore } from './speak-pieces.ts';
 import { feedViewerAvatar, feedViewerName, SHEET_ID } from './viewer.ts';
@@ -11,7 +12,6 @@ import { feedViewerAvatar, feedViewerName, SHEET_ID } from './viewer.ts';
 const PLACEHOLDER = 'Speak your peace...';
 const NEUTRAL_AVATAR = '/uploads/optimized/default-avatar-neutral.webp';
 const FOCUS_MS = 40;
-const MODE_CLASSES: Record<string, string | undefined> = { friends: 'friends', friends_family: 'friends', work: 'work', business: 'business' };
 
 interface SheetContext {
   postId?: string;
@@ -26,7 +26,7 @@ export function openFeedSpeakSheet({ postId, clipId, mode = 'social', user = 'th
   // A deleted post takes the sheet with it.
   const sheet = byId(SHEET_ID) ?? addSheet();
   const panel = sheet.querySelector('.feedSpeakSheetPanel')!;
-  panel.className = `feedSpeakSheetPanel mode-${MODE_CLASSES[mode] ?? 'social'}`;
+  panel.className = `feedSpeakSheetPanel mode-${modeLook('sheet', mode)}`;
   sheet.querySelector('.feedSpeakSheetSub')!.textContent = `Replying to ${user}.`;
   clearInput(inputOf(sheet));
   Object.assign(sheet.dataset, { postId: (postId || clipId || '').trim(), mode, user });

@@ -1,4 +1,4 @@
-import { recordOf } from './fields.ts';
+import { recordOf } from '../fields.ts';
 import { type FeedPost, isKorvelClipEligible, normalizePost } from './post.ts';
 
 /** Everything that the feed page shows. A post can stand in all three lists. */

@@ -4,7 +4,7 @@ import { byId } from '../../browser/dom.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { elementOf } from '../element.ts';
 import { webAddress } from '../web-address.ts';
-import { type Fields, firstText, recordOf } from './fields.ts';
+import { type Fields, firstText, recordOf } from '../fields.ts';
 
 const LAYOUT_KEY = 'kr.korvelEye.layout.v1';
 const TOOLS_KEY = 'kr.korvelEye.devTools';

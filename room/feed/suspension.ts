@@ -1,4 +1,4 @@
-import { recordOf } from './fields.ts';
+import { recordOf } from '../fields.ts';
 import { renderKorvelEye } from './suspension-screen.ts';
 
 /** Any reply may say that the viewer is suspended, so every reply is read before its caller has it. */

@@ -1,19 +1,10 @@
 import { html, nothing } from 'lit-html';
 import { elementOf } from '../element.ts';
 import { VIDEO_ENDINGS } from '../video-endings.ts';
+import { modeLook } from './mode-looks.ts';
 import type { FeedPost } from './post.ts';
 
-const TONES: Record<string, string | undefined> = {
-  friends: 'friends',
-  friends_family: 'friends',
-  family: 'friends',
-  work: 'work',
-  business: 'work',
-  all: 'all',
-};
 const CLIP_LABELS: Record<string, string | undefined> = { friends: 'Friends', work: 'Work', all: 'All' };
-
-const sectionModeClass = (mode: string) => TONES[mode.trim().toLowerCase()] ?? 'social';
 
 /** What a tile shows of a post: its first entry alone. */
 function faceOf({ media: [first] }: FeedPost) {
@@ -31,7 +22,7 @@ export function makeOriginalPinTile(post: FeedPost): HTMLElement {
   const pictureHtml = () =>
     html`<img src=${picture} alt=${post.user} loading="lazy" decoding="async" @error=${({ target }: Event) => (target as Element).closest('.pinCard')?.remove()} />`;
   return elementOf(html`
-    <div class="pinCard pinCard--${sectionModeClass(post.mode)}" data-post-id=${post.id}>
+    <div class="pinCard pinCard--${modeLook('tile', post.mode)}" data-post-id=${post.id}>
       <div class="pinMedia">${isVideo ? videoHtml(movie, picture) : picture ? pictureHtml() : nothing}<span class="pinBadge">📌</span></div>
       <div class="pinMeta">
         <b class="pinUser">${post.user || 'User'}</b>
@@ -55,7 +46,7 @@ function pinTimeRemainingLabel({ pinExpiresAt }: FeedPost): string {
 /** A tall tile that opens the clip viewer; see the rail that it stands in. */
 export function makeOriginalClipTile(post: FeedPost): HTMLElement {
   const { picture, movie, isVideo } = faceOf(post);
-  const tone = sectionModeClass(post.mode);
+  const tone = modeLook('tile', post.mode);
   return elementOf(html`
     <div class="clipCard clipCard--${tone}" data-post-id=${post.id}>
       ${isVideo ? videoHtml(movie, picture) : html`<img src=${picture || movie} alt=${post.user} loading="lazy" decoding="async" />`}

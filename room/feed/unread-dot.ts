@@ -2,7 +2,7 @@ import { byId } from '../../browser/dom.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { askJson } from '../../browser/requests.ts';
 import { noticeHeaders } from '../session.ts';
-import { recordOf } from './fields.ts';
+import { recordOf } from '../fields.ts';
 
 const CHECK_MS = 60_000;
 

@@ -76,6 +76,36 @@ test('the feed follows tabs and search', async ({ app }) => {
   expect(await page.locator('.postcard').count()).toBe(1);
   await page.fill('#feedSearchInput', 'no <i>such</i> thing');
   expect(await page.innerText('#feedList')).toBe('No results for “no <i>such</i> thing”.');
+  // A link to a video is played in place.
+  await page.getByRole('button', { name: 'All' }).tap();
+  await page.fill('#feedSearchInput', 'paint dried');
+  expect(await page.innerText('.postcard-copyText')).toBe('Made this while the paint dried');
+  expect(await page.getAttribute('.postcard iframe', 'src')).toBe('/media/player/video/tide');
+});
+
+test('a finger draws the clips, a tap opens one, and two taps on a video do', async ({ app }) => {
+  const { page } = app;
+  await app.open('/original-feed-preview');
+  const rail = page.locator('#clipsRow').first();
+  await rail.scrollIntoViewIfNeeded();
+  const scrolled = () => rail.evaluate((row) => row.scrollLeft);
+  const before = await scrolled();
+  const { x, y, width, height } = (await rail.boundingBox())!;
+  await app.drag({ x: x + width - 60, y: y + height / 2 }, { x: x + 60, y: y + height / 2 });
+  expect((await scrolled()) - before).toBeCloseTo(width - 120, -1);
+  expect(new URL(page.url()).pathname).toBe('/original-feed-preview');
+  await app.pass(1);
+  // Chromium takes a tap right after a drag for a part of it, by its own clock.
+  await page.waitForTimeout(800);
+  await page.touchscreen.tap(x + 100, y + height / 2);
+  await page.waitForURL(/\/korvel-clips\?clip=post-\d+&mode=/);
+
+  await app.open('/original-feed-preview');
+  const band = page.locator('[data-clip-eligible] .postcard-track').first();
+  await band.scrollIntoViewIfNeeded();
+  const media = (await band.boundingBox())!;
+  for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(media.x + 50, media.y + 30);
+  await page.waitForURL(/\/korvel-clips\?clip=post-\d+&mode=/);
 });
 
 test('hostile and malformed posts do no harm to the others', async ({ app }) => {
