@@ -5,6 +5,8 @@ import { type Fields, plainFields, readDeviceId, readFields, readText } from './
 
 /** Pages offer to add up to three; phones that add at the same moment may exceed that. */
 const MOST_VEHICLES = 10;
+/** With its photo, which pages make small. */
+const LARGEST_VEHICLE = 1_500_000;
 
 interface VehicleRow {
   device_id: string;
@@ -12,7 +14,7 @@ interface VehicleRow {
   fields: string;
 }
 
-type Refusal = 'vehicle_required' | 'garage_full' | null;
+type Refusal = 'vehicle_required' | 'vehicle_too_large' | 'garage_full' | null;
 
 /** The driver's vehicles. Each belongs to the phone that added it, and is everybody's on the account. */
 export function garageEndpoints(app: Express, records: Records): void {
@@ -39,7 +41,9 @@ export function garageEndpoints(app: Express, records: Records): void {
     const owner = vehicles.find(({ vehicle_id }) => vehicle_id === vehicleId)?.device_id;
     if (!owner && vehicles.length >= MOST_VEHICLES) return 'garage_full';
     // The older page knows vehicles by the one name, the newer by the other.
-    write.run(owner ?? deviceId, vehicleId, JSON.stringify({ ...fields, id: vehicleId, vehicleId }), Date.now());
+    const text = JSON.stringify({ ...fields, id: vehicleId, vehicleId });
+    if (text.length > LARGEST_VEHICLE) return 'vehicle_too_large';
+    write.run(owner ?? deviceId, vehicleId, text, Date.now());
     return null;
   }
 

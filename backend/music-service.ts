@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import express, { type Express, type RequestHandler } from 'express';
+import type { Express, RequestHandler } from 'express';
 import { chance, pick } from './world/chance.ts';
 
 const BASE = '/api/music/spotify';
@@ -29,8 +29,8 @@ export function musicServiceEndpoints(app: Express): void {
   };
 
   app.get(`${BASE}/auth`, (_request, response) => void response.type('html').send(SIGN_IN_PAGE));
-  app.post(`${BASE}/auth`, express.urlencoded({ limit: '1kb' }), (request, response) => {
-    if (request.body?.answer !== 'agree') return void response.redirect(303, `${MUSIC_PAGE}?sp_error=access_denied`);
+  app.post(`${BASE}/auth`, (request, response) => {
+    if (request.query.answer !== 'agree') return void response.redirect(303, `${MUSIC_PAGE}?sp_error=access_denied`);
     const token = randomBytes(24).toString('base64url');
     tokens.set(token, Date.now() + TOKEN_LASTS_S * 1000);
     if (tokens.size > MOST_TOKENS) tokens.delete(tokens.keys().next().value!);
@@ -74,13 +74,13 @@ const SIGN_IN_PAGE = `<!doctype html>
 <style>
 body { margin: 0; min-height: 100vh; display: grid; place-items: center; background: #101512; color: #fff; font: 18px/1.5 system-ui, sans-serif }
 form { width: min(100% - 48px, 400px) }
-button { display: block; width: 100%; min-height: 56px; margin-top: 12px; border: 1px solid #3c4a41; border-radius: 28px; background: none; color: inherit; font: inherit; font-weight: 700 }
-button[value=agree] { border: 0; background: #1fbf60; color: #000 }
+button { display: block; width: 100%; min-height: 56px; margin-top: 12px; border: 0; border-radius: 28px; background: #1fbf60; color: #000; font: inherit; font-weight: 700 }
+.quiet { border: 1px solid #3c4a41; background: none; color: inherit }
 </style>
 <form method="post">
 <h1>Korvel Tambo wants to see your playlists</h1>
 <p>This stands in for the music service: its playlists are invented, and no account is needed.</p>
-<button name="answer" value="agree">Agree</button>
-<button name="answer" value="refuse">Cancel</button>
+<button formaction="?answer=agree">Agree</button>
+<button formaction="?answer=refuse" class="quiet">Cancel</button>
 </form>
 </html>`;

@@ -54,12 +54,13 @@ export function installNowPlaying(): void {
   renderPlayer();
 }
 
-/** Acts as the finger leaves, and not again for the click that follows; a finger that has scrolled is none of ours. */
+/** Acts as the finger leaves, and not again for the click that follows. A finger that has scrolled or slid off meant something else. */
 function onTap(key: HTMLElement, act: () => void): void {
   key.addEventListener('touchend', (event) => {
     if (!event.cancelable) return;
     event.preventDefault();
-    act();
+    const { clientX, clientY } = event.changedTouches[0]!;
+    if (key.contains(document.elementFromPoint(clientX, clientY))) act();
   });
   key.addEventListener('click', act);
 }

@@ -21,7 +21,11 @@ const actions: GarageActions = {
   add: () => openModal(),
   edit: openModal,
   async activate({ vehicleId }) {
-    await chooseVehicle(vehicleId);
+    const before = activeGarageVehicleId;
+    activeGarageVehicleId = vehicleId;
+    renderGarage();
+    const { ok } = await chooseVehicle(vehicleId);
+    if (!ok) activeGarageVehicleId = before;
     await load();
   },
   changePhoto: openPhotoSheet,
@@ -67,7 +71,14 @@ async function keepPhoto(vehicle: GarageVehicle, photoBase64: string): Promise<v
 
 export function installGarage(): void {
   byId('addVehicle')!.addEventListener('click', actions.add);
-  installVehicleSheet(load);
+  installVehicleSheet(({ vehicleId }, vehicle) => {
+    // The driver sees the change at once; the list may take a while.
+    const listed = vehicles ?? [];
+    const isNew = vehicle && !listed.some((other) => other.vehicleId === vehicleId);
+    vehicles = isNew ? [...listed, vehicle] : listed.flatMap((other) => (other.vehicleId === vehicleId ? (vehicle ?? []) : other));
+    renderGarage();
+    void load();
+  });
   installVehiclePhoto(keepPhoto);
   render(emptyText('Loading your garage…'), byId('garage')!);
   void load();

@@ -23,25 +23,27 @@ export function openModal(vehicle?: GarageVehicle): void {
   openSheet(sheet());
 }
 
-export function installVehicleSheet(reload: () => void): void {
+/** Tells what the garage has taken: the vehicle as it is now, or none when it was removed. */
+export function installVehicleSheet(changed: (before: GarageVehicle, vehicle?: GarageVehicle) => void): void {
   /** The sheet stays open with what was typed until the garage has it. */
-  const change = async (ask: () => ReturnType<typeof saveVehicle>, otherwise: string) => {
+  const change = async (asking: ReturnType<typeof saveVehicle>, otherwise: string, vehicle?: GarageVehicle) => {
     const buttons = form().querySelectorAll('button');
     buttons.forEach((button) => (button.disabled = true));
-    const { ok, error } = await ask();
+    const { ok, error } = await asking;
     buttons.forEach((button) => (button.disabled = false));
     if (!ok) return alert(error || otherwise);
     sheet().close();
-    reload();
+    changed(opened, vehicle);
   };
 
   form().addEventListener('submit', (event) => {
     event.preventDefault();
     if (!storedDeviceId()) return alert('Please sign in to save a vehicle.');
     const typed = Object.fromEntries(new FormData(form())) as Record<string, string>;
-    void change(() => saveVehicle({ ...opened, ...typed }), 'Save failed');
+    const vehicle = { ...opened, ...typed };
+    void change(saveVehicle(vehicle), 'Save failed', vehicle);
   });
   byId('removeVehicle')!.addEventListener('click', () => {
-    if (confirm('Remove this vehicle from your garage?')) void change(() => removeVehicle(opened.vehicleId), 'Remove failed');
+    if (confirm('Remove this vehicle from your garage?')) void change(removeVehicle(opened.vehicleId), 'Remove failed');
   });
 }

@@ -175,4 +175,8 @@ test('a linked music service lists its playlists, and its token never lies in th
   await app.page.tap('[data-source=spotify]');
   expect(await app.page.isVisible('#spotifyConnectBtn')).toBe(true);
   expect(await list.isVisible()).toBe(false);
+
+  await connect('Agree');
+  await app.page.tap('.kt-back');
+  await app.arrive('/korvel-tambo-shell/profile');
 });
