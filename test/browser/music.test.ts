@@ -129,6 +129,22 @@ test('a full phone keeps what it has room for, and says which songs it has not',
   expect(await app.page.inputValue('#playlistName')).toBe('Road');
 });
 
+test('music steps back while directions are spoken, unless the driver wants it loud', async ({ app }) => {
+  await app.open(MUSIC);
+  await importSongs(app, song('a', 60));
+  await tap(app, 'toggle');
+  await app.until(async () => (await audio(app)).plays);
+  const volumeAfter = (...events: string[]) =>
+    app.page.evaluate((events) => {
+      for (const event of events) window.dispatchEvent(new Event(`kt:navigation:${event}`));
+      return Math.round(document.querySelector('audio')!.volume * 100) / 100;
+    }, events);
+  expect([await volumeAfter('speaking', 'speaking'), await volumeAfter('silent')]).toEqual([0.2, 0.7]);
+  await app.page.tap('#npAutoLower');
+  expect(await volumeAfter('speaking')).toBe(0.7);
+  expect(await app.page.evaluate(() => navigator.mediaSession.metadata?.title)).toBe('a');
+});
+
 test('songs are liked and gathered in playlists, each playlist once', async ({ app }) => {
   await app.open(MUSIC);
   await importSongs(app, song('a', 3), song('b', 4));
