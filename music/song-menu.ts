@@ -12,8 +12,8 @@ export function openSongMenu(track: Track): void {
   const sheet = byId<HTMLDialogElement>('songSheet')!;
   /** Closes the menu, and says what came of it unless that has been said. */
   const choose = (act: () => string | null) => () => {
-    const said = act();
     sheet.close();
+    const said = act();
     if (said) showToast(said, { ms: 2500 });
   };
   const like = () => {

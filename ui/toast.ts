@@ -13,7 +13,10 @@ let hiding: ReturnType<typeof setTimeout> | undefined;
 
 /** A short notice at the foot of any page, the map's too; a newer one takes its place. */
 export function showToast(text: string, { ms = 2000, isWarning = false }: Manner = {}): void {
-  const toast = byId(ID) ?? addToast();
+  const toast = byId(ID) ?? createToast();
+  // Nothing shows above an open sheet but what lies in it.
+  const place = [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body;
+  if (toast.parentElement !== place) place.append(toast);
   toast.textContent = text;
   toast.classList.toggle('warning', isWarning);
   toast.classList.add('show');
@@ -21,10 +24,9 @@ export function showToast(text: string, { ms = 2000, isWarning = false }: Manner
   hiding = setTimeout(() => toast.classList.remove('show'), ms);
 }
 
-function addToast(): HTMLElement {
+function createToast(): HTMLElement {
   const toast = document.createElement('div');
   toast.id = ID;
   toast.role = 'status';
-  document.body.append(toast);
   return toast;
 }
