@@ -3,6 +3,7 @@
  * environment (or an `.env.local` file) when the pages are built.
  */
 const settings = import.meta.env;
+const videoSite = settings.KT_VIDEO_SITE || '';
 const musicSite = settings.KT_MUSIC_SITE || 'open.spotify.com';
 
 export const outside = {
@@ -19,11 +20,11 @@ export const outside = {
   /** What the camera's object detector has learnt: 18 MB, in a folder that phones may keep. */
   detectorWeights: settings.KT_DETECTOR_WEIGHTS || '/assets/coco-ssd/model.json',
   /** Domain of the video site whose links in posts are played in place; none unless set. */
-  videoSite: settings.KT_VIDEO_SITE || '',
+  videoSite,
   /** Domain of its short links. */
   videoShortSite: settings.KT_VIDEO_SHORT_SITE || '',
   /** Where its player pages are, up to a video's id. */
-  videoPlayer: settings.KT_VIDEO_PLAYER || `https://${settings.KT_VIDEO_SITE}/embed/`,
+  videoPlayer: settings.KT_VIDEO_PLAYER || `https://${videoSite}/embed/`,
   /** The same for songs. */
   musicSite,
   musicPlayer: settings.KT_MUSIC_PLAYER || `https://${musicSite}/embed/track/`,

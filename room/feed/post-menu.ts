@@ -9,6 +9,12 @@ import { state } from './state.ts';
 const GAP_PX = 8;
 const MENU = '.krBodyPostMenu';
 const BUTTON = '.postcard-menu-btn';
+/** Menus that other scripts of the platform open; one of them is enough. */
+const OTHER_MENUS = '.post-menu, .kr-menu, .menu-overlay';
+const SWEEPS = [
+  { everyMs: 500, kept: 0 },
+  { everyMs: 300, kept: -1 },
+];
 
 const closestTo = (event: Event, selector: string) => (event.target as Element).closest?.<HTMLElement>(selector) ?? null;
 
@@ -38,6 +44,7 @@ export function installPostMenu(): void {
     window.addEventListener('scroll', closePostMenus, true);
     window.addEventListener('resize', closePostMenus);
   });
+  for (const { everyMs, kept } of SWEEPS) setInterval(() => sweepMenus(kept), everyMs);
   listen(['pointerdown', 'click'], (event) => {
     const id = closestTo(event, '[data-post-id]')?.dataset.postId;
     if (id) window.__krActiveMenuPostId = id;
@@ -52,6 +59,11 @@ export function installPostMenu(): void {
       void krDeletePostById(entry.dataset.postId || window.__krActiveMenuPostId || '');
     });
   });
+}
+
+function sweepMenus(kept: number): void {
+  const menus = [...document.querySelectorAll(OTHER_MENUS)];
+  for (const menu of menus) if (menu !== menus.at(kept)) menu.remove();
 }
 
 function stop(event: Event): void {
