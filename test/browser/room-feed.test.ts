@@ -127,6 +127,46 @@ test('hostile and malformed posts do no harm to the others', async ({ app }) => 
   expect(await app.page.evaluate(() => 'hurt' in window)).toBe(false);
 });
 
+test('comments outlive an unreadable record, and one that has no room stays in its field', async ({ app }) => {
+  const { page } = app;
+  await app.open('/original-feed-preview');
+  const id = (await page.locator('#feedList .postcard').first().getAttribute('data-post-id'))!;
+  await app.store('kr.korvelClips.speakPieces.v1', '{half');
+  await app.store('kr.speakPieces.v1', { [id]: [{ id: 'piece_1', text: 'An old one', user: 'You' }], elsewhere: [{ id: 'piece_2', text: 'Another' }] });
+  await app.open('/original-feed-preview');
+  // The endless feed shows a post more than once.
+  await page.evaluate(() => scrollTo(0, document.body.scrollHeight));
+  await app.pass(1);
+  const counts = () => cardOf(app, id).locator('[data-count="comment"]').allInnerTexts();
+  await cardOf(app, id).first().locator('[data-count="comment"]').tap();
+  const send = async (text: string) => {
+    await page.fill('.feedSpeakSheetInput', text);
+    await page.tap('[data-feed-speak-send]');
+  };
+  await page.getByText('🤔 Reply').tap();
+  await send('A reply');
+  expect(await page.locator('.feedSpeakBubble').allInnerTexts()).toEqual(['An old one', 'A reply']);
+  expect((await counts()).length).toBeGreaterThan(1);
+  expect(new Set(await counts())).toEqual(new Set(['🤔 2']));
+  expect(await app.stored('kr.korvelClips.speakPieces.v1')).toMatchObject({ elsewhere: [{ text: 'Another' }] });
+
+  await app.phone.refuseToStore('*');
+  await send('No room for this');
+  expect(app.dialogs.texts).toEqual(['Not kept: this device has no room for it.']);
+  expect(await page.inputValue('.feedSpeakSheetInput')).toBe('No room for this');
+});
+
+test('the feed shows where storage is blocked', async ({ app }) => {
+  await app.page.addInitScript(() => {
+    Storage.prototype.getItem = () => {
+      throw new Error('blocked');
+    };
+  });
+  await app.open('/original-feed-preview');
+  await app.page.waitForSelector(spotlight);
+  expect(await app.page.locator('[data-can-manage="1"]').count()).toBe(0);
+});
+
 test('a minute of scrolling leaves about a hundred cards, and the way back is there', async ({ app }) => {
   const { page } = app;
   await signIn(app, 'Nora Vale');

@@ -79,15 +79,12 @@ test('a new version is announced, and loaded by itself only where that can end',
 
   // A full device can't keep the version: it would be new again after each reload.
   await app.store('kr_auto_update', 'true');
-  await page.evaluate(() => {
-    Storage.prototype.setItem = () => {
-      throw new Error('full');
-    };
-    Object.assign(window, { isSamePage: true });
-  });
+  await app.phone.refuseToStore('*');
+  await page.evaluate(() => Object.assign(window, { isSamePage: true }));
   await page.evaluate(() => window.KRVersionWatch!.checkNow());
   await app.pass(1);
   expect(await page.evaluate(() => 'isSamePage' in window)).toBe(true);
+  await app.phone.refuseToStore();
   await page.reload();
   await expect.poll(() => page.evaluate(() => localStorage.getItem('kr_app_version'))).toBe('42');
 });
