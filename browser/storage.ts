@@ -1,5 +1,7 @@
 /** Keyed records of the web view. Storage may be full, blocked or hold anything, so nothing here throws. */
 export interface KeyedStore {
+  /** False where every read fails, which otherwise looks as if nothing were stored. */
+  isReadable(): boolean;
   readText(key: string): string | null;
   /** The parsed record, or null when it is missing or not JSON. Its shape is the caller's to check. */
   readJson<T>(key: string): T | null;
@@ -24,6 +26,11 @@ function store(area: () => Storage): KeyedStore {
       return true;
     }, false);
   return {
+    isReadable: () =>
+      attempt(() => {
+        area().getItem('');
+        return true;
+      }, false),
     readText,
     readJson: <T>(key: string) => attempt(() => JSON.parse(readText(key) ?? 'null') as T | null, null),
     writeText,

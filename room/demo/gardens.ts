@@ -6,7 +6,7 @@ import { type RoomPost, state } from './state.ts';
 import { emptyHtml, formatTimeAgo, initialsOrUsual } from './words.ts';
 
 const FRIENDS = ['friends', 'friends_family'];
-export const badgeClass = (mode: string): string => (FRIENDS.includes(mode) ? 'friends' : mode);
+const badgeClass = (mode: string): string => (FRIENDS.includes(mode) ? 'friends' : mode);
 
 export function setFeedMode(mode: string): void {
   state.feedMode = mode;

@@ -18,7 +18,7 @@ export function openGiftModal(_userId?: string, name?: string): void {
   updateGiftQuote();
 }
 
-export function giftQuote(gross: number): { fee: number; net: number } {
+function giftQuote(gross: number): { fee: number; net: number } {
   const fee = gross === 0 ? 0 : Math.max(1, Math.floor((gross * PLATFORM_FEE_BPS) / 10_000));
   return { fee, net: gross - fee };
 }

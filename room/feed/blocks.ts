@@ -20,7 +20,7 @@ interface Block {
 const blocks = new WeakMap<Element, Block>();
 
 /** The list turned left by some items. */
-export function rotatedItems<T>(items: T[], offset: number): T[] {
+function rotatedItems<T>(items: T[], offset: number): T[] {
   const start = items.length > 0 ? Math.abs(offset) % items.length : 0;
   return [...items.slice(start), ...items.slice(0, start)];
 }

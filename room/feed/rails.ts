@@ -4,7 +4,7 @@ import { clipEntryHref, type FeedPost } from './post.ts';
 import { filteredClips, filteredPins, state } from './state.ts';
 import { makeOriginalClipTile, makeOriginalPinTile } from './tiles.ts';
 
-export type RailKind = 'pins' | 'clips';
+type RailKind = 'pins' | 'clips';
 
 const SECTIONS = { pins: 'pinnedSection', clips: 'clipsSection' };
 const ROWS = { pins: 'pinsRow', clips: 'clipsRow' };

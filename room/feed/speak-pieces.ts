@@ -27,7 +27,8 @@ export function readFeedSpeakPiecesStore(): Store {
   return new Map(Object.entries(kept ?? {}));
 }
 
-export const writeFeedSpeakPiecesStore = (store: Store): boolean => deviceStore.writeJson(KEY, Object.fromEntries(store));
+/** Writes nothing where nothing could be read: it would take the place of all comments. */
+export const writeFeedSpeakPiecesStore = (store: Store): boolean => deviceStore.isReadable() && deviceStore.writeJson(KEY, Object.fromEntries(store));
 
 export const piecesIn = (store: Store, postId: string): unknown[] => {
   const pieces = store.get(postId);

@@ -1,16 +1,13 @@
 import './speak-sheet.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { ageLabel } from '../ages.ts';
 import { elementOf } from '../element.ts';
-import { recordOf } from '../fields.ts';
 import { modeLook } from './mode-looks.ts';
-import { resolveAvatar } from './pictures.ts';
-import { getUnifiedCommentCount, piecesIn, readFeedSpeakPiecesStore, type SpeakPiece, type SpeakReply, writeFeedSpeakPiecesStore } from './speak-pieces.ts';
+import { normalizeFeedSpeakPiece, pieceHtml } from './speak-list.ts';
+import { getUnifiedCommentCount, piecesIn, readFeedSpeakPiecesStore, type SpeakPiece, writeFeedSpeakPiecesStore } from './speak-pieces.ts';
 import { feedViewerAvatar, feedViewerName, SHEET_ID } from './viewer.ts';
 
 const PLACEHOLDER = 'Speak your peace...';
-const NEUTRAL_AVATAR = '/uploads/optimized/default-avatar-neutral.webp';
 const FOCUS_MS = 40;
 
 interface SheetContext {
@@ -71,40 +68,6 @@ function renderFeedSpeakSheetList(sheet: HTMLElement): void {
   const list = sheet.querySelector<HTMLElement>('.feedSpeakSheetList')!;
   render(pieces.length > 0 ? pieces.map(pieceHtml) : html`<p class="feedSpeakSheetEmpty">No comments yet. Start the conversation.</p>`, list);
 }
-
-/** Older pages kept comments without the viewer's name and picture. */
-function normalizeFeedSpeakPiece(piece: unknown): SpeakPiece {
-  const { replies } = recordOf(piece);
-  return { ...withAuthor(piece), replies: (Array.isArray(replies) ? replies : []).map(withAuthor) } as SpeakPiece;
-}
-
-function withAuthor(piece: unknown): SpeakReply {
-  const fields = recordOf(piece) as unknown as SpeakReply;
-  const isUnnamed = !fields.user || fields.user === 'You';
-  const isUnseen = !fields.avatar || String(fields.avatar).includes('default-avatar-neutral.webp');
-  return { ...fields, ...(isUnnamed && { user: feedViewerName() }), ...(isUnseen && { avatar: feedViewerAvatar() }) };
-}
-
-const avatarHtml = (address: string) =>
-  html`<img src=${address} alt="" @error=${{ handleEvent: (event: Event) => void ((event.target as HTMLImageElement).src = NEUTRAL_AVATAR), once: true }} />`;
-
-const wordsHtml = ({ user, createdAt, text }: SpeakReply) => html`
-  <b>${user || 'User'}</b> <small>${ageLabel('comment', createdAt) || 'just now'}</small>
-  <p class="feedSpeakBubble">${text}</p>
-`;
-
-const pieceHtml = (piece: SpeakPiece) => html`
-  <article class="feedSpeakPiece">
-    ${avatarHtml(resolveAvatar({ ...piece }, 'social'))}
-    <div>
-      ${wordsHtml(piece)}
-      <button data-piece-react="like" data-piece-id=${piece.id}>😉 ${piece.likes || 0}</button>
-      <button data-piece-react="down" data-piece-id=${piece.id}>😮‍💨 ${piece.downs || 0}</button>
-      <button data-piece-reply=${piece.id}>🤔 Reply</button>
-      ${piece.replies.map((reply) => html`<div class="feedSpeakReply">${avatarHtml(reply.avatar || NEUTRAL_AVATAR)}<div>${wordsHtml(reply)}</div></div>`)}
-    </div>
-  </article>
-`;
 
 function bindFeedSpeakSheetActions(sheet: HTMLElement): void {
   sheet.addEventListener('click', (event) => {

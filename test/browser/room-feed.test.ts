@@ -156,7 +156,9 @@ test('comments outlive an unreadable record, and one that has no room stays in i
   expect(await page.inputValue('.feedSpeakSheetInput')).toBe('No room for this');
 });
 
-test('the feed shows where storage is blocked', async ({ app }) => {
+test('the feed shows where storage can not be read, and writes over nothing', async ({ app }) => {
+  const key = 'kr.korvelClips.speakPieces.v1';
+  await app.store(key, { elsewhere: [] });
   await app.page.addInitScript(() => {
     Storage.prototype.getItem = () => {
       throw new Error('blocked');
@@ -165,6 +167,9 @@ test('the feed shows where storage is blocked', async ({ app }) => {
   await app.open('/original-feed-preview');
   await app.page.waitForSelector(spotlight);
   expect(await app.page.locator('[data-can-manage="1"]').count()).toBe(0);
+  await app.page.locator('[data-count="comment"]').first().tap();
+  await app.page.waitForSelector('.feedSpeakSheetEmpty');
+  expect(await app.page.evaluate((key) => localStorage[key], key)).toBe('{"elsewhere":[]}');
 });
 
 test('a minute of scrolling leaves about a hundred cards, and the way back is there', async ({ app }) => {
@@ -194,7 +199,7 @@ test('a minute of scrolling leaves about a hundred cards, and the way back is th
   expect(await cardOf(app, own!).count()).toBe(0);
 });
 
-test('a suspended person sees the countdown by the clock, and then the feed', async ({ app }) => {
+test('a suspended person sees a countdown in place of the feed', async ({ app }) => {
   const { page } = app;
   await page.goto(new URL('/login', page.url()).href);
   await page.getByText('Rex Storm').tap();

@@ -41,6 +41,17 @@ test("the platform's pages share header, navigation and notices", async ({ app }
   expect(await page.locator('.kr-toast').count()).toBe(0);
 });
 
+test('a clean path leads to its page file, and other paths stay', async ({ app }) => {
+  const { page } = app;
+  await page.route('**/original-surfaces/*', (route) => route.fulfill({ contentType: 'text/html', body: 'the page file' }));
+  await app.open('/korvel-clips');
+  await page.addScriptTag({ url: '/js/kr-routes.js' });
+  expect(await page.evaluate(() => window.KR_ROUTES!.current)).toBe('/korvel-clips');
+  await app.open('/radar?mode=work#near');
+  await page.addScriptTag({ url: '/js/kr-routes.js' }).catch(() => {});
+  await page.waitForURL(/\/original-surfaces\/radar\?mode=work#near$/);
+});
+
 test('a push subscription is told as what it is, and its worker outlives the map page', async ({ app }) => {
   const { page, backend } = app;
   await page.addInitScript(() => {
