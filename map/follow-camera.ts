@@ -5,8 +5,16 @@ import { pageState } from './state.ts';
 
 /** The map's tilt while it follows the driver. */
 export const PITCH = 60;
-/** The driver sits below the middle of the screen, so that more of the road ahead shows. */
-const OFFSET: [number, number] = [0, 160];
+/**
+ * The driver sits below the middle of the screen, so that more of the road ahead shows; on a phone that lies on its side
+ * also to the right of it, where the next maneuver's banner doesn't reach.
+ */
+export function placeOnScreen(width: number, height: number): [x: number, y: number] {
+  return width > height && height <= LOW_SCREEN ? [width * 0.14, height * 0.24] : [0, 160];
+}
+/** As in the page's style. */
+const LOW_SCREEN = 560;
+const offset = () => placeOnScreen(window.innerWidth, window.innerHeight);
 
 export interface CameraMove {
   center: LngLat;
@@ -63,7 +71,7 @@ export function onGpsTick(lat: number, lng: number, mph: number, heading: number
   if (!move) return;
   state._lastEasePos = move.center;
   state._lastEaseBearing = move.bearing;
-  state.map.easeTo({ ...move, pitch: PITCH, offset: OFFSET });
+  state.map.easeTo({ ...move, pitch: PITCH, offset: offset() });
 }
 
 /** Brings a camera that the driver dragged away back to the driver. */
@@ -71,5 +79,5 @@ export function recenter(): void {
   const state = pageState();
   state.followUser = true;
   if (!state.map || !state.userPos) return;
-  state.map.easeTo({ center: state.userPos, zoom: 17, pitch: PITCH, bearing: state.heading, offset: OFFSET, duration: 600 });
+  state.map.easeTo({ center: state.userPos, zoom: 17, pitch: PITCH, bearing: state.heading, offset: offset(), duration: 600 });
 }

@@ -39,9 +39,9 @@ export function addMarker(createMarker: (element: HTMLCanvasElement) => Marker):
     id: GLOW,
     type: 'circle',
     source: SOURCE,
-    paint: { 'circle-radius': 24, 'circle-color': 'rgba(168,85,247,0.15)', 'circle-blur': 1.2 },
+    paint: { 'circle-radius': 40, 'circle-color': 'rgba(168,85,247,0.15)', 'circle-blur': 1.2 },
   });
-  state.markerEl = drawTriangle();
+  state.markerEl = drawArrow();
   state.marker = createMarker(state.markerEl).setLngLat(at).addTo(map);
   // Nobody is shown off the coast of Africa while their place is unknown.
   if (!state.userPos) show(false);
@@ -85,33 +85,34 @@ function point(at: LngLat): GeoJSON.Feature {
   return { type: 'Feature', properties: {}, geometry: { type: 'Point', coordinates: at } };
 }
 
-/** A triangle whose tip points up, which is north on the map until the marker is turned. */
-function drawTriangle(): HTMLCanvasElement {
-  const canvas = document.createElement('canvas');
-  canvas.width = canvas.height = 48;
+const SIZE = 80;
+
+/** An arrow on a white disc: it reads on every road and every route line. Its tip points up, which is north until it is turned. */
+function drawArrow(): HTMLCanvasElement {
+  const canvas = Object.assign(document.createElement('canvas'), { width: SIZE, height: SIZE });
   canvas.style.pointerEvents = 'none';
   // Above the badges of the road.
   canvas.style.zIndex = '1';
   const pen = canvas.getContext('2d');
   if (!pen) return canvas;
-  pen.translate(24, 24);
+  pen.translate(SIZE / 2, SIZE / 2);
   pen.beginPath();
-  pen.moveTo(0, -15);
-  pen.lineTo(11, 13);
-  pen.lineTo(-11, 13);
-  pen.closePath();
-  // A dark rim sets the driver off from a route line of the same violet.
-  pen.lineJoin = 'round';
-  pen.strokeStyle = '#12002b';
-  pen.lineWidth = 10;
-  pen.stroke();
-  pen.shadowColor = 'rgba(168,85,247,1)';
-  pen.shadowBlur = 16;
-  pen.fillStyle = '#a855f7';
+  pen.arc(0, 0, 32, 0, 2 * Math.PI);
+  pen.shadowColor = 'rgba(0,0,0,0.6)';
+  pen.shadowBlur = 8;
+  pen.fillStyle = '#fff';
   pen.fill();
   pen.shadowBlur = 0;
-  pen.strokeStyle = 'rgba(255,255,255,0.9)';
-  pen.lineWidth = 2.5;
+  pen.strokeStyle = '#12002b';
+  pen.lineWidth = 5;
   pen.stroke();
+  pen.beginPath();
+  pen.moveTo(0, -24);
+  pen.lineTo(18, 18);
+  pen.lineTo(0, 9);
+  pen.lineTo(-18, 18);
+  pen.closePath();
+  pen.fillStyle = '#7b18ff';
+  pen.fill();
   return canvas;
 }

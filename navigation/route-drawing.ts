@@ -4,6 +4,11 @@ import { isPosition, type LngLat } from '../lib/geo.ts';
 const SOURCE = 'kt-route';
 const LINE = 'kt-route-line';
 const GLOW = 'kt-route-glow';
+const PIN = 'kt-route-pin';
+
+/** At least three times as bright, or as dark, as every road below it. */
+const ON_DARK = { line: '#d9c2ff', glow: 'rgba(168,85,247,0.45)' };
+const ON_LIGHT = { line: '#7b18ff', glow: 'rgba(255,255,255,0.9)' };
 
 const widthAt = (near: number, nearer: number, nearest: number) =>
   ['interpolate', ['linear'], ['zoom'], 14, near, 17, nearer, 19, nearest] as ['interpolate', ['linear'], ['zoom'], ...number[]];
@@ -23,25 +28,58 @@ export function drawRoute(map: MapInstance | null | undefined, points: LngLat[])
   const source = map.getSource<GeoJSONSource>(SOURCE);
   if (source) {
     source.setData(line);
+    const end = points.findLast(isPosition);
+    if (end) map.getSource<GeoJSONSource>(PIN)?.setData(pinAt(end));
     return;
   }
   map.addSource(SOURCE, { type: 'geojson', data: line });
-  map.addLayer({
-    id: GLOW,
-    type: 'line',
-    source: SOURCE,
-    paint: { 'line-color': 'rgba(168,85,247,0.28)', 'line-blur': 8, 'line-width': widthAt(18, 30, 42) },
-  });
-  map.addLayer({
-    id: LINE,
-    type: 'line',
-    source: SOURCE,
-    layout: { 'line-join': 'round', 'line-cap': 'round' },
-    paint: { 'line-color': '#a855f7', 'line-width': widthAt(8, 16, 24) },
-  });
+  const { layers, metadata } = map.getStyle();
+  const colour = (metadata as { 'kt:dark'?: boolean } | undefined)?.['kt:dark'] ? ON_DARK : ON_LIGHT;
+  const labels = layers.find(({ type }) => type === 'symbol')?.id;
+  const layout = { 'line-join': 'round', 'line-cap': 'round' } as const;
+  map.addLayer(
+    { id: GLOW, type: 'line', source: SOURCE, layout, paint: { 'line-color': colour.glow, 'line-blur': 3, 'line-width': widthAt(14, 26, 36) } },
+    labels,
+  );
+  map.addLayer({ id: LINE, type: 'line', source: SOURCE, layout, paint: { 'line-color': colour.line, 'line-width': widthAt(8, 16, 24) } }, labels);
+  drawPin(map, points);
+}
+
+const PIN_SIZE = { width: 48, height: 64 };
+
+/** Marks where the route ends. */
+function drawPin(map: MapInstance, points: LngLat[]): void {
+  const end = points.findLast(isPosition);
+  const image = pinImage();
+  if (!end || !image) return;
+  if (!map.hasImage(PIN)) map.addImage(PIN, image, { pixelRatio: 1.5 });
+  map.addSource(PIN, { type: 'geojson', data: pinAt(end) });
+  map.addLayer({ id: PIN, type: 'symbol', source: PIN, layout: { 'icon-image': PIN, 'icon-anchor': 'bottom', 'icon-allow-overlap': true } });
+}
+
+const pinAt = (coordinates: LngLat): GeoJSON.Feature => ({ type: 'Feature', properties: {}, geometry: { type: 'Point', coordinates } });
+
+function pinImage(): ImageData | undefined {
+  const { width, height } = PIN_SIZE;
+  const pen = Object.assign(document.createElement('canvas'), PIN_SIZE).getContext('2d');
+  if (!pen) return undefined;
+  pen.beginPath();
+  pen.arc(24, 24, 20, Math.PI * 0.85, Math.PI * 0.15);
+  pen.lineTo(24, 62);
+  pen.closePath();
+  pen.fillStyle = '#7b18ff';
+  pen.fill();
+  pen.strokeStyle = '#fff';
+  pen.lineWidth = 4;
+  pen.stroke();
+  pen.beginPath();
+  pen.arc(24, 24, 8, 0, 2 * Math.PI);
+  pen.fillStyle = '#fff';
+  pen.fill();
+  return pen.getImageData(0, 0, width, height);
 }
 
 export function eraseRoute(map: MapInstance | null | undefined): void {
-  for (const layer of [LINE, GLOW]) if (map?.getLayer(layer)) map.removeLayer(layer);
-  if (map?.getSource(SOURCE)) map.removeSource(SOURCE);
+  for (const layer of [PIN, LINE, GLOW]) if (map?.getLayer(layer)) map.removeLayer(layer);
+  for (const source of [PIN, SOURCE]) if (map?.getSource(source)) map.removeSource(source);
 }

@@ -112,6 +112,7 @@ function render(): void {
   shared._speedLimitAt = shown?.at ?? 0;
   const sign = byId('ktLimitSign');
   sign?.classList.remove('estimate');
+  sign?.classList.toggle('unknown', shown === null);
   sign?.classList.toggle('over', shown !== null && (shared.currentSpeedMph ?? 0) > shown.mph + OVER_BY_MPH);
 }
 

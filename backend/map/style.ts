@@ -5,7 +5,7 @@ const BASE = '/api/korvel-tambo/map';
 /** Tiles hold everything from here on; the map enlarges them for closer views. */
 export const LAST_TILE_ZOOM = 16;
 
-/** Dark ground, roads that grow lighter with their importance: the violet route line stays the brightest thing. */
+/** Dark ground, roads that grow lighter with their importance: the route line stays three times as bright as any of them. */
 const COLOR = {
   ground: '#0e0819',
   wood: '#111428',
@@ -14,11 +14,11 @@ const COLOR = {
   building: '#231838',
   buildingTop: '#3a2c5c',
   casing: '#08040f',
-  minor: '#61577f',
-  tertiary: '#6d638d',
-  secondary: '#7c729d',
-  primary: '#8d84ae',
-  highway: '#a79fc6',
+  minor: '#4d4468',
+  tertiary: '#554b72',
+  secondary: '#5e547c',
+  primary: '#675d87',
+  highway: '#726894',
   rail: '#6a5f80',
   streetName: '#ffffff',
   parkName: '#8fd6b8',
@@ -80,6 +80,8 @@ export function mapStyle(): StyleSpecification {
   return {
     version: 8,
     name: 'Korvel Tambo night drive',
+    // Who draws on the map takes light colours.
+    metadata: { 'kt:dark': true },
     projection: { type: 'globe' },
     sources: {
       [source]: { type: 'vector', tiles: [`${BASE}/tiles/{z}/{x}/{y}.pbf`], minzoom: 0, maxzoom: LAST_TILE_ZOOM },
