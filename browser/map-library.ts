@@ -45,9 +45,22 @@ export function createMap(library: MapLibrary, options: Omit<MapOptions, 'style'
   });
   map.on('error', (event) => {
     console.warn('[KT map]', event.error.message);
-    askAgain(map, event);
+    if (map.getStyle()) askAgain(map, event);
+    else askForStyle(map);
   });
   return map;
+}
+
+const asking = new WeakSet<MapInstance>();
+
+/** One lost request would leave the driver in the dark for the whole drive. */
+function askForStyle(map: MapInstance): void {
+  if (asking.has(map)) return;
+  asking.add(map);
+  setTimeout(() => {
+    asking.delete(map);
+    if (!map.getStyle()) map.setStyle(outside.mapStyle, { diff: false });
+  }, ASK_AGAIN_MS);
 }
 
 /** The library never asks again for a tile that a dead spot has cost, and the driver would be left without streets. */

@@ -20,5 +20,5 @@ export type RouteAdapter = (
   fromLng: number,
   toLat: number,
   toLng: number,
-  options?: { heading?: number | null },
+  options?: { heading?: number | null; avoidHighways?: boolean; avoidTolls?: boolean; avoidFerries?: boolean; preferScenic?: boolean },
 ) => Promise<DirectionsResponse>;

@@ -1,3 +1,4 @@
+import { bearingBetween, distanceBetween } from './geo.ts';
 import { MPH_PER_MPS, MPH_PER_MPS_EXACT } from './units.ts';
 
 /** One accepted position of the driver. Shared by everyone who listens, so never changed after publication. */
@@ -67,12 +68,35 @@ export function toGpsFix(reading: GpsReading, ts: number): GpsFix {
   };
 }
 
+/** So long back a place still tells how fast the driver is; longer than from one reading to the next, which may jump. */
+const MOTION_MS = 3500;
+const STANDING_M = 3;
+const COURSE_FROM_M = 8;
+/** Faster than any car: the phone has only found a better position. */
+const LEAP_MPS = 70;
+
+/** Some phones tell no speed or course. Both then follow from the last places. */
+export function withMotion(fix: GpsFix, reading: GpsReading, before: GpsFix[]): GpsFix {
+  const from = before.find(({ ts }) => fix.ts - ts <= MOTION_MS && ts < fix.ts);
+  if (!from || (isTold(reading.speed) && isTold(reading.heading))) return fix;
+  const metres = distanceBetween(from.lat, from.lng, fix.lat, fix.lng);
+  const mps = (metres * 1000) / (fix.ts - from.ts);
+  if (metres < STANDING_M || mps > LEAP_MPS) return fix;
+  return {
+    ...fix,
+    speed: isTold(reading.speed) ? fix.speed : Math.round(mps * MPH_PER_MPS),
+    heading: isTold(reading.heading) || metres < COURSE_FROM_M ? fix.heading : bearingBetween(from.lat, from.lng, fix.lat, fix.lng),
+  };
+}
+
+const isTold = (value: number | null | undefined) => value !== null && Number.isFinite(Number(value));
+
 /** A fix's own speed in miles per hour, under whichever name it has one. */
 export function mphOf({ speedMph, speedMps = Number.NaN, speed }: AnyFix): number | undefined {
   return [speedMph, speedMps * MPH_PER_MPS_EXACT, speed].find((mph) => Number.isFinite(mph));
 }
 
 /** Weak readings are dropped, but any reading is better than none while no position is known. */
-export function isAccurateEnough(fix: GpsFix, positionKnown: boolean): boolean {
+export function isAccurateEnough(fix: Pick<GpsFix, 'speed' | 'accuracy'>, positionKnown: boolean): boolean {
   return !positionKnown || fix.accuracy <= (fix.speed > MOVING_MPH ? LIMIT_MOVING_M : LIMIT_SLOW_M);
 }

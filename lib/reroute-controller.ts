@@ -27,6 +27,7 @@ export interface RerouteFix extends LatLng {
   /** Miles per hour. */
   speed?: number | null;
   speedMps?: number | null;
+  accuracy?: number | null;
 }
 
 /** Where a new route starts: a little ahead of the driver, who drives on while it is fetched. */

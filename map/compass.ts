@@ -57,8 +57,13 @@ export function installCompass(): void {
     knowsNorth ||= alpha !== null;
     onReading(alpha);
   };
+  const onRelative = (event: DeviceOrientationEvent & { webkitCompassHeading?: number }) => {
+    // iPhones count alpha from anywhere, and tell the way to north apart from it.
+    if (Number.isFinite(event.webkitCompassHeading)) onReading(360 - event.webkitCompassHeading!);
+    else if (!event.absolute && !knowsNorth) onReading(event.alpha);
+  };
   window.addEventListener('deviceorientationabsolute', onAbsolute, true);
-  window.addEventListener('deviceorientation', ({ absolute, alpha }) => absolute || knowsNorth || onReading(alpha), true);
+  window.addEventListener('deviceorientation', onRelative, true);
 }
 
 /** The camera never moves here; a standing driver's next fix turns it to where the phone points. */

@@ -1,24 +1,28 @@
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { readPosition, storePosition, watchPosition } from '../browser/position.ts';
-import { type GpsFix, isAccurateEnough, toGpsFix } from '../lib/gps-fix.ts';
+import { type GpsFix, isAccurateEnough, toGpsFix, withMotion } from '../lib/gps-fix.ts';
 import { onGpsTick, PITCH } from './follow-camera.ts';
 import { updateMarker } from './marker.ts';
 import { pageState } from './state.ts';
 
 const FIRST_READING: PositionOptions = { maximumAge: 0, timeout: 6000 };
 const WATCH: PositionOptions = { maximumAge: 0, timeout: 15_000 };
+const MOST_REMEMBERED = 5;
 const WORLD_VIEW_ZOOM = 10;
 const NO_PERMISSION = "Korvel can't see where you are. Allow location for this app, then open it again.";
 
 /** The one place where position readings become fixes. Runs for the life of the page. */
 export function startGPS(): void {
   void readPosition(FIRST_READING).then((at) => at && bringMapTo(at.lat, at.lng));
+  let lately: GpsFix[] = [];
   watchPosition({
     ...WATCH,
     onReading: (coords) => {
-      const fix = toGpsFix(coords, Date.now());
-      if (isAccurateEnough(fix, pageState().userPos !== null)) publish(fix);
+      const fix = withMotion(toGpsFix(coords, Date.now()), coords, lately);
+      if (!isAccurateEnough(fix, pageState().userPos !== null)) return;
+      lately = [...lately.slice(-MOST_REMEMBERED), fix];
+      publish(fix);
     },
     onFailure: (error, isRefused) => {
       console.warn('[KT10 GPS]', error.code, error.message);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type LngLat, pointAt } from '../lib/geo.ts';
-import { distanceToRouteMeters } from './reroute-distance.ts';
+import { astrayFrom, distanceToRouteMeters } from './reroute-distance.ts';
 
 const corner = pointAt(48, 11, 0, 1000);
 const end = pointAt(corner.lat, corner.lng, 90, 1000);
@@ -19,4 +19,10 @@ test('no line is infinitely far, and so is a segment without an end', () => {
   for (const geometry of [null, [], line.slice(0, 1), { coordinates: undefined }, [line[0], null, line[3]] as LngLat[]]) {
     expect(distanceToRouteMeters(48, 11, geometry)).toBe(Number.POSITIVE_INFINITY);
   }
+});
+
+test('a driver beside the line is astray by the angle between the two', () => {
+  const beside = pointAt(48.004, 11, 90, 30);
+  expect(astrayFrom(beside.lat, beside.lng, 25, line)).toBeCloseTo(25, 0);
+  expect(astrayFrom(beside.lat, beside.lng, 25, [])).toBe(0);
 });

@@ -1,4 +1,4 @@
-import { distanceBetween, type LngLat, narrowingAt, nearestPart } from '../lib/geo.ts';
+import { angleBetween, bearingBetween, distanceBetween, type LngLat, narrowingAt, nearestPart } from '../lib/geo.ts';
 import type { RouteGeometry } from '../lib/reroute-controller.ts';
 import { lineOf, nearestSegment } from '../lib/route-line.ts';
 
@@ -11,6 +11,15 @@ export function positionsOf(geometry: RouteGeometry): ReadonlyArray<LngLat> {
 export function distanceToRouteMeters(lat: number, lng: number, geometry: RouteGeometry): number {
   const toSegment = (a: LngLat, b: LngLat) => ({ metres: distanceToSegment(lat, lng, a, b) });
   return nearestSegment(lineOf(positionsOf(geometry)), lat, lng, toSegment)?.hit.metres ?? Number.POSITIVE_INFINITY;
+}
+
+/** Degrees between a course and the way that the line takes from its point nearest to a position. */
+export function astrayFrom(lat: number, lng: number, course: number, geometry: RouteGeometry): number {
+  const line = lineOf(positionsOf(geometry));
+  const toSegment = (a: LngLat, b: LngLat) => ({ metres: distanceToSegment(lat, lng, a, b) });
+  const nearest = nearestSegment(line, lat, lng, toSegment);
+  const [a, b] = nearest ? [line.points[nearest.segment], line.points[nearest.segment + 1]] : [];
+  return a && b ? angleBetween(course, bearingBetween(a[1], a[0], b[1], b[0])) : 0;
 }
 
 /** The closest point is found on a flat plane around the fix, the way to it measured on the sphere. */

@@ -6,8 +6,19 @@ import type { RouteOption, RouteReply } from '../lib/route-option.ts';
 /** A lost reply must not keep the next attempt waiting for ever. */
 const NO_ANSWER_MS = 20_000;
 
-/** The best route from just ahead of the driver, through the page's route adapter where it has one. */
-export async function fetchForwardRoute(origin: ForwardOrigin, destination: LatLng): Promise<AdaptedRoute> {
+/** What the driver chose for this drive. */
+export interface RouteWishes {
+  preferences?: Record<string, boolean>;
+  /** The kind of route, as its service names it. */
+  kind?: string;
+}
+
+/** A route of the chosen kind from just ahead of the driver, through the page's route adapter where it has one. */
+export async function fetchForwardRoute(
+  origin: ForwardOrigin,
+  destination: LatLng,
+  { preferences, kind }: RouteWishes = {},
+): Promise<AdaptedRoute> {
   const { lat, lng, heading } = origin;
   const context = {
     heading,
@@ -16,16 +27,18 @@ export async function fetchForwardRoute(origin: ForwardOrigin, destination: LatL
     rawOrigin: { lat: origin.rawLat, lng: origin.rawLng },
     projectedOrigin: { lat, lng },
     reason: `v105c_forward_live_reroute_${origin.reason.toLowerCase()}`,
+    ...(preferences && { preferences }),
+    ...(kind && { mode: kind, routeType: kind }),
   };
   const adapter: RouteAdapter | undefined = window.ktFetchRoute;
   const route = adapter
-    ? (await adapter(lat, lng, destination.lat, destination.lng, context)).routes?.[0]
-    : await askRouteService({ origin: { lat, lng, heading }, destination: { lat: destination.lat, lng: destination.lng }, context });
+    ? (await adapter(lat, lng, destination.lat, destination.lng, { ...preferences, ...context })).routes?.[0]
+    : await askRouteService({ origin: { lat, lng, heading }, destination: { lat: destination.lat, lng: destination.lng }, context }, kind);
   if (!route) throw new Error('No reroute returned');
   return route;
 }
 
-async function askRouteService(body: object): Promise<AdaptedRoute | null> {
+async function askRouteService(body: object, kind: string | undefined): Promise<AdaptedRoute | null> {
   const response = await fetch('/api/korvel-tambo/route', {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
@@ -34,7 +47,8 @@ async function askRouteService(body: object): Promise<AdaptedRoute | null> {
   });
   const reply = response.ok ? ((await response.json().catch(() => null)) as RouteReply | null) : null;
   if (!reply) throw new Error(`route_fetch_failed_${response.status}`);
-  const option = reply.ok === true ? reply.result?.options?.[0] : null;
+  const options = (reply.ok === true && reply.result?.options) || [];
+  const option = options.find(({ routeType }) => routeType === kind) ?? options[0];
   return option?.geometry ? adaptOption(option) : null;
 }
 

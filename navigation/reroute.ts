@@ -1,17 +1,29 @@
 import { kt2 } from '../browser/kt2.ts';
+import { storedRoute } from '../browser/route-store.ts';
 import { distanceBetween, hasPosition, type LatLng } from '../lib/geo.ts';
-import type { DeviationClass, RerouteController, RerouteState, RouteGeometry } from '../lib/reroute-controller.ts';
+import { type AnyFix, isAccurateEnough, mphOf } from '../lib/gps-fix.ts';
+import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/reroute-controller.ts';
 import { classify, wantsReroute } from './reroute-classes.ts';
 import { showRerouteDebug } from './reroute-debug.ts';
-import { distanceToRouteMeters, positionsOf } from './reroute-distance.ts';
+import { astrayFrom, distanceToRouteMeters, positionsOf } from './reroute-distance.ts';
 import { forwardOrigin } from './reroute-origin.ts';
-import { fetchForwardRoute } from './reroute-request.ts';
+import { fetchForwardRoute, type RouteWishes } from './reroute-request.ts';
 
 const CHECK_INTERVAL_MS = 500;
 const REROUTE_COOLDOWN_MS = 900;
 const AFTER_START_MS = 250;
 /** On a large parking lot every new route starts at the same far road; another one is worth a try only this much further. */
 const TRY_AGAIN_M = 100;
+
+/** Who drives so far beside the line in another direction has missed a ramp that still runs along the road. */
+const ASTRAY_FROM_M = 25;
+const ASTRAY_DEG = 20;
+const ASTRAY_MPH = 20;
+const ASTRAY_MS = 2000;
+/** Then it counts as much as being so far away. */
+const OFF_ROUTE_FROM_M = 76;
+/** Until an answer takes this long, the driver needn't know that there is no route. */
+const LONG_MS = 4000;
 
 /** What rerouting reads of the route, whichever module keeps it. */
 interface FollowedRoute {
@@ -34,6 +46,8 @@ export function installReroute(): void {
   };
   let fetching = false;
   let lastAttemptAt = 0;
+  /** Since when the driver has been going another way than the line beside them. */
+  let astraySince: number | null = null;
   /** Where the driver was given a new route, until they have come to its line. */
   let updatedAt: LatLng | null = null;
 
@@ -61,12 +75,19 @@ export function installReroute(): void {
         setStatus('ON_ROUTE', 0);
         return;
       }
-      if (!hasPosition(fix)) return;
+      if (!hasPosition(fix) || !isSharp(fix)) return;
       const metres = distanceToRouteMeters(fix.lat, fix.lng, route.routeGeometry);
-      const { status, ...times } = classify(state, metres, now);
+      astraySince = isAstray(fix, metres, route.routeGeometry) ? (astraySince ?? now) : null;
+      const hasMissedRamp = astraySince !== null && now - astraySince >= ASTRAY_MS;
+      const { status, ...times } = classify(state, hasMissedRamp ? Math.max(OFF_ROUTE_FROM_M, metres) : metres, now);
       Object.assign(state, times);
       setStatus(status, metres);
-      if (status === 'ON_ROUTE' || status === 'MINOR_DEVIATION') updatedAt = null;
+      if (status === 'ON_ROUTE' || status === 'MINOR_DEVIATION') {
+        updatedAt = null;
+        state.isWithoutRoute = false;
+      } else if (fetching && now - lastAttemptAt > LONG_MS) {
+        state.isWithoutRoute = true;
+      }
       if (updatedAt && distanceBetween(updatedAt.lat, updatedAt.lng, fix.lat, fix.lng) < TRY_AGAIN_M) return;
       if (wantsReroute(state, now)) void controller.silentRerouteFromGps(fix, status, metres);
     },
@@ -86,7 +107,7 @@ export function installReroute(): void {
         if (!origin) return;
         bringMapForward();
         console.log('[Reroute V105C] forward fetch start', Math.round(metres), origin);
-        const newRoute = await fetchForwardRoute(origin, destination);
+        const newRoute = await fetchForwardRoute(origin, destination, wishes());
         // The driver may have ended the route meanwhile, or chosen another one.
         if (!isStillBoundFor(destination)) return;
         if (!kt2().routeSwapRoute?.({ routes: [newRoute], code: 'Ok' }, `silent_${trigger.toLowerCase()}`)) return;
@@ -94,11 +115,12 @@ export function installReroute(): void {
         quietly(() => kt2().mapDrawRoute?.(newRoute.geometry));
         quietly(() => kt2().hudUpdate?.());
         quietly(() => kt2().navCam?.setRouteMode?.());
-        Object.assign(state, { status: 'ON_ROUTE', distanceToRouteM: 0, offRouteSince: null, majorSince: null });
+        Object.assign(state, { status: 'ON_ROUTE', distanceToRouteM: 0, offRouteSince: null, majorSince: null, isWithoutRoute: false });
         updatedAt = fix;
         kt2().voiceSpeak?.('Route updated.');
         console.log('[Reroute V105C] forward route swapped');
       } catch (error) {
+        state.isWithoutRoute = state.status !== 'ON_ROUTE';
         console.warn('[Reroute] silent reroute failed', error instanceof Error ? error.message : error);
       } finally {
         fetching = false;
@@ -132,6 +154,25 @@ export function installReroute(): void {
   window.addEventListener('kt:gps', ({ detail }) => controller.onGps(detail));
   kt2().on?.('route:started', rerouteSoon);
   window.addEventListener('kt:routeStarted', rerouteSoon);
+}
+
+/** The rule by which the page takes positions; a weak one says nothing about having left the route. */
+const isSharp = (fix: RerouteFix) =>
+  fix.accuracy === undefined || isAccurateEnough({ speed: mphOf(fix as AnyFix) ?? 0, accuracy: fix.accuracy || Infinity }, true);
+
+function isAstray(fix: RerouteFix, metres: number, line: RouteGeometry): boolean {
+  if (metres < ASTRAY_FROM_M || !fix.heading || (mphOf(fix as AnyFix) ?? 0) < ASTRAY_MPH) return false;
+  return astrayFrom(fix.lat, fix.lng, fix.heading, line) > ASTRAY_DEG;
+}
+
+/** The kind of route that the driver chose, and what it was to avoid. */
+function wishes(): RouteWishes {
+  try {
+    const record = storedRoute();
+    return { preferences: record?.preferences, kind: record?.selectedRoute?.type };
+  } catch {
+    return {};
+  }
 }
 
 /** A stored destination without coordinates reads 0, 0. */

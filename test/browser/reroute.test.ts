@@ -7,9 +7,10 @@ const start = { lat: 42.3601, lng: -71.0589 };
 const destination = { name: 'Harbor Cafe', ...pointAt(start.lat, start.lng, 240, 2500) };
 const CITY_SPEED = 13.4;
 
-async function chooseRoute(app: App) {
+async function chooseRoute(app: App, wishes: { type?: string; preferences?: object } = {}) {
   const [route] = await app.routes(start, destination);
-  await app.store('kt_route_state', { active: true, startedAt: 1, destination, selectedRoute: route });
+  const { type, preferences } = wishes;
+  await app.store('kt_route_state', { active: true, startedAt: 1, destination, preferences, selectedRoute: { ...route, type } });
   return { line: route!.geometry!.coordinates!, steps: route!.steps! };
 }
 
@@ -55,4 +56,34 @@ test('far from every road, a new route is announced once and not fetched again a
   expect(app.heard.filter(({ text }) => text === 'Route updated.')).toHaveLength(1);
   // The driver's own choice is the first.
   expect(app.backend.faults.received.filter(({ path }) => path === '/route')).toHaveLength(2);
+});
+
+const asked = ({ backend }: App) => backend.faults.received.filter(({ path }) => path === '/route').slice(1);
+
+test('a weak signal takes nobody off the route; whoever leaves it gets the kind of route that was chosen', async ({ app }) => {
+  const preferences = { avoidTolls: true };
+  const { line } = await chooseRoute(app, { type: 'scenic', preferences });
+  await app.open('/kt?nav=1');
+  const away = pointAt(start.lat, start.lng, 60, 300);
+  await app.drive(standAt(start, 3));
+  await app.drive(standAt(away, 12).map((reading) => ({ ...reading, accuracy: 200 })));
+  expect(asked(app)).toEqual([]);
+  await app.drive(standAt(away, 12));
+  expect(asked(app)[0]!.body).toMatchObject({ context: { preferences, mode: 'scenic' } });
+  expect(await followedLine(app)).not.toEqual(line);
+});
+
+test('without a connection the driver hears once that the route was left, and is guided again when it is back', async ({ app }) => {
+  const { line } = await chooseRoute(app);
+  await app.open('/kt?nav=1');
+  await app.drive(standAt(start, 3));
+  await app.page.route('**/api/korvel-tambo/route', (request) => request.abort());
+  const far = pointAt(start.lat, start.lng, 60, 120);
+  await app.drive(standAt(far, 15));
+  expect(app.heard.filter(({ text }) => text === 'You have left the route.')).toHaveLength(1);
+  expect(await app.page.innerText('#ktManeuverText')).toBe('Recalculating route…');
+  await app.page.unrouteAll();
+  await app.drive(standAt(far, 5));
+  expect(await followedLine(app)).not.toEqual(line);
+  expect(await app.page.innerText('#ktManeuverText')).not.toMatch(/Recalculating/);
 });

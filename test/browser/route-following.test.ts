@@ -129,3 +129,22 @@ test('a phone without room for the record and without a map still guides', async
   expect(await nav(app)).toMatchObject({ stepIndex: 2, destination: 'Harbor Cafe', lineOnMap: false });
   expect(texts(app)).toContain('Route started. Head straight on North Street.');
 });
+
+test('a lost map style is asked for again, and the route drawn on it', async ({ app }) => {
+  const style = '/api/korvel-tambo/map/style.json';
+  await openWith(app, record);
+  await app.page.route(`**${style}`, (request) => request.abort(), { times: 1 });
+  await app.page.evaluate((style) => void window.KTState!.map!.setStyle(style, { diff: false }), style);
+  await app.pass(1);
+  expect(await app.page.evaluate(() => window.KTState!.map!.getStyle())).toBeUndefined();
+  await app.until(async () => (await nav(app)).lineOnMap, 10);
+});
+
+test('who stands at the roadside and opens the page again goes on with the next turn, without another start', async ({ app }) => {
+  await app.store('kt_last_gps', { lat: first.lat, lng: first.lng + 0.002, ts: 1 });
+  await openWith(app, record);
+  await app.pass(3);
+  expect(await nav(app)).toMatchObject({ stepIndex: 2 });
+  expect(await app.page.innerText('#ktManeuverText')).toBe('Turn left onto Dock Road');
+  expect(texts(app).join()).not.toContain('Route started');
+});
