@@ -1,5 +1,5 @@
 import { type LatLng, pointAt } from './geo.ts';
-import { MOST_OPEN_DRIVE_STEPS, type RouteOption } from './route-option.ts';
+import type { RouteOption } from './route-option.ts';
 import type { SelectedRoute } from './route-record.ts';
 import type { RouteStep } from './route-step.ts';
 import { METRES_PER_MILE } from './units.ts';
@@ -63,7 +63,7 @@ export function summarize(option: RouteOption, mood: string) {
 
 /** The route as it is handed to the map page. */
 export function handOver(option: RouteOption, mood: string): SelectedRoute {
-  const plain = (option.steps ?? []).slice(0, MOST_OPEN_DRIVE_STEPS).map((step): RouteStep & { distanceMeters: number } => ({
+  const plain = (option.steps ?? []).map((step): RouteStep & { distanceMeters: number } => ({
     maneuver: step.maneuver ?? null,
     name: step.name ?? '',
     distance: step.distance ?? 0,
@@ -74,7 +74,7 @@ export function handOver(option: RouteOption, mood: string): SelectedRoute {
     ...summarize(option, mood),
     distanceMeters: option.distanceMeters ?? 0,
     durationSeconds: option.durationSeconds ?? 0,
-    steps: plain.map((step, i) => ({ ...step, geometry: option.steps![i]!.geometry ?? null })),
+    steps: plain.map((step) => ({ ...step, geometry: null })),
     raw: { steps: plain },
   };
 }

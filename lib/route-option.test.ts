@@ -46,17 +46,18 @@ test('a card says what sets it apart from the first', () => {
   expect(differenceText(second!, first!)).toBe('+5 min, −1 mi');
 });
 
-test('a handed-over route keeps its whole line and what guidance reads of its first steps', () => {
+test('a handed-over route keeps its whole line and every step, the first ones with their junctions', () => {
   const step = { name: 'Elm', 'turn:lanes': 'left|through', weight: 7, distance: 3, intersections: [{ location: [1, 2], in: 0, x: 1 }] };
   const line = { type: 'LineString', coordinates: Array.from({ length: 500 }, (_, i): [number, number] => [i / 1e4, 0]) };
   const [card] = cardsFor('best', [
     option('long', 'fastest', { steps: Array.from({ length: 81 }, () => step), geometry: line, durationSeconds: 90 }),
   ]) as RouteCard[];
   const slim = slimRoute(card!);
-  expect(slim.steps).toHaveLength(80);
+  expect(slim.steps).toHaveLength(81);
   expect(slim.geometry?.coordinates).toHaveLength(500);
   expect(slim.durationSeconds).toBe(90);
   expect(slim.steps![0]).toMatchObject({ maneuver: null, name: 'Elm', turn_lanes: 'left|through', lanes: null });
   expect(slim.steps![0]).not.toHaveProperty('weight');
   expect(slim.steps![0]!.intersections).toEqual([{ location: [1, 2], in: 0, lanes: [] }]);
+  expect(slim.steps![80]).toMatchObject({ name: 'Elm', distance: 3, geometry: null, intersections: [] });
 });

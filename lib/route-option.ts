@@ -117,9 +117,8 @@ export function differenceText(card: RouteCard, first: RouteCard): string {
   return [...signed(card.duration - first.duration, 'min'), ...signed(farther, 'mi')].join(', ');
 }
 
-/** Longer routes would overflow the device's storage; the line still goes all the way. */
-const MOST_PICKER_STEPS = 80;
-export const MOST_OPEN_DRIVE_STEPS = 60;
+/** Every step is handed over, but only the first ones with all that is known of their junctions: storage is small. */
+const STEPS_WITH_JUNCTIONS = 80;
 
 /** The route as it is handed to the map page, without what guidance never reads. */
 export function slimRoute(card: RouteCard): SelectedRoute {
@@ -134,14 +133,14 @@ export function slimRoute(card: RouteCard): SelectedRoute {
     geometry: card.geometry,
     provider: card.provider,
     routeId: raw.routeId ?? null,
-    steps: (raw.steps ?? []).slice(0, MOST_PICKER_STEPS).map(slimStep),
+    steps: (raw.steps ?? []).map((step, i) => slimStep(step, i < STEPS_WITH_JUNCTIONS)),
   };
 }
 
 type Lane = { indications?: unknown; valid?: unknown; active?: unknown };
 type Intersection = { location?: unknown; bearings?: unknown; entry?: unknown; in?: unknown; out?: unknown; lanes?: unknown };
 
-function slimStep(step: RouteStep): RouteStep {
+function slimStep(step: RouteStep, withJunctions: boolean): RouteStep {
   const { maneuver } = step;
   // Lane data come under several names, depending on the routing engine.
   const named = step as Record<string, unknown>;
@@ -171,8 +170,9 @@ function slimStep(step: RouteStep): RouteStep {
     driving_side: step.driving_side,
     distance: step.distance,
     duration: step.duration,
-    geometry: step.geometry ?? null,
-    intersections: Array.isArray(step.intersections) ? (step.intersections as Intersection[]).map(slimIntersection) : [],
+    // The route's own line goes all the way.
+    geometry: null,
+    intersections: withJunctions && Array.isArray(step.intersections) ? (step.intersections as Intersection[]).map(slimIntersection) : [],
     lanes: step.lanes ?? laneCount,
     laneCount,
     ...turnLanes,
