@@ -28,15 +28,32 @@ interface Watching extends PositionOptions {
   onFailure?: (error: GeolocationPositionError, isRefused: boolean) => void;
 }
 
+/** Whoever was refused hears nothing any more. */
+const refused = new Set<() => void>();
+
 /** Every reading for the life of the page. False on a phone that has none. */
 export function watchPosition({ onReading, onFailure, ...options }: Watching): boolean {
   const geolocation = phone();
-  geolocation?.watchPosition(
-    ({ coords }) => onReading(coords),
-    (error) => onFailure?.(error, error.code === error.PERMISSION_DENIED),
-    { enableHighAccuracy: true, ...options },
-  );
+  const start = () => {
+    geolocation?.watchPosition(
+      ({ coords }) => onReading(coords),
+      (error) => {
+        const isRefused = error.code === error.PERMISSION_DENIED;
+        if (isRefused) refused.add(start);
+        onFailure?.(error, isRefused);
+      },
+      { enableHighAccuracy: true, ...options },
+    );
+  };
+  start();
   return Boolean(geolocation);
+}
+
+/** Asks again for all who were refused: the driver may have allowed it meanwhile. */
+export function askAgainForPosition(): void {
+  const waiting = [...refused];
+  refused.clear();
+  for (const start of waiting) start();
 }
 
 /** Where the driver was last, for the next cold start; as stored, so it may hold anything. */

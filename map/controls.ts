@@ -3,8 +3,20 @@ import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { recenter } from './follow-camera.ts';
 
-function goSearch(): void {
-  location.href = pageAddress('search-v2');
+const ANSWER_WITHIN_MS = 4000;
+
+/** Leaving the map without a connection would end in an empty page, and guidance with it. */
+async function goSearch(): Promise<void> {
+  if (await isConnected()) location.href = pageAddress('search-v2');
+  else window.ktBubble?.('No connection. Search opens once there is one again.', 4000);
+}
+
+async function isConnected(): Promise<boolean> {
+  if (!navigator.onLine) return false;
+  return fetch('/version', { cache: 'no-store', signal: AbortSignal.timeout(ANSWER_WITHIN_MS) }).then(
+    () => true,
+    () => false,
+  );
 }
 
 /**
@@ -17,7 +29,7 @@ export function installSearchButton(): void {
     if (!(event.target instanceof Element) || !event.target.closest('#ktSearchBtn')) return;
     event.preventDefault();
     event.stopPropagation();
-    goSearch();
+    void goSearch();
   };
   document.addEventListener('click', onTap, true);
   document.addEventListener('touchend', onTap, { capture: true, passive: false });

@@ -1,4 +1,5 @@
 import { byId } from '../browser/dom.ts';
+import { askAgainForPosition } from '../browser/position.ts';
 import { angleBetween, type LngLat, METRES_PER_DEGREE } from '../lib/geo.ts';
 import { updateMarker } from './marker.ts';
 import { pageState } from './state.ts';
@@ -78,6 +79,7 @@ export function onGpsTick(lat: number, lng: number, mph: number, heading: number
 export function recenter(): void {
   const state = pageState();
   state.followUser = true;
+  askAgainForPosition();
   if (!state.map || !state.userPos) return;
   state.map.easeTo({ center: state.userPos, zoom: 17, pitch: PITCH, bearing: state.heading, offset: offset(), duration: 600 });
 }

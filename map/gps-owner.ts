@@ -1,6 +1,6 @@
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
-import { readPosition, storePosition, watchPosition } from '../browser/position.ts';
+import { askAgainForPosition, readPosition, storePosition, watchPosition } from '../browser/position.ts';
 import { type GpsFix, isAccurateEnough, toGpsFix, withMotion } from '../lib/gps-fix.ts';
 import { onGpsTick, PITCH } from './follow-camera.ts';
 import { updateMarker } from './marker.ts';
@@ -10,25 +10,31 @@ const FIRST_READING: PositionOptions = { maximumAge: 0, timeout: 6000 };
 const WATCH: PositionOptions = { maximumAge: 0, timeout: 15_000 };
 const MOST_REMEMBERED = 5;
 const WORLD_VIEW_ZOOM = 10;
-const NO_PERMISSION = "Korvel can't see where you are. Allow location for this app, then open it again.";
+const NO_PERMISSION = "Korvel can't see where you are. Allow location for this app, then tap Recenter.";
 
 /** The one place where position readings become fixes. Runs for the life of the page. */
 export function startGPS(): void {
   void readPosition(FIRST_READING).then((at) => at && bringMapTo(at.lat, at.lng));
   let lately: GpsFix[] = [];
+  let isRefused = false;
   watchPosition({
     ...WATCH,
     onReading: (coords) => {
       const fix = withMotion(toGpsFix(coords, Date.now()), coords, lately);
       if (!isAccurateEnough(fix, pageState().userPos !== null)) return;
+      if (isRefused) window.ktBubbleClear?.();
+      isRefused = false;
       lately = [...lately.slice(-MOST_REMEMBERED), fix];
       publish(fix);
     },
-    onFailure: (error, isRefused) => {
+    onFailure: (error, isForbidden) => {
       console.warn('[KT10 GPS]', error.code, error.message);
-      if (isRefused) window.ktBubble?.(NO_PERMISSION);
+      isRefused ||= isForbidden;
+      if (isForbidden) window.ktBubble?.(NO_PERMISSION);
     },
   });
+  // Back from the phone's settings.
+  document.addEventListener('visibilitychange', () => document.hidden || askAgainForPosition());
 }
 
 /** The first reading only finds the driver on the map; it is no fix. */

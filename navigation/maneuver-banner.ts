@@ -102,6 +102,18 @@ function show(arrow: string, instruction: string, distance = '', then = '', phas
   banner.style.opacity = '1';
 }
 
+/** People at the roadside are seen again and again; a note of them is worth reading once. */
+const SIGHTING_MS = 10_000;
+const FORGOTTEN_MS = 60_000;
+let noted = { note: '', since: 0, lastAt: 0 };
+
+function isNews(note: string): boolean {
+  const now = Date.now();
+  const isKnown = note === noted.note && now - noted.lastAt < FORGOTTEN_MS;
+  noted = { note, since: isKnown ? noted.since : now, lastAt: now };
+  return now - noted.since < SIGHTING_MS;
+}
+
 function showNote(note: string): void {
   write('ktManeuverNote', note);
   clearTimeout(noting);
@@ -142,7 +154,7 @@ export function installManeuverBanner(): void {
     const isOver = kt2().ktRouteActive === false;
     const { show: view, hideAfter, countdown }: BannerChange = isOver ? { hideAfter: 0, countdown: null } : bannerChange(detail);
     if (view) show(view.arrow, view.instruction, view.distance, view.thenText, view.phase);
-    if (view?.note) showNote(view.note);
+    if (view?.note && (detail.hazardOverride?.id || isNews(view.note))) showNote(view.note);
     if (hideAfter !== undefined) hide(hideAfter);
     if (countdown) startCountdown(countdown.metres, countdown.metresPerSecond);
     else stopCountdown();

@@ -1,4 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
+import { isOwnReport } from '../browser/own-reports.ts';
 import { askJson } from '../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
@@ -54,7 +55,9 @@ export function installHazardOverride(): void {
     const near = askedFrom ? `?lat=${askedFrom.lat}&lng=${askedFrom.lng}&radius=${ASK_WITHIN_M}` : '';
     try {
       const reply = await askJson<HazardList>(`/api/korvel-tambo/community-hazards${near}`, { timeoutMs: ANSWER_WITHIN_MS });
-      if (reply?.ok === true) hazards = Array.isArray(reply.results) ? reply.results : [];
+      if (reply?.ok !== true) return;
+      const listed = Array.isArray(reply.results) ? reply.results : [];
+      hazards = listed.filter(({ hazardId, id }) => !isOwnReport(hazardId || id));
     } catch (error) {
       // The hazards known so far stay.
       console.warn('[KT Hazard Override] no hazards', error);

@@ -34,6 +34,13 @@ const again = ({ query, mode }: Search): WayOn => ({ text: 'Try again', go: () =
 function showNoPosition(begun: Search): void {
   const reason = 'Waiting for GPS so I can search near you. Open Map once or allow location permission.';
   showReason(begun, [reason], [again(begun), openMap]);
+  const onReturn = () => {
+    if (document.hidden) return;
+    document.removeEventListener('visibilitychange', onReturn);
+    // Back from the phone's settings, where the driver may have allowed it.
+    if (isCurrent(begun)) void search(begun.query, begun.mode);
+  };
+  document.addEventListener('visibilitychange', onReturn);
 }
 
 /** `error` is empty when the service itself reported the trouble. */

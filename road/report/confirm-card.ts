@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
+import { kt2 } from '../../browser/kt2.ts';
 import type { CaptureBundle } from './evidence.ts';
 import { coverFromSecondTap } from './second-tap.ts';
 import './confirm-card.css';
@@ -10,6 +11,8 @@ export interface CardButton {
   act: () => void;
 }
 
+/** From here on the card leaves the road in view until the driver taps it. */
+const DRIVING_MPH = 5;
 const MAIN_ACTIONS = new Set(['confirm', 'post']);
 
 /** Shows what was captured and what will happen with it. One card an id: a new one replaces the old. */
@@ -25,7 +28,9 @@ export function compactCard(id: string, bundle: CaptureBundle, line: string, but
   byId(id)?.remove();
   const card = document.createElement('section');
   card.id = id;
-  card.className = `kt-confirm-card ${isHazard ? 'hazard' : ''}`;
+  const isDriving = (kt2().currentSpeedMph ?? 0) > DRIVING_MPH;
+  card.className = `kt-confirm-card ${isHazard ? 'hazard' : ''} ${isDriving ? 'low' : ''}`;
+  card.addEventListener('click', () => card.classList.remove('low'));
   const onTap = (act: () => void) => (event: Event) => {
     // The page routes taps by their action names; these have handlers of their own.
     event.stopPropagation();

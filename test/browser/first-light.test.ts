@@ -94,3 +94,26 @@ test("the browser's own positions reach the driver", async ({ app }) => {
   expect(await page.evaluate(() => window.KT2!.gpsPosition)).toMatchObject({ ...home, speed: 45, heading: 90, accuracy: 5 });
   expect(await page.innerText('#ktSpeedVal')).toBe('45');
 });
+
+test('a driver who allows the position later is found on Recenter, and the notice goes', async ({ app }) => {
+  const notice = () => app.page.innerText('#ktKorvelBubble');
+  await app.phone.refuse('position');
+  await app.open('/kt');
+  await app.pass(2);
+  expect(await notice()).toMatch(/Allow location/);
+  await app.phone.refuse();
+  await app.phone.moveTo(home);
+  await app.page.tap('#ktCenterBtn');
+  await app.phone.moveTo(home);
+  await app.pass(2);
+  expect(await app.page.evaluate(() => window.KT2!.gpsPosition)).toMatchObject(home);
+  expect(await notice()).toBe('');
+});
+
+test('Search without a connection stays on the map and says so', async ({ app }) => {
+  await app.open('/kt');
+  await app.page.route('**/version', (request) => request.abort());
+  await app.page.tap('#ktSearchBtn');
+  await app.until(async () => (await app.page.innerText('#ktKorvelBubble')).startsWith('No connection'));
+  expect(app.leftFor).toEqual([]);
+});

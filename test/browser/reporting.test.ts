@@ -108,3 +108,18 @@ test('a hazard lies where it was seen, however weak the signal and far the drive
   await app.until(async () => (await bubble(app)) === 'Hazard reported. Thank you.');
   expect(sent(app, '/community-hazards')).toMatchObject([{ type: 'animal', ...seen, deviceId: expect.stringMatching(/^ktd-/) }]);
 });
+
+test('at speed the card is a low strip, until the driver taps it', async ({ app }) => {
+  await record(app, '#ktHazardBtn');
+  const driving = standAt(HERE, 2).map((reading) => ({ ...reading, speed: 15, heading: 10 }));
+  await app.drive(driving);
+  await stopAndSay(app, 'there is a ladder in the lane done');
+  await app.screenshot('hazard-strip');
+  const box = async () => (await app.page.locator('.kt-confirm-card').boundingBox())!;
+  const speed = (await app.page.locator('#ktSpeedDisplay').boundingBox())!;
+  const strip = await box();
+  expect(strip.height).toBeLessThan(120);
+  expect(strip.y + strip.height).toBeLessThanOrEqual(speed.y);
+  await app.page.tap('.kt-confirm-card h2');
+  expect((await box()).height).toBeGreaterThan(400);
+});

@@ -26,7 +26,10 @@ function give(id: number, { lat, lng, ...rest }: Reading): void {
 }
 
 function refuse(id: number, code: number, message: string): void {
-  answered(id)?.onError?.({ code, message, PERMISSION_DENIED: 1, POSITION_UNAVAILABLE: 2, TIMEOUT: 3 });
+  const request = answered(id);
+  // Who was refused once hears nothing any more, also when it is allowed later.
+  if (code === 1) requests.delete(id);
+  request?.onError?.({ code, message, PERMISSION_DENIED: 1, POSITION_UNAVAILABLE: 2, TIMEOUT: 3 });
 }
 
 /** Puts the phone's position into the test's hands: what it returns takes the next reading. */
