@@ -3,12 +3,16 @@ import { canListen, listen, type Listener } from '../browser/recognition.ts';
 import { holdLines, saidLately } from '../browser/speech.ts';
 import { whoSpoke } from '../lib/echo.ts';
 import { app, page } from './app.ts';
-import { show } from './shown.ts';
+import { show, unshow } from './shown.ts';
 import { askInWriting } from './typed-question.ts';
 import { hush, speak } from './voice.ts';
 
 const NO_ENGINE_MS = 3000;
 const HEARD_MS = 8000;
+/** In a loud car some engines never find an end, and other lines wait for it. */
+const LONGEST_REQUEST_MS = 15_000;
+const LAST_WORDS_MS = 1500;
+const LISTENING = 'Listening…';
 const AGAIN = 'Say that again, please.';
 /** A recording that runs is what these are about. */
 const STOP_RECORDING = /^(?:stop|(?:stop|end|finish|done) recording)$/i;
@@ -30,7 +34,7 @@ export function listenForAnswer(): void {
 
 function stopListening(): void {
   session?.end();
-  page().ktBubbleClear?.();
+  unshow(LISTENING);
 }
 
 function listenTo(isWanted: boolean): void {
@@ -43,9 +47,13 @@ function listenTo(isWanted: boolean): void {
   const letOthersSpeak = holdLines();
   const button = byId('ktMicOrb');
   let listener: Listener | undefined;
+  const concluding = setTimeout(() => listener?.conclude(), LONGEST_REQUEST_MS);
+  const ending = setTimeout(stopListening, LONGEST_REQUEST_MS + LAST_WORDS_MS);
   const mine = {
     isWanted,
     end() {
+      clearTimeout(concluding);
+      clearTimeout(ending);
       session = null;
       letOthersSpeak();
       button?.classList.remove('listening');
@@ -54,7 +62,7 @@ function listenTo(isWanted: boolean): void {
   };
   session = mine;
   button?.classList.add('listening');
-  if (isWanted) show('Listening…', 0);
+  if (isWanted) show(LISTENING, 0);
   try {
     listener = listen({
       onWords(words) {
@@ -83,7 +91,7 @@ function listenTo(isWanted: boolean): void {
 }
 
 function explain(error = 'no-speech'): void {
-  if (error === 'no-speech' || error === 'aborted') page().ktBubbleClear?.();
+  if (error === 'no-speech' || error === 'aborted') unshow(LISTENING);
   else if (error === 'network') show("I can't hear you without a connection.", NO_ENGINE_MS);
   else {
     show('The microphone is not available.', NO_ENGINE_MS);

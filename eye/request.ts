@@ -11,6 +11,8 @@ type Voice = 'router' | 'core';
 interface Request {
   /** Who is heard; the others are only shown. */
   speaker: Voice | 'nobody' | null;
+  /** What they said. */
+  answer: string;
   /** Something was done, or nothing is wanted: whoever answers now would only disturb. */
   isOver: boolean;
   thinking: Set<Voice>;
@@ -39,6 +41,7 @@ let handled: Request | null = null;
 
 const begin = (): Request => ({
   speaker: null,
+  answer: '',
   isOver: false,
   thinking: new Set(),
   failure: '',
@@ -83,10 +86,11 @@ export function joinRequest(voice: Voice): Share {
   return {
     answer(line) {
       if (isHeard()) {
+        request.answer = line;
         show(line);
         speak(line);
         settle(voice);
-      } else if (!request.isOver) showBelow(line);
+      } else if (!request.isOver && line !== request.answer) showBelow(line);
     },
     ask(question, yes) {
       if (!isHeard()) return;

@@ -1,3 +1,4 @@
+import { byId } from '../browser/dom.ts';
 import { app, page } from './app.ts';
 
 const ANSWER_MS = 9000;
@@ -11,6 +12,11 @@ let latest = '';
 export function show(text: string, ms = ANSWER_MS): void {
   latest = text;
   page().ktBubble?.(text, ms);
+}
+
+/** Takes a text away again, unless something else is shown by now. */
+export function unshow(text: string): void {
+  if (byId('ktKorvelBubble')?.textContent === text) page().ktBubbleClear?.();
 }
 
 /** A reply is on its way to what the driver said. */
