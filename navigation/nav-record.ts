@@ -53,7 +53,7 @@ export function bridgeRecordOf(nav: NavRecord, now = Date.now()): RouteBridgeRec
     nextStep: nextStep(nav),
     geometry: nav.geometry,
     routeGeometry: nav.geometry,
-    destination: nav.destination,
+    destination: nav.active ? nav.destination : null,
   };
 }
 

@@ -43,6 +43,30 @@ test('a parked driver asks for a place, is guided there, and asks on', async ({ 
   await app.screenshot('eye-answer');
 });
 
+test('a driver on the way to work turns round at a word, and is guided all along', async ({ app }) => {
+  const deviceId = 'ktd-0123456789abcdef';
+  await app.store('kt_device_id', deviceId);
+  const track = await driveToWork(app);
+  await app.page.evaluate(
+    (body) => fetch('/api/korvel-tambo/saved-places/save', { method: 'POST', headers: { 'Content-Type': 'application/json' }, body }),
+    JSON.stringify({ deviceId, place: { type: 'home', address: 'Tanner Court' } }),
+  );
+  await app.drive(track.slice(0, 20));
+  await ask(app, 'take me home');
+  await hears(app, 'Starting route to Home. Drive safe.');
+  const { active, destination } = await app.page.evaluate(() => window.KT2!.routeGet!());
+  expect({ active, name: destination!.name }).toEqual({ active: true, name: 'Home' });
+  expect(app.leftFor).toEqual([]);
+
+  await ask(app, 'how long to go');
+  await hears(app, /^About \d+ minutes? remaining\. Arriving around .* miles to go\.$/);
+  await ask(app, 'cancel the route');
+  await hears(app, 'Route ended.');
+  expect(await app.page.evaluate(() => window.KT2!.routeGet!().destination)).toBeNull();
+  await ask(app, 'how long to go');
+  await hears(app, 'No active route. Start navigation first.');
+});
+
 test('help that nobody can give by voice becomes an emergency call', async ({ app }) => {
   await stand(app);
   await ask(app, 'I need help');
