@@ -1,4 +1,4 @@
-import { areLinesHeld, cancelSpeech, isSpeaking, onLineEnd, sayLine } from '../browser/speech.ts';
+import { areLinesHeld, cancelSpeech, isSpeaking, onLineEnd, saidLately, sayLine } from '../browser/speech.ts';
 import { app } from './app.ts';
 
 const LOOK_AGAIN_MS = 150;
@@ -44,12 +44,10 @@ export function speakNext(text: string, onSaid?: () => void): void {
 /** The driver wants to talk: the Eye ends its own line, and nobody else's. */
 export function hush(): void {
   waiting = [];
-  if (!current) return;
+  const isOwn = current !== null && saidLately.at(-1) === current.heardAs;
   current = null;
-  if (isSpeaking()) cancelSpeech();
+  if (isOwn && isSpeaking()) cancelSpeech();
 }
-
-export const isTalking = () => current !== null || waiting.length > 0;
 
 function sayNext(): void {
   clearTimeout(timer);

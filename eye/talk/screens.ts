@@ -12,14 +12,12 @@ const PAGES: Partial<Record<string, string>> = {
   contacts: 'messages',
 };
 
-const hasScreen = (name: string) => document.querySelector(`[data-screen="${name}"]`) !== null;
-
 /** Whether this page shows its parts as screens. */
 export const hasScreens = () => document.querySelector('[data-screen]') !== null;
 
 /** Shows what the driver asked to see; false when there is no such thing. */
 export function openScreen(name: string, params: Record<string, string> = {}): boolean {
-  if (hasScreens() || hasScreen(name)) {
+  if (hasScreens()) {
     app().screenShow?.(name);
     return Boolean(app().screenShow);
   }

@@ -165,6 +165,19 @@ test('without the backend the driver hears so once, and the local answers go on'
   await hears(app, 'You are not moving right now.');
 });
 
+test('without the command entry the page chats by itself, and hands a destination to the search page', async ({ app }) => {
+  await stand(app);
+  await app.page.evaluate(() => Object.assign(window.KT2!, { eyeCommand: undefined }));
+  await ask(app, 'what road is this');
+  await hears(app, /^You're on /);
+  await app.pass(4);
+  await ask(app, 'Find coffee?');
+  await app.arrive('/korvel-tambo-shell/search-v2');
+  expect(lines(app).at(-1)).toBe('Finding the closest coffee. Getting directions now.');
+  expect(app.leftFor[0]).toMatch(/\?q=coffee&mode=fastest&avoidTolls=1&allowTolls=0&localFirst=1&t=\d+$/);
+  expect(await app.stored('kt_pending_voice_destination')).toMatchObject({ q: 'coffee', ...HERE, mode: 'fastest' });
+});
+
 test('a phone that cannot hear takes a typed question', async ({ app }) => {
   await app.phone.lack('recogniser');
   await stand(app);
