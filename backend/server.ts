@@ -85,7 +85,11 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   platformEndpoints(app, records, pagesDir);
   // No outside map vendor belongs to the invented streets.
   app.get('/api/korvel-tambo/mapbox-token', (_request, response) => void response.json({ ok: true, hasToken: false }));
-  app.use((_request, response) => void response.status(404).json({ ok: false, error: 'not_found' }));
+  app.use((request, response) => {
+    // The gateway has a page for people who open an address that doesn't exist.
+    if (request.accepts(['json', 'html']) === 'html') response.redirect('/not-found');
+    else response.status(404).json({ ok: false, error: 'not_found' });
+  });
   app.use(answerErrors);
 
   // Videos may take their time, but the head of a request may not.

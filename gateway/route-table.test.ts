@@ -222,3 +222,15 @@ test('a page that is missing is said to be so', async () => {
     '404 Not Found',
   ]);
 });
+
+test('people who open an address without a page get one that leads back, programs a plain answer', async () => {
+  const app = await startTestGateway(['public/not-found.html']);
+  const browser = { accept: 'text/html,application/xhtml+xml,application/xml;q=0.9,*/*;q=0.8' };
+  const answers = await Promise.all([
+    ...['/nowhere', '/kt2', '/css/missing.css'].map((path) => app.ask(`GET ${path}`, browser)),
+    app.ask('GET /nowhere', { accept: '*/*' }),
+  ]);
+  await app.close();
+  const page = '404 public/not-found.html';
+  expect(answers.map(({ status, body }) => `${status} ${body}`)).toEqual([page, page, page, '404 Not Found']);
+});

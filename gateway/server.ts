@@ -7,6 +7,7 @@ import express, { type ErrorRequestHandler, type RequestHandler } from 'express'
 import { connectBackend } from './backend-connection.ts';
 import { endStalled, WAITING_CONNECTIONS } from './connections.ts';
 import { withoutSecrets } from './log.ts';
+import { answerNotFound } from './not-found.ts';
 import { routeTable, type Step } from './route-table.ts';
 import type { GatewaySettings } from './settings.ts';
 
@@ -26,7 +27,8 @@ export async function startGateway(settings: GatewaySettings): Promise<Gateway> 
   const app = express().disable('x-powered-by');
   const router = app as unknown as Record<Step[0], (paths: Step[1], ...handlers: RequestHandler[]) => void>;
   for (const [how, paths, ...handlers] of routeTable(settings, backend)) router[how](paths, ...handlers);
-  app.use(answerError);
+  app.use((req, res) => answerNotFound(settings.publicDir, req, res));
+  app.use(answerError(settings.publicDir));
 
   const [key, cert] = await Promise.all([readFile(settings.tlsKeyFile), readFile(settings.tlsCertFile)]);
   const server = https.createServer({ key, cert, keepAliveTimeout: KEEP_ALIVE_MS, ...UPLOAD_TIME }, app);
@@ -49,11 +51,12 @@ export async function startGateway(settings: GatewaySettings): Promise<Gateway> 
   };
 }
 
-const answerError: ErrorRequestHandler = (error, req, res, next) => {
+const answerError = (publicDir: string): ErrorRequestHandler => (error, req, res, next) => {
   // Express ends a reply that has begun.
   if (res.headersSent) return next(error);
   const status: number = error.status ?? 500;
   if (error instanceof URIError) console.warn('[gateway] Blocked malformed URI:', withoutSecrets(req.originalUrl));
   else if (status >= 500) console.error(error);
+  if (status === 404) return answerNotFound(publicDir, req, res);
   res.status(status).type('text/plain').send(STATUS_CODES[status]);
 };
