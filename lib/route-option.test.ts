@@ -26,6 +26,14 @@ test('each tab shows the routes of its kind', () => {
   expect(cardsFor('best', [])).toEqual([]);
 });
 
+test('a way that is the best of two kinds is offered once', () => {
+  const geometry = { type: 'LineString', coordinates: [[1, 2], [3, 4]] as [number, number][] };
+  const same = [option('Quick', 'fastest', { geometry }), option('Hills', 'scenic'), option('Saver', 'eco', { geometry })];
+  expect(names(cardsFor('best', same))).toEqual(['Quick', 'Hills']);
+  const twin = option('Twin', 'fastest', { geometry, isAlternate: true, alternateOf: 'Quick' });
+  expect(names(cardsFor('fastest', [same[0]!, twin]))).toEqual(['Quick', 'No alternate route available']);
+});
+
 test('times read as a person would say them', () => {
   expect([125, 60, 1, 0, -3, Number.NaN].map(minutesText)).toEqual([
     '2 hours 5 minutes',

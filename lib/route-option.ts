@@ -72,14 +72,20 @@ export function cardsFor(tab: PickerTab, options: RouteOption[]): Array<RouteCar
     const main = primary(tab);
     const other =
       main &&
-      options.find((option) => option.routeType === tab && option.isAlternate && option.alternateOf === main.routeId);
+      options.find((option) => option.routeType === tab && option.isAlternate && option.alternateOf === main.routeId && onlyOnce([main, option])[1]);
     chosen = [main, other];
     if (main && !other) {
       placeholder = [{ _noAlternatePlaceholder: true, name: 'No alternate route available', routeType: tab }];
     }
   }
   const found = chosen.filter((option) => option !== undefined);
-  return [...(found.length ? found : options.slice(0, 3)).map(toCard), ...placeholder];
+  return [...onlyOnce(found.length ? found : options.slice(0, 3)).map(toCard), ...placeholder];
+}
+
+/** The quickest way may also be the one with the least fuel; there is nothing to choose between two that are the same. */
+function onlyOnce(options: RouteOption[]): RouteOption[] {
+  const lines = options.map(({ geometry }) => geometry && JSON.stringify(geometry));
+  return options.filter((_, i) => !lines[i] || lines.indexOf(lines[i]) === i);
 }
 
 function toCard(option: RouteOption, position: number): RouteCard {
@@ -109,6 +115,12 @@ export function minutesText(value: number): string {
   if (!hours) return count(minutes, 'minute');
   return minutes ? `${count(hours, 'hour')} ${count(minutes, 'minute')}` : count(hours, 'hour');
 }
+
+const KINDS: Partial<Record<string, string>> = { fastest: 'Quickest way there', scenic: 'Nicest way there', eco: 'Least fuel' };
+
+/** What kind of way it is, in a driver's words. */
+export const kindText = ({ raw, type, isAlternate }: RouteCard): string =>
+  [raw.personality || KINDS[type], isAlternate && 'Alternate'].filter(Boolean).join(' · ');
 
 /** What sets a route apart from the first one shown, at a glance: "+5 min, −1 mi". */
 export function differenceText(card: RouteCard, first: RouteCard): string {

@@ -42,7 +42,6 @@ function searchThread() {
   };
   const start = () => {
     const started = new Worker(new URL('thread.mjs', import.meta.url), { resourceLimits: MEMORY });
-    started.unref();
     started.on('message', (answer: string | null) => {
       current?.resolve(answer);
       next();
@@ -57,6 +56,8 @@ function searchThread() {
       current?.reject(failure);
       next();
     });
+    // Last, since a listener would keep the process from ending again.
+    started.unref();
     return started;
   };
 

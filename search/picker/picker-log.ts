@@ -1,6 +1,6 @@
 import { byId } from '../../browser/dom.ts';
 
-/** A line in the overlay behind the "DB" button, for whoever looks into a phone that misbehaves. */
+/** A line in the overlay behind the "DB" button, which `?ktDebug=1` shows, for whoever looks into a phone that misbehaves. */
 export function ktDebugLog(message: string): void {
   const overlay = byId('ktDebugOverlay');
   if (!overlay) return;
@@ -12,5 +12,7 @@ export function ktDebugLog(message: string): void {
 
 export function installPickerLog(): void {
   ktDebugLog('script loaded');
-  byId('ktDebugToggle')?.addEventListener('click', () => byId('ktDebugOverlay')?.toggleAttribute('hidden'));
+  const toggle = byId('ktDebugToggle');
+  if (toggle) toggle.hidden = !new URLSearchParams(location.search).has('ktDebug');
+  toggle?.addEventListener('click', () => byId('ktDebugOverlay')?.toggleAttribute('hidden'));
 }
