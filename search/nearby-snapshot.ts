@@ -8,6 +8,7 @@ import { hideDeadNearbyText } from './dead-nearby-text.ts';
 import { findDriver, lastKnownPosition } from './driver-position.ts';
 import { type Place, toPlaces } from './place.ts';
 import { measureDistance } from './place-distance.ts';
+import { leaveOutOfNearby } from './nearby-list.ts';
 import { placesOfCategory } from './place-filters.ts';
 import { placeRows } from './place-row.ts';
 import { placesIn, placesNearby } from './place-service.ts';
@@ -58,6 +59,7 @@ export function rowsFromCache(cache: CategoryCache, driver: LatLng | null): Plac
 export function drawSnapshot(places: Place[]): void {
   if (!places.length) return;
   drawList(snapshotBox(), html`${placeRows(places)}`);
+  leaveOutOfNearby(places);
   hideDeadNearbyText();
 }
 

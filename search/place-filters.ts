@@ -28,3 +28,11 @@ export function placesOfCategory(items: unknown, category: Category): Place[] {
     return keywords.some((keyword) => words.includes(keyword));
   });
 }
+
+/** Who asks for coffee gets cafes before pizza; a name for the whole category puts nothing first. */
+export function typedFirst(places: Place[], typed: string, category: Category): Place[] {
+  const word = typed.trim().toLowerCase().replace(/s$/, '');
+  if (!word || categoryNamed(typed.trim()) === category || categoryNamed(word) === category) return places;
+  const isMeant = (place: Place) => placeWords(place).includes(word);
+  return [...places.filter(isMeant), ...places.filter((place) => !isMeant(place))];
+}

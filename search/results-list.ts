@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { pageAddress, plainAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { emptyReason, emptyText, type WayOn } from '../ui/empty-text.ts';
+import { selectedFilter } from './filter-chips.ts';
 import { change, drawList } from './steady-lists.ts';
 
 const SLOW_MS = 4000;
@@ -27,7 +28,8 @@ export function beginSearch(text: string, mode: string): Search | null {
   const isSearchable = search.query.length >= 2;
   showSection(isSearchable);
   // The way back from the route picker leads to the same search.
-  history.replaceState(null, '', plainAddress('search-v2', isSearchable ? { q: search.query } : {}));
+  const filter = selectedFilter();
+  history.replaceState(null, '', plainAddress('search-v2', isSearchable ? { q: search.query, ...(filter !== 'all' && { filter }) } : {}));
   drawList(list, isSearchable ? emptyText('Searching…') : html``, isSearchable);
   if (!isSearchable) return null;
   setTimeout(() => {

@@ -9,16 +9,13 @@ import { selectFilter } from './filter-chips.ts';
 import { mergePlaces } from './merge-places.ts';
 import { drawSnapshot, rowsFromCache } from './nearby-snapshot.ts';
 import { type Place, toPlaces } from './place.ts';
-import { type Filter, isInFilter, placesOfCategory } from './place-filters.ts';
+import { type Filter, isInFilter, placesOfCategory, typedFirst } from './place-filters.ts';
 import { placeRow, placeRows } from './place-row.ts';
 import { placesIn, placesNearby, suggestPlaces, troubleText } from './place-service.ts';
 import { readQuery } from './read-query.ts';
 import { beginSearch, isCurrent, openMap, type Search, showPlaces, showReason } from './results-list.ts';
 
 const POSITION_PATIENCE_MS = 6000;
-
-/** The category last shown by preference. A tile searches twice, and its rows mustn't change places in between. */
-let arranged: Category | null = null;
 
 /** Searches for a text. The mode is a filter, or a category that a tile stands for. */
 export async function search(text: string, mode: string): Promise<void> {
@@ -99,7 +96,9 @@ async function searchCategory(begun: Search, category: Category, words: string):
   }
   const knownPlaces = () => freshPlaces(readCategoryCache(), category, driver);
   const known = knownPlaces();
-  if (known.length) showPlaces(begun, arranged === category ? byPreference(known, category) : placeRows(known));
+  // In the order that the live places will have, so that no row moves from under the finger.
+  const arrange = (places: Place[]) => byPreference(typedFirst(places, begun.query, category), category);
+  if (known.length) showPlaces(begun, arrange(known));
 
   const outcome = `No ${CATEGORIES[category].label} found nearby.`;
   try {
@@ -109,8 +108,7 @@ async function searchCategory(begun: Search, category: Category, words: string):
     const places = mergePlaces(category, driver, [knownPlaces(), placesOfCategory(placesIn(reply), category)]);
     if (places.length) {
       drawSnapshot(rowsFromCache(rememberPlaces(category, driver, places), driver));
-      showPlaces(begun, byPreference(places, category));
-      arranged = category;
+      showPlaces(begun, arrange(places));
     } else if (reply.ok === false) showTrouble(begun, outcome);
     else showNothing(begun, outcome, [inFilter(begun.query, 'places', 'Look farther away')]);
   } catch (error) {

@@ -2,7 +2,7 @@ import { whenReady } from '../browser/ready.ts';
 import { prefetchCategories } from './category-prefetch.ts';
 import { hideDeadNearbyText } from './dead-nearby-text.ts';
 import { followDriver, warmUpPosition } from './driver-position.ts';
-import { selectedFilter, selectFilter } from './filter-chips.ts';
+import { isFilter, selectedFilter, selectFilter } from './filter-chips.ts';
 import { drawNearby } from './nearby-list.ts';
 import { refreshSnapshot } from './nearby-snapshot.ts';
 import type { Filter } from './place-filters.ts';
@@ -89,9 +89,12 @@ function wireTiles(): void {
 
 /** The map page opens this one with the destination that the driver has spoken, and the way back with the last search. */
 function searchAsked(): void {
-  const asked = new URLSearchParams(location.search).get('q')?.trim();
+  const params = new URLSearchParams(location.search);
+  const asked = params.get('q')?.trim();
   const input = searchInput();
   if (!asked || !input) return;
+  const filter = params.get('filter');
+  if (isFilter(filter)) selectFilter(filter);
   input.value = asked;
   searchTyped();
 }

@@ -73,7 +73,7 @@ test('a driver types, picks and comes back to a recent place', async ({ app }) =
   expect(await text(app, '#ktRecentBody')).toBe('No recent searches yet.');
 });
 
-test('a category shows what is known at once, then all of it with the chosen brands first', async ({ app, service }) => {
+test('a category shows what is known at once, chosen brands and the typed word first, and in that order again', async ({ app, service }) => {
   service.answer = (query) => (query.get('mode') === 'fuel' ? [place('Corner Gas', 'fuel', 0.01), place('Gulf', 'fuel', 0.02)] : []);
   await openSearch(app);
   await app.page.tap('[data-quick=fuel]');
@@ -88,11 +88,35 @@ test('a category shows what is known at once, then all of it with the chosen bra
   await openSearch(app);
   await app.page.tap('[data-quick=fuel]');
   await app.pass(0.5);
-  expect(await results(app)).toEqual(['Corner Gas', 'Gulf']);
+  expect(await results(app)).toEqual(['Gulf', 'Corner Gas']);
   answer([place('Next Door Fuel', 'fuel', 0.001)]);
   await app.until(async () => (await results(app)).length === 3);
   expect(await results(app)).toEqual(['Gulf', 'Next Door Fuel', 'Corner Gas']);
   expect(await text(app, '#ktResultsBody')).toContain('Preferred: gulf · chosen 1x');
+
+  service.answer = () => [place('Corner Pizza', 'restaurant', 0.001), place('Mug Coffee', 'cafe', 0.01)];
+  for (let visit = 0; visit < 2; visit++) {
+    await type(app, 'coffee');
+    await app.until(async () => (await results(app)).includes('Corner Pizza'));
+    expect((await results(app))[0]).toBe('Mug Coffee');
+  }
+});
+
+test('the chosen filter is still chosen after a look at the routes, and no place is listed twice nearby', async ({ app }) => {
+  await openSearch(app);
+  await app.pass(12);
+  const nearby = await app.page.locator('#ktNearbyCategorySnapshotV102 .kt-list-item, #ktNearbyBody .kt-list-item').allInnerTexts();
+  expect(nearby.length).toBeGreaterThan(8);
+  expect(new Set(nearby).size).toBe(nearby.length);
+
+  await app.page.tap('.kt-filter[data-mode=business]');
+  await type(app, 'bank');
+  await app.until(async () => (await results(app)).length > 0);
+  await app.page.tap('#ktResultsBody .kt-list-item');
+  await app.arrive('/korvel-tambo-shell/route-picker');
+  await app.page.getByText('← Back').tap();
+  await app.arrive(SEARCH);
+  expect(await app.page.locator('.kt-filter.active').getAttribute('data-mode')).toBe('business');
 });
 
 test('who types on a page that has been open for long sees the best places around them now', async ({ app, service }) => {
