@@ -15,7 +15,7 @@ const LAST_WORDS_MS = 1500;
 const LISTENING = 'Listening…';
 const AGAIN = 'Say that again, please.';
 /** A recording that runs is what these are about. */
-const STOP_RECORDING = /^(?:stop|(?:stop|end|finish|done) recording)$/i;
+const STOP_RECORDING = /^(?:stop(?: now| it)?|(?:stop|end|finish|done)(?: the)? recording)[.!]?$/i;
 
 let session: { isWanted: boolean; end: () => void } | null = null;
 

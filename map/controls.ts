@@ -1,23 +1,15 @@
 import { EMERGENCY_CALL, pageAddress, plainAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { leaveFor } from '../browser/leave-page.ts';
 import { recenter } from './follow-camera.ts';
 
-const ANSWER_WITHIN_MS = 4000;
-
-/** Leaving the map without a connection would end in an empty page, and guidance with it. */
-async function goSearch(): Promise<void> {
-  if (await isConnected()) location.href = pageAddress('search-v2');
-  else window.ktBubble?.('No connection. Search opens once there is one again.', 4000);
+async function open(name: string, address: string): Promise<void> {
+  const isLeaving = await leaveFor(address);
+  if (!isLeaving) window.ktBubble?.(`No connection. ${name} opens once there is one again.`, 4000);
 }
 
-async function isConnected(): Promise<boolean> {
-  if (!navigator.onLine) return false;
-  return fetch('/version', { cache: 'no-store', signal: AbortSignal.timeout(ANSWER_WITHIN_MS) }).then(
-    () => true,
-    () => false,
-  );
-}
+const goSearch = () => open('Search', pageAddress('search-v2'));
 
 /**
  * The search button answers before anything else on the page can take the tap. Cancelling the end of a touch also
@@ -37,8 +29,8 @@ export function installSearchButton(): void {
 
 export function installControls(): void {
   const onClick = (id: string, act: () => void) => byId(id)?.addEventListener('click', act);
-  onClick('ktSettingsBtn', () => (location.href = plainAddress('settings')));
-  onClick('ktProfileBtn', () => (location.href = plainAddress('profile')));
+  onClick('ktSettingsBtn', () => void open('Settings', plainAddress('settings')));
+  onClick('ktProfileBtn', () => void open('Profile', plainAddress('profile')));
   onClick('ktCenterBtn', recenter);
   onClick('ktSosBtn', () => {
     if (confirm('Call 911?')) location.href = EMERGENCY_CALL;

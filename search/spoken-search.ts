@@ -1,6 +1,7 @@
 import { pageAddress } from '../browser/addresses.ts';
 import { navGet } from '../browser/driver-settings.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { leaveFor } from '../browser/leave-page.ts';
 import { askJson } from '../browser/requests.ts';
 import { storeRoute } from '../browser/route-store.ts';
 import type { LatLng } from '../lib/geo.ts';
@@ -48,5 +49,5 @@ async function searchExecuteAutoNav(place: Place) {
 export function installSpokenSearch(): void {
   window.ktSearchGeocode = ktSearchGeocode;
   kt2().searchExecuteAutoNav = searchExecuteAutoNav;
-  kt2().searchQuery = (query) => void (location.href = pageAddress('search-v2', { q: query }));
+  kt2().searchQuery = (query) => void leaveFor(pageAddress('search-v2', { q: query }));
 }

@@ -1,5 +1,6 @@
 import { pageAddress } from '../../browser/addresses.ts';
 import { spokenName } from '../../browser/driver-name.ts';
+import { leaveFor } from '../../browser/leave-page.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { app, page } from '../app.ts';
@@ -63,7 +64,7 @@ function ktRouteToDestinationQuery(q: string): void {
   page().ktBubble?.(`Finding the closest ${q}. Fastest route, no tolls.`, 5000);
   page().ktSpeak?.(`Finding the closest ${q}. Getting directions now.`);
   const address = pageAddress('search-v2', { q, mode: 'fastest', avoidTolls: 1, allowTolls: 0, localFirst: 1 });
-  setTimeout(() => (location.href = address), LEAVE_AFTER_MS);
+  setTimeout(() => void leaveFor(address), LEAVE_AFTER_MS);
 }
 
 /** The map page's share of the Eye. */

@@ -1,3 +1,4 @@
+import { isConnected } from '../../browser/leave-page.ts';
 import { app, type Destination, type Feature, page } from '../app.ts';
 import { show, toast } from '../shown.ts';
 import { speak } from '../voice.ts';
@@ -45,6 +46,10 @@ export async function eyeNavigateTo(destination?: string): Promise<Outcome> {
   } catch (error) {
     app()._eyeAutoNav = false;
     console.error('[Korvel Eye] navigation failed', error);
+    if (!hasScreens() && !(await isConnected())) {
+      tell(`I have no connection to find ${destination}. Try again in a moment.`);
+      return failed('no connection');
+    }
     openSearch(`Something went wrong. Opening search for ${destination}.`, destination);
     return failed(error instanceof Error ? error.message : String(error));
   }

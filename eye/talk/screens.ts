@@ -1,5 +1,10 @@
 import { pageAddress } from '../../browser/addresses.ts';
+import { leaveFor } from '../../browser/leave-page.ts';
 import { app, page } from '../app.ts';
+import { show } from '../shown.ts';
+import { speak } from '../voice.ts';
+
+const OFFLINE = 'There is no connection to open that.';
 
 /** The pages that stand in for screens where the app isn't one page. */
 const PAGES: Partial<Record<string, string>> = {
@@ -16,7 +21,7 @@ const PAGES: Partial<Record<string, string>> = {
 export const hasScreens = () => document.querySelector('[data-screen]') !== null;
 
 /** Shows what the driver asked to see; false when there is no such thing. */
-export function openScreen(name: string, params: Record<string, string> = {}): boolean {
+export function openScreen(name: string): boolean {
   if (hasScreens()) {
     app().screenShow?.(name);
     return Boolean(app().screenShow);
@@ -27,6 +32,10 @@ export function openScreen(name: string, params: Record<string, string> = {}): b
   }
   const target = PAGES[name];
   if (!target) return false;
-  location.href = pageAddress(target, params);
+  void leaveFor(pageAddress(target)).then((isLeaving) => {
+    if (isLeaving) return;
+    show(OFFLINE);
+    speak(OFFLINE);
+  });
   return true;
 }

@@ -61,6 +61,7 @@ beforeEach(async () => {
     createTreeWalker: () => ({}),
     body: { dataset: {}, classList: { contains: () => false } },
   });
+  vi.stubGlobal('navigator', { onLine: true });
   vi.stubGlobal('window', globalThis);
   vi.stubGlobal('KT2', mapPage());
   vi.stubGlobal('ktSearchGeocode', async (query: string) => {
@@ -68,7 +69,7 @@ beforeEach(async () => {
     return { features: names.map((text) => ({ text, center: [-71, 42] })) };
   });
   vi.stubGlobal('fetch', async (address: string) => {
-    note('asks')(address.split('/').at(-1));
+    if (address !== '/version') note('asks')(address.split('/').at(-1));
     return new Response(JSON.stringify({ ok: true, reply: 'An answer.' }));
   });
   const { installEyeRouter } = await import('./router.ts');

@@ -67,6 +67,18 @@ test('a driver on the way to work turns round at a word, and is guided all along
   await hears(app, 'No active route. Start navigation first.');
 });
 
+test('without a connection nobody is led off the map', async ({ app }) => {
+  const track = await driveToWork(app);
+  await app.drive(track.slice(0, 10));
+  await app.page.context().setOffline(true);
+  await ask(app, 'take me to the nearest gas station');
+  await hears(app, 'I have no connection to find the nearest gas station. Try again in a moment.');
+  await ask(app, 'open settings');
+  await hears(app, 'There is no connection to open that.');
+  expect(app.leftFor).toEqual([]);
+  expect(await app.page.evaluate(() => window.KT2!.routeGet!().active)).toBe(true);
+});
+
 test('help that nobody can give by voice becomes an emergency call', async ({ app }) => {
   await stand(app);
   await ask(app, 'I need help');
