@@ -51,7 +51,7 @@ const SCENE = /\bsee\b|\bcamera\b|\blook\b|\bscan\b|\b(?:is|'s) (?:ahead|in fron
 /** The first that fits answers; an empty answer leaves the question to the next. */
 const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts) => string]> = [
   [/\bthanks?\b/, () => "You're welcome."],
-  [/^(?:hey |ok |okay )?korvel(?: eye)?$/, () => "I'm here."],
+  [/^(?:(?:hey |ok |okay )?korvel(?: eye)?|yes|okay|ok)$/, () => "I'm here. What do you need?"],
   [SCENE, sceneOf],
   [/\blimit\b/, ({ limitMph }) => (limitMph ? `The limit here is ${limitMph} miles per hour.` : 'No limit is posted here that I know of.')],
   [/\bturn\b|\bexit\b|\bmaneuver\b/, ({ nextInstruction }) => (nextInstruction ? `${nextInstruction}.` : '')],

@@ -41,7 +41,7 @@ test.each([
   ['what do you see', 'I see 2 cars and one person.'],
   ['is there a gas station nearby', /^The nearest is .+ miles away, .+\.$/],
   ['tell me a joke', /^I can't answer that here\./],
-  ['hey korvel', "I'm here."],
+  ['hey korvel', "I'm here. What do you need?"],
 ])('%s', async (text, answer) => {
   const { ok, reply } = await post('korvel-tambo/korvel-eye/copilot', { text, context });
   expect(ok).toBe(true);

@@ -71,6 +71,7 @@ function chatContext(body: Fields): Fields {
     destination: pageRoute.destination ?? state.destination,
     nextInstruction: state.nextManeuver,
     remainingMiles: route.remainingMiles,
+    remainingMinutes: route.remainingMinutes,
     vision: page.vision,
   };
 }

@@ -52,6 +52,7 @@ function requestFor(transcript: string) {
     route: {
       active: route?.active,
       destination: route?.destination ?? null,
+      remainingMinutes: route?.remainingMinutes,
       remainingMiles: remainingDistance ? (remainingDistance / METRES_PER_MILE).toFixed(1) : null,
     },
   };

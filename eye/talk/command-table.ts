@@ -27,6 +27,9 @@ export interface Command {
 /** One of the first words, then one of the others. */
 const words = (first: string, then: string) => new RegExp(`\\b(?:${first})\\s+(?:${then})\\b`, 'i');
 
+/** The same, as people say it of things: "open the settings", "stop my route". */
+const thing = (first: string, then: string) => words(first, `(?:(?:the|my)\\s+)?(?:${then})`);
+
 /** Opens a screen, or tells that there is none. */
 const screen = (name: string, called: string) => (doing: Doing) =>
   doing.safely(`screenShow:${name}`, () => openScreen(name) || doing.answer(`There is no ${called} here.`));
@@ -85,7 +88,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'go-home',
-    pattern: words('go|take me|navigate', 'home'),
+    pattern: words('go|take me|drive me|navigate', 'home'),
     run(doing) {
       const home = app().store?.getHome?.();
       if (home?.lat) return doing.safely('navigate-home', () => app().searchSelectPlace?.(home));
@@ -96,12 +99,12 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'start-navigation',
-    pattern: words('start|begin|launch', 'nav|navigation|drive|driving|route'),
+    pattern: thing('start|begin|launch', 'nav|navigation|drive|driving|route'),
     run: (doing) => doing.safely('startNavigation', () => click('[data-action="route-start"]') || toast('Set a destination first')),
   },
   {
     name: 'stop-navigation',
-    pattern: words('stop|end|cancel', '(?:(?:the|my)\\s+)?(?:nav|navigation|drive|driving|route)'),
+    pattern: thing('stop|end|cancel|turn off', 'nav|navigation|navigating|drive|driving|route'),
     run(doing) {
       const wasActive = app().routeGet?.()?.active;
       doing.safely('stopNavigation', () => app().navStopRoute?.());
@@ -124,7 +127,7 @@ export const COMMANDS: Command[] = [
     pattern: /\b(?:(?:switch|change|use|set)\s+(?:to\s+)?(?:walk|walking|pedestrian|foot)|walk(?:ing)? mode)\b/i,
     run: transport('walk'),
   },
-  { name: 'open-music', pattern: words('open|show|launch', 'music|music center|player'), run: member('musicCenterOpen', 'music', 'Music is') },
+  { name: 'open-music', pattern: thing('open|show|launch', 'music|music center|player'), run: member('musicCenterOpen', 'music', 'Music is') },
   {
     name: 'play-music',
     pattern: /\b(?:play|resume|start)\s+\w+/i,
@@ -175,11 +178,11 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'open-messaging',
-    pattern: words('open|launch|show', 'messaging|message center|messages|inbox'),
+    pattern: thing('open|launch|show', 'messaging|message center|messages|inbox'),
     run: member('msgCenterOpen', 'messages', 'Messages are'),
   },
-  { name: 'open-profile', pattern: words('open|show', 'profile|account|my profile'), run: screen('profile', 'profile') },
-  { name: 'open-settings', pattern: words('open|show', 'settings|menu|preferences'), run: screen('settings', 'settings page') },
+  { name: 'open-profile', pattern: thing('open|show', 'profile|account|my profile'), run: screen('profile', 'profile') },
+  { name: 'open-settings', pattern: thing('open|show', 'settings|menu|preferences'), run: screen('settings', 'settings page') },
   {
     name: 'greeting',
     pattern: /\b(?:hello|hi|hey|good (?:morning|evening|afternoon|night)|wake up|you there)\b/i,
@@ -252,7 +255,7 @@ export const COMMANDS: Command[] = [
         app().hazardOpen?.();
       }),
   },
-  { name: 'open-map', pattern: words('go back to|open|show|return to', 'map|navigation view|map view'), run: screen('map', 'map') },
+  { name: 'open-map', pattern: thing('go back to|open|show|return to', 'map|navigation view|map view'), run: screen('map', 'map') },
   {
     name: 'sos',
     pattern: /\b(?:sos|emergency|call 911|help me|i need help|mayday)\b/i,
@@ -331,5 +334,5 @@ const NO_HOME = 'No home address saved yet. Add one in Saved Places.';
 const NO_GUIDE = 'Korvel Guide is not available here.';
 const NO_REPORTS = 'Hazard reports are not available here.';
 
-/** Recognisers end a sentence with a full stop, and drivers search "for" things. */
-const placeOf = (said: string) => said.trim().replace(/[.!?]+$/, '').replace(/^for\s+/i, '').trim();
+/** Recognisers end a sentence with a full stop, and drivers ask to find "me" something, or search "for" it. */
+const placeOf = (said: string) => said.trim().replace(/[.!?]+$/, '').replace(/^(?:for|me)\s+/i, '').trim();

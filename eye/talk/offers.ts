@@ -24,7 +24,10 @@ const ACCEPTED: Record<Exclude<Family['name'], 'traffic_stop'>, () => void> = {
   tired: goTo('nearest rest stop'),
 };
 
-export function makeOffer(family: Family, share: Share): void {
+/** Who asks how the traffic is knows no more than the Eye does. */
+const ASKED = /^(?:is|are|how|what|any|do|does)\b|\?$/i;
+
+export function makeOffer(family: Family, said: string, share: Share): void {
   app()._lastPassiveIntent = family.name;
   if (family.name === 'traffic_stop') {
     if (app().trafficStopStart) {
@@ -34,5 +37,6 @@ export function makeOffer(family: Family, share: Share): void {
     return;
   }
   if (family.name === 'food') app().screenShow?.('search');
-  share.ask(family.reply, ACCEPTED[family.name]);
+  const reply = ASKED.test(said) ? family.reply.replace('Traffic looks rough. ', '') : family.reply;
+  share.ask(reply, ACCEPTED[family.name]);
 }

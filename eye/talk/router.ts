@@ -11,6 +11,7 @@ import { eyeDiag, eyeLog } from './diagnostics.ts';
 import { getEyeSettings } from './eye-settings.ts';
 import { familyOf, isRejection, normalizeIntent } from './intent-families.ts';
 import { localAnswer } from './local-answers.ts';
+import { eyeClassifyIntent } from './local-intent.ts';
 import { describeScene, hasSeenSomething, lookNow } from './look.ts';
 import { isMuteStored } from './mute.ts';
 import { eyeNavigateTo } from './navigate-to.ts';
@@ -51,6 +52,9 @@ const doingWith = ({ answer }: Share): Doing => ({
   },
 });
 
+/** The capability core takes these at their word, and then there is nothing to offer. */
+const opensCapture = (said: string) => Boolean(app().eyeDo) && /capture|ride_post/.test(eyeClassifyIntent(said).intent);
+
 /** Answers what no command takes. */
 function converse(said: string, share: Share): void {
   const intent = normalizeIntent(said);
@@ -59,7 +63,7 @@ function converse(said: string, share: Share): void {
     if (family) app()._lastPassiveIntent = null;
     // A no needs no answer.
     share.finish();
-  } else if (family) makeOffer(family, share);
+  } else if (family && !opensCapture(said)) makeOffer(family, said, share);
   else if (isSceneQuestion(said)) void describe(share);
   else {
     const answer = localAnswer(withoutWakeWords(said));

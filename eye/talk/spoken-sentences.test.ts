@@ -103,6 +103,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['go home', '“No home address saved yet. Add one in Saved Places.”'],
   ['open messages', 'opens /korvel-tambo-shell/messages'],
   ['stop the navigation', 'navStopRoute', '“Route ended.”'],
+  ['open my profile', 'opens /korvel-tambo-shell/profile'],
   ['recenter', 'mapRecenter'],
   ['open music center', 'mapRecenter'],
   ['switch to bike', 'setTransportMode bike'],
@@ -117,6 +118,7 @@ test.each<[said: string, ...happens: string[]]>([
   // Reports.
   ['report pothole', '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
   ['report a pothole', 'asks chat', '“Opening hazard capture. I will not submit it until you confirm.”', 'hazardOpen'],
+  ['report a police car', 'asks chat', '“Opening hazard capture. I will not submit it until you confirm.”', 'hazardOpen'],
   ["there's a cop", '“cop detected. Capturing evidence and preparing report.”', 'hazardOpen'],
   ['I just saw a wreck', 'asks chat', 'asks copilot', '“An answer.”', '“I heard something. Want to report a hazard?”'],
   ['take a picture', 'asks chat', '“Opening camera capture.”', 'cameraOpen'],
@@ -130,6 +132,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['remember this', "“I can't remember things for you here.”"],
   // Talk.
   ["I'm really hungry", 'screenShow search', EAT, 'asks copilot'],
+  ['is there traffic ahead', '“Want me to check an alternate route?”', 'asks copilot'],
   ["what's the weather like", 'screenShow search', EAT, 'asks copilot'],
   ["no, but I'm starving", 'screenShow search', EAT, 'asks copilot'],
   ['nope', 'asks copilot'],
