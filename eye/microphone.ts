@@ -76,7 +76,7 @@ function listenTo(isWanted: boolean): void {
         mine.end();
         if (speaker === 'driver') return take(words);
         show(AGAIN);
-        speak(AGAIN, () => session ?? listenTo(mine.isWanted));
+        speak(AGAIN, { onSaid: () => session ?? listenTo(mine.isWanted) });
       },
       onEnd(error) {
         mine.end();

@@ -1,3 +1,4 @@
+import { app } from './app.ts';
 import { listenForAnswer } from './microphone.ts';
 import { show } from './shown.ts';
 import { speak } from './voice.ts';
@@ -14,25 +15,32 @@ interface Answers {
 
 let open: (Answers & { until: number }) | null = null;
 
-/** Asks something that one word answers. The Eye listens by itself then; a later yes or no counts too, for some seconds. */
-export function askDriver(question: string, answers: Answers, say = speak): void {
-  const asked = { ...answers, until: Date.now() + OPEN_MS };
+/**
+ * Asks something that one word answers. The Eye listens by itself then; a later yes or no counts too, for some seconds.
+ * Gives what takes the question back, for when it was answered in another way.
+ */
+export function askDriver(question: string, answers: Answers, say = speak): () => void {
+  // A question that another line pushed aside was never heard, and nobody's yes means it.
+  const asked = { ...answers, until: app()._eyeMuted ? Date.now() + OPEN_MS : 0 };
+  const keepOpen = () => void (asked.until = Date.now() + OPEN_MS);
   open = asked;
   show(question, OPEN_MS);
-  say(question, () => {
-    if (open !== asked) return;
-    asked.until = Date.now() + OPEN_MS;
-    listenForAnswer();
+  say(question, {
+    onBegin: keepOpen,
+    onSaid() {
+      if (open !== asked) return;
+      keepOpen();
+      listenForAnswer();
+    },
   });
+  return () => {
+    if (open === asked) open = null;
+  };
 }
-
-export const isQuestionOpen = () => open !== null && Date.now() < open.until;
-/** Somebody has answered it in another way. */
-export const forgetQuestion = () => void (open = null);
 
 /** Takes a plain yes or no to the last question; false for anything else. */
 export function answerQuestion(said: string): boolean {
-  if (!open || !isQuestionOpen()) return false;
+  if (!open || Date.now() > open.until) return false;
   const words = withoutWakeWords(said).replaceAll('’', "'").replace(/[^\w\s']/g, '').trim();
   const isNo = NO.test(words);
   if (!isNo && !YES.test(words)) return false;

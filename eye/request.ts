@@ -1,5 +1,5 @@
 import { app } from './app.ts';
-import { askDriver, isQuestionOpen } from './question.ts';
+import { askDriver } from './question.ts';
 import { show, showBelow, showThinking } from './shown.ts';
 import { speak } from './voice.ts';
 
@@ -15,6 +15,8 @@ interface Request {
   answer: string;
   /** Something was done, or nothing is wanted: whoever answers now would only disturb. */
   isOver: boolean;
+  /** The answer was a question, which wants no other behind it. */
+  isAsking: boolean;
   thinking: Set<Voice>;
   failure: string;
   hasAskedToWait: boolean;
@@ -43,6 +45,7 @@ const begin = (): Request => ({
   speaker: null,
   answer: '',
   isOver: false,
+  isAsking: false,
   thinking: new Set(),
   failure: '',
   hasAskedToWait: false,
@@ -68,7 +71,7 @@ export function joinRequest(voice: Voice): Share {
     request.thinking.delete(voice);
     request.speaker = speaker;
     const works = request.afterwards.splice(0);
-    if (!request.isOver && !isQuestionOpen()) for (const work of works) work();
+    if (!request.isOver && !request.isAsking) for (const work of works) work();
   };
 
   const giveUp = (line: string) => {
@@ -94,6 +97,7 @@ export function joinRequest(voice: Voice): Share {
     },
     ask(question, yes) {
       if (!isHeard()) return;
+      request.isAsking = true;
       askDriver(question, { yes });
       settle(voice);
     },
@@ -125,7 +129,7 @@ export function joinRequest(voice: Voice): Share {
     },
     afterwards(work) {
       if (request.speaker === null) request.afterwards.push(work);
-      else if (!request.isOver && !isQuestionOpen()) work();
+      else if (!request.isOver && !request.isAsking) work();
     },
   };
 }

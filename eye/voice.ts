@@ -10,10 +10,15 @@ const CHARACTER_MS = 65;
 /** Of a line that was cut off so late, the driver has heard what matters. */
 const MOSTLY_SAID = 0.7;
 
-interface Line {
-  text: string;
-  /** Once it has been heard whole. */
+interface Hooks {
+  /** The driver begins to hear it. */
+  onBegin?: () => void;
+  /** They have heard it whole. */
   onSaid?: () => void;
+}
+
+interface Line extends Hooks {
+  text: string;
   repeats: number;
 }
 
@@ -27,17 +32,17 @@ let current: (Line & { heardAs: string; since: number }) | null = null;
  * Says something to the driver as a passenger would: not into a turn's announcement, and again when one cut it off.
  * What still waited is stale by then and gives way.
  */
-export function speak(text: string, onSaid?: () => void): void {
+export function speak(text: string, hooks?: Hooks): void {
   if (!text || app()._eyeMuted) return;
   waiting = [];
-  speakNext(text, onSaid);
+  speakNext(text, hooks);
 }
 
 /** The same behind what is waiting already. */
-export function speakNext(text: string, onSaid?: () => void): void {
+export function speakNext(text: string, hooks?: Hooks): void {
   if (!text || app()._eyeMuted) return;
   if (!waiting.length) waitingSince = Date.now();
-  waiting.push({ text, onSaid, repeats: 0 });
+  waiting.push({ text, ...hooks, repeats: 0 });
   sayNext();
 }
 
@@ -65,6 +70,7 @@ function sayNext(): void {
 function utter(line: Line): void {
   const { text } = line;
   const shared = app();
+  line.onBegin?.();
   shared.eyeListenPause?.('speaking');
   showOnTile('speaking');
   if (shared.voiceSpeak) {

@@ -1,5 +1,4 @@
 import { toast } from '../shown.ts';
-import { askDriver } from '../question.ts';
 import type { Share } from '../request.ts';
 import { app } from '../app.ts';
 import { getEyeSettings } from './eye-settings.ts';
@@ -316,8 +315,7 @@ export const COMMANDS: Command[] = [
     run(doing, [transcript, heard]) {
       const mph = Number(heard);
       if (mph < 5 || mph > 90) return doing.answer('That does not look like a valid speed limit.');
-      const save = confirmLimit(mph, transcript!, doing.answer);
-      askDriver(`I heard ${mph} miles per hour. Should I save that correction?`, save);
+      confirmLimit(mph, transcript!, doing.answer);
     },
   },
   {

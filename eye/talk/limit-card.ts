@@ -1,16 +1,16 @@
 import './limit-card.css';
 import { html, render } from 'lit-html';
-import { forgetQuestion } from '../question.ts';
+import { askDriver } from '../question.ts';
 import { app } from '../app.ts';
 
 const SHOWN_MS = 18_000;
 
-/** A card to confirm a limit that was only heard. A spoken yes or no does the same as its buttons. */
-export function confirmLimit(mph: number, transcript: string, answer: (line: string) => void) {
+/** Asks whether a limit that was only heard is right, aloud and with a card. */
+export function confirmLimit(mph: number, transcript: string, answer: (line: string) => void): void {
   const card = document.createElement('section');
   card.className = 'kt-limit-card';
   const close = () => {
-    forgetQuestion();
+    takeBack();
     card.remove();
   };
   const yes = () => {
@@ -32,5 +32,5 @@ export function confirmLimit(mph: number, transcript: string, answer: (line: str
   );
   document.body.append(card);
   setTimeout(() => card.remove(), SHOWN_MS);
-  return { yes, no };
+  const takeBack = askDriver(`I heard ${mph} miles per hour. Should I save that correction?`, { yes, no });
 }

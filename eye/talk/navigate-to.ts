@@ -59,7 +59,7 @@ const failed = (reason: string): Outcome => ({ ok: false, reason, fallback: 'sea
 
 function tell(line: string, onSaid?: () => void): void {
   show(line);
-  speak(line, onSaid);
+  speak(line, { onSaid });
 }
 
 async function start(place: Destination): Promise<Outcome> {

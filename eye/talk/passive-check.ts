@@ -18,7 +18,10 @@ export function eyePassiveHazardCheck(transcript: unknown): void {
   const type = app().classifyHazardText?.(said) || 'hazard';
   app().captureEvidence?.();
   const question = `I heard something. Want to report a ${type.replaceAll('_', ' ')}?`;
-  if (!hazardSubmit) return askDriver(question, { yes: () => app().hazardOpen?.() }, speakNext);
+  if (!hazardSubmit) {
+    askDriver(question, { yes: () => app().hazardOpen?.() }, speakNext);
+    return;
+  }
   // There the report asks for itself.
   speakNext(question);
   setTimeout(() => app().hazardSubmit?.(type), SUBMIT_AFTER_MS);

@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
 import { app, page } from '../app.ts';
-import { askDriver, forgetQuestion } from '../question.ts';
+import { askDriver } from '../question.ts';
 import type { SceneSummaryItem } from '../scene.ts';
 import { hazardSightings } from './hazard-sightings.ts';
 import './hazard-proposal.css';
@@ -32,11 +32,13 @@ function say(line: string): void {
   if (!app()._eyeMuted) page().ktSpeak?.(line);
 }
 
+let takeBackQuestion = () => {};
+
 function takeProposal(): HazardProposal | null {
   const proposal = window.KTProactive?.pendingHazard ?? null;
   if (window.KTProactive) window.KTProactive.pendingHazard = null;
   byId(ID)?.remove();
-  forgetQuestion();
+  takeBackQuestion();
   return proposal;
 }
 
@@ -93,7 +95,7 @@ function ktProposeHazard(type: string, description: string, visionItem?: SceneSu
   const { lat, lng } = app().gpsPosition ?? {};
   window.KTProactive.pendingHazard = { type, description, visionItem, lat, lng, ts: Date.now() };
   window.ktShowHazardProposal?.(description);
-  askDriver(`I noticed ${description.toLowerCase()}. Should I report this?`, {
+  takeBackQuestion = askDriver(`I noticed ${description.toLowerCase()}. Should I report this?`, {
     yes: () => void window.ktConfirmHazard?.(),
     no: () => window.ktDismissHazard?.(),
   });
