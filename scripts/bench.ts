@@ -1,13 +1,19 @@
 import { benchGateway } from '../gateway/bench.ts';
 import { type LngLat, pointAt } from '../lib/geo.ts';
 import { lineOf } from '../lib/route-line.ts';
+import type { RouteStep } from '../lib/route-step.ts';
 import { takeSnapshot } from '../map/route-snapshot.ts';
 import { chooseSurface, type MapHold, NO_HOLD } from '../map/route-surface.ts';
-import { atStart, follow } from '../navigation/follow.ts';
+import { follow } from '../navigation/follow.ts';
 import { guide, idleGuidance } from '../navigation/guidance-engine.ts';
 import { bridgeRecordOf, emptyNav, navStateOf } from '../navigation/nav-record.ts';
 import { distanceToRouteMeters } from '../navigation/reroute-distance.ts';
 import { maneuversAlong } from '../navigation/route-place.ts';
+import { openApp } from '../test/kit/app.ts';
+import { launchBrowser } from '../test/kit/browser.ts';
+import { buildAll, removeBuilt } from '../test/kit/build.ts';
+import { startServers } from '../test/kit/servers.ts';
+import type { Reading } from '../test/kit/track.ts';
 
 const POINTS = 50_000;
 const STEP_M = 20;
@@ -23,20 +29,24 @@ function longRoute(): LngLat[] {
   });
 }
 
-/** The whole work for one fix on a route of 1,000 km with 50,000 points, near its start and near its end. */
-function benchFix(): void {
-  const points = longRoute();
-  const steps = points
+const stepsOf = (points: LngLat[]): RouteStep[] =>
+  points
     .filter((_, i) => i % POINTS_PER_STEP === 0)
-    .map((location, i) => ({ name: `Road ${i}`, maneuver: { type: 'turn', modifier: 'left', location } }));
+    .map((location, i) => ({ name: `Road ${i}`, distance: STEP_M * POINTS_PER_STEP, duration: 50, maneuver: { type: 'turn', modifier: 'left', location } }));
+
+const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]!;
+const ms = (time: number) => `${time.toFixed(time < 0.1 ? 4 : 2)} ms`;
+
+/** The route's own share of the work for a position: place, step, guidance and surface, near its start and near its end. */
+function benchRoute(points: LngLat[]): void {
+  const steps = stepsOf(points);
   const begin = performance.now();
   const line = lineOf(points);
-  const route = { steps, line, maneuversAlong: maneuversAlong(steps, line), destination: null, startedAt: 0 };
+  const route = { steps, line, maneuversAlong: maneuversAlong(steps, line), destination: null };
   const prepared = performance.now() - begin;
 
   const drive = (from: number) => {
-    const start = { ...emptyNav(), ...atStart(), active: true, steps, geometry: points };
-    const nav = { ...start, stepIndex: Math.ceil(from / POINTS_PER_STEP) };
+    const nav = { ...emptyNav(), active: true, steps, geometry: points, _lastRouteProgressM: line.along[from]! };
     let guidance = idleGuidance();
     let hold: MapHold = NO_HOLD;
     const times = Array.from({ length: FIXES }, (_, i) => {
@@ -45,25 +55,63 @@ function benchFix(): void {
       // The driver passes one point of the line each second.
       const now = (100 + i) * 1000;
       const started = performance.now();
-      Object.assign(nav, follow(route, nav, fix, now)?.progress);
+      Object.assign(nav, follow(route, nav, fix, now).progress);
       const guided = guide(guidance, navStateOf(nav), fix, now);
       guidance = guided.state;
       distanceToRouteMeters(fix.lat, fix.lng, nav.geometry);
       const shared = { gpsPosition: fix, currentSpeedMph: fix.speed };
-      const snapshot = takeSnapshot({ route: bridgeRecordOf(nav), shared, guidance: guided.tick, isMarkedActive: true });
+      const snapshot = takeSnapshot({ route: bridgeRecordOf(nav, now), shared, guidance: guided.tick, isMarkedActive: true });
       hold = chooseSurface(snapshot, hold, true).hold;
       return performance.now() - started;
-    }).sort((a, b) => a - b);
+    });
     if (nav.stepIndex < (from + FIXES) / POINTS_PER_STEP - 1) throw new Error('the follower lost its way');
-    return { median: times[FIXES / 2]!, slow: times.at(-20)! };
+    return median(times);
   };
   drive(points.length / 2);
   const early = drive(0);
   const late = drive(points.length - FIXES);
-  const text = ({ median, slow }: typeof early) => `${median.toFixed(4)} ms (99th percentile ${slow.toFixed(4)} ms)`;
-  console.log(`one fix on a route of 1,000 km, median: early ${text(early)}, late ${text(late)}`);
-  console.log(`late to early ${(late.median / early.median).toFixed(2)}; the route itself is prepared once, in ${prepared.toFixed(0)} ms`);
+  print(`  of it the route's own share: ${ms(early)} near its start, ${ms(late)} near its end; prepared once, in ${prepared.toFixed(0)} ms`);
 }
 
-benchFix();
+const PAGE_FIXES = 120;
+
+/** One position through everything that runs on the map page, in the browser. */
+async function benchPage(points: LngLat[]): Promise<void> {
+  const built = await buildAll();
+  const servers = await startServers(built);
+  const browser = await launchBrowser();
+  try {
+    const app = await openApp(browser, built, servers);
+    const [lng, lat] = points.at(-1)!;
+    const selectedRoute = { geometry: { type: 'LineString', coordinates: points }, steps: stepsOf(points) };
+    await app.store('kt_route_state', { active: true, startedAt: 1, destination: { name: 'Far away', lat, lng }, selectedRoute });
+    await app.open('/kt');
+    const times: number[] = [];
+    for (const [lng, lat] of points.slice(points.length / 2, points.length / 2 + PAGE_FIXES)) {
+      times.push(await app.page.evaluate(timeOnPage, { lat, lng, speed: 20, heading: 60, accuracy: 5 }));
+      await app.pass(1);
+    }
+    // The first ones find code that the browser hasn't made fast yet.
+    print(`one position through everything on the map page, on a route of 1,000 km: ${ms(median(times.slice(20)))}`);
+  } finally {
+    await browser.close();
+    await servers.close();
+    await removeBuilt(built);
+  }
+}
+
+/** The page's clock is in the kit's hands, but events carry the browser's own time. */
+function timeOnPage(reading: Reading): number {
+  const began = new Event('before').timeStamp;
+  void window.phone.moveTo(reading);
+  return new Event('after').timeStamp - began;
+}
+
+// The gateway logs every request.
+const print = console.log;
+console.log = () => {};
+const points = longRoute();
+await benchPage(points);
+benchRoute(points);
+console.log = print;
 await benchGateway();
