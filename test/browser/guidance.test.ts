@@ -87,6 +87,35 @@ test('in stop-and-go traffic the driver is not told of the turn at every start',
   ]);
 });
 
+test('red lights before a turn, police at it, and a phone that tells neither speed nor course: the turn stays in view and is called', async ({ app }) => {
+  for (const path of WARNINGS) app.backend.faults.set(path, { refuse: 'none' });
+  const [lng, lat] = steps[1]!.maneuver!.location!;
+  const results = [{ id: 'report-1', type: 'police', lat, lng }];
+  await app.page.route('**/community-hazards?*', (request) => request.fulfill({ json: { ok: true, results } }));
+  await app.store('kt_route_state', route);
+  await app.open('/kt?nav=1');
+  await app.pass(3);
+  const stops = [422, 442].map((metres) => ({ metres, seconds: 20 }));
+  const track = driveAlong(line, { stops }).map((reading) => ({ ...reading, at: reading.at * 0.97, speed: null, heading: null }));
+  const watch = { text: '#ktManeuverText', distance: '#ktManeuverDist', note: '#ktManeuverNote' };
+  const { heard, read } = await app.drive(track, { watch, each: ({ metres }) => metres < 480 });
+
+  const lines = heard.map(({ text }) => text);
+  expect(lines).toEqual([
+    'in 1450 feet, turn right onto Elm Street.',
+    expect.stringMatching(/^Hazard ahead: police/),
+    expect.stringMatching(/^in [45]00 feet, turn right onto Elm Street\.$/),
+    expect.stringMatching(/^in \d+ feet, enter the roundabout/),
+  ]);
+  expect(read.note.map(({ text }) => text)).toContain('⚠️ Hazard ahead: police');
+  const beforeTurn = read.text.filter(({ metres }) => metres > 20 && metres < 455);
+  expect(beforeTurn.filter(({ text }) => !/turn right onto Elm Street/i.test(text))).toEqual([]);
+  for (const [metres, feet] of [[422, 92], [442, 26]] as const) {
+    const shown = read.distance.findLast((moment) => moment.metres <= metres + 1)!.text;
+    expect(Math.abs(Number.parseInt(shown) - feet), `${metres} m: ${shown}`).toBeLessThan(25);
+  }
+});
+
 test('an urgent line cuts off the one being said, and those that wait come after it', async ({ app }) => {
   await app.open('/kt');
   await app.page.evaluate(() => {
