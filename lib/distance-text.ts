@@ -14,3 +14,14 @@ export function distanceText(metres: number, { wholeMilesFrom }: { wholeMilesFro
 
 /** As guidance shows it. */
 export const guidanceDistance = (metres: number) => distanceText(metres, { wholeMilesFrom: 10 });
+
+/** One decimal would be up to a quarter off there: "0.25 mi". */
+const FINE_MILES = { from: 0.19, to: 0.425 };
+
+/** As the driver watches it run down: never more than an eighth off. */
+export function watchedDistance(metres: number): string {
+  const miles = metres / METRES_PER_MILE;
+  const text = guidanceDistance(metres);
+  if (!text.endsWith('mi') || miles < FINE_MILES.from || miles > FINE_MILES.to) return text;
+  return `${Math.round(miles * 20) / 20} mi`;
+}

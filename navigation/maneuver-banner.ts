@@ -1,6 +1,6 @@
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
-import { guidanceDistance } from '../lib/distance-text.ts';
+import { guidanceDistance, watchedDistance } from '../lib/distance-text.ts';
 import type { GuidancePacket, GuidancePhase, GuidanceTick } from '../lib/guidance-packet.ts';
 import { bannerInstruction } from '../lib/maneuver-wording.ts';
 import { phaseInstruction } from '../lib/phase-wording.ts';
@@ -51,7 +51,7 @@ export function bannerChange(tick: GuidanceTick): BannerChange {
     phase,
     arrow: packet?.arrow || tick.arrow || arrowOf(currentStep),
     instruction,
-    distance: packet?.distanceText || tick.distanceText || guidanceDistance(metres),
+    distance: watched(packet?.distanceText || tick.distanceText, metres),
     thenText: packet?.thenInstruction || tick.thenInstruction || bannerInstruction(nextStep),
     note: noteOf(tick, instruction),
   };
@@ -60,6 +60,10 @@ export function bannerChange(tick: GuidanceTick): BannerChange {
   }
   return { show, countdown: { metres, metresPerSecond: tick.speedMph / MPH_PER_MPS } };
 }
+
+/** A text that somebody else has worded stays as it is. */
+const watched = (text: string | undefined, metres: number) =>
+  text && text !== guidanceDistance(metres) ? text : watchedDistance(metres);
 
 function noteOf({ hazardOverride, longStretchMilestone, distanceToManeuverM }: GuidanceTick, instruction: string): string | undefined {
   if (hazardOverride) return `⚠️ ${hazardOverride.label || 'Hazard ahead'}`;
@@ -142,7 +146,7 @@ function startCountdown(metres: number, metresPerSecond: number): void {
   counting = setInterval(() => {
     if (metresPerSecond > MOVING_MPS) left -= metresPerSecond;
     left = Math.max(0, left);
-    write('ktManeuverDist', guidanceDistance(left));
+    write('ktManeuverDist', watchedDistance(left));
   }, 1000);
 }
 

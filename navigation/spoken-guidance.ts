@@ -120,7 +120,7 @@ function following({ step, next }: Target): RouteStep | null {
 function lineFor({ step, next, metres }: Target, follows: RouteStep | null, milestone: Milestone | null): string {
   const words = wordsOf(step, next);
   if (!words) return '';
-  const then = follows ? `, then ${uncapped(wordsOf(follows, null).split(/ (?:onto|toward|to stay on) /)[0]!)}` : '';
+  const then = follows ? `, then ${uncapped(wordsOf(follows, null).split(/ (?:onto|towards?|to stay on) /)[0]!)}` : '';
   const lead = milestone === 'halfway' ? 'Halfway. ' : '';
   if (!Number.isFinite(metres)) return `${words}${then}.`;
   return `${lead}${metres < NOW_M ? 'Now' : `In ${distanceWords(metres)}`}, ${uncapped(words)}${then}.`;
