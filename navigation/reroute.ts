@@ -89,7 +89,9 @@ export function installReroute(): void {
         state.isWithoutRoute = true;
       }
       if (updatedAt && distanceBetween(updatedAt.lat, updatedAt.lng, fix.lat, fix.lng) < TRY_AGAIN_M) return;
-      if (wantsReroute(state, now)) void controller.silentRerouteFromGps(fix, status, metres);
+      // A phone without a course reports north.
+      const from = fix.heading === 0 ? { ...fix, heading: null } : fix;
+      if (wantsReroute(state, now)) void controller.silentRerouteFromGps(from, status, metres);
     },
 
     async silentRerouteFromGps(fix, trigger, metres) {
