@@ -153,8 +153,8 @@ export function installSpokenGuidance(): void {
     lastDue.set(key, now);
     return true;
   };
-  const speak = (line: string) => {
-    if (line) window.ktSpeakOnce?.(line);
+  const speak = (line: string, isUrgent = false) => {
+    if (line) window.ktSpeakOnce?.(line, { isUrgent });
   };
 
   window.KTAudioGuidance = { speak, canSpeak };
@@ -165,7 +165,7 @@ export function installSpokenGuidance(): void {
     if (route?.steps !== steps) said = new Map();
     steps = route?.steps;
     const notice = noticeOf(detail);
-    if (notice && canSpeak(notice.key, notice.forMs)) speak(notice.line);
+    if (notice && canSpeak(notice.key, notice.forMs)) speak(notice.line, true);
     const announced = announce(detail, said);
     said = announced.said;
     const { due } = announced;

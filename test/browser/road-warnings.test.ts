@@ -71,7 +71,7 @@ test('an urgent hazard is told once and shown beside the next maneuver, which go
   expect(drive.read.banner.filter(({ text }) => /accident/.test(text))).toEqual([]);
   expect(drive.read.note.map(({ text }) => text)).toContain('⚠️ Hazard ahead: accident');
   expect(drive.read.note.at(-1)!.text).toBe('');
-  expect(drive.heard.filter(({ text }) => /hazard|accident/i.test(text))).toHaveLength(1);
+  expect(drive.heard.filter(({ text }) => /hazard|accident|road report/i.test(text))).toHaveLength(1);
 });
 
 test('driving on and on leaves no growth', async ({ app }) => {
