@@ -91,7 +91,12 @@ const behindFrom = ({ accuracy = 0 }: Position) => Math.min(20, Math.max(8, accu
 /** The first maneuver that doesn't lie behind the driver. */
 function nextManeuver({ steps, maneuversAlong }: FollowedRoute, before: number, along: number, behindM: number): number {
   const last = Math.max(0, steps.length - 1);
-  const isAhead = (margin: number) => (maneuver: number | null) => maneuver !== null && maneuver + margin >= along;
+  const isAhead = (margin: number) => (maneuver: number | null, i: number) => {
+    if (maneuver === null) return false;
+    // Where the next one follows at once, it mustn't be there before this one is over.
+    const next = maneuversAlong[i + 1] ?? Number.POSITIVE_INFINITY;
+    return maneuver + Math.min(margin, (next - maneuver) / 2) >= along;
+  };
   const ahead = maneuversAlong.findIndex(isAhead(behindM));
   const next = ahead < 0 ? last : ahead;
   if (next >= before) return next;
