@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import type { ClientRequest, IncomingMessage } from 'node:http';
+import { connect } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -50,4 +51,13 @@ test('whoever stops in the middle of a request is cut off; slow uploads and a si
   await Promise.all([trickle(byteByByte, 1, 100, many / 100), trickle(relayed, 1, 100, many / 100), trickle(slow, 4000, 20, many / 20)]);
   expect(await ends).toEqual(['cut off', 'cut off', 'cut off', 200, 200]);
   await expect(text(video)).rejects.toThrow('aborted');
+});
+
+test('one address holds so many connections and no more, and others are let in once it leaves', async () => {
+  const small = await startTestGateway(['public/index.html'], {}, { connectionsPerClient: 20 });
+  const sockets = Array.from({ length: 50 }, () => connect(small.port, '127.0.0.1').on('error', () => {}));
+  await expect.poll(() => sockets.filter(({ destroyed }) => destroyed).length).toBe(30);
+  for (const socket of sockets) socket.destroy();
+  await expect.poll(() => small.ask('GET /').then(({ status }) => status, () => 0)).toBe(200);
+  await small.close();
 });

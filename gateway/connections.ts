@@ -1,7 +1,30 @@
 import type { IncomingMessage, Server, ServerResponse } from 'node:http';
+import type { Socket } from 'node:net';
 
 /** When more come at once than may wait, phones try again only after a second. */
 export const WAITING_CONNECTIONS = 4096;
+
+/**
+ * Turns away who holds too many connections already, before each costs a handshake: a phone needs a handful, and a whole
+ * office behind one address some dozens.
+ */
+export function limitConnections(server: Server, mostOfOneAddress: number): void {
+  const held = new Map<string, number>();
+  const greet = server.listeners('connection') as Array<(this: Server, socket: Socket) => void>;
+  server.removeAllListeners('connection');
+  server.on('connection', (socket: Socket) => {
+    const address = socket.remoteAddress ?? '';
+    const count = held.get(address) ?? 0;
+    if (count >= mostOfOneAddress) return void socket.destroy();
+    held.set(address, count + 1);
+    socket.on('close', () => {
+      const left = held.get(address)! - 1;
+      if (left) held.set(address, left);
+      else held.delete(address);
+    });
+    for (const listener of greet) listener.call(server, socket);
+  });
+}
 
 /** Less than this in the time we wait is no phone with a weak signal: that one manages it in a few seconds. */
 const LEAST_BYTES = 10_000;

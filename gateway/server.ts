@@ -5,7 +5,7 @@ import https from 'node:https';
 import type { AddressInfo } from 'node:net';
 import express, { type ErrorRequestHandler, type RequestHandler } from 'express';
 import { connectBackend } from './backend-connection.ts';
-import { endStalled, WAITING_CONNECTIONS } from './connections.ts';
+import { endStalled, limitConnections, WAITING_CONNECTIONS } from './connections.ts';
 import { withoutSecrets } from './log.ts';
 import { answerNotFound } from './not-found.ts';
 import { routeTable, type Step } from './route-table.ts';
@@ -32,6 +32,7 @@ export async function startGateway(settings: GatewaySettings): Promise<Gateway> 
 
   const [key, cert] = await Promise.all([readFile(settings.tlsKeyFile), readFile(settings.tlsCertFile)]);
   const server = https.createServer({ key, cert, keepAliveTimeout: KEEP_ALIVE_MS, ...UPLOAD_TIME }, app);
+  limitConnections(server, settings.connectionsPerClient);
   endStalled(server, settings.patienceMs);
   server.listen({ port: settings.port, host: settings.host, backlog: WAITING_CONNECTIONS });
   await once(server, 'listening');

@@ -18,6 +18,8 @@ export interface GatewaySettings {
   candidateDir: string | undefined;
   /** Whether the backend links drivers' accounts at the music service. */
   hasMusicService: boolean;
+  /** How many connections one address may hold; more where another proxy stands before the gateway. */
+  connectionsPerClient: number;
   /** How long a phone may send and take nothing in the middle of a request. */
   patienceMs: number;
   /** Whether the backend answers the sister platform's calls below `/api` too. */
@@ -43,6 +45,7 @@ export function readSettings(env: NodeJS.ProcessEnv): GatewaySettings {
     candidateDir: env.GW_CANDIDATE_DIR || undefined,
     // The embedded backend does.
     hasMusicService: env.GW_MUSIC_SERVICE ? env.GW_MUSIC_SERVICE === 'on' : !env.API_TARGET,
+    connectionsPerClient: Number(env.GW_CONNECTIONS_PER_CLIENT || 200),
     patienceMs: 120_000,
     hasPlatformApi: env.GW_PLATFORM_API ? env.GW_PLATFORM_API === 'on' : !env.API_TARGET,
     openAiApi: env.OPENAI_BASE_URL || 'https://api.openai.com/v1',

@@ -82,6 +82,7 @@ export async function startTestGateway(files: string[], settings: NodeJS.Process
   return {
     env,
     folder,
+    port: gateway.port,
     backend,
     backendAddress,
     asked,

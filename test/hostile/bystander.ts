@@ -1,8 +1,13 @@
-/** Another phone in a process of its own: asks for its speed limit and a page all the time, and notes the longest wait. */
+/**
+ * Another phone in a process of its own: asks for its speed limit and a page all the time, and notes the longest wait.
+ * It has nothing else to do, so what delays its own clock is the machine's load.
+ */
 import https from 'node:https';
 
 const agent = new https.Agent({ rejectUnauthorized: false, keepAlive: true });
+const EVERY_MS = 50;
 let longest = 0;
+let delay = 0;
 
 const ask = (port: number, path: string) =>
   new Promise<void>((resolve, reject) => {
@@ -19,13 +24,18 @@ const ask = (port: number, path: string) =>
 
 process.on('message', async (port: number | 'tell') => {
   if (port === 'tell') {
-    process.send!(longest);
-    longest = 0;
+    process.send!({ longest, delay });
+    longest = delay = 0;
     return;
   }
   for (;;) {
     await Promise.all([ask(port, '/api/korvel-tambo/road/speed-limit?lat=42.36&lng=-71.06&speed=30'), ask(port, '/page.html')]);
-    await new Promise((resolve) => setTimeout(resolve, 50));
+    await new Promise((resolve) => setTimeout(resolve, EVERY_MS));
   }
 });
+let last = performance.now();
+setInterval(() => {
+  delay = Math.max(delay, performance.now() - last - EVERY_MS);
+  last = performance.now();
+}, EVERY_MS);
 process.on('disconnect', () => process.exit());

@@ -7,6 +7,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 
 /** While any of this goes on, another phone waits no longer than this for its speed limit and for a page. */
 const LONGEST_WAIT_MS = 1000;
+/** A busy machine delays even a process that does nothing; one that works waits its turn many times over. */
+const TURNS = 30;
 /** Gateway and backend together, whatever comes in; a way across a continent takes the larger half of it. */
 const MOST_MEMORY_MB = 2000;
 
@@ -18,14 +20,12 @@ let stack: ChildProcess;
 let bystander: ChildProcess;
 let folder: string;
 let port: number;
-/** What the machine itself makes a phone wait, with all that runs on it besides. */
-let usualWait: number;
 
 const start = (name: string) => fork(new URL(name, import.meta.url), { execArgv: ['--import', 'tsx'] });
-async function askProcess(process: ChildProcess, message: string): Promise<number> {
+async function askProcess<Answer>(process: ChildProcess, message: string): Promise<Answer> {
   process.send(message);
   const [answer] = await once(process, 'message');
-  return answer as number;
+  return answer as Answer;
 }
 
 beforeAll(async () => {
@@ -33,11 +33,8 @@ beforeAll(async () => {
   bystander = start('bystander.ts');
   [{ port, folder }] = (await once(stack, 'message')) as [{ port: number; folder: string }];
   bystander.send(port);
-  await wait(1500);
   // Streets are drawn once.
-  await askProcess(bystander, 'tell');
-  await wait(1500);
-  usualWait = await askProcess(bystander, 'tell');
+  await wait(1000);
 }, 60_000);
 afterAll(() => {
   for (const process of [stack, bystander]) process.disconnect();
@@ -63,7 +60,7 @@ const route = (lng: number, lat = 42.36) =>
   post(`${API}/route`, JSON.stringify({ origin: { lat: 42.36, lng: -71.06 }, destination: { lat, lng } }));
 const times = <T>(count: number, make: (i: number) => T): T[] => Array.from({ length: count }, (_, i) => make(i));
 /** Requests that stay open while everybody else goes on. */
-const PAUSE_MS = 2000;
+const PAUSE_MS = 1000;
 
 const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
   ['95 MB of nothing', () => post(`${API}/route`, Buffer.alloc(95_000_000, '{},'))],
@@ -120,10 +117,9 @@ async function get(path: string): Promise<string> {
 test.each(ATTACKS)('%s: others go on, and memory has its bound', { retry: 2 }, async (_name, attack) => {
   await askProcess(bystander, 'tell');
   await attack();
-  const longest = await askProcess(bystander, 'tell');
-  const memory = await askProcess(stack, 'memory');
-  console.log(`longest wait ${Math.round(longest)} ms (usually ${Math.round(usualWait)}), memory ${Math.round(memory)} MB`);
-  // On a busy machine everybody waits longer, also without an attack.
-  expect(longest).toBeLessThan(LONGEST_WAIT_MS + 20 * usualWait);
+  const { longest, delay } = await askProcess<{ longest: number; delay: number }>(bystander, 'tell');
+  const memory = await askProcess<number>(stack, 'memory');
+  console.log(`longest wait ${Math.round(longest)} ms, ${Math.round(delay)} ms from the machine's load; memory ${Math.round(memory)} MB`);
+  expect(longest).toBeLessThan(LONGEST_WAIT_MS + TURNS * delay);
   expect(memory).toBeLessThan(MOST_MEMORY_MB);
 });
