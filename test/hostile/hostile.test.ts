@@ -82,11 +82,12 @@ const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
   [
     'six hundred half-sent requests',
     async () => {
-      const requests = times(600, () => open('POST', `${API}/route`, { ...JSON_TYPE, 'Content-Length': 900_000 }));
-      for (const [i, request] of requests.entries()) {
-        request.write('{');
+      const requests: ReturnType<typeof open>[] = [];
+      while (requests.length < 600) {
+        requests.push(open('POST', `${API}/route`, { ...JSON_TYPE, 'Content-Length': 900_000 }));
+        requests.at(-1)!.write('{');
         // Each is a handshake, which costs both sides the same.
-        if (i % 10 === 0) await wait(30);
+        if (requests.length % 10 === 0) await wait(20);
       }
       await wait(PAUSE_MS);
       for (const request of requests) request.destroy();
