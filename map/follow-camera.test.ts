@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { nextCameraMove } from './follow-camera.ts';
+import { nextCameraMove, placeOnScreen } from './follow-camera.ts';
 
 const METRE = 1 / 111_320;
 const from = { at: [10, 50] as [number, number], bearing: 80 };
@@ -24,4 +24,12 @@ test.each([
 
 test('the first fix always moves the camera, turned by the compass while standing', () => {
   expect(nextCameraMove({}, 300, [10, 50], 0, Number.NaN)).toMatchObject({ center: [10, 50], bearing: 300 });
+});
+
+test('the driver sits low on the screen, and beside the banner on a phone that lies on its side', () => {
+  expect(placeOnScreen(390, 844)).toEqual([0, 160]);
+  const [right, down] = placeOnScreen(844, 390);
+  expect(right).toBeGreaterThan(60);
+  // Above the lower edge, with room for the arrow.
+  expect(390 / 2 + down).toBeLessThan(390 - 50);
 });

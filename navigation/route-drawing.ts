@@ -7,8 +7,8 @@ const GLOW = 'kt-route-glow';
 const PIN = 'kt-route-pin';
 
 /** At least three times as bright, or as dark, as every road below it. */
-const ON_DARK = { line: '#d9c2ff', glow: 'rgba(168,85,247,0.45)' };
-const ON_LIGHT = { line: '#7b18ff', glow: 'rgba(255,255,255,0.9)' };
+export const ON_DARK = { line: '#d9c2ff', glow: 'rgba(168,85,247,0.45)' };
+export const ON_LIGHT = { line: '#7b18ff', glow: 'rgba(255,255,255,0.9)' };
 
 const widthAt = (near: number, nearer: number, nearest: number) =>
   ['interpolate', ['linear'], ['zoom'], 14, near, 17, nearer, 19, nearest] as ['interpolate', ['linear'], ['zoom'], ...number[]];
