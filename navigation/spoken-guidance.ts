@@ -51,6 +51,8 @@ const LEAST_MPS = 10 / MPH_PER_MPS;
 /** What is said shortly before the last call says nothing that it wouldn't. */
 const LAST_CALL_SOON_S = 25;
 const MUCH_NEARER = 0.5;
+/** Then the last call can't wait any more. */
+const LATEST_S = 7;
 /** In a roundabout the exit is called only once no other one lies before it. */
 const EXIT_S = 2.5;
 const EXIT_M = 30;
@@ -60,11 +62,12 @@ function callFor({ step, metres, beyond }: Target, mph: number, said: Said | und
   const mps = Math.max(mph / MPH_PER_MPS, LEAST_MPS);
   const seconds = metres / mps;
   const isNew = (call: Call) => !said?.calls.has(call);
+  const isMuchNearer = metres <= MUCH_NEARER * (said?.metres ?? Infinity);
   const isDue = isRoundaboutExit(step) ? metres <= Math.max(EXIT_M, EXIT_S * mps) : seconds <= SECONDS.due;
-  if (isDue) return isNew('due') && metres > 0 ? 'due' : null;
+  if (isDue) return isNew('due') && metres > 0 && (isMuchNearer || seconds <= LATEST_S) ? 'due' : null;
   // There is time for it once the road has its new name.
   if (isPlain(step) || beyond / mps > LAST_CALL_SOON_S) return null;
-  if (seconds < LAST_CALL_SOON_S || metres > MUCH_NEARER * (said?.metres ?? Infinity)) return null;
+  if (seconds < LAST_CALL_SOON_S || !isMuchNearer) return null;
   if (seconds <= SECONDS.near) return isNew('near') ? 'near' : null;
   return seconds <= SECONDS.far && isNew('far') && isNew('near') ? 'far' : null;
 }
