@@ -59,7 +59,7 @@ test('a drive to the door: each maneuver is announced in its turn, and the banne
     'in 1100 feet, turn left onto Dock Road.',
     'in 500 feet, turn left onto Dock Road.',
     'in 1000 feet, arrive at Dock Road.',
-    'in 500 feet, arrive at Dock Road.',
+    'in 400 feet, arrive at Dock Road.',
     'You have arrived.',
   ]);
 
