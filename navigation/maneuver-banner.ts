@@ -4,7 +4,7 @@ import { guidanceDistance, watchedDistance } from '../lib/distance-text.ts';
 import type { GuidancePacket, GuidancePhase, GuidanceTick } from '../lib/guidance-packet.ts';
 import { bannerInstruction } from '../lib/maneuver-wording.ts';
 import { phaseInstruction } from '../lib/phase-wording.ts';
-import { arrowFor, arrowOf } from '../lib/route-step.ts';
+import { arrowFor, arrowOf, maneuverType } from '../lib/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 
 export interface ManeuverHud {
@@ -55,7 +55,7 @@ export function bannerChange(tick: GuidanceTick): BannerChange {
     thenText: packet?.thenInstruction || tick.thenInstruction || bannerInstruction(nextStep),
     note: noteOf(tick, instruction),
   };
-  if (packet?.routeStartPreview || tick.routeStartPreview) {
+  if (packet?.routeStartPreview || tick.routeStartPreview || maneuverType(currentStep) === 'depart') {
     return { show: { ...show, distance: metres < HERE_M ? 'START' : show.distance || 'START' }, countdown: null };
   }
   return { show, countdown: { metres, metresPerSecond: tick.speedMph / MPH_PER_MPS } };

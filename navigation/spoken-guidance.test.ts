@@ -27,7 +27,7 @@ function drive(steps: RouteStep[], mph: number | ((metres: number) => number)): 
     const nav = { active: true, steps, stepIndex, routeStartedAt: 1, currentInstruction: '', thenInstruction: '', currentArrow: '', thenArrow: '', secsSinceTurn: Infinity, distanceToManeuverM };
     const guided = guide(state, nav, { lat: 0, lng: 0, speed }, second * 1000);
     state = guided.state;
-    const announced = announce(guided.tick, said);
+    const announced = announce(guided.tick, steps.slice(stepIndex), said);
     said = announced.said;
     if (announced.due) lines.push(announced.due.line);
     driven += speed / 2.237;
@@ -75,7 +75,8 @@ test.each<[string, steps: RouteStep[], mph: Parameters<typeof drive>[1], lines: 
 
 const tick = (fields: Partial<GuidanceTick>) =>
   ({ ...idleGuidance(), phase: 'action', currentStep: elm, nextStep: end, stepIndex: 4, distanceToManeuverM: 100, speedMph: 30, ...fields }) as GuidanceTick;
-const lineFor = (fields: Partial<GuidanceTick>) => announce(tick(fields), new Map()).due?.line;
+const ahead = ({ currentStep, nextStep }: GuidanceTick) => [currentStep, nextStep].filter((step) => step !== null);
+const lineFor = (fields: Partial<GuidanceTick>) => announce(tick(fields), ahead(tick(fields)), new Map()).due?.line;
 const own = (instruction: string, type = 'turn') => ({ name: 'Elm Street', distance: 900, maneuver: { type, instruction } });
 
 test.each<[string, Partial<GuidanceTick>, line: string | undefined]>([
@@ -84,7 +85,7 @@ test.each<[string, Partial<GuidanceTick>, line: string | undefined]>([
   ['a step without a maneuver', { currentStep: { name: 'Elm Street' } }, 'In 300 feet, continue on Elm Street.'],
   ['nearly there', { distanceToManeuverM: 49 }, 'Now, turn right onto Elm Street.'],
   ['there already', { distanceToManeuverM: 0 }, undefined],
-  ['no step', { currentStep: null }, undefined],
+  ['no step', { currentStep: null, nextStep: null }, undefined],
   ['parked at the start', { routeStartPreview: true }, undefined],
   ['off the route', { phase: 'reroute' }, undefined],
 ])('%s', (_, fields, line) => {
@@ -92,10 +93,10 @@ test.each<[string, Partial<GuidanceTick>, line: string | undefined]>([
 });
 
 test('a line that had to wait says what is true by then, or nothing', () => {
-  const due = announce(tick({ distanceToManeuverM: 150 }), new Map()).due!;
+  const due = announce(tick({ distanceToManeuverM: 150 }), [elm, end], new Map()).due!;
   expect(due).toMatchObject({ step: 4, line: 'In 500 feet, turn right onto Elm Street.', isUrgent: true });
-  expect(wordedAnew(due, tick({ distanceToManeuverM: 40 }))).toBe('Now, turn right onto Elm Street.');
-  expect(wordedAnew(due, tick({ stepIndex: 5 }))).toBe('');
+  expect(wordedAnew(due, tick({ distanceToManeuverM: 40 }), [elm, end])).toBe('Now, turn right onto Elm Street.');
+  expect(wordedAnew(due, tick({ stepIndex: 5 }), [end])).toBe('');
 });
 
 const hazardOverride = { id: 'a', type: 'police', label: 'Hazard ahead: police', priority: 2, distM: 300 };

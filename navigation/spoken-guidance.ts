@@ -1,3 +1,4 @@
+import type { NavRecord } from '../lib/followed-route.ts';
 import { type GuidanceTick, type Milestone, PHASE } from '../lib/guidance-packet.ts';
 import { followerInstruction, ownInstruction } from '../lib/maneuver-wording.ts';
 import { NOW_M } from '../lib/phase-wording.ts';
@@ -25,7 +26,7 @@ export interface Announcement {
 /** The maneuver that the driver has to hear of next, and how far it is by road. */
 interface Target {
   step: RouteStep;
-  next: RouteStep | null;
+  next: RouteStep | undefined;
   index: number;
   metres: number;
   /** Metres of road before it that begin only after another step. */
@@ -38,12 +39,12 @@ const isSilent = (step: RouteStep) => /^(depart|new name|notification)$/.test(ma
 /** The road itself leads there, so it is enough to hear of it once. */
 const isPlain = (step: RouteStep) => isRoundaboutExit(step) || maneuverType(step) === 'merge';
 
-function targetOf({ currentStep: step, nextStep: next, stepIndex: index, distanceToManeuverM: metres }: GuidanceTick): Target | null {
-  if (!step) return null;
-  if (!isSilent(step)) return { step, next, index, metres, beyond: 0 };
-  if (!next || isSilent(next)) return null;
-  const beyond = step.distance ?? Infinity;
-  return { step: next, next: null, index: index + 1, metres: metres + beyond, beyond };
+/** `ahead` begins with the current step. */
+function targetOf({ stepIndex, distanceToManeuverM }: GuidanceTick, ahead: RouteStep[]): Target | null {
+  const first = ahead.findIndex((step) => !isSilent(step));
+  if (first < 0) return null;
+  const beyond = ahead.slice(0, first).reduce((sum, { distance = Infinity }) => sum + distance, 0);
+  return { step: ahead[first]!, next: ahead[first + 1], index: stepIndex + first, metres: distanceToManeuverM + beyond, beyond };
 }
 
 const SECONDS: Record<Call, number> = { due: 12, near: 55, far: 120 };
@@ -73,8 +74,12 @@ function callFor({ step, metres, beyond }: Target, mph: number, said: Said | und
 }
 
 /** What is to be said of the next maneuver on a tick, and what has then been said altogether. */
-export function announce(tick: GuidanceTick, said: SaidManeuvers): { due: Announcement | null; said: SaidManeuvers } {
-  const target = targetOf(tick);
+export function announce(
+  tick: GuidanceTick,
+  ahead: RouteStep[],
+  said: SaidManeuvers,
+): { due: Announcement | null; said: SaidManeuvers } {
+  const target = targetOf(tick, ahead);
   if (!target || tick.phase === PHASE.REROUTE || tick.routeStartPreview) return { due: null, said };
   const { index, metres } = target;
   const call = tick.longStretchMilestone && !said.get(index) ? 'far' : callFor(target, tick.speedMph, said.get(index));
@@ -93,8 +98,8 @@ export function announce(tick: GuidanceTick, said: SaidManeuvers): { due: Announ
 }
 
 /** The same announcement in the words that are true by now; empty when the maneuver is over. */
-export function wordedAnew({ step, line }: Announcement, tick: GuidanceTick): string {
-  const target = targetOf(tick);
+export function wordedAnew({ step, line }: Announcement, tick: GuidanceTick, ahead: RouteStep[]): string {
+  const target = targetOf(tick, ahead);
   if (target?.index !== step || tick.phase === PHASE.REROUTE) return '';
   return lineFor(target, / then /.test(line) ? following(target) : null, null);
 }
@@ -123,14 +128,14 @@ function following({ step, next }: Target): RouteStep | null {
 function lineFor({ step, next, metres }: Target, follows: RouteStep | null, milestone: Milestone | null): string {
   const words = wordsOf(step, next);
   if (!words) return '';
-  const then = follows ? `, then ${uncapped(wordsOf(follows, null).split(/ (?:onto|towards?|to stay on) /)[0]!)}` : '';
+  const then = follows ? `, then ${uncapped(wordsOf(follows).split(/ (?:onto|towards?|to stay on) /)[0]!)}` : '';
   const lead = milestone === 'halfway' ? 'Halfway. ' : '';
   if (!Number.isFinite(metres)) return `${words}${then}.`;
   return `${lead}${metres < NOW_M ? 'Now' : `In ${distanceWords(metres)}`}, ${uncapped(words)}${then}.`;
 }
 
 /** Many route services give no text of their own, or one for the end that is true only once the driver is there. */
-function wordsOf(step: RouteStep, next: RouteStep | null): string {
+function wordsOf(step: RouteStep, next?: RouteStep): string {
   const own = ownInstruction(step);
   if (own && !/^you have arrived/i.test(own)) return own;
   return followerInstruction(step, next);
@@ -139,10 +144,9 @@ function wordsOf(step: RouteStep, next: RouteStep | null): string {
 /** Names keep their capitals: "us 101" would be read as a word. */
 const uncapped = (words: string) => words.charAt(0).toLowerCase() + words.slice(1);
 
-function isStillDriven(steps: RouteStep[] | undefined): boolean {
-  const route = window.KTNav;
-  return route?.steps === steps && !route?._arrivalFired;
-}
+/** As far as a line ever looks. */
+const MOST_AHEAD = 6;
+const stepsAhead = (route: NavRecord) => route.steps.slice(route.stepIndex, route.stepIndex + MOST_AHEAD);
 
 export function installSpokenGuidance(): void {
   const lastDue = new Map<string, number>();
@@ -164,18 +168,19 @@ export function installSpokenGuidance(): void {
   window.addEventListener('kt:guidance:tick', ({ detail }) => {
     latest = detail;
     const route = window.KTNav;
-    if (!window.KTGuidanceEngine?.PHASE || route?.active === false || route?._arrivalFired) return;
-    if (route?.steps !== steps) said = new Map();
-    steps = route?.steps;
+    if (!window.KTGuidanceEngine?.PHASE || !route?.active || route._arrivalFired) return;
+    if (route.steps !== steps) said = new Map();
+    steps = route.steps;
     const notice = noticeOf(detail);
     if (notice && canSpeak(notice.key, notice.forMs)) speak(notice.line, true);
-    const announced = announce(detail, said);
+    const announced = announce(detail, stepsAhead(route), said);
     said = announced.said;
     const { due } = announced;
     if (!due?.line) return;
-    if (route) route.lastSpokenStep = due.step;
+    route.lastSpokenStep = due.step;
     // The queue speaks it later when something else is being said.
-    const anew = () => (isStillDriven(steps) ? wordedAnew(due, latest) : '');
+    const { steps: driven } = route;
+    const anew = () => (route.steps === driven && !route._arrivalFired ? wordedAnew(due, latest, stepsAhead(route)) : '');
     window.ktSpeakOnce?.(due.line, { isUrgent: due.isUrgent, anew });
   });
 }
