@@ -1,5 +1,5 @@
 // Runs on a machine that has only Node and npm, so it uses nothing but what they bring.
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { accessSync, constants, existsSync, readFileSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -18,13 +18,26 @@ export function run(command, args, env = {}) {
   if (status !== 0) process.exit(status ?? 1);
 }
 
+/** Dots on the screen while something takes its time, even when it keeps this process busy. Answers what ends them. */
+export function showProgress(what) {
+  process.stdout.write(`${what} …`);
+  const dots = spawn(process.execPath, ['-e', "setInterval(() => process.stdout.write('.'), 2000); process.on('disconnect', process.exit)"], {
+    stdio: ['ignore', 'inherit', 'ignore', 'ipc'],
+  });
+  return () => {
+    dots.kill();
+    process.stdout.write('\n');
+  };
+}
+
 /** Installs the packages when they are missing or older than the lock file. */
 export function installPackages() {
   const changedAt = (file) => statSync(join(projectDir, file), { throwIfNoEntry: false })?.mtimeMs ?? 0;
   if (changedAt('node_modules/.package-lock.json') >= changedAt('package-lock.json')) return;
-  console.log('Installing packages …');
+  const done = showProgress('Installing packages, which takes some minutes the first time');
   // Tests need the development packages, which npm leaves out where NODE_ENV is "production".
   run('npm', ['ci', '--include=dev']);
+  done();
 }
 
 /** The Chromium that the browser tests drive: the one named by CHROMIUM, else one on the path. */

@@ -7,7 +7,8 @@ import { ensureSelfSigned } from '../gateway/self-signed.ts';
 import { startGateway } from '../gateway/server.ts';
 import { readSettings } from '../gateway/settings.ts';
 import { keepBackend } from './backend-keeper.ts';
-import { projectDir } from './prepare.mjs';
+import { projectDir, showProgress } from './prepare.mjs';
+import { logRequestsTo } from './request-log.ts';
 
 /** What this machine keeps for itself: the TLS pair and the embedded backend's records. */
 const localDir = join(projectDir, '.local');
@@ -23,7 +24,9 @@ if (!process.env.API_TARGET) {
   Object.assign(process.env, { ...embeddedAddresses, ...loadEnv('production', projectDir, 'KT_') });
 }
 if (!process.env.GW_PUBLIC_DIR) {
+  const done = showProgress('Building the pages');
   await build({ configFile: join(projectDir, 'vite.config.ts'), logLevel: 'warn' });
+  done();
 }
 const { port } = await startGateway(settings).catch((error: NodeJS.ErrnoException) => {
   if (error.code !== 'EADDRINUSE') throw error;
@@ -32,6 +35,9 @@ Port ${settings.port} is taken, perhaps by a Korvel Tambo that is running alread
 To use another one: GW_PORT=${settings.port + 1} npm start`);
   process.exit(1);
 });
+
+const requestLog = join(localDir, 'requests.log');
+logRequestsTo(requestLog);
 
 const isForAll = settings.host === '0.0.0.0';
 const phones = Object.values(networkInterfaces())
@@ -50,3 +56,5 @@ if (!process.env.API_TARGET) {
 Streets, places and routes are invented: they come from the embedded backend, which needs no internet.
 For a real one: API_TARGET=https://your.backend npm start`);
 }
+console.log(`
+What phones ask is written to ${requestLog}`);
