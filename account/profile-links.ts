@@ -26,6 +26,8 @@ function compose(): void {
 /** The ways from the profile page to the pages around it. */
 export function installProfileLinks(): void {
   byId('profileSettings')!.addEventListener('click', () => open('settings', { from: 'profile' }));
+  // Requests and messages are all that a driver is notified of.
+  byId('profileNotifications')!.addEventListener('click', () => open('messages'));
   byId('profileSignUp')!.addEventListener('click', goSignup);
   for (const id of ['profileSignIn', 'accountSignIn']) byId(id)!.addEventListener('click', () => open('signin'));
   byId('profilePost')!.addEventListener('click', compose);

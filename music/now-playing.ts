@@ -1,7 +1,7 @@
 import './now-playing.css';
 import { render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
-import { likedSongs, watchMusicLists } from '../browser/music-lists.ts';
+import { likedSongs, musicLibrary, watchMusicLists } from '../browser/music-lists.ts';
 import { playingTime, type Track } from '../lib/music.ts';
 import { paintSwitch } from '../ui/switch.ts';
 import { showToast } from '../ui/toast.ts';
@@ -22,7 +22,7 @@ export function installNowPlaying(): void {
     onTap(key, KEYS[key.dataset['player'] as keyof typeof KEYS]);
   }
   byId('npLike')!.addEventListener('click', () => player.current && toggleLiked(player.current));
-  byId('npAdd')!.addEventListener('click', () => player.current && openSongMenu(player.current));
+  for (const id of ['npAdd', 'npMore']) byId(id)!.addEventListener('click', () => player.current && openSongMenu(player.current));
   choice('npShuffle', () => {
     player.shuffle = !player.shuffle;
     return player.shuffle ? 'Shuffle on' : 'Shuffle off';
@@ -89,6 +89,10 @@ function renderPlayer(): void {
   document.body.classList.toggle('kt-playing', isPlaying);
   for (const key of document.querySelectorAll('[data-player=toggle]')) key.setAttribute('aria-label', isPlaying ? 'Pause' : 'Play');
 
+  for (const button of document.querySelectorAll<HTMLButtonElement>('[data-player], #npLike, #npAdd, #npMore')) {
+    // Play begins with the library.
+    button.disabled = !current && !(button.dataset['player'] === 'toggle' && musicLibrary.read().length);
+  }
   press('npLike', current !== null && likedSongs.read().includes(current.id));
   press('npShuffle', shuffle);
   press('npRepeat', repeat !== 'none');

@@ -17,6 +17,7 @@ export async function drawRecents(): Promise<void> {
 
 function draw(driver: Parameters<typeof measureRecents>[0]): void {
   const recents = measureRecents(driver).slice(0, MOST_ROWS);
+  byId('ktRecentClear')!.hidden = !recents.length;
   drawList(byId('ktRecentBody'), recents.length ? placeRows(recents) : emptyText('No recent searches yet.'));
 }
 

@@ -1,12 +1,12 @@
 import { pageAddress } from '../browser/addresses.ts';
 
-/** Makes the header's `kt-back` lead to where the driver came from, or to the profile page when that is none of our pages. */
-export function installBackButton(): void {
+/** Makes a header's button lead to where the driver came from, or to another of our pages when that is none of them. */
+export function installBackButton(button = '.kt-back', otherwise = 'profile'): void {
   // Sheets add to the history later, but lead nowhere.
   const canGoBack = history.length > 1 && isOurPage(document.referrer);
-  document.querySelector('.kt-back')!.addEventListener('click', () => {
+  document.querySelector(button)!.addEventListener('click', () => {
     if (canGoBack) history.back();
-    else location.href = pageAddress('profile');
+    else location.href = pageAddress(otherwise);
   });
 }
 

@@ -4,8 +4,10 @@ import { installOpenDrive } from '../../search/open-drive/open-drive.ts';
 import { installData } from '../../shell/data.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
 import { installRuntime } from '../../shell/runtime.ts';
+import { installBackButton } from '../../ui/back-button.ts';
 
 installInOrder([
+  ['back button', () => installBackButton('.kt-back', '/kt')],
   ['storage layer', installData],
   ['Open Drive', installOpenDrive],
   // The bottom bar's own listener takes a tap before the runtime's.

@@ -7,8 +7,10 @@ import { installSideBar } from '../../search/picker/side-bar.ts';
 import { installData } from '../../shell/data.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
 import { installRuntime } from '../../shell/runtime.ts';
+import { installBackButton } from '../../ui/back-button.ts';
 
 installInOrder([
+  ['back button', () => installBackButton('.kt-back', '/kt')],
   ['storage layer', installData],
   // The bottom bar's own listener takes a tap before the runtime's.
   ['bottom bar', installNavRouter],

@@ -6,8 +6,10 @@ import { installSettingsSwitches } from '../../account/settings-switches.ts';
 import { installInOrder } from '../../browser/install.ts';
 import { installDevice } from '../../shell/device.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
+import { installBackButton } from '../../ui/back-button.ts';
 
 installInOrder([
+  ['back button', installBackButton],
   ['device identity', installDevice],
   ['bottom bar', installNavRouter],
   ['permissions', installPermissions],

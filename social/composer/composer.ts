@@ -4,6 +4,7 @@ import { byId } from '../../browser/dom.ts';
 import { readPhoto } from '../../browser/photo-file.ts';
 import { postReport } from '../../browser/uploads.ts';
 import { LARGEST_UPLOAD } from '../../lib/upload-size.ts';
+import { installBackButton } from '../../ui/back-button.ts';
 import { isSignedUp, sentAuthor, showAuthor, shownAuthor } from './author.ts';
 import { locationField } from './location-field.ts';
 import { keepCopy } from './post-copies.ts';
@@ -75,7 +76,7 @@ export function installComposer(): void {
   }
 
   showAuthor();
-  byId('cpBack')!.addEventListener('click', () => history.back());
+  installBackButton('#cpBack', 'road-feed');
   caption.addEventListener('input', checkReady);
   for (const id of ['cpSubmit', 'cpAgain']) byId(id)!.addEventListener('click', () => void post());
   byId('cpRemoveMedia')!.addEventListener('click', () => showPreview(null));

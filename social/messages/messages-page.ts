@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { avatar } from '../../ui/avatar.ts';
+import { installBackButton } from '../../ui/back-button.ts';
 import { chatPanel } from './chat.ts';
 import { list, state, toFeed } from './list.ts';
 import { newMessageSheet } from './new-message.ts';
@@ -80,7 +81,7 @@ export function installMessagesPage(): void {
   for (const button of document.querySelectorAll<HTMLElement>('[data-tab]')) {
     button.addEventListener('click', () => setTab(button.dataset['tab'] as Tab));
   }
-  byId('messagesBack')!.addEventListener('click', () => history.back());
+  installBackButton('#messagesBack');
   byId('messagesNew')!.addEventListener('click', () => void sheet.openCompose());
   // Whoever comes back to the app sees what has happened meanwhile.
   document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && void lists[current].load());
