@@ -152,6 +152,21 @@ test('planned faults hit their path only, for as many calls as asked', async () 
   expect(faults.received.at(-1)).toMatchObject({ method: 'POST', path: '/route/start', query: { t: '1' }, body: { routeId: 'r1' } });
 });
 
+test('what travels to phones is packed', async () => {
+  const destination = pointAt(here.lat, here.lng, 200, 60_000);
+  const packing = async (path: string, body?: string) => {
+    const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo${path}`, {
+      method: body ? 'POST' : 'GET',
+      headers: { 'Content-Type': 'application/json' },
+      body,
+    });
+    await response.arrayBuffer();
+    return response.headers.get('Content-Encoding');
+  };
+  expect(await packing('/route', JSON.stringify({ origin: here, destination }))).toMatch(/gzip|br/);
+  expect(await packing('/map/tiles/14/4957/6060.pbf')).toMatch(/gzip|br/);
+});
+
 test('every tile of the globe has something to show, and none exist beyond it', async () => {
   const tile = (path: string) => fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/map/tiles/${path}.pbf`);
   for (const path of ['0/0/0', '2/3/3', '7/0/63', '10/1023/512', '14/4957/6060', '16/19830/24241']) {

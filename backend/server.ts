@@ -58,7 +58,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   const app = express();
   app.disable('x-powered-by');
   guardCoreUploads(app);
-  app.use(compression());
+  app.use(compression({ filter: isWorthPacking }));
   app.use(requestBodies());
   app.use(misbehave);
   driveMeasuring(app, records);
@@ -109,6 +109,10 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
     },
   };
 }
+
+/** The library doesn't know that map tiles shrink, too. */
+const isWorthPacking: compression.CompressionFilter = (request, response) =>
+  /vector-tile/.test(String(response.getHeader('Content-Type'))) || compression.filter(request, response);
 
 const ERRORS: Partial<Record<number, string>> = { 413: 'too_large', 507: 'storage_full' };
 

@@ -120,3 +120,13 @@ test('a work zone is announced once, and only when that is switched on', async (
   await app.drive(past);
   expect(announced()).toBe(1);
 });
+
+test('a phone that can not draw maps still warns of a railway', async ({ app }) => {
+  const [route] = await app.routes(FROM, TO);
+  await app.page.addInitScript(() => {
+    HTMLCanvasElement.prototype.getContext = () => null;
+  });
+  await app.open('/kt');
+  const { heard } = await app.drive(driveAlong(route!));
+  expect(heard.map(({ text }) => text)).toContain('Railroad crossing ahead.');
+});
