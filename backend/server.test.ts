@@ -79,6 +79,8 @@ test('limits are those of the street under the driver; some are estimated, some 
 test('both sources of traffic controls name the same ones, and reported ones are added', async () => {
   const query = `[out:json];(node["highway"="traffic_signals"](around:3000,${here.lat},${here.lng}););out body;`;
   const { elements } = await ask(`/map/overpass?data=${encodeURIComponent(query)}`);
+  const elsewhere = Array.from({ length: 2500 }, (_, i) => ({ id: `a${i}`, type: 'stop', lat: here.lat, lng: 20 + i / 100 }));
+  for (let i = 0; i < 2500; i += 500) await ask('/road/traffic-controls/seed', { controls: elsewhere.slice(i, i + 500) });
   const reported = { id: 'osm_1', type: 'level_crossing', ...pointAt(here.lat, here.lng, 10, 40), tags: {} };
   await ask('/road/traffic-controls/seed', { ...here, controls: [reported, { type: 'stop' }] });
   const { ok, controls } = await ask(`/road/traffic-controls?${around}&radius=3000`);

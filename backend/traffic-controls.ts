@@ -1,5 +1,5 @@
 import type { Express, Request, Response } from 'express';
-import { distanceBetween } from '../lib/geo.ts';
+import { distanceBetween, type LatLng, METRES_PER_DEGREE, narrowingAt } from '../lib/geo.ts';
 import type { Records } from './database.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
 import { type Control, controlsAround } from './world/controls.ts';
@@ -25,9 +25,11 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
   const save = records.prepare(`
     INSERT INTO traffic_controls (id, type, lat, lng, fields) VALUES (?, ?, ?, ?, ?)
     ON CONFLICT (id) DO UPDATE SET type = excluded.type, lat = excluded.lat, lng = excluded.lng, fields = excluded.fields`);
-  const findNear = records.prepare<[number, number], StoredControl>(
-    'SELECT * FROM traffic_controls WHERE lat BETWEEN ? AND ? ORDER BY id LIMIT 2000',
-  );
+  // The nearest of them, however many are reported elsewhere.
+  const findNear = records.prepare<LatLng & { reach: number; width: number }, StoredControl>(`
+    SELECT * FROM traffic_controls
+    WHERE lat BETWEEN @lat - @reach AND @lat + @reach AND (ABS(lng - @lng) <= @width OR ABS(lng - @lng) >= 360 - @width)
+    ORDER BY ABS(lat - @lat) + ABS(lng - @lng) LIMIT 300`);
 
   const store = (sent: unknown, idFor: (type: string, lat: number, lng: number) => string): boolean => {
     const fields = readFields(sent);
@@ -53,8 +55,8 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
     const metres = (control: { lat: number; lng: number }) => distanceBetween(at.lat, at.lng, control.lat, control.lng);
     const controls: (Fields & { lat: number; lng: number; type: string })[] = controlsAround(at, radius).map(asRecord);
     const ids = new Set(controls.map(({ id }) => id));
-    const reach = radius / 111_000;
-    for (const { id, type, lat, lng, fields } of findNear.all(at.lat - reach, at.lat + reach)) {
+    const reach = radius / METRES_PER_DEGREE;
+    for (const { id, type, lat, lng, fields } of findNear.all({ ...at, reach, width: reach / Math.max(0.01, narrowingAt(at.lat)) })) {
       const isKnown = ids.has(id) || controls.some((other) => other.type === type && distanceBetween(lat, lng, other.lat, other.lng) < SAME_CONTROL_M);
       if (!isKnown && metres({ lat, lng }) <= radius) controls.push({ ...(JSON.parse(fields) as Fields), id, type, lat, lng });
     }
