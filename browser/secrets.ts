@@ -47,7 +47,11 @@ export async function readSecret(name: string): Promise<string | null> {
 }
 
 export async function forgetSecret(name: string): Promise<void> {
-  const database = await open();
-  await database.delete(STORE, name);
-  database.close();
+  try {
+    const database = await open();
+    await database.delete(STORE, name);
+    database.close();
+  } catch (error) {
+    console.warn('[Secrets] not forgotten', error);
+  }
 }

@@ -38,7 +38,8 @@ export function installNowPlaying(): void {
 
   const seek = byId<HTMLInputElement>('npSeek')!;
   seek.addEventListener('input', () => {
-    if (output.duration) output.currentTime = seek.valueAsNumber * output.duration;
+    // A recording may not know its length.
+    if (Number.isFinite(output.duration)) output.currentTime = seek.valueAsNumber * output.duration;
     renderProgress();
   });
   const volume = byId<HTMLInputElement>('npVolume')!;

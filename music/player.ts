@@ -67,13 +67,15 @@ const setPlaying = (isPlaying: boolean) => {
 /** A platform that refuses to start lets the driver tap again. */
 const start = () => void output.play().catch(() => {});
 
+const addToRecent = (track: Track) => recentSongs.write(withRecent(recentSongs.read(), track));
+
 export async function playTrack(track: Track | undefined): Promise<void> {
   if (!track) return;
   silence();
   const own = begun;
   player.current = track;
   player.isUnderway = true;
-  recentSongs.write(withRecent(recentSongs.read(), track));
+  addToRecent(track);
   setPlaying(true);
   window.ktMusicPublishState?.();
 
@@ -161,6 +163,8 @@ function goOn(): void {
 export function setVolume(volume: number): void {
   player.volume = volume;
   output.volume = volume;
+  // What the driver sets meanwhile is what comes back.
+  if (savedVolume !== null) savedVolume = volume;
 }
 
 function lower(): void {

@@ -14,13 +14,15 @@ const say = (text: string) => showToast(text, { ms: 2200 });
 /** As the backend last listed them; none before it has. */
 let vehicles: GarageVehicle[] | null = null;
 let activeGarageVehicleId = '';
+/** Counts the lists asked for: an older one that comes late is out of date. */
+let asked = 0;
 /** The last list may be out of date, or there is none. */
 let isUnsure = false;
 
 const actions: GarageActions = {
   add: () => openModal(),
   edit: openModal,
-  async activate({ vehicleId }) {
+  async setActive({ vehicleId }) {
     const before = activeGarageVehicleId;
     activeGarageVehicleId = vehicleId;
     renderGarage();
@@ -33,7 +35,9 @@ const actions: GarageActions = {
 };
 
 async function load(): Promise<void> {
+  const own = ++asked;
   const reply = storedDeviceId() ? await loadGarage() : { ok: true, vehicles: [] };
+  if (own !== asked) return;
   isUnsure = !reply.ok;
   if (reply.ok) {
     vehicles = 'vehicles' in reply && Array.isArray(reply.vehicles) ? reply.vehicles : [];

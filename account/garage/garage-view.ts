@@ -9,10 +9,11 @@ import pencil from 'lucide-static/icons/pencil.svg?raw';
 import shield from 'lucide-static/icons/shield-check.svg?raw';
 import { icon } from '../../ui/icon.ts';
 import {
-  bandOf,
   computeHealth,
   fuelMood,
   type GarageVehicle,
+  healthColor,
+  healthLabel,
   knownNumber,
   type Mood,
   MOST_VEHICLES,
@@ -26,7 +27,7 @@ import {
 export interface GarageActions {
   add: () => void;
   edit: (vehicle: GarageVehicle) => void;
-  activate: (vehicle: GarageVehicle) => void;
+  setActive: (vehicle: GarageVehicle) => void;
   changePhoto: (vehicle: GarageVehicle) => void;
   announce: (title: string) => void;
 }
@@ -73,7 +74,6 @@ export function fullGarage(vehicles: GarageVehicle[], active: GarageVehicle, act
 function heroCard(vehicle: GarageVehicle, { changePhoto }: GarageActions): TemplateResult {
   const sub = vehicleSub(vehicle);
   const health = computeHealth(vehicle);
-  const band = bandOf(health);
   return html`<section class="kt-card kt-hero">
     <button class="kt-hero-photo" aria-label="Change photo" @click=${() => changePhoto(vehicle)}>
       ${vehicle['photoBase64'] ? photo(vehicle) : html`<span class="kt-no-photo">${icon(car)}Add a photo</span>`}
@@ -83,7 +83,7 @@ function heroCard(vehicle: GarageVehicle, { changePhoto }: GarageActions): Templ
     </button>
     <div class="kt-health">
       ${icon(shield)}
-      <span>Vehicle Health<strong style="color: ${band.color}">${band.label}</strong></span>
+      <span>Vehicle Health<strong style="color: ${healthColor(health)}">${healthLabel(health)}</strong></span>
       <span class="kt-ring">${healthRingSVG(health)}<b>${percent(health)}</b></span>
     </div>
     <div class="kt-vehicle-stats">${stats(vehicle)}</div>
@@ -116,7 +116,7 @@ const stat = (drawing: string, label: string, value: string, line: string, mood:
     <small>${label}</small>
   </div>`;
 
-function otherCard(vehicle: GarageVehicle, { activate, edit, changePhoto }: GarageActions): TemplateResult {
+function otherCard(vehicle: GarageVehicle, { setActive, edit, changePhoto }: GarageActions): TemplateResult {
   const health = computeHealth(vehicle);
   return html`<div class="kt-card kt-other-vehicle">
     <button class="kt-other-photo" aria-label="Change photo" @click=${() => changePhoto(vehicle)}>
@@ -126,10 +126,10 @@ function otherCard(vehicle: GarageVehicle, { activate, edit, changePhoto }: Gara
       <strong class="kt-list-name">${vehicleName(vehicle)}</strong>
       <span class="kt-list-meta">${vehicleSub(vehicle)}</span>
       <span class="kt-other-stats">
-        ${icon(fuel)}${fuelLevel(vehicle)} <span style="color: ${bandOf(health).color}">${icon(oil)}${percent(health)}</span>
+        ${icon(fuel)}${fuelLevel(vehicle)} <span style="color: ${healthColor(health)}">${icon(oil)}${percent(health)}</span>
       </span>
     </div>
-    <button class="kt-button quiet" @click=${() => activate(vehicle)}>Set Active</button>
+    <button class="kt-button quiet" @click=${() => setActive(vehicle)}>Set Active</button>
     <button class="kt-button quiet" @click=${() => edit(vehicle)}>Edit</button>
   </div>`;
 }
@@ -142,6 +142,6 @@ export function healthRingSVG(health: number | null): TemplateResult {
   const ring = (color: string, dashes: string | typeof nothing = nothing) =>
     svg`<circle cx="22" cy="22" r=${RADIUS} fill="none" stroke=${color} stroke-width="4" stroke-linecap="round" stroke-dasharray=${dashes} />`;
   return html`<svg width="46" height="46" viewBox="0 0 44 44" aria-hidden="true" style="transform: rotate(-90deg)">
-    ${ring('rgba(255, 255, 255, 0.08)')}${health ? ring(bandOf(health).color, `${(health / 100) * AROUND} ${AROUND}`) : nothing}
+    ${ring('rgba(255, 255, 255, 0.08)')}${health ? ring(healthColor(health), `${(health / 100) * AROUND} ${AROUND}`) : nothing}
   </svg>`;
 }

@@ -3,7 +3,7 @@ import { byId } from '../../browser/dom.ts';
 import { openSheet } from '../../ui/sheet.ts';
 import { saveVehicle } from './garage-service.ts';
 import { type GarageVehicle, rangeOf, weighedHealth } from './vehicle.ts';
-import { deviceId, fetchGarage, type LoadedGarage, sayUnsaved, vehicleProfile } from './vehicle-profile.ts';
+import { deviceId, fetchGarage, type LoadedGarage, sayUnseen, vehicleProfile } from './vehicle-profile.ts';
 
 const GROUPS = {
   main: ['year', 'make', 'model', 'trim', 'nickname', 'color'],
@@ -25,7 +25,9 @@ let vehicle: GarageVehicle = { vehicleId: PLACEHOLDER };
 
 const sheet = () => byId<HTMLDialogElement>('groupSheet')!;
 
-function openGroup(group: keyof typeof GROUPS): void {
+async function openGroup(group: keyof typeof GROUPS): Promise<void> {
+  if (!garage) await load();
+  if (!garage) return sayUnseen();
   byId('groupTitle')!.textContent = `Edit ${group}`;
   const fields = GROUPS[group].map(
     (name) => html`<label class="kt-field">${name}<input name=${name} .value=${String(vehicle[name] ?? '')} autocomplete="off" /></label>`,
@@ -91,7 +93,7 @@ function renderGrouped(): void {
 async function save(typed: Record<string, string>): Promise<boolean> {
   if (!garage) await load();
   if (!garage) {
-    sayUnsaved('no garage to save to');
+    sayUnseen();
     return false;
   }
   const vehicleId = vehicle.vehicleId === PLACEHOLDER ? `veh_${Date.now()}` : vehicle.vehicleId;

@@ -3,7 +3,7 @@ import { byId } from '../../browser/dom.ts';
 import { openSheet } from '../../ui/sheet.ts';
 import { saveVehicles } from './garage-service.ts';
 import { completenessOf, type GarageVehicle, knownNumber, rangeOf } from './vehicle.ts';
-import { deviceId, fetchGarage, type LoadedGarage, sayUnsaved, vehicleProfile } from './vehicle-profile.ts';
+import { deviceId, fetchGarage, type LoadedGarage, sayUnsaved, sayUnseen, vehicleProfile } from './vehicle-profile.ts';
 
 /** None before a good load. */
 let garage: LoadedGarage | null = null;
@@ -14,8 +14,10 @@ const grouped = (value: GarageVehicle[string]) => knownNumber(value)?.toLocaleSt
 const sheet = () => byId<HTMLDialogElement>('vehicleSheet')!;
 const fields = () => sheet().querySelectorAll<HTMLInputElement>('[name]');
 
-function openVehicle(): void {
-  const vehicle = garage && activeOf(garage);
+async function openVehicle(): Promise<void> {
+  if (!garage) await load();
+  if (!garage) return sayUnseen();
+  const vehicle = activeOf(garage);
   for (const field of fields()) field.value = String(vehicle?.[field.name] ?? '');
   openSheet(sheet());
 }
@@ -62,8 +64,7 @@ function renderScored(): void {
 
 /** The sheet stays open with what was typed until the garage has it. */
 async function save(): Promise<void> {
-  garage ??= await fetchGarage();
-  if (!garage) return sayUnsaved('no garage to save to');
+  if (!garage) return;
   const typed = Object.fromEntries([...fields()].map(({ name, value }) => [name, value.trim()]));
   const before = activeOf(garage);
   const vehicleId = before?.vehicleId ?? `veh_${Date.now()}`;

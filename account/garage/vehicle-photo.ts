@@ -13,8 +13,17 @@ export function openPhotoSheet(vehicle: GarageVehicle): void {
   openSheet(byId<HTMLDialogElement>('photoSheet')!);
 }
 
+type Take = (vehicle: GarageVehicle, photoBase64: string) => void;
+
+async function handlePhotoFile(file: File | undefined, take: Take): Promise<void> {
+  const vehicle = target;
+  if (!file || !vehicle) return;
+  const photo = await readPhoto(file, LONGEST_SIDE, QUALITY).catch(() => null);
+  if (photo) take(vehicle, photo);
+}
+
 /** Hands over each photo that the driver takes or chooses, with the vehicle that it shows. */
-export function installVehiclePhoto(take: (vehicle: GarageVehicle, photoBase64: string) => void): void {
+export function installVehiclePhoto(take: Take): void {
   for (const id of ['takePhoto', 'choosePhoto']) {
     const chooser = byId<HTMLInputElement>(`${id}File`)!;
     byId(id)!.addEventListener('click', () => {
@@ -22,12 +31,9 @@ export function installVehiclePhoto(take: (vehicle: GarageVehicle, photoBase64: 
       chooser.click();
     });
     chooser.addEventListener('change', async () => {
-      const [file] = chooser.files ?? [];
-      const vehicle = target;
-      const photo = file && (await readPhoto(file, LONGEST_SIDE, QUALITY).catch(() => null));
+      await handlePhotoFile(chooser.files?.[0], take);
       // The same file can be chosen again.
       chooser.value = '';
-      if (photo && vehicle) take(vehicle, photo);
     });
   }
 }

@@ -28,6 +28,8 @@ export async function fetchGarage(): Promise<LoadedGarage | null> {
   return { vehicles, activeId: reply.activeGarageVehicleId || vehicles[0]?.vehicleId || '' };
 }
 
+/** Nothing is edited that nobody has seen: its empty fields would be laid over the vehicle. */
+export const sayUnseen = () => showToast("Your garage can't be loaded right now.", { ms: 4000, isWarning: true });
 export const sayUnsaved = (error?: string) => showToast(`Save failed${error ? `: ${error}` : ''}`, { ms: 4000, isWarning: true });
 
 interface Tile {

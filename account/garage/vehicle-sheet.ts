@@ -5,14 +5,20 @@ import { openSheet } from '../../ui/sheet.ts';
 import { removeVehicle, saveVehicle } from './garage-service.ts';
 import type { GarageVehicle } from './vehicle.ts';
 
-/** The record under the sheet's fields. It holds more than the sheet shows, and a new one has its id before it is sent. */
+/** The record under the sheet's fields, another object at each opening. It holds more than the sheet shows, and a new one has its id before it is sent. */
 let opened: GarageVehicle;
 
 const sheet = () => byId<HTMLDialogElement>('vehicleSheet')!;
 const form = () => byId<HTMLFormElement>('vehicleForm')!;
 
+/** While an answer is awaited, the sheet can only be closed. */
+function wait(isAwaited: boolean): void {
+  for (const button of form().querySelectorAll<HTMLButtonElement>('button:not([data-close])')) button.disabled = isAwaited;
+}
+
 export function openModal(vehicle?: GarageVehicle): void {
-  opened = vehicle ?? { vehicleId: `veh_${Date.now()}_${randomDigits(6)}` };
+  opened = vehicle ? { ...vehicle } : { vehicleId: `veh_${Date.now()}_${randomDigits(6)}` };
+  wait(false);
   form().reset();
   for (const field of form().querySelectorAll<HTMLInputElement | HTMLSelectElement>('[name]')) {
     const value = opened[field.name];
@@ -27,13 +33,15 @@ export function openModal(vehicle?: GarageVehicle): void {
 export function installVehicleSheet(changed: (before: GarageVehicle, vehicle?: GarageVehicle) => void): void {
   /** The sheet stays open with what was typed until the garage has it. */
   const change = async (asking: ReturnType<typeof saveVehicle>, otherwise: string, vehicle?: GarageVehicle) => {
-    const buttons = form().querySelectorAll('button');
-    buttons.forEach((button) => (button.disabled = true));
+    const asked = opened;
+    wait(true);
     const { ok, error } = await asking;
-    buttons.forEach((button) => (button.disabled = false));
+    // The driver may have opened another vehicle meanwhile.
+    const isStillOpen = opened === asked;
+    if (isStillOpen) wait(false);
     if (!ok) return alert(error || otherwise);
-    sheet().close();
-    changed(opened, vehicle);
+    if (isStillOpen) sheet().close();
+    changed(asked, vehicle);
   };
 
   form().addEventListener('submit', (event) => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bandOf, completenessOf, computeHealth, fuelMood, milesToOilChange, oilMood, rangeOf, vehicleName, vehicleSub, weighedHealth } from './vehicle.ts';
+import { completenessOf, computeHealth, fuelMood, healthLabel, milesToOilChange, oilMood, rangeOf, vehicleName, vehicleSub, weighedHealth } from './vehicle.ts';
 
 const car = (fields: object) => ({ vehicleId: 'v', ...fields });
 const oil = (odometer: unknown, next = '87000') => car({ odometer, lastOilChangeMileage: '82000', nextOilChangeMileage: next });
@@ -13,7 +13,7 @@ test.each([
   ['', null, 'No Data', null, 'plain'],
 ])('at %s miles the oil is good for %s %%', (odometer, health, label, left, mood) => {
   const vehicle = oil(odometer);
-  expect([computeHealth(vehicle), bandOf(computeHealth(vehicle)).label]).toEqual([health, label]);
+  expect([computeHealth(vehicle), healthLabel(computeHealth(vehicle))]).toEqual([health, label]);
   expect([milesToOilChange(vehicle), oilMood(milesToOilChange(vehicle))]).toEqual([left, mood]);
 });
 

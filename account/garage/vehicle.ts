@@ -72,16 +72,12 @@ export function oilMood(milesLeft: number | null): Mood {
   return milesLeft <= 0 ? 'due' : 'soon';
 }
 
-export interface Band {
-  label: string;
-  color: string;
-}
-
-const BANDS: Array<Band & { from: number }> = [
+const BANDS = [
   { from: 60, label: 'Good', color: '#6ee75f' },
   { from: 30, label: 'Fair', color: '#ffc533' },
   { from: 0, label: 'Needs Service', color: '#ff4d5f' },
 ];
 
-export const bandOf = (health: number | null): Band =>
-  BANDS.find(({ from }) => health !== null && health >= from) ?? { label: 'No Data', color: 'rgba(255, 255, 255, 0.34)' };
+const bandOf = (health: number | null) => BANDS.find(({ from }) => health !== null && health >= from);
+export const healthLabel = (health: number | null) => bandOf(health)?.label ?? 'No Data';
+export const healthColor = (health: number | null) => bandOf(health)?.color ?? 'rgba(255, 255, 255, 0.34)';

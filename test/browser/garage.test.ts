@@ -76,3 +76,26 @@ test('without an answer the garage is neither empty nor changed', async ({ app }
   await app.page.tap('text=Try again');
   await app.until(async () => /ACTIVE VEHICLE\s+Bike/.test(await text(app)));
 });
+
+test('a slow answer leaves alone what the driver has opened meanwhile', async ({ app }) => {
+  await app.store('kt_device_id', PHONE);
+  await call(app, '/garage', { vehicle: TRUCK });
+  await call(app, '/garage', { vehicle: { vehicleId: 'veh_2', nickname: 'Bike' } });
+  await app.open(GARAGE);
+  let answer = () => {};
+  const isAnswered = new Promise<void>((resolve) => (answer = resolve));
+  await app.page.route('**/api/korvel-tambo/garage', (route) => isAnswered.then(() => route.continue()));
+  await app.page.tap('text=View Vehicle Details');
+  await app.page.fill('[name=odometer]', '86000');
+  await app.page.tap('text=Save Vehicle');
+  await app.page.tap('#vehicleSheet [data-close] >> nth=0');
+  await app.pass(1);
+  await app.page.tap('text="Edit"');
+  await app.page.fill('[name=nickname]', 'Big bike');
+  answer();
+  await app.until(async () => (await listed(app))[0].odometer === '86000');
+  await app.pass(2);
+  await app.page.tap('text=Save Vehicle');
+  await app.until(async () => (await text(app)).includes('Big bike'));
+  expect(await listed(app)).toMatchObject([{ odometer: '86000' }, { nickname: 'Big bike' }]);
+});

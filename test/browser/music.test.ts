@@ -140,6 +140,10 @@ test('music steps back while directions are spoken, unless the driver wants it l
       return Math.round(document.querySelector('audio')!.volume * 100) / 100;
     }, events);
   expect([await volumeAfter('speaking', 'speaking'), await volumeAfter('silent')]).toEqual([0.2, 0.7]);
+  await volumeAfter('speaking');
+  await app.page.fill('#npVolume', '0.4');
+  expect(await volumeAfter('silent')).toBe(0.4);
+  await app.page.fill('#npVolume', '0.7');
   await app.page.tap('#npAutoLower');
   expect(await volumeAfter('speaking')).toBe(0.7);
   expect(await app.page.evaluate(() => navigator.mediaSession.metadata?.title)).toBe('a');

@@ -33,13 +33,17 @@ test('the older garages change only what was typed, and never save over a garage
   await app.until(async () => /New/.test(await app.page.innerText('#garage')));
   expect(await vehicles(app)).toEqual([expect.objectContaining({ ...truck, fuelLevel: '75' }), expect.objectContaining({ vehicleId: 'b' })]);
 
-  app.backend.faults.set('/garage', { garbled: true });
-  await app.open(GROUPED);
-  await app.page.tap('text=Add / Save Vehicle');
-  await app.until(async () => /Save failed/.test(await app.page.innerText('#ktToast')));
-  app.backend.faults.clear();
-  await app.open(GROUPED);
-  await app.page.tap('text=VIN saved');
+  for (const [page, button] of [[SCORED, 'Records'], [GROUPED, 'Records'], [GROUPED, 'Add / Save Vehicle']] as const) {
+    app.backend.faults.set('/garage', { garbled: true });
+    await app.open(page);
+    await app.page.tap(`text=${button}`);
+    await app.until(async () => /can't be loaded/.test(await app.page.innerText('#ktToast')));
+    expect(await app.page.locator('dialog[open]').count()).toBe(0);
+    app.backend.faults.clear();
+  }
+  // What it shows is what the garage holds by now.
+  await app.page.tap('text=Records');
+  await app.until(async () => (await app.page.locator('[name=vin]').count()) && (await app.page.inputValue('[name=vin]')) === truck.vin);
   await app.page.fill('[name=plate]', 'ABC 123');
   await app.page.tap('#groupForm .kt-button');
   await app.until(async () => (await vehicles(app))[0].plate === 'ABC 123');
