@@ -73,6 +73,8 @@ function noteOf({ hazardOverride, longStretchMilestone, distanceToManeuverM }: G
 
 const FADE_MS = 500;
 const NOTE_MS = 5000;
+/** The countdown goes on only when a fix fails to come a second after the last, and not just before it. */
+const IN_TIME_MS = 50;
 /** Slower than this the car stands, and so does the distance. */
 const MOVING_MPS = 0.3;
 /** Longer instructions are set smaller. */
@@ -83,6 +85,7 @@ const NEAR: GuidancePhase[] = ['commit', 'action', 'reroute'];
 let fading: ReturnType<typeof setTimeout> | undefined;
 let leaving: ReturnType<typeof setTimeout> | undefined;
 let counting: ReturnType<typeof setInterval> | undefined;
+let starting: ReturnType<typeof setTimeout> | undefined;
 let noting: ReturnType<typeof setTimeout> | undefined;
 
 function write(id: string, text: string): void {
@@ -138,6 +141,7 @@ function hide(delayMs = 0): void {
 
 function stopCountdown(): void {
   clearInterval(counting);
+  clearTimeout(starting);
 }
 
 function startCountdown(metres: number, metresPerSecond: number): void {
@@ -160,7 +164,7 @@ export function installManeuverBanner(): void {
     if (view) show(view.arrow, view.instruction, view.distance, view.thenText, view.phase);
     if (view?.note && (detail.hazardOverride?.id || isNews(view.note))) showNote(view.note);
     if (hideAfter !== undefined) hide(hideAfter);
-    if (countdown) startCountdown(countdown.metres, countdown.metresPerSecond);
-    else stopCountdown();
+    stopCountdown();
+    if (countdown) starting = setTimeout(() => startCountdown(countdown.metres, countdown.metresPerSecond), IN_TIME_MS);
   });
 }
