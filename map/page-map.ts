@@ -1,5 +1,5 @@
 import { byId } from '../browser/dom.ts';
-import { createMap, loadMapLibrary } from '../browser/map-library.ts';
+import { createMap, loadMapLibrary, type MapLibrary } from '../browser/map-library.ts';
 import type { LngLat } from '../lib/geo.ts';
 import { PITCH } from './follow-camera.ts';
 import { addMarker } from './marker.ts';
@@ -13,32 +13,49 @@ export function whenMapExists(work: () => void): void {
   else waiting.push(work);
 }
 
-/** Creates the page's map; without a centre it shows the world. A phone that can't draw it gets a notice. */
+const LOAD_AGAIN_MS = 10_000;
+
+/** Creates the page's map as soon as its library has loaded; until then, and on a phone that can't draw it, a notice says so. */
 export async function initMap(center: LngLat | null): Promise<void> {
-  const state = pageState();
-  try {
-    const library = await loadMapLibrary();
-    // The first reading may have come while the library loaded.
-    const start = state.userPos ?? center;
-    const map = createMap(library, {
-      container: 'ktMap',
-      center: start ?? [0, 20],
-      zoom: start ? 17 : 2,
-      pitch: PITCH,
-      bearing: 0,
-      canvasContextAttributes: { antialias: true },
-    });
-    state.map = map;
-    // The driver shows as soon as there is ground to stand on; its tiles may take their time.
-    map.once('style.load', () =>
-      addMarker((element) => new library.Marker({ element, pitchAlignment: 'map', rotationAlignment: 'map' })),
-    );
-    map.on('dragstart', () => {
-      state.followUser = false;
-    });
-    for (const work of waiting.splice(0)) work();
-  } catch (error) {
-    console.error('[KT10 MAP] no map', error);
-    byId('ktMapNotice')?.removeAttribute('hidden');
+  const library = await loadMapLibrary().catch((error: unknown) => showNoMap(error));
+  if (!library) {
+    // A lost request mustn't cost the map for the whole drive.
+    setTimeout(() => void initMap(center), LOAD_AGAIN_MS);
+    return;
   }
+  byId('ktMapNotice')?.setAttribute('hidden', '');
+  try {
+    create(library, center);
+  } catch (error) {
+    showNoMap(error);
+  }
+}
+
+function showNoMap(error: unknown): void {
+  console.error('[KT10 MAP] no map', error);
+  byId('ktMapNotice')?.removeAttribute('hidden');
+}
+
+/** Without a centre it shows the world. */
+function create(library: MapLibrary, center: LngLat | null): void {
+  const state = pageState();
+  // The first reading may have come while the library loaded.
+  const start = state.userPos ?? center;
+  const map = createMap(library, {
+    container: 'ktMap',
+    center: start ?? [0, 20],
+    zoom: start ? 17 : 2,
+    pitch: PITCH,
+    bearing: 0,
+    canvasContextAttributes: { antialias: true },
+  });
+  state.map = map;
+  // The driver shows as soon as there is ground to stand on; its tiles may take their time.
+  map.once('style.load', () =>
+    addMarker((element) => new library.Marker({ element, pitchAlignment: 'map', rotationAlignment: 'map' })),
+  );
+  map.on('dragstart', () => {
+    state.followUser = false;
+  });
+  for (const work of waiting.splice(0)) work();
 }

@@ -35,6 +35,7 @@ export function installRouteFollower(): void {
   setTimeout(() => {
     start(nav, 0);
     keepDrawn(nav);
+    whenStyled(() => window.ktLoadHazards?.());
   }, START_AFTER_MS);
 }
 
@@ -53,13 +54,12 @@ function start(nav: FollowerNav, attempt: number): void {
 /** Guidance never waits for the map: the line comes when there is one, and again with each new style. */
 function keepDrawn(nav: FollowerNav): void {
   const map = theMap();
-  if (!map && !isMapMissing()) {
+  if (!map) {
     setTimeout(() => keepDrawn(nav), 300);
     return;
   }
-  map?.on('style.load', () => draw(nav));
+  map.on('style.load', () => draw(nav));
   draw(nav);
-  whenStyled(() => window.ktLoadHazards?.());
 }
 
 /** Asks the map again and again, since its own notice may have come long ago. */

@@ -128,6 +128,12 @@ test('a phone without room for the record and without a map still guides', async
   await app.drive(part(0, middle));
   expect(await nav(app)).toMatchObject({ stepIndex: 2, destination: 'Harbor Cafe', lineOnMap: false });
   expect(texts(app)).toContain('Route started. Head straight on North Street.');
+
+  // The map comes with the connection.
+  expect(await app.page.isVisible('#ktMapNotice')).toBe(true);
+  await app.page.unrouteAll();
+  await app.until(async () => (await nav(app)).lineOnMap, 20);
+  expect(await app.page.isVisible('#ktMapNotice')).toBe(false);
 });
 
 test('a lost map style is asked for again, and the route drawn on it', async ({ app }) => {
