@@ -63,8 +63,8 @@ interface Members extends Partial<Record<Called, () => unknown>> {
 
   gpsPosition?: LatLng;
   navCam?: { startChase?: () => void; recenter?: () => void };
-  routeGet?: () => { active?: boolean; destination?: unknown } | null;
-  routeFetchDirections?: (from: LatLng, to: unknown) => Promise<FetchedRoutes | null>;
+  routeGet?: () => { active?: boolean; destination?: LatLng | null } | null;
+  routeFetchDirections?: (fromLat: number, fromLng: number, toLat: number, toLng: number) => Promise<FetchedRoutes | null>;
   routeSwapRoute?: (fetched: FetchedRoutes, reason: string) => unknown;
   mapDrawRoute?: (line: unknown) => unknown;
 

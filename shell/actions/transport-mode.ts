@@ -28,7 +28,7 @@ async function recalculate(words: Words | undefined): Promise<void> {
   if (!route?.active || !route.destination || !fix?.lat || !fix.lng || !routeFetchDirections) return;
   toast(`${words ? `${words.icon} ` : ''}Recalculating...`);
   try {
-    const fetched = await routeFetchDirections({ lat: fix.lat, lng: fix.lng }, route.destination);
+    const fetched = await routeFetchDirections(fix.lat, fix.lng, route.destination.lat, route.destination.lng);
     const first = fetched?.routes?.[0];
     if (!first) throw new Error('no route');
     app().mapClearRoute?.();

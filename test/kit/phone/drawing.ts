@@ -3,9 +3,13 @@ import type { Map as MapInstance } from 'maplibre-gl';
 /** Where the apps' pages keep their maps. */
 interface MapHolders {
   KTState?: { map?: MapInstance | null };
+  KT_V2_MAP?: MapInstance;
 }
 
-const maps = () => [(window as MapHolders).KTState?.map].filter((map) => !!map);
+const maps = () => {
+  const { KTState, KT_V2_MAP } = window as MapHolders;
+  return [KTState?.map, KT_V2_MAP].filter((map) => !!map);
+};
 
 /** Maps always load and move, but draw only when somebody looks: that is most of their work. */
 export function drawMaps(isSeen: boolean): void {

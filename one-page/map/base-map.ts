@@ -1,0 +1,64 @@
+import type { Map as MapInstance, StyleSpecification } from 'maplibre-gl';
+import { outside } from '../../browser/addresses.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { askJson } from '../../browser/requests.ts';
+
+/*
+ * Differs from the main map page: the driver steps through the maps, settings and night mode choose among them too, and
+ * this module alone changes the map's style, whoever asks.
+ */
+
+/** In the order in which the driver steps through them. The first is free; the vendor's need its token. */
+const BASE_MAPS = [
+  { name: '3D Default', vendorStyle: null, askedAs: ['standard', 'streets-v12'] },
+  { name: 'Satellite 3D', vendorStyle: 'satellite-streets-v12', askedAs: ['standard-satellite', 'satellite-streets-v12', 'satellite-v9'] },
+  { name: 'Dark', vendorStyle: 'dark-v11', askedAs: ['dark-v11'] },
+  { name: 'Navigation Day', vendorStyle: 'navigation-day-v1', askedAs: ['navigation-day-v1'] },
+  { name: 'Navigation Night', vendorStyle: 'navigation-night-v1', askedAs: ['navigation-night-v1'] },
+] as const;
+
+const VENDOR = 'mapbox://styles/mapbox/';
+
+let token = '';
+let shown = 0;
+
+function styleOf(index: number): string | StyleSpecification {
+  const vendorStyle = BASE_MAPS[index]?.vendorStyle;
+  if (!vendorStyle) return outside.mapStyle;
+  const tiles = `${outside.mapboxApi}/styles/v1/mapbox/${vendorStyle}/tiles/512/{z}/{x}/{y}@2x?access_token=${encodeURIComponent(token)}`;
+  return {
+    version: 8,
+    // Labels of others would find no letters otherwise.
+    sources: { vendor: { type: 'raster', tiles: [tiles], tileSize: 512, attribution: '© Mapbox © OpenStreetMap' } },
+    layers: [{ id: 'vendor', type: 'raster', source: 'vendor', minzoom: 0, maxzoom: 22 }],
+  };
+}
+
+/** Modules ask for a vendor's style by its address, which the map library can't open. */
+export function ownBaseMap(map: MapInstance): void {
+  const setStyle = map.setStyle.bind(map);
+  const show = (index: number) => {
+    const possible = token ? index : 0;
+    if (possible === shown) return;
+    shown = possible;
+    setStyle(styleOf(shown), { diff: false });
+  };
+  map.setStyle = (style, options) => {
+    if (typeof style !== 'string' || !style.startsWith(VENDOR)) return setStyle(style, options);
+    const asked = style.slice(VENDOR.length);
+    show(Math.max(0, BASE_MAPS.findIndex(({ askedAs }) => (askedAs as readonly string[]).includes(asked))));
+    return map;
+  };
+  kt2().mapCycleLayer = () => {
+    show((shown + 1) % BASE_MAPS.length);
+    kt2().hudShowToast?.(`Map layer: ${BASE_MAPS[shown]!.name}`);
+  };
+}
+
+export async function installBaseMap(): Promise<void> {
+  kt2().mapCycleLayer = () => kt2().hudShowToast?.('Map not ready');
+  const reply = await askJson<{ hasToken?: boolean; token?: string }>('/api/korvel-tambo/mapbox-token', { cache: 'no-store' }).catch(() => null);
+  token = (reply?.hasToken && reply.token) || '';
+  if (token) kt2().mapboxToken = token;
+  document.body.classList.toggle('kt-has-vendor-maps', token !== '');
+}

@@ -1,0 +1,125 @@
+import { byId } from '../../browser/dom.ts';
+import { announce } from '../../browser/events.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import './screen-host.css';
+
+/*
+ * What the page itself adds to the screen switcher: everyone hears of a change, the bottom bar follows it, screens that
+ * the switcher doesn't know open too, and the phone's own Back and a swipe close what is in front.
+ */
+
+const PREFIX = 'kt-screen-';
+/** The body carries the name of the screen last shown; the map's stays there beside others. */
+function frontScreen(): string {
+  const active = document.querySelector<HTMLElement>('.kt-screen.active')?.dataset['screen'];
+  const marked = [...document.body.classList].filter((name) => name.startsWith(PREFIX)).map((name) => name.slice(PREFIX.length));
+  return active ?? marked.find((name) => name !== 'map') ?? 'map';
+}
+
+const isCameraOn = () => document.body.classList.contains('kt-ar-layer-active');
+
+function markNavItem(screen: string): void {
+  for (const item of document.querySelectorAll<HTMLElement>('#kt-bottom-nav .kt-nav-item')) {
+    item.classList.toggle('active', item.dataset['nav'] === screen);
+  }
+}
+
+/** The switcher opens the screens that it lists; any other one that the page has opens by its mark on the body. */
+function openUnlisted(): void {
+  for (const screen of document.querySelectorAll<HTMLElement>('.kt-screen[data-unlisted]')) {
+    screen.classList.toggle('active', document.body.classList.contains(PREFIX + screen.dataset['screen']));
+  }
+}
+
+/** Answers what to do after every change of the body's marks. */
+function screenWatcher(onChange: (screen: string) => void): () => void {
+  let shown = '';
+  return () => {
+    openUnlisted();
+    const screen = isCameraOn() ? 'ar' : frontScreen();
+    if (screen === shown) return;
+    shown = screen;
+    markNavItem(screen);
+    onChange(screen);
+  };
+}
+
+const isRoutePickerOpen = () => document.body.classList.contains('kt-route-picker-active');
+
+/** Closes what is in front. On the map there is nothing to close, and a drive isn't ended by a slip of the thumb. */
+function stepBack(): void {
+  const shared = kt2();
+  if (isRoutePickerOpen()) byId('kt-rp-cancel')?.click();
+  else if (isCameraOn()) shared.screenShow?.('ar');
+  else if (frontScreen() !== 'map') shared.goBack?.();
+  else if (shared.routeIsActive?.()) shared.hudShowToast?.('Tap End to stop the drive.');
+}
+
+const holdsBack = () => isRoutePickerOpen() || isCameraOn() || frontScreen() !== 'map' || kt2().routeIsActive?.() === true;
+
+/** One entry of the phone's history stands for all that Back can close here. */
+function keepBackHere(): () => void {
+  const HELD = 'kt2-held';
+  const isHeld = () => (history.state as { held?: string } | null)?.held === HELD;
+  const hold = () => {
+    if (holdsBack() && !isHeld()) history.pushState({ held: HELD }, '');
+  };
+  let isLettingGo = false;
+  window.addEventListener('popstate', () => {
+    if (isLettingGo) {
+      isLettingGo = false;
+      return;
+    }
+    // A sheet above has been closed, not the screen.
+    if (isHeld()) return;
+    stepBack();
+    hold();
+  });
+  return () => {
+    if (holdsBack()) hold();
+    else if (isHeld() && !isLettingGo) {
+      isLettingGo = true;
+      history.back();
+    }
+  };
+}
+
+const SWIPE_PX = 90;
+/** There the swipe is the phone's own Back. */
+const EDGE_PX = 24;
+
+/** To the right, as the screen came. Rows that scroll sideways keep their swipes. */
+function closeBySwipe(): void {
+  let start: { x: number; y: number } | null = null;
+  document.addEventListener(
+    'touchstart',
+    ({ target, touches }) => {
+      const at = touches[0];
+      const isOwn = target instanceof Element && target.closest('.kt-screen:not([data-screen="map"])') && !target.closest('.kt-scroll-row, input');
+      start = isOwn && at && at.clientX > EDGE_PX && touches.length === 1 ? { x: at.clientX, y: at.clientY } : null;
+    },
+    { passive: true },
+  );
+  document.addEventListener(
+    'touchend',
+    ({ changedTouches }) => {
+      const end = changedTouches[0];
+      if (!start || !end) return;
+      const [x, y] = [end.clientX - start.x, end.clientY - start.y];
+      start = null;
+      if (x > SWIPE_PX && Math.abs(y) < x / 2) kt2().goBack?.();
+    },
+    { passive: true },
+  );
+}
+
+export function installScreenHost(): void {
+  const lookAtScreen = screenWatcher((screen) => announce('kt-screen-change', { screen }));
+  const refreshBack = keepBackHere();
+  new MutationObserver(() => {
+    lookAtScreen();
+    refreshBack();
+  }).observe(document.body, { attributeFilter: ['class'] });
+  lookAtScreen();
+  closeBySwipe();
+}

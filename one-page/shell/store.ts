@@ -1,0 +1,214 @@
+import { kt2 } from '../../browser/kt2.ts';
+import { deviceStore } from '../../browser/storage.ts';
+
+/*
+ * The driver's own small records. Nothing is held in memory, since other modules write some of them too, with fields of
+ * their own.
+ */
+const KEYS = {
+  places: 'kt_saved_places',
+  recent: 'kt_recent_searches',
+  stats: 'kt_driving_stats',
+  avatar: 'kt_profile_avatar',
+  transport: 'kt_transport_mode',
+  migrated: 'kt_store_migrated_v1',
+  earlierPlaces: 'kt2_profile_saved_places_v1',
+} as const;
+
+export interface SavedPlace {
+  id: string;
+  type: string;
+  icon: string;
+  name: string;
+  address: string;
+  lat: number | null;
+  lng: number | null;
+  /** ISO text. */
+  createdAt?: string;
+}
+
+/** A place as any of its writers left it. */
+type GivenPlace = Partial<SavedPlace> & { place_name?: string; center?: number[] };
+export type RecentPlace = { name?: string; address?: string; lat?: number; lng?: number; ts?: number; useCount?: number };
+
+interface Stats {
+  milesDriven: number;
+  trips: number;
+  hours: number;
+  rating: number | null;
+}
+
+type Topic = 'places' | 'recent' | 'stats' | 'avatar';
+
+export interface DriverStore {
+  getPlaces(): SavedPlace[];
+  getHome(): SavedPlace | null;
+  getWork(): SavedPlace | null;
+  savePlace(place: GivenPlace): SavedPlace;
+  saveHome(place: GivenPlace): SavedPlace;
+  saveWork(place: GivenPlace): SavedPlace;
+  removePlace(id: string): void;
+  getRecent(limit?: number): RecentPlace[];
+  addRecent(place: RecentPlace): void;
+  getStats(): Stats;
+  saveStats(fields: Partial<Stats>): void;
+  getAvatar(): string | null;
+  saveAvatar(dataUrl: string): void;
+  getTransportMode(): string;
+  saveTransportMode(mode: string): void;
+  on(topic: Topic, listener: () => void): void;
+}
+
+const MOST_RECENT = 30;
+/** The two that there is one of, and where older readers look for them. */
+const FIXED = {
+  home: { icon: '🏠', name: 'Home', copy: 'kt_saved_home' },
+  work: { icon: '💼', name: 'Work', copy: 'kt_saved_work' },
+} as const;
+type Fixed = keyof typeof FIXED;
+
+function readList<T>(key: string): T[] {
+  const stored = deviceStore.readJson<unknown>(key);
+  return Array.isArray(stored) ? (stored as T[]) : [];
+}
+
+const listeners: Record<Topic, Array<() => void>> = { places: [], recent: [], stats: [], avatar: [] };
+
+function tell(topic: Topic): void {
+  for (const listener of listeners[topic]) {
+    try {
+      listener();
+    } catch {
+      // The others want to know, too.
+    }
+  }
+  const { profile } = kt2();
+  if (!profile?.load || !document.querySelector('.kt-screen.active[data-screen="profile"]')) return;
+  profile.loaded = false;
+  profile.load();
+}
+
+const getPlaces = () => readList<SavedPlace>(KEYS.places);
+const placeOfType = (type: string) => getPlaces().find((place) => place.type === type) ?? null;
+
+/** Several may come in one moment. */
+function freshId(): string {
+  const taken = new Set(getPlaces().map(({ id }) => id));
+  let at = Date.now();
+  while (taken.has(`place_${at.toString(36)}`)) at += 1;
+  return `place_${at.toString(36)}`;
+}
+
+function savePlace(given: GivenPlace): SavedPlace {
+  const type = given.type || 'custom';
+  const place: SavedPlace = {
+    // Of a custom place there may be many.
+    id: given.id || (type === 'custom' ? freshId() : type),
+    type,
+    icon: given.icon || '📍',
+    name: (given.name ?? '').trim(),
+    address: (given.address ?? '').trim(),
+    lat: given.lat ?? null,
+    lng: given.lng ?? null,
+    createdAt: given.createdAt || new Date().toISOString(),
+  };
+  const places = getPlaces();
+  const same = places.findIndex(({ id, type }) => id === place.id || (place.type !== 'custom' && type === place.type));
+  deviceStore.writeJson(KEYS.places, same < 0 ? [place, ...places] : places.with(same, place));
+  if (Object.hasOwn(FIXED, type)) deviceStore.writeJson(FIXED[type as Fixed].copy, place);
+  tell('places');
+  return place;
+}
+
+const saveFixed = (type: Fixed) => (place: GivenPlace) => {
+  const { icon, name } = FIXED[type];
+  return savePlace({ ...place, id: type, type, icon, name: place.name || name });
+};
+
+const keyOf = ({ name, address }: RecentPlace) => `${name}::${address ?? ''}`.toLowerCase();
+
+function addRecent(place: RecentPlace): void {
+  if (!place.name) return;
+  const others = readList<RecentPlace>(KEYS.recent).filter((other) => keyOf(other) !== keyOf(place));
+  deviceStore.writeJson(KEYS.recent, [{ ...place, ts: Date.now(), useCount: 1 }, ...others].slice(0, MOST_RECENT));
+  tell('recent');
+}
+
+const getStats = (): Stats => ({ milesDriven: 0, trips: 0, hours: 0, rating: null, ...deviceStore.readJson<Partial<Stats>>(KEYS.stats) });
+
+/** Kept as plain text, and the driver must hear when there is no room for it. */
+function writeOrFail(key: string, text: string): void {
+  if (!deviceStore.writeText(key, text)) throw new Error(`the device has no room for ${key}`);
+}
+
+/** Folds the places that earlier versions kept elsewhere into the list, once for each phone. */
+function migrate(): void {
+  if (deviceStore.readText(KEYS.migrated)) return;
+  const places = getPlaces();
+  const known = new Set(places.map(({ type, name }) => `${type}::${(name ?? '').toLowerCase()}`));
+  const isNew = (type: string, name: string) => {
+    const key = `${type}::${name.toLowerCase()}`;
+    return !known.has(key) && Boolean(known.add(key));
+  };
+  for (const place of readList<SavedPlace>(KEYS.earlierPlaces)) {
+    const type = place.type || 'custom';
+    if (isNew(type, place.name ?? '')) places.push({ ...place, type });
+  }
+  for (const type of ['home', 'work'] as const) {
+    const { icon, name, copy } = FIXED[type];
+    const given = deviceStore.readJson<GivenPlace>(copy);
+    if (!given || !isNew(type, given.name || name)) continue;
+    const place: SavedPlace = {
+      id: type,
+      type,
+      icon,
+      name: given.name || name,
+      address: given.address || given.place_name || '',
+      lat: given.lat || given.center?.[1] || null,
+      lng: given.lng || given.center?.[0] || null,
+    };
+    if (type === 'home') places.unshift(place);
+    else places.push(place);
+  }
+  // A full device gets another chance.
+  if (!deviceStore.writeJson(KEYS.places, places)) return;
+  deviceStore.writeText(KEYS.migrated, '1');
+  console.log('[Store] Migration complete —', places.length);
+}
+
+export function installStore(): void {
+  migrate();
+  const store: DriverStore = {
+    getPlaces,
+    getHome: () => placeOfType('home'),
+    getWork: () => placeOfType('work'),
+    savePlace,
+    saveHome: saveFixed('home'),
+    saveWork: saveFixed('work'),
+    removePlace(id) {
+      deviceStore.writeJson(
+        KEYS.places,
+        getPlaces().filter((place) => place.id !== id),
+      );
+      tell('places');
+    },
+    getRecent: (limit = 20) => readList<RecentPlace>(KEYS.recent).slice(0, limit),
+    addRecent,
+    getStats,
+    saveStats(fields) {
+      deviceStore.writeJson(KEYS.stats, { ...getStats(), ...fields });
+      tell('stats');
+    },
+    getAvatar: () => deviceStore.readText(KEYS.avatar),
+    saveAvatar(dataUrl) {
+      writeOrFail(KEYS.avatar, dataUrl);
+      tell('avatar');
+    },
+    getTransportMode: () => deviceStore.readText(KEYS.transport) || 'car',
+    saveTransportMode: (mode) => writeOrFail(KEYS.transport, mode),
+    on: (topic, listener) => void listeners[topic].push(listener),
+  };
+  kt2().transportMode = store.getTransportMode();
+  kt2().store = store;
+  console.log('[Store] Canonical data store ready —', getPlaces().length, 'places', store.getRecent().length, 'recent');
+}

@@ -1,0 +1,48 @@
+import { installShellSettings } from '../../account/shell-settings.ts';
+import { installInOrder } from '../../browser/install.ts';
+import { installBaseMap } from '../../one-page/map/base-map.ts';
+import { installPageMap } from '../../one-page/map/page-map.ts';
+import { installRouteState } from '../../one-page/navigation/route-state.ts';
+import { installStepEvent } from '../../one-page/navigation/step-event.ts';
+import { installApiClient } from '../../one-page/shell/api-client.ts';
+import { installPersistence } from '../../one-page/shell/persistence.ts';
+import { installScreenHost } from '../../one-page/shell/screen-host.ts';
+import { installStore } from '../../one-page/shell/store.ts';
+import { installTravelMode } from '../../one-page/shell/travel-mode.ts';
+import { installChaseCameraTrigger } from '../../shell/actions/chase-camera.ts';
+import { installMessageTaps, installMusicTaps, installSettingBoxes } from '../../shell/actions/earlier-clicks.ts';
+import { installNightMode } from '../../shell/actions/night-mode.ts';
+import { installActions } from '../../shell/actions/router.ts';
+
+/**
+ * The order is behaviour: a later module owns any member of `KT2` that an earlier one also set, and listeners are called
+ * in the order in which they are installed here.
+ */
+installInOrder([
+  // What all others stand on.
+  ['route state and bus', installRouteState],
+  ['API client', installApiClient],
+  ['data store', installStore],
+  ['persistence bridge', installPersistence],
+  ['base maps', installBaseMap],
+  ['map and position', installPageMap],
+
+  ['click actions', installActions],
+  ['travel mode', installTravelMode],
+  ['night mode', installNightMode],
+  ["the one-page app's settings", installShellSettings],
+  ['setting boxes', installSettingBoxes],
+  ['music taps', installMusicTaps],
+  ['message taps', installMessageTaps],
+  ['chase camera trigger', installChaseCameraTrigger],
+
+  // Camera, HUD and controls.
+
+  // Search, routes and guidance.
+  ['step event', installStepEvent],
+
+  // Safety, Eye, people and settings.
+
+  // Listens to what all others have made of the screens.
+  ['screens', installScreenHost],
+]);

@@ -1,0 +1,40 @@
+import { expect } from 'vitest';
+import { type App, test } from '../../kit/test.ts';
+
+const front = ({ page }: App) =>
+  page.evaluate(() => [...document.querySelectorAll<HTMLElement>('.kt-screen.active')].map(({ dataset }) => dataset['screen']).join());
+const back = async (app: App) => {
+  await app.page.evaluate(() => history.back());
+  await app.pass(0.5);
+};
+
+test('screens slide over a map that stays, and close by ‹, by a swipe and by the phone’s Back', async ({ app }) => {
+  await app.phone.moveTo({ lat: 42.3601, lng: -71.0589 });
+  await app.open('/kt2');
+  const entries = await app.page.evaluate(() => history.length);
+  await app.page.evaluate(() => Object.assign(window, { first: window.KT_V2_MAP }));
+
+  for (const [name, opened] of Object.entries({ Search: 'search', Drive: 'opendrive', Profile: 'profile', Settings: 'settings' })) {
+    await app.page.tap(`#kt-bottom-nav >> text=${name}`);
+    await app.pass(0.5);
+    expect(await front(app)).toBe(opened);
+    expect(await app.page.textContent('.kt-nav-item.active')).toContain(name);
+    await back(app);
+    expect(await front(app)).toBe('map');
+  }
+
+  await app.page.tap('#kt-bottom-nav >> text=Settings');
+  await app.page.tap('text=Help');
+  await app.pass(0.5);
+  expect(await front(app)).toBe('help');
+  await app.page.tap('.kt-screen.active .kt-page-back-btn');
+  await app.pass(0.5);
+  expect(await front(app)).toBe('settings');
+  await app.drag({ x: 60, y: 700 }, { x: 300, y: 700 });
+  await app.pass(0.5);
+  expect(await front(app)).toBe('map');
+
+  // Nothing is left over that Back would have to go through before it leaves.
+  expect(await app.page.evaluate(() => [history.state, history.length])).toEqual([null, entries + 1]);
+  expect(await app.page.evaluate(() => (window as { first?: unknown }).first === window.KT_V2_MAP)).toBe(true);
+});
