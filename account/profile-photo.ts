@@ -3,7 +3,7 @@ import { byId } from '../browser/dom.ts';
 import { readPhoto } from '../browser/photo-file.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
-import { markProfileUnsent, sendUnsentProfile } from '../browser/unsent-profile.ts';
+import { isProfileUnsent, markProfileUnsent, sendUnsentProfile } from '../browser/unsent-profile.ts';
 import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 import { openSheet } from '../ui/sheet.ts';
 import { goSignup } from './profile-links.ts';
@@ -44,8 +44,11 @@ function shareWithBackend(avatarBase64: string): void {
     // Wherever an earlier photo is named, it would be shown in place of this one.
     if (profile) deviceStore.writeJson(key, { ...profile, avatarBase64, avatar: avatarBase64, avatarUrl: '' });
   }
+  // With more than the photo to send, the whole profile goes.
+  const isMore = isProfileUnsent();
   markProfileUnsent();
-  void sendUnsentProfile(async () => {
+  void sendUnsentProfile(async (profile) => {
+    if (isMore) return window.KTDevice?.saveToBackend(profile);
     const reply = await askJson<{ ok?: boolean }>('/api/korvel-tambo/driver-profile/avatar', { body: { deviceId, avatarBase64 } }).catch(() => null);
     return reply?.ok;
   });

@@ -40,7 +40,7 @@ export function driveMeasuring(app: Express, records: Records): void {
   });
 
   app.get('/api/korvel-tambo/road/speed-limit', (request, _response, next) => {
-    const driver = readDeviceId(request.get('X-Device-Id') ?? request.query.deviceId) ?? driverOf(request);
+    const driver = phoneOf(request);
     const at = readPosition(request.query);
     if (driver && at && readNumber(request.query.speed, SLOWEST_MPH) !== null) follow(driver, at, Date.now());
     next();
@@ -59,6 +59,10 @@ export function driveMeasuring(app: Express, records: Records): void {
     underway.set(driver, { drive: begin.run(driver, time, time).lastInsertRowid, at, time });
   }
 }
+
+/** The phone that asks, by its name or else by the cookie of an earlier call. */
+export const phoneOf = (request: Request): string | null =>
+  readDeviceId(request.get('X-Device-Id') ?? request.query.deviceId) ?? driverOf(request);
 
 function driverOf(request: Request): string | null {
   const [, value] = COOKIE_VALUE.exec(request.headers.cookie ?? '') ?? [];

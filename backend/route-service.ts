@@ -1,4 +1,5 @@
 import type { Express } from 'express';
+import { phoneOf } from './drives.ts';
 import type { Faults } from './faults.ts';
 import { type Fields, readFields, readNumber, readPosition } from './input.ts';
 import type { RouteChoice, RouteRequest } from './routing/options.ts';
@@ -29,7 +30,7 @@ export function routeEndpoints(app: Express, faults: Faults): void {
       types: choicesFor(context, preferences),
       withInstructions: faults.stepInstructions,
     };
-    const found = await searchRoutes(search, () => !response.destroyed);
+    const found = await searchRoutes(search, { phone: phoneOf(request) ?? '', isWanted: () => !response.destroyed });
     if (found) response.type('json').send(found);
     else response.json({ ok: false, error: 'no_route' });
   });

@@ -10,12 +10,17 @@ const FARTHEST_M = 6_000_000;
 const MEMORY = { maxOldGenerationSizeMb: 1000 };
 /** A thread that has nothing to do for so long gives its memory back. */
 const REST_MS = 5 * 60_000;
-/** Who comes later waits so long that asking again is better. */
-const MOST_WAITING = 100;
+/** More than a phone has use for, and as many as new phones that have no name yet may ask for together. */
+const MOST_WAITING = { named: 20, unnamed: 200 };
 
-interface Waiting {
-  request: RouteRequest;
+/** Who asks, and whether they still wait for the answer. */
+export interface Caller {
+  phone: string;
   isWanted: () => boolean;
+}
+
+interface Waiting extends Caller {
+  request: RouteRequest;
   resolve: (answer: string | null) => void;
   reject: (error: Error) => void;
 }
@@ -26,19 +31,36 @@ function searchThread() {
   let worker: Worker | null = null;
   let current: Waiting | null = null;
   let resting: NodeJS.Timeout | undefined;
+  /** How many searches each phone has had since nobody waited. */
+  const served = new Map<string, number>();
+  const turns = ({ phone }: Caller) => served.get(phone) ?? 0;
+
+  /** Whoever asks again and again waits for those who ask once. */
+  const takeNext = (): Waiting => {
+    const least = Math.min(...waiting.map(turns));
+    const [first] = waiting.splice(waiting.findIndex((one) => turns(one) === least), 1);
+    served.set(first!.phone, least + 1);
+    return first!;
+  };
 
   const next = () => {
     current = null;
     while (waiting.length && !current) {
-      const first = waiting.shift()!;
+      const first = takeNext();
       // Whoever has left needs no answer, and the others get theirs sooner.
       if (first.isWanted()) current = first;
       else first.resolve(null);
     }
+    if (!waiting.length) served.clear();
     clearTimeout(resting);
     // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have none
     if (current) (worker ??= start()).postMessage(current.request);
-    else resting = setTimeout(() => void worker?.terminate(), REST_MS).unref();
+    else resting = setTimeout(rest, REST_MS).unref();
+  };
+  const rest = () => {
+    const tired = worker;
+    worker = null;
+    void tired?.terminate();
   };
   const start = () => {
     const started = new Worker(new URL('thread.mjs', import.meta.url), { resourceLimits: MEMORY });
@@ -52,6 +74,7 @@ function searchThread() {
       failure = error;
     });
     started.on('exit', () => {
+      if (worker !== started) return;
       worker = null;
       current?.reject(failure);
       next();
@@ -61,10 +84,13 @@ function searchThread() {
     return started;
   };
 
-  return (request: RouteRequest, isWanted: () => boolean) =>
+  return (request: RouteRequest, caller: Caller) =>
     new Promise<string | null>((resolve, reject) => {
-      if (waiting.length >= MOST_WAITING) return reject(Object.assign(new Error('Too many routes are being searched. Try again.'), { status: 503 }));
-      waiting.push({ request, isWanted, resolve, reject });
+      const most = caller.phone ? MOST_WAITING.named : MOST_WAITING.unnamed;
+      if (waiting.filter(({ phone }) => phone === caller.phone).length >= most) {
+        return reject(Object.assign(new Error('Too many routes are being searched. Try again.'), { status: 503 }));
+      }
+      waiting.push({ request, ...caller, resolve, reject });
       if (!current) next();
     });
 }
@@ -73,9 +99,9 @@ const near = searchThread();
 const far = searchThread();
 
 /** The answer to a route request as JSON text, or null when no way leads there or nobody wants it any more. */
-export async function searchRoutes(request: RouteRequest, isWanted: () => boolean): Promise<string | null> {
+export async function searchRoutes(request: RouteRequest, caller: Caller): Promise<string | null> {
   const { origin, destination } = request;
   const metres = distanceBetween(origin.lat, origin.lng, destination.lat, destination.lng);
   if (metres > FARTHEST_M) return null;
-  return (metres > FAR_M ? far : near)(request, isWanted);
+  return (metres > FAR_M ? far : near)(request, caller);
 }

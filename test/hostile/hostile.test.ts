@@ -48,16 +48,18 @@ function open(method: string, path: string, headers = {}) {
 }
 
 /** The answer's status, or 0 when the connection was ended. */
-async function post(path: string, body: string | Buffer): Promise<number> {
-  const request = open('POST', path, { ...JSON_TYPE, 'Content-Length': Buffer.byteLength(body) });
+async function post(path: string, body: string | Buffer, headers = {}): Promise<number> {
+  const request = open('POST', path, { ...JSON_TYPE, ...headers, 'Content-Length': Buffer.byteLength(body) });
   request.end(body);
   const answer = (await Promise.race([once(request, 'response'), once(request, 'close')]).catch(() => [])) as { statusCode?: number; resume?(): void }[];
   answer[0]?.resume?.();
   return answer[0]?.statusCode ?? 0;
 }
 
-const route = (lng: number, lat = 42.36) =>
-  post(`${API}/route`, JSON.stringify({ origin: { lat: 42.36, lng: -71.06 }, destination: { lat, lng } }));
+const route = (lng: number, lat = 42.36) => {
+  const trip = { origin: { lat: 42.36, lng: -71.06 }, destination: { lat, lng } };
+  return post(`${API}/route`, JSON.stringify(trip), { 'X-Device-Id': `ktd-a-phone-going-to-${lng}` });
+};
 const times = <T>(count: number, make: (i: number) => T): T[] => Array.from({ length: count }, (_, i) => make(i));
 /** Requests that stay open while everybody else goes on. */
 const PAUSE_MS = 1000;
@@ -68,7 +70,7 @@ const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
   ['twenty scenes of nothing', () => Promise.all(times(20, () => post('/api/kt-eye-context-direct', `[${'{},'.repeat(2_500_000)}0]`)))],
   ['searches near a pole', () => Promise.all(times(5, () => get(`${API}/search/suggest?q=zzz&lat=89.9&lng=10&radius=160000`)))],
   ['400 questions in one', () => get(`${API}/map/overpass?data=${encodeURIComponent(times(400, (i) => `node[highway=stop](around:5000,${i / 9},20);`).join(''))}`)],
-  ['fifty phones that ask for a route', async () => expect(await Promise.all(times(50, (i) => route(-71.2 - i / 1000)))).not.toContain(0)],
+  ['fifty phones that ask for a route', async () => expect(new Set(await Promise.all(times(50, (i) => route(-71.2 - i / 1000))))).toEqual(new Set([200]))],
   ['routes across a continent', () => Promise.race([route(-118, 34), route(-120, 40), wait(2 * PAUSE_MS)])],
   [
     'forty half-sent videos',

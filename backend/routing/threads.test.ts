@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { pointAt } from '../../lib/geo.ts';
+import type { RouteRequest } from './options.ts';
+import { searchRoutes } from './threads.ts';
+
+const here = { lat: 42.36, lng: -71.06 };
+const request = (metres: number): RouteRequest => ({
+  origin: here,
+  destination: pointAt(here.lat, here.lng, 90, metres),
+  heading: null,
+  calm: false,
+  preferences: { avoidHighways: false, avoidTolls: false },
+  types: [{ type: 'fastest' }],
+  withInstructions: false,
+});
+
+test('whoever asks for many routes waits for those who ask for one, and who left keeps nobody waiting', async () => {
+  const answered: string[] = [];
+  const ask = async (phone: string, isWanted = true) => {
+    if (await searchRoutes(request(3000), { phone, isWanted: () => isWanted })) answered.push(phone);
+  };
+  const greedy = Array.from({ length: 15 }, () => ask('greedy'));
+  await Promise.all([ask('gone', false), ask('modest'), ...greedy]);
+  expect(answered.indexOf('modest')).toBeLessThan(3);
+  expect(answered).toHaveLength(16);
+  expect(await searchRoutes(request(6_100_000), { phone: 'modest', isWanted: () => true })).toBeNull();
+});
