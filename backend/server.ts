@@ -27,6 +27,7 @@ import { socialEndpoints } from './social/endpoints.ts';
 import { sosEndpoints } from './sos.ts';
 import { speedLimitEndpoints } from './speed-limits.ts';
 import { trafficControlEndpoints } from './traffic-controls.ts';
+import { inTurn } from './turns.ts';
 import { workZoneEndpoints } from './work-zones.ts';
 
 export interface Backend {
@@ -62,6 +63,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   app.use(requestBodies());
   app.use(misbehave);
   driveMeasuring(app, records);
+  app.use(inTurn());
   socialEndpoints(app, records, company);
   mapEndpoints(app);
   mapDataEndpoints(app);

@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads';
 import { distanceBetween } from '../../lib/geo.ts';
+import { fairQueue } from '../turns.ts';
 import type { RouteRequest } from './options.ts';
 
 /** Near ways take moments, far ones many seconds: they wait only for their like. */
@@ -27,31 +28,18 @@ interface Waiting extends Caller {
 
 /** Searches ways one after the other in a thread of its own, which starts when it is first needed. */
 function searchThread() {
-  const waiting: Waiting[] = [];
+  const waiting = fairQueue<Waiting>();
   let worker: Worker | null = null;
   let current: Waiting | null = null;
   let resting: NodeJS.Timeout | undefined;
-  /** How many searches each phone has had since nobody waited. */
-  const served = new Map<string, number>();
-  const turns = ({ phone }: Caller) => served.get(phone) ?? 0;
-
-  /** Whoever asks again and again waits for those who ask once. */
-  const takeNext = (): Waiting => {
-    const least = Math.min(...waiting.map(turns));
-    const [first] = waiting.splice(waiting.findIndex((one) => turns(one) === least), 1);
-    served.set(first!.phone, least + 1);
-    return first!;
-  };
 
   const next = () => {
     current = null;
-    while (waiting.length && !current) {
-      const first = takeNext();
+    for (let first = waiting.take(); first && !current; first = current ? undefined : waiting.take()) {
       // Whoever has left needs no answer, and the others get theirs sooner.
       if (first.isWanted()) current = first;
       else first.resolve(null);
     }
-    if (!waiting.length) served.clear();
     clearTimeout(resting);
     // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have none
     if (current) (worker ??= start()).postMessage(current.request);
@@ -87,7 +75,7 @@ function searchThread() {
   return (request: RouteRequest, caller: Caller) =>
     new Promise<string | null>((resolve, reject) => {
       const most = caller.phone ? MOST_WAITING.named : MOST_WAITING.unnamed;
-      if (waiting.filter(({ phone }) => phone === caller.phone).length >= most) {
+      if (waiting.countOf(caller.phone) >= most) {
         return reject(Object.assign(new Error('Too many routes are being searched. Try again.'), { status: 503 }));
       }
       waiting.push({ request, ...caller, resolve, reject });

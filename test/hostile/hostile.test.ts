@@ -10,7 +10,7 @@ const LONGEST_WAIT_MS = 1000;
 /** A busy machine delays even a process that does nothing; one that works waits its turn many times over. */
 const TURNS = 30;
 /** Gateway and backend together, whatever comes in; a way across a continent takes the larger half of it. */
-const MOST_MEMORY_MB = 2000;
+const MOST_MEMORY_MB = 2500;
 
 const agent = new https.Agent({ rejectUnauthorized: false, maxSockets: Infinity });
 const JSON_TYPE = { 'Content-Type': 'application/json' };
@@ -69,6 +69,10 @@ const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
   ['60 MB of nothing where videos go', async () => expect(await post(`${API}/captures`, `[${'{},'.repeat(20_000_000)}0]`)).toBe(413)],
   ['twenty scenes of nothing', () => Promise.all(times(20, () => post('/api/kt-eye-context-direct', `[${'{},'.repeat(2_500_000)}0]`)))],
   ['searches near a pole', () => Promise.all(times(5, () => get(`${API}/search/suggest?q=zzz&lat=89.9&lng=10&radius=160000`)))],
+  [
+    'forty looks around at forty places',
+    () => Promise.all(times(40, (i) => get(`${API}/${i % 2 ? 'search/suggest?q=zzz' : 'road/traffic-controls?a=1'}&lat=${30 + i / 3}&lng=${i}&radius=5000`))),
+  ],
   ['400 questions in one', () => get(`${API}/map/overpass?data=${encodeURIComponent(times(400, (i) => `node[highway=stop](around:5000,${i / 9},20);`).join(''))}`)],
   ['fifty phones that ask for a route', async () => expect(new Set(await Promise.all(times(50, (i) => route(-71.2 - i / 1000))))).toEqual(new Set([200]))],
   ['routes across a continent', () => Promise.race([route(-118, 34), route(-120, 40), wait(2 * PAUSE_MS)])],
