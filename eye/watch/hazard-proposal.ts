@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { askJson } from '../../browser/requests.ts';
+import { askAsDriver } from '../../browser/driver-requests.ts';
+import { rememberOwnReport } from '../../browser/own-reports.ts';
 import { app, page } from '../app.ts';
 import { askDriver } from '../question.ts';
 import type { SceneSummaryItem } from '../scene.ts';
@@ -21,6 +22,7 @@ interface Reply {
   ok?: boolean;
   error?: string;
   detail?: string;
+  hazardId?: string;
 }
 
 const ID = 'ktHazardProposal';
@@ -55,8 +57,9 @@ async function ktConfirmHazard(): Promise<void> {
   page().ktBubble?.('Submitting hazard report…', 3000);
   const report = { type, label: description, lat, lng, note: description, source: 'korvel_eye', confidence: 1, severity: 'low' };
   try {
-    const reply = await askJson<Reply | null>('/api/korvel-tambo/community-hazards', { body: report, timeoutMs: ANSWER_WITHIN_MS });
+    const reply = await askAsDriver<Reply | null>('community-hazards', { body: report, timeoutMs: ANSWER_WITHIN_MS });
     if (reply?.ok === true) {
+      rememberOwnReport(reply.hazardId);
       page().ktBubble?.('Hazard reported.', 4000);
       say('Hazard reported.');
       return;

@@ -1,4 +1,6 @@
+import { getDeviceId } from '../../browser/device-id.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { rememberOwnReport } from '../../browser/own-reports.ts';
 import type { LatLng } from '../../lib/geo.ts';
 
 /** What somebody observed; anything of it may be missing. */
@@ -47,6 +49,7 @@ interface Reply {
   report?: unknown;
   error?: string;
   detail?: string;
+  hazardId?: string;
 }
 
 interface Members {
@@ -133,12 +136,14 @@ async function createReport(seen: Observation = {}): Promise<unknown> {
   const position = pair(seen.lat ?? seen.location?.lat, seen.lng ?? seen.location?.lng) ?? positionNow() ?? { lat: null, lng: null };
   const report = eyeReport(seen, position, new Date().toISOString());
   console.log(TAG, report);
-  const response = await fetch(ENDPOINT, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(report) });
+  const headers = { 'Content-Type': 'application/json', 'X-Device-Id': getDeviceId() };
+  const response = await fetch(ENDPOINT, { method: 'POST', headers, body: JSON.stringify(report) });
   const reply = (await response.json().catch(() => null)) as Reply | null;
   if (!response.ok || reply?.ok !== true) {
     const reason = reply?.error || reply?.detail || `report_create_failed_${response.status}`;
     throw Object.assign(new Error(reason), { response: reply });
   }
+  rememberOwnReport(reply.hazardId);
   app().lastKorvelEyeReportV55 = reply.report ?? reply;
   tellCreated();
   return reply;
