@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { UNLINKED_PAGES } from '../../gateway/unlinked-pages.ts';
 import { type App, standAt, test } from '../kit/test.ts';
 
 const HERE = { lat: 42.3601, lng: -71.0589 };
@@ -8,6 +9,15 @@ const shell = (page: string) => `/korvel-tambo-shell/${page}`;
 
 /** Every page that a driver can come to from the map. */
 const PAGES = ['/kt', ...['search-v2', 'route-picker', 'open-drive', 'profile', 'settings', 'signin', 'signup', 'road-feed', 'create-post', 'messages', 'garage', 'wallet', 'music-v2', 'achievements'].map(shell)];
+
+/** Pages that nothing links any more, with what on them never did anything. */
+const UNLINKED: Record<string, string[]> = {
+  [UNLINKED_PAGES['unlinked/profile.html'][0]!]: ['Notifications', 'View All', 'View Leaderboard'],
+  [UNLINKED_PAGES['unlinked/scored-garage.html'][0]!]: [],
+  [UNLINKED_PAGES['unlinked/grouped-garage.html'][0]!]: [],
+  // Its engine comes from elsewhere.
+  '/tactical-hud': ['btn-search', 'btn-drive', 'btn-ar', 'btn-alerts'],
+};
 
 /** What can be pressed, by a name that is the same on the next visit. */
 const controls = ({ page }: App): Promise<string[]> =>
@@ -71,7 +81,7 @@ const press = ({ page }: App, name: string): Promise<boolean | null> =>
     return isChosen || /\b(?:active|selected)\b/.test(control.className);
   }, name);
 
-test.for(PAGES)('every button of %s does something, and every way leads to a page', async (path, { app }) => {
+test.for([...PAGES, ...Object.keys(UNLINKED)])('every button of %s does something, and every way leads to a page', async (path, { app }) => {
   await prepare(app, path);
   app.dialogs.answer(true);
   let opened = 0;
@@ -93,5 +103,5 @@ test.for(PAGES)('every button of %s does something, and every way leads to a pag
       if (!leadsToPage || pathOf(app) === '/not-found') nowhere.push(`${name} → ${pathOf(app)}`);
     } else if (!mayRest && after === before && opened === openedBefore) nowhere.push(name);
   }
-  expect(nowhere).toEqual([]);
+  expect(nowhere).toEqual(UNLINKED[path] ?? []);
 });
