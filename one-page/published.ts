@@ -37,14 +37,16 @@ declare module '../browser/kt2.ts' {
     rerouteController?: RerouteController;
     rerouteState?: RerouteState;
 
-    /** The chase camera and the HUD. */
     map?: MapInstance;
     mapboxToken?: string;
-    navCam?: { heading?: number; recenter?: () => void; startChase?: () => void; setRouteMode?: () => void; stopRouteMode?: () => void };
+    /** The HUD. */
     hudUpdate?: () => void;
     hudStartNavigation?: () => void;
     hudShowToast?: (text: string) => void;
     mapRecenter?: () => void;
+
+    searchStartDrive?: () => Promise<boolean>;
+    __finalStartDrivePatched?: boolean;
 
     mapDrawRoute?: (line: AdaptedRoute['geometry'] | null | undefined) => boolean;
     mapClearRoute?: () => void;

@@ -1,8 +1,21 @@
 import { installShellSettings } from '../../account/shell-settings.ts';
 import { installInOrder } from '../../browser/install.ts';
 import { installBaseMap } from '../../one-page/map/base-map.ts';
+import { installCameraKeeper } from '../../one-page/map/camera-keeper.ts';
+import { installCameraPreferences } from '../../one-page/map/camera-preferences.ts';
+import { installCompass } from '../../one-page/map/compass.ts';
+import { installFollowCamera } from '../../one-page/map/follow-camera.ts';
+import { installHudOwnership } from '../../one-page/map/hud-ownership.ts';
+import { installHud } from '../../one-page/map/hud.ts';
+import { installMissionHud } from '../../one-page/map/mission-hud.ts';
 import { installPageMap } from '../../one-page/map/page-map.ts';
+import { installPositionGlide } from '../../one-page/map/position-glide.ts';
+import { installRouteMotion } from '../../one-page/map/route-motion.ts';
+import { installToast } from '../../one-page/map/toast.ts';
+import { installWorkbench } from '../../one-page/map/workbench.ts';
 import { installRouteState } from '../../one-page/navigation/route-state.ts';
+import { installCardPolish } from '../../one-page/navigation/card-polish.ts';
+import { installStartOfDrive } from '../../one-page/navigation/start-of-drive.ts';
 import { installStepEvent } from '../../one-page/navigation/step-event.ts';
 import { installApiClient } from '../../one-page/shell/api-client.ts';
 import { installPersistence } from '../../one-page/shell/persistence.ts';
@@ -37,6 +50,19 @@ installInOrder([
   ['chase camera trigger', installChaseCameraTrigger],
 
   // Camera, HUD and controls.
+  ['toast', installToast],
+  ['follow camera', installFollowCamera],
+  ['camera preferences', installCameraPreferences],
+  ['compass', installCompass],
+  ['position glide', installPositionGlide],
+  ['route motion', installRouteMotion],
+  ['camera keeper', installCameraKeeper],
+  ['HUD', installHud],
+  ['HUD ownership', installHudOwnership],
+  ['mission HUD', installMissionHud],
+  ['start of a drive', installStartOfDrive],
+  ['earlier maneuver card', installCardPolish],
+  ['workbench', installWorkbench],
 
   // Search, routes and guidance.
   ['step event', installStepEvent],

@@ -1,0 +1,170 @@
+import type { Map as MapInstance } from 'maplibre-gl';
+import { kt2 } from '../../browser/kt2.ts';
+import { whenReady } from '../../browser/ready.ts';
+import { shellMap } from '../../browser/shell-map.ts';
+import { deviceStore } from '../../browser/storage.ts';
+import { hasPosition } from '../../lib/geo.ts';
+import { atRest, cameraCenterForGps, type Chase, type DriverFix, glide, hasArrived, PROFILES, takeFix, travelModeOf } from './chase-view.ts';
+import { placeDriver } from './driver-mark.ts';
+import { publishShownPlace } from './shown-place.ts';
+
+/*
+ * Differs from the main map page: this camera is the only one that may move the map, follows at the driver's own pace
+ * between two fixes, and leans farther the faster the driver travels.
+ */
+
+const LONGEST_FRAME_MS = 100;
+/** The page may create its map a little later than this module. */
+const LOOK_AGAIN_AFTER_MS = [0, 500, 1500];
+
+const GUARDED = ['easeTo', 'panTo', 'setCenter', 'setZoom', 'setPitch', 'setBearing', 'jumpTo'] as const;
+const BY_FINGER = ['dragstart', 'zoomstart', 'rotatestart', 'pitchstart'] as const;
+
+const theMap = () => shellMap(['KT_V2_MAP', 'KT2.map', 'map']);
+const travelMode = () =>
+  travelModeOf([kt2().travelMode, kt2().activeTravelMode, document.body.dataset['travelMode'], deviceStore.readText('kt.travelMode')]);
+
+let chase: Chase = atRest();
+let isRunning = false;
+/** The driver looks around with a finger on the map. */
+let isPaused = false;
+let lastFrameAt = 0;
+
+interface FromFinger {
+  originalEvent?: unknown;
+}
+
+/** What a finger set going may glide on; every other module's camera moves are turned down. */
+const isFromFinger = (args: unknown[]) => args.some((arg) => Boolean((arg as FromFinger | undefined)?.originalEvent));
+
+function guard(map: MapInstance): void {
+  if (map.__ktCameraGuarded) return;
+  map.__ktCameraGuarded = true;
+  const operations = map as unknown as Record<string, (...args: unknown[]) => unknown>;
+  for (const name of GUARDED) {
+    const own = operations[name]?.bind(map);
+    if (!own) continue;
+    operations[name] = (...args) => {
+      if (window.__KT_CAMERA_AUTHORITY_CALL__ || isFromFinger(args)) return own(...args);
+      console.warn('[MapCameraAuthority] blocked competing camera call:', name);
+      return map;
+    };
+  }
+  for (const event of BY_FINGER) {
+    map.on(event, ({ originalEvent }: FromFinger) => {
+      if (originalEvent) isPaused = true;
+    });
+  }
+  console.log('[MapCameraAuthority] camera method guard active');
+}
+
+function ingestGps(fix: DriverFix): void {
+  if (!hasPosition(fix)) return;
+  chase = takeFix(
+    chase,
+    { ...fix, speed: fix.speed || kt2().currentSpeedMph || 0 },
+    { travelMode: travelMode(), isNorthUp: kt2().compassMode?.() === 'north', now: performance.now() },
+  );
+  run();
+}
+
+function run(): void {
+  if (isRunning) return;
+  isRunning = true;
+  lastFrameAt = performance.now();
+  requestAnimationFrame(drawFrame);
+}
+
+function drawFrame(): void {
+  const map = theMap();
+  const { current, target } = chase;
+  if (!map || !current || !target) {
+    isRunning = false;
+    return;
+  }
+  const now = performance.now();
+  const next = glide(current, target, now, Math.min(LONGEST_FRAME_MS, now - lastFrameAt));
+  lastFrameAt = now;
+  chase.current = next;
+  if (!isPaused) {
+    const { clientWidth: width, clientHeight: height } = map.getCanvas();
+    const center = cameraCenterForGps(next, target.prof, { width, height, fieldOfView: map.getVerticalFieldOfView() });
+    moveMap(map, { center, bearing: next.bearing, pitch: next.pitch, zoom: next.zoom });
+  }
+  placeDriver({ lat: next.lat, lng: next.lng, bearing: target.course });
+  publishShownPlace(next);
+  if (hasArrived(next, target, now)) isRunning = false;
+  else requestAnimationFrame(drawFrame);
+}
+
+function moveMap(map: MapInstance, view: Parameters<MapInstance['jumpTo']>[0]): void {
+  window.__KT_CAMERA_AUTHORITY_CALL__ = true;
+  try {
+    map.jumpTo({ ...view, padding: { top: 0, bottom: 0, left: 0, right: 0 } });
+  } finally {
+    window.__KT_CAMERA_AUTHORITY_CALL__ = false;
+  }
+}
+
+/** Back to the driver, without the wait for the chase view. */
+function recenter(): void {
+  isPaused = false;
+  chase.movingSince = performance.now() - PROFILES[travelMode()].delayMs;
+  chase.mode = 'follow';
+  if (chase.gps) ingestGps(chase.gps);
+  run();
+}
+
+function setRouteMode(): void {
+  chase.routeActive = true;
+  chase.mode = 'route';
+  recenter();
+}
+
+function stopRouteMode(): void {
+  chase.routeActive = false;
+}
+
+/** The one owner of the map's camera. */
+export function installFollowCamera(): void {
+  const shared = kt2();
+  const camera: ChaseCamera = {
+    ingestGps,
+    recenter,
+    startChase: recenter,
+    setRouteMode,
+    stopRouteMode,
+    lock: () => void (chase.mode = 'locked'),
+    getMode: () => chase.mode,
+    debug: () => ({ ...chase, running: isRunning, cfg: PROFILES, mapReady: theMap() !== null, travelMode: travelMode() }),
+  };
+  shared.mapCameraAuthority = shared.navCam = camera;
+  shared.mapRecenter = recenter;
+  shared.on?.('route:stopped', stopRouteMode);
+  whenReady(() => {
+    for (const delay of LOOK_AGAIN_AFTER_MS) {
+      setTimeout(() => {
+        const map = theMap();
+        if (map) guard(map);
+      }, delay);
+    }
+    const subscribers = (shared._gpsSubscribers ??= []);
+    if (!subscribers.includes(ingestGps)) subscribers.push(ingestGps);
+    console.log('[MapCameraAuthority] active — single camera owner');
+  });
+}
+
+export interface ChaseCamera {
+  ingestGps: (fix: DriverFix) => void;
+  recenter: () => void;
+  startChase: () => void;
+  /** A route is being driven: the chase view holds at any speed. */
+  setRouteMode: () => void;
+  stopRouteMode: () => void;
+  /** Changes only what `getMode` answers, until the next fix. */
+  lock: () => void;
+  getMode: () => Chase['mode'];
+  debug: () => object;
+  /** Callers look for it, and find none. */
+  heading?: undefined;
+}

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { formatArrival, formatFtMi, formatMi, iconOf, progressPercent, shownManeuver } from './hud-figures.ts';
+
+const steps = [
+  { name: 'Main Street', distance: 2000, maneuver: { type: 'depart' } },
+  { name: 'Elm Street', distance: 300, maneuver: { type: 'turn', modifier: 'slight left' } },
+];
+
+test('far from a maneuver the road to stay on is shown, near it the maneuver itself', () => {
+  const at = (metres?: number, roadName?: string) => shownManeuver({ steps, index: 1, metres, roadName });
+  expect(at(2000)).toEqual({ instruction: 'Continue on Main Street for 1.2 mi', distance: 2000, type: 'straight' });
+  expect(at(1000, 'Oak Road')?.instruction).toBe('Continue on Oak Road for 0.6 mi');
+  expect(at(200)).toMatchObject({ instruction: 'Bear left onto Elm Street', distance: 200, modifier: 'slight left' });
+  expect(at()).toMatchObject({ distance: 300 });
+  expect(shownManeuver({ steps, index: 2, metres: 10, roadName: '' })).toBeNull();
+});
+
+test('figures are rounded as a driver reads them', () => {
+  expect([200, 275, 1000].map(formatFtMi)).toEqual(['650 ft', '0.2 mi', '0.6 mi']);
+  expect([800, 4000, 20_000].map(formatMi)).toEqual(['0.50', '2.5', '12']);
+  expect([progressPercent(12_000, 0), progressPercent(12_000), progressPercent(0, 0)]).toEqual([100, 0, 0]);
+  expect(formatArrival(null)).toBe('--:--');
+  expect(iconOf({ type: 'turn', modifier: 'uturn' })).toBe('⤴');
+  expect(iconOf({ type: 'roundabout' })).toBe('🔄');
+});

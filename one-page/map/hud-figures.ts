@@ -1,0 +1,77 @@
+import { bannerInstruction } from '../../lib/maneuver-wording.ts';
+import type { RouteStep } from '../../lib/route-step.ts';
+import { FEET_PER_METRE, METRES_PER_MILE } from '../../lib/units.ts';
+
+/** Miles without a unit. */
+export function formatMi(metres: number): string {
+  const miles = metres / METRES_PER_MILE;
+  return miles.toFixed(miles >= 10 ? 0 : miles >= 1 ? 1 : 2);
+}
+
+export const formatMin = (minutes: number): string => String(Math.max(0, Math.round(minutes)));
+
+const MILES_FROM_FT = 900;
+
+export function formatFtMi(metres: number): string {
+  const feet = metres * FEET_PER_METRE;
+  return feet < MILES_FROM_FT ? `${Math.round(feet / 50) * 50} ft` : `${(metres / METRES_PER_MILE).toFixed(1)} mi`;
+}
+
+/** Local time of day with two digits each. */
+export function formatArrival(eta: string | number | null | undefined): string {
+  const time = new Date(eta ?? Number.NaN);
+  return Number.isNaN(time.getTime()) ? '--:--' : time.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
+}
+
+/** The share of the way that is done, in percent. */
+export function progressPercent(distance: number, remaining = distance): number {
+  return distance > 0 ? Math.min(100, (Math.max(0, distance - remaining) / distance) * 100) : 0;
+}
+
+const ICONS: Array<[place: 'type' | 'modifier', word: string, icon: string]> = [
+  ['modifier', 'slight left', '↖'],
+  ['modifier', 'slight right', '↗'],
+  ['modifier', 'sharp left', '↩'],
+  ['modifier', 'sharp right', '↪'],
+  ['modifier', 'left', '↰'],
+  ['modifier', 'right', '↱'],
+  ['modifier', 'uturn', '⤴'],
+  ['type', 'roundabout', '🔄'],
+];
+
+export interface ShownManeuver {
+  instruction: string;
+  /** Metres. */
+  distance: number;
+  type: string;
+  modifier?: string | null;
+}
+
+export function iconOf({ type, modifier }: Pick<ShownManeuver, 'type' | 'modifier'>): string {
+  const words = { type: type.toLowerCase(), modifier: (modifier ?? '').toLowerCase() };
+  if (words.type === 'straight') return '↑';
+  return ICONS.find(([place, word]) => words[place].includes(word))?.[2] ?? '↑';
+}
+
+/** From here on the next maneuver itself is shown; before it, the road to stay on. */
+const HEADSUP_M = 800;
+
+interface Following {
+  steps: RouteStep[];
+  index: number;
+  /** By road, to the step's maneuver. */
+  metres: number | undefined;
+  roadName: string | undefined;
+}
+
+export function shownManeuver({ steps, index, metres, roadName }: Following): ShownManeuver | null {
+  const step = steps[index];
+  if (!step) return null;
+  const distance = metres !== undefined && Number.isFinite(metres) ? metres : (step.distance ?? 0);
+  if (distance <= HEADSUP_M) {
+    const { type = 'continue', modifier } = step.maneuver ?? {};
+    return { instruction: bannerInstruction(step, steps[index + 1]) || 'Continue', distance, type, modifier };
+  }
+  const road = roadName || steps[index - 1]?.name || step.name || 'current road';
+  return { instruction: `Continue on ${road} for ${formatFtMi(distance)}`, distance, type: 'straight' };
+}

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { fittingName, missionDistance } from './mission-drawing.ts';
+import { emptyRoad, nextView, stepView, turnCurve } from './mission-view.ts';
+
+const onRoute = { mph: 30, routeActive: true };
+
+test('the road bends towards the turn as it nears', () => {
+  const before = { ...emptyRoad(), routeActive: true, turnType: 'slight left' };
+  expect(nextView(before, { ...onRoute, metres: 300 }).curve).toBe(0);
+  const near = nextView(before, { ...onRoute, metres: 100 });
+  expect(nextView(near, { ...onRoute, metres: 100 }).curve).toBeLessThan(-0.12);
+  expect(['sharp left', 'uturn', 'right', 'slight right', 'straight'].map(turnCurve)).toEqual([-1, -1, 0.6, 0.25, 0]);
+});
+
+test('lanes come from the road, and on a route from its next step', () => {
+  const road = { laneCount: 8, turnLanes: 'left|none||through;right' };
+  expect(nextView(emptyRoad(), { road, mph: 0, routeActive: false })).toMatchObject({ laneCount: 6, activeLanes: [0, 3] });
+  const lanes = [{ valid: false }, { valid: true }, { valid: true }];
+  const step = { maneuver: { type: 'turn', modifier: 'right' }, intersections: [{ lanes }] };
+  expect(stepView(step)).toEqual({ turnType: 'right', laneCount: 3, activeLanes: [1, 2] });
+  expect(stepView({ maneuver: { type: 'turn', modifier: 'left' } })).toEqual({ turnType: 'left', activeLanes: [] });
+});
+
+test('a long name loses its end, and distances are short', () => {
+  expect(fittingName('Massachusetts Avenue', (text) => text.length <= 8)).toBe('Massach…');
+  expect(fittingName('Long', () => false)).toBe('Long');
+  expect([100, 1608, 1609].map(missionDistance)).toEqual(['328 ft', '5276 ft', '1.0 mi']);
+});
