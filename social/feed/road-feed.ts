@@ -3,18 +3,19 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { pageAddress } from '../../browser/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { emptyReason, type WayOn } from '../../ui/empty-text.ts';
+import { afterWallDrawn, installWallUpkeep } from '../wall/upkeep.ts';
+import { rotateScanText, wall } from '../wall/wall.ts';
 import { currentTamboDeviceId } from './driver.ts';
 import { reportCard } from './eye-report-row.ts';
 import { type FeedHooks, installFeedActions } from './feed-actions.ts';
 import { entriesOf, type FeedEntry, type FeedLists, matching, type Tab, uniqueKeys } from './feed-entries.ts';
+import { keepPlace, placeBefore, returnTo } from './feed-place.ts';
 import { hazardCard } from './hazard-card.ts';
 import { fetchLists } from './load-lists.ts';
 import { ownerId, postCard } from './post-card.ts';
 import { type FeedRecord, hazardId, postId } from './record.ts';
 import { watchVideos } from './seen-videos.ts';
 import { readSharedLink, sharedFirst } from './shared-link.ts';
-import { afterWallDrawn, installWallUpkeep } from '../wall/upkeep.ts';
-import { rotateScanText, wall } from '../wall/wall.ts';
 
 const SEARCH_AFTER_MS = 180;
 
@@ -133,15 +134,21 @@ function clearSearch(): void {
   draw();
 }
 
+const tabs = () => document.querySelectorAll<HTMLElement>('.tab');
+
+function showTab(name: Tab): void {
+  currentTab = name;
+  for (const tab of tabs()) {
+    const isCurrent = tab.dataset['tab'] === name;
+    tab.classList.toggle('active', isCurrent);
+    tab.setAttribute('aria-pressed', String(isCurrent));
+  }
+}
+
 function installTabs(): void {
-  const tabs = document.querySelectorAll<HTMLElement>('.tab');
-  for (const tab of tabs) {
+  for (const tab of tabs()) {
     tab.addEventListener('click', () => {
-      for (const other of tabs) {
-        other.classList.toggle('active', other === tab);
-        other.setAttribute('aria-pressed', String(other === tab));
-      }
-      currentTab = tab.dataset['tab'] as Tab;
+      showTab(tab.dataset['tab'] as Tab);
       scrollTo(0, 0);
       void loadFeed();
     });
@@ -179,5 +186,8 @@ export function installRoadFeed(): void {
   window.addEventListener('pageshow', ({ persisted }) => {
     if (persisted) void loadFeed();
   });
-  void loadFeed();
+  window.addEventListener('pagehide', () => keepPlace(currentTab));
+  const place = placeBefore();
+  if (place) showTab(place.tab);
+  void loadFeed().then(() => place && returnTo(place));
 }

@@ -154,6 +154,23 @@ test('a shared link brings its post to the front, or says that it has gone', asy
   expect(await app.page.innerText('#feed')).toMatch(/^The hazard that was shared with you is no longer in the feed\./);
 });
 
+test('Back leads to the tab and the card that the driver left', async ({ app }) => {
+  const { page } = app;
+  await list(app, Array.from({ length: 40 }, (_, index) => ({ postId: `${index}`, caption: `Post ${index} ${'on the road '.repeat(index % 9)}`, lat: 42, lng: -71, locationShared: true })));
+  await app.open(FEED);
+  await page.tap('[data-tab=posts]');
+  const button = page.locator('[data-go-lat] >> nth=30');
+  await button.scrollIntoViewIfNeeded();
+  const place = async () => Math.round((await button.boundingBox())!.y);
+  const before = await place();
+  await button.tap();
+  await app.arrive('/korvel-tambo-shell/route-picker');
+  await page.goBack();
+  await app.arrive(FEED);
+  await expect.poll(place).toBe(before);
+  expect(await page.innerText('.tab.active')).toBe('Posts');
+});
+
 test('only videos that are seen play, and one that is tapped is heard until it is out of sight', async ({ app }) => {
   const { page } = app;
   await list(
