@@ -86,7 +86,7 @@ test('a name in the shared record counts as a sign-up', async ({ app }) => {
   });
 });
 
-test('a new photo replaces the old one here and at the backend', async ({ app }) => {
+test('a new photo replaces the old one here and at the backend, where it may arrive with the next visit', async ({ app }) => {
   await signUp(app, { ...ADA, avatarUrl: '/images/korvel-tambo-icon-192.png' });
   await app.open(PROFILE);
   expect(await app.page.getAttribute('#profileAvatar img', 'src')).toBe('/images/korvel-tambo-icon-192.png');
@@ -104,12 +104,14 @@ test('a new photo replaces the old one here and at the backend', async ({ app })
   expect(await sheet.isVisible()).toBe(true);
   expect(await app.stored('kt_user_profile')).toMatchObject({ avatarBase64: '' });
 
+  app.backend.faults.set('/driver-profile/avatar', { status: 503 }, 1);
   await choose('Take Photo', await picture(app, 4000, 3000));
   await sheet.waitFor({ state: 'hidden' });
   expect(await photoSize(app, '#profileAvatar img')).toEqual([640, 480]);
   const photo = await app.page.getAttribute('#profileAvatar img', 'src');
   expect(photo).toMatch(/^data:image\/jpeg/);
   expect(await app.stored('kt_user_profile')).toMatchObject({ avatarBase64: photo });
+  await app.open(PROFILE);
   await expect.poll(() => call(app, '/driver-profile')).toMatchObject({ profile: { avatarBase64: photo } });
 
   // Neither the next visit nor one without a connection brings the old one back.
