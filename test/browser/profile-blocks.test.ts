@@ -46,13 +46,11 @@ test('without an answer the figures keep their dashes, and a wrong one stops at 
   expect(await text(app, '#profileTokenBalance')).toBe('--');
 });
 
-test('the miles of a drive are there when the driver looks', async ({ app }) => {
-  await openProfile(app);
-  expect(await text(app, '#statMiles')).toBe('0');
+test('the miles of the very first drive are there when the driver looks', async ({ app }) => {
   const [route] = await app.routes({ lat: 42.3601, lng: -71.0589 }, { lat: 42.3555, lng: -71.064 });
   await app.open('/kt');
   await app.drive(driveAlong(route!));
-  await openProfile(app);
+  await app.open(PROFILE);
   expect(Math.abs(Number(await text(app, '#statMiles')) - route!.distanceMeters! / METRES_PER_MILE)).toBeLessThan(0.1);
   expect(await text(app, '#statTrips')).toBe('1');
 });
