@@ -73,3 +73,32 @@ test('the Eye tells once of a signal that it keeps seeing', async ({ app }) => {
   await app.drive(road.slice(0, 150));
   expect(lines(app)).toEqual([expect.stringContaining('traffic light')]);
 });
+
+/** Drives to work, with these before the camera in every pass of the detector. */
+async function driveToWork(app: App, seen: string[]) {
+  const work = { name: 'Work', lat: 42.3688, lng: -71.0702 };
+  const [route] = await app.routes(start, work);
+  await app.store('kt_route_state', { active: true, destination: work, selectedRoute: route });
+  await app.open('/kt');
+  const { heard, read } = await app.drive(driveAlong(route!), {
+    watch: { banner: '#ktManeuverText' },
+    each: async ({ at }) => {
+      if (at % 8) return;
+      await app.page.evaluate((seen) => {
+        const detections = seen.map((name) => ({ class: name, score: 0.9, bbox: [0, 0, 10, 10] as [number, number, number, number] }));
+        window.dispatchEvent(new CustomEvent('kt:vision:detections', { detail: { detections, source: 'test', ts: Date.now() } }));
+      }, seen);
+    },
+  });
+  return { heard: heard.map(({ text }) => text), read: read.banner.map(({ text }) => text) };
+}
+
+test('people along the whole way are mentioned once and take no turn away from the driver', async ({ app }) => {
+  const alone = await driveToWork(app, []);
+  const among = await driveToWork(app, ['person']);
+  const warning = 'Hazard ahead: pedestrian';
+  expect(among.heard.filter((line) => line === warning)).toHaveLength(1);
+  expect(among.heard.filter((line) => line !== warning)).toEqual(alone.heard);
+  expect(among.read).toEqual(alone.read);
+  expect(alone.heard.filter((line) => line.includes('turn')).length).toBeGreaterThan(3);
+});
