@@ -34,6 +34,9 @@ let listed: TemplateResult | TemplateResult[] = [];
 /** Counts what was asked for: an answer that comes after something newer is nobody's. */
 let asked = 0;
 
+/** Anybody may answer anything. */
+const isFilled = <T>(list: T[] | undefined): list is T[] => Array.isArray(list) && list.length > 0;
+
 const show = (content: typeof listed) => render(content, byId('spotifyContent')!);
 
 function offerConnection(isOffered: boolean): void {
@@ -50,7 +53,7 @@ export async function loadSpotifyPlaylists(token: string): Promise<void> {
   if (!reply || reply.error) {
     show(emptyText('Failed to load. Try reconnecting.'));
     offerConnection(true);
-  } else if (reply.items?.length) {
+  } else if (isFilled(reply.items)) {
     listed = playlistList(reply.items, token);
     show(listed);
   } else {
@@ -86,7 +89,7 @@ async function loadSongs(address: string, token: string, name: string, words: { 
   show(emptyText(`Loading ${name}...`));
   const reply = await ask<{ ok?: boolean; tracks?: Song[] }>(address, token).catch(() => null);
   if (own !== asked) return;
-  if (reply?.ok && reply.tracks?.length) return renderSpotifyTracks(reply.tracks, name, token);
+  if (reply?.ok && isFilled(reply.tracks)) return renderSpotifyTracks(reply.tracks, name, token);
   show(listed);
   say(reply && (!reply.ok || reply.tracks) ? words.none : words.failed);
 }
