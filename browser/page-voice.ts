@@ -22,7 +22,7 @@ const speakerOf = (channel: Channel): Speak | undefined =>
  * Speaks a warning through the first of these that the page has; looked up each time, since later modules wrap them.
  * False when it has none.
  */
-export function say(line: string, channels: Channel[], manner?: Parameters<Speak>[1]): boolean {
+export function say(line: string, channels: readonly Channel[], manner?: Parameters<Speak>[1]): boolean {
   for (const channel of channels) {
     const speak = speakerOf(channel);
     if (!speak) continue;

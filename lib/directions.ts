@@ -1,4 +1,4 @@
-import type { LngLat } from './geo.ts';
+import type { LatLng, LngLat } from './geo.ts';
 import type { RouteStep } from './route-step.ts';
 
 /** A route as the route service's answer is handed on to whoever takes a new route. */
@@ -7,18 +7,45 @@ export interface DirectionsResponse {
   code?: string;
 }
 
+/** What the route service told of a route beyond its way. */
+export interface RouteDetails {
+  routeId?: string | null;
+  name?: string;
+  /** The kind of route, as the service names it. */
+  routeType?: string;
+  tags?: string[];
+  personality?: string;
+  /** Miles, with one decimal. */
+  distanceMi?: string;
+  durationMin?: number;
+  /** What the route was to avoid. */
+  preferences: Record<string, boolean>;
+}
+
 export interface AdaptedRoute {
   distance: number;
   duration: number;
   geometry: { type: string; coordinates: LngLat[] };
   legs: Array<{ distance: number; duration: number; summary?: string; steps: RouteStep[] }>;
+  _korvel?: RouteDetails;
 }
 
-/** Asks for a route between two points; of the options it sends the heading and the preferences. */
+export interface RouteWishes {
+  /** Degrees; the way in which the driver is going. */
+  heading?: number | null;
+  avoidHighways?: boolean;
+  avoidTolls?: boolean;
+  avoidFerries?: boolean;
+  preferScenic?: boolean;
+  /** Places to pass on the way, in this order. */
+  via?: LatLng[];
+}
+
+/** Asks for a route between two points. */
 export type RouteAdapter = (
   fromLat: number,
   fromLng: number,
   toLat: number,
   toLng: number,
-  options?: { heading?: number | null; avoidHighways?: boolean; avoidTolls?: boolean; avoidFerries?: boolean; preferScenic?: boolean },
+  options?: RouteWishes,
 ) => Promise<DirectionsResponse>;

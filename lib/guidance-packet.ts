@@ -1,3 +1,6 @@
+import type { NavState } from './followed-route.ts';
+import type { GpsFix } from './gps-fix.ts';
+import type { PRIORITY } from './guidance-priority.ts';
 import type { RouteStep } from './route-step.ts';
 
 export const PHASE = {
@@ -62,4 +65,13 @@ export interface GuidanceTick
   isHighway: boolean;
   hazardOverride: HazardOverride | null;
   longStretchMilestone: Milestone | null;
+}
+
+export interface GuidanceEngine {
+  PHASE: typeof PHASE;
+  PRIORITY: typeof PRIORITY;
+  tick(fix: GpsFix, navState: NavState | null): void;
+  getState(): object;
+  setHazardOverride(override: HazardOverride): void;
+  clearHazardOverride(): void;
 }

@@ -152,7 +152,7 @@ export function slimRoute(card: RouteCard): SelectedRoute {
 type Lane = { indications?: unknown; valid?: unknown; active?: unknown };
 type Intersection = { location?: unknown; bearings?: unknown; entry?: unknown; in?: unknown; out?: unknown; lanes?: unknown };
 
-function slimStep(step: RouteStep, withJunctions: boolean): RouteStep {
+export function slimStep(step: RouteStep, withJunctions = true): RouteStep {
   const { maneuver } = step;
   // Lane data come under several names, depending on the routing engine.
   const named = step as Record<string, unknown>;

@@ -13,6 +13,8 @@ export interface RouteRecord {
   active?: boolean;
   /** Time in ms, or ISO text from Open Drive. */
   startedAt?: number | string | null;
+  /** The same, from the one-page app. */
+  routeStartedAt?: number;
   isOpenDrive?: boolean;
 }
 

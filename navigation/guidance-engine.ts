@@ -17,15 +17,6 @@ import { phaseInstruction } from '../lib/phase-wording.ts';
 import { arrowOf, maneuverType, roadLabel, type RouteStep, text } from '../lib/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 
-export interface GuidanceEngine {
-  PHASE: typeof PHASE;
-  PRIORITY: typeof PRIORITY;
-  tick(fix: GpsFix, navState: NavState | null): void;
-  getState(): object;
-  setHazardOverride(override: HazardOverride): void;
-  clearHazardOverride(): void;
-}
-
 export interface GuidanceState {
   phase: GuidancePhase;
   lastPhase: GuidancePhase | null;

@@ -1,10 +1,9 @@
 import type { AdaptedRoute, DirectionsResponse } from '../lib/directions.ts';
 import type { NavRecord, RouteBridgeRecord } from '../lib/followed-route.ts';
 import type { LatLng } from '../lib/geo.ts';
-import type { GuidanceTick } from '../lib/guidance-packet.ts';
+import type { GuidanceEngine, GuidanceTick } from '../lib/guidance-packet.ts';
 import type { RerouteController, RerouteState } from '../lib/reroute-controller.ts';
 import type { RouteStep } from '../lib/route-step.ts';
-import type { GuidanceEngine } from './guidance-engine.ts';
 import type { ManeuverHud } from './maneuver-banner.ts';
 
 declare module '../browser/kt2.ts' {
@@ -26,6 +25,10 @@ declare module '../browser/kt2.ts' {
     _distanceToManeuverM?: number;
     currentDestination?: string | null;
     routeSetDestination?: (destination: LatLng) => boolean;
+    /** A loop is being driven, and these places of it are still ahead; on pages with such loops. */
+    odIsRunning?: () => boolean;
+    odPlacesLeft?: () => LatLng[];
+    mapClearRoute?: () => void;
     /** Draws a GeoJSON line as the route. */
     mapDrawRoute?: (line: AdaptedRoute['geometry']) => boolean;
     /** A host page may offer these; none of the app's own does. */

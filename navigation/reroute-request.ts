@@ -11,13 +11,17 @@ export interface RouteWishes {
   preferences?: Record<string, boolean>;
   /** The kind of route, as its service names it. */
   kind?: string;
+  /** Another kind is no answer. */
+  mustBeOfKind?: boolean;
+  /** Places to pass on the way. */
+  via?: LatLng[];
 }
 
 /** A route of the chosen kind from just ahead of the driver, through the page's route adapter where it has one. */
 export async function fetchForwardRoute(
   origin: ForwardOrigin,
   destination: LatLng,
-  { preferences, kind }: RouteWishes = {},
+  { preferences, kind, mustBeOfKind = false, via }: RouteWishes = {},
 ): Promise<AdaptedRoute> {
   const { lat, lng, heading } = origin;
   const context = {
@@ -32,10 +36,14 @@ export async function fetchForwardRoute(
   };
   const adapter: RouteAdapter | undefined = window.ktFetchRoute;
   const route = adapter
-    ? (await adapter(lat, lng, destination.lat, destination.lng, { ...preferences, ...context })).routes?.[0]
+    ? ofKind((await adapter(lat, lng, destination.lat, destination.lng, { ...preferences, ...context, via })).routes, kind, mustBeOfKind)
     : await askRouteService({ origin: { lat, lng, heading }, destination: { lat: destination.lat, lng: destination.lng }, context }, kind);
   if (!route) throw new Error('No reroute returned');
   return route;
+}
+
+function ofKind(routes: AdaptedRoute[], kind: string | undefined, isStrict: boolean): AdaptedRoute | undefined {
+  return routes.find(({ _korvel }) => _korvel?.routeType === kind) ?? (isStrict ? undefined : routes[0]);
 }
 
 async function askRouteService(body: object, kind: string | undefined): Promise<AdaptedRoute | null> {

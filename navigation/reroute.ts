@@ -12,6 +12,7 @@ import { fetchForwardRoute, type RouteWishes } from './reroute-request.ts';
 const CHECK_INTERVAL_MS = 500;
 const REROUTE_COOLDOWN_MS = 900;
 const AFTER_START_MS = 250;
+const AT_START = 'ROUTE_START_LIVE_FORWARD';
 /** On a large parking lot every new route starts at the same far road; another one is worth a try only this much further. */
 const TRY_AGAIN_M = 100;
 
@@ -109,7 +110,8 @@ export function installReroute(): void {
         if (!origin) return;
         bringMapForward();
         console.log('[Reroute V105C] forward fetch start', Math.round(metres), origin);
-        const newRoute = await fetchForwardRoute(origin, destination, wishes());
+        const isAtStart = trigger === AT_START;
+        const newRoute = await fetchForwardRoute(origin, destination, { ...wishes(), mustBeOfKind: isAtStart });
         // The driver may have ended the route meanwhile, or chosen another one.
         if (!isStillBoundFor(destination)) return;
         if (!kt2().routeSwapRoute?.({ routes: [newRoute], code: 'Ok' }, `silent_${trigger.toLowerCase()}`)) return;
@@ -119,7 +121,8 @@ export function installReroute(): void {
         quietly(() => kt2().navCam?.setRouteMode?.());
         Object.assign(state, { status: 'ON_ROUTE', distanceToRouteM: 0, offRouteSince: null, majorSince: null, isWithoutRoute: false });
         updatedAt = fix;
-        kt2().voiceSpeak?.('Route updated.');
+        // Who has only just started is being told of the route anyway.
+        if (!isAtStart) kt2().voiceSpeak?.('Route updated.');
         console.log('[Reroute V105C] forward route swapped');
       } catch (error) {
         state.isWithoutRoute = state.status !== 'ON_ROUTE';
@@ -141,13 +144,13 @@ export function installReroute(): void {
     },
   };
 
-  /** A route planned from a place further back is replaced by one that begins just ahead of the driver. */
+  /** A route planned from a place further back is replaced by one of its kind that begins just ahead of the driver; a loop stays. */
   const rerouteSoon = () =>
     setTimeout(() => {
       const fix = kt2().gpsPosition;
       const route = followedRoute();
-      if (fix && route?.active && route.destination) {
-        void controller.silentRerouteFromGps(fix, 'ROUTE_START_LIVE_FORWARD', 999);
+      if (fix && route?.active && route.destination && !kt2().odIsRunning?.()) {
+        void controller.silentRerouteFromGps(fix, AT_START, 999);
       }
     }, AFTER_START_MS);
 
@@ -167,13 +170,14 @@ function isAstray(fix: RerouteFix, metres: number, line: RouteGeometry): boolean
   return astrayFrom(fix.lat, fix.lng, fix.heading, line) > ASTRAY_DEG;
 }
 
-/** The kind of route that the driver chose, and what it was to avoid. */
+/** The kind of route that the driver chose, what it was to avoid, and the places of a loop that are still ahead. */
 function wishes(): RouteWishes {
+  const via = kt2().odPlacesLeft?.();
   try {
     const record = storedRoute();
-    return { preferences: record?.preferences, kind: record?.selectedRoute?.type };
+    return { preferences: record?.preferences, kind: record?.selectedRoute?.type, via };
   } catch {
-    return {};
+    return { via };
   }
 }
 

@@ -3,18 +3,16 @@ import { kt2 } from '../browser/kt2.ts';
 import { forgetRoute, isRouteStored, storedRoute, storeRoute } from '../browser/route-store.ts';
 import type { DirectionsResponse } from '../lib/directions.ts';
 import type { NavDestination } from '../lib/followed-route.ts';
+import { atStart, follow } from '../lib/follow-route.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
 import { PHASE } from '../lib/guidance-packet.ts';
 import { followerInstruction } from '../lib/maneuver-wording.ts';
-import { lineOf } from '../lib/route-line.ts';
+import { emptyNav, type FollowerNav, measureSteps, navStateOf, wayOf } from '../lib/nav-record.ts';
 import { readRoute, type RouteRecord, type StoredPlace, type StoredRoute } from '../lib/route-record.ts';
 import { arrowOf } from '../lib/route-step.ts';
-import { atStart, follow, type FollowedRoute } from './follow.ts';
-import { emptyNav, type FollowerNav, navStateOf } from './nav-record.ts';
 import { newRoute, withNewRoute } from './new-route.ts';
 import { installRouteBridge } from './route-bridge.ts';
 import { drawRoute, eraseRoute, hasStyle } from './route-drawing.ts';
-import { maneuversAlong } from './route-place.ts';
 
 const START_AFTER_MS = 500;
 const END_AFTER_ARRIVAL_MS = 2500;
@@ -115,13 +113,6 @@ function resume(nav: FollowerNav, { startedAt }: RouteRecord): boolean {
   return true;
 }
 
-const wayOf = (nav: FollowerNav): FollowedRoute => ({
-  steps: nav.steps,
-  destination: nav.destination,
-  line: lineOf(nav.geometry),
-  maneuversAlong: measureSteps(nav),
-});
-
 const destinationName = (place: StoredPlace) => place.name || place.displayName || '';
 
 function destinationOf(place: StoredPlace | null): NavDestination | null {
@@ -168,15 +159,6 @@ function endNav(nav: FollowerNav): void {
   if (banner) banner.style.display = 'none';
   banner?.classList.remove('active');
   forgetRoute();
-}
-
-/** The distance of each maneuver along the line, worked out once for each route. */
-function measureSteps(nav: FollowerNav): Array<number | null> {
-  if (!nav._stepCumDist || nav._stepCumDistForSteps !== nav.steps) {
-    nav._stepCumDist = maneuversAlong(nav.steps, lineOf(nav.geometry));
-    nav._stepCumDistForSteps = nav.steps;
-  }
-  return nav._stepCumDist;
 }
 
 function onFix(nav: FollowerNav, fix: GpsFix): void {

@@ -148,7 +148,8 @@ const uncapped = (words: string) => words.charAt(0).toLowerCase() + words.slice(
 const MOST_AHEAD = 6;
 const stepsAhead = (route: NavRecord) => route.steps.slice(route.stepIndex, route.stepIndex + MOST_AHEAD);
 
-export function installSpokenGuidance(): void {
+/** Pages keep the route that is being followed in different places. */
+export function installSpokenGuidance(followedRoute: () => NavRecord | undefined): void {
   const lastDue = new Map<string, number>();
   let said: SaidManeuvers = new Map();
   let steps: RouteStep[] | undefined;
@@ -167,7 +168,7 @@ export function installSpokenGuidance(): void {
   window.KTAudioGuidance = { speak, canSpeak };
   window.addEventListener('kt:guidance:tick', ({ detail }) => {
     latest = detail;
-    const route = window.KTNav;
+    const route = followedRoute();
     if (!window.KTGuidanceEngine?.PHASE || !route?.active || route._arrivalFired) return;
     if (route.steps !== steps) said = new Map();
     steps = route.steps;

@@ -20,7 +20,9 @@ function speak(line?: string): void {
 async function stopRoute(): Promise<void> {
   const shared = kt2();
   shared.routeStop?.();
+  shared.mapClearRoute?.();
   shared.voiceStop?.();
+  shared.navCam?.recenter?.();
   await fetch('/api/korvel-tambo/route/stop', { method: 'POST' }).catch(() => {});
   console.log('[Nav] Route stopped — camera returned to awareness');
 }

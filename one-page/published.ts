@@ -1,12 +1,24 @@
 import type { Map as MapInstance } from 'maplibre-gl';
 import type { AdaptedRoute, DirectionsResponse, RouteAdapter } from '../lib/directions.ts';
+import type { LatLng } from '../lib/geo.ts';
 import type { GpsFix, GpsSubscriber, LiveGpsRecord } from '../lib/gps-fix.ts';
+import type { GuidanceEngine, GuidanceTick } from '../lib/guidance-packet.ts';
 import type { RerouteController, RerouteState } from '../lib/reroute-controller.ts';
 import type { RouteStep } from '../lib/route-step.ts';
+import type { LoopRoute } from './search/loops.ts';
+import type { GivenPlace } from './search/place.ts';
 import type { ApiClient } from './shell/api-client.ts';
 import type { PersistenceBridge } from './shell/persistence.ts';
 import type { DriverStore } from './shell/store.ts';
 import type { Destination, ManeuverSummary, RouteState } from './navigation/route-state.ts';
+
+/** A place as map services give it. */
+interface Feature {
+  text?: string;
+  place_name?: string;
+  center: [lng: number, lat: number];
+  _korvel?: { address?: string };
+}
 
 type Listener = (payload: unknown) => void;
 
@@ -34,6 +46,56 @@ declare module '../browser/kt2.ts' {
     routeUpdateProgress?: (metres: number, secondsLeft?: number) => void;
     routeFetchDirections?: (fromLat: number, fromLng: number, toLat: number, toLng: number) => Promise<DirectionsResponse>;
 
+    /** Metres by road to the maneuver that comes next. */
+    _distanceToManeuverM?: number;
+    navOnGpsUpdate?: (fix: GpsFix) => void;
+    /** A whole fix, or its latitude and longitude. */
+    navCheckStepProgress?: (fix: GpsFix | number, lng?: number) => void;
+    navStartGps?: () => void;
+    navStopGps?: () => void;
+    navStopRoute?: () => Promise<void>;
+    routeResetAdvanceLock?: () => void;
+    /** Says what to do first, once for each drive, after a greeting. */
+    voiceStart?: (greeting?: string) => void;
+    voiceStop?: () => void;
+    _lastSpokenText?: string;
+    eyeWaveform?: { setStatus: (mode: string) => void };
+
+    searchInit?: () => void;
+    searchQuery?: (query: string) => unknown;
+    searchSelectPlace?: (place: GivenPlace) => void;
+    searchClearRecent?: () => void;
+    /** Looks for ways to a place and lets the driver choose. */
+    searchFetchRoutes?: (destination: Destination) => Promise<void>;
+    searchStartDrive?: () => Promise<boolean>;
+    /** Drives off along the first way; rejects when there is none. */
+    searchExecuteAutoNav?: (destination: Destination) => Promise<unknown>;
+    /** Why the last start was refused. */
+    _lastSearchStartFail?: string;
+    _searchFetchedRoutes?: AdaptedRoute[] | null;
+    _searchRoutesReadyAt?: number;
+    _searchRoutesDest?: Destination;
+    /** The next place that is chosen becomes this one. */
+    _pendingSaveType?: 'home' | 'work' | null;
+    /** The Eye drives off by itself and needs no questions. */
+    _eyeAutoNav?: boolean;
+    renderMiniRoutePreviews?: (within: ParentNode, routes: Array<AdaptedRoute | LoopRoute>) => void;
+
+    odLoadList?: () => void;
+    odSurprise?: () => void;
+    odSelect?: (loop: LoopRoute) => Promise<void>;
+    odReturnToStart?: () => Promise<void>;
+    _odArrivalGuardInstalled?: boolean;
+    /** A loop without a destination, which ends where it began. */
+    odIsRunning?: () => boolean;
+    odIsArrivalAllowed?: (lat: number, lng: number, share: number) => boolean;
+    /** Places that the loop has still to pass. */
+    odPlacesLeft?: () => LatLng[];
+
+    cleanSpokenDistanceV85A?: (line?: string) => string;
+    formatFeetForSpeechV85A?: (feet: number) => string | null;
+
+    apiBase?: string;
     rerouteController?: RerouteController;
     rerouteState?: RerouteState;
 
@@ -91,12 +153,18 @@ declare global {
   interface Window {
     KT_V2_MAP?: MapInstance;
     ktFetchRoute?: RouteAdapter;
+    ktSearchGeocode?: (query: string, lat?: number, lng?: number) => Promise<{ features: Feature[] }>;
+    KTGuidanceEngine?: GuidanceEngine;
+    KTAudioGuidance?: { speak(line: string): void; canSpeak(key: string, cooldownMs: number): boolean };
+    __KT_SPOKEN_DISTANCE_ROUNDING_V85A__?: boolean;
   }
   interface WindowEventMap {
     'kt:gps': CustomEvent<GpsFix | LiveGpsRecord>;
+    'kt:guidance:tick': CustomEvent<GuidanceTick>;
     'kt:routeStarted': CustomEvent;
     /** The step whose maneuver comes next. */
     'kt:nav:step': CustomEvent<RouteStep>;
+    'kt:screen:opendrive': CustomEvent;
     'kt-screen-change': CustomEvent<{ screen: string }>;
   }
 }

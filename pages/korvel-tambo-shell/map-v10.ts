@@ -81,7 +81,7 @@ installInOrder([
   ['layer controller', installLayerController],
   ['maneuver banner', installManeuverBanner],
   ['route-time surface switch', installRouteSurfaceSwitch],
-  ['spoken guidance', installSpokenGuidance],
+  ['spoken guidance', () => installSpokenGuidance(() => window.KTNav)],
   ['hood colours', installHoodColours],
   ['hazard override', installHazardOverride],
   ['click actions', installActions],

@@ -1,5 +1,11 @@
 import { installShellSettings } from '../../account/shell-settings.ts';
 import { installInOrder } from '../../browser/install.ts';
+import { installSpeechQueue } from '../../map/speech-queue.ts';
+import { installGuidanceEngine } from '../../navigation/guidance-engine.ts';
+import { installReroute } from '../../navigation/reroute.ts';
+import { installSpokenDistanceRounding } from '../../navigation/spoken-distance-rounding.ts';
+import { installSpokenGuidance } from '../../navigation/spoken-guidance.ts';
+import { installVoice } from '../../navigation/voice.ts';
 import { installBaseMap } from '../../one-page/map/base-map.ts';
 import { installCameraKeeper } from '../../one-page/map/camera-keeper.ts';
 import { installCameraPreferences } from '../../one-page/map/camera-preferences.ts';
@@ -13,15 +19,25 @@ import { installPositionGlide } from '../../one-page/map/position-glide.ts';
 import { installRouteMotion } from '../../one-page/map/route-motion.ts';
 import { installToast } from '../../one-page/map/toast.ts';
 import { installWorkbench } from '../../one-page/map/workbench.ts';
+import { installRouteDrawing } from '../../one-page/navigation/route-drawing.ts';
+import { followedRoute, installRouteFollower } from '../../one-page/navigation/route-follower.ts';
 import { installRouteState } from '../../one-page/navigation/route-state.ts';
 import { installCardPolish } from '../../one-page/navigation/card-polish.ts';
 import { installStartOfDrive } from '../../one-page/navigation/start-of-drive.ts';
 import { installStepEvent } from '../../one-page/navigation/step-event.ts';
+import { installStoredRoute, resumeDrive } from '../../one-page/navigation/stored-route.ts';
+import { installLoopDrive } from '../../one-page/search/loop-drive.ts';
+import { installOpenDrive } from '../../one-page/search/open-drive.ts';
+import { installRouteAdapter } from '../../one-page/search/route-adapter.ts';
+import { installRoutePreviews } from '../../one-page/search/route-preview.ts';
+import { installSearchScreen } from '../../one-page/search/search-screen.ts';
+import { installTrip } from '../../one-page/search/trip.ts';
 import { installApiClient } from '../../one-page/shell/api-client.ts';
 import { installPersistence } from '../../one-page/shell/persistence.ts';
 import { installScreenHost } from '../../one-page/shell/screen-host.ts';
 import { installStore } from '../../one-page/shell/store.ts';
 import { installTravelMode } from '../../one-page/shell/travel-mode.ts';
+import { ktSearchGeocode } from '../../search/geocode.ts';
 import { installChaseCameraTrigger } from '../../shell/actions/chase-camera.ts';
 import { installMessageTaps, installMusicTaps, installSettingBoxes } from '../../shell/actions/earlier-clicks.ts';
 import { installNightMode } from '../../shell/actions/night-mode.ts';
@@ -39,6 +55,7 @@ installInOrder([
   ['persistence bridge', installPersistence],
   ['base maps', installBaseMap],
   ['map and position', installPageMap],
+  ['speech queue', installSpeechQueue],
 
   ['click actions', installActions],
   ['travel mode', installTravelMode],
@@ -65,10 +82,26 @@ installInOrder([
   ['workbench', installWorkbench],
 
   // Search, routes and guidance.
+  ['place search', () => void (window.ktSearchGeocode = ktSearchGeocode)],
+  ['route adapter', installRouteAdapter],
+  ['route line', installRouteDrawing],
+  ['stored route', installStoredRoute],
   ['step event', installStepEvent],
+  ['guidance engine', installGuidanceEngine],
+  ['spoken guidance', () => installSpokenGuidance(followedRoute)],
+  ['route follower', installRouteFollower],
+  ['voice', installVoice],
+  ['reroute', installReroute],
+  ['search screen', installSearchScreen],
+  ['route previews', installRoutePreviews],
+  ['choice and start of a route', installTrip],
+  ['Open Drive', installOpenDrive],
+  ['loop drives', installLoopDrive],
 
   // Safety, Eye, people and settings.
 
   // Listens to what all others have made of the screens.
   ['screens', installScreenHost],
+  ['spoken-distance rounding', installSpokenDistanceRounding],
+  ['drive begun before', resumeDrive],
 ]);

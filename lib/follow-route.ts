@@ -1,10 +1,10 @@
-import type { NavRecord } from '../lib/followed-route.ts';
-import { distanceBetween, type LatLng } from '../lib/geo.ts';
-import type { GpsFix } from '../lib/gps-fix.ts';
-import { lengthOf } from '../lib/route-progress.ts';
-import type { RouteLine } from '../lib/route-line.ts';
-import type { RouteStep } from '../lib/route-step.ts';
-import { MPH_PER_MPS } from '../lib/units.ts';
+import type { NavRecord } from './followed-route.ts';
+import { distanceBetween, type LatLng } from './geo.ts';
+import type { GpsFix } from './gps-fix.ts';
+import { lengthOf } from './route-progress.ts';
+import type { RouteLine } from './route-line.ts';
+import type { RouteStep } from './route-step.ts';
+import { MPH_PER_MPS } from './units.ts';
 import { type Expected, type Place, placeOn } from './route-place.ts';
 
 export interface FollowedRoute {

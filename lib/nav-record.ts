@@ -1,9 +1,10 @@
-import type { NavRecord, NavState, RouteBridgeRecord } from '../lib/followed-route.ts';
-import { followerInstruction } from '../lib/maneuver-wording.ts';
-import { lineOf } from '../lib/route-line.ts';
-import { lengthOf } from '../lib/route-progress.ts';
-import { arrowOf, type RouteStep } from '../lib/route-step.ts';
-import { atStart, type Progress } from './follow.ts';
+import { atStart, type FollowedRoute, type Progress } from './follow-route.ts';
+import type { NavRecord, NavState, RouteBridgeRecord } from './followed-route.ts';
+import { followerInstruction } from './maneuver-wording.ts';
+import { lineOf } from './route-line.ts';
+import { maneuversAlong } from './route-place.ts';
+import { lengthOf } from './route-progress.ts';
+import { arrowOf, type RouteStep } from './route-step.ts';
 
 /** The published record with everything that the follower itself keeps in it. */
 export type FollowerNav = NavRecord & Progress;
@@ -20,6 +21,22 @@ export const emptyNav = (): FollowerNav => ({
 
 export const currentStep = ({ steps, stepIndex }: NavRecord) => steps[stepIndex] ?? null;
 export const nextStep = ({ steps, stepIndex }: NavRecord) => steps[stepIndex + 1] ?? null;
+
+/** The distance of each maneuver along the line, worked out once for each route. */
+export function measureSteps(nav: NavRecord): Array<number | null> {
+  if (!nav._stepCumDist || nav._stepCumDistForSteps !== nav.steps) {
+    nav._stepCumDist = maneuversAlong(nav.steps, lineOf(nav.geometry));
+    nav._stepCumDistForSteps = nav.steps;
+  }
+  return nav._stepCumDist;
+}
+
+export const wayOf = (nav: NavRecord): FollowedRoute => ({
+  steps: nav.steps,
+  destination: nav.destination,
+  line: lineOf(nav.geometry),
+  maneuversAlong: measureSteps(nav),
+});
 
 /** The route as the guidance engine is told of it. */
 export function navStateOf(nav: NavRecord, isOffRoute = false): Required<NavState> {
@@ -72,7 +89,7 @@ function leftOf(nav: NavRecord, now: number) {
 }
 
 /** As the steps expect it, which know slow streets from fast ones; null when they don't tell. */
-function secondsLeft({ steps, stepIndex, distanceToManeuverM }: NavRecord): number | null {
+export function secondsLeft({ steps, stepIndex, distanceToManeuverM }: NavRecord): number | null {
   if (!steps.some(({ duration }) => duration)) return null;
   const driven: RouteStep | undefined = steps[stepIndex - 1];
   const share = Math.min(1, distanceToManeuverM / (driven?.distance || Infinity)) || 0;

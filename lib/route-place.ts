@@ -6,9 +6,9 @@ import {
   METRES_PER_DEGREE,
   narrowingAt,
   nearestPart,
-} from '../lib/geo.ts';
-import { nearestSegment, type RouteLine } from '../lib/route-line.ts';
-import type { RouteStep } from '../lib/route-step.ts';
+} from './geo.ts';
+import { nearestSegment, type RouteLine } from './route-line.ts';
+import type { RouteStep } from './route-step.ts';
 
 export interface Place {
   /** Metres from the position to the line. */

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { type LatLng, type LngLat, pointAt } from '../lib/geo.ts';
-import { lineOf } from '../lib/route-line.ts';
-import type { RouteStep } from '../lib/route-step.ts';
-import { atStart, follow, type FollowedRoute, type Progress } from './follow.ts';
+import { type LatLng, type LngLat, pointAt } from './geo.ts';
+import { lineOf } from './route-line.ts';
+import type { RouteStep } from './route-step.ts';
+import { atStart, follow, type FollowedRoute, type Progress } from './follow-route.ts';
 import { maneuversAlong } from './route-place.ts';
 
 const START: LatLng = { lat: 42, lng: -71 };

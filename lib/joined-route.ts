@@ -1,0 +1,38 @@
+import type { AdaptedRoute } from './directions.ts';
+import { bearingBetween } from './geo.ts';
+import { maneuverType, type RouteStep } from './route-step.ts';
+
+/** In which direction the driver comes in at the end of a route; null when its line doesn't tell. */
+export function arrivalCourse({ geometry: { coordinates } }: AdaptedRoute): number | null {
+  const end = coordinates.at(-1);
+  const before = end && coordinates.findLast(([lng, lat]) => lng !== end[0] || lat !== end[1]);
+  return end && before ? bearingBetween(before[1], before[0], end[1], end[0]) : null;
+}
+
+/**
+ * One route out of several that follow each other, a leg for each. Nobody stops where they meet, so there is no arrival
+ * and no departure: the road before goes on.
+ */
+export function joinRoutes(routes: AdaptedRoute[]): AdaptedRoute {
+  const legs: AdaptedRoute['legs'] = [];
+  let before: RouteStep | undefined;
+  for (const [i, { distance, duration, legs: own }] of routes.entries()) {
+    const steps = own.flatMap((leg) => leg.steps.map((step) => ({ ...step })));
+    if (i < routes.length - 1 && maneuverType(steps.at(-1) ?? {}) === 'arrive') steps.pop();
+    if (before && maneuverType(steps[0] ?? {}) === 'depart') {
+      const departure = steps.shift()!;
+      before.distance = (before.distance ?? 0) + (departure.distance ?? 0);
+      before.duration = (before.duration ?? 0) + (departure.duration ?? 0);
+    }
+    before = steps.at(-1) ?? before;
+    legs.push({ distance, duration, summary: own[0]?.summary ?? '', steps });
+  }
+  const sum = (of: (route: AdaptedRoute) => number) => routes.reduce((total, route) => total + of(route), 0);
+  return {
+    ...routes[0]!,
+    distance: sum(({ distance }) => distance),
+    duration: sum(({ duration }) => duration),
+    geometry: { type: 'LineString', coordinates: routes.flatMap(({ geometry }, i) => geometry.coordinates.slice(i ? 1 : 0)) },
+    legs,
+  };
+}

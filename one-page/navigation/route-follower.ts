@@ -1,0 +1,127 @@
+import { kt2 } from '../../browser/kt2.ts';
+import { say } from '../../browser/page-voice.ts';
+import type { NavRecord } from '../../lib/followed-route.ts';
+import { atStart, follow } from '../../lib/follow-route.ts';
+import type { GpsFix } from '../../lib/gps-fix.ts';
+import { followerInstruction } from '../../lib/maneuver-wording.ts';
+import { emptyNav, navStateOf, secondsLeft, wayOf } from '../../lib/nav-record.ts';
+import { lengthOf } from '../../lib/route-progress.ts';
+import { moveToStep } from './route-state.ts';
+
+/*
+ * Differs from the main map page: the route comes from the page's route record and its bus, what is followed goes back
+ * there, and a loop has a say in whether the driver has arrived.
+ */
+
+const SPEAKERS = ['ktSpeakOnce', 'voiceSpeak'] as const;
+const STOP_AFTER_ARRIVAL_MS = 2500;
+/** Whoever starts a drive greets the driver; after so long the follower does. */
+const GREET_MS = 800;
+/** Who is farther along comes back to a drive begun before. */
+const UNDER_WAY_M = 50;
+
+const nav = emptyNav();
+/** The route as guidance reads it. */
+export const followedRoute = (): NavRecord => nav;
+
+let isGreeted = false;
+let stopping: ReturnType<typeof setTimeout> | undefined;
+
+function takeRoute(): void {
+  const { active, routeSteps, routeGeometry, destination, duration } = kt2().routeGet!();
+  const begin = { active, lastSpokenStep: -1, geometry: routeGeometry?.coordinates ?? [], steps: routeSteps, routeSeconds: duration };
+  Object.assign(nav, atStart(), begin, { destination, _routeStartedAt: Date.now() });
+}
+
+function onFix(fix: GpsFix): void {
+  if (nav.active && nav.steps.length) followFix(fix);
+  window.KTGuidanceEngine?.tick(fix, navStateOf(nav, kt2().rerouteState?.isWithoutRoute));
+}
+
+function followFix(fix: GpsFix): void {
+  const shared = kt2();
+  const { progress, arrived } = follow(wayOf(nav), nav, fix, Date.now());
+  const length = lengthOf(wayOf(nav).line);
+  const share = length ? (progress._lastRouteProgressM ?? 0) / length : 0;
+  const hasArrived = arrived && (shared.odIsArrivalAllowed?.(fix.lat, fix.lng, share) ?? true);
+  Object.assign(nav, progress, { _arrivalFired: nav._arrivalFired || hasArrived });
+  // Who draws the next maneuver reads the distance as soon as the step changes.
+  shared._distanceToManeuverM = Number.isFinite(nav.distanceToManeuverM) ? nav.distanceToManeuverM : undefined;
+  moveToStep(nav.stepIndex);
+  // The service's own length is what the driver was told.
+  const whole = shared.routeGet!().distance || length;
+  if (nav._arrivalFired) shared.routeUpdateProgress?.(whole, 0);
+  else shared.routeUpdateProgress?.(whole * share, secondsLeft(nav) ?? undefined);
+  if (hasArrived) arrive();
+}
+
+function arrive(): void {
+  const name = kt2().routeGetDestination?.()?.name || 'your destination';
+  say(`You have arrived at ${name}.`, SPEAKERS, { isUrgent: true });
+  kt2().hudUpdate?.();
+  stopping = setTimeout(() => {
+    void kt2().navStopRoute?.();
+    kt2().hudShowToast?.(`Arrived at ${name} 🎉`);
+  }, STOP_AFTER_ARRIVAL_MS);
+}
+
+/** One line at a start: a greeting, and what to do first. */
+function greet(greeting = 'Navigation started.'): void {
+  if (isGreeted || !nav.active) return;
+  isGreeted = true;
+  if ((nav._lastRouteProgressM ?? 0) > UNDER_WAY_M) return;
+  const [first, second] = nav.steps;
+  const instruction = followerInstruction(first, second);
+  say(instruction ? `${greeting} ${instruction}.` : greeting, SPEAKERS);
+}
+
+function onStarted(): void {
+  // The last drive's end must not end this one.
+  clearTimeout(stopping);
+  takeRoute();
+  isGreeted = false;
+  setTimeout(greet, GREET_MS);
+  const { routeGeometry } = kt2().routeGet!();
+  kt2().mapDrawRoute?.(routeGeometry);
+  kt2().hudStartNavigation?.();
+}
+
+function onSwapped(): void {
+  takeRoute();
+  kt2().mapDrawRoute?.(kt2().routeGet!().routeGeometry);
+}
+
+function onStopped(): void {
+  nav.active = false;
+  kt2()._distanceToManeuverM = undefined;
+  kt2().mapClearRoute?.();
+  kt2().voiceStop?.();
+}
+
+export function installRouteFollower(): void {
+  const shared = kt2();
+  let isFollowing = false;
+  // The owner of the positions is the only one on this page who sends them.
+  const listen = ({ detail }: WindowEventMap['kt:gps']) => shared.navOnGpsUpdate?.(detail as GpsFix);
+  Object.assign(shared, {
+    navOnGpsUpdate: onFix,
+    navCheckStepProgress(fix: GpsFix | number, lng?: number) {
+      onFix(typeof fix === 'number' ? { lat: fix, lng: lng!, speed: 0, heading: Number.NaN, accuracy: 0, ts: Date.now() } : fix);
+    },
+    navStartGps() {
+      if (!isFollowing) window.addEventListener('kt:gps', listen);
+      isFollowing = true;
+    },
+    navStopGps() {
+      window.removeEventListener('kt:gps', listen);
+      isFollowing = false;
+    },
+    voiceStart: greet,
+    /** Forgets where on the line the driver was, who may then be anywhere. */
+    routeResetAdvanceLock: () => void Object.assign(nav, atStart()),
+  });
+  shared.navStartGps?.();
+  shared.on?.('route:started', onStarted);
+  shared.on?.('route:swapped', onSwapped);
+  shared.on?.('route:stopped', onStopped);
+}

@@ -1,0 +1,74 @@
+import { kt2 } from '../../browser/kt2.ts';
+import { forgetRoute, storedRoute, storeRoute } from '../../browser/route-store.ts';
+import { slimStep } from '../../lib/route-option.ts';
+import { readRoute, type RouteRecord } from '../../lib/route-record.ts';
+
+/** The drive as the main map page would guide along it, if the driver went there now. */
+function recordOfDrive(): RouteRecord {
+  const { destination, routeSteps, routeGeometry, distance, duration, startedAt, rawDirections } = kt2().routeGet!();
+  const details = rawDirections?.routes[0]?._korvel;
+  const begun = startedAt ? Date.parse(startedAt) : Date.now();
+  return {
+    active: true,
+    destination,
+    selectedRoute: {
+      name: details?.name || destination?.name || 'Route',
+      type: details?.routeType,
+      routeId: details?.routeId,
+      distance,
+      distanceMeters: distance,
+      duration,
+      durationSeconds: duration,
+      geometry: routeGeometry,
+      steps: routeSteps.map((step) => slimStep(step)),
+    },
+    preferences: details?.preferences,
+    isOpenDrive: kt2().odIsRunning?.() || undefined,
+    startedAt: begun,
+    routeStartedAt: begun,
+  };
+}
+
+/** Phones end pages that are put away: the drive goes on where it was. */
+function resume(): void {
+  const stored = storedRoute();
+  const route = stored?.active ? readRoute(stored) : null;
+  const { lat, lng, latitude, longitude, name, address } = route?.destination ?? {};
+  const at = { lat: Number(lat ?? latitude), lng: Number(lng ?? longitude) };
+  if (!route || !at.lat || !at.lng) return;
+  const { distanceMeters: distance = 0, durationSeconds: duration = 0, type, name: label, routeId } = stored!.selectedRoute!;
+  const shared = kt2();
+  shared.routeSetDestination?.({ ...at, name, address });
+  shared.routeSetRoute?.({
+    routes: [
+      {
+        distance,
+        duration,
+        geometry: { type: 'LineString', coordinates: route.points },
+        legs: [{ distance, duration, steps: route.steps }],
+        _korvel: { name: label, routeType: type, routeId, preferences: stored!.preferences ?? {} },
+      },
+    ],
+  });
+  shared.routeStart?.();
+}
+
+/** Keeps the stored route in step with the drive, so that no page guides along one that is over. */
+export function installStoredRoute(): void {
+  const keep = () => {
+    if (kt2().routeIsActive?.() && !storeRoute(recordOfDrive())) console.warn('[KT2] the device has no room for the route');
+  };
+  kt2().on?.('route:started', keep);
+  kt2().on?.('route:swapped', keep);
+  kt2().on?.('route:stopped', forgetRoute);
+}
+
+/** After everyone who has to hear of a start. */
+export function resumeDrive(): void {
+  try {
+    resume();
+  } catch (error) {
+    console.warn('[KT2] the stored route makes no sense', error);
+    forgetRoute();
+  }
+}

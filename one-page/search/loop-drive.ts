@@ -1,0 +1,128 @@
+import { kt2 } from '../../browser/kt2.ts';
+import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import type { LoopRoute } from './loops.ts';
+
+/**
+ * A loop ends where it began, so being at its end says nothing until the driver has been away and most of it lies
+ * behind.
+ */
+type LoopState = 'pending_start' | 'started' | 'return_leg' | 'completed';
+
+const DEPART_THRESHOLD_M = 200;
+const RETURN_FROM = 0.6;
+const COMPLETE_THRESHOLD = 0.75;
+
+interface Loop {
+  state: LoopState;
+  start: LatLng;
+  /** The farthest that the driver has been from the start, in metres. */
+  departed: number;
+  /** Its turning places. */
+  places: LatLng[];
+}
+
+interface LoopSession extends LatLng {
+  id: string;
+  category: string;
+  startedAt: string;
+}
+
+let loop: Loop | null = null;
+let session: LoopSession | null = null;
+
+const progress = (): number => {
+  const { distance = 0, remainingDistance = 0 } = kt2().routeGet?.() ?? {};
+  return distance > 0 ? 1 - remainingDistance / distance : 0;
+};
+
+function watchLoopProgress({ lat, lng }: Partial<LatLng>): void {
+  if (!loop || loop.state === 'completed' || !Number.isFinite(lat) || !Number.isFinite(lng)) return;
+  loop.departed = Math.max(loop.departed, distanceBetween(lat!, lng!, loop.start.lat, loop.start.lng));
+  if (loop.state === 'pending_start' && loop.departed >= DEPART_THRESHOLD_M) {
+    loop.state = 'started';
+    console.log(`[OD] Loop state: started (departed ${Math.round(loop.departed)}m)`);
+    kt2().hudShowToast?.('Open Drive started');
+  }
+  if (loop.state === 'started' && progress() > RETURN_FROM) {
+    loop.state = 'return_leg';
+    console.log('[OD] Loop state: return_leg');
+  }
+}
+
+function odIsArrivalAllowed(_lat: number, _lng: number, share = 0): boolean {
+  if (!loop || loop.state === 'completed') return true;
+  const reason =
+    loop.departed < DEPART_THRESHOLD_M
+      ? `not departed enough (${Math.round(loop.departed)}m)`
+      : loop.state !== 'return_leg'
+        ? `state=${loop.state}`
+        : share < COMPLETE_THRESHOLD && `progress=${Math.round(share * 100)}%`;
+  if (reason) {
+    console.log(`[OD] Arrival blocked: ${reason}`);
+    return false;
+  }
+  loop.state = 'completed';
+  console.log('[OD] Arrival allowed. Loop completed.');
+  return true;
+}
+
+/** A new way after a missed turn leads through what the driver hasn't passed yet. */
+function odPlacesLeft(): LatLng[] {
+  const { rawDirections, traveledDistance = 0 } = kt2().routeGet?.() ?? {};
+  const legs = rawDirections?.routes[0]?.legs ?? [];
+  // Each leg but the last ends at a place.
+  const ahead = legs.length - 1;
+  if (!loop || ahead < 1) return [];
+  let end = 0;
+  return loop.places.slice(-ahead).filter((_, i) => {
+    end += legs[i]!.distance;
+    return end > traveledDistance;
+  });
+}
+
+async function odSelect(chosen: LoopRoute | undefined): Promise<void> {
+  if (!chosen) return;
+  const shared = kt2();
+  const { category, route, distanceMi, durationMins, startLat: lat, startLng: lng } = chosen;
+  session = { id: `od_${Date.now()}`, lat, lng, category: category.id, startedAt: new Date().toISOString() };
+  const destination = { name: `${category.name} Loop`, lat, lng, address: 'Return to start' };
+  loop = { state: 'pending_start', start: { lat, lng }, departed: 0, places: [chosen.wp1, chosen.wp2] };
+  Object.assign(shared, { odIsArrivalAllowed, _odArrivalGuardInstalled: true });
+  try {
+    shared.routeSetDestination?.(destination);
+    if (!shared.routeSetRoute?.({ routes: [route] })) throw new Error('routeSetRoute failed');
+    shared.routeStart?.(session.id);
+    fetch('/api/korvel-tambo/opendrive/session', {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ destination, sessionId: session.id }),
+    }).catch(() => {});
+    shared.screenShow?.('map');
+    shared.navCam?.setRouteMode?.();
+    shared.voiceStart?.(`Starting your ${category.name}. ${distanceMi} miles, about ${durationMins} minutes. Enjoy the drive.`);
+  } catch (error) {
+    console.warn('[OD] Start failed:', error);
+    shared.hudShowToast?.('Could not start route. Try again.');
+  }
+}
+
+async function odReturnToStart(): Promise<void> {
+  const shared = kt2();
+  if (!session || !shared.gpsPosition?.lat || !shared.searchExecuteAutoNav) return;
+  const { lat, lng } = session;
+  // Straight back: what the loop would still have led through doesn't count any more.
+  if (loop) loop.places = [];
+  await shared.searchExecuteAutoNav({ name: 'Back to start', lat, lng, address: 'Open Drive start point' });
+}
+
+/** Drives loops: tells when one is over, and where it still has to lead. */
+export function installLoopDrive(): void {
+  const shared = kt2();
+  Object.assign(shared, { odSelect, odReturnToStart, odPlacesLeft, odIsRunning: () => loop !== null && loop.state !== 'completed' });
+  window.addEventListener('kt:gps', ({ detail }) => watchLoopProgress(detail));
+  shared.on?.('route:stopped', () => {
+    if (loop && loop.state !== 'completed') console.log('[OD] Route stopped mid-loop — state was:', loop.state);
+    loop = null;
+    shared._odArrivalGuardInstalled = false;
+  });
+}

@@ -1,0 +1,46 @@
+import { deviceStore } from '../../browser/storage.ts';
+
+/* Differs from the main pages: a place is forgotten after a day, and few are kept. The data store writes this list too. */
+
+const KEY = 'kt_recent_searches';
+const MOST = 8;
+const KEPT_MS = 24 * 60 * 60 * 1000;
+
+export interface RecentPlace {
+  name?: string;
+  address?: string;
+  lat?: number;
+  lng?: number;
+  /** When it was last used, under both names in use. */
+  ts: number;
+  lastUsedAt: number;
+  useCount: number;
+}
+
+export function getRecents(): RecentPlace[] {
+  const now = Date.now();
+  const stored = deviceStore.readJson<unknown>(KEY);
+  const recents = (Array.isArray(stored) ? (stored as Array<Partial<RecentPlace>>) : [])
+    .map((place) => ({
+      ...place,
+      ts: Number(place.ts || place.lastUsedAt || now),
+      lastUsedAt: Number(place.lastUsedAt || place.ts || now),
+      useCount: Number(place.useCount || 1),
+    }))
+    .filter(({ ts }) => now - ts < KEPT_MS);
+  deviceStore.writeJson(KEY, recents);
+  return recents;
+}
+
+const keyOf = ({ name = '', address = '' }: Partial<RecentPlace>) => `${name}|${address}`.toLowerCase();
+
+export function addRecent({ name, address, lat, lng }: Pick<RecentPlace, 'name' | 'address' | 'lat' | 'lng'>): void {
+  const recents = getRecents();
+  const key = keyOf({ name, address });
+  const known = recents.find((place) => keyOf(place) === key);
+  const ts = Date.now();
+  const place: RecentPlace = { name, address, lat, lng, ts, lastUsedAt: ts, useCount: (known?.useCount ?? 0) + 1 };
+  deviceStore.writeJson(KEY, [place, ...recents.filter((other) => keyOf(other) !== key)].slice(0, MOST));
+}
+
+export const clearRecents = () => deviceStore.writeJson(KEY, []);

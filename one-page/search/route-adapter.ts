@@ -1,0 +1,122 @@
+import { kt2 } from '../../browser/kt2.ts';
+import { readShellSettings } from '../../browser/shell-settings.ts';
+import type { AdaptedRoute, DirectionsResponse, RouteWishes } from '../../lib/directions.ts';
+import type { LatLng } from '../../lib/geo.ts';
+import { arrivalCourse, joinRoutes } from '../../lib/joined-route.ts';
+import { followerInstruction, ownInstruction } from '../../lib/maneuver-wording.ts';
+import type { RouteOption, RouteReply } from '../../lib/route-option.ts';
+import type { RouteStep } from '../../lib/route-step.ts';
+import { METRES_PER_MILE } from '../../lib/units.ts';
+
+const MOST_ROUTES = 3;
+/** A lost answer must not keep the driver waiting for ever. */
+const NO_ANSWER_MS = 20_000;
+
+type Preferences = Record<string, boolean>;
+
+/** What the driver has set holds for every route, unless the caller says otherwise. */
+function preferencesOf(wishes: RouteWishes): Preferences {
+  const settings = readShellSettings();
+  const wanted = {
+    avoidHighways: wishes.avoidHighways ?? settings['avoid_highways'],
+    avoidTolls: wishes.avoidTolls ?? settings['avoid_tolls'],
+    avoidFerries: wishes.avoidFerries ?? settings['avoid_ferries'],
+    preferScenic: wishes.preferScenic ?? settings['prefer_scenic'],
+  };
+  return Object.fromEntries(Object.entries(wanted).flatMap(([name, isOn]) => (isOn ? [[name, true]] : [])));
+}
+
+/** Worded as on the main map page, with all that its words are made of. */
+function adaptStep(step: RouteStep, next: RouteStep | undefined): RouteStep {
+  const { maneuver } = step;
+  return {
+    ...step,
+    distance: step.distance || 0,
+    duration: step.duration || 0,
+    name: step.name || '',
+    mode: step.mode || 'driving',
+    maneuver: {
+      ...maneuver,
+      type: maneuver?.type || 'turn',
+      modifier: maneuver?.modifier || '',
+      instruction: ownInstruction(step) || followerInstruction(step, next),
+      bearing_after: maneuver?.bearing_after || 0,
+      bearing_before: maneuver?.bearing_before || 0,
+      location: maneuver?.location ?? [0, 0],
+    },
+    intersections: step.intersections ?? [],
+  };
+}
+
+function adaptOption(option: RouteOption, preferences: Preferences): AdaptedRoute {
+  const { distanceMeters: distance = 0, durationSeconds: duration = 0, geometry, steps = [], name = '' } = option;
+  const { routeId, tags, routeType, personality } = option;
+  const weight = { weight: duration, weight_name: 'duration' };
+  return {
+    distance,
+    duration,
+    geometry: { type: 'LineString', coordinates: geometry?.coordinates ?? [] },
+    ...weight,
+    legs: [{ distance, duration, summary: name, steps: steps.map((step, i) => adaptStep(step, steps[i + 1])) }],
+    _korvel: {
+      routeId,
+      name,
+      tags,
+      routeType,
+      personality,
+      distanceMi: (distance / METRES_PER_MILE).toFixed(1),
+      durationMin: Math.round(duration / 60),
+      preferences,
+    },
+  };
+}
+
+async function ask(origin: LatLng, destination: LatLng, wishes: RouteWishes): Promise<AdaptedRoute[]> {
+  const preferences = preferencesOf(wishes);
+  const response = await fetch(`${kt2().apiBase || '/api/korvel-tambo'}/route`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    // A phone without a course reports north.
+    body: JSON.stringify({ origin, destination, context: { preferences, heading: wishes.heading || null } }),
+    signal: AbortSignal.timeout(NO_ANSWER_MS),
+  });
+  if (!response.ok) throw new Error(`Route API ${response.status}`);
+  const reply = (await response.json()) as RouteReply;
+  if (reply.ok === false) throw new Error(reply.error || 'Route failed');
+  const options = reply.result?.options ?? [];
+  if (!options.length) throw new Error('No routes returned');
+  return options.slice(0, MOST_ROUTES).map((option) => adaptOption(option, preferences));
+}
+
+/** Leg by leg, each in the direction in which the one before comes in, or most would begin with a U-turn. */
+async function askThrough(places: LatLng[], wishes: RouteWishes): Promise<AdaptedRoute> {
+  const legs: AdaptedRoute[] = [];
+  for (const [i, place] of places.slice(1).entries()) {
+    const before = legs.at(-1);
+    const [leg] = await ask(places[i]!, place, { ...wishes, heading: before ? arrivalCourse(before) : wishes.heading });
+    legs.push(leg!);
+  }
+  return joinRoutes(legs);
+}
+
+// Callers look at the number of its parameters to know that it takes wishes.
+async function ktFetchRoute(
+  fromLat: number,
+  fromLng: number,
+  toLat: number,
+  toLng: number,
+  options: RouteWishes | undefined,
+): Promise<DirectionsResponse> {
+  const [from, to] = [
+    { lat: fromLat, lng: fromLng },
+    { lat: toLat, lng: toLng },
+  ];
+  const { via = [], ...wishes } = options ?? {};
+  return { routes: via.length ? [await askThrough([from, ...via, to], wishes)] : await ask(from, to, wishes), code: 'Ok' };
+}
+
+/** The page's way to the route service. */
+export function installRouteAdapter(): void {
+  window.ktFetchRoute = ktFetchRoute;
+  console.log('[KTRouteAdapter] loaded — Mapbox-free routing active');
+}

@@ -1,0 +1,285 @@
+import './search-screen.css';
+import { html, nothing, render } from 'lit-html';
+import { byId } from '../../browser/dom.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { whenReady } from '../../browser/ready.ts';
+import { askJson, inWords } from '../../browser/requests.ts';
+import { emptyText } from '../../ui/empty-text.ts';
+import type { Destination } from '../navigation/route-state.ts';
+import { renderNearby } from './nearby-list.ts';
+import { destinationOf, type GivenPlace } from './place.ts';
+import { placeRow } from './place-row.ts';
+import { addRecent, clearRecents, getRecents } from './recents.ts';
+
+/* Differs from the search page: a place goes to the route sheet on the same page, and Home and Work are set here. */
+
+const DEBOUNCE_MS = 300;
+const LONG_PRESS_MS = 600;
+const ANSWER_MS = 10_000;
+const CATEGORY_QUERIES: Partial<Record<string, string>> = {
+  addresses: 'address',
+  places: 'place',
+  business: 'poi',
+  fuel: 'gas station',
+  food: 'restaurant',
+  parks: 'park',
+};
+const FIXED = {
+  home: { name: 'Home', saved: '🏠 Home saved' },
+  work: { name: 'Work', saved: '💼 Work saved' },
+};
+type Fixed = keyof typeof FIXED;
+
+const input = () => document.querySelector<HTMLInputElement>('[data-search-input]');
+const resultsList = () => byId('search-results-list') ?? document.querySelector<HTMLElement>('.kt-search-results[data-results="recent"]');
+const fixedRow = (type: Fixed) => document.querySelector<HTMLElement>(`[data-place="${type}"]`);
+const driverAt = () => {
+  const { lat, lng } = kt2().gpsPosition ?? {};
+  return lat && lng ? { lat, lng } : null;
+};
+
+let category = 'all';
+/** Of the last search: an older answer is nobody's any more. */
+let asked = 0;
+
+/** What the list says above the recents; with results there are none. */
+let note: string | null = null;
+
+function renderRecents(): void {
+  const list = resultsList();
+  if (!list || !document.querySelector('[data-section="recent"]')) return;
+  markSearching(false);
+  const rows = getRecents().map((place) => placeRow(place, { icon: '🕐', colour: 'recent' }));
+  const empty = rows.length || note ? nothing : emptyText('Places you go to will be here.');
+  render(html`${note ? emptyText(note) : nothing}${rows}${empty}`, list);
+  const clear = document.querySelector<HTMLElement>('[data-action="clear-recent"]');
+  if (clear) clear.hidden = !rows.length;
+}
+
+/** Results have the screen to themselves. */
+const markSearching = (isSearching: boolean) =>
+  document.querySelector('.kt-screen[data-screen="search"]')?.classList.toggle('kt-has-results', isSearching);
+
+function searchRenderResults(places: GivenPlace[]): void {
+  const list = resultsList();
+  if (!list) return;
+  markSearching(true);
+  const rows = places.map((place) => placeRow(place, { icon: '📍', colour: 'purple', miles: place.distanceMiles }));
+  render(rows.length ? html`${rows}` : emptyText('No results found'), list);
+}
+
+async function geocoded(query: string): Promise<GivenPlace[]> {
+  const { lat, lng } = driverAt() ?? {};
+  const { features } = await window.ktSearchGeocode!(query, lat, lng);
+  return features.map(({ text, place_name, center, _korvel }) => ({
+    name: text || place_name,
+    place_name,
+    lat: center[1],
+    lng: center[0],
+    address: _korvel?.address || place_name,
+  }));
+}
+
+interface Suggestions {
+  results?: GivenPlace[];
+  suggestions?: GivenPlace[];
+}
+
+/** Without a position the service finds nothing. */
+async function suggested(query: string): Promise<GivenPlace[]> {
+  const at = driverAt();
+  const where = at ? `&lat=${at.lat}&lng=${at.lng}` : '';
+  const reply = await askJson<Suggestions>(`/api/korvel-tambo/search/suggest?q=${encodeURIComponent(query)}${where}`, { timeoutMs: ANSWER_MS });
+  return reply.results?.length ? reply.results : (reply.suggestions ?? []);
+}
+
+async function searchQuery(query: string): Promise<void> {
+  asked += 1;
+  const mine = asked;
+  note = null;
+  if (!query || query.length < 2) {
+    note = 'No results found';
+    renderPage();
+    note = null;
+    return;
+  }
+  const places = await suggested(query).catch((error: Error) => {
+    console.warn('[Search] API suggest failed:', error.message);
+    return [];
+  });
+  if (mine !== asked) return;
+  if (places.length) searchRenderResults(places);
+  else await secondTry(query, mine);
+}
+
+async function secondTry(query: string, mine: number): Promise<void> {
+  try {
+    const places = await geocoded(query);
+    if (mine === asked) searchRenderResults(places);
+  } catch (error) {
+    if (mine !== asked) return;
+    const { message } = inWords(error) as Error;
+    console.warn('[Search] Mapbox fallback failed:', message);
+    kt2().hudShowToast?.(`Search failed: ${message}`);
+  }
+}
+
+async function searchCategory(): Promise<void> {
+  if (category === 'all' || !driverAt()) return;
+  asked += 1;
+  const mine = asked;
+  const places = await geocoded(CATEGORY_QUERIES[category] ?? category).catch(() => null);
+  if (places && mine === asked) searchRenderResults(places);
+}
+
+/** Of a house the name is the street, and the address only the town. */
+const wholeAddress = ({ name, address }: Destination) => (address.includes(name) ? address : [name, address].filter(Boolean).join(', '));
+
+function searchSelectPlace(place: GivenPlace): void {
+  const destination = destinationOf(place);
+  if (!destination) {
+    console.warn('[Search] Bad coords:', place);
+    return;
+  }
+  const shared = kt2();
+  const type = shared._pendingSaveType;
+  if (type) {
+    // Through the data store, where the Eye looks for it.
+    const place = { ...destination, name: FIXED[type].name, address: wholeAddress(destination) };
+    if (type === 'home') shared.store?.saveHome(place);
+    else shared.store?.saveWork(place);
+    shared._pendingSaveType = null;
+    renderFixed();
+    shared.hudShowToast?.(FIXED[type].saved);
+    input()?.setAttribute('placeholder', 'Search destination');
+  }
+  addRecent(destination);
+  shared.routeSetDestination?.(destination);
+  void shared.searchFetchRoutes?.(destination);
+  input()?.blur();
+}
+
+const savedPlace = (type: Fixed) => (type === 'home' ? kt2().store?.getHome() : kt2().store?.getWork());
+
+function renderFixed(): void {
+  for (const type of ['home', 'work'] as const) {
+    const address = fixedRow(type)?.querySelector('.kt-search-result-address');
+    const place = savedPlace(type);
+    if (address) address.textContent = (place && (place.address || place.name)) || `Tap to set ${type} address`;
+  }
+}
+
+function askForFixed(type: Fixed): void {
+  const field = input();
+  if (!field) return;
+  field.placeholder = `Search for your ${FIXED[type].name} address…`;
+  field.focus();
+  kt2()._pendingSaveType = type;
+}
+
+/** A tap goes there, a long press changes it. */
+function bindFixed(type: Fixed): void {
+  const row = fixedRow(type);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isChanging = false;
+  row?.addEventListener('pointerdown', () => {
+    isChanging = false;
+    timer = setTimeout(() => {
+      isChanging = true;
+      if (confirm(`Change your ${FIXED[type].name} address?`)) askForFixed(type);
+    }, LONG_PRESS_MS);
+  });
+  for (const end of ['pointerup', 'pointercancel']) row?.addEventListener(end, () => clearTimeout(timer));
+  row?.addEventListener('click', () => {
+    const place = savedPlace(type);
+    if (isChanging) return;
+    if (place) searchSelectPlace(place);
+    else askForFixed(type);
+  });
+}
+
+function renderPage(): void {
+  renderFixed();
+  renderRecents();
+  void renderNearby();
+}
+
+function clearRecent(): void {
+  clearRecents();
+  renderRecents();
+  kt2().hudShowToast?.('Recent searches cleared');
+}
+
+/** The table of actions would answer these taps with nothing. */
+function bindFilters(): void {
+  const buttons = [...document.querySelectorAll<HTMLElement>('[data-action="search-category"]')];
+  for (const button of buttons) {
+    button.addEventListener('click', (event) => {
+      event.stopPropagation();
+      for (const other of buttons) other.classList.toggle('active', other === button);
+      category = button.dataset['category'] || 'all';
+      const query = input()?.value.trim();
+      if (query) void searchQuery(query);
+      else if (category === 'all') renderPage();
+      else void searchCategory();
+    });
+  }
+}
+
+function bindInput(field: HTMLInputElement): void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const search = () => {
+    const query = field.value.trim();
+    if (query) {
+      void searchQuery(query);
+      return;
+    }
+    asked += 1;
+    renderPage();
+  };
+  field.addEventListener('input', () => {
+    clearTimeout(timer);
+    timer = setTimeout(search, DEBOUNCE_MS);
+  });
+  field.addEventListener('keydown', ({ key }) => {
+    if (key !== 'Enter') return;
+    clearTimeout(timer);
+    void searchQuery(field.value.trim());
+  });
+}
+
+function searchInit(): void {
+  const field = input();
+  if (!field) return;
+  bindInput(field);
+  bindFilters();
+  bindFixed('home');
+  bindFixed('work');
+  renderPage();
+  console.log('[Search] Fully wired');
+}
+
+export function installSearchScreen(): void {
+  const shared = kt2();
+  const show = shared.screenShow;
+  Object.assign(shared, {
+    searchInit,
+    searchQuery,
+    searchMapboxFallback: (query: string) => secondTry(query, (asked += 1)),
+    searchRenderResults,
+    searchSelectPlace,
+    searchClearRecent: clearRecent,
+    screenShow(name: string, isBack?: boolean) {
+      show?.(name, isBack);
+      if (name !== 'search') return;
+      setTimeout(() => {
+        if (!input()?.value) renderPage();
+        input()?.focus();
+      }, 100);
+    },
+  });
+  // The first position brings the first places.
+  window.addEventListener('kt:gps', () => void renderNearby(), { once: true });
+  whenReady(searchInit);
+  console.log('[Search] Controller loaded');
+}

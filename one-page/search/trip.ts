@@ -1,0 +1,165 @@
+import { kt2 } from '../../browser/kt2.ts';
+import { inWords } from '../../browser/requests.ts';
+import type { AdaptedRoute } from '../../lib/directions.ts';
+import { isPosition, type LatLng } from '../../lib/geo.ts';
+import { METRES_PER_MILE } from '../../lib/units.ts';
+import type { Destination } from '../navigation/route-state.ts';
+import { addRecent } from './recents.ts';
+import { hideSheet, showSheet } from './route-sheet.ts';
+
+/** What the driver is choosing between. */
+const plan: { destination: Destination | null; routes: AdaptedRoute[]; selected: number } = { destination: null, routes: [], selected: 0 };
+/** Of the last question for routes; its answer counts only while nobody has asked again, cancelled or driven off. */
+let asked = 0;
+
+type FailReason = 'no_destination' | 'no_route_selected' | 'route_data_invalid';
+
+function forgetPlan(): void {
+  asked += 1;
+  Object.assign(plan, { destination: null, routes: [], selected: 0 });
+}
+
+const hasPosition = () => Boolean(kt2().gpsPosition?.lat);
+
+/** The quickest way may also be the one with the least fuel; there is nothing to choose between two that are the same. */
+function onlyOnce(routes: AdaptedRoute[]): AdaptedRoute[] {
+  const lines = routes.map(({ geometry }) => JSON.stringify(geometry.coordinates));
+  return routes.filter((_, i) => lines.indexOf(lines[i]!) === i);
+}
+
+async function fetchRoutes(to: LatLng): Promise<AdaptedRoute[]> {
+  const { lat, lng } = kt2().gpsPosition ?? {};
+  if (!isPosition([lng, lat]) || (!lat && !lng)) throw new Error('GPS not ready — wait for position lock');
+  const { routes } = await window.ktFetchRoute!(lat!, lng!, to.lat, to.lng);
+  if (!routes?.length) throw new Error('No routes returned');
+  return onlyOnce(routes);
+}
+
+const cancel = () => {
+  hideSheet();
+  forgetPlan();
+};
+
+function showRoutes(): void {
+  const { destination, routes, selected } = plan;
+  showSheet(destination?.name || 'Destination', {
+    routes,
+    selected,
+    select(index) {
+      plan.selected = index;
+      showRoutes();
+    },
+    start(index) {
+      plan.selected = index;
+      console.log('[Search] Starting route');
+      void kt2().searchStartDrive?.();
+    },
+    cancel,
+  });
+}
+
+async function searchFetchRoutes(destination: Destination): Promise<void> {
+  const shared = kt2();
+  if (!hasPosition()) {
+    shared.hudShowToast?.('Waiting for GPS...');
+    return;
+  }
+  forgetPlan();
+  const mine = asked;
+  plan.destination = destination;
+  showSheet(destination.name, { cancel });
+  try {
+    const routes = await fetchRoutes(destination);
+    if (mine !== asked) return;
+    Object.assign(plan, { routes, selected: 0 });
+    Object.assign(shared, { _searchFetchedRoutes: routes, _searchRoutesReadyAt: Date.now(), _searchRoutesDest: destination });
+    showRoutes();
+  } catch (error) {
+    if (mine !== asked) return;
+    showSheet(destination.name, {
+      failure: (inWords(error) as Error).message,
+      retry: () => void searchFetchRoutes(destination),
+      cancel,
+    });
+  }
+}
+
+/** From here on the map has the screen, and guidance the word. */
+function begin(destination: Destination): void {
+  const shared = kt2();
+  shared.routeStart!();
+  fetch('/api/korvel-tambo/route/start', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ destination }),
+  }).catch(() => {});
+  // An answer that is still on its way belongs to no plan any more.
+  asked += 1;
+  hideSheet();
+  shared.screenShow?.('map');
+  shared.voiceStart?.();
+  shared.navCam?.setRouteMode?.();
+}
+
+function refuse(reason: FailReason, text: string): false {
+  kt2()._lastSearchStartFail = reason;
+  kt2().hudShowToast?.(text);
+  return false;
+}
+
+async function searchStartDrive(): Promise<boolean> {
+  const shared = kt2();
+  const destination = plan.destination ?? shared.routeGetDestination?.();
+  if (!destination) return refuse('no_destination', 'No destination set');
+  const route = plan.routes[plan.selected];
+  if (!route) return refuse('no_route_selected', 'Select a route first');
+  // The driver may have looked at another place since.
+  shared.routeSetDestination?.(destination);
+  if (!shared.routeSetRoute?.({ routes: [route] })) return refuse('route_data_invalid', 'Route data invalid');
+  begin(destination);
+  console.log('[Search] Drive started →', destination.name);
+  return true;
+}
+
+/** Starts the first route without another question, for the Eye and for loops that are given up. */
+async function searchExecuteAutoNav(destination: Destination) {
+  const shared = kt2();
+  if (!hasPosition()) throw new Error('GPS unavailable');
+  if (!destination?.lat || !destination.lng) throw new Error('Invalid destination coords');
+  console.log('[EYE_AUTONAV] destination resolved:', destination.name, destination.lat, destination.lng);
+  forgetPlan();
+  const mine = asked;
+  const routes = await fetchRoutes(destination);
+  if (mine !== asked) throw new Error('Another route was asked for');
+  const route = routes[0]!;
+  console.log('[EYE_AUTONAV] route selected:', `${Math.round(route.duration / 60)}min`, `${Math.round(route.distance / METRES_PER_MILE)}mi`);
+  shared.routeSetDestination?.(destination);
+  addRecent(destination);
+  Object.assign(plan, { destination, routes, selected: 0 });
+  if (!shared.routeSetRoute?.({ routes: [route] })) throw new Error('routeSetRoute failed');
+  begin(destination);
+  console.log('[EYE_AUTONAV] navigation started →', destination.name);
+  return { ok: true, destination, route };
+}
+
+function searchPrepareVoiceAutoNav(destination: Destination, routes: AdaptedRoute[]): boolean {
+  asked += 1;
+  Object.assign(plan, { destination, routes: Array.isArray(routes) ? routes : [], selected: 0 });
+  try {
+    kt2().routeSetDestination?.(destination);
+  } catch {
+    // The start sets it again.
+  }
+  return Boolean(destination && plan.routes[0]);
+}
+
+/** Plans a trip to a chosen place and starts it. */
+export function installTrip(): void {
+  const shared = kt2();
+  Object.assign(shared, { searchFetchRoutes, searchStartDrive, searchExecuteAutoNav, searchPrepareVoiceAutoNav });
+  shared.on?.('route:stopped', () => {
+    cancel();
+    kt2()._searchFetchedRoutes = null;
+    console.log('[Search] Route stopped — state cleared for fresh start');
+  });
+}
