@@ -1,0 +1,57 @@
+import { expect } from 'vitest';
+import type { LngLat } from '../../../lib/geo.ts';
+import type { RouteRecord } from '../../../lib/route-record.ts';
+import { type App, driveAlong, goingStraightAfter, test } from '../../kit/test.ts';
+
+const HOME = { lat: 42.3601, lng: -71.0589 };
+
+const route = ({ page }: App) =>
+  page.evaluate(() => {
+    const { active, destination, routeGeometry, routeSteps, currentStepIndex, remainingDistance, remainingMinutes } = window.KT2!.routeGet!();
+    return { active, destination, line: routeGeometry?.coordinates ?? [], steps: routeSteps.length, currentStepIndex, remainingDistance, remainingMinutes };
+  });
+const lines = ({ heard }: App, from = 0) => heard.slice(from).map(({ text }) => text);
+
+async function goTo(app: App, query: string, result: number): Promise<void> {
+  await app.page.tap('#kt-bottom-nav >> text=Search');
+  await app.page.fill('[data-search-input]', query);
+  await app.until(() => app.page.isVisible('.kt-has-results .kt-search-result'));
+  await app.page.tap(`.kt-search-result >> nth=${result}`);
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+  await app.page.tap('.kt-rp-start-btn >> nth=0');
+  await app.pass(1);
+}
+
+test('from nothing stored to the door, by a missed turn, and on to the next place', async ({ app }) => {
+  await app.phone.moveTo(HOME);
+  await app.open('/kt2');
+  await goTo(app, 'harbor', 2);
+  const begun = await route(app);
+  expect(begun).toMatchObject({ active: true, currentStepIndex: 0 });
+  expect(await app.page.getAttribute('.kt-screen.active', 'data-screen')).toBe('map');
+  expect(await app.stored<RouteRecord>('kt_route_state')).toMatchObject({ active: true, destination: { name: begun.destination!.name } });
+
+  // Straight on where the first turn is.
+  const turn = await app.page.evaluate(() => window.KT2!.routeGet!().routeSteps[0]!.distance!);
+  await app.drive(driveAlong(goingStraightAfter(begun.line as LngLat[], turn, 500), { limit: () => 12 }).slice(0, -12));
+  const after = await route(app);
+  expect(after.line).not.toEqual(begun.line);
+  expect(lines(app).filter((text) => text === 'Route updated.').length).toBeGreaterThan(0);
+
+  await app.drive(driveAlong(after.line as LngLat[], { limit: () => 13 }));
+  const { name } = begun.destination!;
+  expect(lines(app).at(-1)).toBe(`You have arrived at ${name}.`);
+  expect(lines(app)[0]).toMatch(/^Navigation started\. Head .+\.$/);
+  await app.pass(3);
+  expect((await route(app)).active).toBe(false);
+  expect(await app.stored('kt_route_state')).toBe(null);
+
+  const before = app.heard.length;
+  await goTo(app, 'pizza', 3);
+  expect(await route(app)).toMatchObject({ active: true });
+  await app.pass(5);
+  expect(lines(app, before)).toEqual([expect.stringMatching(/^Navigation started\. /)]);
+  await app.page.tap('#kt-inline-end-drive');
+  await app.open('/kt');
+  expect(await app.page.evaluate(() => (window as { KTNav?: { active: boolean } }).KTNav?.active)).toBe(false);
+});
