@@ -1,3 +1,5 @@
+import type { AnyFix } from './gps-fix.ts';
+
 /** A limit that can stand on a sign, in mph. */
 export function validMph(value: unknown): number | null {
   const mph = Number(value);
@@ -68,4 +70,22 @@ function readLimit(value: unknown, path: string): number | null {
   const number = typeof value === 'object' ? Number.NaN : Number(value);
   if (!Number.isFinite(number) || number <= 0) return null;
   return Math.round(/kph|kmh|kilometer/i.test(path) ? number * MPH_PER_KMH : number) || null;
+}
+
+/** The road under the driver and its posted limit, replaced with every answer of the speed-limit service. */
+export interface RoadIntelligence {
+  rawGps: AnyFix | null;
+  snappedPoint: unknown;
+  roadName: string;
+  roadRef: string;
+  highwayType: string;
+  /** Only from an exact source. */
+  speedLimitMph: number | null;
+  speedLimitSource: string;
+  speedEstimateMph: number | null;
+  speedEstimateSource: string;
+  exactSpeedAvailable: boolean;
+  confidence: number;
+  source: string;
+  update(fix: AnyFix | null): void;
 }

@@ -7,6 +7,7 @@ import type { RerouteController, RerouteState } from '../lib/reroute-controller.
 import type { RouteStep } from '../lib/route-step.ts';
 import type { LoopRoute } from './search/loops.ts';
 import type { GivenPlace } from './search/place.ts';
+import type { RoadIntelligence } from '../lib/speed-limit.ts';
 import type { ApiClient } from './shell/api-client.ts';
 import type { PersistenceBridge } from './shell/persistence.ts';
 import type { DriverStore } from './shell/store.ts';
@@ -107,7 +108,6 @@ declare module '../browser/kt2.ts' {
     hudShowToast?: (text: string) => void;
     mapRecenter?: () => void;
 
-    searchStartDrive?: () => Promise<boolean>;
     __finalStartDrivePatched?: boolean;
 
     mapDrawRoute?: (line: AdaptedRoute['geometry'] | null | undefined) => boolean;
@@ -137,6 +137,13 @@ declare module '../browser/kt2.ts' {
     currentSpeedMph?: number;
     activeHeading?: number;
     compassHeading?: number;
+    /** Of the road under the driver; kept while nobody names it. */
+    currentRoadHighway?: string;
+    currentRoadSpeedEstimate?: number | null;
+    currentRoadSpeedLimit?: number | null;
+    currentRoadSpeedLimitExact?: boolean;
+    currentRoadSpeedLimitSource?: string;
+    _speedLimitAt?: number;
     currentHeading?: number;
     heading?: number;
     lastHeading?: number;
@@ -154,12 +161,14 @@ declare global {
     KT_V2_MAP?: MapInstance;
     ktFetchRoute?: RouteAdapter;
     ktSearchGeocode?: (query: string, lat?: number, lng?: number) => Promise<{ features: Feature[] }>;
+    KTRoadIntelligence?: RoadIntelligence;
     KTGuidanceEngine?: GuidanceEngine;
     KTAudioGuidance?: { speak(line: string): void; canSpeak(key: string, cooldownMs: number): boolean };
     __KT_SPOKEN_DISTANCE_ROUNDING_V85A__?: boolean;
   }
   interface WindowEventMap {
     'kt:gps': CustomEvent<GpsFix | LiveGpsRecord>;
+    'kt:road-intelligence': CustomEvent<RoadIntelligence>;
     'kt:guidance:tick': CustomEvent<GuidanceTick>;
     'kt:routeStarted': CustomEvent;
     /** The step whose maneuver comes next. */

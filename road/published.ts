@@ -4,7 +4,7 @@ import type { VehicleStats } from './distance-counter.ts';
 import type { HazardAnnouncement, HazardToAnnounce } from './hazard-announcement.ts';
 import type { PlacedHazard } from './listed-hazard.ts';
 import type { SpeedLimitChange } from './speed-change-warning.ts';
-import type { RoadIntelligence } from './speed-limit-sign.ts';
+import type { RoadIntelligence } from '../lib/speed-limit.ts';
 import type { TrafficControl } from './traffic-control.ts';
 
 declare module '../browser/kt2.ts' {

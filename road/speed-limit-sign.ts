@@ -6,25 +6,7 @@ import { pacedRead } from '../browser/paced-read.ts';
 import { deviceStore } from '../browser/storage.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
-import { isExactSource, type SpeedLimitReply, type SpeedLimitRoad, validMph } from '../lib/speed-limit.ts';
-
-/** The road under the driver and its posted limit, replaced with every answer of the speed-limit service. */
-export interface RoadIntelligence {
-  rawGps: AnyFix | null;
-  snappedPoint: unknown;
-  roadName: string;
-  roadRef: string;
-  highwayType: string;
-  /** Only from an exact source. */
-  speedLimitMph: number | null;
-  speedLimitSource: string;
-  speedEstimateMph: number | null;
-  speedEstimateSource: string;
-  exactSpeedAvailable: boolean;
-  confidence: number;
-  source: string;
-  update(fix: AnyFix | null): void;
-}
+import { isExactSource, type RoadIntelligence, type SpeedLimitReply, type SpeedLimitRoad, validMph } from '../lib/speed-limit.ts';
 
 const LOOK_UP_LIMIT_MS = 10_000;
 const PACE = { everyMs: 3000, orAfterM: 18 };

@@ -97,7 +97,8 @@ function trimRoute({ lat, lng }: LatLng): void {
     return;
   }
   const line = lineOf(points);
-  const progressM = route.traveledDistance;
+  // The route service measures a little otherwise.
+  const progressM = route.distance ? (route.traveledDistance / route.distance) * lengthOf(line) : 0;
   shared.routeProgressMeters = progressM;
   shared.routeDistanceToLineM = progressOn(line, lat, lng)?.distanceM;
   const trimEvery = Math.max(LEAST_TRIM_M, lengthOf(line) / MOST_TRIMS);

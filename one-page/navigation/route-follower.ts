@@ -3,7 +3,7 @@ import { say } from '../../browser/page-voice.ts';
 import type { NavRecord } from '../../lib/followed-route.ts';
 import { atStart, follow } from '../../lib/follow-route.ts';
 import type { GpsFix } from '../../lib/gps-fix.ts';
-import { followerInstruction } from '../../lib/maneuver-wording.ts';
+import { followerInstruction, ownInstruction } from '../../lib/maneuver-wording.ts';
 import { emptyNav, navStateOf, secondsLeft, wayOf } from '../../lib/nav-record.ts';
 import { lengthOf } from '../../lib/route-progress.ts';
 import { moveToStep } from './route-state.ts';
@@ -71,7 +71,7 @@ function greet(greeting = 'Navigation started.'): void {
   isGreeted = true;
   if ((nav._lastRouteProgressM ?? 0) > UNDER_WAY_M) return;
   const [first, second] = nav.steps;
-  const instruction = followerInstruction(first, second);
+  const instruction = first && (ownInstruction(first) || followerInstruction(first, second));
   say(instruction ? `${greeting} ${instruction}.` : greeting, SPEAKERS);
 }
 

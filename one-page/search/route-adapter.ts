@@ -26,6 +26,12 @@ function preferencesOf(wishes: RouteWishes): Preferences {
   return Object.fromEntries(Object.entries(wanted).flatMap(([name, isOn]) => (isOn ? [[name, true]] : [])));
 }
 
+/** Many services have no words of their own, or some for the end that are true only once the driver is there. */
+function wordsOf(step: RouteStep, next: RouteStep | undefined): string {
+  const own = ownInstruction(step);
+  return own && !/^you have arrived/i.test(own) ? own : followerInstruction(step, next);
+}
+
 /** Worded as on the main map page, with all that its words are made of. */
 function adaptStep(step: RouteStep, next: RouteStep | undefined): RouteStep {
   const { maneuver } = step;
@@ -39,7 +45,7 @@ function adaptStep(step: RouteStep, next: RouteStep | undefined): RouteStep {
       ...maneuver,
       type: maneuver?.type || 'turn',
       modifier: maneuver?.modifier || '',
-      instruction: ownInstruction(step) || followerInstruction(step, next),
+      instruction: wordsOf(step, next),
       bearing_after: maneuver?.bearing_after || 0,
       bearing_before: maneuver?.bearing_before || 0,
       location: maneuver?.location ?? [0, 0],

@@ -17,6 +17,7 @@ import { installMissionHud } from '../../one-page/map/mission-hud.ts';
 import { installPageMap } from '../../one-page/map/page-map.ts';
 import { installPositionGlide } from '../../one-page/map/position-glide.ts';
 import { installRouteMotion } from '../../one-page/map/route-motion.ts';
+import { installSpeed } from '../../one-page/map/speed.ts';
 import { installToast } from '../../one-page/map/toast.ts';
 import { installWorkbench } from '../../one-page/map/workbench.ts';
 import { installRouteDrawing } from '../../one-page/navigation/route-drawing.ts';
@@ -37,6 +38,7 @@ import { installPersistence } from '../../one-page/shell/persistence.ts';
 import { installScreenHost } from '../../one-page/shell/screen-host.ts';
 import { installStore } from '../../one-page/shell/store.ts';
 import { installTravelMode } from '../../one-page/shell/travel-mode.ts';
+import { installSpeedLimitSign } from '../../road/speed-limit-sign.ts';
 import { ktSearchGeocode } from '../../search/geocode.ts';
 import { installChaseCameraTrigger } from '../../shell/actions/chase-camera.ts';
 import { installMessageTaps, installMusicTaps, installSettingBoxes } from '../../shell/actions/earlier-clicks.ts';
@@ -70,6 +72,8 @@ installInOrder([
   ['toast', installToast],
   ['follow camera', installFollowCamera],
   ['camera preferences', installCameraPreferences],
+  ['speed', installSpeed],
+  ['speed-limit sign', installSpeedLimitSign],
   ['compass', installCompass],
   ['position glide', installPositionGlide],
   ['route motion', installRouteMotion],
