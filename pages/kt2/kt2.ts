@@ -6,6 +6,7 @@ import { installReroute } from '../../navigation/reroute.ts';
 import { installSpokenDistanceRounding } from '../../navigation/spoken-distance-rounding.ts';
 import { installSpokenGuidance } from '../../navigation/spoken-guidance.ts';
 import { installVoice } from '../../navigation/voice.ts';
+import { installContextBridge } from '../../one-page/eye/context-bridge.ts';
 import { installBaseMap } from '../../one-page/map/base-map.ts';
 import { installCameraKeeper } from '../../one-page/map/camera-keeper.ts';
 import { installCameraPreferences } from '../../one-page/map/camera-preferences.ts';
@@ -103,6 +104,7 @@ installInOrder([
   ['loop drives', installLoopDrive],
 
   // Safety, Eye, people and settings.
+  ['Eye context', installContextBridge],
 
   // Listens to what all others have made of the screens.
   ['screens', installScreenHost],
