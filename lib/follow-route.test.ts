@@ -140,3 +140,13 @@ test('a step without a place is passed over', () => {
   const before = { ...atStart(), lastTick: 0 };
   expect(follow({ ...route, steps, maneuversAlong: along }, before, { ...route.at(100), speed: 30 }, 1000).progress.stepIndex).toBe(2);
 });
+
+test('a new name shortly before a turn leaves the screen to the turn', () => {
+  const named = (metres: number) => {
+    const drawn = draw([10, 500], [10, metres], [100, 300]);
+    drawn.steps[1]!.maneuver!.type = 'new name';
+    return follow(drawn, { ...atStart(), lastTick: 0 }, { ...drawn.at(300), speed: 30 }, 1000).progress;
+  };
+  expect(named(400)).toMatchObject({ stepIndex: 2, distanceToManeuverM: expect.closeTo(600, -1) });
+  expect(named(2000).stepIndex).toBe(1);
+});

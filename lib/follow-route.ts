@@ -3,7 +3,7 @@ import { distanceBetween, type LatLng } from './geo.ts';
 import type { GpsFix } from './gps-fix.ts';
 import { lengthOf } from './route-progress.ts';
 import type { RouteLine } from './route-line.ts';
-import type { RouteStep } from './route-step.ts';
+import { isNameChange, type RouteStep } from './route-step.ts';
 import { MPH_PER_MPS } from './units.ts';
 import { type Expected, type Place, placeOn } from './route-place.ts';
 
@@ -54,7 +54,7 @@ export function follow(route: FollowedRoute, before: Progress, fix: Position, no
   if (isOnLine) {
     progress._lastRouteProgressM = along;
     progress._lastProjTickAt = now;
-    progress.stepIndex = nextManeuver(route, before.stepIndex, along, behindFrom(fix));
+    progress.stepIndex = beyondNames(route, nextManeuver(route, before.stepIndex, along, behindFrom(fix)));
     if (progress.stepIndex > before.stepIndex && before._lastRouteProgressM !== null) progress._turnCompletedAt = now;
   }
   progress.distanceToManeuverM = metresToManeuver(route, progress.stepIndex, along, place);
@@ -103,6 +103,15 @@ function nextManeuver({ steps, maneuversAlong }: FollowedRoute, before: number, 
   // A reading that lies a little back brings no maneuver back; a driver who was taken for farther on gets it again.
   const surely = maneuversAlong.findIndex(isAhead(-BACK_M));
   return surely < 0 ? before : Math.min(before, surely);
+}
+
+/** A turn so soon after a new name is what the driver has to know of. */
+const SOON_AFTER_NAME_M = 800;
+
+function beyondNames({ steps, maneuversAlong }: FollowedRoute, next: number): number {
+  const turn = steps.findIndex((step, i) => i >= next && !isNameChange(step));
+  const metres = (maneuversAlong[turn] ?? Infinity) - (maneuversAlong[next] ?? 0);
+  return metres < SOON_AFTER_NAME_M ? turn : next;
 }
 
 function metresToManeuver({ maneuversAlong }: FollowedRoute, step: number, along: number, place: Place | null): number {

@@ -4,7 +4,7 @@ import { followerInstruction } from './maneuver-wording.ts';
 import { lineOf } from './route-line.ts';
 import { maneuversAlong } from './route-place.ts';
 import { lengthOf } from './route-progress.ts';
-import { arrowOf, type RouteStep } from './route-step.ts';
+import { arrowOf } from './route-step.ts';
 
 /** The published record with everything that the follower itself keeps in it. */
 export type FollowerNav = NavRecord & Progress;
@@ -91,7 +91,13 @@ function leftOf(nav: NavRecord, now: number) {
 /** As the steps expect it, which know slow streets from fast ones; null when they don't tell. */
 export function secondsLeft({ steps, stepIndex, distanceToManeuverM }: NavRecord): number | null {
   if (!steps.some(({ duration }) => duration)) return null;
-  const driven: RouteStep | undefined = steps[stepIndex - 1];
-  const share = Math.min(1, distanceToManeuverM / (driven?.distance || Infinity)) || 0;
-  return steps.slice(stepIndex).reduce((sum, { duration = 0 }) => sum + duration, share * (driven?.duration ?? 0));
+  let seconds = steps.slice(stepIndex).reduce((sum, { duration = 0 }) => sum + duration, 0);
+  // The way to the maneuver may lead over several steps.
+  let metres = distanceToManeuverM;
+  for (let i = stepIndex - 1; i >= 0 && metres > 0; i -= 1) {
+    const { distance = 0, duration = 0 } = steps[i]!;
+    if (distance) seconds += duration * Math.min(1, metres / distance);
+    metres -= distance;
+  }
+  return seconds;
 }

@@ -35,6 +35,12 @@ export const maneuverModifier = (step: RouteStep) => text(step.maneuver?.modifie
 export const isRoundabout = (step: RouteStep) => /^(roundabout|rotary)$/.test(maneuverType(step));
 export const isRoundaboutExit = (step: RouteStep) => /^exit (roundabout|rotary)$/.test(maneuverType(step));
 
+/** The road goes on under another name, or the service has something to note: nobody has to do anything there. */
+export const isNameChange = (step: RouteStep) => /^(new name|notification)$/.test(maneuverType(step)) && step.mode !== 'ferry';
+
+/** Whoever goes on where the road leads does nothing either, but may doubt it at a junction. */
+export const isStraightOn = (step: RouteStep) => /^(turn|continue|use lane)$/.test(maneuverType(step)) && maneuverModifier(step) === 'straight';
+
 /** "Main St (US 1)", or whichever of name and number the road has. */
 export function roadLabel(step: RouteStep): string {
   const name = text(step.name);

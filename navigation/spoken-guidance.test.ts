@@ -27,7 +27,7 @@ function drive(steps: RouteStep[], mph: number | ((metres: number) => number)): 
     const nav = { active: true, steps, stepIndex, routeStartedAt: 1, currentInstruction: '', thenInstruction: '', currentArrow: '', thenArrow: '', secsSinceTurn: Infinity, distanceToManeuverM };
     const guided = guide(state, nav, { lat: 0, lng: 0, speed }, second * 1000);
     state = guided.state;
-    const announced = announce(guided.tick, steps.slice(stepIndex), said);
+    const announced = announce(guided.tick, said);
     said = announced.said;
     if (announced.due) lines.push(announced.due.line);
     driven += speed / 2.237;
@@ -54,10 +54,15 @@ test.each<[string, steps: RouteStep[], mph: Parameters<typeof drive>[1], lines: 
     'In 500 feet, turn right onto Elm Street, then turn right.',
     'In 250 feet, turn right onto US 101.',
   ]],
-  ['a new name is no news', [start(900), road('new name', 'Elm Street', 60), road('turn', 'Oak Street', 900)], 30, [
-    'In 0.6 miles, turn right onto Oak Street.',
-    'In 1500 feet, turn right onto Oak Street.',
+  ['two exits soon after each other on a fast road', [start(450), road('off ramp', '', 280, { exits: '12' }), road('off ramp', '', 500, { exits: '13' })], 65, [
+    'In 1100 feet, take Exit 12, then take Exit 13.',
+    'In 800 feet, take Exit 13.',
+  ]],
+  ['a new name is no news', [start(900), road('new name', 'Elm Street', 300), road('turn', 'Oak Street', 900)], 30, [
     'In 500 feet, turn right onto Oak Street.',
+  ]],
+  ['straight on is said once', [start(900), road('continue', 'Elm Street', 900, { maneuver: { modifier: 'straight' } })], 30, [
+    'In 500 feet, continue on Elm Street.',
   ]],
   ['a roundabout, and its exit at the exit', [start(300), road('roundabout', 'Circle', 120, { maneuver: { exit: 4 } }), road('exit roundabout', 'Elm Street', 900)], 20, [
     'In 900 feet, enter the roundabout, take the 4th exit onto Elm Street.',
@@ -75,13 +80,13 @@ test.each<[string, steps: RouteStep[], mph: Parameters<typeof drive>[1], lines: 
 
 const tick = (fields: Partial<GuidanceTick>) =>
   ({ ...idleGuidance(), phase: 'action', currentStep: elm, nextStep: end, stepIndex: 4, distanceToManeuverM: 100, speedMph: 30, ...fields }) as GuidanceTick;
-const ahead = ({ currentStep, nextStep }: GuidanceTick) => [currentStep, nextStep].filter((step) => step !== null);
-const lineFor = (fields: Partial<GuidanceTick>) => announce(tick(fields), ahead(tick(fields)), new Map()).due?.line;
+const lineFor = (fields: Partial<GuidanceTick>) => announce(tick(fields), new Map()).due?.line;
 const own = (instruction: string, type = 'turn') => ({ name: 'Elm Street', distance: 900, maneuver: { type, instruction } });
 
 test.each<[string, Partial<GuidanceTick>, line: string | undefined]>([
   ['the text of the route service, without its full stop', { currentStep: own('Left at the mill.') }, 'In 300 feet, left at the mill.'],
-  ['a text that is not yet true', { currentStep: own('You have arrived', 'arrive') }, 'In 300 feet, arrive at Elm Street.'],
+  ['a text that is not yet true', { currentStep: own('Vous êtes arrivé', 'arrive') }, 'In 300 feet, arrive at Elm Street.'],
+  ['the side of the destination', { currentStep: own('Your destination is on the left.', 'arrive') }, 'In 300 feet, your destination is on the left.'],
   ['a step without a maneuver', { currentStep: { name: 'Elm Street' } }, 'In 300 feet, continue on Elm Street.'],
   ['nearly there', { distanceToManeuverM: 49 }, 'Now, turn right onto Elm Street.'],
   ['there already', { distanceToManeuverM: 0 }, undefined],
@@ -93,10 +98,10 @@ test.each<[string, Partial<GuidanceTick>, line: string | undefined]>([
 });
 
 test('a line that had to wait says what is true by then, or nothing', () => {
-  const due = announce(tick({ distanceToManeuverM: 150 }), [elm, end], new Map()).due!;
+  const due = announce(tick({ distanceToManeuverM: 150 }), new Map()).due!;
   expect(due).toMatchObject({ step: 4, line: 'In 500 feet, turn right onto Elm Street.', isUrgent: true });
-  expect(wordedAnew(due, tick({ distanceToManeuverM: 40 }), [elm, end])).toBe('Now, turn right onto Elm Street.');
-  expect(wordedAnew(due, tick({ stepIndex: 5 }), [end])).toBe('');
+  expect(wordedAnew(due, tick({ distanceToManeuverM: 40 }))).toBe('Now, turn right onto Elm Street.');
+  expect(wordedAnew(due, tick({ stepIndex: 5, currentStep: end, nextStep: null }))).toBe('');
 });
 
 const hazardOverride = { id: 'a', type: 'police', label: 'Hazard ahead: police', priority: 2, distM: 300 };

@@ -2,7 +2,7 @@ import type { NavRecord } from '../lib/followed-route.ts';
 import { type GuidanceTick, type Milestone, PHASE } from '../lib/guidance-packet.ts';
 import { followerInstruction, ownInstruction } from '../lib/maneuver-wording.ts';
 import { NOW_M } from '../lib/phase-wording.ts';
-import { isRoundabout, isRoundaboutExit, maneuverType, type RouteStep } from '../lib/route-step.ts';
+import { isNameChange, isRoundabout, isRoundaboutExit, isStraightOn, maneuverType, type RouteStep } from '../lib/route-step.ts';
 import { distanceWords } from '../lib/spoken-distance.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 
@@ -26,29 +26,26 @@ export interface Announcement {
 /** The maneuver that the driver has to hear of next, and how far it is by road. */
 interface Target {
   step: RouteStep;
-  next: RouteStep | undefined;
+  next: RouteStep | null;
   index: number;
   metres: number;
-  /** Metres of road before it that begin only after another step. */
-  beyond: number;
+  mps: number;
 }
 
-/** Nobody has to do anything there. */
-const isSilent = (step: RouteStep) => /^(depart|new name|notification)$/.test(maneuverType(step));
+/** A road that only changes its name is shown, not spoken. */
+const isSilent = (step: RouteStep) => isNameChange(step) || maneuverType(step) === 'depart';
 
 /** The road itself leads there, so it is enough to hear of it once. */
-const isPlain = (step: RouteStep) => isRoundaboutExit(step) || maneuverType(step) === 'merge';
+const isPlain = (step: RouteStep) => isRoundaboutExit(step) || isStraightOn(step) || maneuverType(step) === 'merge';
 
-/** `ahead` begins with the current step. */
-function targetOf({ stepIndex, distanceToManeuverM }: GuidanceTick, ahead: RouteStep[]): Target | null {
-  const first = ahead.findIndex((step) => !isSilent(step));
-  if (first < 0) return null;
-  const beyond = ahead.slice(0, first).reduce((sum, { distance = Infinity }) => sum + distance, 0);
-  return { step: ahead[first]!, next: ahead[first + 1], index: stepIndex + first, metres: distanceToManeuverM + beyond, beyond };
+const LEAST_MPS = 10 / MPH_PER_MPS;
+
+function targetOf({ currentStep: step, nextStep: next, stepIndex: index, distanceToManeuverM: metres, speedMph }: GuidanceTick): Target | null {
+  if (!step || isSilent(step)) return null;
+  return { step, next, index, metres, mps: Math.max(speedMph / MPH_PER_MPS, LEAST_MPS) };
 }
 
 const SECONDS: Record<Call, number> = { due: 12, near: 55, far: 120 };
-const LEAST_MPS = 10 / MPH_PER_MPS;
 /** What is said shortly before the last call says nothing that it wouldn't. */
 const LAST_CALL_SOON_S = 25;
 const MUCH_NEARER = 0.5;
@@ -59,30 +56,23 @@ const EXIT_S = 2.5;
 const EXIT_M = 30;
 
 /** The call that is due now, if it has not been made. */
-function callFor({ step, metres, beyond }: Target, mph: number, said: Said | undefined): Call | null {
-  const mps = Math.max(mph / MPH_PER_MPS, LEAST_MPS);
+function callFor({ step, metres, mps }: Target, said: Said | undefined): Call | null {
   const seconds = metres / mps;
   const isNew = (call: Call) => !said?.calls.has(call);
   const isMuchNearer = metres <= MUCH_NEARER * (said?.metres ?? Infinity);
   const isDue = isRoundaboutExit(step) ? metres <= Math.max(EXIT_M, EXIT_S * mps) : seconds <= SECONDS.due;
   if (isDue) return isNew('due') && metres > 0 && (isMuchNearer || seconds <= LATEST_S) ? 'due' : null;
-  // There is time for it once the road has its new name.
-  if (isPlain(step) || beyond / mps > LAST_CALL_SOON_S) return null;
-  if (seconds < LAST_CALL_SOON_S || !isMuchNearer) return null;
+  if (isPlain(step) || seconds < LAST_CALL_SOON_S || !isMuchNearer) return null;
   if (seconds <= SECONDS.near) return isNew('near') ? 'near' : null;
   return seconds <= SECONDS.far && isNew('far') && isNew('near') ? 'far' : null;
 }
 
 /** What is to be said of the next maneuver on a tick, and what has then been said altogether. */
-export function announce(
-  tick: GuidanceTick,
-  ahead: RouteStep[],
-  said: SaidManeuvers,
-): { due: Announcement | null; said: SaidManeuvers } {
-  const target = targetOf(tick, ahead);
+export function announce(tick: GuidanceTick, said: SaidManeuvers): { due: Announcement | null; said: SaidManeuvers } {
+  const target = targetOf(tick);
   if (!target || tick.phase === PHASE.REROUTE || tick.routeStartPreview) return { due: null, said };
   const { index, metres } = target;
-  const call = tick.longStretchMilestone && !said.get(index) ? 'far' : callFor(target, tick.speedMph, said.get(index));
+  const call = tick.longStretchMilestone && !said.get(index) ? 'far' : callFor(target, said.get(index));
   if (!call) return { due: null, said };
 
   const now = new Map(said);
@@ -98,8 +88,8 @@ export function announce(
 }
 
 /** The same announcement in the words that are true by now; empty when the maneuver is over. */
-export function wordedAnew({ step, line }: Announcement, tick: GuidanceTick, ahead: RouteStep[]): string {
-  const target = targetOf(tick, ahead);
+export function wordedAnew({ step, line }: Announcement, tick: GuidanceTick): string {
+  const target = targetOf(tick);
   if (target?.index !== step || tick.phase === PHASE.REROUTE) return '';
   return lineFor(target, / then /.test(line) ? following(target) : null, null);
 }
@@ -118,11 +108,16 @@ export function noticeOf({ phase, lastPhase, phaseChanged, hazardOverride }: Gui
 }
 
 const SOON_AFTER_M = 150;
+/** On fast roads the next maneuver comes as soon after a longer way. */
+const SOON_AFTER_S = 10;
+/** Whoever leaves one roundabout for another hears of that on the way there, unless it is as short as this. */
+const NEXT_DOOR_M = 40;
 
 /** The maneuver that comes so soon after this one that both belong into one line. */
-function following({ step, next }: Target): RouteStep | null {
-  const isSoon = (step.distance ?? Infinity) < SOON_AFTER_M;
-  return next && isSoon && !isSilent(next) && !isRoundabout(step) ? next : null;
+function following({ step, next, mps }: Target): RouteStep | null {
+  if (!next || isSilent(next) || isRoundabout(step)) return null;
+  const soonM = isRoundaboutExit(step) && isRoundabout(next) ? NEXT_DOOR_M : Math.max(SOON_AFTER_M, SOON_AFTER_S * mps);
+  return (step.distance ?? Infinity) < soonM ? next : null;
 }
 
 function lineFor({ step, next, metres }: Target, follows: RouteStep | null, milestone: Milestone | null): string {
@@ -134,19 +129,15 @@ function lineFor({ step, next, metres }: Target, follows: RouteStep | null, mile
   return `${lead}${metres < NOW_M ? 'Now' : `In ${distanceWords(metres)}`}, ${uncapped(words)}${then}.`;
 }
 
-/** Many route services give no text of their own, or one for the end that is true only once the driver is there. */
-function wordsOf(step: RouteStep, next?: RouteStep): string {
+/** Many route services give no text of their own. That for the end mostly says that the driver is there, in whatever language. */
+function wordsOf(step: RouteStep, next?: RouteStep | null): string {
   const own = ownInstruction(step);
-  if (own && !/^you have arrived/i.test(own)) return own;
+  if (own && (maneuverType(step) !== 'arrive' || /^your destination/i.test(own))) return own;
   return followerInstruction(step, next);
 }
 
 /** Names keep their capitals: "us 101" would be read as a word. */
 const uncapped = (words: string) => words.charAt(0).toLowerCase() + words.slice(1);
-
-/** As far as a line ever looks. */
-const MOST_AHEAD = 6;
-const stepsAhead = (route: NavRecord) => route.steps.slice(route.stepIndex, route.stepIndex + MOST_AHEAD);
 
 /** Pages keep the route that is being followed in different places. */
 export function installSpokenGuidance(followedRoute: () => NavRecord | undefined): void {
@@ -174,14 +165,14 @@ export function installSpokenGuidance(followedRoute: () => NavRecord | undefined
     steps = route.steps;
     const notice = noticeOf(detail);
     if (notice && canSpeak(notice.key, notice.forMs)) speak(notice.line, true);
-    const announced = announce(detail, stepsAhead(route), said);
+    const announced = announce(detail, said);
     said = announced.said;
     const { due } = announced;
     if (!due?.line) return;
     route.lastSpokenStep = due.step;
     // The queue speaks it later when something else is being said.
     const { steps: driven } = route;
-    const anew = () => (route.steps === driven && !route._arrivalFired ? wordedAnew(due, latest, stepsAhead(route)) : '');
+    const anew = () => (route.steps === driven && !route._arrivalFired ? wordedAnew(due, latest) : '');
     window.ktSpeakOnce?.(due.line, { isUrgent: due.isUrgent, anew });
   });
 }

@@ -6,9 +6,9 @@ import { askJson } from '../browser/requests.ts';
 import { hasPosition } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { lineOf } from '../lib/route-line.ts';
-import { lengthOf, pointAlong, progressOn } from '../lib/route-progress.ts';
+import { lengthOf, pointAlong } from '../lib/route-progress.ts';
 import { findLimit, type SpeedLimitReply } from '../lib/speed-limit.ts';
-import { distancePhrase, isChange, isHighSpeed, pairGuard, samplesFor } from './speed-change.ts';
+import { distancePhrase, isChange, isHighSpeed, isTurnNear, pairGuard, samplesFor } from './speed-change.ts';
 
 export interface SpeedLimitChange {
   currentLimitMph: number;
@@ -38,8 +38,7 @@ async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise
   const fix = given ?? shared.gpsPosition;
   if (!route?.active || !hasPosition(fix)) return;
   const line = lineOf(route.geometry);
-  const here = progressOn(line, fix.lat, fix.lng);
-  if (!here) return;
+  const driven = lengthOf(line) - route.remainingDistance;
 
   const speedMph = Math.max(0, shared.currentSpeedMph ?? mphOf(fix) ?? 0);
   const heading = fix.heading ?? shared.activeHeading ?? shared.compassHeading ?? 0;
@@ -49,11 +48,13 @@ async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise
 
   const highSpeedContext = isHighSpeed(speedMph, route.currentStep);
   for (const distanceM of samplesFor(speedMph, highSpeedContext)) {
-    const target = here.progressM + distanceM;
+    const target = driven + distanceM;
     if (target > lengthOf(line)) continue;
     const point = pointAlong(line, target);
     const upcoming = await limitAt(point.lat, point.lng, speedMph, point.heading, accuracy);
     if (!upcoming || !isChange(current, upcoming)) continue;
+    // The turn may have come near while the limits were looked up.
+    if (isTurnNear(shared.routeGet?.().distanceToManeuverM, speedMph)) return;
     if (mayAnnounce(current, upcoming, Date.now())) {
       warn({
         currentLimitMph: current,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { distancePhrase, isChange, isHighSpeed, pairGuard, samplesFor } from './speed-change.ts';
+import { distancePhrase, isChange, isHighSpeed, isTurnNear, pairGuard, samplesFor } from './speed-change.ts';
 
 test.each([
   [60, 'Main St', [805, 402]],
@@ -9,6 +9,10 @@ test.each([
 ])('at %d mph on %s the limit is looked up at %j m', (mph, name, samples) => {
   const step = { name, maneuver: { modifier: 'slight right' } };
   expect(samplesFor(mph, isHighSpeed(mph, step))).toEqual(samples);
+});
+
+test('nothing is said of limits while the last call for a turn is due', () => {
+  expect([isTurnNear(200, 30), isTurnNear(300, 30), isTurnNear(30, 0), isTurnNear(undefined, 60)]).toEqual([true, false, true, false]);
 });
 
 test('distances are said as a driver would', () => {

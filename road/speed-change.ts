@@ -1,5 +1,5 @@
 import type { RouteStep } from '../lib/route-step.ts';
-import { FEET_PER_METRE, METRES_PER_MILE } from '../lib/units.ts';
+import { FEET_PER_METRE, METRES_PER_MILE, MPH_PER_MPS } from '../lib/units.ts';
 
 const SMALLEST_CHANGE_MPH = 5;
 const SAME_PAIR_AFTER_MS = 180_000;
@@ -17,6 +17,13 @@ export function samplesFor(mph: number, highSpeed: boolean): number[] {
   if (highSpeed) return mph >= 55 ? [805, 402] : [402, 250];
   return mph >= 35 ? [800, 300] : [300, 150];
 }
+
+const LEAST_MPH = 10;
+/** The turn's last call comes some seconds later, and this warning takes as long to say. */
+const TURN_NEAR_S = 18;
+
+/** Whoever is about to turn hears of nothing else. */
+export const isTurnNear = (metres = Infinity, mph: number): boolean => metres < (TURN_NEAR_S * Math.max(mph, LEAST_MPH)) / MPH_PER_MPS;
 
 export const isChange = (current: number, upcoming: number): boolean => Math.abs(upcoming - current) >= SMALLEST_CHANGE_MPH;
 
