@@ -11,6 +11,7 @@ test.each<[RouteStep, string]>([
   [step('depart', '', main), 'Head straight on Main St (US 1)'],
   [step('depart', 'left', main), 'Head left on Main St (US 1)'],
   [step('new name', 'straight', { ref: 'US 1' }), 'Continue on US 1'],
+  [step('new name', 'straight', { name: 'US 1', ref: 'US 1' }), 'Continue on US 1'],
   [step('new name'), 'Continue straight'],
   [step('notification'), 'Continue'],
   [step('off ramp', 'right', { ...main, exits: '12B', destinations: 'Route 9, Center' }), 'Take Exit 12B toward Route 9'],

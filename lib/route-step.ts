@@ -41,11 +41,11 @@ export const isNameChange = (step: RouteStep) => /^(new name|notification)$/.tes
 /** Whoever goes on where the road leads does nothing either, but may doubt it at a junction. */
 export const isStraightOn = (step: RouteStep) => /^(turn|continue|use lane)$/.test(maneuverType(step)) && maneuverModifier(step) === 'straight';
 
-/** "Main St (US 1)", or whichever of name and number the road has. */
+/** "Main St (US 1)", or whichever of name and number the road has; some services give the number as the name, too. */
 export function roadLabel(step: RouteStep): string {
   const name = text(step.name);
   const ref = text(step.ref);
-  return name && ref ? `${name} (${ref})` : name || ref;
+  return name && ref && name !== ref ? `${name} (${ref})` : name || ref;
 }
 
 /** The first signposted destination. */
