@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Express, Request, Response } from 'express';
-import { distanceBetween, type LatLng } from '../lib/geo.ts';
+import { angleBetween, bearingBetween, distanceBetween, type LatLng } from '../lib/geo.ts';
 import type { Records } from './database.ts';
 import { SHORTEST_TRIP_M } from './driver-stats.ts';
 import { driverRecords, OWN_DEVICES } from './drivers.ts';
@@ -15,6 +15,8 @@ const LASTS_MS = 6 * 3_600_000;
 /** Two reports of one kind this near to each other mean the same thing. */
 const SAME_HAZARD_M = 120;
 const MOST_LISTED = 1000;
+const MOST_NEARBY = 20;
+const AHEAD_DEG = 90;
 /** What a report is worth that nobody has voted on, and how many votes outweigh that. */
 const FIRST_TRUST = 0.7;
 const FIRST_WEIGHT = 2;
@@ -155,8 +157,27 @@ export function hazardEndpoints(app: Express, records: Records): void {
     })();
     response.json({ ok: true });
   };
-  app.post('/api/korvel-tambo/community-hazards/:id/confirm', vote(true));
-  app.post('/api/korvel-tambo/community-hazards/:id/dismiss', vote(false));
+  for (const reports of ['community-hazards', 'reports']) {
+    app.post(`/api/korvel-tambo/${reports}/:id/confirm`, vote(true));
+    app.post(`/api/korvel-tambo/${reports}/:id/dismiss`, vote(false));
+  }
+
+  // The one-page app asks under earlier names, and only for what lies ahead.
+  app.get('/api/korvel-tambo/reports/nearby', (request, response) => {
+    const at = readPosition(request.query);
+    if (!at) return void response.status(400).json({ ok: false, error: 'invalid_position' });
+    const heading = readNumber(request.query.headingDeg, 0, 360);
+    const isAhead = ({ lat, lng }: HazardRow) =>
+      heading === null || angleBetween(bearingBetween(at.lat, at.lng, lat!, lng!), heading) <= AHEAD_DEG;
+    const reports = activeAround(at, readNumber(request.query.radiusMeters, 0, 10_000) ?? 2000)
+      .filter(({ hazard }) => isAhead(hazard))
+      .slice(0, MOST_NEARBY)
+      .map(({ hazard, metres }) => {
+        const { headingDeg, roadName } = listed(hazard);
+        return { _id: hazard.id, type: hazard.type, headingDeg, distanceMeters: Math.round(metres), streetName: roadName };
+      });
+    response.json({ ok: true, reports });
+  });
 }
 
 function storableMedia(evidence: unknown[], kind: string): string | null {

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { pointAt } from '../lib/geo.ts';
-import { overpassQuery } from '../road/traffic-control.ts';
+import { overpassQuery } from '../lib/traffic-control.ts';
 import { type Backend, startBackend } from './server.ts';
 
 let backend: Backend;

@@ -24,6 +24,7 @@ import { reverseGeocodingEndpoints } from './reverse-geocoding.ts';
 import { routeEndpoints } from './route-service.ts';
 import { savedPlaceEndpoints } from './saved-places.ts';
 import { socialEndpoints } from './social/endpoints.ts';
+import { safetyEndpoints } from './safety.ts';
 import { sosEndpoints } from './sos.ts';
 import { speedLimitEndpoints } from './speed-limits.ts';
 import { trafficControlEndpoints } from './traffic-controls.ts';
@@ -75,6 +76,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   workZoneEndpoints(app);
   hazardEndpoints(app, records);
   sosEndpoints(app);
+  safetyEndpoints(app);
   captureEndpoints(app, records);
   copilotEndpoints(app, records);
   mediaEndpoints(app, records);

@@ -14,7 +14,7 @@ interface PostReply {
 
 /**
  * Sends what may hold photos and videos: the larger it is, the longer it may take. When it isn't taken, the error says
- * why as the service put it.
+ * why as the service put it, and its cause is the service's code.
  */
 export async function postReport(path: string, report: object): Promise<PostReply> {
   const body = JSON.stringify(report);
@@ -27,6 +27,6 @@ export async function postReport(path: string, report: object): Promise<PostRepl
     throw inWords(error);
   });
   const reply = (await response.json().catch(() => null)) as PostReply | null;
-  if (!response.ok || reply?.ok !== true) throw new Error(reply?.detail || reply?.error || `http_${response.status}`);
+  if (!response.ok || reply?.ok !== true) throw new Error(reply?.detail || reply?.error || `http_${response.status}`, { cause: reply?.error });
   return reply;
 }

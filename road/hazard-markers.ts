@@ -2,7 +2,7 @@ import { loadMapLibrary } from '../browser/map-library.ts';
 import { askJson } from '../browser/requests.ts';
 import type { LngLat } from '../lib/geo.ts';
 import type { HazardList, ListedHazard } from './listed-hazard.ts';
-import { badgeLayer } from './map-badges.ts';
+import { badgeLayer } from '../ui/map-badges.ts';
 import './hazard-markers.css';
 
 const MAP_RETRY_MS = 1000;

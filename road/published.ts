@@ -5,7 +5,7 @@ import type { HazardAnnouncement, HazardToAnnounce } from './hazard-announcement
 import type { PlacedHazard } from './listed-hazard.ts';
 import type { SpeedLimitChange } from './speed-change-warning.ts';
 import type { RoadIntelligence } from '../lib/speed-limit.ts';
-import type { TrafficControl } from './traffic-control.ts';
+import type { TrafficControl } from '../lib/traffic-control.ts';
 
 declare module '../browser/kt2.ts' {
   interface KT2 {

@@ -7,7 +7,7 @@ import { distanceBetween, hasPosition, type LatLng } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { lineOf, type RouteLine } from '../lib/route-line.ts';
 import { progressOn } from '../lib/route-progress.ts';
-import type { TrafficControl } from './traffic-control.ts';
+import type { TrafficControl } from '../lib/traffic-control.ts';
 
 const READ_RADIUS_M = 1200;
 const READ_EVERY_MS = 10_000;

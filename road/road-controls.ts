@@ -8,7 +8,7 @@ import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { type DriverReading, readDriver } from './driver-reading.ts';
-import { badgeLayer } from './map-badges.ts';
+import { badgeLayer } from '../ui/map-badges.ts';
 import {
   BADGES,
   cleanControl,
@@ -20,7 +20,7 @@ import {
   railCrossingsNear,
   type TrafficControl,
   unannouncedRailways,
-} from './traffic-control.ts';
+} from '../lib/traffic-control.ts';
 import './road-controls.css';
 
 const PATH = '/api/korvel-tambo/road/traffic-controls';

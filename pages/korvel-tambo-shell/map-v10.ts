@@ -1,5 +1,6 @@
 import { installShellSettings } from '../../account/shell-settings.ts';
 import { installInOrder } from '../../browser/install.ts';
+import { seenNow } from '../../browser/seen-place.ts';
 import { installDismissedReports } from '../../eye/dismissed-report.ts';
 import { installMicrophone } from '../../eye/microphone.ts';
 import { installEyeHooks } from '../../eye/page-hooks.ts';
@@ -42,7 +43,6 @@ import { installHazardMarkers } from '../../road/hazard-markers.ts';
 import { installHazardOverride } from '../../road/hazard-override.ts';
 import { installHazardsAhead } from '../../road/hazards-ahead.ts';
 import { installLimitCorrection } from '../../road/limit-correction.ts';
-import { installReportPosition } from '../../road/report/seen-place.ts';
 import { installRailCrossings } from '../../road/rail-crossings.ts';
 import { installRoadControls } from '../../road/road-controls.ts';
 import { installSpeedChangeWarning } from '../../road/speed-change-warning.ts';
@@ -111,7 +111,7 @@ installInOrder([
   ['speed-limit correction', installLimitCorrection],
   ['End Route', installEndRoute],
   ['service worker request', requestServiceWorker],
-  ['position for reports', installReportPosition],
+  ['position for reports', () => void (window.currentGps = seenNow)],
   ['capture and hazard reports', installCapture],
   ['camera broker', installCameraBroker],
   ['power gate', installPowerGate],

@@ -28,6 +28,15 @@ import { installCardPolish } from '../../one-page/navigation/card-polish.ts';
 import { installStartOfDrive } from '../../one-page/navigation/start-of-drive.ts';
 import { installStepEvent } from '../../one-page/navigation/step-event.ts';
 import { installStoredRoute, resumeDrive } from '../../one-page/navigation/stored-route.ts';
+import { installHazardEvidence } from '../../one-page/road/hazard-evidence.ts';
+import { installHazardReport } from '../../one-page/road/hazard-report.ts';
+import { installHazardTypes } from '../../one-page/road/hazard-types.ts';
+import { installHazardsAhead } from '../../one-page/road/hazards-ahead.ts';
+import { installRoadControls } from '../../one-page/road/road-controls.ts';
+import { installSafetyRecordings } from '../../one-page/road/safety-recordings.ts';
+import { installSignConfirm } from '../../one-page/road/sign-confirm.ts';
+import { installSigns } from '../../one-page/road/signs.ts';
+import { installTrafficStop } from '../../one-page/road/traffic-stop.ts';
 import { installLoopDrive } from '../../one-page/search/loop-drive.ts';
 import { installOpenDrive } from '../../one-page/search/open-drive.ts';
 import { installRouteAdapter } from '../../one-page/search/route-adapter.ts';
@@ -103,7 +112,20 @@ installInOrder([
   ['Open Drive', installOpenDrive],
   ['loop drives', installLoopDrive],
 
-  // Safety, Eye, people and settings.
+  // Safety.
+  ['signs', installSigns],
+  ['road controls', installRoadControls],
+  ['signs that the Eye has seen', installSignConfirm],
+  ['hazard types', installHazardTypes],
+  ['hazard evidence', installHazardEvidence],
+  ['hazard reports', installHazardReport],
+  ['hazards ahead', installHazardsAhead],
+  ['recordings of traffic stops', installSafetyRecordings],
+
+  // Eye, people and settings.
+
+  // Hears everything that is said to the Eye before anybody else.
+  ['traffic stop', installTrafficStop],
   ['Eye context', installContextBridge],
 
   // Listens to what all others have made of the screens.

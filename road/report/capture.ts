@@ -8,7 +8,7 @@ import { captureStillWithWarmup, ensureCameraReady, wait } from './capture-camer
 import { type CaptureBundle, type CaptureKind, isUsable, mostVideoBytes, validImage, validVideo } from './evidence.ts';
 import { askCameraIntent, askHazardDetail } from './report-dialogues.ts';
 import { coverFromSecondTap } from './second-tap.ts';
-import { notePlace, type ReportPlace } from './seen-place.ts';
+import { notePlace, type ReportPlace } from '../../browser/seen-place.ts';
 import './capture.css';
 
 const CHUNK_MS = 500;

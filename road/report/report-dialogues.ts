@@ -10,7 +10,7 @@ import { type CardButton, compactCard } from './confirm-card.ts';
 import type { CaptureBundle } from './evidence.ts';
 import { hazardReport, privateCapture, ridePost } from './post-report.ts';
 import { classifyHazardDetail, type HazardWords, parseCameraIntent } from './report-words.ts';
-import { placeOf, type ReportPlace } from './seen-place.ts';
+import { placeOf, type ReportPlace } from '../../browser/seen-place.ts';
 
 const HAZARD_CARD = 'ktHazardCompactConfirm';
 const CAMERA_CARD = 'ktCameraCompactConfirm';

@@ -1,4 +1,4 @@
-import { angleBetween, bearingBetween, distanceBetween, type LatLng } from '../lib/geo.ts';
+import { angleBetween, bearingBetween, distanceBetween, type LatLng } from './geo.ts';
 
 /** A traffic light, sign or crossing at a point. */
 export interface TrafficControl extends LatLng {

@@ -1,6 +1,7 @@
-import { hasPosition, type LatLng } from '../../lib/geo.ts';
-import { type AnyFix, mphOf } from '../../lib/gps-fix.ts';
-import { MPH_PER_MPS_EXACT } from '../../lib/units.ts';
+import { kt2 } from './kt2.ts';
+import { hasPosition, type LatLng } from '../lib/geo.ts';
+import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
+import { MPH_PER_MPS_EXACT } from '../lib/units.ts';
 
 /** Where the driver was when something was seen; unknown values are null. */
 export interface ReportPlace {
@@ -43,7 +44,7 @@ export function placeOf(fix: TimedFix | null | undefined): ReportPlace {
 }
 
 /** Both feeds' latest readings: the map's own drops weak ones, which are better than none here. */
-const latest = (): Array<TimedFix | null | undefined> => [window.KT2?.gpsPosition, window.KT_LATEST_GPS];
+const latest = (): Array<TimedFix | null | undefined> => [kt2().gpsPosition, (window as { KT_LATEST_GPS?: TimedFix }).KT_LATEST_GPS];
 
 /** Notes where the driver is now. With a weak signal, one of the next readings may tell it better. */
 export function notePlace(moment = Date.now()): () => ReportPlace {
@@ -58,6 +59,5 @@ export function notePlace(moment = Date.now()): () => ReportPlace {
   return () => placeOf(best);
 }
 
-export function installReportPosition(): void {
-  window.currentGps = () => bestFix(latest(), Date.now());
-}
+/** The driver's latest position, for whoever reports something at once. */
+export const seenNow = () => bestFix(latest(), Date.now());

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { pointAt } from '../lib/geo.ts';
+import { pointAt } from './geo.ts';
 import { cleanControl, fromOverpass, mergeControls, railCrossingsNear, unannouncedRailways } from './traffic-control.ts';
 
 const here = { lat: 42, lng: -71 };

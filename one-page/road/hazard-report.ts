@@ -1,0 +1,203 @@
+import { getDeviceId } from '../../browser/device-id.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { rememberOwnReport } from '../../browser/own-reports.ts';
+import { canListen, listen, type Listener } from '../../browser/recognition.ts';
+import { notePlace, type ReportPlace } from '../../browser/seen-place.ts';
+import { shellMap } from '../../browser/shell-map.ts';
+import { postReport } from '../../browser/uploads.ts';
+import { loadMapLibrary } from '../../browser/map-library.ts';
+import { distanceBetween } from '../../lib/geo.ts';
+import { hazardAnswer } from './hazard-answer.ts';
+import { captureEvidence } from './hazard-evidence.ts';
+import { classifyHazardText, hazardGetEntry } from './hazard-types.ts';
+import { hideConfirmCard, hideHazardSheet, showConfirmCard, showHazardSheet, showNotListening } from './hazard-view.ts';
+
+/*
+ * Differs from the main map page's capture flow: one picture and no video, frozen before anything covers the map, and one
+ * question; the report goes out after a yes.
+ */
+
+const DEDUP_RADIUS_M = 150;
+const DEDUP_TTL_MS = 120_000;
+const LISTEN_AFTER_QUESTION_MS = 900;
+const LISTEN_AFTER_CARD_MS = 600;
+const LISTEN_FOR_MS = 12_000;
+const INSTALL_AGAIN_MS = 800;
+
+const QUESTIONS = ['What are you seeing?', 'What is it?', 'What happened out there?', 'What should I report?', 'Tell me what you see.'];
+
+/** Picture and place of one moment belong to one report. */
+interface Sighting {
+  picture: string | null;
+  place: () => ReportPlace;
+}
+
+const see = (): Sighting => ({ picture: captureEvidence(), place: notePlace() });
+
+let seen: Sighting | null = null;
+let listener: Listener | null = null;
+/** Late answers to an earlier card or question are nobody's. */
+let asked = 0;
+let recent: Array<{ type: string; lat: number; lng: number; ts: number }> = [];
+let removeMarker = () => {};
+
+const toast = (text: string) => kt2().hudShowToast?.(text);
+
+function stopListening(): void {
+  listener?.stop();
+  listener = null;
+}
+
+/** Takes one answer; an empty one when nothing was heard. False when the phone can't hear. */
+function hearOnce(onAnswer: (words: string) => void): boolean {
+  if (!canListen() || kt2().trafficStopIsActive?.()) return false;
+  stopListening();
+  let giveUp: ReturnType<typeof setTimeout> | undefined;
+  const answer = (words: string) => {
+    clearTimeout(giveUp);
+    stopListening();
+    onAnswer(words);
+  };
+  try {
+    listener = listen({ onWords: (words) => words && answer(words), onEnd: () => answer('') });
+    giveUp = setTimeout(() => answer(''), LISTEN_FOR_MS);
+    return true;
+  } catch (error) {
+    console.warn('[Hazard] speech listen failed', error);
+    return false;
+  }
+}
+
+async function open(): Promise<void> {
+  seen = see();
+  const question = (asked += 1);
+  stopListening();
+  hideConfirmCard();
+  showHazardSheet(
+    (type) => void submit(type),
+    () => {
+      asked += 1;
+      stopListening();
+    },
+  );
+  kt2().eyeWaveform?.setStatus('hazard');
+  kt2().voiceSpeak?.(QUESTIONS[Math.floor(Math.random() * QUESTIONS.length)]!);
+  setTimeout(() => {
+    if (question !== asked) return;
+    const hears = hearOnce((words) => {
+      if (question !== asked) return;
+      if (words) void submitFromVoice(classifyHazardText(words), words);
+      else {
+        showNotListening();
+        toast('Tap a report type or try again.');
+      }
+    });
+    if (hears) return;
+    showNotListening();
+    toast('Voice unavailable — tap a report type.');
+  }, LISTEN_AFTER_QUESTION_MS);
+}
+
+/** Shows the driver what would be sent, and sends it after a yes, by tap or by voice. */
+function confirm(type: string, transcript: string): void {
+  stopListening();
+  hideHazardSheet();
+  const { picture, place } = seen ?? see();
+  seen = null;
+  const card = (asked += 1);
+  void placeMarker(type, place());
+
+  const answer = async (isConfirmed: boolean) => {
+    if (card !== asked) return;
+    asked += 1;
+    stopListening();
+    hideConfirmCard();
+    if (isConfirmed) {
+      await send(type, place(), picture, transcript);
+      kt2().intersectionFlagIncident?.();
+    } else {
+      toast('Hazard report cancelled');
+    }
+    removeMarker();
+  };
+  showConfirmCard(type, picture, (isConfirmed) => void answer(isConfirmed));
+  setTimeout(() => {
+    if (card !== asked) return;
+    hearOnce((words) => {
+      const said = hazardAnswer(words);
+      if (said) void answer(said === 'confirm');
+    });
+  }, LISTEN_AFTER_CARD_MS);
+}
+
+const submitFromVoice = async (type: string, transcript = '') => confirm(type, transcript);
+const submit = async (type: string) => confirm(type, '');
+
+async function placeMarker(type: string, { lat, lng }: ReportPlace): Promise<void> {
+  removeMarker();
+  const map = shellMap(['KT_V2_MAP']);
+  if (!map || !lat || !lng) return;
+  const element = Object.assign(document.createElement('div'), { className: 'kt-hazard-pending', textContent: hazardGetEntry(type).emoji });
+  let isWanted = true;
+  removeMarker = () => void (isWanted = false);
+  try {
+    const { Marker } = await loadMapLibrary();
+    if (!isWanted) return;
+    const marker = new Marker({ element }).setLngLat([lng, lat]).addTo(map);
+    removeMarker = () => marker.remove();
+  } catch (error) {
+    console.warn('[Hazard] Marker placement failed:', error);
+  }
+}
+
+async function send(type: string, { lat, lng, heading, speedMph }: ReportPlace, picture: string | null, transcript: string): Promise<void> {
+  const ts = Date.now();
+  recent = recent.filter((report) => ts - report.ts < DEDUP_TTL_MS);
+  const isNear = (report: (typeof recent)[number]) =>
+    report.type === type && lat && lng && distanceBetween(report.lat, report.lng, lat, lng) < DEDUP_RADIUS_M;
+  if (recent.some(isNear)) {
+    toast('Similar report already submitted nearby');
+    return;
+  }
+  if (!picture) {
+    toast('Hazard report needs a photo — please try again.');
+    return;
+  }
+  if (!lat || !lng) {
+    toast("Korvel can't tell where you are. Try again with a better signal.");
+    return;
+  }
+  const report = { type, lat, lng, ts };
+  recent.push(report);
+  const words = { note: transcript, transcript, speech: transcript };
+  const body = { type, hazardType: type, source: 'user', lat, lng, heading, speedMph, evidence: picture, deviceId: getDeviceId(), ...words };
+  try {
+    const reply = await postReport('community-hazards', body);
+    rememberOwnReport(reply.hazardId);
+    Object.assign(kt2(), { lastHazardScreenshot: picture, lastHazardScreenshotAt: Date.now(), lastHazardType: type });
+    toast(`✓ ${type.replaceAll('_', ' ')} reported`);
+  } catch (error) {
+    console.warn('[Hazard] Submit failed:', error);
+    const { message: reason, cause } = error as Error;
+    if (cause === 'duplicate_hazard_claim') {
+      toast('Similar report already active nearby');
+      return;
+    }
+    // It may be sent again.
+    recent = recent.filter((other) => other !== report);
+    toast(/connection|in time/.test(reason) ? 'Hazard report failed — check connection' : `Hazard report failed — ${reason || 'server error'}`);
+  }
+}
+
+/** The driver reports a hazard by voice, with one picture as evidence. */
+export function installHazardReport(): void {
+  const shared = kt2();
+  shared._hazardControllerLoaded = true;
+  shared.hazardOpen = open;
+  shared.hazardSubmitFromVoice = submitFromVoice;
+  // Other scripts may have set them meanwhile.
+  window.addEventListener('load', () =>
+    setTimeout(() => Object.assign(shared, { hazardOpen: open, hazardSubmit: submit, hazardShowSheet: open }), INSTALL_AGAIN_MS),
+  );
+  console.log('[Hazard] Flow controller loaded — screenshot on open, confirm before submit');
+}

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { classifyHazardText, hazardGetEntry, hazardMatchAlias } from './hazard-types.ts';
+
+test.each([
+  ['a cop is hiding behind the crash', 'police'],
+  ['they are excavating the road', 'construction'],
+  ['somebody with a flat tire', 'object'],
+  ['a car on the shoulder', 'disabled'],
+  ['pile-up in the right lane', 'accident'],
+  ['there are flames', 'fire'],
+  ['the whole thing', 'pothole'],
+  ['standing water', 'flood'],
+  ['no idea', 'hazard'],
+  [undefined, 'hazard'],
+])('%j is %s', (text, type) => {
+  expect(classifyHazardText(text)).toBe(type);
+});
+
+test('a type that nobody listed still has a name and a sign', () => {
+  expect(hazardGetEntry('flood')).toMatchObject({ label: 'flood', aheadLabel: 'flood Ahead', emoji: '⚠️' });
+  expect(hazardMatchAlias('xyz')).toBeNull();
+});

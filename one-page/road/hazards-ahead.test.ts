@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { hazardAnswer } from './hazard-answer.ts';
+import { reportsAhead } from './hazards-ahead.ts';
+
+test('a driver hears of reports on their own way, the nearest first', () => {
+  const report = (_id: string, distanceMeters?: number, headingDeg?: number) => ({ _id, type: 'police', distanceMeters, headingDeg });
+  const reports = [report('far', 1500, 180), report('oncoming', 900, 180), report('near', 300, 30), report('known', 100), report('anywhere')];
+  expect(reportsAhead(reports, 0, (id) => id === 'known').map(({ _id }) => _id)).toEqual(['near', 'far', 'anywhere']);
+});
+
+test.each([
+  ['yes, report it', 'confirm'],
+  ['Go ahead', 'confirm'],
+  ["No, don't report it", 'dismiss'],
+  ['never mind', 'dismiss'],
+  ['what was that', null],
+])('%j: %s', (heard, answer) => {
+  expect(hazardAnswer(heard)).toBe(answer);
+});

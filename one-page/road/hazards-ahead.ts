@@ -1,0 +1,127 @@
+import './nearby-hazards.css';
+import { html, nothing, render } from 'lit-html';
+import { askAsDriver } from '../../browser/driver-requests.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { isOwnReport } from '../../browser/own-reports.ts';
+import { guidanceDistance } from '../../lib/distance-text.ts';
+import { angleBetween } from '../../lib/geo.ts';
+import { hazardGetEntry } from './hazard-types.ts';
+
+/* Differs from the main map page: another, older service, and a card on which the driver votes. */
+
+const NEARBY_POLL_MS = 30_000;
+const NEARBY_RADIUS_M = 2000;
+const FIRST_AFTER_START_MS = 3000;
+const SHOWN_MS = 15_000;
+const WARNING_MS = 5000;
+const SAME_WAY_DEG = 70;
+/** Farther off the road may still turn. */
+const ANY_WAY_FROM_M = 1000;
+
+export interface NearbyHazardReport {
+  _id: string;
+  type: string;
+  headingDeg?: number;
+  distanceMeters?: number;
+  streetName?: string;
+  imageBase64?: string;
+}
+
+/** New reports on the driver's way, the nearest first. */
+export function reportsAhead(reports: NearbyHazardReport[], heading: number, isKnown: (id: string) => boolean): NearbyHazardReport[] {
+  const isAhead = ({ headingDeg, distanceMeters = Number.POSITIVE_INFINITY }: NearbyHazardReport) =>
+    typeof headingDeg !== 'number' || distanceMeters >= ANY_WAY_FROM_M || angleBetween(heading, headingDeg) <= SAME_WAY_DEG;
+  return reports
+    .filter((report) => !isKnown(report._id) && isAhead(report))
+    .sort((a, b) => (a.distanceMeters ?? Number.POSITIVE_INFINITY) - (b.distanceMeters ?? Number.POSITIVE_INFINITY));
+}
+
+const shown = new Set<string>();
+/** One card at a time; the others wait. */
+const waiting: NearbyHazardReport[] = [];
+let card: HTMLElement | null = null;
+let isAsking = false;
+
+async function pollNearbyReports(): Promise<void> {
+  const { gpsPosition: fix, activeHeading, compassHeading, currentRoadName = '', routeGet } = kt2();
+  if (!fix?.lat || !fix.lng || routeGet?.().active !== true || isAsking) return;
+  const heading = activeHeading || compassHeading || fix.heading || 0;
+  const query = new URLSearchParams({
+    lat: String(fix.lat),
+    lng: String(fix.lng),
+    radiusMeters: String(NEARBY_RADIUS_M),
+    headingDeg: String(Math.round(heading)),
+    roadName: currentRoadName,
+  });
+  isAsking = true;
+  try {
+    const reply = await askAsDriver<{ reports?: NearbyHazardReport[] } | null>(`reports/nearby?${query}`, { cache: 'no-store', timeoutMs: NEARBY_POLL_MS });
+    const reports = Array.isArray(reply?.reports) ? reply.reports : [];
+    for (const report of reportsAhead(reports, heading, (id) => shown.has(id) || isOwnReport(id))) {
+      shown.add(report._id);
+      waiting.push(report);
+    }
+    showNext();
+  } catch (error) {
+    console.warn('[HazardNearby] Poll failed:', error instanceof Error ? error.message : error);
+  } finally {
+    isAsking = false;
+  }
+}
+
+function showNext(): void {
+  const report = card ? undefined : waiting.shift();
+  if (!report) return;
+  const { label, emoji } = hazardGetEntry(report.type || 'hazard');
+  const box = Object.assign(document.createElement('section'), { id: `kt-hazard-alert-${report._id}`, className: 'kt-hazard-alert', role: 'alert' });
+  card = box;
+  const close = () => {
+    clearTimeout(closing);
+    box.remove();
+    if (card === box) card = null;
+    showNext();
+  };
+  const closing = setTimeout(close, SHOWN_MS);
+  const vote = (choice: 'confirm' | 'dismiss', told: string) => {
+    close();
+    kt2().hudShowToast?.(`${label} ${told}`);
+    askAsDriver(`reports/${encodeURIComponent(report._id)}/${choice}`, { method: 'POST', cache: 'no-store', mustSucceed: true }).catch(
+      (error: unknown) => console.warn('[HazardNearby] Confirm failed:', error instanceof Error ? error.message : error),
+    );
+  };
+  render(
+    html`
+      <header>
+        <span aria-hidden="true">${emoji}</span>
+        <div><b>${label.toUpperCase()} AHEAD</b><br />${guidanceDistance(report.distanceMeters || Number.NaN) || 'Nearby'} · ${report.streetName || 'on your route'}</div>
+        <button id="kt-hz-close-${report._id}" aria-label="Close" @click=${close}>✕</button>
+      </header>
+      ${report.imageBase64 ? html`<img alt="" src="data:image/jpeg;base64,${report.imageBase64}" />` : nothing}
+      <footer>
+        <button id="kt-hz-confirm-${report._id}" @click=${() => vote('confirm', 'confirmed ahead')}>👍 STILL THERE</button>
+        <button id="kt-hz-clear-${report._id}" @click=${() => vote('dismiss', 'marked cleared')}>✓ CLEARED</button>
+      </footer>
+    `,
+    box,
+  );
+  document.body.append(box);
+  // Behind a turn's own line, and not at all once it lies behind.
+  const speak = window.ktSpeakOnce ?? kt2().voiceSpeak;
+  speak?.(`${label} reported ahead.`);
+  kt2().eyeWaveform?.setStatus('warning');
+  setTimeout(() => kt2().eyeWaveform?.setStatus('idle'), WARNING_MS);
+}
+
+/** Warns on a route of what others have reported ahead. */
+export function installHazardsAhead(): void {
+  if (window.KT_HAZARD_NEARBY_LOADED) return;
+  window.KT_HAZARD_NEARBY_LOADED = true;
+  kt2().hazardNearbyPoll = pollNearbyReports;
+  setInterval(() => void pollNearbyReports(), NEARBY_POLL_MS);
+  kt2().on?.('route:started', () => {
+    shown.clear();
+    waiting.length = 0;
+    setTimeout(() => void pollNearbyReports(), FIRST_AFTER_START_MS);
+  });
+  console.log('[HazardNearby] Nearby hazard polling loaded — polls every 30s during navigation');
+}

@@ -1,0 +1,42 @@
+import './safety-view.css';
+import { html, render } from 'lit-html';
+import { byId } from '../../browser/dom.ts';
+
+function addBox(id: string): HTMLElement {
+  byId(id)?.remove();
+  const box = Object.assign(document.createElement('section'), { id });
+  document.body.append(box);
+  return box;
+}
+
+export function showSafetyBar(end: () => void): void {
+  render(
+    html`<i id="kt-safety-dot"></i><span>SAFETY MODE ACTIVE</span><button id="kt-safety-end-btn" @click=${end}>END</button>`,
+    addBox('kt-safety-hud'),
+  );
+}
+
+/** The driver sees what is recorded, or puts it out of sight. */
+export function showSafetyPreview(stream: MediaStream, end: () => void, onMinimized: () => void): void {
+  const box = addBox('kt-safety-preview');
+  const minimize = () => {
+    box.hidden = true;
+    onMinimized();
+  };
+  render(
+    html`
+      <video id="kt-safety-video" autoplay muted playsinline .muted=${true} .srcObject=${stream}></video>
+      <header><i></i>RECORDING</header>
+      <footer>
+        <button id="kt-safety-hide-btn" @click=${minimize}>MINIMIZE</button>
+        <button id="kt-safety-end-preview-btn" @click=${end}>END SESSION</button>
+      </footer>
+    `,
+    box,
+  );
+}
+
+export function clearSafetyView(): void {
+  for (const id of ['kt-safety-hud', 'kt-safety-preview']) byId(id)?.remove();
+  document.body.classList.remove('kt-discrete-mode');
+}

@@ -1,0 +1,241 @@
+import { toDataUrl } from '../../browser/data-url.ts';
+import { askAsDriver } from '../../browser/driver-requests.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { canListen, listen, type Listener } from '../../browser/recognition.ts';
+import { deviceStore } from '../../browser/storage.ts';
+import { readTrustedContacts, TRUSTED_CONTACTS_KEY } from '../../lib/trusted-contacts.ts';
+import { recordSafely, type SafetyRecorder } from './safety-recorder.ts';
+import { clearSafetyView, showSafetyBar, showSafetyPreview } from './safety-view.ts';
+
+const POSITION_EVERY_MS = 10_000;
+const REPORT_PIECES_EVERY_MS = 8000;
+const LISTEN_AGAIN_MS = 400;
+const NO_ANSWER_MS = 20_000;
+/** Stands for a piece; the recording itself stays on the phone. */
+const REFERENCE_LETTERS = 100;
+const MAP_LINK = 'https://maps.google.com';
+
+const COERCION_PHRASES = [
+  'turn that off',
+  'stop recording',
+  'delete that',
+  'erase that',
+  'shut that off',
+  'give me your phone',
+  'unlock your phone',
+  'hand over your phone',
+  'put that down',
+  'turn off the camera',
+  'stop filming',
+  'stop the recording',
+];
+
+const TRIGGERS = [
+  /\b(being pulled over|pulling me over|pulled me over|pull me over)\b/,
+  /\b(cop behind me|police behind me|officer behind me|lights behind me|cherries behind)\b/,
+  /\b(traffic stop|i am being stopped|getting pulled)\b/,
+  /\b(officer pulled|trooper pulled|police are stopping)\b/,
+];
+
+export interface SafetySession {
+  id: string;
+  status: 'active';
+  startedAt: string;
+  events: [];
+  /** Made on the phone; the backend knows nothing of it, or not yet. */
+  local?: boolean;
+}
+
+interface Stop {
+  session: SafetySession;
+  /** Done when the backend and the contacts know of it, or can't be told. */
+  opening: Promise<void>;
+  recorder: SafetyRecorder;
+  isRecording: boolean;
+  listener: Listener | null;
+  timers: Array<ReturnType<typeof setInterval>>;
+  /** Pieces of which the backend hasn't heard. */
+  unreported: { bytes: number; first: Blob | null };
+}
+
+let stop: Stop | null = null;
+
+const speak = (line: string) => (kt2().eyeSpeak ?? kt2().voiceSpeak)?.(line);
+const toast = (text: string) => kt2().hudShowToast?.(text);
+
+const contacts = () => readTrustedContacts(deviceStore.readJson(TRUSTED_CONTACTS_KEY));
+
+function motion() {
+  const { gpsPosition, currentSpeedMph = 0, activeHeading = 0 } = kt2();
+  const { lat, lng, accuracy } = gpsPosition ?? {};
+  return { gps: { lat, lng, accuracy }, speed: currentSpeedMph, heading: activeHeading };
+}
+
+interface SafetyReply {
+  ok?: boolean;
+  session?: Partial<SafetySession>;
+  /** Whom the service reached. */
+  notified?: unknown;
+}
+
+/** Nothing here waits for the backend, and none of its failures stops a recording. */
+const tell = (what: string, body: object): Promise<SafetyReply | null> =>
+  askAsDriver<SafetyReply>(`safety/${what}`, { body, timeoutMs: NO_ANSWER_MS, mustSucceed: true }).catch(() => null);
+
+/** Says who was told, and who wasn't. */
+async function notifyContacts(type: string, sessionId: string): Promise<void> {
+  const names = contacts().map(({ name, phones }) => name || phones[0] || '');
+  if (names.length === 0) return;
+  console.log('[Safety] Notifying contacts:', names.length, type);
+  const { gpsPosition } = kt2();
+  const mapLink = gpsPosition?.lat ? `${MAP_LINK}/?q=${gpsPosition.lat},${gpsPosition.lng}` : null;
+  const reply = await tell('update', { sessionId, event: { type, contacts: names, gps: gpsPosition ?? {}, mapLink } });
+  const reached = Array.isArray(reply?.notified) ? reply.notified.map(String) : [];
+  const missed = names.filter((name) => !reached.includes(name));
+  const told = [reached.length > 0 && `Contacts notified: ${reached.join(', ')}.`, missed.length > 0 && `Not notified: ${missed.join(', ')}.`];
+  toast(told.filter(Boolean).join(' '));
+}
+
+async function start(trigger = 'voice'): Promise<SafetySession | undefined> {
+  if (stop) {
+    console.log('[Safety] Session already active:', stop.session.id);
+    return undefined;
+  }
+  const now = Date.now();
+  const session: SafetySession = { id: `local_${now}`, status: 'active', startedAt: new Date(now).toISOString(), events: [], local: true };
+  showSafetyBar(() => void end());
+  const recorder = recordSafely(now, {
+    onStart(stream, hasPicture) {
+      if (stop) stop.isRecording = true;
+      if (hasPicture) showSafetyPreview(stream, () => void end(), () => toast('Recording continues in background.'));
+      else toast('Audio recording active — camera unavailable');
+      speak('Safety mode active. I am recording. Stay calm.');
+    },
+    onPiece: countPiece,
+    onFailure() {
+      if (stop?.session !== session) return;
+      stop.isRecording = false;
+      toast('Recording unavailable — GPS and log active');
+    },
+  });
+  stop = {
+    session,
+    recorder,
+    isRecording: false,
+    listener: null,
+    timers: [setInterval(reportPosition, POSITION_EVERY_MS), setInterval(() => void reportPieces(), REPORT_PIECES_EVERY_MS)],
+    unreported: { bytes: 0, first: null },
+    opening: openSession(session, trigger),
+  };
+  hearEverything();
+  await stop.opening;
+  return session;
+}
+
+async function openSession(session: SafetySession, trigger: string): Promise<void> {
+  const stored = deviceStore.readJson(TRUSTED_CONTACTS_KEY);
+  const profileName = deviceStore.readText('kt_profile_name') ?? '';
+  const reply = await tell('start', { trigger, ...motion(), profileName, contacts: Array.isArray(stored) ? stored : [] });
+  if (reply?.session?.id) {
+    Object.assign(session, reply.session);
+    delete session.local;
+    console.log('[Safety] Session started:', session.id);
+  } else {
+    console.warn('[Safety] Backend unavailable — local session only');
+  }
+  await notifyContacts('traffic_stop_started', session.id);
+}
+
+function reportPosition(): void {
+  if (stop) void tell('update', { sessionId: stop.session.id, ...motion() });
+}
+
+function countPiece(piece: Blob): void {
+  if (!stop) return;
+  stop.unreported.bytes += piece.size;
+  stop.unreported.first ??= piece;
+}
+
+async function reportPieces(): Promise<void> {
+  if (!stop || stop.session.local || !stop.unreported.first) return;
+  const { session, unreported } = stop;
+  stop.unreported = { bytes: 0, first: null };
+  const reference = await toDataUrl(unreported.first!.slice(0, REFERENCE_LETTERS, unreported.first!.type)).catch(() => '');
+  const event = { type: 'audio_chunk', size: unreported.bytes };
+  void tell('update', { sessionId: session.id, audioChunk: reference.slice(0, REFERENCE_LETTERS), event });
+}
+
+/** Nobody says the wake word to an officer, so every utterance is listened to while the stop lasts. */
+function hearEverything(): void {
+  if (!stop || !canListen()) return;
+  const current = stop;
+  const again = () => {
+    current.listener = null;
+    setTimeout(() => stop === current && hearEverything(), LISTEN_AGAIN_MS);
+  };
+  try {
+    current.listener = listen({ onWords: (words) => void checkCoercion(words), onEnd: again });
+  } catch {
+    again();
+  }
+}
+
+function checkCoercion(transcript?: string): boolean {
+  const heard = (transcript ?? '').toLowerCase();
+  const phrase = stop && COERCION_PHRASES.find((words) => heard.includes(words));
+  if (!stop || !phrase) return false;
+  const { session, isRecording } = stop;
+  console.warn('[Safety] COERCION DETECTED:', phrase);
+  void tell('coercion', { sessionId: session.id, phrase, gps: kt2().gpsPosition ?? {} });
+  if (isRecording) toast('Evidence secured on this phone.');
+  void notifyContacts('coercion_detected', session.id);
+  document.body.classList.add('kt-discrete-mode');
+  console.log('[Safety] Discrete mode — recording continues silently');
+  return true;
+}
+
+/** At once; the backend hears of it afterwards. */
+async function end(reason = 'user_ended'): Promise<void> {
+  if (!stop) return;
+  const { session, opening, recorder, isRecording, listener, timers } = stop;
+  stop = null;
+  recorder.stop();
+  listener?.stop();
+  for (const timer of timers) clearInterval(timer);
+  clearSafetyView();
+  speak('Safety mode ended. Stay safe.');
+  toast(isRecording ? 'Safety session ended. Your recording is in Settings.' : 'Safety session ended.');
+  console.log('[Safety] Session ended:', session.id);
+  await opening;
+  await tell('end', { sessionId: session.id, reason });
+  await notifyContacts('traffic_stop_ended', session.id);
+}
+
+/** Wraps the Eye's text entry last of all, or "there is police behind me" would become a hazard report. */
+function wrapCommands(): void {
+  const shared = kt2();
+  const handle = shared.eyeCommand;
+  shared.eyeCommand = (text) => {
+    const heard = (text ?? '').toLowerCase();
+    checkCoercion(heard);
+    if (!shared._trafficStopTriggerPatterns?.some((pattern) => pattern.test(heard))) return handle?.(text) ?? false;
+    if (!stop) {
+      speak('Safety mode activating. Stay calm.');
+      void shared.trafficStopStart?.('voice');
+    }
+    return true;
+  };
+}
+
+/** Records and reports while the driver is stopped by the police. */
+export function installTrafficStop(): void {
+  Object.assign(kt2(), {
+    trafficStopStart: start,
+    trafficStopCheckCoercion: checkCoercion,
+    trafficStopEnd: end,
+    trafficStopIsActive: () => stop !== null,
+    _trafficStopTriggerPatterns: TRIGGERS,
+  });
+  wrapCommands();
+  console.log('[Traffic Stop] Controller loaded');
+}

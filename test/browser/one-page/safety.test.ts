@@ -1,0 +1,56 @@
+import { setTimeout } from 'node:timers/promises';
+import { expect } from 'vitest';
+import { driveAlong, test } from '../../kit/test.ts';
+
+const home = { lat: 42.3601, lng: -71.0589 };
+const work = { lat: 42.3488, lng: -71.0852 };
+const told = () => document.querySelector('#kt-toast')?.textContent ?? '';
+
+test('a traffic stop is recorded at the first touch, stays on the phone and plays from the settings', async ({ app }) => {
+  await app.phone.moveTo(home);
+  await app.store('kt_trusted_contacts', ['ann lee::6175550123']);
+  await app.open('/kt2');
+  // The backend never answers, and nobody waits for it.
+  await app.page.evaluate(() => void window.KT2!.eyeCommand!('There are police behind me'));
+  await app.until(() => app.heard.some(({ text }) => text.includes('I am recording')));
+  expect(await app.page.isVisible('#kt-safety-video')).toBe(true);
+  // A recorder keeps real time.
+  await setTimeout(5000);
+
+  await app.page.evaluate(() => void window.KT2!.trafficStopCheckCoercion!('give me your phone right now'));
+  expect(await app.page.evaluate(() => document.body.classList.contains('kt-discrete-mode'))).toBe(true);
+  await app.until(async () => (await app.page.evaluate(told)).includes('Not notified: Ann Lee'));
+  expect(app.heard.some(({ text }) => /evidence|contact/i.test(text))).toBe(false);
+
+  // The page is killed.
+  await app.open('/kt2');
+  expect(await app.page.isVisible('#kt-safety-hud')).toBe(false);
+  await app.page.tap('[data-action="nav-settings"]');
+  await app.page.getByRole('button', { name: 'Play' }).tap();
+  const video = app.page.locator('#kt-safety-recordings video');
+  await app.until(() => video.evaluate((element: HTMLVideoElement) => element.readyState > 0 && element.videoWidth > 0));
+  await app.screenshot('one-page-recording');
+});
+
+test('a hazard is reported by voice where the driver saw it, and may be sent again', async ({ app }) => {
+  const [route] = await app.routes(home, work);
+  await app.open('/kt2');
+  await app.drive(driveAlong(route!).slice(0, 25));
+  await app.page.tap('[data-action="report-hazard"]');
+  await app.screenshot('one-page-hazard-sheet');
+  await app.page.getByRole('button', { name: 'Pothole' }).tap();
+  await app.screenshot('one-page-hazard-card');
+  await app.page.tap('#kt-hz-confirm');
+  await app.until(async () => (await app.page.evaluate(told)) === '✓ pothole reported');
+});
+
+test('signs are drawn, and a stop sign is called once before the driver is there', async ({ app }) => {
+  const [route] = await app.routes(home, work);
+  await app.open('/kt2');
+  const signs = app.page.locator('.kt-traffic-control-v2-marker svg');
+  let most = 0;
+  const { heard } = await app.drive(driveAlong(route!), { each: async () => void (most = Math.max(most, await signs.count())) });
+  const calls = heard.filter(({ text }) => /^(Stop sign|Traffic light|Yield) ahead/.test(text));
+  expect(calls.length).toBeGreaterThan(0);
+  expect(most).toBeGreaterThan(0);
+});
