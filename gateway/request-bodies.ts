@@ -30,10 +30,12 @@ interface Held {
  * Bounds what the requests that are being read hold together. When it is too much, the one that holds most gives way:
  * a driver's photo stays, whatever else comes in.
  */
-export function boundedBodies(mostBytes: number): RequestHandler {
+export function boundedBodies(mostBytes: number, isRead = (request: Request) => Boolean(request.is('json'))): RequestHandler {
   const open = new Set<Held>();
   let total = 0;
   return (request, response, next) => {
+    // Others are left to whoever reads them: listening would make them flow past.
+    if (!isRead(request)) return next();
     const held: Held = { request, bytes: 0 };
     open.add(held);
     request.on('data', (chunk: Buffer) => {

@@ -48,8 +48,8 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
   const { publicDir, candidateDir, appBuild } = settings;
   const file = (name: string, headers?: Headers) => page(publicDir, name, headers);
   const folder = (name: string, options = {}) => express.static(join(publicDir, name), options);
-  const bounded = boundedBodies(MOST_HELD_BYTES);
-  const json = (limit: string): RequestHandler[] => [bounded, ...jsonBody(limit)];
+  const boundedJson = boundedBodies(MOST_HELD_BYTES);
+  const json = (limit: string): RequestHandler[] => [boundedJson, ...jsonBody(limit)];
   const proxy = proxiesTo(backend);
   const relay = relaysTo(backend.target);
 
@@ -90,7 +90,7 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
     ],
 
     ['use', '/', noStore],
-    ['use', '/api/korvel-eye', bounded, plainBody('8mb'), copilotRelay(backend)],
+    ['use', '/api/korvel-eye', boundedBodies(MOST_HELD_BYTES, () => true), plainBody('8mb'), copilotRelay(backend)],
     ['use', '/', cors],
 
     // The platform behind the backend, between pages of ours.

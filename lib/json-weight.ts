@@ -1,5 +1,5 @@
 /** More values than any page sends. Photos and videos weigh nothing here: their text has no commas or brackets. */
-const MOST_VALUES = 20_000;
+const MOST_VALUES = 50_000;
 
 const VALUE_SIGNS = [',', '[', '{'].map((sign) => sign.charCodeAt(0));
 
