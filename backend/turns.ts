@@ -6,8 +6,8 @@ const SLOW_PATHS = ['search', 'road/traffic-controls', 'road/massdot-nearby', 'm
   (path) => `/api/korvel-tambo/${path}`,
 );
 
-const SLOW_MS = 20;
-const PAUSE_MS = 15;
+const SLOW_MS = 30;
+const PAUSE_MS = 4;
 
 /** A queue in which whoever waits for many things lets those go first who wait for few. */
 export function fairQueue<T extends { phone: string }>() {
