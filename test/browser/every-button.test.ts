@@ -8,7 +8,7 @@ const ADA = { firstName: 'Ada', displayName: 'Ada', email: 'ada@example.com', si
 const shell = (page: string) => `/korvel-tambo-shell/${page}`;
 
 /** Every page that a driver can come to from the map. */
-const PAGES = ['/kt', ...['search-v2', 'route-picker', 'open-drive', 'profile', 'settings', 'signin', 'signup', 'road-feed', 'create-post', 'messages', 'garage', 'wallet', 'music-v2', 'achievements'].map(shell)];
+const PAGES = ['/kt', '/korvel-tambo-install', '/not-found', ...['search-v2', 'route-picker', 'open-drive', 'profile', 'settings', 'signin', 'signup', 'road-feed', 'create-post', 'messages', 'garage', 'wallet', 'music-v2', 'achievements'].map(shell)];
 
 /** Pages that nothing links any more, with what on them never did anything. */
 const UNLINKED: Record<string, string[]> = {
@@ -19,11 +19,14 @@ const UNLINKED: Record<string, string[]> = {
   '/tactical-hud': ['btn-search', 'btn-drive', 'btn-ar', 'btn-alerts'],
 };
 
-/** What can be pressed, by a name that is the same on the next visit. */
+/** What can be pressed, by a name that is the same on the next visit. Of a list's rows, which are alike, the first few. */
 const controls = ({ page }: App): Promise<string[]> =>
   page.evaluate(() => {
     const found = [...document.querySelectorAll<HTMLElement>('button, a[href], [role="switch"], [role="tab"]')];
+    const alike = new Map<string, number>();
     const names = found.map((element, i) => {
+      alike.set(element.className, (alike.get(element.className) ?? 0) + 1);
+      if (!element.id && element.className && alike.get(element.className)! > 5) return '';
       const isThere = element.checkVisibility({ visibilityProperty: true }) && !element.matches(':disabled') && !element.closest('[inert]');
       const name = element.id || `${element.getAttribute('aria-label') ?? element.textContent!.replace(/\s+/g, ' ').trim().slice(0, 40)}`;
       element.dataset['walk'] = name || `unnamed ${i}`;
@@ -61,9 +64,9 @@ async function prepare(app: App, path: string): Promise<void> {
   await app.store('kt_user_profile', ADA);
   await app.store('kt_route_picker_state_v1', { destination: { ...THERE, lon: THERE.lng } });
   // Somewhere to go back to.
-  await app.open(shell('profile'));
+  await app.open('/korvel-tambo-install');
   await app.open(path);
-  await app.drive(standAt(HERE, 2));
+  await app.drive(standAt(HERE, 1));
 }
 
 const pathOf = ({ page }: App) => new URL(page.url()).pathname;
