@@ -60,11 +60,11 @@ const SIGN_OUT_MS = 10_000;
 
 /**
  * Ends the session at the platform, then forgets the person on this device. Answers false when the platform can't be
- * reached: its session would outlive a device that has merely forgotten it.
+ * reached or is down: its session would outlive a device that has merely forgotten it.
  */
 export async function signOut(): Promise<boolean> {
   let isAnswered = false;
-  const onStatus = () => void (isAnswered = true);
+  const onStatus = (status: number) => void (isAnswered = status < 500);
   await askJson('/auth/logout', { method: 'POST', headers: getFeedAuthHeaders(), timeoutMs: SIGN_OUT_MS, onStatus }).catch(() => {});
   if (!isAnswered) return false;
   for (const key of [...Object.values(KEYS).flat(), ...MORE_OF_A_SESSION]) {
@@ -74,4 +74,4 @@ export async function signOut(): Promise<boolean> {
   return true;
 }
 
-export const NOT_SIGNED_OUT = 'You are still signed in: there is no connection. Try again.';
+export const NOT_SIGNED_OUT = 'You are still signed in: the platform does not answer. Try again.';

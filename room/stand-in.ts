@@ -18,10 +18,12 @@ export function installAbout(): void {
 }
 
 /** Turns push notifications on and off with the platform's client, which shows nothing by itself. */
-export function installPushSwitch(): void {
+export async function installPushSwitch(): Promise<void> {
   const button = byId('pushSwitch')!;
   const client = window.KRPush;
-  if (!client?.isSupported()) return;
+  // Before the client has its worker, it takes everybody for unsubscribed.
+  const { supported = false, error } = (await client?.init()) ?? {};
+  if (!client || !supported || error) return;
   const paint = async () => {
     button.textContent = (await client.isSubscribed()) ? 'Turn notifications off' : 'Turn notifications on';
     button.hidden = false;

@@ -23,7 +23,7 @@ function cardHtml({ userId, displayName, bio, distance, media }: RadarProfile) {
       <b>${displayName}</b>
       <p>${bio}</p>
       <span class="pill">${distance} mi</span>
-      ${gate === undefined ? nothing : html`<span class="pill gold">${gate} ZANTO</span>`}
+      ${gate == null ? nothing : html`<span class="pill gold">${gate} ZANTO</span>`}
       <footer>
         <button @click=${() => viewProfile(userId)}>Profile</button>
         <button @click=${() => sendMirzo(userId)}>Wink</button>

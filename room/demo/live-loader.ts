@@ -11,8 +11,7 @@ const listOf = (...values: unknown[]): unknown[] => (values.find(Array.isArray) 
 
 /** The first value that holds something, of the kind of what is taken otherwise. */
 function pick<T extends string | number>(otherwise: T, ...values: unknown[]): T {
-  const found = values.find(Boolean);
-  return typeof found === typeof otherwise ? (found as T) : otherwise;
+  return (values.find((value) => value && typeof value === typeof otherwise) as T | undefined) ?? otherwise;
 }
 
 window.addEventListener('load', () => void setTimeout(() => void loadLiveData().catch(() => {}), SETTLE_MS));

@@ -37,6 +37,9 @@ async function requestDeletion(postId: string): Promise<string | null> {
 function removeFromPage(postId: string): void {
   for (const element of document.querySelectorAll<HTMLElement>('[data-post-id], [data-clip-id]')) {
     const { postId: post, clipId } = element.dataset;
-    if (post === postId || clipId === postId) (element.closest('article, .postcard, .clipCard') ?? element).remove();
+    if (post !== postId && clipId !== postId) continue;
+    // Room that its block still keeps for it would stay as a hole.
+    element.closest<HTMLElement>('.feed-block')?.style.removeProperty('min-height');
+    (element.closest('article, .postcard, .clipCard') ?? element).remove();
   }
 }

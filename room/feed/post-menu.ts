@@ -18,6 +18,9 @@ const SWEEPS = [
 
 const closestTo = (event: Event, selector: string) => (event.target as Element).closest?.<HTMLElement>(selector) ?? null;
 
+/** By a key or a screen reader. */
+const isByKey = (event: Event) => event.type === 'click' && (event as MouseEvent).detail === 0;
+
 function closePostMenus(): void {
   for (const menu of document.querySelectorAll(MENU)) menu.remove();
 }
@@ -37,8 +40,8 @@ export function installPostMenu(): void {
     for (const event of events) document.addEventListener(event, listener, true);
   };
 
-  // The menu has opened at the pointer's press; its click has nothing more to do.
-  once('__KR_FORCE_POST_MENU_CLICK__', () => listen(['click'], (event) => closestTo(event, BUTTON) && stop(event)));
+  // The menu has opened at the pointer's press; its click has nothing more to do. Keys click without a press.
+  once('__KR_FORCE_POST_MENU_CLICK__', () => listen(['click'], (event) => closestTo(event, BUTTON) && !isByKey(event) && stop(event)));
   once('__KR_FORCE_POST_MENU_POINTER_V2__', () => {
     listen(['pointerdown', 'click'], openOrClose);
     window.addEventListener('scroll', closePostMenus, true);
@@ -84,10 +87,14 @@ function openOrClose(event: Event): void {
   if (isOpen) return;
   window.__krActiveMenuPostId = postId;
   const menu = menuOf(button, postId);
-  const { bottom, right } = button.getBoundingClientRect();
-  menu.style.top = `${Math.round(bottom + GAP_PX)}px`;
-  menu.style.right = `${Math.round(Math.max(GAP_PX, innerWidth - right))}px`;
+  const { top, bottom, right } = button.getBoundingClientRect();
   document.body.append(menu);
+  // Never over the button: the finger's click would land on an entry.
+  const below = bottom + GAP_PX;
+  const hasRoomBelow = below + menu.offsetHeight <= innerHeight;
+  menu.style.top = `${Math.round(hasRoomBelow ? below : Math.max(0, top - GAP_PX - menu.offsetHeight))}px`;
+  menu.style.right = `${Math.round(Math.max(GAP_PX, innerWidth - right))}px`;
+  if (isByKey(event)) menu.querySelector('button')!.focus({ preventScroll: true });
 }
 
 function menuOf({ dataset }: HTMLElement, postId: string): HTMLElement {

@@ -1,3 +1,4 @@
+import { inWords } from '../../browser/requests.ts';
 import { getFeedAuthHeaders } from '../session.ts';
 import { type Fields, recordOf } from '../fields.ts';
 import type { FeedPost } from './post.ts';
@@ -71,7 +72,7 @@ async function react(article: HTMLElement, post: FeedPost, button: HTMLButtonEle
     await send(false);
   } catch (error) {
     console.error('feed reaction failed', error);
-    const message = error instanceof Error ? error.message : '';
+    const { message } = inWords(error) as Error;
     if (message !== 'reaction_already_exists') return alert(REFUSALS.get(message) ?? message);
     applyFeedReactionCounts(article, post, (error as ReactionError).data);
     const word = value === 'positive' ? 'like' : 'reaction';

@@ -43,7 +43,7 @@ async function subscribe(): Promise<Outcome> {
   if (!registration) throw new Error('Push client not initialized. Call init() first.');
   const { pushManager } = registration;
   try {
-    config.vapidPublicKey ||= (await askJson<{ publicKey: string }>(`${config.apiBase}/vapid-key`)).publicKey;
+    config.vapidPublicKey ||= (await askJson<{ publicKey: string }>(`${config.apiBase}/vapid-key`, { mustSucceed: true })).publicKey;
     const isNew = !(await pushManager.getSubscription());
     const subscription = await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: bytesOf(config.vapidPublicKey) });
     try {

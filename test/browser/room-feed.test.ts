@@ -53,6 +53,15 @@ test('two people read, like, comment and delete, each only what is theirs', asyn
   }, own);
   expect(forged).toBe(403);
 
+  // Keys and screen readers click without a press.
+  const menuButton = cardOf(app, own).locator('.postcard-menu-btn');
+  await menuButton.focus();
+  await app.pass(1);
+  await menuButton.press('Enter');
+  expect(await app.page.innerText(':focus')).toBe('Edit post');
+  await menuButton.press('Enter');
+  expect(await app.page.locator('.krBodyPostMenu').count()).toBe(0);
+
   app.dialogs.answer(false, true);
   await pressDelete(app, own);
   expect(app.dialogs.texts).toEqual(['Delete this post?']);

@@ -55,9 +55,12 @@ test('a clean path leads to its page file, and other paths stay', async ({ app }
 test('a push subscription is told as what it is, and its worker outlives the map page', async ({ app }) => {
   const { page, backend } = app;
   await page.addInitScript(() => {
-    let subscription: object | null = null;
-    const create = () => ({ endpoint: 'https://push.example/1', toJSON: () => ({ endpoint: 'https://push.example/1' }), unsubscribe: async () => ((subscription = null), true) });
-    const manager = { getSubscription: async () => subscription, subscribe: async () => (subscription = create()) };
+    const endpoint = 'https://push.example/1';
+    const subscription = { endpoint, toJSON: () => ({ endpoint }), unsubscribe: async () => (localStorage.removeItem(endpoint), true) };
+    const manager = {
+      getSubscription: async () => (localStorage.getItem(endpoint) ? subscription : null),
+      subscribe: async () => (localStorage.setItem(endpoint, 'on'), subscription),
+    };
     Object.defineProperty(ServiceWorkerRegistration.prototype, 'pushManager', { get: () => manager });
   });
   await app.open('/radar');
@@ -69,6 +72,9 @@ test('a push subscription is told as what it is, and its worker outlives the map
   expect(await button.innerText()).toBe('Turn notifications on');
   await button.tap();
   await page.getByText('Turn notifications off').waitFor();
+  await app.open('/radar');
+  await button.waitFor();
+  expect(await button.innerText()).toBe('Turn notifications off');
   const workers = () => page.evaluate(async () => (await navigator.serviceWorker.getRegistrations()).map(({ scope }) => new URL(scope).pathname));
   expect(await workers()).toEqual(['/room/']);
   for (const path of ['/kt', '/korvel-tambo-shell/search-v2']) {

@@ -67,8 +67,11 @@ test('whoever logs out is unknown to every page, and keeps what is theirs', asyn
 
   app.backend.faults.set('/auth/logout', { hang: true }, 1);
   await page.tap('#krLogoutBtn');
-  await app.until(() => app.dialogs.texts.length > 0);
-  expect(app.dialogs.texts).toEqual(['You are still signed in: there is no connection. Try again.']);
+  await app.until(() => app.dialogs.texts.length === 1);
+  app.backend.faults.set('/auth/logout', { status: 502 }, 1);
+  await page.tap('#krLogoutBtn');
+  await app.until(() => app.dialogs.texts.length === 2);
+  expect(new Set(app.dialogs.texts)).toEqual(new Set(['You are still signed in: the platform does not answer. Try again.']));
   await page.tap('#krLogoutBtn');
   await page.waitForURL(/\/login\?t=/);
   const { kr_app_version: _, ...left } = await page.evaluate(() => ({ ...localStorage }) as Record<string, string>);
