@@ -60,7 +60,7 @@ declare module '../browser/kt2.ts' {
     voiceStart?: (greeting?: string) => void;
     voiceStop?: () => void;
     _lastSpokenText?: string;
-    eyeWaveform?: { setStatus: (mode: string) => void };
+    eyeWaveform?: { setStatus: (mode: string) => void; setEyeGlowState?: (mode: string) => void; install?: () => void };
 
     searchInit?: () => void;
     searchQuery?: (query: string) => unknown;

@@ -35,7 +35,6 @@ declare module '../../browser/kt2.ts' {
 
     eyeCommand?: (text?: string) => unknown;
     eyeSpeak?: (line: string) => void;
-    eyeWaveform?: { setStatus(mode: string): void };
   }
 }
 

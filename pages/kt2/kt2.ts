@@ -1,3 +1,18 @@
+import { installBubble } from '../../map/bubble.ts';
+import { installMicrophone } from '../../eye/microphone.ts';
+import { installEyeRouter } from '../../eye/talk/router.ts';
+import { installCapabilityCore } from '../../eye/talk/core.ts';
+import { installCommandBridge } from '../../eye/talk/bridge.ts';
+import { installPermissions } from '../../account/permissions.ts';
+import { installWaveform } from '../../one-page/eye/waveform.ts';
+import { installEyeButton } from '../../one-page/eye/eye-button.ts';
+import { installTripMode } from '../../one-page/eye/trip-mode.ts';
+import { installListener } from '../../one-page/eye/listener.ts';
+import { installWakeIntents } from '../../one-page/eye/wake-intents.ts';
+import { installReflexVoice } from '../../one-page/eye/reflex-voice.ts';
+import { installCameraLayer } from '../../one-page/eye/camera-layer.ts';
+import { installGuide } from '../../one-page/eye/guide.ts';
+import { installEyeReports } from '../../eye/watch/reports.ts';
 import { installShellSettings } from '../../account/shell-settings.ts';
 import { installInOrder } from '../../browser/install.ts';
 import { installSpeechQueue } from '../../map/speech-queue.ts';
@@ -122,7 +137,24 @@ installInOrder([
   ['hazards ahead', installHazardsAhead],
   ['recordings of traffic stops', installSafetyRecordings],
 
-  // Eye, people and settings.
+  // The Eye. Each wraps what the ones before it make of a command.
+  ['bubble', installBubble],
+  ['Eye tile', installWaveform],
+  ['microphone', installMicrophone],
+  ['Eye button', installEyeButton],
+  ['Eye commands', installEyeRouter],
+  ['Eye core', installCapabilityCore],
+  ['core before commands', installCommandBridge],
+  ['trip mode', installTripMode],
+  ['Eye reports', installEyeReports],
+  ['permissions', installPermissions],
+  ['wake word', installListener],
+  ['coarse intents', installWakeIntents],
+  ['reflex voice', installReflexVoice],
+  ['camera layer', installCameraLayer],
+  ['landmark guide', installGuide],
+
+  // People and settings.
 
   // Hears everything that is said to the Eye before anybody else.
   ['traffic stop', installTrafficStop],

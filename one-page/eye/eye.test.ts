@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { pointAt } from '../../lib/geo.ts';
+import { announcementFor, landmarkOf } from './landmarks.ts';
+import { chooseThreat, normalizeType } from './reflex-voice.ts';
+import { tripRequest } from './trip-words.ts';
+import { commandIn, intentOf } from './wake-intents.ts';
+import { greeting, wokenCommand } from './wake-phrase.ts';
+
+test.each([
+  ['Korvel', ''],
+  ['Hey Korvel Eye', ''],
+  ['Korvel, open music', 'open music'],
+  ['OK Korvel open music', 'OK Korvel open music'],
+  ['the korvelino is open', null],
+  ['open music', null],
+])('%j asks the Eye for %j', (said, command) => {
+  expect(wokenCommand(said)).toBe(command);
+});
+
+test('the greeting knows the time of day', () => {
+  expect([11, 12, 16, 17].map((hour) => greeting('Ann', hour, 0))).toEqual(['Good morning, Ann.', 'Good afternoon, Ann.', 'Good afternoon, Ann.', 'Good evening, Ann.']);
+  expect(greeting('', 3, 0.99)).toBe("Welcome back. I'm listening.");
+});
+
+test.each([
+  ['there is a stop sign', { kind: 'control', type: 'stop' }],
+  ['I see a railroad crossing', { kind: 'control', type: 'crossing' }],
+  ['report a pothole', { kind: 'hazard', type: 'pothole' }],
+  ['are there traffic lights around me', { kind: 'road data' }],
+  ['what is the speed limit', null],
+])('%j on a trip', (said, request) => {
+  expect(tripRequest(said)).toEqual(request);
+});
+
+test.each([
+  ['Hey Korvel Eye play music', 'play music', 'music'],
+  ['take me to the airport', 'take me to the airport', 'navigation'],
+  ['profile settings', 'profile settings', 'settings'],
+  ['Korvel', '', null],
+])('%j is sorted', (said, command, intent) => {
+  expect(commandIn(said)).toBe(command);
+  expect(intentOf(command)).toBe(intent);
+});
+
+test('the most urgent threat is called, in one word', () => {
+  const person = { class: 'person', score: 0.5, distance: 10, closing: true };
+  expect(chooseThreat([{ type: 'deer', confidence: 0.9 }, person])).toMatchObject({ type: 'person', score: 122.5 });
+  expect(chooseThreat({ label: 'car', confidence: 0.1 })?.score).toBeCloseTo(14.4);
+  expect(chooseThreat([])).toBeNull();
+  expect(['motorbike', 'bicycle', 'stop sign', 'traffic light', '!'].map(normalizeType)).toEqual(['motorcycle', 'bike', 'stop', 'traffic light', 'object']);
+});
+
+test('landmarks are pointed out on their side of the road', () => {
+  const here = { lat: 42, lng: -71, heading: 90 };
+  const at = (bearing: number) => {
+    const { lat, lng } = pointAt(here.lat, here.lng, bearing, 100);
+    return announcementFor(landmarkOf({ id: 'x', text: 'Old Mill', center: [lng, lat] })!, here);
+  };
+  expect([90, 150, 30].map(at)).toEqual(['Old Mill is coming up ahead.', 'Old Mill is on your right.', 'Old Mill is on your left.']);
+  expect(landmarkOf({ text: 'City Parking', center: [0, 0], properties: { category: 'parking' } })).toBeNull();
+});

@@ -1,0 +1,255 @@
+import './listener.css';
+import { byId } from '../../browser/dom.ts';
+import { EYE_KEY } from '../../browser/driver-settings.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { whenReady } from '../../browser/ready.ts';
+import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
+import { cancelSpeech, isSpeaking, sayLine } from '../../browser/speech.ts';
+import { deviceStore } from '../../browser/storage.ts';
+import { greeting, wokenCommand } from './wake-phrase.ts';
+
+const ENABLED_KEY = 'kt_eye_voice_enabled';
+const NAME_KEY = 'kt_profile_name';
+const BUTTON = 'kt-eye-enable-btn';
+const RESTART_MS = 400;
+const RESUME_MS = 350;
+const HAND_OFF_MS = 200;
+const FOCUS_MS = 2000;
+const START_MS = 400;
+const BUTTON_MS = 800;
+const GREETING_MS = 600;
+/** To say the command after calling the Eye. */
+const COMMAND_WINDOW_MS = 8000;
+const ONCE_MS = 12_000;
+
+const READY_STATES = ['booting', 'warming_gps', 'warming_mic', 'listening_ready', 'speaking', 'paused', 'unavailable'];
+
+type State = 'idle' | 'listening' | 'command-window' | 'processing' | 'paused' | 'stopped' | 'unavailable';
+
+let enabled = false;
+let state: State = 'idle';
+let listener: Listener | null = null;
+let restarting: ReturnType<typeof setTimeout> | undefined;
+let windowClosing: ReturnType<typeof setTimeout> | undefined;
+let readyState = 'booting';
+
+const showOnTile = (mode: string) => kt2().eyeWaveform?.setStatus(mode);
+
+/** Only an exact no counts as off. */
+function isAllowed(): boolean {
+  const settings = deviceStore.readJson<{ listen?: unknown; wake?: unknown }>(EYE_KEY);
+  return settings?.listen !== false || settings.wake !== false;
+}
+
+function eyeSpeak(text: string): void {
+  if (!text) return;
+  const { voiceSpeak } = kt2();
+  if (voiceSpeak) voiceSpeak(text);
+  else {
+    cancelSpeech();
+    sayLine(text, { rate: 1.05 });
+  }
+}
+
+function release(): void {
+  clearTimeout(restarting);
+  listener?.stop();
+  listener = null;
+}
+
+function restartIn(ms: number): void {
+  clearTimeout(restarting);
+  if (enabled) restarting = setTimeout(() => enabled && state !== 'unavailable' && state !== 'paused' && hear(), ms);
+}
+
+/** A web view has one recogniser: the microphone button, a report and a traffic stop come first. */
+function hear(): void {
+  release();
+  if (!canListen()) {
+    state = 'unavailable';
+    console.warn('[EyeListen] no speech recognition here');
+    return;
+  }
+  if (isListening() || kt2().trafficStopIsActive?.()) {
+    restartIn(RESTART_MS);
+    return;
+  }
+  try {
+    listener = listen({ onWords: (words) => words && handle(words), onEnd });
+    if (state !== 'command-window') state = 'listening';
+    showOnTile('listening');
+  } catch (error) {
+    console.warn('[EyeListen] start failed', error);
+    restartIn(RESTART_MS);
+  }
+}
+
+function onEnd(error?: string): void {
+  listener = null;
+  if (error === 'not-allowed' || error === 'service-not-allowed') {
+    enabled = false;
+    state = 'unavailable';
+    kt2().hudShowToast?.('Microphone permission required for Korvel Eye voice');
+    return;
+  }
+  if (state !== 'command-window') state = 'idle';
+  restartIn(RESTART_MS);
+}
+
+function handle(utterance: string): void {
+  if (state === 'command-window') {
+    closeWindow();
+    run(wokenCommand(utterance) || utterance);
+    return;
+  }
+  const command = wokenCommand(utterance);
+  if (command === null) return;
+  if (byId('kt-msg-auth-overlay')) {
+    console.log('[EyeListen] dropped while a passphrase is asked for');
+    return;
+  }
+  if (command) run(command);
+  else openWindow();
+}
+
+function openWindow(): void {
+  state = 'command-window';
+  showOnTile('listening');
+  eyeSpeak("I'm listening.");
+  const close = () => {
+    if (isSpeaking()) windowClosing = setTimeout(close, RESTART_MS);
+    else windowClosing = setTimeout(closeWindow, COMMAND_WINDOW_MS);
+  };
+  windowClosing = setTimeout(close, RESTART_MS);
+}
+
+function closeWindow(): void {
+  clearTimeout(windowClosing);
+  if (state === 'command-window') state = listener ? 'listening' : 'idle';
+}
+
+function run(command: string): void {
+  state = 'processing';
+  showOnTile('speaking');
+  const { audioFocus } = kt2();
+  audioFocus?.requestFocus('korvel_eye');
+  setTimeout(() => {
+    kt2().eyeCommand?.(command);
+    if (state === 'processing') state = listener ? 'listening' : 'idle';
+    setTimeout(() => audioFocus?.releaseFocus('korvel_eye'), FOCUS_MS);
+  }, HAND_OFF_MS);
+}
+
+function start(reason?: string): void {
+  if (!isAllowed() && reason !== 'user') {
+    console.log('[EyeListen] off in the settings');
+    return;
+  }
+  deviceStore.writeText(ENABLED_KEY, '1');
+  if (state === 'unavailable' && reason !== 'user') return;
+  state = 'idle';
+  enabled = true;
+  hear();
+  if ((state as State) === 'unavailable') return;
+  setReadyState('listening_ready');
+  greet();
+}
+
+function stop(): void {
+  enabled = false;
+  closeWindow();
+  release();
+  state = 'stopped';
+  showOnTile('idle');
+}
+
+function pause(reason = 'speech'): void {
+  if (!enabled || state === 'command-window') return;
+  console.log('[EyeListen] paused:', reason);
+  release();
+  state = 'paused';
+}
+
+function resume(): void {
+  if (!enabled || state === 'unavailable' || state === 'command-window') return;
+  state = 'idle';
+  restartIn(RESUME_MS);
+}
+
+/** Hears one utterance for whoever asks; an empty text when there was none. */
+function listenOnce(onAnswer: (words: string) => void): void {
+  pause('listenOnce');
+  let isAnswered = false;
+  let once: Listener | undefined;
+  const answer = (words: string) => {
+    if (isAnswered) return;
+    isAnswered = true;
+    clearTimeout(giveUp);
+    once?.stop();
+    onAnswer(words);
+    setTimeout(resume, HAND_OFF_MS);
+  };
+  const giveUp = setTimeout(() => answer(''), ONCE_MS);
+  if (!canListen()) {
+    answer('');
+    return;
+  }
+  try {
+    once = listen({ onWords: (words) => words && answer(words), onEnd: () => answer('') });
+    showOnTile('listening');
+  } catch {
+    answer('');
+  }
+}
+
+function setReadyState(next: string): void {
+  if (!READY_STATES.includes(next)) return;
+  const shared = kt2();
+  readyState = shared.eyeReadyState = next;
+  if (next !== 'listening_ready') return;
+  showOnTile('listening');
+  const ready = shared._onEyeReady;
+  shared._onEyeReady = undefined;
+  ready?.();
+}
+
+function greet(): void {
+  const shared = kt2();
+  if (shared._greetedThisSession) return;
+  shared._greetedThisSession = true;
+  const line = greeting(deviceStore.readText(NAME_KEY)?.trim() ?? '', new Date().getHours(), Math.random());
+  setTimeout(() => eyeSpeak(line), GREETING_MS);
+}
+
+/** Phones listen only after a tap; the first one is asked for here. */
+function offerVoice(): void {
+  if (byId(BUTTON) || !canListen()) return;
+  const button = Object.assign(document.createElement('button'), { id: BUTTON, textContent: '👁️ Enable Korvel Eye Voice' });
+  button.addEventListener('click', () => {
+    button.remove();
+    start('user');
+  });
+  document.body.append(button);
+}
+
+/** The driver wakes the Eye by its name, hands free. */
+export function installListener(): void {
+  Object.assign(kt2(), {
+    eyeSpeak,
+    eyeListenStart: start,
+    eyeListenStop: stop,
+    eyeListenToggle: () => (enabled ? stop() : start()),
+    eyeListenPause: pause,
+    eyeListenResume: resume,
+    eyeListenOnce: listenOnce,
+    eyeListeningStatus: () => ({ enabled, state, available: canListen() }),
+    eyeSetReadyState: setReadyState,
+    eyeGetReadyState: () => readyState,
+  });
+  whenReady(() => {
+    setReadyState('warming_mic');
+    if (deviceStore.readText(ENABLED_KEY) !== '1') setTimeout(offerVoice, BUTTON_MS);
+    else if (isAllowed()) setTimeout(start, START_MS);
+    else setReadyState('paused');
+  });
+}

@@ -1,0 +1,96 @@
+import { askAsDriver } from '../../browser/driver-requests.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { deviceStore } from '../../browser/storage.ts';
+import { tripRequest } from './trip-words.ts';
+
+const MARKS_KEY = 'kt_marked_controls';
+const MOST_MARKS = 200;
+const RADIUS_M = 700;
+const ANSWER_WITHIN_MS = 15_000;
+const SHEET_OPENS_MS = 200;
+
+const labelOf = (type: string) => type.replaceAll('_', ' ');
+
+function speak(line: string): void {
+  kt2().eyeWaveform?.setStatus('speaking');
+  kt2().voiceSpeak?.(line);
+}
+
+function currentFix() {
+  const fix = kt2().gpsPosition;
+  return fix?.lat && fix.lng ? fix : null;
+}
+
+/** What the backend didn't take stays on the phone. */
+function markLocally(control: object): boolean {
+  const marks = deviceStore.readJson<object[]>(MARKS_KEY);
+  return deviceStore.writeJson(MARKS_KEY, [...(Array.isArray(marks) ? marks : []), { ...control, at: Date.now() }].slice(-MOST_MARKS));
+}
+
+async function reportControl(type: string): Promise<void> {
+  const fix = currentFix();
+  if (!fix) return speak('I need GPS before I can place that on the map.');
+  const label = labelOf(type);
+  if (!window.confirm(`Korvel Eye sees/reports a ${label} here. Add it to the map for confirmation data?`)) {
+    return speak('Okay, I will not save it.');
+  }
+  const { lat, lng } = fix;
+  const control = {
+    type,
+    lat,
+    lng,
+    heading: kt2().activeHeading || fix.heading || null,
+    source: 'korvel_eye_user_confirmed',
+    confidence: 'user_confirmed',
+    note: 'Confirmed during live drive',
+  };
+  const reply = await askAsDriver<{ ok?: boolean } | null>('road/control/report', { body: control, cache: 'no-store', timeoutMs: ANSWER_WITHIN_MS }).catch(
+    (error: Error) => error,
+  );
+  if (reply instanceof Error && /connection|in time/.test(reply.message)) {
+    speak(`Connection problem. I could not save the ${label} yet.`);
+  } else if (reply && 'ok' in reply && reply.ok === true) {
+    speak(`${label} added to Korvel Tambo map intelligence.`);
+    void kt2().reloadTrafficControls?.();
+  } else {
+    speak(markLocally(control) ? `I could not save the ${label} yet, but I marked it locally.` : `I could not save the ${label} yet.`);
+  }
+}
+
+function reportHazard(type: string): void {
+  if (!currentFix()) return speak('I need GPS before I can create a hazard report.');
+  speak(`Opening hazard report for ${labelOf(type)}. Please confirm before submitting.`);
+  kt2().hazardOpen?.();
+  setTimeout(() => {
+    for (const button of document.querySelectorAll<HTMLElement>('[data-hazard-type], [data-action="hazard-submit"]')) {
+      const key = (button.dataset['hazardType'] ?? button.dataset['type'] ?? button.textContent ?? '').toLowerCase();
+      if (key.includes(type)) Object.assign(button.style, { outline: '3px solid #a855f7', background: 'rgba(168,85,247,0.45)' });
+    }
+  }, SHEET_OPENS_MS);
+}
+
+async function tellOfControls(): Promise<void> {
+  const fix = currentFix();
+  if (!fix) return speak('I am waiting for GPS.');
+  const path = `road/traffic-intel?lat=${fix.lat}&lng=${fix.lng}&radius=${RADIUS_M}`;
+  try {
+    const reply = await askAsDriver<{ counts?: { controls?: number } }>(path, { cache: 'no-store', timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
+    speak(`I found ${reply.counts?.controls ?? 0} traffic controls nearby.`);
+  } catch {
+    speak('I could not check traffic intelligence right now.');
+  }
+}
+
+/** Takes what drivers say of the road before the Eye's other commands. */
+export function installTripMode(): void {
+  const shared = kt2();
+  const handle = shared.eyeCommand;
+  shared.eyeCommand = (text) => {
+    const request = tripRequest(text ?? '');
+    if (request?.kind === 'control') void reportControl(request.type);
+    else if (request?.kind === 'hazard') reportHazard(request.type);
+    else if (request) void tellOfControls();
+    else return handle?.(text) ?? false;
+    return true;
+  };
+}

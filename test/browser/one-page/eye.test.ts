@@ -1,0 +1,60 @@
+import { expect } from 'vitest';
+import { type App, driveAlong, standAt, test } from '../../kit/test.ts';
+
+const HERE = { lat: 42.3601, lng: -71.0589 };
+const WORK = { lat: 42.3488, lng: -71.0852 };
+const hears = (app: App, line: RegExp, seconds?: number) => app.until(() => app.heard.some(({ text }) => line.test(text)), seconds);
+
+test('the Eye hears its name, and what is said after it', async ({ app }) => {
+  await app.open('/kt2');
+  await app.drive(standAt(HERE, 3));
+  await app.page.getByText('Enable Korvel Eye Voice').tap();
+  await hears(app, /^Good |^Welcome back/);
+  await app.pass(6);
+  await app.phone.say('what a day');
+  await app.pass(2);
+  const before = app.heard.length;
+  await app.phone.say('Korvel');
+  await hears(app, /^I'm listening\.$/);
+  await app.pass(3);
+  await app.phone.say('what road is this');
+  await hears(app, /^You're on /);
+  expect(app.heard.slice(before).map(({ text }) => text)).toHaveLength(2);
+  await app.screenshot('one-page-eye');
+});
+
+test('the camera takes the place of the map only once it has a picture', async ({ app }) => {
+  await app.open('/kt2');
+  await app.drive(standAt(HERE, 3));
+  await app.page.tap('[data-action="nav-ar"]');
+  const opacity = () => app.page.evaluate(() => getComputedStyle(document.querySelector('#kt-map-container')!).opacity);
+  await app.until(async () => (await opacity()) === '0');
+  await app.screenshot('one-page-camera');
+  await app.page.tap('[data-action="nav-ar"]');
+  expect(await opacity()).toBe('1');
+
+  await app.phone.refuse('camera');
+  await app.open('/kt2');
+  await app.page.tap('[data-action="nav-ar"]');
+  await app.until(async () => /Camera permission/.test((await app.page.textContent('#kt-toast')) ?? ''));
+  expect(await opacity()).toBe('1');
+});
+
+test('a pothole reported by voice lies where the driver is, also after one that was dismissed', async ({ app }) => {
+  const [route] = await app.routes(HERE, WORK);
+  const track = driveAlong(route!);
+  await app.open('/kt2');
+  await app.drive(track.slice(0, 10));
+  const report = () => app.page.evaluate(() => void window.KT2!.eyeCommand!('report a pothole'));
+  await report();
+  await app.page.getByRole('button', { name: 'Pothole' }).tap();
+  await app.page.tap('#kt-hz-dismiss');
+  await app.drive(track.slice(10, 80));
+  await report();
+  await app.page.getByRole('button', { name: 'Pothole' }).tap();
+  await app.page.tap('#kt-hz-confirm');
+  await app.until(async () => /reported/.test((await app.page.textContent('#kt-toast')) ?? ''));
+  const { lat, lng } = track[79]!;
+  const list = await app.page.evaluate((at) => fetch(`/api/korvel-tambo/community-hazards?${at}`).then((reply) => reply.json()), `lat=${lat}&lng=${lng}&radius=100`);
+  expect(list.results).toMatchObject([{ type: 'pothole' }]);
+});
