@@ -31,11 +31,18 @@ interface Watching extends PositionOptions {
 /** Whoever was refused hears nothing any more. */
 const refused = new Set<() => void>();
 
-/** Every reading for the life of the page. False on a phone that has none. */
-export function watchPosition({ onReading, onFailure, ...options }: Watching): boolean {
+export interface PositionWatch {
+  /** The phone's own handle. */
+  id: number;
+  stop: () => void;
+}
+
+/** Every reading until it is stopped. Null on a phone that has none. */
+export function watchPosition({ onReading, onFailure, ...options }: Watching): PositionWatch | null {
   const geolocation = phone();
+  if (!geolocation) return null;
   const start = () => {
-    geolocation?.watchPosition(
+    watch.id = geolocation.watchPosition(
       ({ coords }) => onReading(coords),
       (error) => {
         const isRefused = error.code === error.PERMISSION_DENIED;
@@ -45,8 +52,15 @@ export function watchPosition({ onReading, onFailure, ...options }: Watching): b
       { enableHighAccuracy: true, ...options },
     );
   };
+  const watch: PositionWatch = {
+    id: 0,
+    stop: () => {
+      refused.delete(start);
+      geolocation.clearWatch(watch.id);
+    },
+  };
   start();
-  return Boolean(geolocation);
+  return watch;
 }
 
 /** Asks again for all who were refused: the driver may have allowed it meanwhile. */

@@ -9,6 +9,7 @@ const engine = () => window.speechSynthesis as SpeechSynthesis | undefined;
 
 interface Voicing {
   rate?: number;
+  pitch?: number;
   volume?: number;
   onStart?: () => void;
   /** Once, when the line has been said, was cut off by another one, or failed. */
@@ -47,10 +48,10 @@ const held = new Set<SpeechSynthesisUtterance>();
 const silenced = new WeakSet<SpeechSynthesisUtterance>();
 
 /** Hands a line to the engine, behind those it already has. False when nothing will be heard. */
-export function sayLine(line: string, { rate = 1, volume = 1, onStart, onEnd }: Voicing = {}): boolean {
+export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart, onEnd }: Voicing = {}): boolean {
   try {
     const utterance = new SpeechSynthesisUtterance(line);
-    Object.assign(utterance, { rate, volume });
+    Object.assign(utterance, { rate, pitch, volume });
     const end = (event: Event) => {
       const wasCut = 'error' in event && (event.error === 'interrupted' || event.error === 'canceled');
       if (!held.delete(utterance)) return;

@@ -1,9 +1,75 @@
+import type { LatLng } from '../lib/geo.ts';
+import type { GpsFix } from '../lib/gps-fix.ts';
+import type { MapEngine } from './map/engine-state.ts';
+import type { GpsOwner } from './map/gps-owner.ts';
+import type { SnappedPosition } from './map/road-snap.ts';
+import type { HighwayIntel } from './navigation/highway.ts';
+import type { Waypoints } from './navigation/waypoints.ts';
+import type { speech } from './navigation/speech.ts';
+import type { DiagnosticsEntry, LaneState } from './state/drive.ts';
+import type { NavSnapshot, NavStateMirror } from './state/nav-state.ts';
+
+/** A position as the map engine keeps it; where the driver was last has no more than the place. */
+type KnownPosition = LatLng & Partial<GpsFix> & { smooth?: boolean };
+
+declare module '../browser/kt2.ts' {
+  interface KT2 {
+    gpsPosition?: KnownPosition;
+    rawGpsPosition?: KnownPosition;
+    /** Where the map shows the driver. */
+    smoothGpsPosition?: KnownPosition;
+    displayPosition?: KnownPosition;
+    currentSpeedMph?: number;
+    compassHeading?: number;
+    activeHeading?: number;
+    /** Where the phone points, by its compass alone. */
+    phoneBearing?: number | null;
+    userMarker?: { _isGLLayer: true };
+    snappedPosition?: SnappedPosition | null;
+    _gpsTrySnap?: (lat: number, lng: number, heading: number, speed: number) => void;
+    _gpsDetectParkingContext?: (map: MapEngine['map'], lng: number, lat: number) => boolean;
+  }
+}
+
 declare global {
   interface Window {
     /** Notes what a module did, for whoever looks into a drive afterwards. */
     KTDiag?: { log(module: string, message: string, data?: object): void };
+    KTBootMark?: {
+      t0: number;
+      marks: Array<{ name: string; ms: number; data: object }>;
+      mark: (name: string, data?: object) => number;
+      summary: () => string;
+    };
+    KT_NAV_STATE?: NavStateMirror;
+    ktDiag?: () => DiagnosticsEntry[];
+    ktNavState?: () => NavSnapshot;
+    ktNavStateServerCheck?: () => string;
+    ktNavStateCheck?: () => object;
+
+    KTMap?: MapEngine;
+    KT?: MapEngine;
+    KTGPSManager?: GpsOwner;
+    _ktCompassHeading?: number | null;
+    _ktCompassReady?: boolean;
+    /** Only where the phone wants to be asked. */
+    _ktRequestCompass?: () => Promise<void>;
+
+    KTWaypoints?: Waypoints;
+    KTHighwayIntel?: HighwayIntel;
+    KTLaneModel?: { state: LaneState };
+    KTSpeech?: typeof speech;
+    /** The next route that is found is started at once, without a choice. */
+    __KT_VOICE_AUTO_START_ROUTE__?: boolean;
+
+    KorvelEye?: { bubble: (text: string) => void; speak: (text: string, options?: { force?: boolean }) => unknown; _rawSpeak: (text: string) => void };
+    KTAR?: { init: () => Promise<void>; resumeCamera: () => Promise<void> };
+    KTEyeDock?: { init: () => void };
+    KTVoice?: { active: boolean; init: () => void; toggle: () => Promise<void> };
+  }
+  interface WindowEventMap {
+    'kt:gps': CustomEvent<GpsFix>;
+    /** The driver's mark has moved. */
+    'kt:gps:move': CustomEvent<LatLng & { speed: number }>;
   }
 }
-
-// eslint-disable-next-line unicorn/require-module-specifiers -- Only a module can declare global names, and this one imports nothing yet.
-export {};

@@ -13,6 +13,8 @@ export interface FollowedRoute {
   /** Metres along the line to each step's maneuver; null for a step without a place. */
   maneuversAlong: Array<number | null>;
   destination: LatLng | null;
+  /** So near to the destination the drive is over; 40 unless told otherwise. */
+  arrivedM?: number;
 }
 
 /** How far the driver has come, under the names of the published record. */
@@ -127,11 +129,11 @@ const BESIDE_M = 120;
 const SET_BACK_M = 400;
 
 /** A place that lies back from the road is reached where the road to it ends. */
-function isAtDestination({ line, destination }: FollowedRoute, along: number, { lat, lng }: Position): boolean {
+function isAtDestination({ line, destination, arrivedM = ARRIVED_M }: FollowedRoute, along: number, { lat, lng }: Position): boolean {
   if (!destination) return false;
   const left = lengthOf(line) - along;
   const end = line.points.at(-1);
   const isRoadsEnd = end && distanceBetween(end[1], end[0], destination.lat, destination.lng) < SET_BACK_M;
-  if (isRoadsEnd && left < ARRIVED_M) return true;
-  return left < BESIDE_M && distanceBetween(lat, lng, destination.lat, destination.lng) < ARRIVED_M;
+  if (isRoadsEnd && left < arrivedM) return true;
+  return left < BESIDE_M && distanceBetween(lat, lng, destination.lat, destination.lng) < arrivedM;
 }

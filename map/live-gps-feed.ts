@@ -47,7 +47,7 @@ export function installLiveGpsFeed(): void {
   window.KTLiveGpsBridgeV109 = bridge;
 
   const start = () => {
-    bridge.active ||= watchPosition({
+    bridge.active ||= !!watchPosition({
       ...WATCH,
       onReading: (coords) => publish(bridge, toLiveRecord(coords, Date.now())),
       onFailure: (error) => console.warn('[KT V109] GPS bridge watch error', error.message),

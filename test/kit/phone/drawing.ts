@@ -3,12 +3,13 @@ import type { Map as MapInstance } from 'maplibre-gl';
 /** Where the apps' pages keep their maps. */
 interface MapHolders {
   KTState?: { map?: MapInstance | null };
+  KTMap?: { map: MapInstance | null };
   KT_V2_MAP?: MapInstance;
 }
 
 const maps = () => {
-  const { KTState, KT_V2_MAP } = window as MapHolders;
-  return [KTState?.map, KT_V2_MAP].filter((map) => !!map);
+  const { KTState, KTMap, KT_V2_MAP } = window as MapHolders;
+  return [KTState?.map, KTMap?.map, KT_V2_MAP].filter((map) => !!map);
 };
 
 /** Maps always load and move, but draw only when somebody looks: that is most of their work. */

@@ -1,0 +1,165 @@
+import { byId } from '../../browser/dom.ts';
+import { announce } from '../../browser/events.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { createMap, loadMapLibrary } from '../../browser/map-library.ts';
+import { readPosition, watchPosition } from '../../browser/position.ts';
+import { whenReady } from '../../browser/ready.ts';
+import { isPosition, type LngLat } from '../../lib/geo.ts';
+import { type EngineFix, refusalOf, toEngineFix } from './accepted-fix.ts';
+import { raiseBuildings } from './buildings.ts';
+import { CHASE_PITCH, chaseBearing, chaseZoom, NEAR_ZOOM } from './chase-view.ts';
+import { checkRouteRender } from './destination-marker.ts';
+import { keepUserMarker, updateUserMarker } from './driver-layer.ts';
+import type { MapEngine } from './engine-state.ts';
+import { ktLoadLastGps, ktSaveLastGps } from './last-fix.ts';
+import { ktUpdateSmoothPosition } from './position-glide.ts';
+
+const FIRST_FIX_MS = 8000;
+const CHECK_EVERY_MS = 2000;
+const WORLD: LngLat = [0, 20];
+/** The driver's mark stands below the middle, so that more of the road ahead is seen. */
+const BELOW_MIDDLE: [number, number] = [0, 120];
+
+function waitForFirstFix(ms: number): Promise<LngLat | null> {
+  const late = new Promise<null>((resolve) => setTimeout(resolve, ms, null));
+  const first = readPosition({ maximumAge: 0, timeout: ms });
+  return Promise.race([late, first.then((at) => (at ? ([at.lng, at.lat] as LngLat) : null))]);
+}
+
+/** `routeCourse` tells the direction of the driven route where the driver is. */
+export function installMapEngine(routeCourse: () => number | null): void {
+  const engine: MapEngine = {
+    ktRouteActive: false,
+    map: null,
+    token: '',
+    destMarker: null,
+    watchId: null,
+    userPos: null,
+    followUser: true,
+    initDone: false,
+    smoothPos: null,
+    targetPos: null,
+    positionLayerReady: false,
+    _lastStableBearing: null,
+  };
+  window.KTMap = window.KT = engine;
+  setInterval(checkRouteRender, CHECK_EVERY_MS, engine);
+  whenReady(() => void boot(engine, routeCourse));
+}
+
+async function boot(engine: MapEngine, routeCourse: () => number | null): Promise<void> {
+  engine.token = 'no-token-required';
+  const status = byId('ktMapStatus');
+  if (status) status.textContent = 'Getting your location…';
+  const [first, library] = await Promise.all([
+    waitForFirstFix(FIRST_FIX_MS),
+    loadMapLibrary().catch((error: unknown) => console.error('[KTMap] no map library', error)),
+  ]);
+  const container = byId('ktMap');
+  if (engine.initDone || !container || !library) return;
+
+  const start = isPosition(first) ? { lng: first[0], lat: first[1], ts: Date.now() } : ktLoadLastGps();
+  if (start) {
+    const shared = kt2();
+    engine.userPos = [start.lng, start.lat];
+    shared.gpsPosition = shared.rawGpsPosition = shared.displayPosition = shared.smoothGpsPosition = start;
+  }
+  try {
+    engine.map = createMap(library, {
+      container,
+      center: engine.userPos ?? WORLD,
+      zoom: start ? NEAR_ZOOM : 1.5,
+      pitch: start ? CHASE_PITCH : 0,
+      // The library clamps to 60 otherwise.
+      maxPitch: 85,
+      bearing: 0,
+      canvasContextAttributes: { antialias: true },
+    });
+  } catch (error) {
+    console.error('[KTMap] no map', error);
+    return;
+  }
+  const { map } = engine;
+  map.addControl(new library.NavigationControl({ showCompass: false, visualizePitch: false }), 'bottom-left');
+  void map.once('load', () => {
+    const known = kt2().gpsPosition;
+    engine.userPos ??= known ? [known.lng, known.lat] : null;
+    if (!engine.userPos) return;
+    updateUserMarker(engine);
+    map.easeTo({ center: engine.userPos, zoom: NEAR_ZOOM, pitch: CHASE_PITCH, bearing: kt2().activeHeading ?? 0, duration: 800 });
+  });
+  map.on('style.load', () => raiseBuildings(map));
+  keepUserMarker(engine, map);
+
+  const watch = watchPosition({
+    maximumAge: 0,
+    timeout: 20_000,
+    onReading: (coords) => onReading(engine, coords, routeCourse),
+    onFailure: (error) => console.warn('[KTMap] GPS error:', error.message),
+  });
+  engine.watchId = watch?.id ?? null;
+  engine.initDone = true;
+  console.log('[KTMap] Initialized — Shell M4 3D standard surface');
+  checkRouteRender(engine);
+}
+
+function onReading(engine: MapEngine, coords: GeolocationCoordinates, routeCourse: () => number | null): void {
+  const shared = kt2();
+  const now = Date.now();
+  const refusal = refusalOf(coords, shared.gpsPosition, now);
+  if (refusal) {
+    if (refusal.speed !== undefined) shared.currentSpeedMph = refusal.speed;
+    console.log(...refusal.reason);
+    return;
+  }
+  const fix = toEngineFix(coords, shared.gpsPosition ?? ktLoadLastGps(), now);
+  const { lat, lng, speed, heading, accuracy, ts } = fix;
+  shared.gpsPosition = shared.rawGpsPosition = fix;
+  shared.currentSpeedMph = speed;
+  if (Number.isFinite(heading)) shared.compassHeading = shared.activeHeading = heading;
+  ktSaveLastGps(fix);
+
+  engine.userPos = ktUpdateSmoothPosition(engine, lat, lng, speed, heading);
+  const [shownLng, shownLat] = engine.userPos;
+  shared.smoothGpsPosition = { lat: shownLat, lng: shownLng, speed, heading, accuracy, ts };
+  shared.displayPosition = { ...shared.smoothGpsPosition, smooth: true };
+  updateUserMarker(engine);
+  chase(engine, fix, routeCourse());
+  tellDiagnostics(engine, fix);
+
+  window.KTRuntime?.write({ userLocation: { lng, lat } });
+  shared._gpsTrySnap?.(lat, lng, heading, speed);
+  checkRouteRender(engine);
+  announce('kt:gps', fix);
+}
+
+function chase(engine: MapEngine, fix: EngineFix, routeCourse: number | null): void {
+  const { map, userPos } = engine;
+  if (!map || !userPos) return;
+  const { bearing, stable } = chaseBearing(fix, {
+    route: engine.ktRouteActive ? routeCourse : null,
+    phone: kt2().phoneBearing ?? null,
+    stable: engine._lastStableBearing,
+  });
+  engine._lastStableBearing = stable;
+  map.easeTo({
+    center: userPos,
+    zoom: chaseZoom(fix.speed),
+    pitch: CHASE_PITCH,
+    bearing: bearing ?? map.getBearing(),
+    offset: BELOW_MIDDLE,
+    duration: 400,
+  });
+}
+
+/** The page's style shows this line to developers only. */
+function tellDiagnostics({ map, followUser }: MapEngine, { lat, lng, speed, accuracy, heading }: EngineFix): void {
+  let line = byId('_ktGpsDiag');
+  if (!line) {
+    line = document.createElement('div');
+    line.id = '_ktGpsDiag';
+    document.body.append(line);
+  }
+  const place = `GPS: ${lat.toFixed(5)},${lng.toFixed(5)} | ${speed}mph | acc:${Math.round(accuracy)}m`;
+  line.textContent = `${place} | map:${Boolean(map)} | follow:${followUser} | heading:${Math.round(heading)}`;
+}

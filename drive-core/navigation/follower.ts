@@ -1,0 +1,54 @@
+import { atStart, follow, type FollowedRoute, type Progress } from '../../lib/follow-route.ts';
+import { lineOf } from '../../lib/route-line.ts';
+import { lengthOf, pointAlong } from '../../lib/route-progress.ts';
+import { METRES_PER_MILE } from '../../lib/units.ts';
+import { drive, own } from '../state/drive.ts';
+import type { ActiveRoute } from '../state/route.ts';
+import { maneuverAt, type Waypoint } from './waypoint.ts';
+
+const ARRIVED_M = 0.05 * METRES_PER_MILE;
+/** A worse fix says nothing about the turn ahead. */
+const USEFUL_M = 65;
+
+const mine = own('place');
+let way: FollowedRoute | null = null;
+let progress: Progress | null = null;
+
+/** The drive ends where the line does, also when the destination lies back from the road. */
+export function wayAlong({ geometry }: Pick<ActiveRoute, 'geometry'>, waypoints: readonly Waypoint[]): FollowedRoute {
+  const last = waypoints.findIndex((_, i) => maneuverAt(waypoints, i)?.isArrival);
+  const steps = waypoints.slice(0, last + 1);
+  const line = lineOf(geometry);
+  const [lng, lat] = geometry.at(-1)!;
+  return { steps, line, maneuversAlong: steps.map(({ point }) => line.along[point]!), destination: { lat, lng }, arrivedM: ARRIVED_M };
+}
+
+export function beginFollowing(route: ActiveRoute, waypoints: readonly Waypoint[]): void {
+  way = waypoints.length ? wayAlong(route, waypoints) : null;
+  progress = { ...atStart(), lastTick: 0 };
+  place(way?.maneuversAlong[0] ?? Number.POSITIVE_INFINITY);
+}
+
+function place(toWaypointM: number): void {
+  if (!way || !progress) return;
+  const alongM = progress._lastRouteProgressM ?? 0;
+  mine.place = { waypoint: progress.stepIndex, alongM, toWaypointM, leftM: lengthOf(way.line) - alongM };
+}
+
+/** Moves the driver on along the line. True when that brings them to the destination. */
+export function followFix(now = Date.now()): boolean {
+  const { lat, lng, speedMph, heading, accuracy } = drive.gps;
+  if (!way || !progress || lat === null || lng === null || (accuracy ?? 0) > USEFUL_M) return false;
+  const fix = { lat, lng, speed: speedMph, heading: heading ?? Number.NaN, accuracy: accuracy ?? 0 };
+  const step = follow(way, progress, fix, now);
+  progress = step.progress;
+  place(progress.distanceToManeuverM);
+  return step.arrived;
+}
+
+export function endFollowing(): void {
+  way = progress = mine.place = null;
+}
+
+/** Direction of the road where the driver is, along the route. */
+export const routeCourse = (): number | null => (way && mine.place ? pointAlong(way.line, mine.place.alongM).heading : null);

@@ -1,0 +1,85 @@
+import { cancelSpeech, sayLine } from '../../browser/speech.ts';
+import { note } from '../state/diagnostics.ts';
+import { drive, type ReadonlyDrive } from '../state/drive.ts';
+
+export type SpeechCategory = 'NAV' | 'ARRIVAL' | 'REROUTE' | 'HAZARD' | 'EYE';
+
+const PRI: Record<string, number> = { NAV: 10, ARRIVAL: 9, REROUTE: 8, HAZARD: 7, EYE: 5 };
+/** Ms between two lines of a kind. */
+const COOL: Record<string, number> = { NAV: 4500, ARRIVAL: 9000, REROUTE: 50_000, HAZARD: 6000, EYE: 2500 };
+const SAME_LINE_MS = 9000;
+const SHORTEST_MS = 2000;
+const CHARACTER_MS = 80;
+
+interface Options {
+  /** Goes before what is being said, and may repeat it. */
+  force?: boolean;
+}
+
+interface Said {
+  _lastAt: Record<string, number>;
+  _lastText: Record<string, string>;
+  _activeOwner: string | null;
+  _activeUntil: number;
+}
+
+/** Whether a line may be said now. */
+export function mayBeSaid(
+  text: string | undefined,
+  category: string,
+  { force }: Options,
+  { safetyMode, audioEnabled, eyeMuted }: Pick<ReadonlyDrive, 'safetyMode' | 'audioEnabled' | 'eyeMuted'>,
+  said: Said,
+  now: number,
+): text is string {
+  if (!text?.trim() || safetyMode) return false;
+  if (category !== 'HAZARD' && (!audioEnabled || eyeMuted)) return false;
+  if (force) return true;
+  const since = now - (said._lastAt[category] ?? Number.NEGATIVE_INFINITY);
+  if (since < (COOL[category] ?? 0) || (since < SAME_LINE_MS && said._lastText[category] === text)) return false;
+  const isTaken = said._activeOwner !== null && said._activeUntil > now;
+  return !isTaken || (PRI[category] ?? 0) >= (PRI[said._activeOwner!] ?? 0);
+}
+
+function sayNavigation(text: string): void {
+  cancelSpeech();
+  if (!sayLine(text, { rate: 0.98, pitch: 0.88 })) note('SPEECH', 'Local NAV speech failed', { text });
+}
+
+function say(text?: string, category = 'NAV', options: Options = {}): boolean {
+  const now = Date.now();
+  if (!mayBeSaid(text, category, options, drive, speech, now)) return false;
+  speech._lastAt[category] = now;
+  speech._lastText[category] = text;
+  speech._activeOwner = category;
+  speech._activeUntil = now + Math.max(SHORTEST_MS, text.length * CHARACTER_MS);
+  if (category === 'NAV') sayNavigation(text);
+  else window.KorvelEye?._rawSpeak(text);
+  note('SPEECH', category, { text: text.slice(0, 80) });
+  return true;
+}
+
+const sayAs = (category: SpeechCategory) => (text?: string, options?: Options) => say(text, category, options);
+
+/** Every line that this page speaks goes through here. */
+export const speech = {
+  PRI,
+  COOL,
+  _lastAt: {} as Record<string, number>,
+  _lastText: {} as Record<string, string>,
+  _activeOwner: null as string | null,
+  _activeUntil: 0,
+  say,
+  nav: sayAs('NAV'),
+  arrival: sayAs('ARRIVAL'),
+  reroute: sayAs('REROUTE'),
+  hazard: sayAs('HAZARD'),
+  eye: sayAs('EYE'),
+  reset(): void {
+    Object.assign(speech, { _lastAt: {}, _lastText: {}, _activeOwner: null, _activeUntil: 0 });
+  },
+};
+
+export function installSpeech(): void {
+  window.KTSpeech = speech;
+}

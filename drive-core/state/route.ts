@@ -1,0 +1,45 @@
+import type { LatLng, LngLat } from '../../lib/geo.ts';
+
+/** One step of a route as the route service tells it to this page. Every field may be missing. */
+export interface FeatureStep {
+  instruction?: string;
+  /** The street; "-" where it has no name. */
+  name?: string;
+  /** Metres. */
+  distance?: number;
+  /** Kind of maneuver: 1 to 3 lead left, 4 straight on, 5 to 7 right. */
+  type?: number;
+  /** The first and last point of the route line that the step covers. */
+  way_points?: [first: number, last: number];
+}
+
+export interface RouteSegment {
+  steps?: FeatureStep[];
+}
+
+export interface RouteSummary {
+  /** Metres. */
+  distance?: number;
+  /** Seconds. */
+  duration?: number;
+}
+
+/** A way to the destination as the route service offers it. */
+export interface RouteFeature {
+  geometry: { coordinates: LngLat[] };
+  properties?: { summary?: RouteSummary; segments?: RouteSegment[] };
+}
+
+export interface DriveDestination extends LatLng {
+  name: string;
+}
+
+/** The way that is being driven. */
+export interface ActiveRoute {
+  feature: RouteFeature;
+  geometry: LngLat[];
+  summary: RouteSummary;
+  segments: RouteSegment[];
+  steps: FeatureStep[];
+  dest: DriveDestination;
+}
