@@ -1,6 +1,7 @@
 import { getFeedAuthHeaders } from '../session.ts';
 import { firstText, recordOf } from '../fields.ts';
 import { forgetPost } from './state.ts';
+import { isNotice } from './suspension.ts';
 
 export const MISSING_ID = 'Missing post id.';
 const GONE = 404;
@@ -28,6 +29,8 @@ async function requestDeletion(postId: string): Promise<string | null> {
     const response = await fetch(`/posts/${encodeURIComponent(postId)}`, { method: 'DELETE', headers: getFeedAuthHeaders() });
     if (response.ok || response.status === GONE) return null;
     const reply = recordOf(await response.json().catch(() => null));
+    // The page has given way to the countdown.
+    if (isNotice(reply)) return '';
     return `Delete failed: ${response.status} ${firstText(reply, ['error', 'detail'])}`;
   } catch {
     return 'Delete error.';

@@ -2,6 +2,7 @@ import { inWords } from '../../browser/requests.ts';
 import { getFeedAuthHeaders } from '../session.ts';
 import { type Fields, recordOf } from '../fields.ts';
 import type { FeedPost } from './post.ts';
+import { isNotice } from './suspension.ts';
 
 export const FACES = { like: '😉', down: '😮‍💨', share: '📤' };
 
@@ -72,6 +73,8 @@ async function react(article: HTMLElement, post: FeedPost, button: HTMLButtonEle
     await send(false);
   } catch (error) {
     console.error('feed reaction failed', error);
+    // The page has given way to the countdown.
+    if (error instanceof ReactionError && isNotice(error.data)) return;
     const { message } = inWords(error) as Error;
     if (message !== 'reaction_already_exists') return alert(REFUSALS.get(message) ?? message);
     applyFeedReactionCounts(article, post, (error as ReactionError).data);

@@ -98,7 +98,11 @@ function makeDraggable(timer: HTMLElement, layout: Layout, change: (fields: Part
 function openByGesture(overlay: HTMLElement, tuner: HTMLElement): void {
   const toggle = () => void (tuner.hidden = !tuner.hidden);
   let taps = 0;
-  overlay.addEventListener('dblclick', toggle);
+  overlay.addEventListener('dblclick', () => {
+    // Two touches are a double click, too: the third must not take back what they did.
+    taps = 0;
+    toggle();
+  });
   overlay.addEventListener('touchstart', () => {
     taps++;
     setTimeout(() => void (taps = 0), TAPS_MS);

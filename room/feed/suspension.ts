@@ -1,5 +1,9 @@
-import { recordOf } from '../fields.ts';
+import { type Fields, recordOf } from '../fields.ts';
 import { renderKorvelEye } from './suspension-screen.ts';
+
+const SUSPENDED = 'korvel_eye_suspended';
+
+export const isNotice = ({ error }: Fields): boolean => error === SUSPENDED;
 
 /** Any reply may say that the viewer is suspended, so every reply is read before its caller has it. */
 export function installSuspensionGuard(): void {
@@ -8,7 +12,7 @@ export function installSuspensionGuard(): void {
     const response = await send(...request);
     try {
       const reply = recordOf(await response.clone().json());
-      if (reply.error === 'korvel_eye_suspended') renderKorvelEye(reply);
+      if (isNotice(reply)) renderKorvelEye(reply);
     } catch {
       // No notice.
     }

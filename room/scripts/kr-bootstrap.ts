@@ -6,7 +6,10 @@ whenReady(() => {
   body.dataset.mode ||= ['social', 'friends', 'work'].find((mode) => location.pathname.includes(mode)) ?? 'all';
   const content = document.querySelector('main') ?? document.querySelector('.page-content') ?? wrapContent();
   content.classList.add('kr-mode-bg', 'kr-page-content');
-  for (const image of document.images) image.addEventListener('error', () => standIn(image), { once: true });
+  for (const image of [...document.images]) {
+    if (isBroken(image)) standIn(image);
+    else image.addEventListener('error', () => standIn(image), { once: true });
+  }
   console.log('[KR Bootstrap] Mode:', body.dataset.mode);
 });
 
@@ -16,6 +19,9 @@ function wrapContent(): HTMLElement {
   document.body.append(main);
   return main;
 }
+
+/** Many fail before the document is parsed, and tell nobody any more. */
+const isBroken = ({ complete, currentSrc, naturalWidth }: HTMLImageElement) => complete && currentSrc !== '' && naturalWidth === 0;
 
 function standIn(image: HTMLImageElement): void {
   image.dataset.fallbackHandled = 'true';

@@ -41,6 +41,18 @@ test("the platform's pages share header, navigation and notices", async ({ app }
   expect(await page.locator('.kr-toast').count()).toBe(0);
 });
 
+test('something stands in for broken pictures, however early they fail', async ({ app }) => {
+  const { page } = app;
+  const pictures = '<img class="avatar" alt="maya" src="/gone.png"><img id="heroBanner" src="/gone.png">';
+  const body = `<!doctype html><body>${pictures}<script src="/js/kr-bootstrap.js"></script>`;
+  await page.route('**/work-page', (route) => route.fulfill({ contentType: 'text/html', body }));
+  await app.open('/work-page');
+  await page.waitForSelector('main.kr-page-content .kr-avatar');
+  expect(await page.innerText('.kr-avatar')).toBe('M');
+  expect(await page.isVisible('#heroBanner')).toBe(false);
+  expect(await page.getAttribute('body', 'data-mode')).toBe('work');
+});
+
 test('a clean path leads to its page file, and other paths stay', async ({ app }) => {
   const { page } = app;
   await page.route('**/original-surfaces/*', (route) => route.fulfill({ contentType: 'text/html', body: 'the page file' }));
