@@ -22,6 +22,7 @@ test.each<[string, Partial<GuidanceTick>, BannerChange]>([
   ['reroute', { phase: 'reroute' }, { show: { phase: 'reroute', arrow: '↻', instruction: 'Recalculating route…' }, countdown: null }],
   ['a hazard', { phase: 'hazard_override', hazardOverride }, { show: { phase: 'hazard_override', ...left, note: '⚠️ Hazard ahead: police' }, countdown }],
   ['a hazard at the turn', { phase: 'action', hazardOverride }, { show: { phase: 'action', ...left, note: '⚠️ Hazard ahead: police' }, countdown }],
+  ['a new name just ahead', { phase: 'action', currentStep: { name: 'Elm St', maneuver: { type: 'new name' } } }, { show: { phase: 'prepare', arrow: '↑', instruction: 'Continue on Elm St', distance: '656 ft', thenText: left.thenText }, countdown }],
   ['parked at the start', { phase: 'commit', routeStartPreview: true, distanceToManeuverM: Infinity }, { show: { phase: 'commit', ...left, distance: 'START' }, countdown: null }],
   ['about to leave', { phase: 'commit', routeStartPreview: true, distanceToManeuverM: 0, instruction: 'Start route' }, { show: { phase: 'commit', ...left, instruction: 'Start route', distance: 'START' }, countdown: null }],
   ['parked there for long', { phase: 'action', currentStep: { maneuver: { type: 'depart' } }, distanceToManeuverM: 0, instruction: 'Start route' }, { show: { phase: 'action', arrow: '↑', instruction: 'Start route', distance: 'START', thenText: left.thenText }, countdown: null }],

@@ -4,7 +4,7 @@ import { guidanceDistance, watchedDistance } from '../lib/distance-text.ts';
 import type { GuidancePacket, GuidancePhase, GuidanceTick } from '../lib/guidance-packet.ts';
 import { bannerInstruction } from '../lib/maneuver-wording.ts';
 import { phaseInstruction } from '../lib/phase-wording.ts';
-import { arrowFor, arrowOf, maneuverType } from '../lib/route-step.ts';
+import { arrowFor, arrowOf, isNameChange, maneuverType } from '../lib/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 
 export interface ManeuverHud {
@@ -48,7 +48,8 @@ export function bannerChange(tick: GuidanceTick): BannerChange {
   const instruction =
     packet?.instruction || tick.instruction || phaseInstruction(bannerInstruction(currentStep, nextStep), phase, metres);
   const show: View = {
-    phase,
+    // A new name needs no large banner.
+    phase: isNameChange(currentStep) ? 'prepare' : phase,
     arrow: packet?.arrow || tick.arrow || arrowOf(currentStep),
     instruction,
     distance: watched(packet?.distanceText || tick.distanceText, metres),
