@@ -85,23 +85,24 @@ test('the distance by road counts where the follower knows it', () => {
   expect(tick).toMatchObject({ phase: 'commit', distanceToManeuverM: 700, distanceText: '0.4 mi' });
 });
 
-test.each<[string, RouteStep, mph: number, Array<[string, number]>]>([
-  ['on a highway', { ref: 'I-90', distance: 10_000 }, 65, [['5mi', 8000], ['halfway', 5000]]],
-  ['too short to be halved', { name: 'Mill Highway', distance: 2900 }, 20, [['5mi', 8000], ['2mi', 3200]]],
-  ['on a street', { name: 'Isis-Lane', distance: 10_000 }, 65, []],
-])('each milestone of a long stretch is given once a route: %s', (_, road, mph, expected) => {
+test.each<[string, RouteStep[], mph: number, Array<[string, number]>]>([
+  ['on a highway', [{ ref: 'I-90', distance: 10_000 }], 65, [['5mi', 8000], ['halfway', 5000]]],
+  ['on a highway that changes its name before the exit', [{ ref: 'I-90', distance: 9600 }, { ref: 'I-93', distance: 400 }], 65, [['5mi', 8000], ['halfway', 5000]]],
+  ['too short to be halved', [{ name: 'Mill Highway', distance: 2900 }], 20, [['5mi', 8000], ['2mi', 3200]]],
+  ['on a street', [{ name: 'Isis-Lane', distance: 10_000 }], 65, []],
+])('each milestone of a long stretch is given once a route: %s', (_, roads, mph, expected) => {
   let state = idleGuidance();
   const drive = (steps: RouteStep[]) => {
     const given: Array<[string | null, number]> = [];
     for (let metres = 12_000; metres > 0; metres -= 50) {
-      const guided = guide(state, nav({ steps }), at(metres, mph), NOW);
+      const guided = guide(state, nav({ steps, stepIndex: roads.length }), at(metres, mph), NOW);
       state = guided.state;
       if (guided.tick.longStretchMilestone) given.push([guided.tick.longStretchMilestone, metres]);
     }
     return given;
   };
   // The road being driven counts, not the one behind the maneuver.
-  const steps = [{ ...turn, ...road, name: road.name }, turn];
+  const steps = [...roads.map((road, i) => ({ ...road, maneuver: { type: i ? 'new name' : 'turn' } })), turn];
   expect(drive(steps)).toEqual(expected);
   // The next route has the same stretch under the same number.
   expect(drive([...steps])).toEqual(expected);

@@ -14,7 +14,7 @@ import {
 import { PRIORITY } from '../lib/guidance-priority.ts';
 import { engineInstruction } from '../lib/maneuver-wording.ts';
 import { phaseInstruction } from '../lib/phase-wording.ts';
-import { arrowOf, maneuverType, roadLabel, type RouteStep, text } from '../lib/route-step.ts';
+import { arrowOf, isNameChange, maneuverType, roadLabel, type RouteStep, text } from '../lib/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 
 export interface GuidanceState {
@@ -101,9 +101,9 @@ export function guide(
   // Another route has other stretches under the same step numbers.
   const announced = steps === state.steps ? state.longStretchAnnounced : {};
   const given = announced[stepIndex] ?? [];
-  const stretch = steps[stepIndex - 1] ?? null;
+  const stretch = stretchTo(steps, stepIndex);
   const milestone =
-    phase === PHASE.SILENT && isHighwayStep(stretch) ? milestoneAt(stretch?.distance ?? 0, distanceToManeuverM, given) : null;
+    phase === PHASE.SILENT && stretch.some(isHighwayStep) ? milestoneAt(lengthOf(stretch), distanceToManeuverM, given) : null;
 
   const phaseChanged = phase !== state.phase;
   const next: GuidanceState = {
@@ -162,6 +162,14 @@ function isHighwayStep(step: RouteStep | null): boolean {
   if (!step) return false;
   return HIGHWAY_NAME.test(text(step.name) || text(step.ref)) || HIGHWAY_MANEUVERS.includes(maneuverType(step));
 }
+
+/** The way to a maneuver from the one before, under however many names. */
+function stretchTo(steps: RouteStep[], maneuver: number): RouteStep[] {
+  const before = steps.slice(0, maneuver);
+  return before.slice(before.findLastIndex((step) => !isNameChange(step)));
+}
+
+const lengthOf = (steps: RouteStep[]) => steps.reduce((sum, { distance = 0 }) => sum + distance, 0);
 
 const MILESTONE_WINDOW_M = 200;
 const SHORTEST_HALVED_M = 3000;
