@@ -2,6 +2,7 @@ import type { Express } from 'express';
 import { phoneOf } from './drives.ts';
 import type { Faults } from './faults.ts';
 import { type Fields, readFields, readNumber, readPosition } from './input.ts';
+import { FEATURE_CHOICES } from './routing/features.ts';
 import type { RouteChoice, RouteRequest } from './routing/options.ts';
 import { searchRoutes } from './routing/threads.ts';
 import { LAST_LATITUDE } from './world/plan.ts';
@@ -12,8 +13,9 @@ export function routeEndpoints(app: Express, faults: Faults): void {
     const body = readFields(request.body);
     const context = readFields(body.context);
     const preferences = readFields(context.preferences);
-    const origin = readPosition(body.origin);
-    const destination = readPosition(body.destination);
+    const asFeatures = body.fromLat !== undefined;
+    const origin = readPosition(asFeatures ? { lat: body.fromLat, lng: body.fromLng } : body.origin);
+    const destination = readPosition(asFeatures ? { lat: body.toLat, lng: body.toLng } : body.destination);
     if (!origin || !destination || Math.max(Math.abs(origin.lat), Math.abs(destination.lat)) > LAST_LATITUDE) {
       response.status(400).json({ ok: false, error: 'invalid_positions' });
       return;
@@ -27,8 +29,9 @@ export function routeEndpoints(app: Express, faults: Faults): void {
         avoidHighways: preferences.avoidHighways === true || context.routeType === 'surface',
         avoidTolls: preferences.avoidTolls === true || preferences.allowTolls === false,
       },
-      types: choicesFor(context, preferences),
-      withInstructions: faults.stepInstructions,
+      types: asFeatures ? FEATURE_CHOICES : choicesFor(context, preferences),
+      withInstructions: asFeatures || faults.stepInstructions,
+      asFeatures,
     };
     const found = await searchRoutes(search, { phone: phoneOf(request) ?? '', isWanted: () => !response.destroyed });
     if (found) response.type('json').send(found);

@@ -13,6 +13,8 @@ import { statsEndpoints } from './driver-stats.ts';
 import { driveMeasuring } from './drives.ts';
 import { createFaults, type Faults } from './faults.ts';
 import { garageEndpoints } from './garage.ts';
+import { geocoderSearchEndpoints } from './geocoder-search.ts';
+import { gpsDebugEndpoint } from './gps-debug.ts';
 import { mapEndpoints } from './map/endpoints.ts';
 import { mapDataEndpoints } from './map-data.ts';
 import { mediaEndpoints } from './media.ts';
@@ -71,6 +73,8 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   routeEndpoints(app, faults);
   placeSearchEndpoints(app);
   reverseGeocodingEndpoints(app);
+  geocoderSearchEndpoints(app);
+  gpsDebugEndpoint(app);
   speedLimitEndpoints(app);
   trafficControlEndpoints(app, records);
   workZoneEndpoints(app);

@@ -28,6 +28,8 @@ export interface RouteRequest {
   preferences: Preferences;
   types: RouteChoice[];
   withInstructions: boolean;
+  /** For the AR drive page, see `features.ts`. */
+  asFeatures?: boolean;
 }
 
 export interface RouteOption {

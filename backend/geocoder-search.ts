@@ -1,0 +1,46 @@
+import type { Express } from 'express';
+import { distanceBetween, type LatLng } from '../lib/geo.ts';
+import { readNumber, readText } from './input.ts';
+import { searchPlaces } from './place-search.ts';
+
+const MOST_RESULTS = 50;
+
+interface Box {
+  west: number;
+  north: number;
+  east: number;
+  south: number;
+}
+
+/** Two opposite corners, longitude first; in any order. */
+function readBox(value: unknown): Box | null {
+  const [x1, y1, x2, y2] = String(value ?? '').split(',').map((part) => readNumber(part, -360, 360));
+  if (x1 == null || y1 == null || x2 == null || y2 == null) return null;
+  return { west: Math.min(x1, x2), north: Math.max(y1, y2), east: Math.max(x1, x2), south: Math.min(y1, y2) };
+}
+
+const isIn = ({ west, north, east, south }: Box, { lat, lng }: LatLng) => lng >= west && lng <= east && lat >= south && lat <= north;
+
+/** Places by name, in the form of the public service that pages ask outside. */
+export function geocoderSearchEndpoints(app: Express): void {
+  app.get('/api/korvel-tambo/map/geocoder/search', (request, response) => {
+    const { q, viewbox, bounded, limit } = request.query;
+    const query = readText(q);
+    const box = readBox(viewbox);
+    // Every street of this world exists near everybody: without a place to look around there is none to prefer.
+    if (!query || !box) return void response.json([]);
+    const middle = { lat: (box.north + box.south) / 2, lng: (box.east + box.west) / 2 };
+    const reach = distanceBetween(middle.lat, middle.lng, box.north, box.east);
+    const found = searchPlaces(query, middle, reach).filter((place) => bounded !== '1' || isIn(box, place));
+    const results = found.slice(0, readNumber(limit, 1, MOST_RESULTS) ?? 10).map((place) => ({
+      place_id: place.id,
+      lat: String(place.lat),
+      lon: String(place.lng),
+      name: place.name,
+      display_name: place.address && place.address !== place.name ? `${place.name}, ${place.address}` : place.name,
+      class: place.class,
+      type: place.type,
+    }));
+    response.json(results);
+  });
+}
