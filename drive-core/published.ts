@@ -3,10 +3,20 @@ import type { GpsFix } from '../lib/gps-fix.ts';
 import type { MapEngine } from './map/engine-state.ts';
 import type { GpsOwner } from './map/gps-owner.ts';
 import type { SnappedPosition } from './map/road-snap.ts';
+import type { arrivalBrain } from './navigation/arrival-brain.ts';
+import type { guidanceBrain } from './navigation/guidance-brain.ts';
+import type { hazardBrain } from './navigation/hazard-brain.ts';
 import type { HighwayIntel } from './navigation/highway.ts';
-import type { Waypoints } from './navigation/waypoints.ts';
+import type { laneModel } from './navigation/lane-model.ts';
+import type { laneRenderer } from './navigation/lane-strip.ts';
+import type { navTick } from './navigation/nav-tick.ts';
+import type { rerouteBrain } from './navigation/reroute-brain.ts';
+import type { RouteController } from './navigation/route.ts';
 import type { speech } from './navigation/speech.ts';
-import type { DiagnosticsEntry, LaneState } from './state/drive.ts';
+import type { stability } from './navigation/stability.ts';
+import type { topHud } from './navigation/top-hud.ts';
+import type { Waypoints } from './navigation/waypoints.ts';
+import type { DiagnosticsEntry } from './state/drive.ts';
 import type { NavSnapshot, NavStateMirror } from './state/nav-state.ts';
 
 /** A position as the map engine keeps it; where the driver was last has no more than the place. */
@@ -57,8 +67,17 @@ declare global {
 
     KTWaypoints?: Waypoints;
     KTHighwayIntel?: HighwayIntel;
-    KTLaneModel?: { state: LaneState };
+    KTLaneModel?: typeof laneModel;
+    KTLaneRenderer?: typeof laneRenderer;
+    KTNavStability?: typeof stability;
     KTSpeech?: typeof speech;
+    KTNavTick?: typeof navTick;
+    KTTopHUD?: typeof topHud;
+    KTRoute?: RouteController;
+    KTGuidanceBrain?: typeof guidanceBrain;
+    KTHazardBrain?: typeof hazardBrain;
+    KTArrivalBrain?: typeof arrivalBrain;
+    KTRerouteBrain?: typeof rerouteBrain;
     /** The next route that is found is started at once, without a choice. */
     __KT_VOICE_AUTO_START_ROUTE__?: boolean;
 

@@ -1,4 +1,4 @@
-import { angleBetween, bearingBetween, distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { bearingBetween, distanceBetween, type LatLng } from '../../lib/geo.ts';
 import type { FeatureStep } from '../state/route.ts';
 import { type HighwayMeta, readHighway } from './highway.ts';
 
@@ -7,6 +7,8 @@ export interface Waypoint extends LatLng {
   bearing: number;
   /** Of the route line. */
   point: number;
+  /** Degrees by which the line bends here, to the right; on a route without steps. */
+  turn?: number;
   /** Of the step that ends here, like all that follows. */
   name?: string;
   instruction?: string;
@@ -19,7 +21,7 @@ export interface Waypoint extends LatLng {
 
 /** What the driver has to do at a waypoint. */
 export interface Maneuver extends LatLng {
-  /** As the route service words it; empty on a route without steps. */
+  /** As the route service words it. */
   instruction: string;
   /** The street it leads onto. */
   street: string;
@@ -48,6 +50,12 @@ export function waypointsOf(coords: readonly LatLng[], steps: readonly FeatureSt
   if (coords.length < 2) return [];
   return steps.length ? steps.map((step, index) => atStepEnd(coords, step, index)) : atBends(coords);
 }
+
+/** Degrees from one direction to the other: right is more, left less than 0. */
+export const turnBetween = (from: number, to: number): number => ((((to - from) % 360) + 540) % 360) - 180;
+
+const STRAIGHT = 22;
+const turnWord = (turn = 0) => (turn < -STRAIGHT ? 'Turn left' : turn > STRAIGHT ? 'Turn right' : 'Continue');
 
 const bearingOf = (a: LatLng, b: LatLng) => bearingBetween(a.lat, a.lng, b.lat, b.lng);
 
@@ -81,8 +89,9 @@ function atBends(coords: readonly LatLng[]): Waypoint[] {
   const waypoints: Waypoint[] = [];
   for (let i = 1; i < coords.length - 1; i += 1) {
     const bearing = bearingOf(coords[i]!, coords[i + 1]!);
-    if (angleBetween(bearing, lastBearing) <= BEND && i < coords.length - 2) continue;
-    waypoints.push({ ...coords[i]!, bearing, point: i });
+    const turn = turnBetween(lastBearing, bearing);
+    if (Math.abs(turn) <= BEND && i < coords.length - 2) continue;
+    waypoints.push({ ...coords[i]!, bearing, turn, point: i });
     lastBearing = bearing;
   }
   const end = coords.at(-1)!;
@@ -102,8 +111,8 @@ export function maneuverAt(waypoints: readonly Waypoint[], index: number): Maneu
   // Routes end with a step without length, which only says that the driver is there.
   const isArrival = !next || (index + 2 === waypoints.length && next.point === here.point);
   if (isArrival) return { lat, lng, bearing, instruction: ARRIVAL, street: '', isArrival };
-  const hasSteps = next.instruction !== undefined;
-  const { instruction = '', name, type, highway } = next;
+  if (next.instruction === undefined) return { lat, lng, bearing, instruction: turnWord(here.turn), street: '', isArrival };
+  const { instruction, name, type, highway } = next;
   const street = name || streetFromInstruction(instruction);
-  return { lat, lng, bearing: hasSteps ? next.bearing : bearing, instruction, street, type, highway, isArrival };
+  return { lat, lng, bearing: next.bearing, instruction, street, type, highway, isArrival };
 }

@@ -7,9 +7,23 @@ import { installMapEngine } from '../../drive-core/map/engine.ts';
 import { installGpsOwner } from '../../drive-core/map/gps-owner.ts';
 import { installPhoneBearing } from '../../drive-core/map/phone-bearing.ts';
 import { installRoadSnap } from '../../drive-core/map/road-snap.ts';
+import { installArrivalBrain } from '../../drive-core/navigation/arrival-brain.ts';
+import { installCompass } from '../../drive-core/navigation/compass.ts';
+import { installDestinationPill } from '../../drive-core/navigation/destination-pill.ts';
+import { updateGuidance } from '../../drive-core/navigation/drive-control.ts';
 import { routeCourse } from '../../drive-core/navigation/follower.ts';
+import { installGuidanceBrain } from '../../drive-core/navigation/guidance-brain.ts';
+import { installHazardBrain } from '../../drive-core/navigation/hazard-brain.ts';
 import { installHighwayIntel } from '../../drive-core/navigation/highway.ts';
+import { installLaneModel } from '../../drive-core/navigation/lane-model.ts';
+import { installLaneStrip } from '../../drive-core/navigation/lane-strip.ts';
+import { installNavTick } from '../../drive-core/navigation/nav-tick.ts';
+import { installRerouteBrain } from '../../drive-core/navigation/reroute-brain.ts';
+import { installRoute } from '../../drive-core/navigation/route.ts';
+import { installSearchBar } from '../../drive-core/navigation/search-bar.ts';
 import { installSpeech } from '../../drive-core/navigation/speech.ts';
+import { installStability } from '../../drive-core/navigation/stability.ts';
+import { installTopHud } from '../../drive-core/navigation/top-hud.ts';
 import { installWaypoints } from '../../drive-core/navigation/waypoints.ts';
 import { installBootMarks } from '../../drive-core/state/boot-marks.ts';
 import { installDiagnostics } from '../../drive-core/state/diagnostics.ts';
@@ -33,11 +47,28 @@ installInOrder([
   ['road snap', () => installRoadSnap(() => window.KTMap?.map ?? null, drivenLine)],
   ['map', () => installMapEngine(routeCourse)],
 
+  // What guidance reads.
+  ['distance stability', installStability],
   ['highway texts', installHighwayIntel],
-  ['waypoints', installWaypoints],
+  ['lane model', installLaneModel],
+  ['compass', installCompass],
   ['speech', installSpeech],
-  // After each fix, in this order.
-  ['position', () => installGpsOwner([])],
+
+  // Along the route. After each fix the environment comes first, then the route.
+  ['waypoints', installWaypoints],
+  ['top HUD', installTopHud],
+  ['lane strip', installLaneStrip],
+  ['route', () => installRoute()],
+  ['position', () => installGpsOwner([updateGuidance])],
+  ['destination', installDestinationPill],
+  ['search bar', installSearchBar],
+
+  // Each second of a drive, in this order.
+  ['navigation loop', installNavTick],
+  ['guidance brain', installGuidanceBrain],
+  ['hazard brain', installHazardBrain],
+  ['arrival brain', installArrivalBrain],
+  ['reroute brain', installRerouteBrain],
 
   ['return to the page', installPageResume],
   ['way in', () => whenReady(() => installAudioGate(() => openDrive({ wireControls: () => {}, startVision: () => {} })))],

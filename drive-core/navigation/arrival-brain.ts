@@ -1,0 +1,43 @@
+import { distanceBetween } from '../../lib/geo.ts';
+import { note } from '../state/diagnostics.ts';
+import { type ArrivalPhase, drive, own } from '../state/drive.ts';
+import { resetArrival } from './drive-control.ts';
+import { speech } from './speech.ts';
+
+const { arrival } = own('arrival');
+const ARRIVED_M = 25;
+const ZONE_M = 90;
+const APPROACHING_M = 250;
+
+/** The camera may take any door for the right one, so what it sees counts only where the destination can be. */
+export function arrivalPhase(metres: number, hint?: string): ArrivalPhase {
+  if (metres < ARRIVED_M || (hint === 'near_entrance' && metres < ZONE_M)) return 'arrived';
+  if (metres < ZONE_M || (hint === 'near_destination_frontage' && metres < APPROACHING_M)) return 'arrival_zone';
+  return metres < APPROACHING_M ? 'approaching' : 'enroute';
+}
+
+const LINES: Partial<Record<ArrivalPhase, string>> = {
+  approaching: 'Approaching destination.',
+  arrival_zone: 'Destination area ahead. Look for the entrance.',
+};
+
+/** How near the destination is. It ends no drive: that is for the place on the route to say. */
+export const arrivalBrain = {
+  reset: resetArrival,
+  update(): void {
+    const { gps, route, navigating, vision } = drive;
+    if (!navigating || !route || gps.lat === null || gps.lng === null) return;
+    const hint = vision.last?.visualPositionHint;
+    const phase = arrivalPhase(distanceBetween(gps.lat, gps.lng, route.dest.lat, route.dest.lng), hint);
+    arrival.frontageSeen ||= hint === 'near_destination_frontage';
+    arrival.entranceSeen ||= hint === 'near_entrance';
+    if (phase === arrival.phase) return;
+    arrival.phase = phase;
+    note('ARRIVAL', 'Phase change', { phase });
+    speech.arrival(LINES[phase]);
+  },
+};
+
+export function installArrivalBrain(): void {
+  window.KTArrivalBrain = arrivalBrain;
+}

@@ -1,0 +1,43 @@
+import { byId } from '../../browser/dom.ts';
+import { silenceSpeech } from '../../browser/speech.ts';
+import { whenReady } from '../../browser/ready.ts';
+import { drive } from '../state/drive.ts';
+import { endDrive, onDriveChange } from './drive-control.ts';
+import { onNavPass } from './nav-tick.ts';
+import { distanceText } from './wording.ts';
+
+const write = (id: string, text: string) => void (byId(id)!.textContent = text);
+
+const clock = (at: number) => new Date(at).toLocaleTimeString('en-US', { hour: 'numeric', minute: '2-digit' });
+
+/** As fast as the route service expects; the driver's speed at a red light tells nothing. */
+function secondsLeft(): number {
+  const { distance = 0, duration = 0 } = drive.route?.summary ?? {};
+  return distance ? (duration * Math.min(distance, drive.place?.leftM ?? distance)) / distance : 0;
+}
+
+function update(): void {
+  const seconds = secondsLeft();
+  write('ktRouteDist', distanceText(drive.place?.leftM ?? 0));
+  write('ktRouteTime', `${Math.max(1, Math.round(seconds / 60))} min`);
+  write('ktRouteETA', clock(Date.now() + seconds * 1000));
+}
+
+/** Where the drive goes to and how far it still is; its button ends the drive. */
+export function installDestinationPill(): void {
+  onDriveChange(() => {
+    byId('ktNoDestPill')!.hidden = drive.navigating;
+    byId('ktRouteDestPill')!.hidden = !drive.navigating;
+    byId('ktEyeStatus')!.textContent = drive.arrival.phase === 'arrived' ? 'You have arrived.' : "I'm here. Where to?";
+    if (!drive.navigating) return;
+    write('ktRouteDestName', drive.route?.dest.name || 'Destination');
+    update();
+  });
+  onNavPass(update);
+  whenReady(() => {
+    byId('ktBtnEndRoute')!.addEventListener('click', () => {
+      endDrive();
+      silenceSpeech();
+    });
+  });
+}

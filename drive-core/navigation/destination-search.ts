@@ -1,0 +1,35 @@
+import { outside } from '../../browser/addresses.ts';
+import { askJson } from '../../browser/requests.ts';
+import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import type { DriveDestination } from '../state/route.ts';
+
+/** Degrees around the driver: first the town, then the region, then everywhere. */
+const REACHES = [0.65, 2.5, null];
+const ANSWERED_MS = 20_000;
+
+interface FoundPlace {
+  lat: string;
+  lon: string;
+  display_name: string;
+}
+
+function addressOf(query: string, at: LatLng, reach: number | null): string {
+  const asked = new URLSearchParams({ format: 'json', limit: '8', addressdetails: '1', q: query });
+  if (reach !== null) {
+    asked.set('bounded', '1');
+    asked.set('viewbox', [at.lng - reach, at.lat + reach, at.lng + reach, at.lat - reach].join(','));
+  }
+  return `${outside.geocoder}/search?${asked}`;
+}
+
+/** The place of that name that is nearest to the driver; null when there is none. Rejects when the service doesn't answer. */
+export async function findDestination(query: string, at: LatLng): Promise<DriveDestination | null> {
+  for (const reach of REACHES) {
+    const places = await askJson<FoundPlace[]>(addressOf(query, at, reach), { timeoutMs: ANSWERED_MS, mustSucceed: true });
+    const found = places.map(({ lat, lon, display_name }) => ({ lat: Number(lat), lng: Number(lon), name: display_name }));
+    const metres = (place: LatLng) => distanceBetween(at.lat, at.lng, place.lat, place.lng);
+    const [nearest] = found.sort((a, b) => metres(a) - metres(b));
+    if (nearest) return nearest;
+  }
+  return null;
+}

@@ -1,0 +1,120 @@
+import { byId } from '../../browser/dom.ts';
+import { note } from '../state/diagnostics.ts';
+import { drive, own } from '../state/drive.ts';
+import type { ActiveRoute, DriveDestination, FeatureStep, RouteFeature } from '../state/route.ts';
+import { beginFollowing, endFollowing, followFix } from './follower.ts';
+import { clearManeuver } from './maneuver-hud.ts';
+import { navTick } from './nav-tick.ts';
+import { hideCards } from './route-cards.ts';
+import { speech } from './speech.ts';
+import { topHud } from './top-hud.ts';
+import { cleanStreet } from './waypoint.ts';
+import { waypoints } from './waypoints.ts';
+import { cleanInstruction, isCompassDeparture } from './wording.ts';
+
+const mine = own('navigating', 'route', 'activeRouteCoords', 'selectedRouteIndex', 'arrival', 'guidance');
+
+/** Told when a drive begins and ends. */
+const watchers: Array<() => void> = [];
+export const onDriveChange = (work: () => void) => void watchers.push(work);
+
+function tellAll(): void {
+  if (window.KTMap) window.KTMap.ktRouteActive = drive.navigating;
+  for (const watcher of watchers) watcher();
+}
+
+const enRoute = () => ({ phase: 'enroute', announced: false, frontageSeen: false, entranceSeen: false }) as const;
+export const resetArrival = () => void Object.assign(mine.arrival, enRoute());
+
+export function routeOf(feature: RouteFeature, dest: DriveDestination): ActiveRoute {
+  const { summary = {}, segments = [] } = feature.properties ?? {};
+  return { feature, geometry: feature.geometry.coordinates, summary, segments, steps: segments.flatMap(({ steps }) => steps ?? []), dest };
+}
+
+export function startNav(index: number, dest: DriveDestination): void {
+  const feature = drive.routeOptions[index] ?? drive.routeOptions[0];
+  if (!feature) return;
+  const route = routeOf(feature, dest);
+  mine.selectedRouteIndex = index;
+  mine.navigating = true;
+  resetArrival();
+  mine.route = route;
+  mine.activeRouteCoords = route.geometry.map(([lng, lat]) => ({ lat, lng }));
+  note('ROUTE', 'Real route geometry loaded', { points: route.geometry.length });
+
+  hideCards();
+  setMode('NAV');
+  document.body.classList.add('navigating', 'nav-active');
+  document.body.classList.remove('open-drive');
+  waypoints.init(mine.activeRouteCoords, route.steps);
+  beginFollowing(route, waypoints._wps);
+  note('ROUTE', 'KTWaypoints initialized', { count: waypoints._wps.length });
+  navTick.start(route.summary.distance ?? 0);
+  sayFirst(route.steps);
+  tellAll();
+  note('VOICE', 'Route locked chit-chat suppressed');
+  const { distance = 0, duration = 0 } = route.summary;
+  note('ROUTE', 'Navigation started', { miles: (distance * 0.000621371).toFixed(1), minutes: Math.round(duration / 60) });
+}
+
+const isNamed = ({ name = '' }: FeatureStep) => name !== '-' && name.length > 1;
+
+/** What a driver who sets off can use: no "Start", and no point of the compass without a street. */
+export function firstInstruction(steps: readonly FeatureStep[]): string | null {
+  const isUseful = (step: FeatureStep) => {
+    const text = step.instruction ?? '';
+    return !/^(depart|start)/i.test(text) && !(isCompassDeparture(text) && !isNamed(step));
+  };
+  const step = steps.find(isUseful) ?? steps.find(isNamed) ?? steps[0];
+  if (!step) return null;
+  const street = cleanStreet(step.name);
+  const text = step.instruction || (street ? `Continue on ${street}` : 'Follow the route');
+  if (isCompassDeparture(text)) return street ? `Continue on ${street}` : 'Continue forward';
+  const whole = cleanInstruction(text, street);
+  return street && !whole.toLowerCase().includes(street.toLowerCase()) ? `${whole} — ${street}` : whole;
+}
+
+function sayFirst(steps: readonly FeatureStep[]): void {
+  const first = firstInstruction(steps);
+  topHud.show(first ?? 'Follow the route', '');
+  if (first) speech.nav(first.replace(' — ', ' onto '), { force: true });
+  navTick._updateHUD();
+}
+
+export const setMode = (text: string) => {
+  const label = byId('mode');
+  if (label) label.textContent = text;
+};
+
+/** The one end of every drive: whoever ends one leaves nothing of it behind. */
+export function endDrive({ hasArrived = false } = {}): void {
+  mine.navigating = false;
+  resetArrival();
+  if (hasArrived) Object.assign(mine.arrival, { phase: 'arrived', announced: true });
+  mine.route = null;
+  mine.activeRouteCoords = [];
+  navTick.stop();
+  endFollowing();
+  waypoints.init([], []);
+  topHud.hide();
+  clearManeuver();
+  waypoints.unlockTop();
+  const nothing = { phase: 'idle', lastPhase: null, nextInstruction: null, laneAdvice: null, currentInstruction: '', currentStreet: '', distanceText: '', etaText: '', maneuverLabel: '' };
+  Object.assign(mine.guidance, nothing);
+  setMode(hasArrived ? 'ARRIVED' : 'AR');
+  tellAll();
+  window.KT_NAV_STATE?.mirrorFromS('drive_end');
+  note('ROUTE', 'Drive ended', { hasArrived });
+}
+
+/** Follows the driver along the route on each fix: the only judge of which turn is next and when the drive is over. */
+export function updateGuidance(): void {
+  if (!drive.navigating) return;
+  const hasArrived = followFix();
+  if (hasArrived) {
+    endDrive({ hasArrived });
+    speech.arrival('You have arrived.', { force: true });
+  } else if (drive.place && drive.place.waypoint !== waypoints._idx) {
+    navTick.advance(drive.place.waypoint);
+  }
+}

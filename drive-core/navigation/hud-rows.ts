@@ -1,0 +1,50 @@
+import type { PlaceOnRoute } from '../state/drive.ts';
+import { maneuverAt, streetFromInstruction, type Waypoint } from './waypoint.ts';
+import { distanceText, fineDistanceText, iconFor, maneuverText, withoutStateRoads } from './wording.ts';
+
+/** From here on the driver reads the turn itself. */
+const NEAR_M = 90;
+/** A second turn this soon is more use than the name of the street. */
+const SOON_M = 305;
+const SLOWEST_MPS = 2.2;
+const MPS_PER_MPH = 0.44704;
+
+export interface HudRows {
+  icon: string;
+  /** What to do now. */
+  first: string;
+  /** What comes after it. */
+  second: string;
+  street: string;
+  distanceText: string;
+  etaText: string;
+}
+
+export function hudRows(waypoints: readonly Waypoint[], { waypoint, toWaypointM, leftM }: PlaceOnRoute, speedMph: number): HudRows | null {
+  const here = waypoints[waypoint];
+  const maneuver = maneuverAt(waypoints, waypoint);
+  if (!here || !maneuver) return null;
+  const street = here.name || streetFromInstruction(here.instruction);
+  const turn = maneuverText(maneuver);
+  const isNear = toWaypointM <= NEAR_M;
+  const first = isNear ? turn : street ? `Continue on ${street}` : 'Continue';
+  const second = isNear ? afterTurn(waypoints, waypoint) : `Then ${turn} in ${distanceText(toWaypointM)}`;
+  const minutes = Math.max(1, Math.round(leftM / Math.max(SLOWEST_MPS, speedMph * MPS_PER_MPH) / 60));
+  return {
+    icon: iconFor(first),
+    first,
+    second: withoutStateRoads(second),
+    street,
+    distanceText: fineDistanceText(toWaypointM),
+    etaText: `${minutes} min · ${(leftM / 1609.344).toFixed(1)} mi`,
+  };
+}
+
+function afterTurn(waypoints: readonly Waypoint[], index: number): string {
+  const maneuver = maneuverAt(waypoints, index)!;
+  if (maneuver.isArrival) return 'Destination ahead';
+  const next = maneuverAt(waypoints, index + 1);
+  const metres = waypoints[index + 1]?.distance ?? 0;
+  if (next && metres > 0 && metres < SOON_M) return `Then ${maneuverText(next)} in ${distanceText(metres)}`;
+  return maneuver.street && `Onto ${maneuver.street}`;
+}

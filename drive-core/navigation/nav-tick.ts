@@ -1,0 +1,99 @@
+import { note } from '../state/diagnostics.ts';
+import { drive } from '../state/drive.ts';
+import { hudRows } from './hud-rows.ts';
+import { showManeuver } from './maneuver-hud.ts';
+import { speech } from './speech.ts';
+import { stability } from './stability.ts';
+import { type Maneuver, maneuverAt } from './waypoint.ts';
+import { waypoints } from './waypoints.ts';
+import { cleanInstruction, maneuverText, spokenDistance } from './wording.ts';
+
+const EVERY_MS = 1000;
+
+/** So many metres before a maneuver it is called out, with these words. */
+const BANDS = [
+  [61, '200', 'feet'],
+  [152, '500', 'feet'],
+  [305, '1000', 'feet'],
+  [800, '0.5', 'miles'],
+] as const;
+const ARRIVING_M = 90;
+/** Whoever comes upon a maneuver later than that hears how far it really is. */
+const ON_TIME = 0.8;
+
+/** The nearest band around the driver. */
+export const bandAround = (metres: number) => BANDS.find(([band]) => metres <= band) ?? null;
+
+const ahead = (): Maneuver | null => maneuverAt(waypoints._wps, waypoints._idx);
+
+/** What follows the maneuver that comes next. */
+function nextSpoken(): string {
+  const next = ahead()?.isArrival ? null : maneuverAt(waypoints._wps, waypoints._idx + 1);
+  return next ? ` Then ${maneuverText(next)}.` : '';
+}
+
+const lineFor = (maneuver: Maneuver, distance: string) => `${maneuverText(maneuver)} in ${distance}.${nextSpoken()}`;
+
+/** What runs with each pass besides guidance itself; see `onNavPass`. */
+const passes: Array<() => void> = [];
+export const onNavPass = (work: () => void) => void passes.push(work);
+
+/** The pass that goes through the drive once a second. */
+export const navTick = {
+  _timer: null as ReturnType<typeof setInterval> | null,
+  _lastSpokenDist: null as number | null,
+
+  start(totalDistMeters: number): void {
+    navTick.stop();
+    navTick._lastSpokenDist = null;
+    navTick._timer = setInterval(navTick.tick, EVERY_MS);
+    note('NAVTICK', 'Started', { totalDistMeters });
+  },
+  stop(): void {
+    if (navTick._timer) clearInterval(navTick._timer);
+    navTick._timer = null;
+  },
+  tick(): void {
+    window.KT_NAV_STATE?.mirrorFromS('navtick_start');
+    if (!drive.navigating || drive.gps.lat === null || !drive.place || !waypoints.current()) return;
+    navTick._updateHUD();
+    navTick._maybeSpeakDistance();
+    for (const pass of passes) pass();
+  },
+  /** A turn is done: all that is shown and said is about the next one from here on. */
+  advance(index: number): void {
+    waypoints._idx = index;
+    stability.resetForWaypoint(index);
+    note('NAVTICK', 'Waypoint advanced', { index });
+    const isTold = navTick._speakNext();
+    navTick._lastSpokenDist = isTold ? (bandAround(drive.place!.toWaypointM)?.[0] ?? null) : null;
+    navTick._updateHUD();
+  },
+
+  _updateHUD(): void {
+    const rows = drive.place && hudRows(waypoints._wps, drive.place, drive.gps.speedMph);
+    if (rows) showManeuver(rows);
+  },
+  _cleanInstruction: cleanInstruction,
+  _maybeSpeakDistance(): void {
+    const maneuver = ahead();
+    const { toWaypointM } = drive.place!;
+    if (!maneuver) return;
+    const [band, amount, unit] = maneuver.isArrival ? ([ARRIVING_M] as const) : (bandAround(toWaypointM) ?? []);
+    if (!band || toWaypointM > band || band >= (navTick._lastSpokenDist ?? Number.POSITIVE_INFINITY)) return;
+    const isOnTime = toWaypointM > band * ON_TIME;
+    const line = amount ? lineFor(maneuver, isOnTime ? `${amount} ${unit}` : spokenDistance(toWaypointM)) : 'Arriving at destination.';
+    if (speech.nav(line)) navTick._lastSpokenDist = band;
+  },
+  _buildSpoken: (waypoint: { instruction?: string; name?: string }, amount: number | string, unit: string): string =>
+    `${cleanInstruction(waypoint.instruction, waypoint.name)} in ${amount} ${unit}.${nextSpoken()}`,
+  _nextSpoken: nextSpoken,
+  _speakNext(): boolean {
+    const maneuver = ahead();
+    return Boolean(maneuver && drive.place) && speech.nav(lineFor(maneuver!, spokenDistance(drive.place!.toWaypointM)), { force: true });
+  },
+};
+
+export function installNavTick(): void {
+  window.KTNavTick = navTick;
+}

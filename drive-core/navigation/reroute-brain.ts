@@ -1,0 +1,87 @@
+import { angleBetween, distanceBetween, type LatLng, type LngLat } from '../../lib/geo.ts';
+import { lineOf } from '../../lib/route-line.ts';
+import { pointAlong, progressOn } from '../../lib/route-progress.ts';
+import { note } from '../state/diagnostics.ts';
+import { drive, type DriveGps, own } from '../state/drive.ts';
+import { onNavPass } from './nav-tick.ts';
+import { speech } from './speech.ts';
+import { waypoints } from './waypoints.ts';
+
+const { reroute } = own('reroute');
+const TRUSTED = 0.35;
+const AWAY_M = 75;
+/** So far off, no road that runs beside the route leads back to it. */
+const LOST_M = 180;
+const MOVING_MPH = 4;
+const AGREES = 55;
+const PERSISTS_MS = 9000;
+const AGAIN_MS = 30_000;
+const TOLD_AFTER_MS = 1200;
+
+interface OffLine {
+  metres: number;
+  isLost: boolean;
+}
+
+/** How far from the route the driver is, and whether they are leaving it. */
+export function offLine(line: LngLat[], { lat, lng, heading, speedMph }: Readonly<DriveGps>): OffLine | null {
+  const road = lineOf(line);
+  const at = lat === null || lng === null ? null : progressOn(road, lat, lng);
+  if (!at) return null;
+  const agrees = heading === null || angleBetween(heading, pointAlong(road, at.progressM + 1).heading) < AGREES;
+  const isAway = at.distanceM > AWAY_M && speedMph > MOVING_MPH;
+  return { metres: at.distanceM, isLost: isAway && (!agrees || at.distanceM > LOST_M) };
+}
+
+/** Finds a new way for a driver who has surely left the route. */
+export const rerouteBrain = {
+  nearestDistanceMeters(gps: DriveGps | null, coords: readonly LatLng[] | null): number {
+    if (!gps || gps.lat === null || gps.lng === null || !coords?.length) return Number.POSITIVE_INFINITY;
+    return Math.min(...coords.map(({ lat, lng }) => distanceBetween(gps.lat!, gps.lng!, lat, lng)));
+  },
+  update(): void {
+    const { route, navigating, gps, fused } = drive;
+    const off = navigating && route && offLine(route.geometry, gps);
+    if (!off) return;
+    if (!fused.hudAllowed || fused.routeConfidence < TRUSTED) {
+      reroute.offRouteSince = null;
+      return;
+    }
+    waypoints.tick(gps, off.metres);
+    if (!off.isLost) {
+      if (reroute.offRouteSince) note('REROUTE', 'Off-route cleared');
+      reroute.offRouteSince = null;
+      return;
+    }
+    const now = Date.now();
+    if (!reroute.offRouteSince) note('REROUTE', 'Possible off-route', { distance: Math.round(off.metres), confidence: fused.routeConfidence });
+    reroute.offRouteSince ??= now;
+    const isDue = now - reroute.offRouteSince > PERSISTS_MS && now - reroute.lastRerouteAt > AGAIN_MS;
+    if (isDue && !reroute.active) void rerouteBrain.reroute();
+  },
+  async reroute(): Promise<void> {
+    const { route } = drive;
+    if (!route) return;
+    Object.assign(reroute, { active: true, lastRerouteAt: Date.now(), offRouteSince: null });
+    note('REROUTE', 'Starting reroute', { dest: route.dest });
+    // The driver may end the drive, or begin another one, before the answer is there.
+    const isWanted = () => drive.navigating && drive.route === route;
+    const outcome = await window.KTRoute?.fetchRoute(route.dest, { startsAtOnce: true, isWanted });
+    reroute.active = false;
+    if (outcome === 'started') setTimeout(tellRoute, TOLD_AFTER_MS);
+    if (outcome !== 'failed' && outcome !== 'no position') return;
+    note('REROUTE', 'Failed', { outcome });
+    speech.reroute('Unable to reroute. Check your connection.');
+  },
+};
+
+function tellRoute(): void {
+  if (!drive.navigating) return;
+  const street = waypoints.current()?.name;
+  speech.reroute(street ? `Route updated. Continue on ${street}.` : 'Route updated.');
+}
+
+export function installRerouteBrain(): void {
+  window.KTRerouteBrain = rerouteBrain;
+  onNavPass(rerouteBrain.update);
+}

@@ -1,0 +1,51 @@
+import { html, render } from 'lit-html';
+import { byId } from '../../browser/dom.ts';
+import { METRES_PER_MILE } from '../../lib/units.ts';
+import type { RouteFeature } from '../state/route.ts';
+
+const TITLES = ['Recommended', 'Alternate'];
+
+const panel = () => byId('routeOptions')!;
+
+/** The field for the destination, with the ✕ that also closes the cards above it. */
+export function showSearchBar(isShown: boolean): void {
+  byId('ktSearchBar')?.classList.toggle('kt-open', isShown);
+  document.body.classList.toggle('kt-searching', isShown);
+}
+
+function show(cards: unknown): void {
+  showSearchBar(true);
+  panel().style.display = 'flex';
+  render(cards, panel());
+}
+
+/** Names the place that the cards below it lead to. */
+export function nameFoundPlace(name: string): void {
+  const heading = byId('ktFoundPlace');
+  if (heading) heading.textContent = name;
+}
+
+/** Says one thing in place of the ways to choose from. */
+export function showCard(title: string, line: string): void {
+  show(html`<div class="route-card"><b>${title}</b><span>${line}</span></div>`);
+}
+
+function lineOf({ properties }: RouteFeature): string {
+  const { distance = 0, duration = 0 } = properties?.summary ?? {};
+  return `${(distance / METRES_PER_MILE).toFixed(1)} miles · ETA ${Math.round(duration / 60)} min`;
+}
+
+export function showRoutes(options: readonly RouteFeature[], choose: (index: number) => void): void {
+  show(
+    options.map(
+      (option, i) => html`<button type="button" class="route-card" data-route=${i} @click=${() => choose(i)}>
+        <b>${TITLES[i] ?? 'Korvel Route'}</b><span>${lineOf(option)}</span>
+      </button>`,
+    ),
+  );
+}
+
+export function hideCards(): void {
+  panel().style.display = 'none';
+  nameFoundPlace('');
+}

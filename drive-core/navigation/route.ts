@@ -1,0 +1,151 @@
+import { askJson } from '../../browser/requests.ts';
+import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { note } from '../state/diagnostics.ts';
+import { drive, own } from '../state/drive.ts';
+import type { DriveDestination, RouteFeature } from '../state/route.ts';
+import { findDestination } from './destination-search.ts';
+import { startNav, updateGuidance } from './drive-control.ts';
+import { nameFoundPlace, showCard, showRoutes } from './route-cards.ts';
+
+const EARTH_MILES = 3958.8;
+const ANSWERED_MS = 20_000;
+const LOOK_FOR_POSITION_MS = 250;
+
+const mine = own('routeOptions', 'selectedRouteIndex', 'routeLoading', 'voiceRouteDest');
+
+/** What became of a request for routes. */
+export type FetchOutcome = 'started' | 'shown' | 'failed' | 'unwanted' | 'busy' | 'no position';
+
+interface Fetching {
+  /** Starts the recommended way without a choice. */
+  startsAtOnce?: boolean;
+  /** Asked once the answer is there. */
+  isWanted?: () => boolean;
+}
+
+const position = (): LatLng | null => (drive.gps.lat && drive.gps.lng ? { lat: drive.gps.lat, lng: drive.gps.lng } : null);
+
+async function askRoutes(from: LatLng, to: LatLng): Promise<RouteFeature[]> {
+  const body = { fromLat: from.lat, fromLng: from.lng, toLat: to.lat, toLng: to.lng, mode: 'drive', korvelRoute: true, alternatives: true };
+  let status = 0;
+  const asking = askJson<{ features?: RouteFeature[] }>('/api/korvel-tambo/route', { body, timeoutMs: ANSWERED_MS, onStatus: (told) => (status = told) });
+  const reply = await asking.catch((error: unknown) => {
+    if (status < 400) throw error;
+    return null;
+  });
+  if (status >= 400) throw new Error(`Route server ${status}`);
+  const features = (reply?.features ?? []).filter((feature) => feature?.geometry?.coordinates?.length);
+  if (!features.length) throw new Error('No route geometry');
+  return features;
+}
+
+/** The latest wish counts; an answer to an earlier one comes too late. */
+let latest: DriveDestination | null = null;
+
+async function fetchRoute(dest: DriveDestination, { startsAtOnce = false, isWanted = () => true }: Fetching = {}): Promise<FetchOutcome> {
+  const from = position();
+  if (drive.routeLoading && latest?.lat === dest.lat && latest.lng === dest.lng) return 'busy';
+  if (!from) {
+    window.KorvelEye?.bubble('Waiting for GPS lock.');
+    return 'no position';
+  }
+  latest = dest;
+  mine.routeLoading = true;
+  note('ROUTE', 'Fetching real route', { dest });
+  try {
+    const options = await askRoutes(from, dest);
+    if (latest !== dest || !isWanted()) return 'unwanted';
+    mine.routeOptions = options;
+    mine.selectedRouteIndex = 0;
+    if (!startsAtOnce && !window.__KT_VOICE_AUTO_START_ROUTE__) {
+      showOptions(dest);
+      return 'shown';
+    }
+    window.__KT_VOICE_AUTO_START_ROUTE__ = false;
+    startNav(0, dest);
+    return 'started';
+  } catch (error) {
+    if (latest !== dest || !isWanted()) return 'unwanted';
+    const { message } = error as Error;
+    note('ROUTE', 'Route fetch failed', { error: message });
+    // A driver on the way has no use for a card; whoever asked tells them.
+    if (!startsAtOnce) showCard('Routing failed', message);
+    return 'failed';
+  } finally {
+    if (latest === dest) mine.routeLoading = false;
+  }
+}
+
+function showOptions(dest: DriveDestination): void {
+  nameFoundPlace(dest.name);
+  showRoutes(drive.routeOptions, (index) => startNav(index, dest));
+}
+
+/** Where the driver is, as soon as anybody knows. Null when a newer search has begun meanwhile. */
+async function awaitPosition(isWanted: () => boolean): Promise<LatLng | null> {
+  for (let at = position(); isWanted(); at = position()) {
+    if (at) return at;
+    if (window.KTGPSManager?.getState().permission === 'denied') showCard('Your position is missing', 'Allow location for this page.');
+    else showCard('Searching...', 'Waiting for GPS lock.');
+    await new Promise((resolve) => setTimeout(resolve, LOOK_FOR_POSITION_MS));
+  }
+  return null;
+}
+
+let searches = 0;
+
+/** Ends the search that is under way: its answer won't be shown. */
+export function cancelSearch(): void {
+  searches += 1;
+  latest = null;
+  mine.routeLoading = false;
+}
+
+type Holder = (dest: DriveDestination) => void;
+
+/** `holdDestination` keeps a place until the driver is outdoors. */
+const searchWith = (holdDestination?: Holder) => async (text?: string): Promise<void> => {
+  const query = text?.trim();
+  if (!query) return;
+  cancelSearch();
+  const number = searches;
+  const isWanted = () => number === searches;
+  note('ROUTE', 'Destination search', { query });
+  nameFoundPlace('');
+  showCard('Searching...', 'Finding Korvel routes...');
+  try {
+    const at = await awaitPosition(isWanted);
+    if (!at) return;
+    showCard('Searching...', 'Finding Korvel routes...');
+    const dest = await findDestination(query, at);
+    if (!isWanted()) return;
+    if (!dest) {
+      showCard('No destination found', 'Try a clearer search.');
+    } else if (holdDestination && !drive.environment.outdoorReady) {
+      holdDestination(dest);
+    } else {
+      mine.voiceRouteDest = dest;
+      nameFoundPlace(dest.name);
+      await fetchRoute(dest);
+    }
+  } catch (error) {
+    if (!isWanted()) return;
+    note('ROUTE', 'Search failed', { error: String(error) });
+    showCard('Route engine offline', 'Try again shortly.');
+  }
+};
+
+const createRoute = (holdDestination?: Holder) => ({
+  search: searchWith(holdDestination),
+  fetchRoute,
+  showOptions,
+  startNav,
+  updateGuidance,
+  distMi: (lat1: number, lng1: number, lat2: number, lng2: number) => distanceBetween(lat1, lng1, lat2, lng2, EARTH_MILES),
+});
+
+export type RouteController = ReturnType<typeof createRoute>;
+
+export function installRoute(holdDestination?: Holder): void {
+  window.KTRoute = createRoute(holdDestination);
+}

@@ -1,0 +1,40 @@
+import { byId } from '../../browser/dom.ts';
+import { whenReady } from '../../browser/ready.ts';
+import { drive } from '../state/drive.ts';
+import { onDriveChange } from './drive-control.ts';
+import { cancelSearch } from './route.ts';
+import { hideCards, showSearchBar } from './route-cards.ts';
+
+const FOCUS_MS = 80;
+
+const field = () => byId<HTMLInputElement>('ktSearchInput')!;
+
+export function openSearchBar(): void {
+  showSearchBar(true);
+  setTimeout(() => field().focus(), FOCUS_MS);
+}
+
+function closeSearchBar(): void {
+  showSearchBar(false);
+  field().blur();
+  field().value = '';
+}
+
+/** Where a driver types the destination. The search itself is the page's own, as when it is spoken. */
+export function installSearchBar(): void {
+  whenReady(() => {
+    byId('ktNoDestPill')!.addEventListener('click', openSearchBar);
+    byId('ktBtnSearchClose')!.addEventListener('click', () => {
+      closeSearchBar();
+      cancelSearch();
+      hideCards();
+    });
+    field().addEventListener('keydown', ({ key }) => {
+      if (key !== 'Enter') return;
+      // The keyboard would cover the ways to choose from.
+      field().blur();
+      void window.KTRoute?.search(field().value);
+    });
+  });
+  onDriveChange(() => drive.navigating && closeSearchBar());
+}
