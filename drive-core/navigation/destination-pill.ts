@@ -8,7 +8,8 @@ import { distanceText } from './wording.ts';
 
 const write = (id: string, text: string) => void (byId(id)!.textContent = text);
 
-const clock = (at: number) => new Date(at).toLocaleTimeString('en-US', { hour: 'numeric', minute: '2-digit' });
+/** Nobody doubts which half of the day it is. */
+const clock = (at: number) => new Date(at).toLocaleTimeString('en-US', { hour: 'numeric', minute: '2-digit' }).replace(/\s?[AP]M$/, '');
 
 /** As fast as the route service expects; the driver's speed at a red light tells nothing. */
 function secondsLeft(): number {

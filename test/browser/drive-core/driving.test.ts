@@ -1,0 +1,95 @@
+import { expect } from 'vitest';
+import { distanceBetween, type LatLng, type LngLat } from '../../../lib/geo.ts';
+import { type App, driveAlong, goingStraightAfter, test } from '../../kit/test.ts';
+import { enterDrive } from './enter.ts';
+
+const home = { lat: 42.3601, lng: -71.0589 };
+
+interface Turn {
+  text: string;
+  metres: number;
+}
+
+/** Types a destination, takes the first way, and answers its line and turns. */
+async function setOff(app: App, destination: string): Promise<{ line: LngLat[]; turns: Turn[] }> {
+  await app.page.click('#ktNoDestPill');
+  await app.page.fill('#ktSearchInput', destination);
+  await app.page.press('#ktSearchInput', 'Enter');
+  await app.until(() => app.page.isVisible('.route-card[data-route="0"]'));
+  expect(await app.page.textContent('#ktFoundPlace')).toMatch(new RegExp(destination, 'i'));
+  await app.page.click('.route-card[data-route="0"]');
+  return app.page.evaluate(() => {
+    const { geometry, steps } = window.KTState!.route!;
+    let metres = 0;
+    const turns = steps.map((step, i) => ({ text: step.instruction!, metres: i ? (metres += steps[i - 1]!.distance!) : 0 }));
+    return { line: geometry, turns: turns.slice(1, -1) };
+  });
+}
+
+const farFrom = (a: LatLng, b: LatLng) => distanceBetween(a.lat, a.lng, b.lat, b.lng);
+const feet = (text: string) => {
+  const [, amount, unit] = /in ([\d.]+) (ft|feet|mi)/.exec(text)!;
+  return Number(amount) * (unit === 'mi' || unit === 'miles' ? 5280 : 1);
+};
+
+test('every turn is shown and said by road until it is done, with the Eye never opened, and the drive ends at the destination', async ({ app }) => {
+  await app.phone.moveTo(home);
+  // Of another page, long ago: it mustn't turn this map.
+  await app.store('kt_route_state', { active: true, selectedRoute: { geometry: { coordinates: [[0, 0], [1, 1]] }, steps: [] } });
+  await enterDrive(app);
+  const { line, turns } = await setOff(app, 'Medical Center');
+  expect(turns.length).toBeGreaterThan(2);
+
+  const { heard, read } = await app.drive(driveAlong(line), { watch: { first: '#topManeuverDistance', second: '#topManeuverText' } });
+  const shownAt = (rows: Array<{ metres: number; text: string }>, metres: number) => rows.findLast((row) => row.metres <= metres)!.text;
+  for (const [i, { text, metres }] of turns.entries()) {
+    const before = turns[i - 1]?.metres ?? 0;
+    if (metres - before > 140) {
+      const second = shownAt(read.second, metres - 100);
+      expect(second).toContain(text);
+      expect(Math.abs(feet(second) - 328)).toBeLessThan(70);
+    }
+    if (metres - before > 50) for (const left of [30, 14]) expect(shownAt(read.first, metres - left)).toBe(text);
+    const called = heard.filter((line) => line.text.startsWith(text) && line.metres > before && line.metres < metres);
+    expect(called.length, text).toBeGreaterThan(0);
+    for (const line of called) expect(Math.abs(feet(line.text) / 3.281 - (metres - line.metres)), line.text).toBeLessThan(40 + metres / 100);
+    expect(heard.filter((line) => line.text.startsWith(text) && line.metres > metres + 25)).toEqual([]);
+  }
+  expect(await app.page.evaluate(() => [window.KTState!.navigating, window.KTState!.arrival.phase, window.KTMap!.ktRouteActive])).toEqual([false, 'arrived', false]);
+  expect(await app.page.textContent('#ktEyeStatus')).toBe('You have arrived.');
+  expect(await app.page.isVisible('#hud')).toBe(false);
+});
+
+test('a drive ended by hand leaves nothing behind, and another one begins without a reload', async ({ app }) => {
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  const { line } = await setOff(app, 'Medical Center');
+  await app.drive(driveAlong(line).slice(0, 12));
+  expect(await app.page.isVisible('#ktRouteDestPill')).toBe(true);
+  await app.page.click('#ktBtnEndRoute');
+  const said = app.heard.length;
+  await app.pass(20);
+  expect(app.heard.slice(said)).toEqual([]);
+  expect(await app.page.isVisible('#topManeuverHud')).toBe(false);
+  expect(await app.page.isVisible('#ktNoDestPill')).toBe(true);
+  expect(await app.page.evaluate(() => window.ktNavStateServerCheck!())).toMatch(/nav=false \| route=false/);
+
+  const second = await setOff(app, 'Coffee');
+  await app.drive(driveAlong(second.line).slice(0, 3));
+  expect(await app.page.textContent('#topManeuverDistance')).toMatch(/^(Continue|Turn|Head)/);
+});
+
+test('who misses a turn gets a new way to the same place, and hears of it', async ({ app }) => {
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  const { line, turns } = await setOff(app, 'Medical Center');
+  const destination = await app.page.evaluate(() => window.KTState!.route!.dest);
+  const { heard } = await app.drive(driveAlong(goingStraightAfter(line, turns[0]!.metres, 500)));
+  const route = await app.page.evaluate(() => window.KTState!.route!);
+  expect(route.dest).toEqual(destination);
+  expect(route.geometry).not.toEqual(line);
+  const [lng, lat] = route.geometry[0]!;
+  expect(farFrom({ lat, lng }, home)).toBeGreaterThan(250);
+  expect(heard.map(({ text }) => text).join('|')).not.toContain('Unable');
+  expect(await app.page.isVisible('.route-card')).toBe(false);
+});
