@@ -48,6 +48,7 @@ export function startNav(index: number, dest: DriveDestination): void {
   document.body.classList.remove('open-drive');
   waypoints.init(mine.activeRouteCoords, route.steps);
   beginFollowing(route, waypoints._wps);
+  waypoints._idx = drive.place?.waypoint ?? 0;
   note('ROUTE', 'KTWaypoints initialized', { count: waypoints._wps.length });
   navTick.start(route.summary.distance ?? 0);
   sayFirst(route.steps);

@@ -1,12 +1,16 @@
 import { atStart, follow, type FollowedRoute, type Progress } from '../../lib/follow-route.ts';
 import { lineOf } from '../../lib/route-line.ts';
 import { lengthOf, pointAlong } from '../../lib/route-progress.ts';
+import type { RouteStep } from '../../lib/route-step.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { drive, own } from '../state/drive.ts';
 import type { ActiveRoute } from '../state/route.ts';
-import { maneuverAt, type Waypoint } from './waypoint.ts';
+import { isNewName, type Maneuver, maneuverAt, type Waypoint } from './waypoint.ts';
 
 const ARRIVED_M = 0.05 * METRES_PER_MILE;
+/** Whoever still drives hasn't arrived so far away. */
+const DRIVING_MPH = 10;
+const ARRIVED_DRIVING_M = 30;
 /** A worse fix says nothing about the turn ahead. */
 const USEFUL_M = 65;
 
@@ -14,25 +18,32 @@ const mine = own('place');
 let way: FollowedRoute | null = null;
 let progress: Progress | null = null;
 
+/** What comes after a new name goes before it. */
+const stepFor = (maneuver: Maneuver): RouteStep => (isNewName(maneuver) ? { maneuver: { type: 'new name' } } : {});
+
 /** The drive ends where the line does, also when the destination lies back from the road. */
 export function wayAlong({ geometry }: Pick<ActiveRoute, 'geometry'>, waypoints: readonly Waypoint[]): FollowedRoute {
-  const last = waypoints.findIndex((_, i) => maneuverAt(waypoints, i)?.isArrival);
-  const steps = waypoints.slice(0, last + 1);
+  const maneuvers = waypoints.map((_, i) => maneuverAt(waypoints, i)!);
+  const steps = maneuvers.slice(0, maneuvers.findIndex(({ isArrival }) => isArrival) + 1).map(stepFor);
   const line = lineOf(geometry);
   const [lng, lat] = geometry.at(-1)!;
-  return { steps, line, maneuversAlong: steps.map(({ point }) => line.along[point]!), destination: { lat, lng }, arrivedM: ARRIVED_M };
+  return { steps, line, maneuversAlong: steps.map((_, i) => line.along[waypoints[i]!.point]!), destination: { lat, lng } };
 }
 
 export function beginFollowing(route: ActiveRoute, waypoints: readonly Waypoint[]): void {
   way = waypoints.length ? wayAlong(route, waypoints) : null;
   progress = { ...atStart(), lastTick: 0 };
   place(way?.maneuversAlong[0] ?? Number.POSITIVE_INFINITY);
+  // Who is there already arrives with the next fix.
+  if (followFix()) progress._arrivalFired = false;
 }
 
 function place(toWaypointM: number): void {
   if (!way || !progress) return;
   const alongM = progress._lastRouteProgressM ?? 0;
-  mine.place = { waypoint: progress.stepIndex, alongM, toWaypointM, leftM: lengthOf(way.line) - alongM };
+  const road = way.maneuversAlong.findIndex((metres) => metres !== null && metres > alongM);
+  const waypoint = progress.stepIndex;
+  mine.place = { waypoint, road: road < 0 ? waypoint : Math.min(road, waypoint), alongM, toWaypointM, leftM: lengthOf(way.line) - alongM };
 }
 
 /** Moves the driver on along the line. True when that brings them to the destination. */
@@ -40,7 +51,7 @@ export function followFix(now = Date.now()): boolean {
   const { lat, lng, speedMph, heading, accuracy } = drive.gps;
   if (!way || !progress || lat === null || lng === null || (accuracy ?? 0) > USEFUL_M) return false;
   const fix = { lat, lng, speed: speedMph, heading: heading ?? Number.NaN, accuracy: accuracy ?? 0 };
-  const step = follow(way, progress, fix, now);
+  const step = follow({ ...way, arrivedM: speedMph > DRIVING_MPH ? ARRIVED_DRIVING_M : ARRIVED_M }, progress, fix, now);
   progress = step.progress;
   place(progress.distanceToManeuverM);
   return step.arrived;

@@ -1,5 +1,5 @@
 import type { PlaceOnRoute } from '../state/drive.ts';
-import { maneuverAt, streetFromInstruction, type Waypoint } from './waypoint.ts';
+import { isNewName, maneuverAt, streetFromInstruction, type Waypoint } from './waypoint.ts';
 import { distanceText, fineDistanceText, iconFor, maneuverText, withoutStateRoads } from './wording.ts';
 
 /** From here on the driver reads the turn itself. */
@@ -20,8 +20,8 @@ export interface HudRows {
   etaText: string;
 }
 
-export function hudRows(waypoints: readonly Waypoint[], { waypoint, toWaypointM, leftM }: PlaceOnRoute, speedMph: number): HudRows | null {
-  const here = waypoints[waypoint];
+export function hudRows(waypoints: readonly Waypoint[], { waypoint, road, toWaypointM, leftM }: PlaceOnRoute, speedMph: number): HudRows | null {
+  const here = waypoints[road];
   const maneuver = maneuverAt(waypoints, waypoint);
   if (!here || !maneuver) return null;
   const street = here.name || streetFromInstruction(here.instruction);
@@ -45,6 +45,6 @@ function afterTurn(waypoints: readonly Waypoint[], index: number): string {
   if (maneuver.isArrival) return 'Destination ahead';
   const next = maneuverAt(waypoints, index + 1);
   const metres = waypoints[index + 1]?.distance ?? 0;
-  if (next && metres > 0 && metres < SOON_M) return `Then ${maneuverText(next)} in ${distanceText(metres)}`;
+  if (next && !isNewName(next) && metres > 0 && metres < SOON_M) return `Then ${maneuverText(next)} in ${distanceText(metres)}`;
   return maneuver.street && `Onto ${maneuver.street}`;
 }

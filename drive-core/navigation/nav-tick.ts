@@ -4,7 +4,7 @@ import { hudRows } from './hud-rows.ts';
 import { showManeuver } from './maneuver-hud.ts';
 import { speech } from './speech.ts';
 import { stability } from './stability.ts';
-import { type Maneuver, maneuverAt } from './waypoint.ts';
+import { isNewName, type Maneuver, maneuverAt } from './waypoint.ts';
 import { waypoints } from './waypoints.ts';
 import { cleanInstruction, maneuverText, spokenDistance } from './wording.ts';
 
@@ -29,7 +29,7 @@ const ahead = (): Maneuver | null => maneuverAt(waypoints._wps, waypoints._idx);
 /** What follows the maneuver that comes next. */
 function nextSpoken(): string {
   const next = ahead()?.isArrival ? null : maneuverAt(waypoints._wps, waypoints._idx + 1);
-  return next ? ` Then ${maneuverText(next)}.` : '';
+  return next && !isNewName(next) ? ` Then ${maneuverText(next)}.` : '';
 }
 
 const lineFor = (maneuver: Maneuver, distance: string) => `${maneuverText(maneuver)} in ${distance}.${nextSpoken()}`;

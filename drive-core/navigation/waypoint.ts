@@ -116,3 +116,9 @@ export function maneuverAt(waypoints: readonly Waypoint[], index: number): Maneu
   const street = name || streetFromInstruction(instruction);
   return { lat, lng, bearing: next.bearing, instruction, street, type, highway, isArrival };
 }
+
+const STRAIGHT_ON = 4;
+
+/** Where the road only gets another name there is nothing to do. */
+export const isNewName = ({ isArrival, type, instruction }: Maneuver): boolean =>
+  !isArrival && type === STRAIGHT_ON && /^continue/i.test(instruction);

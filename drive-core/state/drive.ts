@@ -40,8 +40,10 @@ export interface LaneState {
 
 /** Where on the route line the driver is: the one measure of how far the next turn is, and of when it is done. */
 export interface PlaceOnRoute {
-  /** The waypoint that comes next. */
+  /** The waypoint at which there is something to do next. */
   waypoint: number;
+  /** The one at which the road ends, or its name, that the driver is on. */
+  road: number;
   /** Metres along the line. */
   alongM: number;
   /** By road; infinite when nobody knows. */

@@ -22,7 +22,8 @@ async function setOff(app: App, destination: string): Promise<{ line: LngLat[]; 
     const { geometry, steps } = window.KTState!.route!;
     let metres = 0;
     const turns = steps.map((step, i) => ({ text: step.instruction!, metres: i ? (metres += steps[i - 1]!.distance!) : 0 }));
-    return { line: geometry, turns: turns.slice(1, -1) };
+    // Where the road only changes its name there is nothing to do.
+    return { line: geometry, turns: turns.slice(1, -1).filter(({ text }) => !text.startsWith('Continue')) };
   });
 }
 
@@ -37,7 +38,7 @@ test('every turn is shown and said by road until it is done, with the Eye never 
   // Of another page, long ago: it mustn't turn this map.
   await app.store('kt_route_state', { active: true, selectedRoute: { geometry: { coordinates: [[0, 0], [1, 1]] }, steps: [] } });
   await enterDrive(app);
-  const { line, turns } = await setOff(app, 'Medical Center');
+  const { line, turns } = await setOff(app, 'Hazel Grill');
   expect(turns.length).toBeGreaterThan(2);
 
   const { heard, read } = await app.drive(driveAlong(line), { watch: { first: '#topManeuverDistance', second: '#topManeuverText' } });
@@ -52,7 +53,7 @@ test('every turn is shown and said by road until it is done, with the Eye never 
     if (metres - before > 50) for (const left of [30, 14]) expect(shownAt(read.first, metres - left)).toBe(text);
     const called = heard.filter((line) => line.text.startsWith(text) && line.metres > before && line.metres < metres);
     expect(called.length, text).toBeGreaterThan(0);
-    for (const line of called) expect(Math.abs(feet(line.text) / 3.281 - (metres - line.metres)), line.text).toBeLessThan(40 + metres / 100);
+    for (const line of called) expect(Math.abs(feet(line.text) / 3.281 - (metres - line.metres)), line.text).toBeLessThan(line.text.includes('miles') ? 100 : 40);
     expect(heard.filter((line) => line.text.startsWith(text) && line.metres > metres + 25)).toEqual([]);
   }
   expect(await app.page.evaluate(() => [window.KTState!.navigating, window.KTState!.arrival.phase, window.KTMap!.ktRouteActive])).toEqual([false, 'arrived', false]);
