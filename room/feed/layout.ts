@@ -1,7 +1,7 @@
 import { byId } from '../../browser/dom.ts';
 import { appendDistributedFeedChunk, keepNearBlocks } from './blocks.ts';
 import { makePostCard } from './card.ts';
-import { loadFeed, messageOf, showInFeed } from './load.ts';
+import { lastFailure, loadFeed, messageOf, showInFeed } from './load.ts';
 import { applySectionMode, renderClips, renderPins } from './rails.ts';
 import { filteredPosts, state } from './state.ts';
 
@@ -18,6 +18,7 @@ let rest: ReturnType<typeof setTimeout> | undefined;
 
 /** Loads the posts of the chosen mode and shows them. */
 export async function boot(): Promise<void> {
+  clearTimeout(rest);
   showInFeed('loading', 'Loading feed…');
   try {
     if (!(await loadFeed())) return;
@@ -52,7 +53,7 @@ export function renderFeed(): void {
   const [newest, ...others] = posts;
   if (!newest) {
     const query = state.searchQuery.trim();
-    showInFeed('feed-empty', query ? `No results for “${query}”.` : 'No public posts right now.');
+    showInFeed('feed-empty', lastFailure() || (query ? `No results for “${query}”.` : 'No public posts right now.'));
     return renderClips();
   }
   (spotlight ?? list).append(makePostCard(newest));

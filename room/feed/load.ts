@@ -8,6 +8,10 @@ import { state, takePosts } from './state.ts';
 
 const MOST_POSTS = 100;
 let newest = 0;
+let failure = '';
+
+/** Why there are no posts, when it is because the last load failed. */
+export const lastFailure = (): string => failure;
 
 /** Asks for the posts of the chosen mode. False when the viewer has chosen another one meanwhile; rejects when it fails. */
 export async function loadFeed(): Promise<boolean> {
@@ -20,12 +24,14 @@ export async function loadFeed(): Promise<boolean> {
     const { posts } = recordOf(await response.json());
     if (isOutdated()) return false;
     takePosts(Array.isArray(posts) ? posts : []);
+    failure = '';
     return true;
   } catch (error) {
     if (isOutdated()) return false;
     takePosts([]);
     console.error('loadFeed failed:', error);
-    showInFeed('feed-empty', `Feed failed: ${messageOf(inWords(error))}`);
+    failure = `Feed failed: ${messageOf(inWords(error))}`;
+    showInFeed('feed-empty', failure);
     throw error;
   }
 }

@@ -85,6 +85,12 @@ test('the feed follows tabs and search', async ({ app }) => {
   expect(await page.locator('.postcard').count()).toBe(1);
   await page.fill('#feedSearchInput', 'no <i>such</i> thing');
   expect(await page.innerText('#feedList')).toBe('No results for “no <i>such</i> thing”.');
+  // Nobody has looked for it where the posts could not be loaded.
+  app.backend.faults.set('/feed', { status: 503 }, 1);
+  await page.getByRole('button', { name: 'Social' }).tap();
+  await page.getByText('Feed failed: feed_http_503').waitFor();
+  await page.fill('#feedSearchInput', 'bakery');
+  expect(await page.innerText('#feedList')).toBe('Feed failed: feed_http_503');
   // A link to a video is played in place.
   await page.getByRole('button', { name: 'All' }).tap();
   await page.fill('#feedSearchInput', 'paint dried');
@@ -203,8 +209,10 @@ test('a minute of scrolling leaves about a hundred cards, and the way back is th
   await page.evaluate((id) => window.krDeletePostById!(id!), own);
   await page.evaluate(() => scrollTo(0, 4000));
   await app.pass(1);
-  const seen = await page.evaluate(() => document.elementFromPoint(195, 400)?.closest('.postcard, .section') !== null);
-  expect(seen).toBe(true);
+  const inView = await page.locator('.postcard').evaluateAll((cards) =>
+    cards.map((card) => card.getBoundingClientRect()).filter(({ top, bottom }) => top < innerHeight && bottom > 0),
+  );
+  expect(inView).not.toEqual([]);
   expect(await cardOf(app, own!).count()).toBe(0);
 });
 
