@@ -67,6 +67,8 @@ function applyHeroForMode(mode?: string): void {
 /** The banner changes with the tabs. */
 export function bindHeroModeSwap(): void {
   whenReady(() => {
+    const banner = byId('heroBanner');
+    for (const event of ['load', 'error']) banner?.addEventListener(event, () => (banner.hidden = event === 'error'));
     applyHeroForMode(document.querySelector<HTMLElement>('.moonItem.active')?.dataset.mode);
     for (const tab of tabs()) tab.addEventListener('click', () => applyHeroForMode(tab.dataset.mode));
   });

@@ -98,6 +98,18 @@ test('the feed follows tabs and search', async ({ app }) => {
   expect(await page.getAttribute('.postcard iframe', 'src')).toBe('/media/player/video/tide');
 });
 
+test('the menu of a card low on the screen opens above its button', async ({ app }) => {
+  const { page } = app;
+  await page.setViewportSize({ width: 844, height: 390 });
+  await signIn(app, 'Nora Vale');
+  const button = page.locator(`${spotlight} .postcard-menu-btn`);
+  await button.evaluate((one) => one.scrollIntoView({ block: 'end' }));
+  await button.tap();
+  const [menu, { y }] = [(await page.locator('.krBodyPostMenu').boundingBox())!, (await button.boundingBox())!];
+  expect(menu.y).toBeGreaterThanOrEqual(0);
+  expect(menu.y + menu.height).toBeLessThanOrEqual(y);
+});
+
 test('a finger draws the clips, a tap opens one, and two taps on a video do', async ({ app }) => {
   const { page } = app;
   await app.open('/original-feed-preview');
