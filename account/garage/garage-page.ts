@@ -10,6 +10,7 @@ import { installVehiclePhoto, openPhotoSheet } from './vehicle-photo.ts';
 import { installVehicleSheet, openModal } from './vehicle-sheet.ts';
 
 const say = (text: string) => showToast(text, { ms: 2200 });
+const warn = (text: string) => showToast(text, { ms: 4000, isWarning: true });
 
 /** As the backend last listed them; none before it has. */
 let vehicles: GarageVehicle[] | null = null;
@@ -27,7 +28,10 @@ const actions: GarageActions = {
     activeGarageVehicleId = vehicleId;
     renderGarage();
     const { ok } = await chooseVehicle(vehicleId);
-    if (!ok) activeGarageVehicleId = before;
+    if (!ok) {
+      activeGarageVehicleId = before;
+      warn("The active vehicle wasn't changed. Please try again.");
+    }
     await load();
   },
   changePhoto: openPhotoSheet,
@@ -70,7 +74,7 @@ async function keepPhoto(vehicle: GarageVehicle, photoBase64: string): Promise<v
   if (ok) return;
   listed['photoBase64'] = before;
   renderGarage();
-  showToast("The photo wasn't saved. Please try again.", { ms: 4000, isWarning: true });
+  warn("The photo wasn't saved. Please try again.");
 }
 
 export function installGarage(): void {
