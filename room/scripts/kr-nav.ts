@@ -10,7 +10,8 @@ const FADE_MS = 300;
 const STYLES = `
 .kr-toast {
   position: fixed; z-index: 10001; left: 50%; bottom: calc(var(--kr-nav-height, 64px) + env(safe-area-inset-bottom, 0px) + 12px);
-  padding: 12px 18px; border-radius: 999px; background: #7b18ff; color: #fff; font-weight: 700; white-space: nowrap;
+  padding: 12px 18px; border-radius: 999px; background: #7b18ff; color: #fff; font-weight: 700;
+  box-sizing: border-box; max-width: calc(100vw - 24px); overflow: hidden; text-overflow: ellipsis; white-space: nowrap;
   opacity: 0; transform: translate(-50%, 12px); transition: opacity 0.25s, transform 0.25s; pointer-events: none;
 }
 .kr-toast--visible { opacity: 1; transform: translate(-50%, 0); }`;
