@@ -12,7 +12,7 @@ import { cleanStreet } from './waypoint.ts';
 import { waypoints } from './waypoints.ts';
 import { cleanInstruction, isCompassDeparture } from './wording.ts';
 
-const mine = own('navigating', 'route', 'activeRouteCoords', 'selectedRouteIndex', 'arrival', 'guidance');
+const mine = own('navigating', 'route', 'activeRouteCoords', 'selectedRouteIndex', 'arrival', 'guidance', 'reroute');
 
 /** Told when a drive begins and ends. */
 const watchers: Array<() => void> = [];
@@ -37,6 +37,7 @@ export function startNav(index: number, dest: DriveDestination): void {
   const route = routeOf(feature, dest);
   mine.selectedRouteIndex = index;
   mine.navigating = true;
+  Object.assign(mine.reroute, { offRouteSince: null, active: false });
   resetArrival();
   mine.route = route;
   mine.activeRouteCoords = route.geometry.map(([lng, lat]) => ({ lat, lng }));

@@ -18,6 +18,7 @@ const BANDS = [
   [800, '0.5', 'miles'],
 ] as const;
 const ARRIVING_M = 90;
+const CALCULATING = { icon: '↻', first: 'Calculating route...', second: '', street: '' };
 /** Whoever comes upon a maneuver later than that hears how far it really is. */
 const ON_TIME = 0.8;
 
@@ -25,6 +26,9 @@ const ON_TIME = 0.8;
 export const bandAround = (metres: number) => BANDS.find(([band]) => metres <= band) ?? null;
 
 const ahead = (): Maneuver | null => maneuverAt(waypoints._wps, waypoints._idx);
+
+/** Nobody knows what a driver off the route has to do next. */
+const isOffRoute = () => drive.reroute.active || drive.reroute.offRouteSince !== null;
 
 /** What follows the maneuver that comes next. */
 function nextSpoken(): string {
@@ -34,7 +38,7 @@ function nextSpoken(): string {
 
 const lineFor = (maneuver: Maneuver, distance: string) => `${maneuverText(maneuver)} in ${distance}.${nextSpoken()}`;
 
-/** What runs with each pass besides guidance itself; see `onNavPass`. */
+/** What runs with each pass besides guidance itself. */
 const passes: Array<() => void> = [];
 export const onNavPass = (work: () => void) => void passes.push(work);
 
@@ -56,9 +60,10 @@ export const navTick = {
   tick(): void {
     window.KT_NAV_STATE?.mirrorFromS('navtick_start');
     if (!drive.navigating || drive.gps.lat === null || !drive.place || !waypoints.current()) return;
-    navTick._updateHUD();
-    navTick._maybeSpeakDistance();
+    // They judge whether the driver is still on the route.
     for (const pass of passes) pass();
+    navTick._updateHUD();
+    if (!isOffRoute()) navTick._maybeSpeakDistance();
   },
   /** A turn is done: all that is shown and said is about the next one from here on. */
   advance(index: number): void {
@@ -72,7 +77,7 @@ export const navTick = {
 
   _updateHUD(): void {
     const rows = drive.place && hudRows(waypoints._wps, drive.place, drive.gps.speedMph);
-    if (rows) showManeuver(rows);
+    if (rows) showManeuver(isOffRoute() ? { ...rows, ...CALCULATING } : rows);
   },
   _cleanInstruction: cleanInstruction,
   _maybeSpeakDistance(): void {

@@ -23,15 +23,18 @@ interface OffLine {
   isLost: boolean;
 }
 
-/** How far from the route the driver is, and whether they are leaving it. */
-export function offLine(line: LngLat[], { lat, lng, heading, speedMph }: Readonly<DriveGps>): OffLine | null {
+/** How far from the route the driver is, and whether they have left it. Who stops at a light there is still off the route. */
+export function offLine(line: LngLat[], { lat, lng, heading, speedMph }: Readonly<DriveGps>, wasLost = false): OffLine | null {
   const road = lineOf(line);
   const at = lat === null || lng === null ? null : progressOn(road, lat, lng);
   if (!at) return null;
   const agrees = heading === null || angleBetween(heading, pointAlong(road, at.progressM + 1).heading) < AGREES;
-  const isAway = at.distanceM > AWAY_M && speedMph > MOVING_MPH;
+  const isAway = at.distanceM > AWAY_M && (speedMph > MOVING_MPH || wasLost);
   return { metres: at.distanceM, isLost: isAway && (!agrees || at.distanceM > LOST_M) };
 }
+
+/** Without an answer nothing is being worked out, and nobody wants to hear again and again that it is. */
+let isInVain = false;
 
 /** Finds a new way for a driver who has surely left the route. */
 export const rerouteBrain = {
@@ -41,13 +44,13 @@ export const rerouteBrain = {
   },
   update(): void {
     const { route, navigating, gps, fused } = drive;
-    const off = navigating && route && offLine(route.geometry, gps);
+    const off = navigating && route && offLine(route.geometry, gps, reroute.offRouteSince !== null);
     if (!off) return;
     if (!fused.hudAllowed || fused.routeConfidence < TRUSTED) {
       reroute.offRouteSince = null;
       return;
     }
-    waypoints.tick(gps, off.metres);
+    if (!isInVain) waypoints.tick(gps, off.metres);
     if (!off.isLost) {
       if (reroute.offRouteSince) note('REROUTE', 'Off-route cleared');
       reroute.offRouteSince = null;
@@ -64,12 +67,14 @@ export const rerouteBrain = {
     if (!route) return;
     Object.assign(reroute, { active: true, lastRerouteAt: Date.now(), offRouteSince: null });
     note('REROUTE', 'Starting reroute', { dest: route.dest });
+    isInVain = false;
     // The driver may end the drive, or begin another one, before the answer is there.
     const isWanted = () => drive.navigating && drive.route === route;
     const outcome = await window.KTRoute?.fetchRoute(route.dest, { startsAtOnce: true, isWanted });
     reroute.active = false;
     if (outcome === 'started') setTimeout(tellRoute, TOLD_AFTER_MS);
-    if (outcome !== 'failed' && outcome !== 'no position') return;
+    isInVain = outcome === 'failed' || outcome === 'no position';
+    if (!isInVain) return;
     note('REROUTE', 'Failed', { outcome });
     speech.reroute('Unable to reroute. Check your connection.');
   },

@@ -6,6 +6,7 @@ import { installPageResume } from '../../drive-core/boot/page-resume.ts';
 import { installMapEngine } from '../../drive-core/map/engine.ts';
 import { installGpsOwner } from '../../drive-core/map/gps-owner.ts';
 import { installPhoneBearing } from '../../drive-core/map/phone-bearing.ts';
+import { installPositionNotice } from '../../drive-core/map/position-notice.ts';
 import { installRoadSnap } from '../../drive-core/map/road-snap.ts';
 import { installArrivalBrain } from '../../drive-core/navigation/arrival-brain.ts';
 import { installCompass } from '../../drive-core/navigation/compass.ts';
@@ -60,6 +61,7 @@ installInOrder([
   ['lane strip', installLaneStrip],
   ['route', () => installRoute()],
   ['position', () => installGpsOwner([updateGuidance])],
+  ['notice of a missing position', installPositionNotice],
   ['destination', installDestinationPill],
   ['search bar', installSearchBar],
 

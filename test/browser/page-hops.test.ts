@@ -9,8 +9,7 @@ test('every page is there, and so is every page that it leads to', async ({ app 
   const pages = [...SHELL.map((name) => `/korvel-tambo-shell/${name}`), ...TOOLS.map((name) => `/${name}`), ...Object.values(UNLINKED_PAGES).flat()];
   const answers = new Map<string, number>();
   const ask = async (address: string) => {
-    // The drive page comes with an app of its own.
-    if (!answers.has(address) && !address.includes('/korvel-tambo-map')) answers.set(address, (await app.page.request.get(address)).status());
+    if (!answers.has(address)) answers.set(address, (await app.page.request.get(address)).status());
   };
   for (const page of pages) {
     const address = new URL(page, app.page.url()).href;

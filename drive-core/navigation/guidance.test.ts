@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest';
+import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
+import type { FeatureStep } from '../state/route.ts';
+import { readHighway } from './highway.ts';
+import { hudRows } from './hud-rows.ts';
+import { bandAround } from './nav-tick.ts';
+import { offLine } from './reroute-brain.ts';
+import { mayBeSaid } from './speech.ts';
+import { maneuverAt, waypointsOf } from './waypoint.ts';
+import { cleanInstruction } from './wording.ts';
+
+const start: LatLng = { lat: 42, lng: -71 };
+
+/** A line of straight stretches, a point every 100 m, with a step for each. */
+function draw(...stretches: Array<[instruction: string, name: string, bearing: number, metres: number, type?: number]>) {
+  const coords = [start];
+  const steps: FeatureStep[] = stretches.map(([instruction, name, bearing, distance, type = 4]) => {
+    const first = coords.length - 1;
+    for (let metres = 0; metres < distance; metres += 100) coords.push(pointAt(coords.at(-1)!.lat, coords.at(-1)!.lng, bearing, 100));
+    return { instruction, name, distance, type, way_points: [first, coords.length - 1] };
+  });
+  const end = coords.length - 1;
+  steps.push({ instruction: 'Arrive at destination', name: '-', distance: 0, type: 4, way_points: [end, end] });
+  return { coords, line: coords.map(({ lat, lng }): LngLat => [lng, lat]), waypoints: waypointsOf(coords, steps) };
+}
+
+const town = draw(
+  ['Head north on Main Street', 'Main Street', 0, 800],
+  ['Turn right', 'Elm Street', 90, 200, 6],
+  ['Turn left onto Oak Street', 'Oak Street', 0, 500, 2],
+);
+
+test.each([
+  [0, 400, 'Continue on Main Street', 'Then Turn right onto Elm Street in 0.2 mi', '↑'],
+  [0, 80, 'Turn right onto Elm Street', 'Then Turn left onto Oak Street in 656 ft', '↱'],
+  [1, 80, 'Turn left onto Oak Street', 'Onto Oak Street', '↰'],
+  [2, 400, 'Continue on Oak Street', 'Then Arrive at destination in 0.2 mi', '↑'],
+  [2, 50, 'Arrive at destination', 'Destination ahead', '⚑'],
+])('at waypoint %i, %i m before it, the driver reads "%s"', (waypoint, toWaypointM, first, second, icon) => {
+  const place = { waypoint, road: waypoint, alongM: 0, toWaypointM, leftM: 4828 };
+  expect(hudRows(town.waypoints, place, 0)).toMatchObject({ first, second, icon, etaText: '37 min · 3.0 mi' });
+});
+
+test('a route without steps turns where its line bends', () => {
+  const { coords } = draw(['', '', 0, 300], ['', '', 90, 300], ['', '', 95, 300]);
+  const bends = waypointsOf(coords, []);
+  expect(bends.map((_, i) => maneuverAt(bends, i)!.instruction)).toEqual(['Turn right', 'Continue', 'Arrive at destination']);
+});
+
+test.each([
+  ['Head north on Main Street', undefined, 'Continue on Main Street'],
+  ['Head southwest', '', 'Continue'],
+  ['Head east', 'Elm Street', 'Continue on Elm Street'],
+  ['Turn left', 'Elm Street', 'Turn left onto Elm Street'],
+  ['Keep left', 'Elm Street', 'Keep left'],
+])('"%s" with the street "%s" is told as "%s"', (instruction, street, told) => {
+  expect(cleanInstruction(instruction, street)).toBe(told);
+});
+
+test.each([
+  ['Take exit 12A toward I-95 North', { kind: 'exit', exitNumber: '12A', routeShield: 'I-95', side: null }],
+  ['Keep left to stay on I-93 S', { kind: 'merge', routeShield: 'I-93', side: 'left' }],
+  ['Turn right onto Route 9', { kind: 'highway', routeShield: 'US-9', side: 'right' }],
+  ['US 1 toward I-95', { routeShield: 'I-95' }],
+  ['Turn left onto Main Street', { kind: 'road', isHighway: false, routeShield: '', side: 'left' }],
+])('%s', (text, meta) => {
+  expect(readHighway(text)).toMatchObject(meta);
+});
+
+test('the nearest call that still holds is the one to make', () => {
+  expect([900, 800, 290, 153, 100, 10].map((metres) => bandAround(metres)?.[0])).toEqual([undefined, 800, 305, 305, 152, 61]);
+});
+
+test.each([
+  ['past the corner, straight on', pointAt(start.lat, start.lng, 0, 900), 0, true],
+  ['on the way', pointAt(start.lat, start.lng, 0, 700), 0, false],
+  ['beside the route in its direction', pointAt(pointAt(start.lat, start.lng, 0, 400).lat, start.lng, 270, 100), 10, false],
+  ['far beside it', pointAt(pointAt(start.lat, start.lng, 0, 400).lat, start.lng, 270, 250), 10, true],
+])('%s: has the driver left the route?', (_, at, heading, isLost) => {
+  expect(offLine(town.line, { ...at, heading, speedMph: 30, accuracy: 5 })?.isLost).toBe(isLost);
+  expect(offLine(town.line, { ...at, heading, speedMph: 0, accuracy: 5 })?.isLost).toBe(false);
+});
+
+const HEARD = { safetyMode: false, audioEnabled: true, eyeMuted: false };
+const said = (category: string, text: string, ago: number, lasts = 2000) => ({
+  _lastAt: { [category]: 100_000 - ago },
+  _lastText: { [category]: text },
+  _activeOwner: category,
+  _activeUntil: 100_000 - ago + lasts,
+});
+
+test.each([
+  ['another line of its kind too soon', 'NAV', 'b', {}, HEARD, said('NAV', 'a', 4000), false],
+  ['another line of its kind later', 'NAV', 'b', {}, HEARD, said('NAV', 'a', 6000), true],
+  ['the same line again', 'NAV', 'a', {}, HEARD, said('NAV', 'a', 6000), false],
+  ['the Eye into a turn', 'EYE', 'b', {}, HEARD, said('NAV', 'a', 1000), false],
+  ['a turn into the Eye', 'NAV', 'b', {}, HEARD, said('EYE', 'a', 1000), true],
+  ['whatever is forced', 'NAV', 'a', { force: true }, HEARD, said('NAV', 'a', 10), true],
+  ['a hazard without sound', 'HAZARD', 'b', {}, { ...HEARD, audioEnabled: false }, said('NAV', 'a', 9000), true],
+  ['a turn without sound', 'NAV', 'b', { force: true }, { ...HEARD, audioEnabled: false }, said('NAV', 'a', 9000), false],
+  ['a hazard in safety mode', 'HAZARD', 'b', { force: true }, { ...HEARD, safetyMode: true }, said('NAV', 'a', 9000), false],
+])('%s', (_, category, text, options, settings, before, isSaid) => {
+  expect(mayBeSaid(text, category, options, settings, before, 100_000)).toBe(isSaid);
+});
