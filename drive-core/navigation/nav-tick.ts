@@ -21,6 +21,9 @@ const ARRIVING_M = 90;
 const CALCULATING = { icon: '↻', first: 'Calculating route...', second: '', street: '' };
 /** Whoever comes upon a maneuver later than that hears how far it really is. */
 const ON_TIME = 0.8;
+const HERE_M = 20;
+/** Whoever has just heard of a maneuver needs no call that is due so soon after. */
+const TOLD = 1.5;
 
 /** The nearest band around the driver. */
 export const bandAround = (metres: number) => BANDS.find(([band]) => metres <= band) ?? null;
@@ -37,6 +40,9 @@ function nextSpoken(): string {
 }
 
 const lineFor = (maneuver: Maneuver, distance: string) => `${maneuverText(maneuver)} in ${distance}.${nextSpoken()}`;
+/** At the corner itself there is no time for feet. */
+const lineAt = (maneuver: Maneuver, metres: number) =>
+  metres < HERE_M ? `${maneuverText(maneuver)}.${nextSpoken()}` : lineFor(maneuver, spokenDistance(metres));
 
 /** What runs with each pass besides guidance itself. */
 const passes: Array<() => void> = [];
@@ -71,7 +77,7 @@ export const navTick = {
     stability.resetForWaypoint(index);
     note('NAVTICK', 'Waypoint advanced', { index });
     const isTold = navTick._speakNext();
-    navTick._lastSpokenDist = isTold ? (bandAround(drive.place!.toWaypointM)?.[0] ?? null) : null;
+    navTick._lastSpokenDist = isTold ? (bandAround(drive.place!.toWaypointM / TOLD)?.[0] ?? null) : null;
     navTick._updateHUD();
   },
 
@@ -87,15 +93,15 @@ export const navTick = {
     const [band, amount, unit] = maneuver.isArrival ? ([ARRIVING_M] as const) : (bandAround(toWaypointM) ?? []);
     if (!band || toWaypointM > band || band >= (navTick._lastSpokenDist ?? Number.POSITIVE_INFINITY)) return;
     const isOnTime = toWaypointM > band * ON_TIME;
-    const line = amount ? lineFor(maneuver, isOnTime ? `${amount} ${unit}` : spokenDistance(toWaypointM)) : 'Arriving at destination.';
-    if (speech.nav(line)) navTick._lastSpokenDist = band;
+    const call = () => (isOnTime ? lineFor(maneuver, `${amount} ${unit}`) : lineAt(maneuver, toWaypointM));
+    if (speech.nav(amount ? call() : 'Arriving at destination.')) navTick._lastSpokenDist = band;
   },
   _buildSpoken: (waypoint: { instruction?: string; name?: string }, amount: number | string, unit: string): string =>
     `${cleanInstruction(waypoint.instruction, waypoint.name)} in ${amount} ${unit}.${nextSpoken()}`,
   _nextSpoken: nextSpoken,
   _speakNext(): boolean {
     const maneuver = ahead();
-    return Boolean(maneuver && drive.place) && speech.nav(lineFor(maneuver!, spokenDistance(drive.place!.toWaypointM)), { force: true });
+    return Boolean(maneuver && drive.place) && speech.nav(lineAt(maneuver!, drive.place!.toWaypointM), { force: true });
   },
 };
 

@@ -29,6 +29,7 @@ export const isCompassDeparture = (text: string): boolean => STARTS_BY_COMPASS.t
 export function cleanInstruction(instruction?: string, street?: string): string {
   const text = (instruction ?? '')
     .trim()
+    .replace(/\.$/, '')
     .replace(HEAD_ON, 'Continue on ')
     .replace(HEAD, () => (street ? `Continue on ${street}` : ''))
     .replace(HEAD_ANYWHERE, () => (street ? `continue on ${street}` : 'continue forward'))
