@@ -1,3 +1,4 @@
+import type { Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../../browser/dom.ts';
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
@@ -17,8 +18,9 @@ import { ktUpdateSmoothPosition } from './position-glide.ts';
 const FIRST_FIX_MS = 8000;
 const CHECK_EVERY_MS = 2000;
 const WORLD: LngLat = [0, 20];
-/** The driver's mark stands below the middle, so that more of the road ahead is seen. */
-const BELOW_MIDDLE: [number, number] = [0, 120];
+/** The driver's mark stands so far below the middle, of a high screen, that more of the road ahead is seen. */
+const BELOW_MIDDLE = 120;
+const belowMiddle = (map: MapInstance) => Math.min(BELOW_MIDDLE, Math.round(map.getContainer().clientHeight / 7));
 
 function waitForFirstFix(ms: number): Promise<LngLat | null> {
   const late = new Promise<null>((resolve) => setTimeout(resolve, ms, null));
@@ -147,7 +149,7 @@ function chase(engine: MapEngine, fix: EngineFix, routeCourse: number | null): v
     zoom: chaseZoom(fix.speed),
     pitch: CHASE_PITCH,
     bearing: bearing ?? map.getBearing(),
-    offset: BELOW_MIDDLE,
+    offset: [0, belowMiddle(map)],
     duration: 400,
   });
 }

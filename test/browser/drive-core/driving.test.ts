@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { distanceBetween, type LatLng, type LngLat } from '../../../lib/geo.ts';
 import { type App, driveAlong, goingStraightAfter, test } from '../../kit/test.ts';
-import { enterDrive } from './enter.ts';
+import { enterDrive, findWays } from './enter.ts';
 
 const home = { lat: 42.3601, lng: -71.0589 };
 
@@ -12,10 +12,7 @@ interface Turn {
 
 /** Types a destination, takes the first way, and answers its line and turns. */
 async function setOff(app: App, destination: string): Promise<{ line: LngLat[]; turns: Turn[] }> {
-  await app.page.click('#ktNoDestPill');
-  await app.page.fill('#ktSearchInput', destination);
-  await app.page.press('#ktSearchInput', 'Enter');
-  await app.until(() => app.page.isVisible('.route-card[data-route="0"]'));
+  await findWays(app, destination);
   expect(await app.page.textContent('#ktFoundPlace')).toMatch(new RegExp(destination, 'i'));
   await app.page.click('.route-card[data-route="0"]');
   return app.page.evaluate(() => {

@@ -8,3 +8,11 @@ export async function enterDrive(app: App, { withAudio = true, path = '/korvel-t
   await app.page.waitForFunction(() => window.KTState?.arActive);
   await app.pass(1);
 }
+
+/** Types a destination and waits for the ways there. */
+export async function findWays(app: App, destination: string): Promise<void> {
+  await app.page.click('#ktNoDestPill');
+  await app.page.fill('#ktSearchInput', destination);
+  await app.page.press('#ktSearchInput', 'Enter');
+  await app.until(() => app.page.isVisible('.route-card[data-route="0"]'));
+}
