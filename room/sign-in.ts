@@ -4,6 +4,7 @@ import { byId } from '../browser/dom.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { emptyReason } from '../ui/empty-text.ts';
+import { ANSWERS_WITHIN_MS } from './patience.ts';
 
 interface Person {
   userId: string;
@@ -19,7 +20,7 @@ export function installSignIn(): void {
 
   async function show(): Promise<void> {
     try {
-      const { people } = await askJson<{ people: Person[] }>('/auth/people', { mustSucceed: true });
+      const { people } = await askJson<{ people: Person[] }>('/auth/people', { mustSucceed: true, timeoutMs: ANSWERS_WITHIN_MS });
       render(people.map(personHtml), list);
     } catch {
       render(emptyReason(['Nobody can sign in now.', 'The platform does not answer.'], [{ text: 'Try again', go: () => void show() }]), list);
@@ -37,7 +38,7 @@ export function installSignIn(): void {
 
 async function signIn({ userId, displayName, avatarUrl }: Person): Promise<void> {
   try {
-    const { token } = await askJson<{ token: string }>('/auth/login', { body: { userId }, mustSucceed: true });
+    const { token } = await askJson<{ token: string }>('/auth/login', { body: { userId }, mustSucceed: true, timeoutMs: ANSWERS_WITHIN_MS });
     const session = { token, kr_token: token, kr_user_id: userId, kr_display_name: displayName, kr_avatar: avatarUrl };
     for (const [key, value] of Object.entries(session)) deviceStore.writeText(key, value);
     location.href = freshAddress('/feed');

@@ -3,6 +3,7 @@ import { freshAddress } from '../../browser/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { inWords } from '../../browser/requests.ts';
 import { type Fields, firstText, recordOf } from '../fields.ts';
+import { patience } from '../patience.ts';
 import { bearer, findOnDevice } from '../session.ts';
 import { VIDEO_ENDINGS } from '../video-endings.ts';
 import { webAddress } from '../web-address.ts';
@@ -49,7 +50,7 @@ async function load(userId: string, mode: string): Promise<void> {
 }
 
 async function fetchJson(address: string): Promise<unknown> {
-  const response = await fetch(address, { headers: bearer(findOnDevice('channelToken')) }).catch((error: unknown) => {
+  const response = await fetch(address, { headers: bearer(findOnDevice('channelToken')), signal: patience() }).catch((error: unknown) => {
     throw inWords(error);
   });
   const reply: unknown = await response.json().catch(() => ({}));

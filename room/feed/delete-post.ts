@@ -1,3 +1,4 @@
+import { patience } from '../patience.ts';
 import { getFeedAuthHeaders } from '../session.ts';
 import { firstText, recordOf } from '../fields.ts';
 import { forgetPost } from './state.ts';
@@ -26,7 +27,8 @@ export async function krDeletePostById(id: string): Promise<void> {
 /** Why the post is still there, or null when it isn't. */
 async function requestDeletion(postId: string): Promise<string | null> {
   try {
-    const response = await fetch(`/posts/${encodeURIComponent(postId)}`, { method: 'DELETE', headers: getFeedAuthHeaders() });
+    const request = { method: 'DELETE', headers: getFeedAuthHeaders(), signal: patience() };
+    const response = await fetch(`/posts/${encodeURIComponent(postId)}`, request);
     if (response.ok || response.status === GONE) return null;
     const reply = recordOf(await response.json().catch(() => null));
     // The page has given way to the countdown.

@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { inWords } from '../../browser/requests.ts';
 import { elementOf } from '../element.ts';
+import { patience } from '../patience.ts';
 import { getFeedAuthHeaders } from '../session.ts';
 import { recordOf } from '../fields.ts';
 import { state, takePosts } from './state.ts';
@@ -19,7 +20,7 @@ export async function loadFeed(): Promise<boolean> {
   const isOutdated = () => load !== newest;
   try {
     const address = `/feed?mode=${encodeURIComponent(state.mode)}&limit=${MOST_POSTS}`;
-    const response = await fetch(address, { headers: getFeedAuthHeaders(), cache: 'no-store' });
+    const response = await fetch(address, { headers: getFeedAuthHeaders(), cache: 'no-store', signal: patience() });
     if (!response.ok) throw new Error(`feed_http_${response.status}`);
     const { posts } = recordOf(await response.json());
     if (isOutdated()) return false;

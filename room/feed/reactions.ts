@@ -1,4 +1,5 @@
 import { inWords } from '../../browser/requests.ts';
+import { patience } from '../patience.ts';
 import { getFeedAuthHeaders } from '../session.ts';
 import { type Fields, recordOf } from '../fields.ts';
 import type { FeedPost } from './post.ts';
@@ -27,6 +28,7 @@ async function sendCanonicalReaction(postId: string, value: string, mode: string
     method: 'POST',
     headers: getFeedAuthHeaders(),
     body: JSON.stringify({ value, mode: mode || 'social', surface, confirmRemove }),
+    signal: patience(),
   });
   const reply = recordOf(await response.json().catch(() => null));
   if (reply.ok !== true) throw new ReactionError(String(reply.error || `react_http_${response.status}`), reply);

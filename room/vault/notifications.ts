@@ -3,6 +3,7 @@ import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
 import { showToast } from '../../ui/toast.ts';
 import { ageLabel } from '../ages.ts';
+import { ANSWERS_WITHIN_MS } from '../patience.ts';
 import { noticeHeaders } from '../session.ts';
 import { webAddress } from '../web-address.ts';
 
@@ -51,7 +52,7 @@ export function installNotificationCenter(): void {
     const headers = noticeHeaders();
     if (!headers) return say('Sign in to view notifications');
     try {
-      const reply = await askJson<{ notifications?: unknown } | null>('/notifications/?limit=50', { headers, mustSucceed: true });
+      const reply = await askJson<{ notifications?: unknown } | null>('/notifications/?limit=50', { headers, mustSucceed: true, timeoutMs: ANSWERS_WITHIN_MS });
       notifications = Array.isArray(reply?.notifications) ? reply.notifications.filter(Boolean) : [];
       show();
     } catch {
@@ -61,7 +62,7 @@ export function installNotificationCenter(): void {
 
   async function markAllRead(): Promise<void> {
     try {
-      await askJson('/notifications/read', { headers: noticeHeaders() ?? {}, body: { readAll: true }, mustSucceed: true });
+      await askJson('/notifications/read', { headers: noticeHeaders() ?? {}, body: { readAll: true }, mustSucceed: true, timeoutMs: ANSWERS_WITHIN_MS });
       notifications = notifications.map((one) => ({ ...one, read: true }));
       show();
     } catch {

@@ -4,11 +4,18 @@ import { type App, test } from '../kit/test.ts';
 
 const spotlight = '#topSpotlightSlot .postcard';
 
-async function signIn({ page }: App, name: string): Promise<void> {
+async function signIn(app: App, name: string): Promise<void> {
+  const { page } = app;
   await page.goto(new URL('/login', page.url()).href);
   await page.getByText(name).tap();
   await page.waitForURL(/\/feed\?t=/);
+  await seeFeed(app);
+}
+
+async function seeFeed({ page, pass }: App): Promise<void> {
   await page.waitForSelector(spotlight);
+  // The clips scroll to their middle copy, and any scroll closes a menu.
+  await pass(1);
 }
 
 const cardOf = ({ page }: App, id: string) => page.locator(`.postcard[data-post-id="${id}"]`);
@@ -31,6 +38,7 @@ test('two people read, like, comment and delete, each only what is theirs', asyn
   await Promise.all([other.page.waitForResponse(/\/react$/), like(other).tap()]);
   expect(await like(other).innerText()).toBe('😉');
   await app.page.reload();
+  await seeFeed(app);
   await expect.poll(() => like(app).innerText()).toBe(`😉 ${before + 1}`);
   other.dialogs.answer(true);
   await like(other).tap();
@@ -44,23 +52,20 @@ test('two people read, like, comment and delete, each only what is theirs', asyn
   await app.page.tap('.feedSpeakSheetBtn');
 
   // A menu without Delete is no protection: the platform must refuse, too.
-  await cardOf(other, own).locator('.postcard-menu-btn').tap();
+  const menuButton = cardOf(other, own).locator('.postcard-menu-btn');
+  await menuButton.tap();
   expect(await other.page.innerText('.krBodyPostMenu')).toBe('Report post');
+  // Keys and screen readers click without a press.
+  await menuButton.press('Enter');
+  expect(await other.page.locator('.krBodyPostMenu').count()).toBe(0);
+  await menuButton.press('Enter');
+  expect(await other.page.innerText(':focus')).toBe('Report post');
   const forged = await other.page.evaluate(async (id) => {
     const author = document.querySelector<HTMLAnchorElement>(`[data-post-id="${id}"] .postcard-author`)!;
     const userId = new URL(author.href).searchParams.get('userId')!;
     return (await fetch(`/posts/${id}`, { method: 'DELETE', headers: { 'X-User-Id': userId } })).status;
   }, own);
   expect(forged).toBe(403);
-
-  // Keys and screen readers click without a press.
-  const menuButton = cardOf(app, own).locator('.postcard-menu-btn');
-  await menuButton.focus();
-  await app.pass(1);
-  await menuButton.press('Enter');
-  expect(await app.page.innerText(':focus')).toBe('Edit post');
-  await menuButton.press('Enter');
-  expect(await app.page.locator('.krBodyPostMenu').count()).toBe(0);
 
   app.dialogs.answer(false, true);
   await pressDelete(app, own);
@@ -86,11 +91,11 @@ test('the feed follows tabs and search', async ({ app }) => {
   await page.fill('#feedSearchInput', 'no <i>such</i> thing');
   expect(await page.innerText('#feedList')).toBe('No results for “no <i>such</i> thing”.');
   // Nobody has looked for it where the posts could not be loaded.
-  app.backend.faults.set('/feed', { status: 503 }, 1);
+  app.backend.faults.set('/feed', { hang: true }, 1);
   await page.getByRole('button', { name: 'Social' }).tap();
-  await page.getByText('Feed failed: feed_http_503').waitFor();
+  await app.until(async () => (await page.innerText('#feedList')) === 'Feed failed: no answer in time');
   await page.fill('#feedSearchInput', 'bakery');
-  expect(await page.innerText('#feedList')).toBe('Feed failed: feed_http_503');
+  expect(await page.innerText('#feedList')).toBe('Feed failed: no answer in time');
   // A link to a video is played in place.
   await page.getByRole('button', { name: 'All' }).tap();
   await page.fill('#feedSearchInput', 'paint dried');
@@ -220,11 +225,8 @@ test('a minute of scrolling leaves about a hundred cards, and the way back is th
   const own = await page.locator('.postcard:has([data-can-manage="1"])').last().getAttribute('data-post-id');
   await page.evaluate((id) => window.krDeletePostById!(id!), own);
   await page.evaluate(() => scrollTo(0, 4000));
-  await app.pass(1);
-  const inView = await page.locator('.postcard').evaluateAll((cards) =>
-    cards.map((card) => card.getBoundingClientRect()).filter(({ top, bottom }) => top < innerHeight && bottom > 0),
-  );
-  expect(inView).not.toEqual([]);
+  const isInView = (cards: Element[]) => cards.map((card) => card.getBoundingClientRect()).some(({ top, bottom }) => top < innerHeight && bottom > 0);
+  await app.until(() => page.locator('.postcard').evaluateAll(isInView));
   expect(await cardOf(app, own!).count()).toBe(0);
 });
 
