@@ -120,6 +120,7 @@ declare module '../browser/kt2.ts' {
     profile?: { loaded?: boolean; load?: () => unknown };
     settings?: { data?: Record<string, unknown>; syncToDOM?: () => void; getDrivePrefs?: () => Record<string, unknown> };
 
+    applySettings?: (settings?: Record<string, unknown>) => void;
     screenShow?: (name: string, isBack?: boolean) => void;
     goBack?: () => void;
 

@@ -20,6 +20,8 @@ const BASE_MAPS = [
 const VENDOR = 'mapbox://styles/mapbox/';
 
 let token = '';
+/** What the driver, or the settings, chose last; without the vendor's token it is the free map all the same. */
+let wanted = 0;
 let shown = 0;
 
 function styleOf(index: number): string | StyleSpecification {
@@ -28,27 +30,49 @@ function styleOf(index: number): string | StyleSpecification {
   const tiles = `${outside.mapboxApi}/styles/v1/mapbox/${vendorStyle}/tiles/512/{z}/{x}/{y}@2x?access_token=${encodeURIComponent(token)}`;
   return {
     version: 8,
-    // Labels of others would find no letters otherwise.
     sources: { vendor: { type: 'raster', tiles: [tiles], tileSize: 512, attribution: '© Mapbox © OpenStreetMap' } },
     layers: [{ id: 'vendor', type: 'raster', source: 'vendor', minzoom: 0, maxzoom: 22 }],
   };
 }
 
-/** Modules ask for a vendor's style by its address, which the map library can't open. */
+let setStyle: MapInstance['setStyle'] | undefined;
+
+function show(index: number): void {
+  wanted = index;
+  const possible = token ? index : 0;
+  if (possible === shown) return;
+  shown = possible;
+  // Never a patch of the old style, so that everyone hears that a new one has loaded.
+  setStyle?.(styleOf(shown), { diff: false });
+}
+
+/** Dark maps are right at any time; by night the others are dimmed. */
+function markLight(map: MapInstance): void {
+  const { metadata } = map.getStyle();
+  const isDark = (metadata as { 'kt:dark'?: boolean } | undefined)?.['kt:dark'] || /dark|night/i.test(BASE_MAPS[shown]!.name);
+  document.body.classList.toggle('kt-light-map', !isDark);
+}
+
+/** Modules ask for a vendor's style by its address, which the map library can't open, and some ask again and again. */
 export function ownBaseMap(map: MapInstance): void {
-  const setStyle = map.setStyle.bind(map);
-  const show = (index: number) => {
-    const possible = token ? index : 0;
-    if (possible === shown) return;
-    shown = possible;
-    setStyle(styleOf(shown), { diff: false });
-  };
+  const own = map.setStyle.bind(map);
+  setStyle = own;
+  let lastAsked = `${VENDOR}standard`;
   map.setStyle = (style, options) => {
-    if (typeof style !== 'string' || !style.startsWith(VENDOR)) return setStyle(style, options);
-    const asked = style.slice(VENDOR.length);
-    show(Math.max(0, BASE_MAPS.findIndex(({ askedAs }) => (askedAs as readonly string[]).includes(asked))));
+    if (typeof style !== 'string' || !style.startsWith(VENDOR)) return own(style, options);
+    if (style === lastAsked) return map;
+    lastAsked = style;
+    const name = style.slice(VENDOR.length);
+    show(Math.max(0, BASE_MAPS.findIndex(({ askedAs }) => (askedAs as readonly string[]).includes(name))));
     return map;
   };
+  // By night the page dims the map itself, so there is nothing to set.
+  Object.assign(map, { setConfigProperty: () => {} });
+  map.on('style.load', () => {
+    markLight(map);
+    // The new style shows everything again.
+    kt2().applySettings?.();
+  });
   kt2().mapCycleLayer = () => {
     show((shown + 1) % BASE_MAPS.length);
     kt2().hudShowToast?.(`Map layer: ${BASE_MAPS[shown]!.name}`);
@@ -59,6 +83,8 @@ export async function installBaseMap(): Promise<void> {
   kt2().mapCycleLayer = () => kt2().hudShowToast?.('Map not ready');
   const reply = await askJson<{ hasToken?: boolean; token?: string }>('/api/korvel-tambo/mapbox-token', { cache: 'no-store' }).catch(() => null);
   token = (reply?.hasToken && reply.token) || '';
-  if (token) kt2().mapboxToken = token;
-  document.body.classList.toggle('kt-has-vendor-maps', token !== '');
+  if (!token) return;
+  kt2().mapboxToken = token;
+  document.body.classList.add('kt-has-vendor-maps');
+  show(wanted);
 }
