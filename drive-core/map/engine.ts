@@ -2,7 +2,7 @@ import type { Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../../browser/dom.ts';
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { createMap, loadMapLibrary } from '../../browser/map-library.ts';
+import { createMap, loadMapLibrary, type MapLibrary } from '../../browser/map-library.ts';
 import { readPosition, watchPosition } from '../../browser/position.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { isPosition, type LngLat } from '../../lib/geo.ts';
@@ -17,6 +17,7 @@ import { ktUpdateSmoothPosition } from './position-glide.ts';
 
 const FIRST_FIX_MS = 8000;
 const CHECK_EVERY_MS = 2000;
+const LOAD_AGAIN_MS = 10_000;
 const WORLD: LngLat = [0, 20];
 /** The driver's mark stands so far below the middle, of a high screen, that more of the road ahead is seen. */
 const BELOW_MIDDLE = 120;
@@ -53,46 +54,16 @@ async function boot(engine: MapEngine, routeCourse: () => number | null): Promis
   engine.token = 'no-token-required';
   const status = byId('ktMapStatus');
   if (status) status.textContent = 'Getting your location…';
-  const [first, library] = await Promise.all([
-    waitForFirstFix(FIRST_FIX_MS),
-    loadMapLibrary().catch((error: unknown) => console.error('[KTMap] no map library', error)),
-  ]);
-  const container = byId('ktMap');
-  if (engine.initDone || !container || !library) return;
-
+  // The largest part of the page comes meanwhile.
+  void loadMapLibrary().catch(() => {});
+  const first = await waitForFirstFix(FIRST_FIX_MS);
   const start = isPosition(first) ? { lng: first[0], lat: first[1], ts: Date.now() } : ktLoadLastGps();
   if (start) {
     const shared = kt2();
     engine.userPos = [start.lng, start.lat];
     shared.gpsPosition = shared.rawGpsPosition = shared.displayPosition = shared.smoothGpsPosition = start;
   }
-  try {
-    engine.map = createMap(library, {
-      container,
-      center: engine.userPos ?? WORLD,
-      zoom: start ? NEAR_ZOOM : 1.5,
-      pitch: start ? CHASE_PITCH : 0,
-      // The library clamps to 60 otherwise.
-      maxPitch: 85,
-      bearing: 0,
-      canvasContextAttributes: { antialias: true },
-    });
-  } catch (error) {
-    console.error('[KTMap] no map', error);
-    return;
-  }
-  const { map } = engine;
-  map.addControl(new library.NavigationControl({ showCompass: false, visualizePitch: false }), 'bottom-left');
-  void map.once('load', () => {
-    const known = kt2().gpsPosition;
-    engine.userPos ??= known ? [known.lng, known.lat] : null;
-    if (!engine.userPos) return;
-    updateUserMarker(engine);
-    map.easeTo({ center: engine.userPos, zoom: NEAR_ZOOM, pitch: CHASE_PITCH, bearing: kt2().activeHeading ?? 0, duration: 800 });
-  });
-  map.on('style.load', () => raiseBuildings(map));
-  keepUserMarker(engine, map);
-
+  // Also on a phone that can't draw the map: nobody else asks for exact positions.
   const watch = watchPosition({
     maximumAge: 0,
     timeout: 20_000,
@@ -100,6 +71,52 @@ async function boot(engine: MapEngine, routeCourse: () => number | null): Promis
     onFailure: (error) => console.warn('[KTMap] GPS error:', error.message),
   });
   engine.watchId = watch?.id ?? null;
+  await initMap(engine);
+}
+
+async function initMap(engine: MapEngine): Promise<void> {
+  const container = byId('ktMap');
+  if (engine.initDone || !container) return;
+  const library = await loadMapLibrary().catch(showNoMap);
+  if (!library) {
+    // A lost request mustn't cost the map for the whole drive.
+    setTimeout(initMap, LOAD_AGAIN_MS, engine);
+    return;
+  }
+  byId('ktMapNotice')?.setAttribute('hidden', '');
+  try {
+    openMap(engine, library, container);
+  } catch (error) {
+    showNoMap(error);
+  }
+}
+
+function showNoMap(error: unknown): void {
+  console.error('[KTMap] no map', error);
+  byId('ktMapNotice')?.removeAttribute('hidden');
+}
+
+function openMap(engine: MapEngine, library: MapLibrary, container: HTMLElement): void {
+  const { userPos } = engine;
+  const map = createMap(library, {
+    container,
+    center: userPos ?? WORLD,
+    zoom: userPos ? NEAR_ZOOM : 1.5,
+    pitch: userPos ? CHASE_PITCH : 0,
+    // The library clamps to 60 otherwise.
+    maxPitch: 85,
+    bearing: 0,
+    canvasContextAttributes: { antialias: true },
+  });
+  engine.map = map;
+  map.addControl(new library.NavigationControl({ showCompass: false, visualizePitch: false }), 'bottom-left');
+  void map.once('load', () => {
+    if (!engine.userPos) return;
+    updateUserMarker(engine);
+    map.easeTo({ center: engine.userPos, zoom: NEAR_ZOOM, pitch: CHASE_PITCH, bearing: kt2().activeHeading ?? 0, duration: 800 });
+  });
+  map.on('style.load', () => raiseBuildings(map));
+  keepUserMarker(engine, map);
   engine.initDone = true;
   console.log('[KTMap] Initialized — Shell M4 3D standard surface');
   checkRouteRender(engine);

@@ -91,3 +91,13 @@ test('who misses a turn gets a new way to the same place, and hears of it', asyn
   expect(heard.map(({ text }) => text).join('|')).not.toContain('Unable');
   expect(await app.page.isVisible('.route-card')).toBe(false);
 });
+
+test('a phone that can draw no map is guided all the same', async ({ app }) => {
+  await app.phone.lack('webgl');
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  const { line, turns } = await setOff(app, 'Coffee');
+  const { heard } = await app.drive(driveAlong(line).slice(0, 20));
+  expect(heard.at(-1)!.text).toContain(turns[0]!.text);
+  expect(await app.page.isVisible('#ktMapNotice')).toBe(true);
+});
