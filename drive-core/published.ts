@@ -1,5 +1,5 @@
 import type { LatLng } from '../lib/geo.ts';
-import type { GpsFix } from '../lib/gps-fix.ts';
+import type { GpsFix, GpsSubscriber } from '../lib/gps-fix.ts';
 import type { MapEngine } from './map/engine-state.ts';
 import type { GpsOwner } from './map/gps-owner.ts';
 import type { SnappedPosition } from './map/road-snap.ts';
@@ -24,6 +24,8 @@ type KnownPosition = LatLng & Partial<GpsFix> & { smooth?: boolean };
 
 declare module '../browser/kt2.ts' {
   interface KT2 {
+    /** Kept for others; this page hands its fixes on as events only. */
+    _gpsSubscribers?: GpsSubscriber[];
     gpsPosition?: KnownPosition;
     rawGpsPosition?: KnownPosition;
     /** Where the map shows the driver. */

@@ -63,6 +63,7 @@ async function boot(engine: MapEngine, routeCourse: () => number | null): Promis
     engine.userPos = [start.lng, start.lat];
     shared.gpsPosition = shared.rawGpsPosition = shared.displayPosition = shared.smoothGpsPosition = start;
   }
+  kt2()._gpsSubscribers ??= [];
   // Also on a phone that can't draw the map: nobody else asks for exact positions.
   const watch = watchPosition({
     maximumAge: 0,

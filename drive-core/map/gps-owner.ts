@@ -1,7 +1,7 @@
 import { byId } from '../../browser/dom.ts';
 import { type PositionWatch, watchPosition } from '../../browser/position.ts';
 import { note } from '../state/diagnostics.ts';
-import { drive, own } from '../state/drive.ts';
+import { own } from '../state/drive.ts';
 
 const MPH_PER_MPS = 2.23694;
 /** A position this young needs no new reading. */
@@ -186,6 +186,3 @@ function showPills(mph: number, heading: number | null): void {
 export function installGpsOwner(onFix: ReadonlyArray<() => void>): void {
   window.KTGPSManager = createGpsOwner(onFix);
 }
-
-/** Whether a position is known that a route can begin at. */
-export const hasGpsLock = () => Boolean(drive.gps.lat && drive.gps.lng);

@@ -17,7 +17,7 @@ export interface PhoneBearing {
 
 export const unknownBearing: PhoneBearing = { bearing: null, changedAt: 0, changes: [] };
 
-export function ktNormalizeBearing(value: unknown): number | null {
+function ktNormalizeBearing(value: unknown): number | null {
   const degrees = Number(value);
   return value === null || !Number.isFinite(degrees) ? null : ((degrees % 360) + 360) % 360;
 }
@@ -41,15 +41,23 @@ export function turnPhone(before: PhoneBearing, reading: unknown, now: number): 
 export function installPhoneBearing(): void {
   const shared = kt2();
   let phone = unknownBearing;
-  delete shared.phoneBearing;
+  shared.phoneBearing = null;
 
-  const onReading = (event: DeviceOrientationEvent & { webkitCompassHeading?: number }) => {
-    const { webkitCompassHeading, alpha } = event;
+  const onHeading = (heading: number | null) => {
     const before = phone;
-    phone = turnPhone(before, typeof webkitCompassHeading === 'number' ? webkitCompassHeading : alpha === null ? null : 360 - alpha, Date.now());
+    phone = turnPhone(before, heading, Date.now());
     if (phone.bearing === null || phone.bearing === before.bearing) return;
     shared.phoneBearing = shared.compassHeading = phone.bearing;
     if (before.bearing !== null) shared.activeHeading = phone.bearing;
+  };
+  // Many phones send both kinds, and only the absolute one counts from north.
+  let knowsNorth = false;
+  const onReading = (event: DeviceOrientationEvent & { webkitCompassHeading?: number }) => {
+    const { webkitCompassHeading, absolute, alpha } = event;
+    if (typeof webkitCompassHeading === 'number') return onHeading(webkitCompassHeading);
+    if (alpha === null || (knowsNorth && !absolute)) return;
+    knowsNorth ||= absolute;
+    onHeading(360 - alpha);
   };
   window.addEventListener('deviceorientationabsolute', onReading, true);
   window.addEventListener('deviceorientation', onReading, true);

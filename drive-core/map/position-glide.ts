@@ -24,11 +24,11 @@ const SHARES = [
 
 const bySpeed = (table: ReadonlyArray<readonly [number, number]>, mph: number) => table.find(([from]) => mph >= from)?.[1] ?? table.at(-1)![1];
 
-export const ktSmoothAlpha = (mph: number): number => bySpeed(SHARES, mph);
-export const ktLerp = (a: number, b: number, t: number): number => a + (b - a) * t;
+const ktSmoothAlpha = (mph: number): number => bySpeed(SHARES, mph);
+const ktLerp = (a: number, b: number, t: number): number => a + (b - a) * t;
 
 /** Where the driver is by the time the map has moved there. */
-export function ktPredictAhead(lat: number, lng: number, speed: number, heading: number): LatLng {
+function ktPredictAhead(lat: number, lng: number, speed: number, heading: number): LatLng {
   if (!Number.isFinite(heading)) return { lat, lng };
   const mph = Number(speed) || 0;
   const metres = Math.max(0, mph * MPS_PER_MPH * bySpeed(LEADS, mph));

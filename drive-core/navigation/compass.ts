@@ -1,7 +1,7 @@
 type Orientation = DeviceOrientationEvent & { webkitCompassHeading?: number };
 
 /** Degrees from north; null for a reading that doesn't know where north is. */
-export function headingOf({ webkitCompassHeading, absolute, alpha }: Pick<Orientation, 'webkitCompassHeading' | 'absolute' | 'alpha'>): number | null {
+function headingOf({ webkitCompassHeading, absolute, alpha }: Pick<Orientation, 'webkitCompassHeading' | 'absolute' | 'alpha'>): number | null {
   if (typeof webkitCompassHeading === 'number' && webkitCompassHeading >= 0) return webkitCompassHeading;
   return absolute && alpha !== null ? (360 - alpha) % 360 : null;
 }

@@ -26,7 +26,7 @@ function tellAll(): void {
 const enRoute = () => ({ phase: 'enroute', announced: false, frontageSeen: false, entranceSeen: false }) as const;
 export const resetArrival = () => void Object.assign(mine.arrival, enRoute());
 
-export function routeOf(feature: RouteFeature, dest: DriveDestination): ActiveRoute {
+function routeOf(feature: RouteFeature, dest: DriveDestination): ActiveRoute {
   const { summary = {}, segments = [] } = feature.properties ?? {};
   return { feature, geometry: feature.geometry.coordinates, summary, segments, steps: segments.flatMap(({ steps }) => steps ?? []), dest };
 }

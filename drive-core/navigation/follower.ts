@@ -22,7 +22,7 @@ let progress: Progress | null = null;
 const stepFor = (maneuver: Maneuver): RouteStep => (isNewName(maneuver) ? { maneuver: { type: 'new name' } } : {});
 
 /** The drive ends where the line does, also when the destination lies back from the road. */
-export function wayAlong({ geometry }: Pick<ActiveRoute, 'geometry'>, waypoints: readonly Waypoint[]): FollowedRoute {
+function wayAlong({ geometry }: Pick<ActiveRoute, 'geometry'>, waypoints: readonly Waypoint[]): FollowedRoute {
   const maneuvers = waypoints.map((_, i) => maneuverAt(waypoints, i)!);
   const steps = maneuvers.slice(0, maneuvers.findIndex(({ isArrival }) => isArrival) + 1).map(stepFor);
   const line = lineOf(geometry);

@@ -26,7 +26,7 @@ export interface Confidence {
   roadSeen: boolean;
 }
 
-export const seesRoad = (scene: SceneContext | null) =>
+const seesRoad = (scene: SceneContext | null) =>
   Boolean(scene && (scene.laneMarkingsVisible || ROAD_HINTS.includes(scene.visualPositionHint ?? '')));
 
 /** How far guidance can be trusted. What was known before counts for a little. */

@@ -7,7 +7,7 @@ const EVERY_MS = 100;
 const STRAIGHT = 4;
 
 /** The lane that leads to a maneuver of that number. */
-export function laneFor(type: number, count: number): number {
+function laneFor(type: number, count: number): number {
   if (type >= 1 && type <= 3) return 0;
   return type >= 5 && type <= 7 ? count - 1 : Math.floor((count - 1) / 2);
 }

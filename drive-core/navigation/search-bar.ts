@@ -9,7 +9,7 @@ const FOCUS_MS = 80;
 
 const field = () => byId<HTMLInputElement>('ktSearchInput')!;
 
-export function openSearchBar(): void {
+function openSearchBar(): void {
   showSearchBar(true);
   setTimeout(() => field().focus(), FOCUS_MS);
 }

@@ -53,8 +53,8 @@ function say(text?: string, category = 'NAV', options: Options = {}): boolean {
   speech._lastText[category] = text;
   speech._activeOwner = category;
   speech._activeUntil = now + Math.max(SHORTEST_MS, text.length * CHARACTER_MS);
-  if (category === 'NAV') sayNavigation(text);
-  else window.KorvelEye?._rawSpeak(text);
+  if (category !== 'NAV' && window.KorvelEye) window.KorvelEye._rawSpeak(text);
+  else sayNavigation(text);
   note('SPEECH', category, { text: text.slice(0, 80) });
   return true;
 }

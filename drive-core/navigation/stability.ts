@@ -29,7 +29,7 @@ export interface TimingProfile {
 const HIGHWAY = /exit|merge|ramp|interstate|highway|freeway|motorway/i;
 const SHARP = /sharp|u-?turn/i;
 
-export function timingFor(text: string | undefined, mps: number): TimingProfile {
+function timingFor(text: string | undefined, mps: number): TimingProfile {
   if (mps > 22 || HIGHWAY.test(text ?? '')) return { prepM: 1609, warnM: 457, executeM: 91 };
   if (SHARP.test(text ?? '')) return { prepM: 274, warnM: 137, executeM: 37 };
   if (mps > 12) return { prepM: 213, warnM: 91, executeM: 27 };

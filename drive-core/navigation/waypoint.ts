@@ -52,7 +52,7 @@ export function waypointsOf(coords: readonly LatLng[], steps: readonly FeatureSt
 }
 
 /** Degrees from one direction to the other: right is more, left less than 0. */
-export const turnBetween = (from: number, to: number): number => ((((to - from) % 360) + 540) % 360) - 180;
+const turnBetween = (from: number, to: number): number => ((((to - from) % 360) + 540) % 360) - 180;
 
 const STRAIGHT = 22;
 const turnWord = (turn = 0) => (turn < -STRAIGHT ? 'Turn left' : turn > STRAIGHT ? 'Turn right' : 'Continue');
@@ -60,7 +60,7 @@ const turnWord = (turn = 0) => (turn < -STRAIGHT ? 'Turn left' : turn > STRAIGHT
 const bearingOf = (a: LatLng, b: LatLng) => bearingBetween(a.lat, a.lng, b.lat, b.lng);
 
 /** The points of the line that a step covers. */
-export function pointsOfStep(coords: readonly LatLng[], { way_points }: FeatureStep, index: number): [first: number, last: number] {
+function pointsOfStep(coords: readonly LatLng[], { way_points }: FeatureStep, index: number): [first: number, last: number] {
   const within = (point: unknown) => Math.min(coords.length - 1, Math.max(0, Number(point) || 0));
   const [first, last] = way_points ?? [0, index + 1];
   return [within(first), within(last)];

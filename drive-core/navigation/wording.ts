@@ -5,7 +5,7 @@ import type { Maneuver } from './waypoint.ts';
 const FEET_PER_METRE = 3.281;
 const SHORT_FT = 1000;
 
-export const feetIn = (metres: number): number => Math.round(Math.max(0, metres || 0) * FEET_PER_METRE);
+const feetIn = (metres: number): number => Math.round(Math.max(0, metres || 0) * FEET_PER_METRE);
 const miles = (metres: number, decimals = 1) => (metres / METRES_PER_MILE).toFixed(decimals);
 
 /** "656 ft", "1.2 mi". */
