@@ -80,6 +80,8 @@ declare global {
     KTHazardBrain?: typeof hazardBrain;
     KTArrivalBrain?: typeof arrivalBrain;
     KTRerouteBrain?: typeof rerouteBrain;
+    /** Lets the driver report what lies on the road. */
+    KT_openHazardModal?: () => void;
     /** The next route that is found is started at once, without a choice. */
     __KT_VOICE_AUTO_START_ROUTE__?: boolean;
 

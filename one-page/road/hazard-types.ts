@@ -1,41 +1,11 @@
 import { kt2 } from '../../browser/kt2.ts';
+import { HAZARD_REGISTRY, type HazardEntry, hazardEntry } from '../../lib/hazard-registry.ts';
 
 /* Differs from the main map page's words for reports: this app's own types, and its own order of what outranks what. */
 
-export interface HazardEntry {
-  key: string;
-  label: string;
-  aheadLabel: string;
-  emoji: string;
-  aliases: string[];
-}
-
-const entry = (key: string, label: string, emoji: string, aliases: string[], aheadLabel = `${label} Ahead`): HazardEntry => ({
-  key,
-  label,
-  aheadLabel,
-  emoji,
-  aliases,
-});
-
-/** Also the order in which aliases are looked for. */
-export const HAZARD_REGISTRY: HazardEntry[] = [
-  entry('police', 'Police', '🚔', ['cop', 'officer', 'law enforcement']),
-  entry('accident', 'Accident', '💥', ['crash', 'collision', 'wreck']),
-  entry('construction', 'Construction', '🚧', ['roadwork', 'road work', 'workers', 'work zone']),
-  entry('traffic', 'Traffic', '🚦', ['slowdown', 'backup', 'jam', 'congestion'], 'Heavy Traffic Ahead'),
-  entry('pothole', 'Pothole', '🕳️', ['hole', 'bump']),
-  entry('object', 'Object in Road', '⚠️', ['debris', 'obstacle', 'something in road'], 'Object in Road'),
-  entry('flooding', 'Flooding', '🌊', ['flood', 'water on road', 'flooded']),
-  entry('animal', 'Animal', '🦌', ['deer', 'animal crossing'], 'Animal on Road'),
-  entry('fire', 'Fire', '🔥', ['smoke', 'flames']),
-  entry('closure', 'Road Closed', '⛔', ['road closed', 'lane closed', 'blocked', 'closure']),
-  entry('disabled', 'Disabled Vehicle', '🚗', ['broken down', 'stalled', 'disabled car']),
-];
-
 /** A type that the list lacks gets an entry made up from its name. */
 export const hazardGetEntry = (key: string): HazardEntry =>
-  HAZARD_REGISTRY.find((known) => known.key === key) ?? entry(key, key, '⚠️', []);
+  HAZARD_REGISTRY.find((known) => known.key === key) ?? hazardEntry(key, key, '⚠️', []);
 
 export function hazardMatchAlias(text: unknown): HazardEntry | null {
   const words = String(text).toLowerCase();

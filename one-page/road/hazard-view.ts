@@ -1,7 +1,8 @@
 import './hazard-report.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { HAZARD_REGISTRY, hazardGetEntry } from './hazard-types.ts';
+import { HAZARD_REGISTRY } from '../../lib/hazard-registry.ts';
+import { hazardGetEntry } from './hazard-types.ts';
 
 const SHEET = 'kt-hazard-voice-panel';
 const CARD = 'kt-hazard-confirm-popup';

@@ -26,6 +26,7 @@ import { installSpeech } from '../../drive-core/navigation/speech.ts';
 import { installStability } from '../../drive-core/navigation/stability.ts';
 import { installTopHud } from '../../drive-core/navigation/top-hud.ts';
 import { installWaypoints } from '../../drive-core/navigation/waypoints.ts';
+import { installHazardSheet } from '../../drive-core/report/hazard-sheet.ts';
 import { installBootMarks } from '../../drive-core/state/boot-marks.ts';
 import { installDiagnostics } from '../../drive-core/state/diagnostics.ts';
 import { drive, publishDrive } from '../../drive-core/state/drive.ts';
@@ -72,6 +73,7 @@ installInOrder([
   ['arrival brain', installArrivalBrain],
   ['reroute brain', installRerouteBrain],
 
+  ['hazard reports', installHazardSheet],
   ['return to the page', installPageResume],
   ['way in', () => whenReady(() => installAudioGate(() => openDrive({ wireControls: () => {}, startVision: () => {} })))],
 ]);
