@@ -73,6 +73,12 @@ function icons(): Plugin {
   };
 }
 
+/** Scripts of the earlier app, and where pages elsewhere look for them. */
+const OLDER_SCRIPTS = {
+  'one-page/shell/older-core.ts': 'korvel-tambo-shell/korvel-tambo-core.js',
+  'one-page/navigation/older-brain.ts': 'js/KorvelTamboNavigationBrain.js',
+};
+
 /** Lays the scripts that pages elsewhere load by name under `/js/`, each whole. */
 function namedScripts(): Plugin {
   const folder = 'room/scripts';
@@ -82,6 +88,7 @@ function namedScripts(): Plugin {
       for (const file of readdirSync(join(here, folder))) {
         writeFileSync(join(dir!, 'js', `${basename(file, '.ts')}.js`), await builtAlone(`${folder}/${file}`));
       }
+      for (const [file, place] of Object.entries(OLDER_SCRIPTS)) writeFileSync(join(dir!, place), await builtAlone(file));
     },
   };
 }

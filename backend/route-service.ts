@@ -41,7 +41,9 @@ export function routeEndpoints(app: Express, faults: Faults): void {
   for (const notice of ['start', 'stop']) {
     app.post(`/api/korvel-tambo/route/${notice}`, (_request, response) => void response.json({ ok: true }));
   }
-  app.post('/api/korvel-tambo/drives/start', (_request, response) => void response.json({ ok: true }));
+  for (const notice of ['drives/start', 'opendrive/session']) {
+    app.post(`/api/korvel-tambo/${notice}`, (_request, response) => void response.json({ ok: true }));
+  }
 }
 
 /** The kinds of route that each kind of caller looks for, the one it prefers first. */

@@ -5,6 +5,7 @@ import type { GuidanceEngine, GuidanceTick } from '../lib/guidance-packet.ts';
 import type { RerouteController, RerouteState } from '../lib/reroute-controller.ts';
 import type { RouteStep } from '../lib/route-step.ts';
 import type { ManeuverHud } from './maneuver-banner.ts';
+import type { NavigationAuthority, NavigationSnapshot } from './navigation-authority.ts';
 
 declare module '../browser/kt2.ts' {
   interface KT2 {
@@ -61,6 +62,9 @@ declare global {
     ktEndNav?: () => void;
     /** Ends the route as the driver asks for it, and says so. */
     ktEndRoute?: () => void;
+    KTNavigationAuthority?: NavigationAuthority;
+    KTNavigationSnapshot?: NavigationSnapshot;
+    KT_NAV_STATES?: Record<string, string>;
     KTGuidanceEngine?: GuidanceEngine;
     KTManeuverHUD?: ManeuverHud;
     KTAudioGuidance?: { speak(line: string): void; canSpeak(key: string, cooldownMs: number): boolean };
@@ -69,6 +73,7 @@ declare global {
   }
   interface WindowEventMap {
     'kt:routeStarted': CustomEvent;
+    'kt:navigation-authority:update': CustomEvent<NavigationSnapshot>;
     'kt:guidance:tick': CustomEvent<GuidanceTick>;
   }
 }

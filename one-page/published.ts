@@ -10,6 +10,7 @@ import type { GivenPlace } from './search/place.ts';
 import type { RoadIntelligence } from '../lib/speed-limit.ts';
 import type { ApiClient } from './shell/api-client.ts';
 import type { PersistenceBridge } from './shell/persistence.ts';
+import type { RuntimeBridge } from './shell/runtime-bridge.ts';
 import type { DriverStore } from './shell/store.ts';
 import type { Destination, ManeuverSummary, RouteState } from './navigation/route-state.ts';
 
@@ -115,6 +116,7 @@ declare module '../browser/kt2.ts' {
     mapCycleLayer?: () => void;
 
     api?: ApiClient;
+    bridge?: RuntimeBridge;
     store?: DriverStore;
     v2persist?: PersistenceBridge;
     profile?: { loaded?: boolean; load?: () => unknown };

@@ -71,7 +71,9 @@ function greet(greeting = 'Navigation started.'): void {
   isGreeted = true;
   if ((nav._lastRouteProgressM ?? 0) > UNDER_WAY_M) return;
   const [first, second] = nav.steps;
-  const instruction = first && (ownInstruction(first) || followerInstruction(first, second));
+  const words = first && (ownInstruction(first) || followerInstruction(first, second));
+  // Whoever sets out from a road without a name needs no word for it.
+  const instruction = words === 'Depart' ? '' : words;
   say(instruction ? `${greeting} ${instruction}.` : greeting, SPEAKERS);
 }
 

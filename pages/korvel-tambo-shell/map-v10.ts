@@ -30,6 +30,7 @@ import { installEndRoute } from '../../navigation/end-route.ts';
 import { installGuidanceEngine } from '../../navigation/guidance-engine.ts';
 import { installHoodColours } from '../../navigation/hood-colours.ts';
 import { installManeuverBanner } from '../../navigation/maneuver-banner.ts';
+import { installNavigationAuthority } from '../../navigation/navigation-authority.ts';
 import { installReroute } from '../../navigation/reroute.ts';
 import { installRouteFollower } from '../../navigation/route-follower.ts';
 import { installSpokenDistanceRounding } from '../../navigation/spoken-distance-rounding.ts';
@@ -77,6 +78,7 @@ installInOrder([
   ['object detector', installDetector],
   ['speed-limit sign', installSpeedLimitSign],
   ['spoken limit changes', installSpeedChangeWarning],
+  ['navigation authority', installNavigationAuthority],
   ['guidance engine', installGuidanceEngine],
   ['layer controller', installLayerController],
   ['maneuver banner', installManeuverBanner],

@@ -60,6 +60,7 @@ import { installSearchScreen } from '../../one-page/search/search-screen.ts';
 import { installTrip } from '../../one-page/search/trip.ts';
 import { installApiClient } from '../../one-page/shell/api-client.ts';
 import { installPersistence } from '../../one-page/shell/persistence.ts';
+import { installRuntimeBridge } from '../../one-page/shell/runtime-bridge.ts';
 import { installScreenHost } from '../../one-page/shell/screen-host.ts';
 import { installStore } from '../../one-page/shell/store.ts';
 import { installTravelMode } from '../../one-page/shell/travel-mode.ts';
@@ -80,6 +81,7 @@ installInOrder([
   ['API client', installApiClient],
   ['data store', installStore],
   ['persistence bridge', installPersistence],
+  ['older runtime', installRuntimeBridge],
   ['base maps', installBaseMap],
   ['map and position', installPageMap],
   ['speech queue', installSpeechQueue],

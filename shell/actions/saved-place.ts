@@ -3,6 +3,7 @@ import { askJson } from '../../browser/requests.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { app } from './app.ts';
 
+const UNNAMED = 'Selected';
 const FOUND_WITHIN_MS = 15_000;
 
 interface Geocoded {
@@ -17,31 +18,41 @@ function placeOf({ dataset }: HTMLElement): LatLng | null {
   return Number.isFinite(lat) && Number.isFinite(lng) && (lat || lng) ? { lat, lng } : null;
 }
 
-async function geocode(query: string, token: string): Promise<LatLng> {
-  const params = new URLSearchParams({ limit: '1', access_token: token });
-  const address = `${outside.mapboxApi}/geocoding/v5/mapbox.places/${encodeURIComponent(query)}.json?${params}`;
-  const { features } = await askJson<Geocoded>(address, { timeoutMs: FOUND_WITHIN_MS, mustSucceed: true });
+/** Without the vendor's token our own place search knows most places, around the driver. */
+async function findPlace(name: string, address: string): Promise<LatLng> {
+  const token = app().mapboxToken || (window as { MAPBOX_TOKEN?: string }).MAPBOX_TOKEN;
+  if (token) return geocode([address, name].filter(Boolean).join(' '), token);
+  const { ktSearchGeocode } = window as { ktSearchGeocode?: (query: string, lat?: number, lng?: number) => Promise<Geocoded> };
+  const { lat, lng } = app().gpsPosition ?? {};
+  return centreOf((await ktSearchGeocode?.(address || name, lat, lng)) ?? {});
+}
+
+function centreOf({ features }: Geocoded): LatLng {
   const [lng, lat] = features?.[0]?.center ?? [];
   if (typeof lng !== 'number' || typeof lat !== 'number') throw new Error('nothing found');
   return { lat, lng };
 }
 
+async function geocode(query: string, token: string): Promise<LatLng> {
+  const params = new URLSearchParams({ limit: '1', access_token: token });
+  const address = `${outside.mapboxApi}/geocoding/v5/mapbox.places/${encodeURIComponent(query)}.json?${params}`;
+  return centreOf(await askJson<Geocoded>(address, { timeoutMs: FOUND_WITHIN_MS, mustSucceed: true }));
+}
+
 /** Hands a saved or recent place on; one without a position is looked up first, and then knows it. */
 export async function selectPlace(element: HTMLElement): Promise<void> {
   const toast = (text: string) => app().hudShowToast?.(text);
-  const name = textOf(element, 'name') || element.dataset['name'] || 'Selected';
+  const name = textOf(element, 'name') || element.dataset['name'] || UNNAMED;
   const address = textOf(element, 'address') || element.dataset['address'] || '';
   let place = placeOf(element);
   if (!place) {
-    const token = app().mapboxToken || (window as { MAPBOX_TOKEN?: string }).MAPBOX_TOKEN;
-    const query = [address, name].filter(Boolean).join(' ').trim();
-    if (!token || !query) {
+    if (!address && name === UNNAMED) {
       toast('Saved place needs an address');
       return;
     }
     toast('Finding saved place…');
     try {
-      place = await geocode(query, token);
+      place = await findPlace(name, address);
     } catch (error) {
       console.warn('[ActionRouter] saved place geocode failed', error);
       toast('Could not locate saved place');

@@ -8,13 +8,14 @@ interface Words {
   icon: string;
   name: string;
   activity: string;
-  route: string;
+  /** The route service plans for cars alone, so nobody else is promised a route of their own. */
+  route?: string;
 }
 
 const WORDS: Record<TransportMode, Words> = {
-  car: { icon: '🚗', name: 'Car', activity: 'Driving', route: 'Car' },
-  bike: { icon: '🚲', name: 'Bike', activity: 'Cycling', route: 'Bike' },
-  walk: { icon: '🚶', name: 'Walk', activity: 'Walking', route: 'Walking' },
+  car: { icon: '🚗', name: 'Car', activity: 'Driving', route: '🚗 Car route' },
+  bike: { icon: '🚲', name: 'Bike', activity: 'Cycling' },
+  walk: { icon: '🚶', name: 'Walk', activity: 'Walking' },
 };
 const REDRAW_MS = 100;
 
@@ -33,7 +34,7 @@ async function recalculate(words: Words | undefined): Promise<void> {
     if (!first) throw new Error('no route');
     app().mapClearRoute?.();
     app().routeSwapRoute?.(fetched, 'transport_switch');
-    toast(words ? `${words.icon} ${words.route} route` : 'Route updated');
+    toast(words?.route ?? 'Route updated');
     setTimeout(() => {
       app().mapDrawRoute?.(first.geometry);
       app().hudUpdate?.();
