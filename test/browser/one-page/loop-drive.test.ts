@@ -1,0 +1,47 @@
+import { expect } from 'vitest';
+import { distanceBetween, type LatLng, type LngLat } from '../../../lib/geo.ts';
+import { type App, driveAlong, goingStraightAfter, test } from '../../kit/test.ts';
+
+const HOME = { lat: 42.3601, lng: -71.0589 };
+
+const route = ({ page }: App) =>
+  page.evaluate(() => {
+    const { active, routeGeometry, routeSteps, distance } = window.KT2!.routeGet!();
+    const types = routeSteps.map(({ maneuver }) => `${maneuver?.type} ${maneuver?.modifier}`);
+    return { active, line: (routeGeometry?.coordinates ?? []) as LngLat[], types, distance, first: routeSteps[0]?.distance ?? 0 };
+  });
+const nearest = (line: LngLat[], { lat, lng }: LatLng) => Math.min(...line.map((at) => distanceBetween(at[1], at[0], lat, lng)));
+
+test('a loop has neither stops nor turns back on the way, and after a missed turn still leads by its places and home', async ({ app }) => {
+  await app.phone.moveTo(HOME);
+  await app.open('/kt2');
+  await app.pass(1);
+  await app.page.tap('#kt-bottom-nav >> text=Drive');
+  await app.pass(1);
+  await app.page.tap('[data-dur="30"]');
+  await app.page.tap('#od-generate-btn');
+  await app.until(() => app.page.isVisible('.kt-od-start-btn'));
+  expect(await app.page.locator('.kt-od-card').count()).toBe(3);
+  await app.page.tap('.kt-od-start-btn >> nth=0');
+  await app.pass(1);
+  const loop = await route(app);
+  expect(loop.types.filter((type) => /arrive|depart/.test(type)).length).toBe(2);
+  expect(loop.types.filter((type) => type.includes('uturn'))).toEqual([]);
+  const places = await app.page.evaluate(() => window.KT2!.odPlacesLeft!());
+  expect(places.length).toBe(2);
+
+  // Standing at the end of the loop is no arrival.
+  await app.pass(5);
+  expect(app.heard.map(({ text }) => text)).toEqual([expect.stringMatching(/^Starting your Mommy Route\. .+ miles, about .+ minutes\. Enjoy the drive\. \w+/)]);
+
+  await app.drive(driveAlong(goingStraightAfter(loop.line, loop.first, 500), { limit: () => 12 }).slice(0, -12));
+  const again = await route(app);
+  expect(again.line).not.toEqual(loop.line);
+  for (const place of places) expect(nearest(again.line, place)).toBeLessThan(400);
+
+  // It is a long way, and a position now and then is enough until the driver is nearly home.
+  await app.drive(driveAlong(again.line, { limit: () => 25 }).filter((_, i, all) => i % 6 === 0 || i > all.length - 30));
+  expect(app.heard.at(-1)!.text).toBe('You have arrived at Mommy Route Loop.');
+  await app.pass(4);
+  expect((await route(app)).active).toBe(false);
+});
