@@ -3,11 +3,11 @@ import { completeChat } from '../gateway/chat-completion.ts';
 import { readSettings } from '../gateway/settings.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
-import { hazardsAround } from './community-hazards.ts';
 import { answerFrom, CANNOT, type Facts, remarkOn } from './copilot-answers.ts';
 import type { Records } from './database.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
-import { searchPlaces } from './place-search.ts';
+import { searchPlaces } from './places/place-search.ts';
+import { hazardsAround } from './road/community-hazards.ts';
 import { townName } from './world/names.ts';
 import { nearestRoad } from './world/network.ts';
 

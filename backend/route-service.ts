@@ -1,5 +1,5 @@
 import type { Express } from 'express';
-import { phoneOf } from './drives.ts';
+import { phoneOf } from './account/drives.ts';
 import type { Faults } from './faults.ts';
 import { type Fields, readFields, readNumber, readPosition } from './input.ts';
 import { FEATURE_CHOICES } from './routing/features.ts';

@@ -1,5 +1,5 @@
 import { type RequestHandler, Router } from 'express';
-import { phoneOf } from './drives.ts';
+import { phoneOf } from './account/drives.ts';
 
 /** Looking around where nobody has been lays out the world there first, which takes some tenths of a second. */
 const SLOW_PATHS = ['search', 'road/traffic-controls', 'road/massdot-nearby', 'map/overpass', 'map/tiles'].map(

@@ -4,7 +4,7 @@ import type { Records } from '../database.ts';
 import { type Asker, type DriverRecords, idFor } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
 import { deleteMedia, isPlayable, storeMedia } from '../media.ts';
-import { streetAt } from '../reverse-geocoding.ts';
+import { streetAt } from '../places/reverse-geocoding.ts';
 import type { Connections } from './connections.ts';
 import type { SocialNews } from './news.ts';
 import type { DriverFaces } from './public-profiles.ts';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type Answer, signInWithCode, startTestBackend } from '../test-backend.ts';
 import { oneTimeCodes } from './one-time-codes.ts';
-import { type Answer, signInWithCode, startTestBackend } from './test-backend.ts';
 
 const email = 'ada@example.com';
 const phone = 'ktd-the-first-phone';

@@ -1,7 +1,7 @@
 import type { Express, Request } from 'express';
-import { distanceBetween, type LatLng } from '../lib/geo.ts';
-import type { Records } from './database.ts';
-import { readDeviceId, readFields, readNumber, readPosition } from './input.ts';
+import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import type { Records } from '../database.ts';
+import { readDeviceId, readFields, readNumber, readPosition } from '../input.ts';
 
 const COOKIE = 'kt_driver';
 const COOKIE_VALUE = /(?:^|; )kt_driver=([^;]+)/;

@@ -1,7 +1,7 @@
 import type { Express } from 'express';
-import type { Records } from './database.ts';
-import { readDeviceId, readFields, readText } from './input.ts';
-import { OWN_DEVICES } from './drivers.ts';
+import type { Records } from '../database.ts';
+import { OWN_DEVICES } from '../drivers.ts';
+import { readDeviceId, readFields, readText } from '../input.ts';
 
 interface SavedPlace {
   type: string;

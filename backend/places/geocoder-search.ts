@@ -1,6 +1,6 @@
 import type { Express } from 'express';
-import { distanceBetween, type LatLng } from '../lib/geo.ts';
-import { readNumber, readText } from './input.ts';
+import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { readNumber, readText } from '../input.ts';
 import { searchPlaces } from './place-search.ts';
 
 const MOST_RESULTS = 50;

@@ -1,9 +1,9 @@
 import type { Express } from 'express';
-import { angleBetween, distanceBetween } from '../lib/geo.ts';
-import { readNumber, readPosition } from './input.ts';
-import { chance } from './world/chance.ts';
-import { controlsAround } from './world/controls.ts';
-import { nearestRoad } from './world/network.ts';
+import { angleBetween, distanceBetween } from '../../lib/geo.ts';
+import { readNumber, readPosition } from '../input.ts';
+import { chance } from '../world/chance.ts';
+import { controlsAround } from '../world/controls.ts';
+import { nearestRoad } from '../world/network.ts';
 
 const FARTHEST_M = 5000;
 /** Crews of this world work where people cross, and not at every such place. */

@@ -1,6 +1,6 @@
 import type { Express, Request, Response } from 'express';
-import { readFields, readPosition, readText } from './input.ts';
-import { type ControlType, controlsAround } from './world/controls.ts';
+import { readFields, readPosition, readText } from '../input.ts';
+import { type ControlType, controlsAround } from '../world/controls.ts';
 
 const TAGS: Record<ControlType, [key: string, value: string]> = {
   traffic_signals: ['highway', 'traffic_signals'],

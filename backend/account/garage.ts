@@ -1,7 +1,7 @@
 import type { Express } from 'express';
-import type { Records } from './database.ts';
-import { OWN_DEVICES } from './drivers.ts';
-import { type Fields, plainFields, readDeviceId, readFields, readText } from './input.ts';
+import type { Records } from '../database.ts';
+import { OWN_DEVICES } from '../drivers.ts';
+import { type Fields, plainFields, readDeviceId, readFields, readText } from '../input.ts';
 
 /** Pages offer to add up to three; phones that add at the same moment may exceed that. */
 const MOST_VEHICLES = 10;

@@ -1,11 +1,11 @@
 import type { Express } from 'express';
-import { distanceBetween, type LatLng } from '../lib/geo.ts';
-import { readPosition } from './input.ts';
-import { townName } from './world/names.ts';
-import { nearestRoad } from './world/network.ts';
-import { type Place, placesOf } from './world/places.ts';
-import { cellsAround, toPlan } from './world/plan.ts';
-import { isStreet } from './world/roads.ts';
+import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { readPosition } from '../input.ts';
+import { townName } from '../world/names.ts';
+import { nearestRoad } from '../world/network.ts';
+import { type Place, placesOf } from '../world/places.ts';
+import { cellsAround, toPlan } from '../world/plan.ts';
+import { isStreet } from '../world/roads.ts';
 
 /** Who stands this near to a place is there. */
 const AT_PLACE_M = 60;

@@ -1,8 +1,8 @@
 import type { Express } from 'express';
-import { METRES_PER_MILE } from '../lib/units.ts';
-import type { Records } from './database.ts';
-import { OWN_DEVICES } from './drivers.ts';
-import { readDeviceId } from './input.ts';
+import { METRES_PER_MILE } from '../../lib/units.ts';
+import type { Records } from '../database.ts';
+import { OWN_DEVICES } from '../drivers.ts';
+import { readDeviceId } from '../input.ts';
 import { profileRecords } from './profile-records.ts';
 
 /** Across a car park is no trip. */

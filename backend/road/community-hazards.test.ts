@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { pointAt } from '../lib/geo.ts';
-import { type Answer, photo, startTestBackend } from './test-backend.ts';
+import { pointAt } from '../../lib/geo.ts';
+import { type Answer, photo, startTestBackend } from '../test-backend.ts';
 
 const here = { lat: 42.36, lng: -71.06 };
 const reporter = 'ktd-who-reported-it';

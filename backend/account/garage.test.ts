@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type Backend, startBackend } from './server.ts';
-import { signInWithCode } from './test-backend.ts';
+import { type Backend, startBackend } from '../server.ts';
+import { signInWithCode } from '../test-backend.ts';
 
 const phone = 'ktd-abcdefgh-12345678';
 const otherPhone = 'ktd-abcdefgh-87654321';

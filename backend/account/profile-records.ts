@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { Records } from './database.ts';
-import { type Fields, readEmail } from './input.ts';
+import type { Records } from '../database.ts';
+import { type Fields, readEmail } from '../input.ts';
 
 interface Account {
   email: string;

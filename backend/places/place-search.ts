@@ -1,12 +1,12 @@
 import type { Express } from 'express';
-import { distanceBetween, EARTH_RADIUS_MILES, type LatLng } from '../lib/geo.ts';
-import { readNumber, readPosition, readText } from './input.ts';
-import { townName } from './world/names.ts';
-import { bigEdges, streetEdges } from './world/network.ts';
-import { addressAt, houseOn, type Place, placesOf } from './world/places.ts';
-import { type Cell, cellKey, cellsAround, HIGHWAY_EVERY, modulo, nearLng, toPlan } from './world/plan.ts';
-import { isStreet } from './world/roads.ts';
-import { townAt } from './world/towns.ts';
+import { distanceBetween, EARTH_RADIUS_MILES, type LatLng } from '../../lib/geo.ts';
+import { readNumber, readPosition, readText } from '../input.ts';
+import { townName } from '../world/names.ts';
+import { bigEdges, streetEdges } from '../world/network.ts';
+import { addressAt, houseOn, type Place, placesOf } from '../world/places.ts';
+import { type Cell, cellKey, cellsAround, HIGHWAY_EVERY, modulo, nearLng, toPlan } from '../world/plan.ts';
+import { isStreet } from '../world/roads.ts';
+import { townAt } from '../world/towns.ts';
 
 const MOST_RESULTS = 20;
 const MOST_NEARBY = 40;

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { pointAt } from '../lib/geo.ts';
-import { METRES_PER_MILE } from '../lib/units.ts';
+import { pointAt } from '../../lib/geo.ts';
+import { METRES_PER_MILE } from '../../lib/units.ts';
+import { type Backend, startBackend } from '../server.ts';
+import { signInWithCode } from '../test-backend.ts';
 import { driverStats } from './driver-stats.ts';
-import { type Backend, startBackend } from './server.ts';
-import { signInWithCode } from './test-backend.ts';
 
 const driver = 'ktd-abcdefgh-12345678';
 const home = { lat: 42.36, lng: -71.06 };

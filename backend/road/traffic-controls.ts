@@ -1,8 +1,8 @@
 import type { Express, Request, Response } from 'express';
-import { distanceBetween, type LatLng, METRES_PER_DEGREE, narrowingAt } from '../lib/geo.ts';
-import type { Records } from './database.ts';
-import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
-import { type Control, controlsAround } from './world/controls.ts';
+import { distanceBetween, type LatLng, METRES_PER_DEGREE, narrowingAt } from '../../lib/geo.ts';
+import type { Records } from '../database.ts';
+import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
+import { type Control, controlsAround } from '../world/controls.ts';
 
 const FARTHEST_M = 5000;
 const MOST_SEEDED = 500;

@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import type { Express, Request, Response } from 'express';
-import { angleBetween, bearingBetween, distanceBetween, type LatLng } from '../lib/geo.ts';
-import type { Records } from './database.ts';
-import { SHORTEST_TRIP_M } from './driver-stats.ts';
-import { driverRecords, OWN_DEVICES } from './drivers.ts';
-import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
-import { deleteMedia, storeMedia } from './media.ts';
-import { feedReactions } from './social/reactions.ts';
-import { nearestRoad } from './world/network.ts';
-import { METRES_PER_DEGREE } from './world/plan.ts';
+import { angleBetween, bearingBetween, distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { SHORTEST_TRIP_M } from '../account/driver-stats.ts';
+import type { Records } from '../database.ts';
+import { driverRecords, OWN_DEVICES } from '../drivers.ts';
+import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
+import { deleteMedia, storeMedia } from '../media.ts';
+import { feedReactions } from '../social/reactions.ts';
+import { nearestRoad } from '../world/network.ts';
+import { METRES_PER_DEGREE } from '../world/plan.ts';
 
 /** A hazard that nobody confirms is gone after this time. */
 const LASTS_MS = 6 * 3_600_000;

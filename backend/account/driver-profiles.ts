@@ -1,6 +1,6 @@
 import type { Express, Request, Response } from 'express';
-import type { Records } from './database.ts';
-import { type Fields, LONGEST_FIELD, plainFields, readDeviceId, readEmail, readFields, readText } from './input.ts';
+import type { Records } from '../database.ts';
+import { type Fields, LONGEST_FIELD, plainFields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
 import { oneTimeCodes } from './one-time-codes.ts';
 import { profileRecords } from './profile-records.ts';
 import { signInEndpoint } from './sign-in.ts';

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { Express } from 'express';
-import type { Records } from './database.ts';
-import { readDeviceId, readFields, readPosition, readText } from './input.ts';
-import { storeMedia } from './media.ts';
+import type { Records } from '../database.ts';
+import { readDeviceId, readFields, readPosition, readText } from '../input.ts';
+import { storeMedia } from '../media.ts';
 
 /** What drivers record on the road for themselves. */
 export function captureEndpoints(app: Express, records: Records): void {

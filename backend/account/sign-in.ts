@@ -1,5 +1,5 @@
 import type { Express } from 'express';
-import { type Fields, readDeviceId, readEmail, readFields, readText } from './input.ts';
+import { type Fields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
 import type { OneTimeCodes } from './one-time-codes.ts';
 import { hashPassword, isPassword } from './passwords.ts';
 import type { ProfileRecords } from './profile-records.ts';

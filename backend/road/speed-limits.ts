@@ -1,6 +1,6 @@
 import type { Express } from 'express';
-import { readNumber, readPosition } from './input.ts';
-import { nearestRoad } from './world/network.ts';
+import { readNumber, readPosition } from '../input.ts';
+import { nearestRoad } from '../world/network.ts';
 
 /** Farther from any road, a driver is on none. */
 const ON_ROAD_M = 45;
