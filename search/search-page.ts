@@ -1,13 +1,13 @@
 import { whenReady } from '../browser/ready.ts';
-import { prefetchCategories } from './category-prefetch.ts';
-import { hideDeadNearbyText } from './dead-nearby-text.ts';
 import { followDriver, warmUpPosition } from './driver-position.ts';
 import { isFilter, selectedFilter, selectFilter } from './filter-chips.ts';
-import { drawNearby } from './nearby-list.ts';
-import { refreshSnapshot } from './nearby-snapshot.ts';
+import { prefetchCategories } from './nearby/category-prefetch.ts';
+import { hideDeadNearbyText } from './nearby/dead-nearby-text.ts';
+import { drawNearby } from './nearby/nearby-list.ts';
+import { refreshSnapshot } from './nearby/nearby-snapshot.ts';
 import type { Filter } from './place-filters.ts';
-import { cleanRecentsOnce } from './recents.ts';
 import { drawRecents, installClearRecents } from './recents-list.ts';
+import { cleanRecentsOnce } from './recents.ts';
 import { searchInput } from './results-list.ts';
 import { search } from './run-search.ts';
 import { installSteadyLists } from './steady-lists.ts';

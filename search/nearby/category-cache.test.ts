@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { mergePlaces } from '../merge-places.ts';
+import { toPlace } from '../place.ts';
 import { cacheKey, type CategoryCache, freshPlaces, latestPlaces, withPlaces } from './category-cache.ts';
-import { mergePlaces } from './merge-places.ts';
-import { toPlace } from './place.ts';
 
 const HERE = { lat: 10.12345, lng: -20.98765 };
 const MINUTE = 60_000;

@@ -1,8 +1,8 @@
-import { CATEGORY_CACHE_KEY, deviceStore } from '../browser/storage.ts';
-import type { LatLng } from '../lib/geo.ts';
-import type { Category } from './category-words.ts';
-import { mergePlaces } from './merge-places.ts';
-import type { Place } from './place.ts';
+import { CATEGORY_CACHE_KEY, deviceStore } from '../../browser/storage.ts';
+import type { LatLng } from '../../lib/geo.ts';
+import type { Category } from '../category-words.ts';
+import { mergePlaces } from '../merge-places.ts';
+import type { Place } from '../place.ts';
 
 const FRESH_MS = 12 * 60_000;
 const MOST_ENTRIES = 60;

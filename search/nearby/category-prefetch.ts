@@ -1,9 +1,9 @@
-import type { LatLng } from '../lib/geo.ts';
+import type { LatLng } from '../../lib/geo.ts';
+import { CATEGORIES, type Category, CATEGORY_RADIUS_M } from '../category-words.ts';
+import { findDriver, lastKnownPosition } from '../driver-position.ts';
+import { placesOfCategory } from '../place-filters.ts';
+import { placesIn, placesNearby } from '../place-service.ts';
 import { freshPlaces, readCategoryCache, rememberPlaces } from './category-cache.ts';
-import { CATEGORIES, type Category, CATEGORY_RADIUS_M } from './category-words.ts';
-import { findDriver, lastKnownPosition } from './driver-position.ts';
-import { placesOfCategory } from './place-filters.ts';
-import { placesIn, placesNearby } from './place-service.ts';
 
 const ORDER: Category[] = ['fuel', 'food', 'hotels', 'hospital', 'parks', 'grocery'];
 const POSITION_PATIENCE_MS = 4000;

@@ -1,11 +1,11 @@
-import { byId } from '../browser/dom.ts';
-import { emptyReason, emptyText } from '../ui/empty-text.ts';
-import { findDriver } from './driver-position.ts';
-import { placeKey } from './merge-places.ts';
-import { type Place, toPlaces } from './place.ts';
-import { placeRows } from './place-row.ts';
-import { placesNearby } from './place-service.ts';
-import { drawList } from './steady-lists.ts';
+import { byId } from '../../browser/dom.ts';
+import { emptyReason, emptyText } from '../../ui/empty-text.ts';
+import { findDriver } from '../driver-position.ts';
+import { placeKey } from '../merge-places.ts';
+import { placeRows } from '../place-row.ts';
+import { placesNearby } from '../place-service.ts';
+import { type Place, toPlaces } from '../place.ts';
+import { drawList } from '../steady-lists.ts';
 
 const RADIUS_M = '3500';
 const MOST_ROWS = 8;
