@@ -1,5 +1,6 @@
 import type { Express } from 'express';
 import { distanceBetween, EARTH_RADIUS_MILES, type LatLng } from '../../lib/geo.ts';
+import { METRES_PER_MILE } from '../../lib/units.ts';
 import { readNumber, readPosition, readText } from '../input.ts';
 import { townName } from '../world/names.ts';
 import { bigEdges, streetEdges } from '../world/network.ts';
@@ -112,7 +113,7 @@ function nearest(at: LatLng, radius: number, find: (cell: Cell) => Found[], most
     }
     if (found.size >= ENOUGH || reach >= radius) break;
   }
-  const farthest = radius / 1609.344;
+  const farthest = radius / METRES_PER_MILE;
   return [...found.values()]
     .filter(({ distanceMiles }) => distanceMiles <= farthest)
     .sort((a, b) => a.distanceMiles - b.distanceMiles)

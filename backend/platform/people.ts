@@ -1,3 +1,4 @@
+import { METRES_PER_MILE } from '../../lib/units.ts';
 import { type Fields, readText } from '../input.ts';
 
 export interface Person {
@@ -13,8 +14,6 @@ export interface Person {
   /** How long the platform sends them away each time they sign in, to see what that is like. */
   suspendedMs?: number;
 }
-
-const MILE = 1609.344;
 
 /** Nobody has an account here, so these sign in, post and answer. Their names say that they are invented. */
 export const PEOPLE: Person[] = [
@@ -34,7 +33,7 @@ function person(number: number, username: string, name: string, bio: string, cov
     bio,
     avatarUrl: `/uploads/people/${number}.webp`,
     coverUrl: `/uploads/${cover}`,
-    distanceMeters: Math.round(miles * MILE),
+    distanceMeters: Math.round(miles * METRES_PER_MILE),
   };
 }
 

@@ -1,10 +1,10 @@
+import { METRES_PER_MILE } from '../../lib/units.ts';
 import { recordOf } from '../fields.ts';
 import { findAnywhere } from '../session.ts';
 import type { RadarProfile, RoomPost, RoomProfile, RoomThread } from './state.ts';
 
 /** Turns the demo into a view of the platform: asks it for everything once, and hands its answers to the page. */
 const SETTLE_MS = 250;
-const METRES_PER_MILE = 1609.344;
 const NOBODY = 'Korvel User';
 
 const listOf = (...values: unknown[]): unknown[] => (values.find(Array.isArray) as unknown[] | undefined) ?? [];
