@@ -3,10 +3,10 @@ import { byId } from '../browser/dom.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { isProfileUnsent } from '../browser/unsent-profile.ts';
-import type { DriverProfile } from '../lib/driver-profile.ts';
+import { type DriverProfile, PHOTO_KEY } from '../lib/driver-profile.ts';
 import { goSignup } from './profile-links.ts';
 import { avatarRender, savePhoto } from './profile-photo.ts';
-import { avatarFromProfile, getProfile, PHOTO_KEY } from './profile-record.ts';
+import { avatarFromProfile, getProfile } from './profile-record.ts';
 
 const GATED_BLOCKS = ['placesGate', 'drivingGate', 'eyeGate'];
 

@@ -4,10 +4,10 @@ import { readPhoto } from '../browser/photo-file.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { isProfileUnsent, markProfileUnsent, sendUnsentProfile } from '../browser/unsent-profile.ts';
-import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
+import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 import { openSheet } from '../ui/sheet.ts';
 import { goSignup } from './profile-links.ts';
-import { isSignedUp, PHOTO_KEY } from './profile-record.ts';
+import { isSignedUp } from './profile-record.ts';
 
 const LONGEST_SIDE = 640;
 

@@ -1,8 +1,6 @@
 import { deviceStore } from '../browser/storage.ts';
 import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 
-export const PHOTO_KEY = 'kt_profile_avatar';
-
 /** Throws on a record that is no JSON. */
 const parse = (key: string) => JSON.parse(deviceStore.readText(key) || 'null') as DriverProfile | null;
 

@@ -3,8 +3,7 @@ import { DEVICE_ID_KEY } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { markProfileUnsent, sendUnsentProfile } from '../browser/unsent-profile.ts';
-import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
-import { PHOTO_KEY } from './profile-record.ts';
+import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 
 const EMAIL = /^[^@\s]+@[^@\s]+$/;
 

@@ -1,10 +1,8 @@
+import { findDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
 import { askJson } from '../browser/requests.ts';
-import { deviceStore } from '../browser/storage.ts';
 import { showToast } from '../ui/toast.ts';
 
-/** Earlier versions kept the phone's identity under other names. */
-const DEVICE_ID_KEYS = ['kt_device_id', 'korvel_tambo_device_id', 'korvelTamboDeviceId', 'deviceId', 'kt_profile_device_id'];
 const PATIENCE_MS = 15_000;
 
 interface Balance {
@@ -14,8 +12,6 @@ interface Balance {
   todayEarned?: number;
   lifetimeEarned?: number;
 }
-
-const findDeviceId = () => DEVICE_ID_KEYS.map((key) => deviceStore.readText(key)?.trim()).find(Boolean);
 
 const ask = (tokens: string, deviceId: string): Promise<Balance> =>
   askJson<Balance | null>(`/api/korvel-tambo/${tokens}/balance?deviceId=${encodeURIComponent(deviceId)}`, { timeoutMs: PATIENCE_MS }).then(
@@ -32,7 +28,7 @@ function show(texts: Record<string, string>): void {
 const isUnlinked = (error?: string) => error === 'no_linked_account' || error === 'no_linked_wallet';
 
 async function loadBalances(): Promise<void> {
-  const deviceId = findDeviceId();
+  const deviceId = findDeviceId('wallet');
   if (!deviceId) return show({ zantoBalance: '0', zantoStatus: 'Sign in to see your balance.', roadBalance: '0' });
 
   const zanto = await ask('tokens', deviceId);

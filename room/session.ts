@@ -19,8 +19,11 @@ const KEYS = {
   profile: ['kr_profile_id', 'profileId', 'activeProfileId'],
 };
 
+/** The part of the platform that was looked at last. */
+export const MODE_KEY = 'kr_mode';
+
 /** What else goes when somebody signs out. */
-const MORE_OF_A_SESSION = ['kr_hdr_userId', 'kr_userRole', 'krUserRole', 'userRole', 'kr_profileId', 'krProfileId', 'kr_mode', 'krMode', 'mode'];
+const MORE_OF_A_SESSION = ['kr_hdr_userId', 'kr_userRole', 'krUserRole', 'userRole', 'kr_profileId', 'krProfileId', MODE_KEY, 'krMode', 'mode'];
 
 type Search = keyof typeof KEYS;
 

@@ -1,4 +1,3 @@
-import { deviceStore } from '../../browser/storage.ts';
 import { app, page } from '../app.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
 import { chatVision } from '../scene.ts';
@@ -7,9 +6,8 @@ import { askCopilot, eyeAskBackend } from './ask-copilot.ts';
 import { CORE, eyeContextSnapshot } from './context-snapshot.ts';
 import { eyeClassifyIntent } from './local-intent.ts';
 import { describeScene, lookNow } from './look.ts';
+import { keepPendingDestination } from './pending-destination.ts';
 import { getPilotName } from './pilot.ts';
-
-const PENDING_KEY = 'kt_pending_voice_destination';
 
 const CAPABILITIES =
   'I can help with navigation, route status, road awareness, camera capture, ride posts, hazard reports, saved preferences, ' +
@@ -74,7 +72,7 @@ async function navigate(intent: string, destination: string, share: Share): Prom
     app().searchSelectPlace!(destination);
     return { ok: true, intent, destination, prepared: true };
   }
-  deviceStore.writeJson(PENDING_KEY, { destination, source: CORE, createdAt: Date.now() });
+  keepPendingDestination({ destination, source: CORE });
   share.answer(`I saved ${destination} as the pending destination. Open search to choose the exact place.`);
   return { ok: true, intent, destination, pending: true };
 }

@@ -1,13 +1,13 @@
+import { EYE_KEY } from '../../browser/driver-settings.ts';
 import { deviceStore } from '../../browser/storage.ts';
 
-const KEY = 'kt_korvel_eye_settings_v1';
 const UNREADABLE = { voiceGuidance: true, hazard: true, confirm: true, messaging: false };
 const DEFAULTS = { ...UNREADABLE, listen: false, wake: true, reminders: true, persona: 'calm', voice: 'korvel' };
 
 /** As the settings page stored them. */
 export function getEyeSettings(): Partial<typeof DEFAULTS> {
   try {
-    return (JSON.parse(deviceStore.readText(KEY) ?? 'null') as Partial<typeof DEFAULTS> | null) ?? DEFAULTS;
+    return (JSON.parse(deviceStore.readText(EYE_KEY) ?? 'null') as Partial<typeof DEFAULTS> | null) ?? DEFAULTS;
   } catch {
     return UNREADABLE;
   }

@@ -1,4 +1,5 @@
 import { deviceStore } from '../../browser/storage.ts';
+import { PROFILE_KEY } from '../../lib/driver-profile.ts';
 import { app } from '../app.ts';
 import { shownScreen } from './capabilities.ts';
 import { storedPilotName } from './pilot.ts';
@@ -12,7 +13,7 @@ interface Profile {
 
 /** The driver's name as their profile has it. */
 export function profileName(): string {
-  const profile = deviceStore.readJson<Profile>('kt_user_profile');
+  const profile = deviceStore.readJson<Profile>(PROFILE_KEY);
   return profile?.displayName || profile?.firstName || profile?.name || storedPilotName() || '';
 }
 

@@ -6,6 +6,7 @@ import { deviceStore } from '../../browser/storage.ts';
 import { app, page } from '../app.ts';
 import { ktExtractDestinationCommand } from '../destination-command.ts';
 import { chatVision, summarize } from '../scene.ts';
+import { keepPendingDestination } from './pending-destination.ts';
 
 const ANSWER_MS = 9000;
 const LEAVE_AFTER_MS = 500;
@@ -55,11 +56,10 @@ async function ktAsk(text: string): Promise<void> {
 /** Hands a spoken destination over to the search page. */
 function ktRouteToDestinationQuery(q: string): void {
   const wishes = { mode: 'fastest', avoidTolls: true, allowTolls: false, localFirst: true };
-  const now = Date.now();
   const { lat, lng } = app().gpsPosition ?? {};
   const isKept =
-    deviceStore.writeJson('kt_route_preference', { ...wishes, source: 'korvel_voice_destination', updatedAt: now }) &&
-    deviceStore.writeJson('kt_pending_voice_destination', { q, lat: lat || null, lng: lng || null, ...wishes, createdAt: now });
+    deviceStore.writeJson('kt_route_preference', { ...wishes, source: 'korvel_voice_destination', updatedAt: Date.now() }) &&
+    keepPendingDestination({ q, lat: lat || null, lng: lng || null, ...wishes });
   if (!isKept) return;
   page().ktBubble?.(`Finding the closest ${q}. Fastest route, no tolls.`, 5000);
   page().ktSpeak?.(`Finding the closest ${q}. Getting directions now.`);

@@ -1,6 +1,6 @@
 import { byId } from '../../browser/dom.ts';
 import { deviceStore } from '../../browser/storage.ts';
-import { keptValues } from '../session.ts';
+import { keptValues, MODE_KEY } from '../session.ts';
 import { modeAvatarFallback } from './pictures.ts';
 
 /** The comment sheet, and the post that it is open for. */
@@ -10,7 +10,7 @@ export const SHEET_ID = 'feedSpeakSheet';
 export const feedViewerName = (): string => keptValues('name').find(Boolean) ?? 'User';
 
 export function feedViewerAvatar(): string {
-  const mode = (byId(SHEET_ID)?.dataset.mode ?? deviceStore.readText('kr_mode') ?? '').toLowerCase() || 'social';
+  const mode = (byId(SHEET_ID)?.dataset.mode ?? deviceStore.readText(MODE_KEY) ?? '').toLowerCase() || 'social';
   const profile = keptValues('profile').find(Boolean);
   return keptValues('picture').find(Boolean) ?? (profile ? `/profiles/avatar/${encodeURIComponent(profile)}` : modeAvatarFallback(mode));
 }

@@ -3,9 +3,9 @@ import { whenReady } from '../../browser/ready.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import type { HeaderOptions } from '../header-options.ts';
 import { resolveConfig } from '../platform-pages.ts';
+import { MODE_KEY } from '../session.ts';
 
 const ID = 'kr-unified-header';
-const MODE_KEY = 'kr_mode';
 
 const { dataset } = document.body;
 // A page that names a mode is remembered; one that doesn't takes the remembered one.

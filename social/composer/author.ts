@@ -2,10 +2,8 @@ import { getDeviceId } from '../../browser/device-id.ts';
 import { byId } from '../../browser/dom.ts';
 import { shownName } from '../../browser/driver-name.ts';
 import { deviceStore } from '../../browser/storage.ts';
-import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../../lib/driver-profile.ts';
+import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../../lib/driver-profile.ts';
 import type { Author } from './ride-post.ts';
-
-const PHOTO_KEY = 'kt_profile_avatar';
 
 /** Where phones may keep the name and picture under which a driver posts; the first that holds something counts. */
 const NAME_KEYS = [

@@ -1,14 +1,10 @@
-import { getDeviceId } from '../../browser/device-id.ts';
+import { findDeviceId, getDeviceId } from '../../browser/device-id.ts';
 import { shownName, shownProfile } from '../../browser/driver-name.ts';
 import { askJson, type Asking } from '../../browser/requests.ts';
-import { deviceStore } from '../../browser/storage.ts';
 import { textOf } from './record.ts';
 
-/** Where phones may keep their identity; the first that holds something counts. */
-const ID_KEYS = ['kt_device_id', 'ktDeviceId', 'korvelTamboDeviceId', 'kt_current_device_id', 'kt_profile_device_id'];
-
 /** The phone's identity; made now when it has none. */
-export const currentTamboDeviceId = (): string => ID_KEYS.map((key) => deviceStore.readText(key)?.trim()).find(Boolean) || getDeviceId();
+export const currentTamboDeviceId = (): string => findDeviceId('feed') || getDeviceId();
 
 /** The driver who uses the feed, as comments name them. */
 export function currentTamboProfile(): { name: string; avatar: string } {
