@@ -1,55 +1,60 @@
-import type { GeoJSONSource, Map as MapInstance } from 'maplibre-gl';
+import type { GeoJSONSource, Map as MapInstance, Marker } from 'maplibre-gl';
 import { kt2 } from '../../browser/kt2.ts';
 import type { LatLng } from '../../lib/geo.ts';
 
-/** Whoever moves the driver writes this source. With a `bearing`, the arrow points there, whichever way the map is turned. */
-export const DRIVER_SOURCE = 'user-position';
-const ARROW = 'kt-driver-arrow';
+/** Where the driver is shown. With a `bearing`, the arrow points there, whichever way the map is turned. */
+type ShownDriver = LatLng & { bearing?: number };
 
-let last: LatLng & { bearing?: number } | null = null;
+/** For whoever looks the driver up on the map. Each change of it keeps the map's worker busy, so it isn't made with every frame. */
+const SOURCE = 'user-position';
+const SOURCE_EVERY_MS = 250;
 
-const feature = ({ lat, lng, bearing }: LatLng & { bearing?: number }): GeoJSON.Feature => ({
+let last: ShownDriver | null = null;
+let marker: Marker | null = null;
+let isOnMap = false;
+let sourceAt = 0;
+
+const feature = ({ lat, lng, bearing }: ShownDriver): GeoJSON.Feature => ({
   type: 'Feature',
   properties: bearing === undefined ? {} : { bearing },
   geometry: { type: 'Point', coordinates: [lng, lat] },
 });
 
-export function placeDriver(at: LatLng & { bearing?: number }): void {
+export function placeDriver(at: ShownDriver): void {
   last = at;
-  kt2().map?.getSource<GeoJSONSource>(DRIVER_SOURCE)?.setData(feature(at));
+  const { map } = kt2();
+  if (!map || !marker) return;
+  marker.setLngLat([at.lng, at.lat]);
+  if (at.bearing !== undefined) marker.setRotation(at.bearing);
+  // Nobody is shown off the coast of Africa while their place is unknown.
+  if (!isOnMap) marker.addTo(map);
+  isOnMap = true;
+  if (Date.now() - sourceAt < SOURCE_EVERY_MS) return;
+  sourceAt = Date.now();
+  map.getSource<GeoJSONSource>(SOURCE)?.setData(feature(at));
 }
 
-/** A change of base map takes the driver away with the old style. */
-export function keepDriverDrawn(map: MapInstance): void {
-  const draw = () => {
-    const image = arrowImage();
-    if (!image || map.getSource(DRIVER_SOURCE)) return;
-    if (!map.hasImage(ARROW)) map.addImage(ARROW, image, { pixelRatio: 2 });
-    map.addSource(DRIVER_SOURCE, { type: 'geojson', data: last ? feature(last) : { type: 'FeatureCollection', features: [] } });
-    map.addLayer({
-      id: DRIVER_SOURCE,
-      type: 'symbol',
-      source: DRIVER_SOURCE,
-      layout: {
-        'icon-image': ARROW,
-        'icon-allow-overlap': true,
-        'icon-ignore-placement': true,
-        'icon-rotation-alignment': 'map',
-        'icon-pitch-alignment': 'map',
-        'icon-rotate': ['coalesce', ['get', 'bearing'], 0],
-      },
-    });
+/** A change of base map takes the source away with the old style; the arrow stays. */
+export function keepDriverDrawn(map: MapInstance, createMarker: (element: HTMLElement) => Marker): void {
+  marker = createMarker(drawArrow());
+  const addSource = () => {
+    if (map.getSource(SOURCE)) return;
+    map.addSource(SOURCE, { type: 'geojson', data: last ? feature(last) : { type: 'FeatureCollection', features: [] } });
   };
-  map.on('style.load', draw);
-  if (map.getStyle()) draw();
+  map.on('style.load', addSource);
+  if (map.getStyle()) addSource();
+  if (last) placeDriver(last);
 }
 
 const SIZE = 112;
 
 /** An arrow on a white disc: it reads on every road and every route line. */
-function arrowImage(): ImageData | undefined {
-  const pen = Object.assign(document.createElement('canvas'), { width: SIZE, height: SIZE }).getContext('2d');
-  if (!pen) return undefined;
+function drawArrow(): HTMLCanvasElement {
+  const canvas = Object.assign(document.createElement('canvas'), { width: SIZE, height: SIZE });
+  // Above the signs of the road.
+  canvas.style.cssText = `width:74px;height:74px;z-index:1;pointer-events:none`;
+  const pen = canvas.getContext('2d');
+  if (!pen) return canvas;
   pen.translate(SIZE / 2, SIZE / 2);
   pen.beginPath();
   pen.arc(0, 0, 46, 0, 2 * Math.PI);
@@ -69,5 +74,5 @@ function arrowImage(): ImageData | undefined {
   pen.closePath();
   pen.fillStyle = '#7b18ff';
   pen.fill();
-  return pen.getImageData(0, 0, SIZE, SIZE);
+  return canvas;
 }

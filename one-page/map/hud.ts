@@ -55,7 +55,8 @@ function showManeuver(): void {
   if (!maneuver) return;
   write(maneuver.instruction, { hud: 'maneuver-primary' });
   write(route?.destination ? `toward ${route.destination.name}` : '', { hud: 'maneuver-secondary' });
-  write(formatFtMi(maneuver.distance), { hud: 'maneuver-distance' });
+  // Whoever sets out has no way to go until then.
+  write(maneuver.type === 'depart' ? 'Start' : formatFtMi(maneuver.distance), { hud: 'maneuver-distance' });
   write(iconOf(maneuver), { hud: 'maneuver-icon' });
 }
 

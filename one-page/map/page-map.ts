@@ -44,7 +44,7 @@ async function openMap(): Promise<void> {
     });
     ownBaseMap(map);
     window.KT_V2_MAP = kt2().map = map;
-    keepDriverDrawn(map);
+    keepDriverDrawn(map, (element) => new library.Marker({ element, pitchAlignment: 'map', rotationAlignment: 'map' }));
     for (const work of waiting.splice(0)) work(map);
   } catch (error) {
     console.error('[KT2 map] no map', error);

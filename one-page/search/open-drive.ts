@@ -27,7 +27,7 @@ const card = (loop: LoopRoute, i: number) => html`
   >
     <div class="kt-mini-route-map" data-preview-kind="opendrive" data-idx=${i}></div>
     <div class="kt-rp-what">
-      <span>${loop.category.icon} Route ${i + 1}<small>${loop.distanceMi} mi</small></span>
+      <span>Route ${i + 1}<small>${loop.category.icon} ${loop.distanceMi} mi</small></span>
       <b>${loop.durationMins} min</b>
     </div>
     <button

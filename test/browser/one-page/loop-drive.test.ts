@@ -40,7 +40,7 @@ test('a loop has neither stops nor turns back on the way, and after a missed tur
   for (const place of places) expect(nearest(again.line, place)).toBeLessThan(400);
 
   // It is a long way, and a position now and then is enough until the driver is nearly home.
-  await app.drive(driveAlong(again.line, { limit: () => 25 }).filter((_, i, all) => i % 6 === 0 || i > all.length - 30));
+  await app.drive(driveAlong(again.line, { limit: () => 40 }).filter((_, i, all) => i % 6 === 0 || i > all.length - 30));
   expect(app.heard.at(-1)!.text).toBe('You have arrived at Mommy Route Loop.');
   await app.pass(4);
   expect((await route(app)).active).toBe(false);
