@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { ageLabel } from '../ages.ts';
+import { ageLabel } from '../../lib/ages.ts';
 
 export const initialsOf = (name: string): string =>
   name

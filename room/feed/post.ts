@@ -1,7 +1,7 @@
 import { plainAddress } from '../../browser/addresses.ts';
-import { ageLabel } from '../ages.ts';
-import { currentViewerUserId } from '../session.ts';
+import { ageLabel } from '../../lib/ages.ts';
 import { countOf, type Fields, firstText, recordOf } from '../fields.ts';
+import { currentViewerUserId } from '../session.ts';
 import { extractLegacyLinkedMedia, type FeedMediaItem, isClip, normalizeMediaItem } from './media.ts';
 import { resolveFeedAvatar } from './pictures.ts';
 import { getUnifiedCommentCount } from './speak-pieces.ts';

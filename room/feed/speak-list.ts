@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { ageLabel } from '../ages.ts';
+import { ageLabel } from '../../lib/ages.ts';
 import { recordOf } from '../fields.ts';
 import { resolveAvatar } from './pictures.ts';
 import type { SpeakPiece, SpeakReply } from './speak-pieces.ts';

@@ -1,8 +1,8 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
+import { ageLabel } from '../../lib/ages.ts';
 import { showToast } from '../../ui/toast.ts';
-import { ageLabel } from '../ages.ts';
 import { ANSWERS_WITHIN_MS } from '../patience.ts';
 import { noticeHeaders } from '../session.ts';
 import { webAddress } from '../web-address.ts';

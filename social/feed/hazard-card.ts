@@ -1,8 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { ageLabel } from '../../lib/ages.ts';
 import { avatar } from '../../ui/avatar.ts';
 import { actionRow, mediaBlock, placeLine, takeMeThere } from './card-parts.ts';
 import { hazardConfidence, hazardReward, hazardRingClass } from './hazard-confidence.ts';
-import { locationLine, timeAgo } from './place-and-time.ts';
+import { locationLine } from './location-line.ts';
 import { asText, type FeedRecord, firstSet, hazardId, textOf } from './record.ts';
 
 const PICTURE_FIELDS = ['avatar', 'avatarUrl', 'reporterAvatarUrl', 'avatarBase64', 'reporterAvatarBase64'];
@@ -34,7 +35,7 @@ export function hazardCard(hazard: FeedRecord): TemplateResult {
   const picture = firstSet(hazard, PICTURE_FIELDS);
   const description = asText(hazard['description']) || 'Potential road hazard ahead. Use caution.';
   const place = locationLine(hazard);
-  const age = timeAgo(hazard['createdAt']);
+  const age = ageLabel('roadCard', hazard['createdAt']);
   const percent = `${hazardConfidence(hazard)}%`;
   const reward = hazardReward(hazard);
   const { lat, lng, likes, dismissals: dislikes, comments } = hazard;

@@ -1,7 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { ageLabel } from '../../lib/ages.ts';
 import { avatar } from '../../ui/avatar.ts';
 import { actionRow, mediaBlock, placeLine, takeMeThere } from './card-parts.ts';
-import { locationLine, timeAgo } from './place-and-time.ts';
+import { locationLine } from './location-line.ts';
 import { asText, type FeedRecord, firstSet, isPresent, postId, textOf } from './record.ts';
 
 const OWNER_FIELDS = ['posterId', 'posterDeviceId', 'deviceId', 'userId', 'posterUserId', 'reporterId'];
@@ -24,7 +25,7 @@ function posterName(post: FeedRecord): string {
   return (name !== 'Driver' && name) || textOf(post, 'posterLabel') || 'Driver';
 }
 
-const ageLine = ({ createdAt }: FeedRecord) => timeAgo(createdAt) || asText(createdAt).slice(0, DATE_LENGTH) || 'Road post';
+const ageLine = ({ createdAt }: FeedRecord) => ageLabel('roadCard', createdAt) || asText(createdAt).slice(0, DATE_LENGTH) || 'Road post';
 
 function destination(post: FeedRecord, place: string) {
   if (!firstSet(post, ['destinationEnabled', 'locationShared'])) return nothing;

@@ -1,4 +1,4 @@
-import { locationLine } from '../feed/place-and-time.ts';
+import { locationLine } from '../feed/location-line.ts';
 import { asText, type FeedRecord, firstPresent, keIsKorvelReport } from '../feed/record.ts';
 import type { ObservationItem } from './observation-items.ts';
 import { keObservationMedia } from './observation-media.ts';
