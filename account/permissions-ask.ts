@@ -1,6 +1,6 @@
+import { storeSyncedContacts } from '../browser/phone-contacts.ts';
 import { announce } from '../browser/events.ts';
-import { deviceStore } from '../browser/storage.ts';
-import { contactPicker } from './contact-picker.ts';
+import { contactPicker } from '../browser/contact-picker.ts';
 
 const REFUSED = 1;
 
@@ -38,7 +38,7 @@ async function askForContacts(): Promise<string | null> {
     const contacts = await picker.select(['name', 'tel', 'email'], { multiple: true });
     if (!Array.isArray(contacts)) return 'unavailable';
     if (contacts.length === 0) return null;
-    deviceStore.writeJson('kt_synced_contacts', contacts);
+    storeSyncedContacts(contacts);
     announce('kt-contacts-synced', { contacts });
     return 'granted';
   } catch (error) {

@@ -1,4 +1,4 @@
-import { contactPicker } from './contact-picker.ts';
+import { contactPicker } from '../browser/contact-picker.ts';
 
 interface Store {
   getState(kind: string): string;

@@ -1,4 +1,4 @@
-import type { PickedContact } from './contact-picker.ts';
+import type { PickedContact } from '../browser/contact-picker.ts';
 import type { KTPermissions, PermissionStates } from './permissions.ts';
 
 declare module '../browser/kt2.ts' {

@@ -8,6 +8,7 @@ import { statsEndpoints } from './account/driver-stats.ts';
 import { driveMeasuring } from './account/drives.ts';
 import { garageEndpoints } from './account/garage.ts';
 import { savedPlaceEndpoints } from './account/saved-places.ts';
+import { shellProfileEndpoints } from './account/shell-profile.ts';
 import { copilotEndpoints } from './copilot.ts';
 import { coreUploadEndpoints, guardCoreUploads } from './core-uploads.ts';
 import { openDatabase } from './database.ts';
@@ -81,6 +82,7 @@ export async function startBackend({ port = 0, host = '127.0.0.1', database = ':
   hazardEndpoints(app, records);
   sosEndpoints(app);
   safetyEndpoints(app);
+  shellProfileEndpoints(app, records);
   captureEndpoints(app, records);
   copilotEndpoints(app, records);
   mediaEndpoints(app, records);

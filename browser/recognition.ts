@@ -34,6 +34,8 @@ const WATCH_MS = 150;
 export const canListen = () => Boolean(window.SpeechRecognition ?? window.webkitSpeechRecognition);
 
 interface Listening {
+  /** Only waits for its name, and leaves the recogniser to whoever asks for it. */
+  isPassive?: boolean;
   interim?: boolean;
   /** New words, and those that may still change and come again. Both are empty when somebody begins to speak. */
   onWords: (words: string, unsure: string) => void;
@@ -61,12 +63,12 @@ export const isListening = () => users > 0;
  * Listens until stopped. The phone hears its own loudspeaker, so what it makes out while the page speaks, and shortly
  * after, is nobody's answer. Throws when the engine can't start.
  */
-export function listen({ interim = false, onWords, onDrowned, onEnd }: Listening): Listener {
+export function listen({ isPassive = false, interim = false, onWords, onDrowned, onEnd }: Listening): Listener {
   const recognition = new (window.SpeechRecognition ?? window.webkitSpeechRecognition)!();
   Object.assign(recognition, { lang: 'en-US', continuous: true, interimResults: interim, maxAlternatives: 1 });
   let quietSince = isSpeaking() ? Number.POSITIVE_INFINITY : 0;
   let isStopped = false;
-  users += 1;
+  if (!isPassive) users += 1;
 
   const watch = setInterval(() => {
     if (isSpeaking()) quietSince = Number.POSITIVE_INFINITY;
@@ -78,7 +80,7 @@ export function listen({ interim = false, onWords, onDrowned, onEnd }: Listening
     onEnd(error);
   };
   const stop = () => {
-    if (!isStopped) users -= 1;
+    if (!isStopped && !isPassive) users -= 1;
     isStopped = true;
     clearInterval(watch);
     recognition.stop();

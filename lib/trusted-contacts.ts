@@ -1,5 +1,3 @@
-export const TRUSTED_CONTACTS_KEY = 'kt_trusted_contacts';
-
 export interface TrustedContact {
   name: string;
   phones: string[];

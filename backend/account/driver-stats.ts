@@ -56,20 +56,30 @@ function levelOf(xp: number) {
   return { driverLevel: level, xpCurrent: left, xpTarget: level * XP_A_LEVEL, tierName: tier.name };
 }
 
+/** Gives the whole record of a phone's driver. */
+export function driverFigures(records: Records) {
+  const driven = records.prepare<{ deviceId: string; start: number }, Driven>(DRIVEN);
+  const reported = records.prepare<{ deviceId: string }, Reported>(REPORTED);
+  return (deviceId: string) => driverStats(driven.get({ deviceId, start: 0 })!, reported.get({ deviceId })!);
+}
+
+const DRIVEN = `
+  SELECT TOTAL(metres) AS metres, TOTAL(ended_at - started_at) AS ms, COUNT(*) FILTER (WHERE metres >= ${SHORTEST_TRIP_M}) AS trips
+  FROM drives WHERE device_id IN (${OWN_DEVICES}) AND started_at >= @start`;
+const REPORTED = `
+  SELECT COUNT(*) AS reports, TOTAL(confirmations) AS confirmations, TOTAL(dismissals) AS dismissals
+  FROM hazards WHERE device_id IN (${OWN_DEVICES}) AND dismissed = 0`;
+
 /** What the profile page shows of a driver, and the tokens that driving has earned. */
 export function statsEndpoints(app: Express, records: Records): void {
-  const driven = records.prepare<{ deviceId: string; start: number }, Driven>(`
-    SELECT TOTAL(metres) AS metres, TOTAL(ended_at - started_at) AS ms, COUNT(*) FILTER (WHERE metres >= ${SHORTEST_TRIP_M}) AS trips
-    FROM drives WHERE device_id IN (${OWN_DEVICES}) AND started_at >= @start`);
-  const reported = records.prepare<{ deviceId: string }, Reported>(`
-    SELECT COUNT(*) AS reports, TOTAL(confirmations) AS confirmations, TOTAL(dismissals) AS dismissals
-    FROM hazards WHERE device_id IN (${OWN_DEVICES}) AND dismissed = 0`);
+  const driven = records.prepare<{ deviceId: string; start: number }, Driven>(DRIVEN);
+  const figuresOf = driverFigures(records);
   const profiles = profileRecords(records);
 
   app.get('/api/korvel-tambo/stats', (request, response) => {
     const deviceId = readDeviceId(request.query.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
-    response.json({ ok: true, stats: driverStats(driven.get({ deviceId, start: 0 })!, reported.get({ deviceId })!) });
+    response.json({ ok: true, stats: figuresOf(deviceId) });
   });
 
   // Who has signed up has an account, and each mile earns it a token.

@@ -75,7 +75,7 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
     response.status(isStored ? 200 : 400).json(isStored ? { ok: true } : { ok: false, error: 'invalid_control' });
   };
   app.post('/api/korvel-tambo/road/traffic-controls/persist', storeOne);
-  app.post('/api/korvel-tambo/road/traffic-controls/report', storeOne);
+  app.post(['/api/korvel-tambo/road/traffic-controls/report', '/api/korvel-tambo/road/control/report'], storeOne);
 }
 
 /** The same identity as the map data service gives, so that a phone that asks both shows one badge. */

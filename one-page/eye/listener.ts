@@ -75,7 +75,7 @@ function hear(): void {
     return;
   }
   try {
-    listener = listen({ onWords: (words) => words && handle(words), onEnd });
+    listener = listen({ isPassive: true, onWords: (words) => words && handle(words), onEnd });
     if (state !== 'command-window') state = 'listening';
     showOnTile('listening');
   } catch (error) {

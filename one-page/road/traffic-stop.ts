@@ -1,9 +1,9 @@
 import { toDataUrl } from '../../browser/data-url.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { trustedContacts, trustedEntries } from '../../browser/phone-contacts.ts';
 import { canListen, listen, type Listener } from '../../browser/recognition.ts';
 import { deviceStore } from '../../browser/storage.ts';
-import { readTrustedContacts, TRUSTED_CONTACTS_KEY } from '../../lib/trusted-contacts.ts';
 import { recordSafely, type SafetyRecorder } from './safety-recorder.ts';
 import { clearSafetyView, showSafetyBar, showSafetyPreview } from './safety-view.ts';
 
@@ -63,8 +63,6 @@ let stop: Stop | null = null;
 const speak = (line: string) => (kt2().eyeSpeak ?? kt2().voiceSpeak)?.(line);
 const toast = (text: string) => kt2().hudShowToast?.(text);
 
-const contacts = () => readTrustedContacts(deviceStore.readJson(TRUSTED_CONTACTS_KEY));
-
 function motion() {
   const { gpsPosition, currentSpeedMph = 0, activeHeading = 0 } = kt2();
   const { lat, lng, accuracy } = gpsPosition ?? {};
@@ -84,7 +82,7 @@ const tell = (what: string, body: object): Promise<SafetyReply | null> =>
 
 /** Says who was told, and who wasn't. */
 async function notifyContacts(type: string, sessionId: string): Promise<void> {
-  const names = contacts().map(({ name, phones }) => name || phones[0] || '');
+  const names = trustedContacts().map(({ name, phones }) => name || phones[0] || '');
   if (names.length === 0) return;
   console.log('[Safety] Notifying contacts:', names.length, type);
   const { gpsPosition } = kt2();
@@ -133,9 +131,8 @@ async function start(trigger = 'voice'): Promise<SafetySession | undefined> {
 }
 
 async function openSession(session: SafetySession, trigger: string): Promise<void> {
-  const stored = deviceStore.readJson(TRUSTED_CONTACTS_KEY);
   const profileName = deviceStore.readText('kt_profile_name') ?? '';
-  const reply = await tell('start', { trigger, ...motion(), profileName, contacts: Array.isArray(stored) ? stored : [] });
+  const reply = await tell('start', { trigger, ...motion(), profileName, contacts: trustedEntries() });
   if (reply?.session?.id) {
     Object.assign(session, reply.session);
     delete session.local;

@@ -1,3 +1,15 @@
+import { installContacts } from '../../one-page/social/contacts.ts';
+import { installCommunications } from '../../one-page/social/communications.ts';
+import { installMessagingCenter } from '../../one-page/social/messaging-center.ts';
+import { installPassphraseReset } from '../../one-page/social/passphrase-reset.ts';
+import { installReadAloud } from '../../social/messages/read-aloud.ts';
+import { installDirectionsExclusions } from '../../one-page/account/directions-exclusions.ts';
+import { installPanels } from '../../one-page/account/panels.ts';
+import { installProfile } from '../../one-page/account/profile.ts';
+import { installSavePlace } from '../../one-page/account/save-place.ts';
+import { installSyncCenter } from '../../one-page/account/sync-center.ts';
+import { installMusicCenter } from '../../one-page/music/music-center.ts';
+import { installSettings, isVoiceOn } from '../../one-page/account/settings.ts';
 import { installBubble } from '../../map/bubble.ts';
 import { installMicrophone } from '../../eye/microphone.ts';
 import { installEyeRouter } from '../../eye/talk/router.ts';
@@ -119,7 +131,7 @@ installInOrder([
   ['stored route', installStoredRoute],
   ['step event', installStepEvent],
   ['guidance engine', installGuidanceEngine],
-  ['spoken guidance', () => installSpokenGuidance(followedRoute)],
+  ['spoken guidance', () => installSpokenGuidance(() => (isVoiceOn() ? followedRoute() : undefined))],
   ['route follower', installRouteFollower],
   ['voice', installVoice],
   ['reroute', installReroute],
@@ -157,9 +169,22 @@ installInOrder([
   ['landmark guide', installGuide],
 
   // People and settings.
+  ['contacts', installContacts],
+  ['emergency contacts', installCommunications],
+  ['Messaging Center', installMessagingCenter],
+  ['messaging password', installPassphraseReset],
+  ['message read-aloud', installReadAloud],
+  ['settings', installSettings],
+  ["vendor's routes", installDirectionsExclusions],
+  ['panels', installPanels],
+  ['profile', installProfile],
+  ['save a place', installSavePlace],
+  ['Sync Center', installSyncCenter],
 
   // Hears everything that is said to the Eye before anybody else.
   ['traffic stop', installTrafficStop],
+  // Lowers the music under whatever speaks by now.
+  ['music center', installMusicCenter],
   ['Eye context', installContextBridge],
 
   // Listens to what all others have made of the screens.

@@ -1,0 +1,72 @@
+import type { Express } from 'express';
+import type { Records } from '../database.ts';
+import { driverFigures } from './driver-stats.ts';
+import { driverRecords } from '../drivers.ts';
+import { plainFields, readFields, readPosition, readText } from '../input.ts';
+import { profileRecords } from './profile-records.ts';
+import { controlsAround } from '../world/controls.ts';
+
+const TITLES = [
+  { from: 1, title: 'New Driver' },
+  { from: 5, title: 'Road Regular' },
+  { from: 10, title: 'Road Guide' },
+];
+const FARTHEST_M = 5000;
+
+/** What the one-page app asks of a driver under names of its own. The driver is who asks, never who is named. */
+export function shellProfileEndpoints(app: Express, records: Records): void {
+  const drivers = driverRecords(records);
+  const profiles = profileRecords(records);
+  const figuresOf = driverFigures(records);
+  const findSettings = records.prepare<[string], { fields: string }>("SELECT fields FROM driver_settings WHERE device_id = ? AND block = 'one-page'");
+  const keepSettings = records.prepare("INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, 'one-page', ?)");
+
+  app.get('/api/korvel-tambo/user/profile', (request, response) => {
+    const asker = drivers.asking(request);
+    if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
+    const { displayName, firstName } = profiles.ofDevice(asker.deviceId) ?? {};
+    const { milesDriven, totalTrips, totalHours, driverRating, driverLevel, xpCurrent, xpTarget } = figuresOf(asker.deviceId);
+    response.json({
+      ok: true,
+      name: displayName || firstName || '',
+      level: driverLevel,
+      title: TITLES.findLast(({ from }) => driverLevel >= from)!.title,
+      xp: xpCurrent,
+      xpMax: xpTarget,
+      stats: { milesDriven, trips: totalTrips, hours: totalHours, rating: driverRating },
+    });
+  });
+
+  app.post('/api/korvel-tambo/user/profile/update', (request, response) => {
+    const asker = drivers.asking(request);
+    const name = readText(readFields(request.body).name, 60);
+    if (!asker || !name) return void response.status(400).json({ ok: false, error: asker ? 'name_required' : 'device_required' });
+    profiles.save(asker.deviceId, { displayName: name });
+    response.json({ ok: true });
+  });
+
+  app.get('/api/korvel-eye/behavior/preferences', (request, response) => {
+    const asker = drivers.asking(request);
+    const stored = asker && findSettings.get(asker.deviceId);
+    response.json({ ok: true, preferences: stored ? JSON.parse(stored.fields) : {} });
+  });
+  app.post('/api/korvel-eye/behavior/update', (request, response) => {
+    const asker = drivers.asking(request);
+    if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
+    const { deviceId: _, ...settings } = plainFields(request.body);
+    keepSettings.run(asker.deviceId, JSON.stringify(settings));
+    response.json({ ok: true });
+  });
+
+  // The sister platform has accounts of its own, which no phone proves to have here.
+  app.post('/api/korvel-tambo/sync/korvel-room', (_request, response) => {
+    response.json({ ok: false, error: 'no_linked_account' });
+  });
+
+  app.get('/api/korvel-tambo/road/traffic-intel', (request, response) => {
+    const at = readPosition(request.query);
+    if (!at) return void response.status(400).json({ ok: false, error: 'invalid_position' });
+    const radius = Math.min(FARTHEST_M, Number(request.query.radius) || 700);
+    response.json({ ok: true, counts: { controls: controlsAround(at, radius).length } });
+  });
+}

@@ -1,0 +1,33 @@
+import { readTrustedContacts, type TrustedContact } from '../lib/trusted-contacts.ts';
+import { deviceStore } from './storage.ts';
+
+const SYNCED_KEY = 'kt_synced_contacts';
+const TRUSTED_KEY = 'kt_trusted_contacts';
+
+/** A contact that the driver picked. Some writers keep lists of names and single numbers. */
+export interface SyncedContact {
+  name: string;
+  tel: string[];
+  email: string[];
+}
+
+const list = (key: string): unknown[] => {
+  const stored = deviceStore.readJson<unknown>(key);
+  return Array.isArray(stored) ? stored : [];
+};
+
+export const syncedContacts = (): SyncedContact[] =>
+  list(SYNCED_KEY).map((entry) => {
+    const { name, tel, email } = (entry ?? {}) as Record<string, unknown>;
+    const texts = (value: unknown) => [value].flat().filter((text) => typeof text === 'string');
+    return { name: texts(name)[0] ?? '', tel: texts(tel), email: texts(email) };
+  });
+
+export const storeSyncedContacts = (contacts: object[]): boolean => deviceStore.writeJson(SYNCED_KEY, contacts);
+
+/** As it is stored: whole records, or keys of name and number, by whoever wrote it. */
+export const trustedEntries = (): unknown[] => list(TRUSTED_KEY);
+export const storeTrustedEntries = (entries: unknown[]): boolean => deviceStore.writeJson(TRUSTED_KEY, entries);
+
+/** Everybody whom the driver trusts, in whichever form they are kept. */
+export const trustedContacts = (): TrustedContact[] => readTrustedContacts(trustedEntries());

@@ -1,0 +1,73 @@
+import './panels.css';
+import { html, render, type TemplateResult } from 'lit-html';
+import { byId } from '../../browser/dom.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { settingIsOn } from './setting-records.ts';
+
+const PANEL = 'kt-inline-panel';
+
+/** Covers the page until its way back is taken. */
+function showInlinePanel(_id: string, title: string, body: TemplateResult | string): void {
+  byId(PANEL)?.remove();
+  const panel = Object.assign(document.createElement('section'), { id: PANEL });
+  render(html`<header><button aria-label="Back" @click=${() => panel.remove()}>‹</button><h1>${title}</h1></header>${body}`, panel);
+  document.body.append(panel);
+}
+
+const card = (title: string, text: string | TemplateResult) => html`<div class="kt-panel-card"><b>${title}</b><p>${text}</p></div>`;
+
+function clearData(): void {
+  if (!window.confirm('Clear everything that Korvel Tambo keeps on this phone? This signs you out.')) return;
+  localStorage.clear();
+  byId(PANEL)?.remove();
+  kt2().hudShowToast?.('Local data cleared');
+}
+
+function openPrivacy(): void {
+  showInlinePanel(
+    'privacy',
+    'Privacy & Data',
+    html`
+      <p>Korvel Tambo stores your data locally on this device. No personal data is sold or shared.</p>
+      ${card('📍 Location Data', 'Used only for navigation. Not stored on servers without consent.')}
+      ${card('🎙️ Voice Data', 'Commands sent to AI are transmitted securely.')}
+      ${card('🗂️ Stored Locally', 'Profile name, saved places, settings, route preferences.')}
+      <button id="kt-clear-data-btn" @click=${clearData}>Clear All Local Data</button>
+    `,
+  );
+}
+
+function openAccount(): void {
+  showInlinePanel(
+    'account',
+    'Account & Sync',
+    html`
+      ${card('Display Name', localStorage.getItem('kt_profile_name') || 'Not set')}
+      ${card('Sync Status', 'Settings saved locally.')}
+      ${card('App Version', 'Korvel Tambo v2 — Beta')}
+    `,
+  );
+}
+
+function openNotifications(): void {
+  const row = (key: string, name: string, text: string) => html`
+    <label class="kt-switch-row">
+      <span>${name}<small>${text}</small></span>
+      <input class="kt-toggle" type="checkbox" .checked=${settingIsOn(key)} @change=${({ target }: Event) => kt2().prefSet?.(key, (target as HTMLInputElement).checked)} />
+    </label>
+  `;
+  showInlinePanel(
+    'notifications',
+    'Notifications',
+    html`${row('announce_traffic', 'Hazard Alerts', 'Nearby hazards on route')}${row('voice_guidance', 'Voice Guidance', 'Spoken turn-by-turn')}`,
+  );
+}
+
+export function installPanels(): void {
+  Object.assign(kt2(), {
+    showInlinePanel,
+    _openPrivacyPanel: openPrivacy,
+    _openAccountPanel: openAccount,
+    _openNotificationsPanel: openNotifications,
+  });
+}

@@ -1,0 +1,146 @@
+import './profile.css';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { askAsDriver } from '../../browser/driver-requests.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { readPhoto } from '../../browser/photo-file.ts';
+import { whenReady } from '../../browser/ready.ts';
+import { deviceStore } from '../../browser/storage.ts';
+import { experience, type ProfileRecord, recentTrips, type RecentTrip, shownStats } from './profile-figures.ts';
+
+/* Differs from the profile page: a screen over the map, with places that lead straight to a route. */
+
+const NAME_KEY = 'kt_profile_name';
+const NAMELESS = 'Korvel Tambo Driver';
+const ANSWER_WITHIN_MS = 15_000;
+const AVATAR_PX = 512;
+
+const profile: NonNullable<ReturnType<typeof kt2>['profile']> & { data?: ProfileRecord | null } = { loaded: false, data: null };
+let newest = 0;
+
+const theScreen = () => document.querySelector<HTMLElement>('.kt-profile-screen');
+const within = <T extends HTMLElement>(selector: string) => theScreen()?.querySelector<T>(selector) ?? null;
+const write = (selector: string, text: string) => {
+  const element = within(selector);
+  if (element) element.textContent = text;
+};
+const fill = (selector: string, content: TemplateResult | TemplateResult[]) => {
+  const box = within(selector);
+  if (box) render(content, box);
+};
+const toast = (text: string) => kt2().hudShowToast?.(text);
+
+async function load(): Promise<void> {
+  const boot = (window as { KT2_PROFILE_BOOTSTRAP?: ProfileRecord }).KT2_PROFILE_BOOTSTRAP;
+  if (boot) Object.assign(profile, { data: boot, loaded: true });
+  if (profile.loaded && profile.data) {
+    show(profile.data);
+    return;
+  }
+  const mine = (newest += 1);
+  // What the phone knows itself shows at once.
+  show(profile.data ?? {});
+  try {
+    const record = await askAsDriver<ProfileRecord>('user/profile', { timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
+    if (mine !== newest) return;
+    Object.assign(profile, { data: record, loaded: true });
+    show(record);
+  } catch (error) {
+    console.warn('[KT2] Profile load failed:', error);
+    if (mine === newest) showUnavailable();
+  }
+}
+
+function show(record: ProfileRecord): void {
+  const store = kt2().store;
+  const name = deviceStore.readText(NAME_KEY) || record.name || record.preferredName || record.username || '';
+  const field = within<HTMLInputElement>('input.kt-profile-name');
+  // The driver may be writing.
+  if (field && field !== document.activeElement) field.value = name;
+  const photo = store?.getAvatar() || record.avatar;
+  fill('.kt-profile-avatar-inner', photo ? html`<img alt="" src=${photo} />` : html`👤`);
+  write('.kt-profile-level-badge', record.level ? `Level ${record.level}` : '');
+  write('.kt-profile-title', record.title ? `• ${record.title}` : '');
+  const { width, text } = experience(record);
+  const bar = within('.kt-profile-xp-fill');
+  if (bar) bar.style.width = width;
+  write('.kt-profile-xp-text', text);
+  for (const [stat, figure] of Object.entries(shownStats(store?.getStats() ?? {}, record.stats))) write(`[data-stat="${stat}"] .kt-profile-stat-value`, figure);
+  showPlaces(record);
+  showTrips(record);
+}
+
+function showPlaces({ savedPlaces = [] }: ProfileRecord): void {
+  const own = kt2().store?.getPlaces() ?? [];
+  const places = own.length > 0 ? own : savedPlaces;
+  const card = ({ id = '', icon, name, address, lat, lng }: (typeof places)[number] & { id?: string }) => html`
+    <button class="kt-profile-saved-card" data-action="search-select-place" data-place-id=${id} data-name=${name ?? ''} data-address=${address ?? ''} data-lat=${lat || ''} data-lng=${lng || ''}>
+      ${icon || '📍'} <b class="kt-profile-saved-card-name">${name}</b><span class="kt-profile-saved-card-address">${address}</span>
+    </button>
+  `;
+  fill('.kt-profile-saved-grid', places.length > 0 ? places.map(card) : html`<p>No saved places yet</p>`);
+}
+
+function showTrips({ recentDestinations = [] }: ProfileRecord): void {
+  const stored = kt2().store?.getRecent();
+  const trips = stored ? recentTrips(stored as RecentTrip[], Date.now()) : recentTrips(recentDestinations, Date.now());
+  const item = ({ name, address, lat, lng, useCount }: (typeof trips)[number]) => html`
+    <button class="kt-profile-recent-item" data-action="search-select-place" data-name=${name ?? ''} data-address=${address ?? ''} data-lat=${lat ?? ''} data-lng=${lng ?? ''}>
+      🕘 <b>${name}</b><small>${address}${useCount > 1 ? ` • visited ${useCount}x` : nothing}</small>
+    </button>
+  `;
+  fill('.kt-profile-recent-list', trips.length > 0 ? trips.map(item) : html`<p>No recent trips yet</p>`);
+}
+
+/** The driver's own name, places and trips stay; only what the backend counts is missing. */
+function showUnavailable(message = 'Level and points come back with the connection.'): void {
+  write('.kt-profile-xp-text', message);
+  const screen = theScreen();
+  if (screen) screen.dataset['profileStatus'] = 'backend-required';
+}
+
+function keepName(name: string): void {
+  if (!name || name === NAMELESS || name === deviceStore.readText(NAME_KEY)) return;
+  if (!deviceStore.writeText(NAME_KEY, name)) {
+    toast("The phone couldn't keep the name.");
+    return;
+  }
+  kt2()._pilotNameOverride = name;
+  toast('Name saved');
+  askAsDriver('user/profile/update', { body: { name }, timeoutMs: ANSWER_WITHIN_MS }).catch(() => {});
+}
+
+function changePhoto(): void {
+  const chooser = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*' });
+  chooser.addEventListener('change', async () => {
+    const [file] = chooser.files ?? [];
+    if (!file) return;
+    try {
+      kt2().store?.saveAvatar(await readPhoto(file, AVATAR_PX));
+      show(profile.data ?? {});
+      toast('✓ Profile photo updated');
+    } catch {
+      toast("The photo couldn't be kept. Try a smaller one.");
+    }
+  });
+  chooser.click();
+}
+
+function wire(): void {
+  const field = within<HTMLInputElement>('input.kt-profile-name');
+  field?.addEventListener('focus', () => field.select());
+  field?.addEventListener('keydown', ({ key }) => key === 'Enter' && field.blur());
+  field?.addEventListener('blur', () => keepName(field.value.trim()));
+  within('.kt-profile-avatar')?.addEventListener('click', changePhoto);
+}
+
+export function installProfile(): void {
+  const shared = kt2();
+  Object.assign(profile, { load, render: (record?: ProfileRecord) => show(record ?? {}), renderUnavailable: showUnavailable, openEdit: changePhoto });
+  Object.assign(shared, { profile, profileLoad: () => profile.load?.(), profileRender: (record: ProfileRecord) => show(record) });
+  whenReady(wire);
+  window.addEventListener('kt-screen-change', ({ detail }) => {
+    if (detail?.screen !== 'profile') return;
+    profile.loaded = false;
+    void load();
+  });
+}

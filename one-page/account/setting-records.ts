@@ -1,0 +1,105 @@
+import { eyeGet, eyeSave, navGet, navSave, pushSettingsSoon } from '../../browser/driver-settings.ts';
+import { readShellSettings, writeShellSettings } from '../../browser/shell-settings.ts';
+import { deviceStore } from '../../browser/storage.ts';
+import type { EyeSettings, NavSettings } from '../../lib/driver-settings.ts';
+
+/*
+ * One screen of settings, kept in the records of several ages: whoever reads one of them finds what the driver chose. All
+ * get the state that is shown, never its opposite, so that they can't drift apart.
+ */
+
+export const FULL_KEY = 'kt2.full.settings.v1';
+export const NAVIGATION_KEY = 'kt2.navigation.settings.v1';
+
+export const FULL_DEFAULTS = {
+  routePreference: 'fastest',
+  economy: false,
+  scenic: false,
+  voiceGuidance: true,
+  korvelEyeAwareness: true,
+  passiveListening: true,
+  announceTraffic: true,
+  speedLimitAlerts: true,
+  laneGuidance: true,
+  arDriveOverlay: false,
+  objectAwareness: false,
+  hudBrightness: 65,
+  satelliteView: false,
+  trafficLayer: true,
+  nightMode: 'auto',
+  buildings3d: true,
+  poiLabels: true,
+  navigationVolume: 65,
+  muteWhenPhoneSilent: false,
+};
+export type FullSettings = typeof FULL_DEFAULTS & Record<string, unknown>;
+
+export const NAVIGATION_DEFAULTS = {
+  units: 'mph',
+  avoidTolls: true,
+  avoidHighways: false,
+  avoidFerries: false,
+  preferScenic: true,
+  routePreference: 'fastest',
+};
+export type NavigationPreferences = typeof NAVIGATION_DEFAULTS & Record<string, unknown>;
+
+interface Places {
+  full?: string;
+  navigation?: keyof typeof NAVIGATION_DEFAULTS;
+  /** What it means in the records that the settings page and the backend share. */
+  nav?: (value: unknown) => Partial<NavSettings>;
+  eye?: (value: unknown) => Partial<EyeSettings>;
+}
+
+/** Where each setting stands besides the screen's own record. */
+const PLACES: Record<string, Places> = {
+  avoid_highways: { full: 'avoidHighways', navigation: 'avoidHighways', nav: (on) => ({ avoidHighways: Boolean(on) }) },
+  avoid_tolls: { full: 'economy', navigation: 'avoidTolls', nav: (on) => ({ allowTolls: !on, avoidTolls: Boolean(on) }) },
+  avoid_ferries: { full: 'avoid_ferries', navigation: 'avoidFerries' },
+  prefer_scenic: { full: 'scenic', navigation: 'preferScenic', nav: (on) => ({ preferScenic: Boolean(on) }) },
+  avoid_traffic: { full: 'avoidTraffic' },
+  voice_guidance: { full: 'voiceGuidance', nav: (on) => ({ voiceGuidance: Boolean(on) }) },
+  eye_awareness: { full: 'korvelEyeAwareness', eye: (on) => ({ korvelEyeAwareness: Boolean(on) }) },
+  // Off means deaf to its name, too.
+  passive_listening: { full: 'passiveListening', eye: (on) => (on ? { wake: true } : { wake: false, listen: false }) },
+  announce_traffic: { full: 'announceTraffic' },
+  notifications: { full: 'announceTraffic' },
+  speed_limit_alerts: { full: 'speedLimitAlerts' },
+  lane_guidance: { full: 'laneGuidance' },
+  ar_enabled: { full: 'arDriveOverlay' },
+  object_detection: { full: 'objectAwareness' },
+  satellite_view: { full: 'satelliteView' },
+  traffic_layer: { full: 'trafficLayer' },
+  buildings_3d: { full: 'buildings3d' },
+  poi_labels: { full: 'poiLabels' },
+  mute_when_silent: { full: 'muteWhenPhoneSilent' },
+  route_pref: { full: 'routePreference', navigation: 'routePreference' },
+  nav_volume: { full: 'navigationVolume' },
+  hud_brightness: { full: 'hudBrightness' },
+  units: { full: 'units', navigation: 'units' },
+};
+
+export const readFull = (): FullSettings => ({ ...FULL_DEFAULTS, ...deviceStore.readJson<Partial<FullSettings>>(FULL_KEY) });
+export const readNavigation = (): NavigationPreferences => ({ ...NAVIGATION_DEFAULTS, ...deviceStore.readJson<Partial<NavigationPreferences>>(NAVIGATION_KEY) });
+
+/** Writes a setting into every record that has it. False when the phone has no room for it. */
+export function keepSetting(key: string, value: unknown): boolean {
+  const places = PLACES[key] ?? { full: key };
+  if (!writeShellSettings({ ...readShellSettings(), [key]: value })) return false;
+  if (places.full) deviceStore.writeJson(FULL_KEY, { ...readFull(), [places.full]: value });
+  if (places.navigation) deviceStore.writeJson(NAVIGATION_KEY, { ...readNavigation(), [places.navigation]: value });
+  if (places.nav) navSave({ ...navGet(), ...places.nav(value) });
+  if (places.eye) eyeSave({ ...eyeGet(), ...places.eye(value) });
+  // The backend's older copy would win at the next start.
+  if (places.nav || places.eye) pushSettingsSoon();
+  return true;
+}
+
+/** What a switch shows before the driver has touched it. */
+export function settingIsOn(key: string): boolean {
+  const stored = readShellSettings()[key];
+  if (stored !== undefined) return Boolean(stored);
+  const { full } = PLACES[key] ?? {};
+  return key === 'eye_awareness' ? eyeGet().korvelEyeAwareness === true : Boolean(full && readFull()[full]);
+}

@@ -1,0 +1,120 @@
+import { getDeviceId } from '../../browser/device-id.ts';
+import { announce } from '../../browser/events.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { whenReady } from '../../browser/ready.ts';
+import { askJson } from '../../browser/requests.ts';
+import { readShellSettings } from '../../browser/shell-settings.ts';
+import { deviceStore } from '../../browser/storage.ts';
+import { FULL_KEY, type FullSettings, keepSetting, NAVIGATION_KEY, type NavigationPreferences, readFull, readNavigation, settingIsOn } from './setting-records.ts';
+
+/* Differs from the settings page: one record of settings for each age of this app, all written at once. */
+
+const ANSWER_WITHIN_MS = 15_000;
+
+/** Guidance is spoken unless the driver wants none. */
+export const isVoiceOn = () => settingIsOn('voice_guidance');
+
+const switches = () => document.querySelectorAll<HTMLInputElement>('.kt-screen[data-screen="settings"] input[type="checkbox"][data-setting]');
+
+function paint(): void {
+  for (const box of switches()) box.checked = settingIsOn(box.dataset['setting']!);
+  kt2().settingsRuntime = readFull();
+}
+
+function set(key: string, value: unknown): void {
+  if (!keepSetting(key, value)) {
+    kt2().hudShowToast?.("The phone couldn't keep that setting.");
+    paint();
+    return;
+  }
+  kt2().applySettings?.();
+  act(key, value);
+  paint();
+  announce('kt:full-settings-changed', readFull());
+  announce('kt:navigation-settings-changed', readNavigation());
+  saveToServer().catch(() => {});
+}
+
+/** What a change means at once, beyond the map and the next route. */
+function act(key: string, value: unknown): void {
+  if (key === 'voice_guidance' && !value) kt2().voiceStop?.();
+  if (key !== 'passive_listening') return;
+  if (value) kt2().eyeListenStart?.('user');
+  else kt2().eyeListenStop?.();
+}
+
+function saveFullSettings(patch: Partial<FullSettings>): FullSettings {
+  const settings: FullSettings = { ...readFull(), ...patch };
+  if (!deviceStore.writeJson(FULL_KEY, settings)) throw new Error('the device has no room for the settings');
+  kt2().fullSettings = settings;
+  announce('kt:full-settings-changed', settings);
+  return settings;
+}
+
+function saveNavigationPreferences(patch: Partial<NavigationPreferences>): NavigationPreferences {
+  const preferences: NavigationPreferences = { ...readNavigation(), ...patch };
+  if (!deviceStore.writeJson(NAVIGATION_KEY, preferences)) throw new Error('the device has no room for the settings');
+  kt2().navSettings = preferences;
+  announce('kt:navigation-settings-changed', preferences);
+  kt2().hudShowToast?.('Settings saved');
+  return preferences;
+}
+
+const UNSENT_KEY = 'kt_settings_changed';
+/** What passes these on takes no headers of ours: the driver is named in the request itself. */
+const PREFERENCES = '/api/korvel-eye/behavior';
+
+/** The whole record, so that a change made without a connection arrives with the next one. */
+async function saveToServer(): Promise<void> {
+  deviceStore.writeText(UNSENT_KEY, '1');
+  const reply = await askJson<{ ok?: boolean }>(`${PREFERENCES}/update`, { body: { ...readShellSettings(), deviceId: getDeviceId() }, timeoutMs: ANSWER_WITHIN_MS });
+  if (reply?.ok === true) deviceStore.remove(UNSENT_KEY);
+}
+
+/** The backend's copy counts, but never over a change that it hasn't heard of. */
+async function loadFromServer(): Promise<void> {
+  try {
+    if (deviceStore.readText(UNSENT_KEY)) await saveToServer();
+    if (deviceStore.readText(UNSENT_KEY)) return;
+    const reply = await askJson<{ preferences?: Record<string, unknown> }>(`${PREFERENCES}/preferences?deviceId=${encodeURIComponent(getDeviceId())}`, { timeoutMs: ANSWER_WITHIN_MS });
+    const own = readShellSettings();
+    for (const [key, value] of Object.entries(reply?.preferences ?? {})) if (own[key] !== value) keepSetting(key, value);
+    paint();
+  } catch (error) {
+    console.warn('[KT2] Settings server load failed:', error);
+  }
+}
+
+const pick = (...keys: string[]) => Object.fromEntries(keys.map((key) => [key, readShellSettings()[key]]));
+
+/** Takes the settings over from the click actions, which know one record only. */
+export function installSettings(): void {
+  const shared = kt2();
+  Object.assign(shared, {
+    _settingsFullWireLoaded: true,
+    getFullSettings: readFull,
+    saveFullSettings,
+    navSettings: readNavigation(),
+    getNavigationPreferences: readNavigation,
+    saveNavigationPreferences,
+    settings: {
+      data: readShellSettings(),
+      get: (key: string) => readShellSettings()[key],
+      set,
+      getRoutePrefs: () => pick('avoid_tolls', 'avoid_highways', 'avoid_ferries', 'prefer_scenic', 'route_preference'),
+      getDrivePrefs: () => pick('avoid_highways', 'avoid_tolls', 'prefer_scenic', 'avoid_traffic'),
+      syncToDOM: paint,
+      loadFromServer,
+      saveToServer,
+    },
+    realSettingSet: set,
+    prefSet: set,
+    prefToggle: (key: string, value?: unknown) => set(key, typeof value === 'boolean' ? value : !settingIsOn(key)),
+  });
+  whenReady(() => {
+    paint();
+    void loadFromServer();
+  });
+  window.addEventListener('kt-screen-change', ({ detail }) => detail?.screen === 'settings' && paint());
+  console.log('[KT2] full settings wire controller active');
+}

@@ -1,0 +1,151 @@
+import './sync-center.css';
+import { html, render } from 'lit-html';
+import { contactPicker } from '../../browser/contact-picker.ts';
+import { byId } from '../../browser/dom.ts';
+import { askAsDriver } from '../../browser/driver-requests.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { storeSyncedContacts, syncedContacts, type SyncedContact } from '../../browser/phone-contacts.ts';
+import { whenReady } from '../../browser/ready.ts';
+import { deviceStore } from '../../browser/storage.ts';
+
+const SOURCES_KEY = 'kt_sync_sources';
+const STATUS_KEY = 'kt_sync_status';
+const ANSWER_WITHIN_MS = 20_000;
+
+interface SourceStatus {
+  connected: boolean;
+  /** ISO text of the last time that something was really synced. */
+  lastSync: string | null;
+  providerUser: string | null;
+  note?: string;
+}
+
+const sources = () => deviceStore.readJson<Record<string, boolean>>(SOURCES_KEY) ?? {};
+const statuses = () => deviceStore.readJson<Record<string, SourceStatus>>(STATUS_KEY) ?? {};
+const statusOf = (source: string): SourceStatus => statuses()[source] ?? { connected: false, lastSync: null, providerUser: null };
+
+const switchSource = (source: string, isOn: boolean) => void deviceStore.writeJson(SOURCES_KEY, { ...sources(), [source]: isOn });
+const keepStatus = (source: string, status: Partial<SourceStatus>) =>
+  void deviceStore.writeJson(STATUS_KEY, { ...statuses(), [source]: { ...statusOf(source), ...status } });
+
+const toast = (text: string) => kt2().hudShowToast?.(text);
+const boxes = () => document.querySelectorAll<HTMLInputElement>('.kt-sync-card input[data-sync-source]');
+
+function draw(): void {
+  for (const box of boxes()) {
+    const source = box.dataset['syncSource']!;
+    const isOn = sources()[source] === true;
+    box.checked = isOn;
+    const card = box.closest('.kt-sync-card')!;
+    let row = card.querySelector<HTMLElement>('.kt-sync-status');
+    if (!row) {
+      row = Object.assign(document.createElement('div'), { className: 'kt-sync-status' });
+      (card.querySelector('.kt-sync-body') ?? card).append(row);
+    }
+    const { connected, lastSync } = statusOf(source);
+    const pill = (text: string, mark = '') => html`<span class="kt-sync-pill ${mark}">${text}</span>`;
+    render(
+      html`
+        ${isOn ? pill('Enabled', 'enabled') : pill('Disabled', 'disabled')}
+        ${connected ? pill('Connected', 'enabled') : pill('Not connected', 'not-connected')}
+        ${pill(`Last sync: ${lastSync ? new Date(lastSync).toLocaleString() : 'Never'}`)}
+      `,
+      row,
+    );
+  }
+}
+
+async function connectRoom(): Promise<void> {
+  toast('Connecting Korvel Room…');
+  try {
+    const reply = await askAsDriver<{ ok?: boolean; syncedAt?: string; error?: string }>('sync/korvel-room', { body: {}, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
+    if (reply.ok !== true) throw new Error(reply.error);
+    keepStatus('korvel_room', { connected: true, lastSync: reply.syncedAt ?? new Date().toISOString(), providerUser: 'Korvel Room' });
+    toast('Korvel Room connected');
+  } catch (error) {
+    console.warn('[Sync]', error);
+    toast('Korvel Room sync failed');
+  }
+  draw();
+}
+
+export const syncKey = ({ name, tel, email }: SyncedContact) => [name, tel.join('|'), email.join('|')].map((part) => part.toLowerCase().trim()).join('::');
+
+/** Stored contacts stay as they are; those that are new come behind them. */
+export function mergeContacts(stored: SyncedContact[], picked: SyncedContact[]): SyncedContact[] {
+  const known = new Set(stored.map(syncKey));
+  const news = picked.filter((contact) => {
+    const key = syncKey(contact);
+    const isNew = !known.has(key);
+    known.add(key);
+    return isNew && key !== '::::';
+  });
+  return [...stored, ...news];
+}
+
+async function addContacts(): Promise<void> {
+  const picker = contactPicker();
+  if (!picker) {
+    toast('Contacts unavailable in this browser');
+    return;
+  }
+  toast('Select contacts to add…');
+  try {
+    const picked = await picker.select(['name', 'tel', 'email'], { multiple: true });
+    if (!picked?.length) {
+      toast('No contacts selected');
+      return;
+    }
+    const syncedAt = new Date().toISOString();
+    const fresh = picked.map(({ name = [], tel = [], email = [] }) => ({ name: name.join(' '), tel, email, syncedAt }));
+    const merged = mergeContacts(syncedContacts(), fresh);
+    if (!storeSyncedContacts(merged)) throw new Error('no room');
+    keepStatus('contacts', { connected: merged.length > 0, lastSync: syncedAt, providerUser: 'Phone Contacts', note: `${merged.length} selected contact(s)` });
+    toast(`Contacts saved: ${merged.length}`);
+    kt2().contactsRefresh?.();
+  } catch (error) {
+    console.warn('[Sync]', error);
+    toast('Contacts sync cancelled');
+  }
+  draw();
+}
+
+function onChange({ target }: Event): void {
+  if (!(target instanceof HTMLInputElement) || !target.dataset['syncSource']) return;
+  const { syncSource: source } = target.dataset;
+  const name = target.closest('.kt-sync-card')?.querySelector('.kt-sync-name')?.textContent?.trim() || 'Sync source';
+  switchSource(source, target.checked);
+  toast(`${target.checked ? 'Enabled' : 'Disabled'}: ${name}`);
+  draw();
+  if (!target.checked) return;
+  if (source === 'korvel_room') void connectRoom();
+  if (source === 'contacts') void addContacts();
+}
+
+function open(): void {
+  const panel = byId('kt-sync-center');
+  if (!panel) toast('Sync Center unavailable');
+  panel?.classList.add('active');
+  draw();
+}
+
+const close = () => byId('kt-sync-center')?.classList.remove('active');
+
+/** Which sources the driver's account takes part in, and when they were last synced. */
+export function installSyncCenter(): void {
+  Object.assign(kt2(), { openSyncCenter: open, closeSyncCenter: close });
+  document.addEventListener('change', onChange, true);
+  document.addEventListener(
+    'click',
+    (event) => {
+      const tapped = (actions: string) => event.target instanceof Element && event.target.closest(actions);
+      if (tapped('[data-action="sync-close"]')) close();
+      if (!tapped('[data-action="setting-account"], [data-action="profile-account"]')) return;
+      event.preventDefault();
+      event.stopPropagation();
+      open();
+    },
+    true,
+  );
+  whenReady(draw);
+}

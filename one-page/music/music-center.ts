@@ -1,0 +1,183 @@
+import './music-center.css';
+import { loadAudioFromIDB } from '../../browser/audio-files.ts';
+import { byId } from '../../browser/dom.ts';
+import { pageAddress } from '../../browser/addresses.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { musicLibrary, musicPlaylists } from '../../browser/music-lists.ts';
+import { whenReady } from '../../browser/ready.ts';
+import { deviceStore } from '../../browser/storage.ts';
+import type { Track } from '../../lib/music.ts';
+import { type AudioPreferences, musicVolume, playlistFor, winnerOf } from './audio-focus.ts';
+
+/* Differs from the music page: it plays on while the driver moves through the app, and yields to whoever speaks. */
+
+const TILE_EVERY_MS = 2000;
+const CHARACTER_MS = 65;
+const SHORTEST_SPEECH_MS = 2000;
+
+const player = new Audio();
+const held = new Set<string>();
+let queue: Track[] = [];
+let place = 0;
+/** A song that loads slowly must not play after a later one. */
+let newest = 0;
+let address = '';
+
+const toast = (text: string) => kt2().hudShowToast?.(text);
+const track = () => queue[place];
+
+function applyFocus(): void {
+  const volume = musicVolume(held, deviceStore.readJson<AudioPreferences>('kt_music_prefs') ?? {});
+  if (volume !== undefined) player.volume = volume;
+}
+
+const audioFocus = {
+  requestFocus(type: string) {
+    held.add(type);
+    applyFocus();
+  },
+  releaseFocus(type: string) {
+    held.delete(type);
+    applyFocus();
+  },
+  hasFocus: (type: string) => (winnerOf(held) ?? 'music') === type,
+};
+
+async function playTrack(index: number, of: Track[] = queue): Promise<boolean> {
+  const next = of[index];
+  if (!next) return false;
+  const mine = (newest += 1);
+  player.pause();
+  queue = of;
+  place = index;
+  updateTile();
+  const bytes = next.url ? null : await loadAudioFromIDB(next.id);
+  if (mine !== newest) return true;
+  if (!next.url && !bytes) {
+    toast('Track not found — re-import in Music page');
+    return false;
+  }
+  if (address) URL.revokeObjectURL(address);
+  address = bytes ? URL.createObjectURL(bytes) : '';
+  player.src = next.url ?? address;
+  if ('mediaSession' in navigator) {
+    navigator.mediaSession.metadata = new MediaMetadata({ title: next.title || next.id, artist: 'Korvel Tambo — Local Files' });
+  }
+  await resume();
+  return true;
+}
+
+async function resume(): Promise<void> {
+  try {
+    await player.play();
+    audioFocus.requestFocus('music');
+  } catch {
+    toast('Tap play to start');
+  }
+  updateTile();
+}
+
+function play(): void {
+  if (track() && player.src) void resume();
+  else if (musicLibrary.read().length > 0) void playTrack(0, musicLibrary.read());
+  else toast('No music yet. Import songs in the Music page.');
+}
+
+function pause(): void {
+  newest += 1;
+  player.pause();
+  audioFocus.releaseFocus('music');
+  updateTile();
+}
+
+const step = (by: number) => () => {
+  if (queue.length === 0) return play();
+  void playTrack((place + by + queue.length) % queue.length);
+};
+
+function playPlaylist(asked: unknown): void {
+  const playlist = playlistFor(musicPlaylists.read(), asked);
+  if (!playlist) toast('No such playlist');
+  else if (playlist.tracks.length === 0) toast('Playlist is empty');
+  else void playTrack(0, playlist.tracks);
+}
+
+const getState = () => ({ playing: !player.paused, trackName: track()?.title || track()?.id });
+
+function updateTile(): void {
+  const { playing, trackName } = getState();
+  const write = (id: string, text: string) => {
+    const element = byId(id);
+    if (element && element.textContent !== text) element.textContent = text;
+  };
+  write('ktMusicTrackName', trackName ?? 'No track — tap OPEN MUSIC');
+  write('kt-music-now-name', trackName ?? 'No media playing');
+  for (const id of ['ktMusicPlayBtn', 'kt-music-play']) write(id, playing ? '⏸' : '▶');
+  const chooser = byId<HTMLSelectElement>('ktMusicPlaylistSel');
+  const names = musicPlaylists.read().map(({ name }) => name);
+  if (!chooser || chooser.dataset['populated'] === names.join('\n')) return;
+  chooser.dataset['populated'] = names.join('\n');
+  chooser.replaceChildren(new Option('— Playlist —', ''), ...names.map((name, i) => new Option(name, String(i))));
+}
+
+/** Music gives way while something is said. */
+function wrapSpeech(): void {
+  const shared = kt2();
+  const speak = shared.voiceSpeak;
+  let speaking = 0;
+  shared.voiceSpeak = (line) => {
+    speaking += 1;
+    audioFocus.requestFocus('navigation');
+    // Of two lines that overlap, the later one gives the music back.
+    setTimeout(() => (speaking -= 1) === 0 && audioFocus.releaseFocus('navigation'), Math.max(SHORTEST_SPEECH_MS, CHARACTER_MS * (line?.length ?? 0)));
+    return speak?.(line);
+  };
+}
+
+/** On the way, or while a traffic stop is recorded, nobody is led off the page. */
+function open(): void {
+  const panel = byId('kt-music-center-panel');
+  if (panel) {
+    updateTile();
+    panel.classList.add('active');
+  } else {
+    location.assign(pageAddress('music-v2'));
+  }
+}
+
+export function installMusicCenter(): void {
+  Object.assign(kt2(), {
+    audioFocus,
+    musicCenterOpen: open,
+    musicCenterClose: () => byId('kt-music-center-panel')?.classList.remove('active'),
+    musicDuck: () => audioFocus.requestFocus('navigation'),
+    musicRestore: () => audioFocus.releaseFocus('navigation'),
+    musicPlay: play,
+    musicPause: pause,
+    musicToggle: () => (player.paused ? play() : pause()),
+    musicNext: step(1),
+    musicPrev: step(-1),
+    musicPlayPlaylist: playPlaylist,
+    musicGetState: getState,
+    musicUpdateTile: updateTile,
+  });
+  wrapSpeech();
+  player.addEventListener('ended', step(1));
+  for (const event of ['play', 'pause']) player.addEventListener(event, updateTile);
+  whenReady(() => {
+    const taps: Array<[id: string, act: () => void]> = [
+      ['ktMusicPlayBtn', () => (player.paused ? play() : pause())],
+      ['ktMusicPrevBtn', step(-1)],
+      ['ktMusicNextBtn', step(1)],
+      ['ktMusicCloseBtn', () => byId('kt-music-center-panel')?.classList.remove('active')],
+    ];
+    for (const [id, act] of taps) byId(id)?.addEventListener('click', act);
+    byId<HTMLSelectElement>('ktMusicPlaylistSel')?.addEventListener('change', ({ target }) => {
+      const { value } = target as HTMLSelectElement;
+      if (value) playPlaylist(Number(value) + 1);
+    });
+    updateTile();
+  });
+  setInterval(updateTile, TILE_EVERY_MS);
+  console.log('[Music] center loaded');
+}

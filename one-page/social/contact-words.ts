@@ -1,0 +1,17 @@
+import type { SyncedContact } from '../../browser/phone-contacts.ts';
+
+/** Names one trusted contact: the name as it sounds, and the digits of the first number. */
+export const contactKey = ({ name, tel }: Pick<SyncedContact, 'name' | 'tel'>) => `${name.toLowerCase().trim()}::${(tel[0] ?? '').replace(/[^0-9]/g, '')}`;
+
+export function formatPhone([first = '']: string[] = []): string {
+  const digits = first.replace(/[^0-9]/g, '');
+  const local = digits.length === 11 && digits.startsWith('1') ? digits.slice(1) : digits;
+  return local.length === 10 ? `+1-${local.slice(0, 3)}-${local.slice(3, 6)}-${local.slice(6)}` : first;
+}
+
+/** An exact name wins over one that only contains what was said. */
+export function contactNamed(contacts: SyncedContact[], query = ''): SyncedContact | null {
+  const said = query.toLowerCase().trim();
+  const named = (test: (name: string) => boolean) => contacts.find(({ name }) => test(name.toLowerCase()));
+  return named((name) => name === said) ?? named((name) => name.includes(said)) ?? null;
+}

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { contactKey, contactNamed, formatPhone } from './contact-words.ts';
+
+const contact = (name: string, ...tel: string[]) => ({ name, tel, email: [] });
+
+test('a contact is known by name and number, however they are written', () => {
+  expect(contactKey(contact('Ann LEE ', '(617) 555-0123'))).toBe('ann lee::6175550123');
+  expect(contactKey(contact('Bob'))).toBe('bob::');
+  expect([['6175550123'], ['1 617 555 0123'], ['+49 30 1234'], []].map(formatPhone)).toEqual(['+1-617-555-0123', '+1-617-555-0123', '+49 30 1234', '']);
+});
+
+test('a spoken name finds the contact who has it', () => {
+  const contacts = [contact('Annabel'), contact('Ann')];
+  expect(contactNamed(contacts, ' ann')?.name).toBe('Ann');
+  expect(contactNamed(contacts, 'bel')?.name).toBe('Annabel');
+  expect(contactNamed(contacts, 'zoe')).toBeNull();
+});
