@@ -10,6 +10,9 @@ const shell = (page: string) => `/korvel-tambo-shell/${page}`;
 /** Every page that a driver can come to from the map. */
 const PAGES = ['/kt', '/korvel-tambo-install', '/not-found', ...['search-v2', 'route-picker', 'open-drive', 'profile', 'settings', 'signin', 'signup', 'road-feed', 'create-post', 'messages', 'garage', 'wallet', 'music-v2', 'achievements'].map(shell)];
 
+/** The one-page app's screens, opened from its bottom bar. */
+const SCREENS = ['map', 'search', 'opendrive', 'profile', 'settings'].map((screen) => `/kt2 ${screen}`);
+
 /** Pages that nothing links any more, with what on them never did anything. */
 const UNLINKED: Record<string, string[]> = {
   [UNLINKED_PAGES['unlinked/profile.html'][0]!]: ['Notifications', 'View All', 'View Leaderboard'],
@@ -18,6 +21,9 @@ const UNLINKED: Record<string, string[]> = {
   // Its engine comes from elsewhere.
   '/tactical-hud': ['btn-search', 'btn-drive', 'btn-ar', 'btn-alerts'],
 };
+
+/** What brings the map back to where it already is. */
+const AT_REST: Record<string, string[]> = { '/kt2 map': ['Recenter', 'kt-korvel-compass'] };
 
 /** What can be pressed, by a name that is the same on the next visit. Of a list's rows, which are alike, the first few. */
 const controls = ({ page }: App): Promise<string[]> =>
@@ -59,7 +65,8 @@ async function tracesAfterwards(app: App): Promise<string> {
   }
 }
 
-async function prepare(app: App, path: string): Promise<void> {
+async function prepare(app: App, place: string): Promise<void> {
+  const [path, screen] = place.split(' ') as [string, string?];
   await app.phone.moveTo(HERE);
   await app.store('kt_user_profile', ADA);
   await app.store('kt_route_picker_state_v1', { destination: { ...THERE, lon: THERE.lng } });
@@ -67,6 +74,9 @@ async function prepare(app: App, path: string): Promise<void> {
   await app.open('/korvel-tambo-install');
   await app.open(path);
   await app.drive(standAt(HERE, 1));
+  if (!screen) return;
+  await app.page.evaluate((screen) => document.querySelector<HTMLElement>(`#kt-bottom-nav [data-nav="${screen}"]`)!.click(), screen);
+  await app.pass(0.6);
 }
 
 const pathOf = ({ page }: App) => new URL(page.url()).pathname;
@@ -77,23 +87,27 @@ const press = ({ page }: App, name: string): Promise<boolean | null> =>
     const control = [...document.querySelectorAll<HTMLElement>('[data-walk]')].find((one) => one.dataset['walk'] === name);
     if (!control?.checkVisibility()) return null;
     const isChosen = ['aria-pressed', 'aria-selected', 'aria-current'].some((state) => control.getAttribute(state)?.match(/true|page/));
-    // The phone's own chooser leaves no other trace.
-    document.addEventListener('click', ({ target }) => (target as Element).matches('[type=file]') && document.body.append('chooser'), true);
+    // The phone's own chooser leaves no other trace, nor may its field be on the page.
+    HTMLInputElement.prototype.click = function () {
+      if (this.type === 'file') document.body.append('chooser');
+      else HTMLElement.prototype.click.call(this);
+    };
     // After this call has been answered, since the page may be left for another one.
     setTimeout(() => control.click());
     return isChosen || /\b(?:active|selected)\b/.test(control.className);
   }, name);
 
-test.for([...PAGES, ...Object.keys(UNLINKED)])('every button of %s does something, and every way leads to a page', async (path, { app }) => {
-  await prepare(app, path);
+test.for([...PAGES, ...SCREENS, ...Object.keys(UNLINKED)])('every button of %s does something, and every way leads to a page', async (place, { app }) => {
+  const path = place.split(' ')[0]!;
+  await prepare(app, place);
   app.dialogs.answer(true);
   let opened = 0;
   app.page.on('popup', () => opened++);
   const nowhere: string[] = [];
   for (const name of await controls(app)) {
     // A capture that has begun takes the next press for its end.
-    const isOther = pathOf(app) !== path || path === '/kt' || (await app.page.locator('dialog[open]').count()) > 0;
-    if (isOther) await prepare(app, path);
+    const isOther = pathOf(app) !== path || path.startsWith('/kt') || (await app.page.locator('dialog[open]').count()) > 0;
+    if (isOther) await prepare(app, place);
     await controls(app);
     const before = await traces(app);
     const openedBefore = opened;
@@ -106,5 +120,5 @@ test.for([...PAGES, ...Object.keys(UNLINKED)])('every button of %s does somethin
       if (!leadsToPage || pathOf(app) === '/not-found') nowhere.push(`${name} → ${pathOf(app)}`);
     } else if (!mayRest && after === before && opened === openedBefore) nowhere.push(name);
   }
-  expect(nowhere).toEqual(UNLINKED[path] ?? []);
+  expect(nowhere).toEqual(UNLINKED[place] ?? AT_REST[place] ?? []);
 });
