@@ -3,7 +3,7 @@ import type { FullSettings, NavigationPreferences } from './setting-records.ts';
 declare module '../../browser/kt2.ts' {
   interface KT2 {
     prefSet?: (key: string, value: unknown) => void;
-    applySettings?: () => void;
+    applySettings?: (settings?: Record<string, unknown>) => void;
     settingsRuntime?: FullSettings;
     fullSettings?: FullSettings;
     navSettings?: NavigationPreferences;
