@@ -1,10 +1,10 @@
 import type { Express } from 'express';
 import type { Records } from '../database.ts';
-import { driverFigures } from './driver-stats.ts';
 import { driverRecords } from '../drivers.ts';
 import { plainFields, readFields, readPosition, readText } from '../input.ts';
-import { profileRecords } from './profile-records.ts';
 import { controlsAround } from '../world/controls.ts';
+import { driverFigures } from './driver-stats.ts';
+import { profileRecords } from './profile-records.ts';
 
 const TITLES = [
   { from: 1, title: 'New Driver' },
