@@ -2,9 +2,12 @@ import { type RequestHandler, Router } from 'express';
 import { phoneOf } from './account/drives.ts';
 
 /** Looking around where nobody has been lays out the world there first, which takes some tenths of a second. */
-const SLOW_PATHS = ['search', 'road/traffic-controls', 'road/massdot-nearby', 'map/overpass', 'map/tiles'].map(
-  (path) => `/api/korvel-tambo/${path}`,
-);
+const SLOW_PATHS = [
+  ...['search', 'road/traffic-controls', 'road/massdot-nearby', 'map/overpass', 'map/tiles', 'map/geocoder', 'korvel-eye'].map(
+    (path) => `/api/korvel-tambo/${path}`,
+  ),
+  '/api/korvel-eye',
+];
 
 const SLOW_MS = 30;
 const PAUSE_MS = 4;

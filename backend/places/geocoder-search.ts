@@ -1,9 +1,11 @@
 import type { Express } from 'express';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
-import { readNumber, readText } from '../input.ts';
+import { readNumber, readPosition, readText } from '../input.ts';
 import { searchPlaces } from './place-search.ts';
 
 const MOST_RESULTS = 50;
+/** A day's drive; whoever asks for the whole world gets what is around its middle. */
+const FARTHEST_M = 160_000;
 
 interface Box {
   west: number;
@@ -28,9 +30,9 @@ export function geocoderSearchEndpoints(app: Express): void {
     const query = readText(q);
     const box = readBox(viewbox);
     // Every street of this world exists near everybody: without a place to look around there is none to prefer.
-    if (!query || !box) return void response.json([]);
-    const middle = { lat: (box.north + box.south) / 2, lng: (box.east + box.west) / 2 };
-    const reach = distanceBetween(middle.lat, middle.lng, box.north, box.east);
+    const middle = box && readPosition({ lat: (box.north + box.south) / 2, lng: (box.east + box.west) / 2 });
+    if (!query || !box || !middle) return void response.json([]);
+    const reach = Math.min(FARTHEST_M, distanceBetween(middle.lat, middle.lng, box.north, box.east));
     const found = searchPlaces(query, middle, reach).filter((place) => bounded !== '1' || isIn(box, place));
     const results = found.slice(0, readNumber(limit, 1, MOST_RESULTS) ?? 10).map((place) => ({
       place_id: place.id,

@@ -8,6 +8,7 @@ const agent = new https.Agent({ rejectUnauthorized: false, keepAlive: true });
 const EVERY_MS = 50;
 let longest = 0;
 let delay = 0;
+let asking: Promise<unknown> = Promise.resolve();
 
 const ask = (port: number, path: string) =>
   new Promise<void>((resolve, reject) => {
@@ -24,12 +25,15 @@ const ask = (port: number, path: string) =>
 
 process.on('message', async (port: number | 'tell') => {
   if (port === 'tell') {
+    // Who still waits has waited longest.
+    await asking;
     process.send!({ longest, delay });
     longest = delay = 0;
     return;
   }
   for (;;) {
-    await Promise.all([ask(port, '/api/korvel-tambo/road/speed-limit?lat=42.36&lng=-71.06&speed=30'), ask(port, '/page.html')]);
+    asking = Promise.all([ask(port, '/api/korvel-tambo/road/speed-limit?lat=42.36&lng=-71.06&speed=30'), ask(port, '/page.html')]);
+    await asking;
     await new Promise((resolve) => setTimeout(resolve, EVERY_MS));
   }
 });

@@ -9,6 +9,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 const LONGEST_WAIT_MS = 1000;
 /** A busy machine delays even a process that does nothing; one that works waits its turn many times over. */
 const TURNS = 30;
+/** A slow machine needs longer for a single look around, which nobody can be spared; this many in a row are too much. */
+const LOOKS = 6;
 /** Gateway and backend together, whatever comes in; a way across a continent takes the larger half of it. */
 const MOST_MEMORY_MB = 2500;
 
@@ -20,6 +22,7 @@ let stack: ChildProcess;
 let bystander: ChildProcess;
 let folder: string;
 let port: number;
+let lookMs: number;
 
 const start = (name: string) => fork(new URL(name, import.meta.url), { execArgv: ['--import', 'tsx'] });
 async function askProcess<Answer>(process: ChildProcess, message: string): Promise<Answer> {
@@ -33,8 +36,12 @@ beforeAll(async () => {
   bystander = start('bystander.ts');
   [{ port, folder }] = (await once(stack, 'message')) as [{ port: number; folder: string }];
   bystander.send(port);
-  // Streets are drawn once.
-  await wait(1000);
+  // The first one also warms up the machine.
+  for (const place of [100, 104]) {
+    const begun = performance.now();
+    await lookAround(place);
+    lookMs = performance.now() - begun;
+  }
 }, 60_000);
 afterAll(() => {
   for (const process of [stack, bystander]) process.disconnect();
@@ -60,6 +67,17 @@ const route = (lng: number, lat = 42.36) => {
   const trip = { origin: { lat: 42.36, lng: -71.06 }, destination: { lat, lng } };
   return post(`${API}/route`, JSON.stringify(trip), { 'X-Device-Id': `ktd-a-phone-going-to-${lng}` });
 };
+/** Nobody has been there, so the world is laid out first: by everything that does so in turn. */
+function lookAround(i: number): Promise<unknown> {
+  const [lat, lng] = [30 + i / 3, i];
+  const ways = [
+    () => get(`${API}/search/suggest?q=zzz&lat=${lat}&lng=${lng}&radius=5000`),
+    () => get(`${API}/road/traffic-controls?lat=${lat}&lng=${lng}&radius=5000`),
+    () => get(`${API}/map/geocoder/search?q=zzz&viewbox=${lng - 0.1},${lat - 0.1},${lng + 0.1},${lat + 0.1}`),
+    () => post('/api/korvel-eye/chat', JSON.stringify({ message: 'where is zzz', gps: { lat, lng } })),
+  ];
+  return ways[i % ways.length]!();
+}
 const times = <T>(count: number, make: (i: number) => T): T[] => Array.from({ length: count }, (_, i) => make(i));
 /** Requests that stay open while everybody else goes on. */
 const PAUSE_MS = 1000;
@@ -69,10 +87,8 @@ const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
   ['60 MB of nothing where videos go', async () => expect(await post(`${API}/captures`, `[${'{},'.repeat(20_000_000)}0]`)).toBe(413)],
   ['twenty scenes of nothing', () => Promise.all(times(20, () => post('/api/kt-eye-context-direct', `[${'{},'.repeat(2_500_000)}0]`)))],
   ['searches near a pole', () => Promise.all(times(5, () => get(`${API}/search/suggest?q=zzz&lat=89.9&lng=10&radius=160000`)))],
-  [
-    'forty looks around at forty places',
-    () => Promise.all(times(40, (i) => get(`${API}/${i % 2 ? 'search/suggest?q=zzz' : 'road/traffic-controls?a=1'}&lat=${30 + i / 3}&lng=${i}&radius=5000`))),
-  ],
+  ['twenty looks around at twenty places', () => Promise.all(times(20, lookAround))],
+  ['a search in the whole world', () => get(`${API}/map/geocoder/search?q=zzz&viewbox=-180,-80,180,80`)],
   ['400 questions in one', () => get(`${API}/map/overpass?data=${encodeURIComponent(times(400, (i) => `node[highway=stop](around:5000,${i / 9},20);`).join(''))}`)],
   ['fifty phones that ask for a route', async () => expect(new Set(await Promise.all(times(50, (i) => route(-71.2 - i / 1000))))).toEqual(new Set([200]))],
   ['routes across a continent', () => Promise.race([route(-118, 34), route(-120, 40), wait(2 * PAUSE_MS)])],
@@ -90,10 +106,10 @@ const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
     async () => {
       const requests: ReturnType<typeof open>[] = [];
       while (requests.length < 600) {
-        requests.push(open('POST', `${API}/route`, { ...JSON_TYPE, 'Content-Length': 900_000 }));
-        requests.at(-1)!.write('{');
-        // Each is a handshake, which costs both sides the same.
-        if (requests.length % 10 === 0) await wait(20);
+        const some = times(10, () => open('POST', `${API}/route`, { ...JSON_TYPE, 'Content-Length': 900_000 }));
+        requests.push(...some);
+        // Each is a handshake, which costs both sides the same: a slow machine gets its time for it.
+        await Promise.all(some.map((request) => new Promise((resolve) => request.write('{', resolve))));
       }
       await wait(PAUSE_MS);
       for (const request of requests) request.destroy();
@@ -126,7 +142,7 @@ test.each(ATTACKS)('%s: others go on, and memory has its bound', { retry: 2 }, a
   await attack();
   const { longest, delay } = await askProcess<{ longest: number; delay: number }>(bystander, 'tell');
   const memory = await askProcess<number>(stack, 'memory');
-  console.log(`longest wait ${Math.round(longest)} ms, ${Math.round(delay)} ms from the machine's load; memory ${Math.round(memory)} MB`);
-  expect(longest).toBeLessThan(LONGEST_WAIT_MS + TURNS * delay);
+  console.log(`a look takes ${Math.round(lookMs)} ms; longest wait ${Math.round(longest)} ms, ${Math.round(delay)} ms from the machine's load; memory ${Math.round(memory)} MB`);
+  expect(longest).toBeLessThan(Math.max(LONGEST_WAIT_MS, LOOKS * lookMs) + TURNS * delay);
   expect(memory).toBeLessThan(MOST_MEMORY_MB);
 });

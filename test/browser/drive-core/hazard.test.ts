@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { test } from '../../kit/test.ts';
+import { standAt, test } from '../../kit/test.ts';
 import { enterDrive } from './enter.ts';
 
 const home = { lat: 42.3601, lng: -71.0589 };
@@ -19,6 +19,10 @@ test('a hazard is reported with its place and a picture of the road; without a c
   const sent = app.backend.faults.received.filter(({ path, method }) => path === '/community-hazards' && method === 'POST');
   expect(sent).toHaveLength(1);
   expect(sent[0]!.body).toMatchObject({ type: 'pothole', ...home, evidence: expect.stringContaining('data:image/jpeg') });
+
+  await app.drive(standAt(home, 3).map((reading) => ({ ...reading, accuracy: 900 })));
+  await report();
+  expect(await app.page.textContent('#ktToast')).toMatch(/can't tell where you are/);
 
   await app.phone.refuse('camera');
   await app.open('/korvel-tambo-map');
