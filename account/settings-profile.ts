@@ -6,6 +6,7 @@ import { PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 import { openSheet } from '../ui/sheet.ts';
 
 const CLOSE_MS = 1200;
+const LONGEST_WAIT_MS = 20_000;
 
 type Profile = Record<string, string | undefined>;
 
@@ -57,6 +58,7 @@ async function saveProfile(): Promise<void> {
     const reply = await askJson<{ ok?: boolean; error?: string }>('/api/korvel-tambo/driver-profile/update', {
       // A number that this phone doesn't know must not be emptied.
       body: { deviceId, displayName, korvelTamboDisplayName: displayName, tamboDisplayName: displayName, firstName, ...changed },
+      timeoutMs: LONGEST_WAIT_MS,
     });
     if (reply.ok) {
       deviceStore.writeJson(SHARED_PROFILE_KEY, { ...read(SHARED_PROFILE_KEY), displayName, firstName, ...changed });

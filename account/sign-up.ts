@@ -5,6 +5,7 @@ import { deviceStore } from '../browser/storage.ts';
 import { markProfileUnsent, sendUnsentProfile } from '../browser/unsent-profile.ts';
 import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 
+const LONGEST_WAIT_MS = 20_000;
 const EMAIL = /^[^@\s]+@[^@\s]+$/;
 
 const toProfile = () => void (location.href = pageAddress('profile'));
@@ -41,7 +42,8 @@ async function createProfile(): Promise<void> {
   deviceStore.writeJson(PROFILE_KEY, profile);
   // Without a connection it is sent from the next page that has one.
   markProfileUnsent();
-  if (window.KTDevice) await sendUnsentProfile(window.KTDevice.saveToBackend);
+  const enough = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS));
+  if (window.KTDevice) await Promise.race([sendUnsentProfile(window.KTDevice.saveToBackend), enough]);
   toProfile();
 }
 

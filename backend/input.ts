@@ -22,6 +22,13 @@ export function plainFields(value: unknown): Fields {
   );
 }
 
+/** As it is stored; more than a record has room for is refused. */
+export function boundedJson(fields: Fields, longest: number): string {
+  const text = JSON.stringify(fields);
+  if (text.length > longest) throw Object.assign(new Error('There is no room for so much.'), { status: 413 });
+  return text;
+}
+
 export function readNumber(value: unknown, least = Number.NEGATIVE_INFINITY, most = Number.POSITIVE_INFINITY): number | null {
   if (typeof value !== 'number' && (typeof value !== 'string' || !value.trim())) return null;
   const number = Number(value);

@@ -110,6 +110,11 @@ test('settings are merged field by field and belong to one device', async () => 
     eyeSettings: { personality: 'calm' },
   });
   expect(await ask('/profile/settings?deviceId=ktd-abcdefgh-87654321')).toEqual({ ok: true });
+
+  // Nor may they grow for ever.
+  const replies = [];
+  for (const name of ['one', 'two']) replies.push(await ask('/profile/settings', { deviceId: driver, navSettings: { [name]: 'x'.repeat(60_000) } }));
+  expect(replies).toMatchObject([{ ok: true }, { error: 'too_large' }]);
 });
 
 test('a profile opens to its device, and by e-mail only with the code that was sent there', async () => {

@@ -1,13 +1,16 @@
 import { type RequestHandler, Router } from 'express';
 import { phoneOf } from './account/drives.ts';
 
-/** Looking around where nobody has been lays out the world there first, which takes some tenths of a second. */
+/**
+ * Looking around where nobody has been lays out the world there first, which takes some tenths of a second. Profiles and
+ * garages may hold megabytes of photos.
+ */
 const SLOW_PATHS = [
-  ...['search', 'road/traffic-controls', 'road/massdot-nearby', 'map/overpass', 'map/tiles', 'map/geocoder', 'korvel-eye'].map(
-    (path) => `/api/korvel-tambo/${path}`,
-  ),
-  '/api/korvel-eye',
-];
+  ...['search', 'road/traffic-controls', 'road/traffic-intel', 'road/massdot-nearby', 'map/overpass', 'map/tiles', 'map/geocoder'],
+  ...['korvel-eye', 'driver-profile', 'garage'],
+]
+  .map((path) => `/api/korvel-tambo/${path}`)
+  .concat('/api/korvel-eye');
 
 const SLOW_MS = 30;
 const PAUSE_MS = 4;

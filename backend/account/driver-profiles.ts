@@ -1,6 +1,6 @@
 import type { Express, Request, Response } from 'express';
 import type { Records } from '../database.ts';
-import { type Fields, LONGEST_FIELD, plainFields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
+import { boundedJson, type Fields, LONGEST_FIELD, plainFields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
 import { oneTimeCodes } from './one-time-codes.ts';
 import { profileRecords } from './profile-records.ts';
 import { signInEndpoint } from './sign-in.ts';
@@ -9,6 +9,8 @@ import { signInEndpoint } from './sign-in.ts';
 const CODE_HEADER = 'X-Email-Code';
 
 const SETTINGS_BLOCKS = ['navSettings', 'eyeSettings'] as const;
+/** A hundred times what today's switches need. */
+const LARGEST_SETTINGS = 100_000;
 
 /** Profiles and settings of drivers. The device id is a driver's only credential, so nothing here is found without it. */
 export function profileEndpoints(app: Express, records: Records): void {
@@ -28,7 +30,7 @@ export function profileEndpoints(app: Express, records: Records): void {
     const stored = settingsOf(deviceId);
     for (const block of SETTINGS_BLOCKS) {
       const fields = plainFields(sent[block]);
-      if (Object.keys(fields).length) saveSettings.run(deviceId, block, JSON.stringify({ ...stored[block], ...fields }));
+      if (Object.keys(fields).length) saveSettings.run(deviceId, block, boundedJson({ ...stored[block], ...fields }, LARGEST_SETTINGS));
     }
   };
 

@@ -1,6 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import type { Records } from '../database.ts';
-import { type Fields, readEmail } from '../input.ts';
+import { boundedJson, type Fields, LONGEST_FIELD, readEmail } from '../input.ts';
+
+/** What is sent is laid over what is there, so it must not grow with every request. */
+const LARGEST_PROFILE = 2 * LONGEST_FIELD;
 
 interface Account {
   email: string;
@@ -50,7 +53,7 @@ export function profileRecords(records: Records) {
     isSignedIn: (deviceId: string): boolean => findSignedIn.get(deviceId) !== undefined,
     hasProfileFor: (email: string, deviceId: string): boolean => Boolean(ownProfile(deviceId) ?? ofEmail(email)),
     /** Lays fields over a device's profile, and answers the whole. */
-    save(deviceId: string, fields: Fields): Fields {
+    save: records.transaction((deviceId: string, fields: Fields): Fields => {
       // Another address is another driver, who must not write into this one's account and starts with nothing of it.
       const earlier = ofDevice(deviceId);
       const address = readEmail(earlier?.email);
@@ -58,9 +61,9 @@ export function profileRecords(records: Records) {
       const { changes: wasSignedIn } = isOther ? signOut.run(deviceId) : { changes: 0 };
       const profile = wasSignedIn || (isOther && fields.signedUp === true) ? fields : { ...earlier, ...fields };
       const id = findSignedIn.get(deviceId)?.profile_id ?? deviceId;
-      write.run({ id, email: readEmail(profile.email), fields: JSON.stringify(profile), now: Date.now() });
+      write.run({ id, email: readEmail(profile.email), fields: boundedJson(profile, LARGEST_PROFILE), now: Date.now() });
       return profile;
-    },
+    }),
     passwordOf: (email: string) => findAccount.get(email)?.password ?? null,
     signIn: (deviceId: string, email: string) => void signIn.run(deviceId, email),
     /** Gives an address its password, and a profile that no phone can write without it. */

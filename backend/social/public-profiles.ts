@@ -12,16 +12,20 @@ export interface Face {
 const PHOTO = /^data:(image\/(?:jpeg|png|webp));base64,/;
 const LONGEST_NAME = 60;
 
+const NAME = `SUBSTR(TRIM(COALESCE(NULLIF(fields ->> 'displayName', ''), fields ->> 'firstName')), 1, ${LONGEST_NAME})`;
+const PHOTO_START = "SUBSTR(fields ->> 'avatarBase64', 1, 40)";
+
 export function driverFaces(records: Records, drivers: DriverRecords) {
-  // Profiles carry whole photos, which stay in the database here.
-  const find = records.prepare<[string], { name: string | null; photo: string | null }>(`
-    SELECT COALESCE(NULLIF(fields ->> 'displayName', ''), fields ->> 'firstName') AS name, SUBSTR(fields ->> 'avatarBase64', 1, 40) AS photo
-    FROM driver_profiles WHERE device_id = ?`);
+  // Profiles carry whole photos. A list of posts would read each of them again and again; the index holds what is shown.
+  records.exec(`CREATE INDEX IF NOT EXISTS driver_faces ON driver_profiles (device_id, ${NAME}, ${PHOTO_START})`);
+  const find = records.prepare<[string], { name: string | null; photo: string | null }>(
+    `SELECT ${NAME} AS name, ${PHOTO_START} AS photo FROM driver_profiles INDEXED BY driver_faces WHERE device_id = ?`,
+  );
   /** `otherwise` names a driver whose profile has no name. */
   return (id: string, otherwise = ''): Face => {
     const profile = find.get(drivers.profileId(id) ?? '');
     return {
-      name: String(profile?.name ?? '').trim().slice(0, LONGEST_NAME) || otherwise || 'Driver',
+      name: profile?.name || otherwise || 'Driver',
       avatar: PHOTO.test(profile?.photo ?? '') ? `/api/korvel-tambo/public-profile/${id}/avatar` : '',
     };
   };

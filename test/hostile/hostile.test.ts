@@ -89,6 +89,16 @@ const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
   ['searches near a pole', () => Promise.all(times(5, () => get(`${API}/search/suggest?q=zzz&lat=89.9&lng=10&radius=160000`)))],
   ['twenty looks around at twenty places', () => Promise.all(times(20, lookAround))],
   ['a search in the whole world', () => get(`${API}/map/geocoder/search?q=zzz&viewbox=-180,-80,180,80`)],
+  [
+    'a hundred posts by somebody with a huge photo',
+    async () => {
+      const deviceId = 'ktd-a-phone-with-a-huge-photo';
+      const profile = { deviceId, firstName: 'Huge', avatarBase64: `data:image/jpeg;base64,${'A'.repeat(7_900_000)}` };
+      await post(`${API}/driver-profile`, JSON.stringify(profile));
+      await Promise.all(times(100, (i) => post(`${API}/ride-posts`, JSON.stringify({ deviceId, caption: `Post ${i}` }))));
+      await Promise.all(times(20, () => get(`${API}/ride-posts-feed`)));
+    },
+  ],
   ['400 questions in one', () => get(`${API}/map/overpass?data=${encodeURIComponent(times(400, (i) => `node[highway=stop](around:5000,${i / 9},20);`).join(''))}`)],
   ['fifty phones that ask for a route', async () => expect(new Set(await Promise.all(times(50, (i) => route(-71.2 - i / 1000))))).toEqual(new Set([200]))],
   ['routes across a continent', () => Promise.race([route(-118, 34), route(-120, 40), wait(2 * PAUSE_MS)])],
