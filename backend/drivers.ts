@@ -18,6 +18,7 @@ export const OWN_DEVICES = `
 const NAMED_IN = [
   ['posts', 'driver'],
   ['feed_votes', 'driver'],
+  ['hazard_votes', 'driver'],
   ['feed_comments', 'driver'],
   ['connections', 'asker'],
   ['connections', 'asked'],

@@ -3,10 +3,10 @@ import { boundedBodies, jsonBody } from '../gateway/request-bodies.ts';
 import { LARGEST_REPORT_BODY } from '../lib/upload-size.ts';
 
 /**
- * Photos and videos travel inside the JSON of some requests, a third larger than they are. These paths, below
- * `/api/korvel-tambo`, take more than the megabyte that all others do.
+ * Photos and videos travel inside the JSON of some requests, a third larger than they are, and address books are long.
+ * These paths, below `/api/korvel-tambo`, take more than the megabyte that all others do.
  */
-const MEDIA_PATHS: Record<string, keyof typeof SIZES> = {
+const LARGE_PATHS: Record<string, keyof typeof SIZES> = {
   '/captures': 'video',
   '/ride-posts': 'video',
   '/community-hazards': 'video',
@@ -14,9 +14,10 @@ const MEDIA_PATHS: Record<string, keyof typeof SIZES> = {
   '/driver-profile': 'photo',
   '/driver-profile/avatar': 'photo',
   '/garage': 'photo',
+  '/contacts/sync': 'contacts',
 };
 
-const SIZES = { usual: '1mb', photo: '8mb', video: `${LARGEST_REPORT_BODY}b` };
+const SIZES = { usual: '1mb', contacts: '3mb', photo: '8mb', video: `${LARGEST_REPORT_BODY}b` };
 
 /** What half-sent requests hold together: a few videos. */
 const MOST_HELD_BYTES = 256_000_000;
@@ -25,7 +26,7 @@ const MOST_HELD_BYTES = 256_000_000;
 export function requestBodies(): Router {
   const readers = Object.entries(SIZES).map(([size, limit]) => [size, Router().use(jsonBody(limit))] as const);
   return Router().use(boundedBodies(MOST_HELD_BYTES), (request, response, next) => {
-    const size = MEDIA_PATHS[request.path.replace(/^\/api\/korvel-tambo/, '')] ?? 'usual';
+    const size = LARGE_PATHS[request.path.replace(/^\/api\/korvel-tambo/, '')] ?? 'usual';
     readers.find(([name]) => name === size)![1](request, response, next);
   });
 }

@@ -5,6 +5,8 @@ export interface KeyedStore {
   readText(key: string): string | null;
   /** The parsed record, or null when it is missing or not JSON. Its shape is the caller's to check. */
   readJson<T>(key: string): T | null;
+  /** All texts that are stored, in the storage's own order. */
+  allTexts(): string[];
   /** False when the web view refused the write. */
   writeText(key: string, text: string): boolean;
   writeJson(key: string, value: unknown): boolean;
@@ -33,6 +35,7 @@ function store(area: () => Storage): KeyedStore {
       }, false),
     readText,
     readJson: <T>(key: string) => attempt(() => JSON.parse(readText(key) ?? 'null') as T | null, null),
+    allTexts: () => attempt(() => Array.from({ length: area().length }, (_, index) => area().getItem(area().key(index)!)!), []),
     writeText,
     writeJson: (key, value) => writeText(key, JSON.stringify(value)),
     remove: (key) => attempt(() => area().removeItem(key), undefined),

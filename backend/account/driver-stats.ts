@@ -6,7 +6,7 @@ import { readDeviceId } from '../input.ts';
 import { profileRecords } from './profile-records.ts';
 
 /** Across a car park is no trip. */
-export const SHORTEST_TRIP_M = 400;
+const SHORTEST_TRIP_M = 400;
 const XP = { mile: 10, trip: 50, report: 100 };
 /** Each level takes this much more than the one before. */
 const XP_A_LEVEL = 1000;
@@ -30,6 +30,14 @@ interface Reported {
   /** How often other drivers agreed with a report, or said that nothing was there. */
   confirmations: number;
   dismissals: number;
+}
+
+/** Tells who is known to drive: a new phone's name costs nothing, so only they speak for or against a hazard. */
+export function drivenBefore(records: Records): (phone: { deviceId: string }) => boolean {
+  const find = records
+    .prepare<[{ deviceId: string }]>(`SELECT 1 FROM drives WHERE device_id IN (${OWN_DEVICES}) AND metres >= ${SHORTEST_TRIP_M} LIMIT 1`)
+    .pluck();
+  return (phone) => find.get(phone) !== undefined;
 }
 
 /** A driver's record in figures: what was driven and reported, and the level that it makes. */

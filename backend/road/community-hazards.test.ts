@@ -63,6 +63,17 @@ test('a report is as sure as drivers say who were there: one vote each, and none
   expect(await all()).toEqual([]);
 });
 
+test('the dislikes of a hazard in the feed are those of drivers, each once', async () => {
+  const { hazardId } = await backend.ask('/community-hazards', report);
+  const dislike = (deviceId: string) =>
+    backend.phone(deviceId).ask('/feed/interactions', { targetType: 'hazard_report', targetId: hazardId, action: 'dislike' });
+  expect(await dislike('ktd-a-made-up-name')).toMatchObject({ ok: false, error: 'drive_first' });
+  const driver = backend.phone('ktd-the-first-driver');
+  await driver.drive(here);
+  await driver.ask(`/community-hazards/${hazardId}/dismiss`, {});
+  expect(await dislike('ktd-the-first-driver')).toMatchObject({ ok: true, counts: { dislike: 1 } });
+});
+
 test('photos go away with what they show', async () => {
   const isThere = async (path: string) => (await fetch(new URL(path, backend.address('')))).ok;
   await backend.ask('/community-hazards', report);

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import type { Express, Request, Response } from 'express';
 import { angleBetween, bearingBetween, distanceBetween, type LatLng } from '../../lib/geo.ts';
-import { SHORTEST_TRIP_M } from '../account/driver-stats.ts';
+import { drivenBefore } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
-import { driverRecords, OWN_DEVICES } from '../drivers.ts';
+import { driverRecords } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
 import { deleteMedia, storeMedia } from '../media.ts';
 import { feedReactions } from '../social/reactions.ts';
@@ -127,9 +127,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
   app.get('/api/korvel-tambo/community-hazards', list);
   app.get('/api/korvel-tambo/hazards/feed', list);
 
-  const hasDriven = records
-    .prepare<{ deviceId: string }>(`SELECT 1 FROM drives WHERE device_id IN (${OWN_DEVICES}) AND metres >= ${SHORTEST_TRIP_M} LIMIT 1`)
-    .pluck();
+  const hasDriven = drivenBefore(records);
   const saveVote = records.prepare('INSERT OR REPLACE INTO hazard_votes (hazard_id, driver, agrees) VALUES (?, ?, ?)');
   const countVotes = records.prepare(`
     UPDATE hazards SET
@@ -138,13 +136,13 @@ export function hazardEndpoints(app: Express, records: Records): void {
     WHERE id = ?`);
   const refresh = records.prepare('UPDATE hazards SET confirmed_at = ? WHERE id = ?');
 
-  /** Each driver has one vote, and only who is known to drive has any: a new phone's name costs nothing. */
+  /** Each driver has one vote, and only who is known to drive has any. */
   const vote = (agrees: boolean) => (request: Request<{ id: string }>, response: Response) => {
     const hazard = find.get(request.params.id);
     const driver = drivers.asking(request);
     const refusal = !hazard
       ? 'not_found'
-      : !driver || !hasDriven.get(driver)
+      : !driver || !hasDriven(driver)
         ? 'drive_first'
         : hazard.device_id && drivers.ofDevice(hazard.device_id) === driver.id
           ? 'own_report'

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Express } from 'express';
+import { drivenBefore } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
 import type { DriverRecords } from '../drivers.ts';
 import { readFields, readNumber, readText } from '../input.ts';
@@ -14,6 +15,7 @@ export type TargetType = keyof typeof TARGETS;
 const VOTES = ['like', 'dislike'] as const;
 const LONGEST_COMMENT = 1000;
 const MOST_COMMENTS = 500;
+const DRIVE_FIRST = { error: 'drive_first', detail: 'Only who has driven with Korvel Tambo can speak against a hazard.' };
 const NO_COMMENT = { error: 'comment_required', detail: `A comment has 1 to ${LONGEST_COMMENT} characters.` };
 
 export interface Reactions {
@@ -22,12 +24,13 @@ export interface Reactions {
   commentCount: number;
 }
 
-/** Likes, dislikes and comments on what the road feed lists. Who passed a hazard and saw nothing dislikes it, too. */
+/** Likes, dislikes and comments on what the road feed lists. Who passed a hazard and saw nothing dislikes it, too; once. */
 export function feedReactions(records: Records) {
   const count = records.prepare<{ type: TargetType; id: string }, Reactions>(`
     SELECT COUNT(*) FILTER (WHERE vote = 'like') AS likes,
-      COUNT(*) FILTER (WHERE vote = 'dislike')
-        + IIF(@type = 'hazard_report', (SELECT dismissals FROM hazards WHERE id = @id), 0) AS dislikes,
+      (SELECT COUNT(*) FROM (
+        SELECT driver FROM feed_votes WHERE target_type = @type AND target_id = @id AND vote = 'dislike'
+        UNION SELECT driver FROM hazard_votes WHERE hazard_id = @id AND agrees = 0)) AS dislikes,
       (SELECT COUNT(*) FROM feed_comments WHERE target_type = @type AND target_id = @id) AS commentCount
     FROM feed_votes WHERE target_type = @type AND target_id = @id`);
   const drops = ['feed_votes', 'feed_comments'].map((table) => records.prepare(`DELETE FROM ${table} WHERE target_type = ? AND target_id = ?`));
@@ -55,6 +58,7 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
     return id && find?.[1].get(id) ? { type: find[0] as TargetType, id } : null;
   };
 
+  const hasDriven = drivenBefore(records);
   // One for each driver: the latest stands.
   const vote = records.prepare('INSERT OR REPLACE INTO feed_votes (target_type, target_id, driver, vote) VALUES (?, ?, ?, ?)');
   app.post('/api/korvel-tambo/feed/interactions', (request, response) => {
@@ -64,6 +68,8 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
     if (!target) return void response.status(404).json({ ok: false, error: 'not_found', detail: 'This is not there any more.' });
     if (VOTES.includes(action as (typeof VOTES)[number])) {
       if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
+      // On the card, dislikes say that a hazard is gone.
+      if (action === 'dislike' && target.type === 'hazard_report' && !hasDriven(asker)) return void response.json({ ok: false, ...DRIVE_FIRST });
       vote.run(target.type, target.id, asker.id, action);
     } else if (action !== 'share') return void response.status(400).json({ ok: false, error: 'unknown_action' });
     const { likes, dislikes } = reactions.on(target.type, target.id);

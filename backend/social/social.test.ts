@@ -172,4 +172,7 @@ test('contacts are matched by the hash of their number', async () => {
   expect(await ben.post('/contacts/sync', { deviceId: ben.deviceId, contacts })).toEqual({ ok: true, synced: 2, matchedUsers: 1 });
   expect((await ben.get(`/contacts?deviceId=${ben.deviceId}`)).contacts).toMatchObject([{ isDriver: false }, { isDriver: true }]);
   expect((await ada.get('/contacts')).contacts).toEqual([]);
+
+  const addressBook = Array.from({ length: 10_000 }, (_, index) => ({ name: `Łukasz Wiśniewski ${index}`, phoneHash: contacts[0]!.phoneHash }));
+  expect(await ben.post('/contacts/sync', { contacts: addressBook })).toMatchObject({ ok: true, synced: 10_000 });
 });

@@ -1,6 +1,6 @@
 import type { LatLng } from '../../lib/geo.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
-import type { PostPlace } from './post-place.ts';
+import { NO_PLACE, type PostPlace } from './post-place.ts';
 
 export interface PostMedia {
   /** Data URL. */
@@ -54,7 +54,9 @@ export function localRidePost({ caption, media, written, place, at }: Draft, { d
 
 /** What the backend gets, the media once. The same `clientId` sent twice is one post. */
 export function ridePostRequest(draft: Draft, clientId: string, { deviceId, displayName, avatar }: Author) {
-  const { caption, media, written, isOwnWord, place, at } = draft;
+  const { caption, media, written, isOwnWord } = draft;
+  // Who empties the field doesn't want the place told.
+  const { place, at } = isOwnWord && !written ? { place: NO_PLACE, at: null } : draft;
   return {
     caption,
     mediaType: media?.type ?? 'image',

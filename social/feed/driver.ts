@@ -1,10 +1,26 @@
 import { findDeviceId, getDeviceId } from '../../browser/device-id.ts';
 import { shownName, shownProfile } from '../../browser/driver-name.ts';
 import { askJson, type Asking } from '../../browser/requests.ts';
+import { deviceStore } from '../../browser/storage.ts';
 import { textOf } from './record.ts';
 
-/** The phone's identity; made now when it has none. */
-export const currentTamboDeviceId = (): string => findDeviceId('feed') || getDeviceId();
+const ID_START = 'ktd-';
+
+/** The identity that a stored text is, or that the record in it names. */
+function idIn(text: string): string {
+  if (!text.includes(ID_START)) return '';
+  if (text.trim().startsWith(ID_START)) return text.trim();
+  try {
+    const id = textOf(JSON.parse(text) ?? {}, 'deviceId', 'posterId', 'userId');
+    return id.startsWith(ID_START) ? id : '';
+  } catch {
+    return '';
+  }
+}
+
+/** The phone's identity, under whatever name it is kept; made now when it has none. */
+export const currentTamboDeviceId = (): string =>
+  findDeviceId('feed') || deviceStore.allTexts().map(idIn).find(Boolean) || getDeviceId();
 
 /** The driver who uses the feed, as comments name them. */
 export function currentTamboProfile(): { name: string; avatar: string } {

@@ -2,6 +2,7 @@ import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
 import { openSheet } from '../../ui/sheet.ts';
+import { showToast } from '../../ui/toast.ts';
 import { fetchThread, getMyId, sendDirect } from './service.ts';
 import type { DirectMessage } from './threads.ts';
 
@@ -16,6 +17,7 @@ interface Other {
 }
 
 interface Sent {
+  to: string;
   text: string;
   clientId: string;
 }
@@ -31,24 +33,27 @@ export function chatPanel(onClose: () => void) {
   let messages: DirectMessage[] | null = null;
   /** What went wrong last. */
   let complaint = '';
-  /** On its way; it is in the list until it has arrived or comes back. */
-  let sending: Sent | null = null;
+  /** On their way, by driver; each is in the list until it has arrived or comes back. */
+  const underway = new Map<string, Sent>();
+  const sending = () => underway.get(other?.id ?? '');
   let latest = 0;
   let isAsking = false;
   /** What was typed and not sent, by driver, and the last try that failed. */
   const drafts = new Map<string, string>();
-  let failed: (Sent & { to: string }) | null = null;
+  let failed: Sent | null = null;
 
   const bubble = ({ senderId, body, createdAt }: DirectMessage) =>
     html`<div class="chat-bubble ${senderId === getMyId() ? 'mine' : ''}"><p>${body}</p><time>${clock(createdAt)}</time></div>`;
 
   function draw(): void {
+    const sent = sending();
+    button.disabled = Boolean(sent);
     const content = messages?.length
       ? messages.map(bubble)
       : messages
-        ? !sending && html`<p class="chat-empty">No messages yet.<br />Say hello!</p>`
+        ? !sent && html`<p class="chat-empty">No messages yet.<br />Say hello!</p>`
         : !complaint && html`<p class="chat-empty">Loading...</p>`;
-    const mark = sending && html`<div class="chat-bubble mine sending"><p>${sending.text}</p><time>Sending…</time></div>`;
+    const mark = sent && html`<div class="chat-bubble mine sending"><p>${sent.text}</p><time>Sending…</time></div>`;
     render(html`${content || ''}${mark || ''}${complaint && html`<p class="chat-failed" role="alert">${complaint}</p>`}`, log);
   }
   const showEnd = () => void (log.parentElement!.scrollTop = 0);
@@ -67,7 +72,7 @@ export function chatPanel(onClose: () => void) {
   }
 
   setInterval(() => {
-    if (!other || isAsking || sending || document.visibilityState !== 'visible') return;
+    if (!other || isAsking || sending() || document.visibilityState !== 'visible') return;
     isAsking = true;
     void loadChatMessages();
   }, ASK_AGAIN_MS);
@@ -105,13 +110,12 @@ export function chatPanel(onClose: () => void) {
   async function sendChatMessage(): Promise<void> {
     const text = input.value.trim();
     const chat = other;
-    if (!text || !chat || sending) return;
+    if (!text || !chat || sending()) return;
     const isAgain = failed?.to === chat.id && failed.text === text;
-    const sent = { text, clientId: isAgain ? failed!.clientId : `message_${Date.now()}_${randomDigits(5)}` };
-    sending = sent;
+    const sent = { to: chat.id, text, clientId: isAgain ? failed!.clientId : `message_${Date.now()}_${randomDigits(5)}` };
+    underway.set(chat.id, sent);
     // An answer that is on its way may hold this message already.
     latest++;
-    button.disabled = true;
     input.value = '';
     complaint = '';
     grow();
@@ -121,12 +125,13 @@ export function chatPanel(onClose: () => void) {
       const message = await sendDirect(chat, text, sent.clientId);
       if (chat === other) messages = [...(messages ?? []), message];
     } catch (error) {
-      failed = { ...sent, to: chat.id };
+      const reason = (error as Error).message;
+      failed = sent;
       giveBack(chat, text);
-      if (chat === other) complaint = `Not sent: ${(error as Error).message}`;
+      if (chat.id === other?.id) complaint = `Not sent: ${reason}`;
+      else showToast(`Not sent to ${chat.name}: ${reason}`, { ms: 5000, isWarning: true });
     }
-    sending = null;
-    button.disabled = false;
+    underway.delete(chat.id);
     draw();
     void loadChatMessages();
   }

@@ -75,6 +75,16 @@ test('a post that is not taken stays, and sent again it is one post', async ({ a
   expect(await app.stored('kt_feed_posts_v1')).toHaveLength(1);
 });
 
+test('who empties the place tells none', async ({ app }) => {
+  await open(app);
+  await expect.poll(() => app.page.inputValue('#cpLocInput')).not.toBe('');
+  await app.page.fill('#cpLocInput', '');
+  await app.page.fill('#cpCaption', 'Somewhere');
+  await app.page.tap('#cpSubmit');
+  await app.page.waitForURL(/road-feed\?t=/);
+  expect(await posted(app)).toMatchObject([{ caption: 'Somewhere', placeName: '', road: '', city: '', state: '', locationTitle: '', lat: null, lng: null }]);
+});
+
 test('a video that is too large is refused when it is chosen', async ({ app }) => {
   await open(app);
   await app.page.locator('#cpFileLib').evaluate((input: HTMLInputElement) => {

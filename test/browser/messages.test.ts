@@ -151,6 +151,27 @@ test('a message is sent once, whatever becomes of its answer, and no late answer
   await app.pass(1);
   expect(await bubbles(app)).toEqual([]);
   expect(await page.inputValue('#chatInput')).toBe('a draft for Eve');
+
+  // What is on its way to Eve shows in no other chat, and there the driver hears that it wasn't sent.
+  let refuse = () => {};
+  const refused = new Promise<void>((resolve) => (refuse = resolve));
+  await page.unroute('**/tambo-messages');
+  await page.route('**/tambo-messages', async (route) => {
+    await refused;
+    await route.abort();
+  });
+  await write(app, 'Only for Eve');
+  await page.locator('.chat-bubble.sending').waitFor();
+  await page.tap('#chatPanel [data-close]');
+  await page.tap(`[id="ct_${benId}"]`);
+  await expect.poll(() => bubbles(app)).toEqual(['From Ben', 'Once']);
+  expect(await page.isEnabled('#chatSend')).toBe(true);
+  refuse();
+  await page.getByText('Not sent to Eve: no connection').waitFor();
+  await app.screenshot('messages-not-sent');
+  await page.tap('#chatPanel [data-close]');
+  await page.tap(`[id="ct_${eveId}"]`);
+  expect(await page.inputValue('#chatInput')).toBe('Only for Eve');
 });
 
 test('without a connection a list says so and keeps what it had', async ({ app }) => {

@@ -154,6 +154,13 @@ test('a shared link brings its post to the front, or says that it has gone', asy
   expect(await app.page.innerText('#feed')).toMatch(/^The hazard that was shared with you is no longer in the feed\./);
 });
 
+test('a phone that kept its identity in an earlier place still owns its posts', async ({ app }) => {
+  await app.store('kt_earlier_record', { deviceId: 'ktd-earlier-00000001' });
+  await list(app, [{ postId: '1', posterId: 'ktd-earlier-00000001' }, { postId: '2', posterId: 'somebody' }]);
+  await app.open(FEED);
+  expect(await app.page.locator('[data-edit-post-id]').count()).toBe(1);
+});
+
 test('Back leads to the tab and the card that the driver left', async ({ app }) => {
   const { page } = app;
   await list(app, Array.from({ length: 40 }, (_, index) => ({ postId: `${index}`, caption: `Post ${index} ${'on the road '.repeat(index % 9)}`, lat: 42, lng: -71, locationShared: true })));
