@@ -129,7 +129,7 @@ export function chatPanel(onClose: () => void) {
       failed = sent;
       giveBack(chat, text);
       if (chat.id === other?.id) complaint = `Not sent: ${reason}`;
-      else showToast(`Not sent to ${chat.name}: ${reason}`, { ms: 5000, isWarning: true });
+      else showToast(`Not sent to ${chat.name}: ${reason}`, { ms: 3000, isWarning: true });
     }
     underway.delete(chat.id);
     draw();
