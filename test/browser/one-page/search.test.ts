@@ -1,0 +1,65 @@
+import { expect } from 'vitest';
+import { type App, test } from '../../kit/test.ts';
+
+const HERE = { lat: 42.3601, lng: -71.0589 };
+const NORTH = { name: 'North Pier', address: '1 Pier Road', lat: 42.375, lng: -71.058 };
+const SOUTH = { name: 'South Mill', address: '2 Mill Road', lat: 42.345, lng: -71.06 };
+
+const choose = ({ page }: App, place: object) => page.evaluate((place) => void window.KT2!.searchSelectPlace!(place), place);
+const sheet = ({ page }: App) => page.innerText('#kt-route-picker');
+const results = ({ page }: App) => page.locator('#search-results-list .kt-search-result-name').allInnerTexts();
+
+async function openSearch(app: App): Promise<void> {
+  await app.phone.moveTo(HERE);
+  await app.open('/kt2');
+  await app.pass(1);
+  await app.page.tap('.kt-where-to');
+  await app.pass(1);
+}
+
+test('the last thing asked for is what shows: results, routes, and nothing after Cancel', async ({ app }) => {
+  await openSearch(app);
+  await app.phone.delayReplies({ '/search/suggest': 5 });
+  await app.page.fill('[data-search-input]', 'pizza');
+  await app.pass(1);
+  await app.phone.delayReplies({});
+  await app.page.fill('[data-search-input]', 'harbor');
+  await app.pass(8);
+  expect((await results(app)).filter((name) => !/harbor/i.test(name))).toEqual([]);
+
+  await app.phone.delayReplies({ '/route': 5 });
+  await choose(app, NORTH);
+  await app.pass(1);
+  await app.phone.delayReplies({});
+  await choose(app, SOUTH);
+  await app.pass(8);
+  expect(await sheet(app)).toContain('South Mill');
+  const end = await app.page.evaluate(() => window.KT2!._searchFetchedRoutes![0]!.geometry.coordinates.at(-1)![1]);
+  expect(end).toBeCloseTo(SOUTH.lat, 2);
+
+  await app.phone.delayReplies({ '/route': 5 });
+  await choose(app, NORTH);
+  await app.pass(1);
+  expect(await sheet(app)).toContain('Finding routes…');
+  await app.page.tap('#kt-rp-cancel');
+  await app.pass(8);
+  expect(await app.page.isVisible('#kt-route-picker')).toBe(false);
+});
+
+test('Home is set by choosing a place, and is where the Eye looks for it; avoided tolls are asked for', async ({ app }) => {
+  await openSearch(app);
+  await app.page.tap('[data-place="home"]');
+  expect(await app.page.getAttribute('[data-search-input]', 'placeholder')).toBe('Search for your Home address…');
+  await choose(app, NORTH);
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+  await app.page.tap('#kt-rp-cancel');
+  expect(await app.page.innerText('[data-place="home"]')).toContain('North Pier, 1 Pier Road');
+  expect(await app.page.evaluate(() => window.KT2!.store!.getHome())).toMatchObject({ type: 'home', lat: NORTH.lat });
+
+  await app.page.tap('#kt-bottom-nav >> text=Settings');
+  await app.page.tap('text=Avoid tolls');
+  await choose(app, SOUTH);
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+  const asked = app.backend.faults.received.findLast(({ path }) => path === '/route')!;
+  expect(asked.body).toMatchObject({ context: { preferences: { avoidTolls: true } } });
+});
