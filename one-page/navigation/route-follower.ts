@@ -17,8 +17,6 @@ const SPEAKERS = ['ktSpeakOnce', 'voiceSpeak'] as const;
 const STOP_AFTER_ARRIVAL_MS = 2500;
 /** Whoever starts a drive greets the driver; after so long the follower does. */
 const GREET_MS = 800;
-/** Who is farther along comes back to a drive begun before. */
-const UNDER_WAY_M = 50;
 
 const nav = emptyNav();
 /** The route as guidance reads it. */
@@ -69,13 +67,15 @@ function arrive(): void {
 function greet(greeting = 'Navigation started.'): void {
   if (isGreeted || !nav.active) return;
   isGreeted = true;
-  if ((nav._lastRouteProgressM ?? 0) > UNDER_WAY_M) return;
   const [first, second] = nav.steps;
   const words = first && (ownInstruction(first) || followerInstruction(first, second));
   // Whoever sets out from a road without a name needs no word for it.
   const instruction = words === 'Depart' ? '' : words;
   say(instruction ? `${greeting} ${instruction}.` : greeting, SPEAKERS);
 }
+
+/** For a drive that goes on where it was. */
+export const skipGreeting = () => void (isGreeted = true);
 
 function onStarted(): void {
   // The last drive's end must not end this one.
