@@ -53,6 +53,8 @@ interface AppMembers {
   ktRouteActive?: boolean;
   routeGet?: () => RouteRecord | null;
   routeGetCurrentStep?: () => (RouteStep & { instruction?: string; distanceMeters?: number }) | null;
+  /** The same as the record's own, on pages that keep it apart. */
+  _distanceToManeuverM?: number;
   navStopRoute?: () => unknown;
   mapRecenter?: () => void;
   rerouteController?: { silentRerouteFromGps(fix: GpsFix, trigger: string, metres: number): unknown };

@@ -21,7 +21,7 @@ export function timeLeft(): string {
 export function nextTurn(): string {
   const route = app().routeGet?.();
   const step = app().routeGetCurrentStep?.();
-  const metres = route?.distanceToManeuverM ?? 0;
+  const metres = route?.distanceToManeuverM ?? app()._distanceToManeuverM ?? 0;
   const distance = metres > 0 && Number.isFinite(metres) && distanceWords(metres);
   if (step && maneuverType(step) === 'arrive' && distance) return `You arrive in ${distance}.`;
   const turn = route?.currentInstruction || step?.maneuver?.instruction || (step && followerInstruction(step));

@@ -55,3 +55,22 @@ test('from nothing stored to the door, by a missed turn, and on to the next plac
   await app.open('/kt');
   expect(await app.page.evaluate(() => (window as { KTNav?: { active: boolean } }).KTNav?.active)).toBe(false);
 });
+
+test('a page that the phone has ended goes on where the drive was, without another greeting', async ({ app }) => {
+  await app.phone.moveTo(HOME);
+  await app.open('/kt2');
+  await goTo(app, 'harbor', 2);
+  const track = driveAlong((await route(app)).line as LngLat[], { limit: () => 13 });
+  await app.drive(track.slice(0, 50));
+  const before = await route(app);
+  const heard = app.heard.length;
+  await app.open('/kt2');
+  await app.drive(track.slice(50, 60));
+  const after = await route(app);
+  expect(after).toMatchObject({ active: true, destination: before.destination });
+  expect(after.remainingDistance).toBeLessThan(before.remainingDistance);
+  expect(lines(app, heard).filter((text) => text.startsWith('Navigation started'))).toEqual([]);
+  await app.page.evaluate(() => history.back());
+  await app.pass(1);
+  expect((await route(app)).active).toBe(true);
+});
