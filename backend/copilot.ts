@@ -3,6 +3,7 @@ import { completeChat } from '../gateway/chat-completion.ts';
 import { readSettings } from '../gateway/settings.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
+import { openRealtimeSession, REALTIME_MODEL } from './realtime-session.ts';
 import { answerFrom, CANNOT, type Facts, remarkOn } from './copilot-answers.ts';
 import type { Records } from './database.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
@@ -46,6 +47,29 @@ export function copilotEndpoints(app: Express, records: Records): void {
     response.json({ ok: true, reply: { text }, ...(text === CANNOT && { isUnknown: true }) });
   });
 
+  app.post('/api/korvel-eye/copilot', async (request, response) => {
+    const body = readFields(request.body);
+    const question = readText(body.transcript, LONGEST_QUESTION);
+    if (!question) return void response.status(400).json({ ok: false, error: 'transcript_required' });
+    const reply = await answer(question, drivePageContext(body));
+    response.json({ ok: true, copilot: { reply, shouldShowBubble: true, shouldSpeak: true, navigationAdvice: { action: 'none' } } });
+  });
+
+  // Nobody here can read a picture, and a road that nobody has seen isn't invented.
+  app.post('/api/korvel-eye/context', (_request, response) => void response.json({ ok: false, error: 'vision_service_missing' }));
+
+  app.post('/api/korvel-eye/realtime/session', async (request, response) => {
+    const { openAiApi, openAiKey } = readSettings(process.env);
+    const key = openAiKey();
+    if (!key) return void response.status(503).json({ ok: false, error: 'realtime_service_missing' });
+    try {
+      response.json({ ok: true, model: REALTIME_MODEL, session: await openRealtimeSession(openAiApi, key, readFields(request.body)) });
+    } catch (error) {
+      console.error('[copilot] no live voice:', error instanceof Error ? error.message : error);
+      response.status(502).json({ ok: false, error: 'realtime_session_failed' });
+    }
+  });
+
   for (const path of ['copilot', 'talk']) {
     app.post(`/api/korvel-tambo/korvel-eye/${path}`, async (request, response) => {
       const body = readFields(request.body);
@@ -73,6 +97,21 @@ function chatContext(body: Fields): Fields {
     remainingMiles: route.remainingMiles,
     remainingMinutes: route.remainingMinutes,
     vision: page.vision,
+  };
+}
+
+/** The AR drive page's request, told as the co-pilot's context is. */
+function drivePageContext(body: Fields): Fields {
+  const [gps, route] = [readFields(body.gps), readFields(body.route)];
+  const summary = readFields(route.summary);
+  return {
+    ...gps,
+    speed: gps.speedMph,
+    routeActive: readFields(body.appState).navigating,
+    destination: readFields(route.dest).name,
+    nextInstruction: route.nextInstruction,
+    remainingMiles: (readNumber(summary.distance, 0) ?? 0) / METRES_PER_MILE || undefined,
+    remainingMinutes: (readNumber(summary.duration, 0) ?? 0) / 60 || undefined,
   };
 }
 

@@ -17,6 +17,8 @@ export const outside = {
   spotifyApi: settings.KT_SPOTIFY_API || 'https://api.spotify.com',
   /** Nominatim service that knows what is at a position. */
   geocoder: settings.KT_GEOCODER || 'https://nominatim.openstreetmap.org',
+  /** Host of the service behind the live voice on the AR drive page. */
+  openAiApi: settings.KT_OPENAI_API || 'https://api.openai.com',
   /** What the camera's object detector has learnt: 18 MB, in a folder that phones may keep. */
   detectorWeights: settings.KT_DETECTOR_WEIGHTS || '/assets/coco-ssd/model.json',
   /** Domain of the video site whose links in posts are played in place; none unless set. */
@@ -38,6 +40,7 @@ declare global {
     readonly KT_MAP_STYLE?: string;
     readonly KT_MAPBOX_API?: string;
     readonly KT_OVERPASS?: string;
+    readonly KT_OPENAI_API?: string;
     readonly KT_DETECTOR_WEIGHTS?: string;
     readonly KT_SPOTIFY_API?: string;
     readonly KT_GEOCODER?: string;

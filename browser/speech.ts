@@ -12,6 +12,8 @@ interface Voicing {
   pitch?: number;
   volume?: number;
   onStart?: () => void;
+  /** With every word, where the engine tells of them. */
+  onWord?: () => void;
   /** Once, when the line has been said, was cut off by another one, or failed. */
   onEnd?: (wasCut: boolean) => void;
 }
@@ -48,7 +50,7 @@ const held = new Set<SpeechSynthesisUtterance>();
 const silenced = new WeakSet<SpeechSynthesisUtterance>();
 
 /** Hands a line to the engine, behind those it already has. False when nothing will be heard. */
-export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart, onEnd }: Voicing = {}): boolean {
+export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart, onWord, onEnd }: Voicing = {}): boolean {
   try {
     const utterance = new SpeechSynthesisUtterance(line);
     Object.assign(utterance, { rate, pitch, volume });
@@ -60,6 +62,7 @@ export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart
       for (const watcher of watchers) watcher(line, isMissed);
     };
     utterance.addEventListener('start', () => onStart?.());
+    if (onWord) utterance.addEventListener('boundary', ({ name }) => (!name || name === 'word') && onWord());
     utterance.addEventListener('end', end);
     utterance.addEventListener('error', end);
     engine()!.speak(utterance);

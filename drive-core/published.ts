@@ -1,5 +1,14 @@
 import type { LatLng } from '../lib/geo.ts';
 import type { GpsFix, GpsSubscriber } from '../lib/gps-fix.ts';
+import type { arrowRenderer } from './arrow/renderer.ts';
+import type { routeAim } from './arrow/route-aim.ts';
+import type { cameraGovernor } from './camera/governor.ts';
+import type { cameraManager } from './camera/manager.ts';
+import type { roadView } from './camera/road-view.ts';
+import type { eyeDock } from './eye/eye-dock.ts';
+import type { eyeState } from './eye/eye-state.ts';
+import type { hudDebug } from './eye/hud-debug.ts';
+import type { korvelEye } from './eye/korvel-eye.ts';
 import type { MapEngine } from './map/engine-state.ts';
 import type { GpsOwner } from './map/gps-owner.ts';
 import type { SnappedPosition } from './map/road-snap.ts';
@@ -18,6 +27,12 @@ import type { topHud } from './navigation/top-hud.ts';
 import type { Waypoints } from './navigation/waypoints.ts';
 import type { DiagnosticsEntry } from './state/drive.ts';
 import type { NavSnapshot, NavStateMirror } from './state/nav-state.ts';
+import type { appDoctor, openDoctor } from './voice/app-doctor.ts';
+import type { copilot } from './voice/copilot.ts';
+import type { handsFree } from './voice/hands-free.ts';
+import type { localBrain } from './voice/local-brain.ts';
+import type { passiveMemory } from './voice/passive-memory.ts';
+import type { voice } from './voice/realtime.ts';
 
 /** A position as the map engine keeps it; where the driver was last has no more than the place. */
 type KnownPosition = LatLng & Partial<GpsFix> & { smooth?: boolean };
@@ -85,10 +100,35 @@ declare global {
     /** The next route that is found is started at once, without a choice. */
     __KT_VOICE_AUTO_START_ROUTE__?: boolean;
 
-    KorvelEye?: { bubble: (text: string) => void; speak: (text: string, options?: { force?: boolean }) => unknown; _rawSpeak: (text: string) => void };
-    KTAR?: { init: () => Promise<void>; resumeCamera: () => Promise<void> };
-    KTEyeDock?: { init: () => void };
-    KTVoice?: { active: boolean; init: () => void; toggle: () => Promise<void> };
+    KTEyeState?: typeof eyeState;
+    KorvelEye?: typeof korvelEye;
+    KTEyeDock?: typeof eyeDock;
+    KTHudDebugProbe?: typeof hudDebug;
+    KTEnterEyeView?: () => Promise<void>;
+    KTEnterMapView?: () => void;
+    KT_pickProfileAvatar?: (input: HTMLInputElement) => Promise<void>;
+
+    KTAR?: typeof roadView;
+    KTCameraManager?: typeof cameraManager;
+    KTCameraGovernor?: typeof cameraGovernor;
+    KT3DRenderer?: typeof arrowRenderer;
+    KTRouteArrowBrain?: typeof routeAim;
+
+    KTVoice?: typeof voice;
+    KTCopilot?: typeof copilot;
+    KTLocalBrain?: typeof localBrain;
+    KTHandsFree?: typeof handsFree;
+    KTPassiveMemory?: typeof passiveMemory;
+    KTAppDoctor?: typeof appDoctor;
+    ktOpenDoctor?: typeof openDoctor;
+    ktDoctor?: () => typeof appDoctor.last;
+    ktDoctorCopy?: () => string;
+    /** No page has one yet; a duration asked for by voice goes to it. */
+    KTOpenDrive?: { start?: (minutes: number) => void };
+    /** The next words are the driver's name. */
+    __KT_WAITING_FOR_NAME__?: boolean;
+    __KT_LAST_TOOL__?: { name: string; args: string; at: number };
+    __KT_LAST_TOOL_RESULT__?: { name: string; result: object; at: number };
   }
   interface WindowEventMap {
     'kt:gps': CustomEvent<GpsFix>;

@@ -1,8 +1,22 @@
 import { installInOrder } from '../../browser/install.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { installArrowRenderer } from '../../drive-core/arrow/renderer.ts';
+import { installRouteAim } from '../../drive-core/arrow/route-aim.ts';
 import { installAudioGate } from '../../drive-core/boot/audio-gate.ts';
 import { openDrive } from '../../drive-core/boot/opening.ts';
 import { installPageResume } from '../../drive-core/boot/page-resume.ts';
+import { holdDestination, updateEnvironment } from '../../drive-core/camera/environment.ts';
+import { installCameraGovernor } from '../../drive-core/camera/governor.ts';
+import { installCameraManager } from '../../drive-core/camera/manager.ts';
+import { installRoadView } from '../../drive-core/camera/road-view.ts';
+import { startVision } from '../../drive-core/camera/scene-reader.ts';
+import { installAvatarPicker } from '../../drive-core/eye/avatar-picker.ts';
+import { wireControls } from '../../drive-core/eye/controls.ts';
+import { installEyeDock } from '../../drive-core/eye/eye-dock.ts';
+import { installEyeState } from '../../drive-core/eye/eye-state.ts';
+import { installHudDebug } from '../../drive-core/eye/hud-debug.ts';
+import { installKorvelEye } from '../../drive-core/eye/korvel-eye.ts';
+import { installViews } from '../../drive-core/eye/views.ts';
 import { installMapEngine } from '../../drive-core/map/engine.ts';
 import { installGpsOwner } from '../../drive-core/map/gps-owner.ts';
 import { installPhoneBearing } from '../../drive-core/map/phone-bearing.ts';
@@ -31,6 +45,12 @@ import { installBootMarks } from '../../drive-core/state/boot-marks.ts';
 import { installDiagnostics } from '../../drive-core/state/diagnostics.ts';
 import { drive, publishDrive } from '../../drive-core/state/drive.ts';
 import { installNavState } from '../../drive-core/state/nav-state.ts';
+import { installAppDoctor } from '../../drive-core/voice/app-doctor.ts';
+import { installCopilot } from '../../drive-core/voice/copilot.ts';
+import { installHandsFree } from '../../drive-core/voice/hands-free.ts';
+import { installLocalBrain } from '../../drive-core/voice/local-brain.ts';
+import { installPassiveMemory } from '../../drive-core/voice/passive-memory.ts';
+import { installVoice } from '../../drive-core/voice/realtime.ts';
 import { installRuntime } from '../../shell/runtime.ts';
 
 const drivenLine = () => (drive.navigating && drive.route ? drive.route.geometry : null);
@@ -43,7 +63,9 @@ installInOrder([
   ['navigation state', installNavState],
 
   // Taps on the bottom bar belong to whoever listens first: the runtime waits for the parsed page.
+  ['map and Eye view', installViews],
   ['runtime', installRuntime],
+  ["driver's picture", installAvatarPicker],
 
   ['phone bearing', installPhoneBearing],
   ['road snap', () => installRoadSnap(() => window.KTMap?.map ?? null, drivenLine)],
@@ -55,13 +77,15 @@ installInOrder([
   ['lane model', installLaneModel],
   ['compass', installCompass],
   ['speech', installSpeech],
+  ['Eye', installEyeState],
+  ["Eye's voice", installKorvelEye],
 
   // Along the route. After each fix the environment comes first, then the route.
   ['waypoints', installWaypoints],
   ['top HUD', installTopHud],
   ['lane strip', installLaneStrip],
-  ['route', () => installRoute()],
-  ['position', () => installGpsOwner([updateGuidance])],
+  ['route', () => installRoute(holdDestination)],
+  ['position', () => installGpsOwner([updateEnvironment, updateGuidance])],
   ['notice of a missing position', installPositionNotice],
   ['destination', installDestinationPill],
   ['search bar', installSearchBar],
@@ -74,6 +98,24 @@ installInOrder([
   ['reroute brain', installRerouteBrain],
 
   ['hazard reports', installHazardSheet],
+
+  // The road as the camera sees it.
+  ['camera for the night', installCameraGovernor],
+  ['camera', installCameraManager],
+  ['arrow', installArrowRenderer],
+  ['aim of the route', installRouteAim],
+  ['road view', installRoadView],
+
+  // Talking with the Eye.
+  ['diagnosis', installAppDoctor],
+  ['memory', installPassiveMemory],
+  ['spoken commands', installHandsFree],
+  ['answers of the phone', installLocalBrain],
+  ['co-pilot', installCopilot],
+  ['live voice', installVoice],
+  ["Eye's place", installEyeDock],
+  ['HUD probe', installHudDebug],
+
   ['return to the page', installPageResume],
-  ['way in', () => whenReady(() => installAudioGate(() => openDrive({ wireControls: () => {}, startVision: () => {} })))],
+  ['way in', () => whenReady(() => installAudioGate(() => openDrive({ wireControls, startVision })))],
 ]);

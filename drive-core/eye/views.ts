@@ -1,0 +1,124 @@
+import { byId } from '../../browser/dom.ts';
+import { isLive } from '../../browser/camera.ts';
+
+/** The page shows the map, or the road as the camera sees it. */
+export type DriveView = 'eye' | 'map';
+
+const RESIZE_MS = 100;
+const CAMERA: MediaStreamConstraints = { video: { facingMode: { ideal: 'environment' } }, audio: false };
+
+const watchers: Array<(view: DriveView) => void> = [];
+/** Told whenever one of the two is entered. */
+export const onView = (work: (view: DriveView) => void) => void watchers.push(work);
+export const isEyeView = () => document.body.classList.contains('kt-view-eye');
+
+const layer = () => byId<HTMLVideoElement>('ktEyeCameraLayer');
+
+function show(view: DriveView): void {
+  const isEye = view === 'eye';
+  document.body.classList.toggle('kt-view-eye', isEye);
+  document.body.classList.toggle('eye-layer-active', isEye);
+  document.body.classList.toggle('kt-view-map', !isEye);
+  window.KTRuntime?.write({ view, eyeActive: isEye });
+  window.KTRuntime?.syncActiveNav();
+  // A map that was hidden doesn't know its size any more.
+  setTimeout(() => {
+    try {
+      window.KTMap?.map?.resize();
+    } catch {
+      // It draws itself once it is ready.
+    }
+  }, RESIZE_MS);
+  for (const watcher of watchers) watcher(view);
+}
+
+let stream: MediaStream | null = null;
+let asking: Promise<MediaStream> | null = null;
+
+/** One camera for the life of the page; whoever comes while it is being opened waits for it. */
+async function cameraStream(): Promise<MediaStream> {
+  if (isLive(stream)) return stream;
+  asking ??= navigator.mediaDevices.getUserMedia(CAMERA).finally(() => void (asking = null));
+  stream = await asking;
+  return stream;
+}
+
+const MISSING = "The camera can't be used. Allow it for this page, or drive with the map.";
+const tellOfCamera = (text: string) => {
+  const notice = byId('ktEyeNotice');
+  if (!notice) return;
+  notice.textContent = text;
+  notice.hidden = !text;
+};
+
+async function enterEyeView(): Promise<void> {
+  const video = layer();
+  if (!video) return;
+  show('eye');
+  tellOfCamera('');
+  try {
+    const source = await cameraStream();
+    if (!isEyeView()) return;
+    Object.assign(video, { muted: true, playsInline: true });
+    if (video.srcObject !== source) video.srcObject = source;
+    await video.play();
+    console.log('[KT] Eye View active v9');
+  } catch (error) {
+    // Whoever went back to the map meanwhile has only cut the picture off.
+    if (!isEyeView()) return;
+    console.warn('[KT] Eye View failed v9', error);
+    tellOfCamera(MISSING);
+  }
+}
+
+function enterMapView(): void {
+  const video = layer();
+  video?.pause();
+  if (video) video.srcObject = null;
+  show('map');
+  console.log('[KT] Map View active v9');
+}
+
+const viewOf = (event: Event): DriveView | null => {
+  const target = event.target instanceof Element && event.target.closest<HTMLElement>('.kt-shell-nav-item, .kt-nav-btn')?.dataset['target'];
+  return target === 'eye-view' ? 'eye' : target === 'korvel-tambo-map' ? 'map' : null;
+};
+const enter = (view: DriveView) => void (view === 'eye' ? enterEyeView() : enterMapView());
+
+/** The same page under a fresh address, which Back leads away from without loading anything. */
+function freshen(view: DriveView): void {
+  if (view === 'map' || !location.pathname.endsWith('/korvel-tambo-map')) location.hash = String(Date.now());
+}
+
+/** Takes the bar's Map and Eye View, which lead to other pages elsewhere. Whoever listens first has them. */
+export function installViews(): void {
+  window.KTEnterEyeView = enterEyeView;
+  window.KTEnterMapView = enterMapView;
+  const take = (event: Event) => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  document.addEventListener(
+    'click',
+    (event) => {
+      const view = viewOf(event);
+      if (!view) return;
+      take(event);
+      freshen(view);
+      enter(view);
+    },
+    true,
+  );
+  // The way back to the map answers to the press itself.
+  document.addEventListener(
+    'pointerdown',
+    (event) => {
+      if (viewOf(event) !== 'map' || !isEyeView()) return;
+      take(event);
+      enterMapView();
+    },
+    true,
+  );
+  const enterAsked = () => enter(new URLSearchParams(location.search).get('eye') === '1' ? 'eye' : 'map');
+  window.addEventListener('pageshow', enterAsked);
+}

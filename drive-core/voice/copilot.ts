@@ -1,0 +1,103 @@
+import { byId } from '../../browser/dom.ts';
+import { askJson } from '../../browser/requests.ts';
+import { eyeState } from '../eye/eye-state.ts';
+import { note } from '../state/diagnostics.ts';
+import { drive, own } from '../state/drive.ts';
+import { greeting, keepPilotName, showAttention } from './wake-phrase.ts';
+
+const ANSWERED_MS = 15_000;
+const LISTENING_MS = 8500;
+const WAKE = /^(?:hey korvel|korvel eye|korvel)\b[:,\s-]*/i;
+const BEFORE_NAME = /^(?:my name is|i am|i'm|call me)\s+/i;
+
+/** The page as the services behind the Eye are told of it. */
+export const appState = () => {
+  const { arActive, navigating, safetyMode, eyeMuted } = drive;
+  return { arActive, navigating, safetyMode, eyeMuted, mode: byId('mode')?.textContent || null };
+};
+
+interface CopilotReply {
+  ok?: boolean;
+  copilot?: { reply?: string; shouldShowBubble?: boolean; shouldSpeak?: boolean; navigationAdvice?: { action?: string } | null };
+}
+
+const requestFor = (transcript: string) => {
+  const { route, guidance, gps, vision } = drive;
+  const { currentStreet, distanceText, nextInstruction } = guidance;
+  const { problems = [], actions = [] } = window.KTAppDoctor?.last ?? {};
+  return {
+    transcript,
+    appState: appState(),
+    vision: vision.last,
+    route: route
+      ? { hasRoute: true, dest: route.dest, summary: route.summary, currentStreet: currentStreet ?? null, distanceText: distanceText ?? null, nextInstruction }
+      : { hasRoute: false },
+    gps,
+    doctor: window.KTAppDoctor?.last ? { problems, actions } : null,
+  };
+};
+
+/** Takes the driver's name, and lets the co-pilot begin with it. Null when there is none in the words. */
+function meet(text: string): Promise<boolean> | null {
+  const name = text.replace(BEFORE_NAME, '').replace(/[.,!?]/g, '').trim();
+  if (!name) return null;
+  keepPilotName(name);
+  window.__KT_WAITING_FOR_NAME__ = false;
+  eyeState.listen();
+  document.body.classList.add('eye-armed');
+  byId('eyePresence')?.classList.add('speaking');
+  return copilot.handleSpeech(
+    `My name is ${name}. Korvel Eye should start a natural first conversation with me now. Keep it brief, friendly, unscripted, and conversational. Do not interrogate me. Casually begin learning how I like to communicate and what I may want from my travel companion over time.`,
+  );
+}
+
+function wake(heard: string, cleaned: string): void {
+  eyeState.listen();
+  showAttention();
+  const eye = byId('eyePresence');
+  eye?.classList.add('listening');
+  setTimeout(() => eye?.classList.remove('listening'), LISTENING_MS);
+  note('VOICE', 'Wake phrase heard', { heard, cleaned });
+}
+
+function tell({ reply: told = '', shouldShowBubble, shouldSpeak, navigationAdvice }: NonNullable<CopilotReply['copilot']>): void {
+  const reply = told.trim();
+  if (reply && shouldShowBubble) window.KorvelEye?.bubble(reply);
+  if (reply && shouldSpeak && drive.audioEnabled && !drive.eyeMuted) window.KorvelEye?.speak(reply);
+  if (!navigationAdvice?.action || navigationAdvice.action === 'none') return;
+  own('guidance').guidance.copilotAction = navigationAdvice;
+  note('COPILOT', 'Navigation advice stored', navigationAdvice);
+}
+
+/** Answers what the driver says: on the phone if it can, else with the backend's help. */
+export const copilot = {
+  async handleSpeech(transcript: string): Promise<boolean> {
+    const heard = transcript.trim();
+    if (!heard) return false;
+    const text = heard.replace(WAKE, '').trim();
+    if (WAKE.test(heard)) wake(heard, text);
+    if (!text) {
+      window.KorvelEye?.bubble(greeting());
+      if (drive.audioEnabled && !drive.eyeMuted) window.KorvelEye?.speak(greeting());
+      return true;
+    }
+    const meeting = window.__KT_WAITING_FOR_NAME__ && text.length > 1 ? meet(text) : null;
+    if (meeting) return meeting;
+    try {
+      if (window.KTLocalBrain?.handle(text)) return true;
+      note('COPILOT', 'Sending speech to Korvel Eye co-pilot', { text });
+      const reply = await askJson<CopilotReply>('/api/korvel-eye/copilot', { body: requestFor(text), timeoutMs: ANSWERED_MS });
+      note('COPILOT', 'Co-pilot response', reply);
+      if (!reply.ok || !reply.copilot) return false;
+      tell(reply.copilot);
+      return true;
+    } catch (error) {
+      note('COPILOT', 'Co-pilot failed', { error: String(error) });
+      return false;
+    }
+  },
+};
+
+export function installCopilot(): void {
+  window.KTCopilot = copilot;
+}

@@ -1,0 +1,112 @@
+import { deviceStore } from '../../browser/storage.ts';
+import { eyeState } from '../eye/eye-state.ts';
+import { endDrive } from '../navigation/drive-control.ts';
+import { speech } from '../navigation/speech.ts';
+import { drive, own } from '../state/drive.ts';
+import { forgetPilotName, says } from './wake-phrase.ts';
+
+const mine = own('korvelRouteVoiceRequested');
+const INTRO_KEY = 'ktKorvelEyeIntroDone';
+
+const say = (text: string): true => {
+  speech.eye(text, { force: true });
+  return true;
+};
+
+const DESTINATION = /^(?:go|navigate) to\s+/i;
+
+function whereNow(): string {
+  const { guidance, route } = drive;
+  if (guidance.nextInstruction) return guidance.nextInstruction;
+  return route?.dest.name ? `Route is active toward ${route.dest.name}` : 'I do not have a current instruction yet.';
+}
+
+interface Intent {
+  phrases: string[];
+  act: () => boolean;
+}
+
+const FIRST: Intent[] = [
+  {
+    phrases: ['reset korvel intro', 'reset korvel eye intro'],
+    act: () => {
+      deviceStore.remove(INTRO_KEY);
+      forgetPilotName();
+      window.__KT_WAITING_FOR_NAME__ = false;
+      return say('Korvel Eye introduction has been reset.');
+    },
+  },
+  {
+    phrases: ['run doctor', 'open doctor', 'run diagnostics', 'open diagnostics', 'diagnose'],
+    act: () => {
+      window.ktOpenDoctor?.('local brain');
+      return say('I opened App Doctor.');
+    },
+  },
+];
+
+const THEN: Intent[] = [
+  {
+    phrases: ['stop navigation', 'end navigation', 'cancel route', 'stop route'],
+    act: () => {
+      endDrive();
+      return say('Navigation stopped.');
+    },
+  },
+  {
+    phrases: ['open drive', 'start open drive', 'free drive', 'start free drive'],
+    act: () => say('Open Drive is ready. Tell me how long you want to ride.'),
+  },
+  {
+    phrases: ['korvel route', 'scenic route', 'quiet route'],
+    act: () => {
+      const dest = drive.route?.dest;
+      if (!dest) return say('Korvel Route is ready. Set a destination or start Open Drive, and I will favor the calmer route.');
+      mine.korvelRouteVoiceRequested = true;
+      say('Switching to the Korvel Route.');
+      void window.KTRoute?.fetchRoute(dest);
+      return true;
+    },
+  },
+  { phrases: ['remember that', 'save that', 'yes remember it', 'yes save it'], act: () => window.KTPassiveMemory?.confirm() ?? false },
+  {
+    phrases: ['do not remember', "don't remember", 'forget that', "no don't save", 'no do not save', 'dismiss memory'],
+    act: () => window.KTPassiveMemory?.dismiss() ?? false,
+  },
+];
+
+const LAST: Intent[] = [
+  {
+    phrases: ['what can you do', 'help me use this', 'how do i use you', 'help'],
+    act: () =>
+      say('You can ask me to navigate somewhere, start Open Drive, explore a Korvel Route, find nearby places, report road conditions, or just talk while we drive.'),
+  },
+  { phrases: ['what street', 'where am i', 'current instruction'], act: () => say(whereNow()) },
+];
+
+const among = (intents: readonly Intent[], text: string) => intents.find(({ phrases }) => says(text, phrases));
+
+/** What the phone can do by itself, without asking anybody. */
+export const localBrain = {
+  handle(heard: string): boolean {
+    const text = heard.trim();
+    if (!text) return false;
+    eyeState.listen();
+    const first = among(FIRST, text);
+    if (first) return first.act();
+    const destination = DESTINATION.test(text) && text.replace(DESTINATION, '').trim();
+    if (destination) {
+      void window.KTRoute?.search(destination);
+      return say(`Searching route to ${destination}.`);
+    }
+    const then = among(THEN, text);
+    if (then) return then.act();
+    window.KTPassiveMemory?.maybeNotice(text);
+    window.KTPassiveMemory?.maybeOffer();
+    return among(LAST, text)?.act() ?? false;
+  },
+};
+
+export function installLocalBrain(): void {
+  window.KTLocalBrain = localBrain;
+}

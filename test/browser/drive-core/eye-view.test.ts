@@ -1,0 +1,93 @@
+import { expect } from 'vitest';
+import { distanceBetween } from '../../../lib/geo.ts';
+import { type App, driveAlong, standAt, test } from '../../kit/test.ts';
+import { enterDrive, findWays } from './enter.ts';
+
+const home = { lat: 42.3601, lng: -71.0589 };
+const body = ({ page }: App) => page.evaluate(() => document.body.className);
+const hasArrow = ({ page }: App) => page.evaluate(() => performance.getEntriesByType('resource').some(({ name }) => /\/scene-/.test(name)));
+
+/** Each turn on the way, with its metres from the start. */
+const turnsOf = ({ page }: App) =>
+  page.evaluate(() => {
+    const { steps } = window.KTState!.route!;
+    let metres = 0;
+    const turns = steps.map((step, i) => ({ text: step.instruction!, metres: i ? (metres += steps[i - 1]!.distance!) : 0 }));
+    return turns.filter(({ text }) => text.startsWith('Turn'));
+  });
+
+test('the arrow over the road shows each turn while it comes nearer, and is straight again after it', async ({ app }) => {
+  const { page, phone } = app;
+  await phone.see(' ');
+  await phone.moveTo(home);
+  await enterDrive(app);
+  await findWays(app, 'Hazel Grill');
+  await page.click('.route-card[data-route="0"]');
+  expect(await hasArrow(app)).toBe(false);
+  await page.click('[data-target="eye-view"]');
+  await page.waitForFunction(() => window.KT3DRenderer!.ready);
+
+  const track = driveAlong(await page.evaluate(() => window.KTState!.route!.geometry));
+  let metres = 0;
+  const along = track.map((fix, i) => (metres += i ? distanceBetween(track[i - 1]!.lat, track[i - 1]!.lng, fix.lat, fix.lng) : 0));
+  let driven = 0;
+  const arrowAt = async (place: number, name: string) => {
+    const until = along.findIndex((driven) => driven >= place);
+    await app.drive(track.slice(driven, until));
+    driven = until;
+    await phone.watch(true);
+    for (let i = 0; i < 30; i += 1) await phone.nextFrame();
+    await app.screenshot(`arrow-${name}`);
+    return page.evaluate(() => {
+      const arrow = window.KT3DRenderer!._arrow!;
+      return { isThere: arrow.visible, right: Math.round((-arrow.rotation.y * 180) / Math.PI) };
+    });
+  };
+  const turns = await turnsOf(app);
+  const [right, left] = ['right', 'left'].map((side) => turns.find(({ text }) => text.includes(side))!);
+  expect(right!.metres).toBeLessThan(left!.metres);
+  for (const [side, turn, sign] of [['right', right!, 1], ['left', left!, -1]] as const) {
+    const before = await arrowAt(turn.metres - 100, `before-${side}`);
+    expect(before.right * sign).toBeGreaterThan(20);
+    expect(before.right * sign).toBeLessThan(60);
+    expect((await arrowAt(turn.metres - 10, `at-${side}`)).right * sign).toBe(90);
+    // Straight, with the next turn still far away.
+    expect(Math.abs((await arrowAt(turn.metres + 15, `after-${side}`)).right)).toBeLessThan(10);
+  }
+  await page.click('#ktBtnEndRoute');
+  await phone.nextFrame();
+  expect(await page.evaluate(() => window.KT3DRenderer!._arrow!.visible)).toBe(false);
+});
+
+test('without a camera the Eye view says so, and the map is one press away', async ({ app }) => {
+  await app.phone.refuse('camera');
+  await app.phone.moveTo(home);
+  await enterDrive(app, { path: '/korvel-tambo-map?eye=1' });
+  expect(await body(app)).toContain('kt-view-eye');
+  expect(await app.page.textContent('#ktEyeNotice')).toMatch(/camera can't be used/);
+  await app.page.click('[data-target="korvel-tambo-map"]');
+  expect(await body(app)).toContain('kt-view-map');
+  expect(new URL(app.page.url()).pathname).toBe('/korvel-tambo-map');
+  expect(await app.page.isVisible('#ktEyeNotice')).toBe(false);
+});
+
+test('what the backend reads from the picture of the road counts, until it fails to answer', async ({ app }) => {
+  const { page } = app;
+  const sent: Array<{ imageBase64: string; gps: { lat: number } }> = [];
+  const context = { visualPositionHint: 'mid_block', confidence: 0.9, hazards: ['debris'], reason: 'Boxes lie on the right lane.' };
+  await page.route('**/api/kt-eye-context-direct', async (route) => {
+    sent.push(route.request().postDataJSON());
+    await (sent.length > 1 ? route.abort() : route.fulfill({ json: { ok: true, context } }));
+  });
+  app.faults.allow(/ERR_FAILED/);
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  await app.drive(standAt(home, 3));
+  await app.until(async () => sent.length > 1);
+  expect(sent[0]!.imageBase64).toMatch(/^data:image\/jpeg;base64,.{500}/);
+  expect(sent[0]!.gps.lat).toBeCloseTo(home.lat, 3);
+  expect(await page.evaluate(() => window.KTState!.fused.roadConfirmed)).toBe(true);
+  await app.pass(15);
+  expect(await page.evaluate(() => window.KTHandsFree!.handle('Korvel, what do you see?'))).toBe(true);
+  expect(app.heard.at(-1)!.text).toBe(context.reason);
+});

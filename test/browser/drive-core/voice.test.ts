@@ -1,0 +1,98 @@
+import { expect } from 'vitest';
+import { type App, standAt, test } from '../../kit/test.ts';
+import { enterDrive, findWays } from './enter.ts';
+
+const home = { lat: 42.3601, lng: -71.0589 };
+const hear = ({ page }: App, text: string) => page.evaluate((text) => window.KTHandsFree!.handle(text), text);
+
+test('spoken words do what they say, and only for whom they are meant', async ({ app }) => {
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  await app.drive(standAt(home, 2));
+  await findWays(app, 'Coffee');
+  const said = async (text: string) => {
+    await app.pass(10);
+    const before = app.heard.length;
+    const isHandled = await hear(app, text);
+    await app.pass(1);
+    return [isHandled, app.heard.slice(before).map((line) => line.text).join(' ')];
+  };
+  expect(await said('stop navigation')).toEqual([false, '']);
+  expect(await said('Hey Korvel')).toEqual([true, "I'm here."]);
+  expect(await said('Korvel, make it scenic')).toEqual([true, 'Korvel Route is ready. Set a destination or start Open Drive and I will favor the scenic route.']);
+  expect(await said('Korvel, open drive for an hour and a half')).toEqual([
+    true,
+    'Open Drive one and a half hours is queued. Route generation must stay within 100 minutes maximum.',
+  ]);
+  expect((await said('Korvel, option 3'))[1]).toMatch(/route option|Route 3 selected/);
+  expect((await said('Korvel, option one'))[1]).toMatch(/Starting navigation/);
+  expect(await app.page.evaluate(() => window.KTState!.navigating)).toBe(true);
+  expect(await said('Korvel Eye, stop navigation')).toEqual([true, 'Navigation cancelled.']);
+  expect(await app.page.evaluate(() => [window.KTState!.navigating, window.KTState!.route])).toEqual([false, null]);
+});
+
+test('the phone answers what it can itself, keeps what the driver confirms, and asks the backend for the rest', async ({ app }) => {
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  await app.drive(standAt(home, 2));
+  const asked = () => app.backend.faults.received.filter(({ path }) => path.includes('/korvel-eye/copilot')).length;
+  const tell = (text: string) => app.page.evaluate((text) => window.KTCopilot!.handleSpeech(text), text);
+  await tell('Korvel Eye, remind me of my dentist appointment');
+  expect(app.heard.some(({ text }) => text.startsWith('I heard you mention something'))).toBe(true);
+  await tell('yes remember it');
+  expect(await app.stored('ktConfirmedMemories')).toMatchObject([{ text: 'remind me of my dentist appointment' }]);
+  const before = asked();
+  await tell('what can you do');
+  expect(asked()).toBe(before);
+  await app.pass(12);
+  expect(await tell('what road is this')).toBe(true);
+  expect(asked()).toBe(before + 1);
+  expect(app.heard.at(-1)!.text).toMatch(/Willow Court/);
+});
+
+test('the voice button says when there is no live voice', async ({ app }) => {
+  await enterDrive(app);
+  app.faults.allow(/503/);
+  await app.page.click('#voiceBtn');
+  await app.page.getByText("Live voice isn't available right now.").waitFor();
+  expect(await app.page.evaluate(() => [window.KTVoice!.active, window.KTVoice!.micStream])).toEqual([false, null]);
+});
+
+test('the live voice finds a destination for the driver, and ends with a second tap', async ({ app }) => {
+  const { page } = app;
+  await page.route('**/api/korvel-eye/realtime/session', (route) => route.fulfill({ json: { ok: true, session: { client_secret: { value: 'short-lived' } } } }));
+  // The service is another peer on the same page.
+  await page.route('**/v1/realtime?model=*', async (route) => {
+    expect(route.request().headers()['authorization']).toBe('Bearer short-lived');
+    const answer = await page.evaluate(async (sdp) => {
+      const service = new RTCPeerConnection();
+      const told: unknown[] = [];
+      service.ondatachannel = ({ channel }) => {
+        channel.addEventListener('message', ({ data }) => told.push(JSON.parse(data)));
+        Object.assign(window, { service: { channel, told } });
+      };
+      await service.setRemoteDescription({ type: 'offer', sdp });
+      await service.setLocalDescription(await service.createAnswer());
+      while (service.iceGatheringState !== 'complete') await new Promise((resolve) => service.addEventListener('icegatheringstatechange', resolve, { once: true }));
+      return service.localDescription!.sdp;
+    }, route.request().postData()!);
+    await route.fulfill({ body: answer, contentType: 'application/sdp', headers: { 'Access-Control-Allow-Origin': '*' } });
+  });
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  await app.drive(standAt(home, 2));
+  await page.click('#voiceBtn');
+  type Service = { service?: { channel: RTCDataChannel; told: Array<{ type: string; item?: { output: string } }> } };
+  await page.waitForFunction(() => (window as Service).service?.told.length);
+  await page.evaluate(() => {
+    const call = { type: 'response.function_call_arguments.done', call_id: 'a', name: 'start_navigation', arguments: '{"destination":"Hazel Grill"}' };
+    (window as Service).service!.channel.send(JSON.stringify(call));
+  });
+  await app.until(() => page.evaluate(() => window.KTState!.navigating));
+  await app.until(() => page.evaluate(() => (window as Service).service!.told.length > 1));
+  const told = await page.evaluate(() => (window as Service).service!.told);
+  expect(told.map(({ type }) => type)).toEqual(['session.update', 'conversation.item.create']);
+  expect(JSON.parse(told[1]!.item!.output)).toMatchObject({ ok: true });
+  await page.click('#voiceBtn');
+  expect(await page.evaluate(() => [window.KTVoice!.active, window.KTVoice!.micStream])).toEqual([false, null]);
+});
