@@ -4,6 +4,8 @@ import { randomDigits } from '../../lib/random-digits.ts';
 import { openSheet } from '../../ui/sheet.ts';
 import { type ConnectedDriver, fetchContacts, getMyId, sendDirect } from './service.ts';
 
+const emptyText = (text: string) => html`<p class="kt-empty-text">${text}</p>`;
+
 /** The sheet in which a driver chooses whom to write to. */
 export function newMessageSheet(onSent: () => void) {
   const sheet = byId<HTMLDialogElement>('composeSheet')!;
@@ -12,6 +14,8 @@ export function newMessageSheet(onSent: () => void) {
   const button = byId<HTMLButtonElement>('composeSend')!;
 
   let contacts: ConnectedDriver[] = [];
+  /** What stands in place of contacts while there are none. */
+  let notice: unknown = '';
   let selected: ConnectedDriver | null = null;
   let failed = { key: '', clientId: '' };
 
@@ -28,7 +32,7 @@ export function newMessageSheet(onSent: () => void) {
               ${contact.displayName}
             </button>`,
           )
-        : html`<p class="kt-empty-text">No contacts yet. Connect with drivers in the Feed first.</p>`,
+        : notice,
       picker,
     );
 
@@ -37,13 +41,24 @@ export function newMessageSheet(onSent: () => void) {
     draw();
   }
 
+  async function loadContacts(): Promise<void> {
+    notice = emptyText('Loading contacts...');
+    draw();
+    try {
+      contacts = await fetchContacts();
+      notice = emptyText('No contacts yet. Connect with drivers in the Feed first.');
+    } catch {
+      notice = html`<button type="button" class="msg-failed" @click=${loadContacts}>Could not load contacts. Tap to try again.</button>`;
+    }
+    draw();
+  }
+
   async function openCompose(): Promise<void> {
     selected = null;
     if (!getMyId()) return alert('Please sign in to send messages.');
-    contacts = await fetchContacts().catch(() => contacts);
     text.value = '';
-    draw();
     openSheet(sheet, { keepsBar: true });
+    await loadContacts();
   }
 
   async function sendMessage(): Promise<void> {
