@@ -35,7 +35,8 @@ let currentTab: Tab = 'all';
 let searchText = '';
 /** As last loaded; null until something was. */
 let lists: FeedLists | null = null;
-let hasFailed = false;
+/** The lists that the last load didn't bring. */
+let missing: (keyof FeedLists)[] = [];
 let latestLoad: symbol | null = null;
 const sharedLink = readSharedLink(location.search);
 
@@ -47,7 +48,7 @@ async function loadFeed(): Promise<void> {
   draw();
   const { posts, hazards } = await fetchLists();
   if (latestLoad !== load) return;
-  hasFailed = !posts || !hazards;
+  missing = [...(posts ? [] : ['posts' as const]), ...(hazards ? [] : ['hazards' as const])];
   if (posts || hazards) lists = { posts: posts ?? lists?.posts ?? [], hazards: hazards ?? lists?.hazards ?? [] };
   showState(false);
   draw();
@@ -55,7 +56,7 @@ async function loadFeed(): Promise<void> {
 
 function showState(isLoading: boolean): void {
   document.body.toggleAttribute('data-loading', isLoading);
-  byId('feedNotice')!.hidden = isLoading || !hasFailed || !lists;
+  byId('feedNotice')!.hidden = isLoading || !missing.length || !lists;
 }
 
 function draw(): void {
@@ -71,24 +72,29 @@ function draw(): void {
 }
 
 function content(): TemplateResult {
-  const tryAgain = { text: 'Try again', go: () => void loadFeed() };
-  if (!lists) {
-    return hasFailed && !document.body.hasAttribute('data-loading')
-      ? box(['The feed could not be loaded.', 'Your connection may be weak. Nothing you posted is lost.'], [tryAgain])
-      : box(['Loading feed...'], []);
-  }
+  if (!lists) return notLoaded();
   const found = { posts: matching(searchText, lists.posts), hazards: matching(searchText, lists.hazards) };
   if (currentTab === 'korvel') return wall(found);
 
   const entries = entriesOf(currentTab, found);
   const isSearched = searchText !== '';
   if (!entries.length) {
+    const isUnknown = (name: keyof FeedLists) => !lists![name].length && (currentTab === 'all' || currentTab === name);
+    if (missing.some(isUnknown)) return notLoaded();
     return isSearched ? box([`Nothing found for “${searchText}”.`], [{ text: 'Clear search', go: clearSearch }]) : box(...EMPTY[currentTab]);
   }
   if (currentTab !== 'all' || isSearched || !sharedLink) return cards(entries);
   const ordered = sharedFirst(entries, sharedLink);
   if (ordered) return html`<p class="feed-shared">Shared with you</p>${cards(ordered)}`;
-  return html`${hasFailed ? nothing : html`<p class="feed-shared">The ${sharedLink.kind} that was shared with you is no longer in the feed.</p>`}${cards(entries)}`;
+  return html`${missing.length ? nothing : html`<p class="feed-shared">The ${sharedLink.kind} that was shared with you is no longer in the feed.</p>`}${cards(entries)}`;
+}
+
+/** What couldn't be loaded isn't an empty road. */
+function notLoaded(): TemplateResult {
+  if (!missing.length || document.body.hasAttribute('data-loading')) return box(['Loading feed...'], []);
+  const tryAgain = { text: 'Try again', go: () => void loadFeed() };
+  const reason = ['The feed could not be loaded.', 'Your connection may be weak. Nothing you posted is lost.'];
+  return html`<div class="feed-failed">${box(reason, [tryAgain])}</div>`;
 }
 
 const box = (...[lines, ways]: Parameters<typeof emptyReason>) => html`<div class="kt-card feed-empty">${emptyReason(lines, ways)}</div>`;

@@ -95,8 +95,15 @@ test('a weak connection is told from an empty road, and late answers change noth
   await page.tap('text=Try again');
   await page.getByText('First').waitFor();
 
-  // The next load fails, and says so without taking the list away.
+  // A list that never came isn't an empty one.
   await page.unroute('**/hazards/feed*');
+  await page.reload();
+  await page.getByText('First').waitFor();
+  await page.tap('[data-tab=hazards]');
+  await page.getByText('The feed could not be loaded.').waitFor();
+  expect(await page.isVisible('#feedNotice')).toBe(false);
+
+  // The next load fails, and says so without taking the list away.
   await page.tap('[data-tab=posts]');
   await app.until(() => page.isVisible('#feedNotice'));
   expect(await shown(app)).toHaveLength(1);
