@@ -76,9 +76,10 @@ function speak(line: string): Promise<boolean> {
   });
 }
 
-/** Nobody talks or listens, and the line ends before a turn is called. */
+/** The driver wants to hear it, nobody talks or listens, and the line ends before a turn is called. */
 async function momentFor(line: string): Promise<void> {
-  while (isSpeaking() || areLinesHeld() || isListening() || secondsToTurn() < secondsFor(line) + TURN_CALL_S) await pause(LOOK_AGAIN_MS);
+  const isTurnNear = () => secondsToTurn() < secondsFor(line) + TURN_CALL_S;
+  while (isMuted() || isSpeaking() || areLinesHeld() || isListening() || isTurnNear()) await pause(LOOK_AGAIN_MS);
 }
 
 /** The next words of the driver, or none. The microphone button takes the recogniser away at any time. */

@@ -193,9 +193,14 @@ test('without a connection a list says so and keeps what it had', async ({ app }
   await page.tap('[data-tab=contacts]');
   await page.getByText('Could not load contacts. Tap to try again.').waitFor();
   expect(await page.locator('#contactsList .kt-list-item').count()).toBe(1);
-  app.backend.faults.clear();
 
+  // Opened afresh, the page knows nobody: that isn't the same as having no contacts.
+  await app.open(MESSAGES);
   await page.tap('#messagesNew');
+  await page.getByText('Could not load contacts. Tap to try again.').waitFor();
+  app.backend.faults.clear();
+  await page.tap('#composeContacts >> text=Tap to try again');
+  await page.locator('#composeContacts >> text=Ben').waitFor();
   await page.tap('#composeSend');
   await page.tap('#composeContacts >> text=Ben');
   await page.tap('#composeSend');
@@ -257,14 +262,22 @@ test('a driver answers by voice', async ({ app }) => {
   const track = driveAlong([[home.lng, home.lat], [home.lng, home.lat + 0.05]]);
   const says = (text: string) => app.heard.some((line) => line.text.startsWith(text));
   let second = 0;
-  const driveUntil = async (text: string) => {
+  const driveUntil = async (text: string, pause = 4) => {
     while (!says(text)) {
       if (second >= track.length) throw new Error(`never said: ${text}`);
       await app.drive([{ ...track[second]!, at: 0 }, { ...track[second + 1]!, at: 1 }]);
       second++;
     }
-    await app.pass(4);
+    await app.pass(pause);
   };
+  // A driver who wants quiet in between hears the rest afterwards.
+  const quiet = (isMuted: boolean) => app.page.evaluate((muted) => void Object.assign(window.KT2!, { _eyeMuted: muted }), isMuted);
+  await driveUntil('Message from Ben. The bridge', 0);
+  await quiet(true);
+  await app.drive(track.slice(second, second + 30).map((reading, at) => ({ ...reading, at })));
+  second += 30;
+  expect(aboutMessages(app)).toHaveLength(1);
+  await quiet(false);
   await driveUntil('Would you like to reply?');
   await app.phone.say('Yes please');
   await driveUntil('What would you like to say?');
