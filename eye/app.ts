@@ -112,6 +112,7 @@ interface AppMembers {
   eyeDo?: (text: string, options?: { source: string }) => Promise<unknown>;
   eyeNavigateTo?: (destination: string) => Promise<unknown>;
   eyeListenOnce?: (answer: (words: string) => void) => void;
+  eyeCapabilityCoreV1?: { version: string; capabilitiesText(): string };
   eyeCapabilities?: Record<string, { available: boolean; commands: string[] }>;
   eyeVisionHook?: (label: string, confidence: number, meta?: unknown) => void;
   eyeStatus?: () => Record<string, boolean>;

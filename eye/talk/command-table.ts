@@ -214,8 +214,13 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'capabilities',
-    pattern: /\b(?:what can (?:you|i)|show commands?|commands?|capabilities|what do you (?:know|do))\b/i,
-    run: () => void app().eyeWhatCanIDo?.(),
+    // What it can see is a question about the road.
+    pattern: /\b(?:what can (?:you|i)(?!\s+see)|show commands?|commands?|capabilities|what do you (?:know|do))\b/i,
+    run(doing) {
+      app().eyeWhatCanIDo?.();
+      const all = app().eyeCapabilityCoreV1?.capabilitiesText();
+      if (all) doing.answer(all);
+    },
   },
   {
     name: 'open-help',

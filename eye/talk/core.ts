@@ -138,12 +138,12 @@ function onVoiceCommand(event: Event): void {
 
 export function installCapabilityCore(): void {
   const shared = app();
-  if ((shared['eyeCapabilityCoreV1'] as { version?: string } | undefined)?.version === 'v50') {
+  if (shared.eyeCapabilityCoreV1?.version === 'v50') {
     console.log('[Korvel Eye Capability Core] already loaded');
     return;
   }
   Object.assign(shared, { eyeContextSnapshot, eyeClassifyIntent, eyeAskBackend, eyeDo });
-  shared['eyeCapabilityCoreV1'] = {
+  const core = {
     version: 'v50',
     classify: eyeClassifyIntent,
     context: eyeContextSnapshot,
@@ -151,5 +151,6 @@ export function installCapabilityCore(): void {
     askBackend: eyeAskBackend,
     capabilitiesText: () => CAPABILITIES,
   };
+  shared.eyeCapabilityCoreV1 = core;
   document.addEventListener('kt:voice-command', onVoiceCommand);
 }

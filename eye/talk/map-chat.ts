@@ -62,7 +62,7 @@ function ktRouteToDestinationQuery(q: string): void {
     keepPendingDestination({ q, lat: lat || null, lng: lng || null, ...wishes });
   if (!isKept) return;
   page().ktBubble?.(`Finding the closest ${q}. Fastest route, no tolls.`, 5000);
-  page().ktSpeak?.(`Finding the closest ${q}. Getting directions now.`);
+  if (!app()._eyeMuted) page().ktSpeak?.(`Finding the closest ${q}. Getting directions now.`);
   const address = pageAddress('search-v2', { q, mode: 'fastest', avoidTolls: 1, allowTolls: 0, localFirst: 1 });
   setTimeout(() => void leaveFor(address), LEAVE_AFTER_MS);
 }

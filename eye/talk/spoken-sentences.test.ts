@@ -131,6 +131,8 @@ test.each<[said: string, ...happens: string[]]>([
   ['enable guide', '“Korvel Guide is not available here.”'],
   ['remember this', "“I can't remember things for you here.”"],
   // Talk.
+  ['show commands', expect.stringMatching(/^“I can help with/)],
+  ['what can you see', 'asks copilot', '“An answer.”'],
   ["I'm really hungry", 'screenShow search', EAT, 'asks copilot'],
   ['is there traffic ahead', '“Want me to check an alternate route?”', 'asks copilot'],
   ["what's the weather like", 'screenShow search', EAT, 'asks copilot'],

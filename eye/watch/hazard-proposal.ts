@@ -44,9 +44,13 @@ function takeProposal(): HazardProposal | null {
   return proposal;
 }
 
-function ktDismissHazard(): void {
+function withdrawProposal(): void {
   takeProposal();
   page().ktBubbleClear?.();
+}
+
+function ktDismissHazard(): void {
+  withdrawProposal();
   say('Got it.');
 }
 
@@ -89,7 +93,8 @@ function ktShowHazardProposal(description: string): void {
   document.body.append(card);
   const shown = window.KTProactive?.pendingHazard;
   setTimeout(() => {
-    if (shown && window.KTProactive?.pendingHazard === shown) window.ktDismissHazard?.();
+    // Nobody answered, and whoever hears "Got it" would take it for reported.
+    if (shown && window.KTProactive?.pendingHazard === shown) withdrawProposal();
   }, OPEN_MS);
 }
 

@@ -13,6 +13,9 @@ const KINDS: Record<string, { hazard: SightedHazard; aboveMph: number } | undefi
   dog: { hazard: ANIMAL, aboveMph: 0 },
   cat: { hazard: ANIMAL, aboveMph: 0 },
 };
+/** Whether such a thing on the road may bring a question. */
+export const isAskedAbout = (name: string) => Object.hasOwn(KINDS, name);
+
 const OFTEN = 0.7;
 const PASSES = 2;
 const AGAIN_MS = 600_000;
@@ -30,7 +33,7 @@ export function hazardSightings() {
     },
     pick(scene: SceneSummaryItem[], mph: number, now: number): { hazard: SightedHazard; item: SceneSummaryItem } | null {
       for (const item of scene) {
-        const kind = Object.hasOwn(KINDS, item.class) ? KINDS[item.class] : undefined;
+        const kind = isAskedAbout(item.class) ? KINDS[item.class] : undefined;
         if (!kind || item.freq <= OFTEN || mph <= kind.aboveMph || (passes.get(item.class) ?? 0) < PASSES) continue;
         if (now - (proposedAt.get(kind.hazard.type) ?? -Infinity) < AGAIN_MS) continue;
         proposedAt.set(kind.hazard.type, now);

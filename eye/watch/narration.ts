@@ -1,6 +1,7 @@
 import { askJson } from '../../browser/requests.ts';
 import { app, page } from '../app.ts';
 import { pageContext } from '../talk/map-chat.ts';
+import { isAskedAbout } from './hazard-sightings.ts';
 
 const LEAST_MPH = 5;
 const LAST_SCENES = 3;
@@ -24,7 +25,8 @@ async function narrate(): Promise<void> {
   if (speedMph < LEAST_MPH || pace.pendingHazard || Date.now() - pace.lastNarration < pace.narrationIntervalMs) return;
   const vision = window.ktGetSceneSummary?.();
   const scene = vision?.[0]?.class;
-  if (!scene || pace.spokenScenes.slice(-LAST_SCENES).includes(scene)) return;
+  // Of somebody on the road the driver is warned, and asked about them; a remark would be the third line.
+  if (!scene || isAskedAbout(scene) || pace.spokenScenes.slice(-LAST_SCENES).includes(scene)) return;
 
   pace.lastNarration = Date.now();
   pace.spokenScenes = [...pace.spokenScenes, scene].slice(-MOST_SCENES);
@@ -38,6 +40,8 @@ async function narrate(): Promise<void> {
     const reply = await askJson<Reply | null>('/api/korvel-eye/chat', { body, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
     const text = typeof reply?.reply === 'object' ? reply.reply.text : reply?.reply;
     if (reply?.ok === false || typeof text !== 'string' || text.length < SHORTEST_ANSWER || app()._eyeMuted) return;
+    // Meanwhile the Eye has asked something, and listens.
+    if (pace.pendingHazard) return;
     page().ktBubble?.(text, SHOWN_MS);
     page().ktSpeak?.(text);
   } catch (error) {

@@ -2,6 +2,8 @@ import { getDeviceId } from '../../browser/device-id.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { rememberOwnReport } from '../../browser/own-reports.ts';
 import type { LatLng } from '../../lib/geo.ts';
+import { toast } from '../shown.ts';
+import { speak } from '../voice.ts';
 
 /** What somebody observed; anything of it may be missing. */
 export interface Observation {
@@ -54,9 +56,7 @@ interface Reply {
 
 interface Members {
   eyeContextSnapshot?: () => ContextSnapshot | null;
-  hudShowToast?: (text: string) => void;
   eyeSpeak?: (line: string) => void;
-  voiceSpeak?: (line: string) => void;
   eyeCreateKorvelReportV55?: { version: string; endpoint: string; feed: string };
   eyeCreateKorvelReport?: (observation?: Observation) => Promise<unknown>;
   eyeSubmitKorvelReportToFeed?: (observation?: Observation) => Promise<unknown>;
@@ -123,9 +123,8 @@ export function eyeReport(seen: Observation, position: Position, now: string) {
 
 function tellCreated(): void {
   try {
-    app().hudShowToast?.('Korvel Eye report created');
-    const speak = app().eyeSpeak ?? app().voiceSpeak;
-    speak?.('Korvel Eye report created.');
+    toast('Korvel Eye report created');
+    (app().eyeSpeak ?? speak)('Korvel Eye report created.');
   } catch (error) {
     console.warn(TAG, error);
   }

@@ -60,6 +60,7 @@ async function startBundleCapture(wanted: CaptureKind): Promise<void> {
   } catch (error) {
     showBubble('Camera is warming up. Try once more.', 3000);
     console.warn('[KT Bundle Capture] camera start failed', error);
+    closeCamera();
     return;
   } finally {
     isBusy = false;
@@ -173,10 +174,17 @@ async function bundleOf(recording: Recording): Promise<CaptureBundle> {
     stoppedAt: Date.now(),
   };
   if (!isUsable(bundle)) bundle.image = await captureStillWithWarmup(2500);
-  if (kt2().powerMode?.lowBattery && shownSurface() === 'map') {
-    window.KTCameraBrokerV20?.stop('bundle-capture-finished-low-power-v21');
-  }
+  closeCamera();
   return bundle;
+}
+
+/** On the map the camera stays open only for an Eye that may watch. */
+function closeCamera(): void {
+  if (shownSurface() === 'eye') return;
+  const { lowBattery } = kt2().powerMode ?? {};
+  const isWanted = window.ktEyeAwarenessEnabled?.() || window.KTPowerModeV18?.state.userEyeOptIn;
+  if (lowBattery) window.KTCameraBrokerV20?.stop('bundle-capture-finished-low-power-v21');
+  else if (!isWanted) window.KTCameraBrokerV20?.stop('bundle-capture-finished');
 }
 
 async function finishVideo({ recorder, chunks }: Recording): Promise<string> {

@@ -1,7 +1,7 @@
 import type { Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../../browser/dom.ts';
 import { shellMap } from '../../browser/shell-map.ts';
-import { app, type TransportMode } from './app.ts';
+import { app, notify, type TransportMode } from './app.ts';
 import { isPathHidden } from './path-layers.ts';
 
 interface Words {
@@ -20,28 +20,27 @@ const WORDS: Record<TransportMode, Words> = {
 const REDRAW_MS = 100;
 
 const wordsFor = (mode: string): Words | undefined => (Object.hasOwn(WORDS, mode) ? WORDS[mode as TransportMode] : undefined);
-const toast = (text: string) => app().hudShowToast?.(text);
 
 /** The route service knows no travel mode, but where the driver stands may have changed. */
 async function recalculate(words: Words | undefined): Promise<void> {
   const { gpsPosition: fix, routeGet, routeFetchDirections } = app();
   const route = routeGet?.();
   if (!route?.active || !route.destination || !fix?.lat || !fix.lng || !routeFetchDirections) return;
-  toast(`${words ? `${words.icon} ` : ''}Recalculating...`);
+  notify(`${words ? `${words.icon} ` : ''}Recalculating...`);
   try {
     const fetched = await routeFetchDirections(fix.lat, fix.lng, route.destination.lat, route.destination.lng);
     const first = fetched?.routes?.[0];
     if (!first) throw new Error('no route');
     app().mapClearRoute?.();
     app().routeSwapRoute?.(fetched, 'transport_switch');
-    toast(words?.route ?? 'Route updated');
+    notify(words?.route ?? 'Route updated');
     setTimeout(() => {
       app().mapDrawRoute?.(first.geometry);
       app().hudUpdate?.();
     }, REDRAW_MS);
   } catch (error) {
     console.warn('[Transport] no route', error);
-    toast('Could not recalculate route');
+    notify('Could not recalculate route');
   }
 }
 
@@ -73,12 +72,12 @@ function setTransportMode(mode: string): void {
   markButtons(mode);
   const map = shellMap(['KT_V2_MAP', 'KT2.map']);
   if (!map) {
-    if (words) toast(`${words.icon} ${words.name}`);
+    if (words) notify(`${words.icon} ${words.name}`);
     return;
   }
   if (map.isStyleLoaded()) showPathsFor(mode, map);
   else map.once('idle', () => showPathsFor(mode, map));
-  toast(words ? `${words.icon} ${words.activity}` : mode);
+  notify(words ? `${words.icon} ${words.activity}` : mode);
   console.log('[Transport] Mode:', mode);
 }
 

@@ -44,7 +44,7 @@ test('a hazard report starts no detector for a driver who never let the Eye watc
   await app.until(() => app.page.isVisible('#ktBundleRecHUD'));
   await app.page.tap('#ktBundleStopBtn');
   await app.pass(60);
-  expect(await app.page.evaluate(() => window.KTVision!.getState().running)).toBe(true);
+  expect(await app.page.evaluate(() => window.KTVision!.getState().running)).toBe(false);
   expect(asked).toEqual([]);
 });
 

@@ -199,6 +199,10 @@ test('a phone that cannot hear takes a typed question', async ({ app }) => {
   await app.page.fill('#ktTypedQuestion input', 'what road is this');
   await app.page.press('#ktTypedQuestion input', 'Enter');
   await hears(app, /^You're on /);
+  await app.page.tap('#ktMicOrb');
+  await app.page.fill('#ktTypedQuestion input', 'switch to bike');
+  await app.page.press('#ktTypedQuestion input', 'Enter');
+  expect(await bubble(app)).toBe('🚲 Bike');
 });
 
 test('a corrected limit is kept at a word, and said to be kept only when it is', async ({ app }) => {

@@ -15,6 +15,8 @@ test('a hazard is reported with photo, video and place, and nothing is lost when
   await stopAndSay(app, 'there is a ladder in the lane done');
   await app.screenshot('hazard-card');
   expect(await app.page.textContent('.kt-confirm-card h2')).toBe('there is a ladder in the lane');
+  // Nobody lets the Eye watch, so the camera was open for the evidence alone.
+  expect(await app.page.evaluate(() => window.KTCameraBrokerV20!.live())).toBe(false);
 
   app.backend.faults.set('/community-hazards', { status: 503 }, 1);
   await app.page.tap('[data-action=confirm]');
