@@ -46,6 +46,9 @@ function routeOf({ isGuided, destination, minutesLeft, milesLeft }: Facts): stri
   return `You're on the way${destination ? ` to ${destination}` : ''}.${left ? ` ${left} to go.` : ''}`;
 }
 
+/** Without its distance a turn must not sound as if it were here. */
+const comingUp = (turn: string) => (/^(?:in|you) /i.test(turn) ? turn : `Next, ${turn[0]!.toLowerCase()}${turn.slice(1)}`);
+
 const SCENE = /\bsee\b|\bcamera\b|\blook\b|\bscan\b|\b(?:is|'s) (?:ahead|in front|around)\b/;
 
 /** The first that fits answers; an empty answer leaves the question to the next. */
@@ -54,9 +57,9 @@ const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts) => string]> = [
   [/^(?:(?:hey |ok |okay )?korvel(?: eye)?|yes|okay|ok)$/, () => "I'm here. What do you need?"],
   [SCENE, sceneOf],
   [/\blimit\b/, ({ limitMph }) => (limitMph ? `The limit here is ${limitMph} miles per hour.` : 'No limit is posted here that I know of.')],
-  [/\bturn\b|\bexit\b|\bmaneuver\b/, ({ nextInstruction }) => (nextInstruction ? `${nextInstruction}.` : '')],
-  [/\bhazards?\b|\baccidents?\b|\bcrash|\bpolice\b|\bcops?\b|\bconstruction\b|\bpotholes?\b|\bahead\b|\breported\b/, hazardsOf],
-  [/\bhow (?:long|far|much)\b|\barriv|\broute\b|\bdestination\b|\bgoing\b|\bminutes\b/, routeOf],
+  [/\bturn\b(?! (?:off|on|up|down)\b)|\bexit\b|\bmaneuver\b/, ({ nextInstruction }) => (nextInstruction ? `${comingUp(nextInstruction)}.` : '')],
+  [/\bhazards?\b|\baccidents?\b|\bcrash|\bpolice\b|\bcops?\b|\bconstruction\b|\bpotholes?\b|\bahead\b|\breport(?:s|ed)?\b/, hazardsOf],
+  [/\bhow (?:long|far|much)\b|\barriv|\broute\b|\bdestination\b|\b(?:i|we) going\b|\bminutes\b|\bthere yet\b/, routeOf],
   [
     /\bwhere\b.*\b(?:i|we)\b|\b(?:road|street|town|city|place) (?:is|am|are)\b|\bwhat (?:road|street|town|city)\b/,
     ({ roadName, town }) => (roadName ? `You're on ${roadName}${town ? ` in ${town}` : ''}.` : "I don't know this road."),

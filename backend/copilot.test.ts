@@ -36,7 +36,9 @@ const context = {
 test.each([
   ['What road is this?', /^You're on .+ in .+\.$/],
   ["what's the speed limit", /^The limit here is \d+|^No limit is posted/],
-  ['where do I turn', 'Turn left onto Canal Road.'],
+  ['where do I turn', 'Next, turn left onto Canal Road.'],
+  ['is it going to rain', /^I can't answer that here\./],
+  ['turn up the volume', /^I can't answer that here\./],
   ['how far is it', "You're on the way to Mill Pond. 5.0 miles to go."],
   ['what do you see', 'I see 2 cars and one person.'],
   ['is there a gas station nearby', /^The nearest is .+ miles away, .+\.$/],
@@ -78,7 +80,7 @@ test('a language model answers from the same facts, and its failure leaves the o
   expect(await ask()).toEqual({ ok: true, reply: 'Left in a moment.' });
   expect(asked[0]).toContain('Turn left onto Canal Road');
   status = 500;
-  expect(await ask()).toEqual({ ok: true, reply: 'Turn left onto Canal Road.' });
+  expect(await ask()).toEqual({ ok: true, reply: 'Next, turn left onto Canal Road.' });
   vi.unstubAllEnvs();
   model.close();
 });

@@ -279,7 +279,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'mute-voice',
-    pattern: /\b(?:mute|quiet|silence|stop talking|stop speaking)\b/i,
+    pattern: /\b(?:mute|quiet|silence|stop talking|stop speaking|turn off (?:the |your )?voice)\b/i,
     run(doing) {
       doing.answer('Voice muted. Say unmute to restore.');
       setMuted(true);

@@ -1,6 +1,6 @@
 import { app, page } from '../app.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
-import { chatVision } from '../scene.ts';
+import { chatVision, isSceneQuestion } from '../scene.ts';
 import { toast } from '../shown.ts';
 import { askCopilot, eyeAskBackend } from './ask-copilot.ts';
 import { CORE, eyeContextSnapshot } from './context-snapshot.ts';
@@ -117,7 +117,7 @@ async function carryOut(text: string, share: Share): Promise<unknown> {
     case 'discard_prepare':
       return refuse(intent, 'There is nothing remembered here to throw away.', share);
     default:
-      return consult(text, share);
+      return isSceneQuestion(text) ? scan(intent, text, share) : consult(text, share);
   }
 }
 

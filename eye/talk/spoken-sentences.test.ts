@@ -141,6 +141,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['tell me a joke', 'asks chat', 'asks copilot', '“An answer.”'],
   ['stop talking'],
   ['mute', '“Voice muted. Say unmute to restore.”'],
+  ['turn off the voice', '“Voice muted. Say unmute to restore.”'],
 ])('%s', async (said, ...happens) => {
   expect(eyeCommand(said)).toBe(true);
   await vi.advanceTimersByTimeAsync(7000);
