@@ -163,7 +163,8 @@ export function installReadAloud(): void {
     if (!isDriving() || isMuted()) return;
     const { ok, messages } = await askAsDriver<{ ok?: boolean; messages?: UnreadMessage[] }>('messages/unread', { timeoutMs: ASK_EVERY_MS });
     for (const message of (ok && messages) || []) {
-      if (known.has(message._id)) continue;
+      // Who has stopped since hears it on the way on.
+      if (known.has(message._id) || !isDriving()) continue;
       known.add(message._id);
       window.KTEye?.readMessage(message);
     }
