@@ -61,7 +61,7 @@ const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts) => string]> = [
   [/\bhazards?\b|\baccidents?\b|\bcrash|\bpolice\b|\bcops?\b|\bconstruction\b|\bpotholes?\b|\bahead\b|\breport(?:s|ed)?\b/, hazardsOf],
   [/\bhow (?:long|far|much)\b|\barriv|\broute\b|\bdestination\b|\b(?:i|we) going\b|\bminutes\b|\bthere yet\b/, routeOf],
   [
-    /\bwhere\b.*\b(?:i|we)\b|\b(?:road|street|town|city|place) (?:is|am|are)\b|\bwhat (?:road|street|town|city)\b/,
+    /\bwhere (?:(?:am|are) (?:i|we)|(?:i|we) (?:am|are))\b|\b(?:road|street|town|city|place) (?:is|am|are)\b|\bwhat (?:road|street|town|city)\b/,
     ({ roadName, town }) => (roadName ? `You're on ${roadName}${town ? ` in ${town}` : ''}.` : "I don't know this road."),
   ],
   [/\bfast\b|\bspeed\b/, ({ speedMph = 0 }) => (speedMph ? `You're going ${speedMph} miles per hour.` : "You're not moving.")],

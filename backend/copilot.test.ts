@@ -42,6 +42,9 @@ test.each([
   ['how far is it', "You're on the way to Mill Pond. 5.0 miles to go."],
   ['what do you see', 'I see 2 cars and one person.'],
   ['is there a gas station nearby', /^The nearest is .+ miles away, .+\.$/],
+  ['where can I park', /^The nearest is .+ (?:Parking|Garage), /],
+  ['tell me where we are', /^You're on .+ in .+\.$/],
+  ['stop', /^I can't answer that here\./],
   ['tell me a joke', /^I can't answer that here\./],
   ['hey korvel', "I'm here. What do you need?"],
 ])('%s', async (text, answer) => {

@@ -18,7 +18,7 @@ const HAZARDS_WITHIN_M = 5000;
 const PLACES_WITHIN_M = 30_000;
 const SERVICE_LIMIT_MS = 6000;
 /** Words of a question that name no place. */
-const ASKING = /\b(?:where|what|which|is|are|the|a|an|any|there|nearest|closest|nearby|near|me|find|i|we|need|want|to|for|some|here|around|s|can|get|next)\b/g;
+const ASKING = /^\s*stop\b|\b(?:where|what|which|is|are|the|a|an|any|there|nearest|closest|nearby|near|me|find|i|we|need|want|to|for|some|here|around|s|can|get|next)\b/g;
 
 /** The co-pilot's answers to drivers. Without a language model it tells what it knows of the road, and no more. */
 export function copilotEndpoints(app: Express, records: Records): void {
@@ -148,7 +148,8 @@ function seenIn(vision: unknown): Facts['seen'] {
 }
 
 function placeFor(question: string, at: LatLng): Facts['place'] {
-  const words = question.toLowerCase().replace(/[^\w\s&]/g, ' ').replace(ASKING, ' ').replace(/\s+/g, ' ').trim();
+  const asked = question.toLowerCase().replace(/[^\w\s&]/g, ' ').replace(/\b(?:can|could|do|should) (?:i|we) park\b/, 'parking');
+  const words = asked.replace(ASKING, ' ').replace(/\s+/g, ' ').trim();
   const [found] = words && words.split(' ').length <= 3 ? searchPlaces(words, at, PLACES_WITHIN_M) : [];
   return found && { name: found.name, address: found.address, miles: found.distanceMiles };
 }

@@ -93,8 +93,9 @@ async function carryOut(text: string, share: Share): Promise<unknown> {
       return { ok: true, intent };
     }
     case 'capabilities':
-      share.answer(CAPABILITIES);
+      // Where both share the bubble, the answer stays.
       toast('Korvel Eye capabilities ready');
+      share.answer(CAPABILITIES);
       return { ok: true, intent, reply: CAPABILITIES };
     case 'context': {
       const context = eyeContextSnapshot();

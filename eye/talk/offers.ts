@@ -24,8 +24,10 @@ const ACCEPTED: Record<Exclude<Family['name'], 'traffic_stop'>, () => void> = {
   tired: goTo('nearest rest stop'),
 };
 
-/** Who asks how the traffic is knows no more than the Eye does. */
+/** Who asks knows no more than the Eye does: the traffic isn't rough for it, and there is no police to report. */
 const ASKED = /^(?:is|are|how|what|any|do|does)\b|\?$/i;
+
+export const isOfferFor = (family: Family, said: string) => family.name !== 'police' || !ASKED.test(said);
 
 export function makeOffer(family: Family, said: string, share: Share): void {
   app()._lastPassiveIntent = family.name;

@@ -15,7 +15,7 @@ import { eyeClassifyIntent } from './local-intent.ts';
 import { describeScene, hasSeenSomething, lookNow } from './look.ts';
 import { isMuteStored } from './mute.ts';
 import { eyeNavigateTo } from './navigate-to.ts';
-import { makeOffer } from './offers.ts';
+import { isOfferFor, makeOffer } from './offers.ts';
 import { checkOneWay } from './one-way-check.ts';
 import { eyePassiveHazardCheck } from './passive-check.ts';
 import { getPilotName, pilotGreeting } from './pilot.ts';
@@ -63,7 +63,7 @@ function converse(said: string, share: Share): void {
     if (family) app()._lastPassiveIntent = null;
     // A no needs no answer.
     share.finish();
-  } else if (family && !opensCapture(said)) makeOffer(family, said, share);
+  } else if (family && isOfferFor(family, said) && !opensCapture(said)) makeOffer(family, said, share);
   else if (isSceneQuestion(said)) void describe(share);
   else {
     const answer = localAnswer(withoutWakeWords(said));
