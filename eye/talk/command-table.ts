@@ -107,7 +107,7 @@ export const COMMANDS: Command[] = [
     run(doing) {
       const wasActive = app().routeGet?.()?.active;
       doing.safely('stopNavigation', () => app().navStopRoute?.());
-      if (wasActive) doing.answer('Route ended.');
+      doing.answer(wasActive ? 'Route ended.' : 'No route is active.');
     },
   },
   { name: 'recenter-map', pattern: /\b(?:recenter|center|re-center)\b/i, run: (doing) => doing.safely('recenter', () => app().mapRecenter?.()) },

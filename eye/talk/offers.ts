@@ -1,6 +1,6 @@
 import { app } from '../app.ts';
 import type { Share } from '../request.ts';
-import type { Family } from './intent-families.ts';
+import { type Family, isQuestion } from './intent-families.ts';
 import { openScreen } from './screens.ts';
 
 const goTo = (place: string) => () => void app().eyeNavigateTo?.(place);
@@ -24,10 +24,8 @@ const ACCEPTED: Record<Exclude<Family['name'], 'traffic_stop'>, () => void> = {
   tired: goTo('nearest rest stop'),
 };
 
-/** Who asks knows no more than the Eye does: the traffic isn't rough for it, and there is no police to report. */
-const ASKED = /^(?:is|are|how|what|any|do|does)\b|\?$/i;
-
-export const isOfferFor = (family: Family, said: string) => family.name !== 'police' || !ASKED.test(said);
+/** Who asks for police has none to report. */
+export const isOfferFor = (family: Family, said: string) => family.name !== 'police' || !isQuestion(said);
 
 export function makeOffer(family: Family, said: string, share: Share): void {
   app()._lastPassiveIntent = family.name;
@@ -39,6 +37,6 @@ export function makeOffer(family: Family, said: string, share: Share): void {
     return;
   }
   if (family.name === 'food') app().screenShow?.('search');
-  const reply = ASKED.test(said) ? family.reply.replace('Traffic looks rough. ', '') : family.reply;
+  const reply = isQuestion(said) ? family.reply.replace('Traffic looks rough. ', '') : family.reply;
   share.ask(reply, ACCEPTED[family.name]);
 }

@@ -1,6 +1,7 @@
 import { app } from '../app.ts';
 import { askDriver } from '../question.ts';
 import { speakNext } from '../voice.ts';
+import { isQuestion } from './intent-families.ts';
 
 const PAUSE_MS = 30_000;
 const SUBMIT_AFTER_MS = 1400;
@@ -12,7 +13,7 @@ const HAZARD_WORDS =
 export function eyePassiveHazardCheck(transcript: unknown): void {
   const said = typeof transcript === 'string' ? transcript.toLowerCase().trim() : '';
   const { hazardSubmit, hazardOpen } = app();
-  if (said.length < 4 || !HAZARD_WORDS.test(said) || !(hazardSubmit ?? hazardOpen)) return;
+  if (said.length < 4 || !HAZARD_WORDS.test(said) || isQuestion(said) || !(hazardSubmit ?? hazardOpen)) return;
   if (Date.now() - (app()._lastPassiveHazardPrompt ?? 0) < PAUSE_MS) return;
   app()._lastPassiveHazardPrompt = Date.now();
   const type = app().classifyHazardText?.(said) || 'hazard';

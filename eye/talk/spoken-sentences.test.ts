@@ -134,6 +134,8 @@ test.each<[said: string, ...happens: string[]]>([
   ['show commands', expect.stringMatching(/^“I can help with/)],
   ['what can you see', 'asks copilot', '“An answer.”'],
   ["I'm really hungry", 'screenShow search', EAT, 'asks copilot'],
+  ['korvel is there police ahead', 'asks chat', 'asks copilot', '“An answer.”'],
+  ['police hiding over there', '“Want me to report that?”', 'asks copilot'],
   ['is there traffic ahead', '“Want me to check an alternate route?”', 'asks copilot'],
   ["what's the weather like", 'screenShow search', EAT, 'asks copilot'],
   ["no, but I'm starving", 'screenShow search', EAT, 'asks copilot'],
