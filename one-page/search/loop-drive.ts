@@ -120,6 +120,11 @@ export function installLoopDrive(): void {
   const shared = kt2();
   Object.assign(shared, { odSelect, odReturnToStart, odPlacesLeft, odIsRunning: () => loop !== null && loop.state !== 'completed' });
   window.addEventListener('kt:gps', ({ detail }) => watchLoopProgress(detail));
+  // Whoever drives off to another place has given the loop up.
+  shared.on?.('route:started', () => {
+    const to = shared.routeGetDestination?.();
+    if (loop && (to?.lat !== loop.start.lat || to.lng !== loop.start.lng)) loop = null;
+  });
   shared.on?.('route:stopped', () => {
     if (loop && loop.state !== 'completed') console.log('[OD] Route stopped mid-loop — state was:', loop.state);
     loop = null;

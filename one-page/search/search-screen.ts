@@ -154,7 +154,8 @@ function searchSelectPlace(place: GivenPlace): void {
     input()?.setAttribute('placeholder', 'Search destination');
   }
   addRecent(destination);
-  shared.routeSetDestination?.(destination);
+  // A drive that is under way keeps its own until another one starts.
+  if (!shared.routeIsActive?.()) shared.routeSetDestination?.(destination);
   void shared.searchFetchRoutes?.(destination);
   input()?.blur();
 }

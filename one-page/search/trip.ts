@@ -146,7 +146,7 @@ function searchPrepareVoiceAutoNav(destination: Destination, routes: AdaptedRout
   asked += 1;
   Object.assign(plan, { destination, routes: Array.isArray(routes) ? routes : [], selected: 0 });
   try {
-    kt2().routeSetDestination?.(destination);
+    if (!kt2().routeIsActive?.()) kt2().routeSetDestination?.(destination);
   } catch {
     // The start sets it again.
   }

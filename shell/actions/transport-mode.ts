@@ -1,5 +1,6 @@
 import type { Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../../browser/dom.ts';
+import { whenReady } from '../../browser/ready.ts';
 import { shellMap } from '../../browser/shell-map.ts';
 import { app, notify, type TransportMode } from './app.ts';
 import { isPathHidden } from './path-layers.ts';
@@ -83,5 +84,6 @@ function setTransportMode(mode: string): void {
 
 export function installTransportMode(): void {
   app().setTransportMode = setTransportMode;
-  app().transportMode ??= 'car';
+  const mode = (app().transportMode ??= 'car');
+  whenReady(() => markButtons(mode));
 }

@@ -39,8 +39,11 @@ test('a loop has neither stops nor turns back on the way, and after a missed tur
   expect(again.line).not.toEqual(loop.line);
   for (const place of places) expect(nearest(again.line, place)).toBeLessThan(400);
 
-  // It is a long way, and a position now and then is enough until the driver is nearly home.
-  await app.drive(driveAlong(again.line, { limit: () => 40 }).filter((_, i, all) => i % 6 === 0 || i > all.length - 30));
+  // Most of the way the phone tells no position.
+  const home = driveAlong(again.line, { limit: () => 20 });
+  await app.drive(home.slice(0, 40));
+  await app.pass(130);
+  await app.drive(home.slice(-90));
   expect(app.heard.at(-1)!.text).toBe('You have arrived at Mommy Route Loop.');
   await app.pass(4);
   expect((await route(app)).active).toBe(false);

@@ -63,3 +63,15 @@ test('Home is set by choosing a place, and is where the Eye looks for it; avoide
   const asked = app.backend.faults.received.findLast(({ path }) => path === '/route')!;
   expect(asked.body).toMatchObject({ context: { preferences: { avoidTolls: true } } });
 });
+
+test('looking at another place on the way changes nothing of the drive', async ({ app }) => {
+  await openSearch(app);
+  await choose(app, NORTH);
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+  await app.page.tap('.kt-rp-start-btn');
+  await app.pass(2);
+  await choose(app, SOUTH);
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+  await app.page.tap('#kt-rp-cancel');
+  expect(await app.page.evaluate(() => window.KT2!.routeGet!())).toMatchObject({ active: true, destination: { name: 'North Pier' } });
+});
