@@ -6,6 +6,7 @@ import { deviceStore } from '../../browser/storage.ts';
 import { hasPosition } from '../../lib/geo.ts';
 import { atRest, cameraCenterForGps, type Chase, type DriverFix, glide, hasArrived, PROFILES, takeFix, travelModeOf } from './chase-view.ts';
 import { placeDriver } from './driver-mark.ts';
+import { whenMapExists } from './page-map.ts';
 import { publishShownPlace } from './shown-place.ts';
 
 /*
@@ -14,8 +15,6 @@ import { publishShownPlace } from './shown-place.ts';
  */
 
 const LONGEST_FRAME_MS = 100;
-/** The page may create its map a little later than this module. */
-const LOOK_AGAIN_AFTER_MS = [0, 500, 1500];
 
 const GUARDED = ['easeTo', 'panTo', 'setCenter', 'setZoom', 'setPitch', 'setBearing', 'jumpTo'] as const;
 const BY_FINGER = ['dragstart', 'zoomstart', 'rotatestart', 'pitchstart'] as const;
@@ -141,13 +140,8 @@ export function installFollowCamera(): void {
   shared.mapCameraAuthority = shared.navCam = camera;
   shared.mapRecenter = recenter;
   shared.on?.('route:stopped', stopRouteMode);
+  whenMapExists(guard);
   whenReady(() => {
-    for (const delay of LOOK_AGAIN_AFTER_MS) {
-      setTimeout(() => {
-        const map = theMap();
-        if (map) guard(map);
-      }, delay);
-    }
     const subscribers = (shared._gpsSubscribers ??= []);
     if (!subscribers.includes(ingestGps)) subscribers.push(ingestGps);
     console.log('[MapCameraAuthority] active — single camera owner');

@@ -2,9 +2,8 @@ import type { Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../../browser/dom.ts';
 import { startPositions } from '../../browser/gps-owner.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { createMap, loadMapLibrary } from '../../browser/map-library.ts';
+import { createMap, loadMapLibrary, type MapLibrary } from '../../browser/map-library.ts';
 import { storedPosition } from '../../browser/position.ts';
-import { showToast } from '../../ui/toast.ts';
 import { ownBaseMap } from './base-map.ts';
 import { keepDriverDrawn, placeDriver } from './driver-mark.ts';
 
@@ -29,42 +28,54 @@ function lastPosition(): [number, number] | null {
   return Number(lat) && Number(lng) ? [Number(lng), Number(lat)] : null;
 }
 
+const LOAD_AGAIN_MS = 10_000;
+
 async function openMap(): Promise<void> {
-  try {
-    const library = await loadMapLibrary();
-    const center = lastPosition();
-    const map = createMap(library, {
-      container: 'kt-map-container',
-      center: center ?? [0, 20],
-      zoom: center ? 16.5 : 2,
-      pitch: center ? 45 : 0,
-      // The library clamps to 60 otherwise.
-      maxPitch: 85,
-      canvasContextAttributes: { antialias: true, preserveDrawingBuffer: true },
-    });
-    ownBaseMap(map);
-    window.KT_V2_MAP = kt2().map = map;
-    keepDriverDrawn(map, (element) => new library.Marker({ element, pitchAlignment: 'map', rotationAlignment: 'map' }));
-    for (const work of waiting.splice(0)) work(map);
-  } catch (error) {
-    console.error('[KT2 map] no map', error);
-    byId('kt-map-notice')?.removeAttribute('hidden');
+  const library = await loadMapLibrary().catch((error: unknown) => showNoMap(error));
+  if (!library) {
+    // A lost request mustn't cost the map for the whole drive.
+    setTimeout(() => void openMap(), LOAD_AGAIN_MS);
+    return;
   }
+  byId('kt-map-notice')?.setAttribute('hidden', '');
+  try {
+    create(library);
+  } catch (error) {
+    showNoMap(error);
+  }
+}
+
+function showNoMap(error: unknown): void {
+  console.error('[KT2 map] no map', error);
+  byId('kt-map-notice')?.removeAttribute('hidden');
+}
+
+function create(library: MapLibrary): void {
+  const center = lastPosition();
+  const map = createMap(library, {
+    container: 'kt-map-container',
+    center: center ?? [0, 20],
+    zoom: center ? 16.5 : 2,
+    pitch: center ? 45 : 0,
+    // The library clamps to 60 otherwise.
+    maxPitch: 85,
+    canvasContextAttributes: { antialias: true, preserveDrawingBuffer: true },
+  });
+  ownBaseMap(map);
+  window.KT_V2_MAP = kt2().map = map;
+  keepDriverDrawn(map, (element) => new library.Marker({ element, pitchAlignment: 'map', rotationAlignment: 'map' }));
+  for (const work of waiting.splice(0)) work(map);
 }
 
 /** Opens the map where the driver was last and looks for where they are now. */
 export function installPageMap(): void {
-  let isKnown = false;
-  const first = (lat: number, lng: number) => {
-    if (!isKnown) whenMapExists((map) => map.jumpTo({ center: [lng, lat], zoom: 17, pitch: 45 }));
-    isKnown = true;
-    placeDriver({ lat, lng });
-  };
   void openMap();
   startPositions({
-    isPositionKnown: () => isKnown,
-    onFirstReading: first,
-    onFix: ({ lat, lng }) => isKnown || first(lat, lng),
-    onForbidden: () => showToast(NO_PERMISSION, { ms: 8000, isWarning: true }),
+    // The first fix counts however weak it is: search and routes begin there.
+    isPositionKnown: () => kt2().gpsPosition !== undefined,
+    onFirstReading: (lat, lng) => placeDriver({ lat, lng }),
+    // It stays until the driver has allowed it.
+    onForbidden: () => window.ktBubble?.(NO_PERMISSION),
+    onAllowed: () => window.ktBubbleClear?.(),
   });
 }
