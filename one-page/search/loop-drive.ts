@@ -112,7 +112,8 @@ async function odReturnToStart(): Promise<void> {
   const { lat, lng } = session;
   // Straight back: what the loop would still have led through doesn't count any more.
   if (loop) loop.places = [];
-  await shared.searchExecuteAutoNav({ name: 'Back to start', lat, lng, address: 'Open Drive start point' });
+  const start = { name: 'Back to start', lat, lng, address: 'Open Drive start point' };
+  await shared.searchExecuteAutoNav(start, 'Routing you back to where you started.');
 }
 
 /** Drives loops: tells when one is over, and where it still has to lead. */

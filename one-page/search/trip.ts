@@ -85,7 +85,7 @@ async function searchFetchRoutes(destination: Destination): Promise<void> {
 }
 
 /** From here on the map has the screen, and guidance the word. */
-function begin(destination: Destination): void {
+function begin(destination: Destination, greeting?: string): void {
   const shared = kt2();
   shared.routeStart!();
   fetch('/api/korvel-tambo/route/start', {
@@ -97,7 +97,7 @@ function begin(destination: Destination): void {
   asked += 1;
   hideSheet();
   shared.screenShow?.('map');
-  shared.voiceStart?.();
+  shared.voiceStart?.(greeting);
   shared.navCam?.setRouteMode?.();
 }
 
@@ -122,7 +122,7 @@ async function searchStartDrive(): Promise<boolean> {
 }
 
 /** Starts the first route without another question, for the Eye and for loops that are given up. */
-async function searchExecuteAutoNav(destination: Destination) {
+async function searchExecuteAutoNav(destination: Destination, greeting?: string) {
   const shared = kt2();
   if (!hasPosition()) throw new Error('GPS unavailable');
   if (!destination?.lat || !destination.lng) throw new Error('Invalid destination coords');
@@ -137,7 +137,7 @@ async function searchExecuteAutoNav(destination: Destination) {
   addRecent(destination);
   Object.assign(plan, { destination, routes, selected: 0 });
   if (!shared.routeSetRoute?.({ routes: [route] })) throw new Error('routeSetRoute failed');
-  begin(destination);
+  begin(destination, greeting);
   console.log('[EYE_AUTONAV] navigation started →', destination.name);
   return { ok: true, destination, route };
 }
