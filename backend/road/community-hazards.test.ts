@@ -18,11 +18,12 @@ afterEach(async () => {
 
 const all = async (): Promise<Answer[]> => (await backend.ask('/community-hazards')).results;
 
-test('listed with their heading, refused without evidence or twice, hidden when dismissed at once', async () => {
+test('listed with their heading, refused without evidence, without a place or twice, hidden when dismissed at once', async () => {
   const { ask } = backend;
   const { hazardId } = await ask('/community-hazards', report);
   expect(await ask('/community-hazards', { ...report, deviceId: 'another-driver-0001' })).toMatchObject({ error: 'duplicate_hazard_claim' });
   expect(await ask('/community-hazards', { ...report, type: 'ice', evidenceImage: '' })).toMatchObject({ ok: false, error: 'evidence_required' });
+  expect(await ask('/community-hazards', { ...report, type: 'ice', source: 'korvel_eye', lat: null })).toMatchObject({ ok: false, error: 'place_required' });
   await ask('/community-hazards', { ...report, type: 'police', source: 'korvel_eye', status: 'dismissed_by_driver' });
 
   expect(await all()).toHaveLength(1);

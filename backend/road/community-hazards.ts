@@ -73,6 +73,10 @@ export function hazardEndpoints(app: Express, records: Records): void {
     }
     const at = readPosition(report);
     const isDismissed = report.status === 'dismissed_by_driver';
+    if (!isDismissed && !at) {
+      response.json({ ok: false, error: 'place_required', detail: 'The report does not say where it was.' });
+      return;
+    }
     const image = storableMedia([report.evidenceImage, report.evidenceImageUrl, report.evidence], 'data:image/');
     const video = storableMedia([report.evidenceVideo, report.evidenceVideoUrl, report.evidence], 'data:video/');
     // The Eye reports what it saw itself and sends no picture.
