@@ -3,6 +3,9 @@ import { askAsDriver } from '../../browser/driver-requests.ts';
 import { contactsPlugin, type PhoneContact } from '../../browser/native-shell.ts';
 import { normalizePhone } from '../../lib/phone-number.ts';
 
+/** A weak signal needs a while for a thousand contacts. */
+const SYNCED_WITHIN_MS = 60_000;
+
 export interface ContactHashEntry {
   name: string;
   /** SHA-256 of the normalised number, in lower-case hexadecimals. */
@@ -70,7 +73,7 @@ async function syncContacts(): Promise<SyncReply> {
   const isGranted = (await checkPermission()) === 'granted' || (await requestPermission()) === 'granted';
   if (!isGranted) return { ok: false, error: 'permission_denied' };
   const contacts = await readAndHashContacts();
-  return askAsDriver('contacts/sync', { body: { deviceId, contacts } });
+  return askAsDriver('contacts/sync', { body: { deviceId, contacts }, timeoutMs: SYNCED_WITHIN_MS });
 }
 
 async function getSyncedContacts(): Promise<unknown> {

@@ -17,6 +17,7 @@ const DRIVING_MPH = 5;
 const LOOK_AGAIN_MS = 500;
 const ANSWER_MS = 6000;
 const DICTATION_MS = 10_000;
+const SENT_WITHIN_MS = 30_000;
 /** After being told to, an engine needs a moment to make up its mind. */
 const LAST_WORDS_MS = 1500;
 const YES = /yes|yeah|sure|reply|respond/;
@@ -105,7 +106,7 @@ async function hear(ms: number): Promise<string> {
 
 async function offerReply({ senderId }: UnreadMessage): Promise<void> {
   const offer = 'Would you like to reply? Say yes to respond.';
-  if (!canListen() || secondsToTurn() < secondsFor(offer) + TURN_CALL_S) return;
+  if (!canListen() || isMuted() || secondsToTurn() < secondsFor(offer) + TURN_CALL_S) return;
   await speak(offer);
   if (!YES.test((await hear(ANSWER_MS)).toLowerCase())) return;
   await speak('What would you like to say?');
@@ -113,7 +114,8 @@ async function offerReply({ senderId }: UnreadMessage): Promise<void> {
   if (!text) return;
   const clientId = `voice_${Date.now()}_${randomDigits(5)}`;
   try {
-    const { ok } = await askAsDriver<{ ok?: boolean }>('messages/send', { body: { recipientId: senderId, text, voiceReply: true, clientId } });
+    const body = { recipientId: senderId, text, voiceReply: true, clientId };
+    const { ok } = await askAsDriver<{ ok?: boolean }>('messages/send', { body, timeoutMs: SENT_WITHIN_MS });
     if (ok) tell('Message sent.');
   } catch {
     tell('Could not send message.');

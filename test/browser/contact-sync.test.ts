@@ -52,4 +52,10 @@ test('friends among the contacts are found by hashes of their numbers', async ({
 
   app.backend.faults.set('/contacts/sync', { garbled: true });
   expect(await tap(app)).toBe('Sync failed');
+
+  // A signal that dies on the way doesn't hold the row for ever.
+  app.backend.faults.set('/contacts/sync', { hang: true });
+  await page.tap('#syncContacts');
+  await app.until(() => page.isEnabled('#syncContacts'), 70);
+  expect(await page.innerText('#syncContactsStatus')).toBe('Sync failed');
 });
