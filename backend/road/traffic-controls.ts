@@ -31,7 +31,7 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
     WHERE lat BETWEEN @lat - @reach AND @lat + @reach AND (ABS(lng - @lng) <= @width OR ABS(lng - @lng) >= 360 - @width)
     ORDER BY ABS(lat - @lat) + ABS(lng - @lng) LIMIT 300`);
 
-  const store = (sent: unknown, idFor: (type: string, lat: number, lng: number) => string): boolean => {
+  const store = (sent: unknown): boolean => {
     const fields = readFields(sent);
     const at = readPosition(fields);
     const type = readText(fields.type, 40)?.toLowerCase();
@@ -43,10 +43,10 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
       status: readText(fields.status, 40) ?? 'reported',
     };
     const known = TYPES[type] ?? type;
-    save.run(readText(fields.id, 80) ?? idFor(known, at.lat, at.lng), known, at.lat, at.lng, JSON.stringify(kept));
+    // Its place is its name: under one that phones choose, another phone could move it away.
+    save.run(`${known}_${at.lat.toFixed(5)}_${at.lng.toFixed(5)}`, known, at.lat, at.lng, JSON.stringify(kept));
     return true;
   };
-  const byPlace = (type: string, lat: number, lng: number) => `${type}_${lat.toFixed(5)}_${lng.toFixed(5)}`;
 
   app.get('/api/korvel-tambo/road/traffic-controls', (request, response) => {
     const at = readPosition(request.query);
@@ -67,11 +67,11 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
   app.post('/api/korvel-tambo/road/traffic-controls/seed', (request, response) => {
     const { controls } = readFields(request.body);
     if (!Array.isArray(controls)) return void response.status(400).json({ ok: false, error: 'controls_required' });
-    const storeAll = records.transaction(() => controls.slice(0, MOST_SEEDED).filter((sent) => store(sent, byPlace)).length);
+    const storeAll = records.transaction(() => controls.slice(0, MOST_SEEDED).filter(store).length);
     response.json({ ok: true, stored: storeAll() });
   });
   const storeOne = (request: Request, response: Response) => {
-    const isStored = store(request.body, byPlace);
+    const isStored = store(request.body);
     response.status(isStored ? 200 : 400).json(isStored ? { ok: true } : { ok: false, error: 'invalid_control' });
   };
   app.post('/api/korvel-tambo/road/traffic-controls/persist', storeOne);
