@@ -25,3 +25,15 @@ test('whoever asks for many routes waits for those who ask for one, and who left
   expect(answered).toHaveLength(16);
   expect(await searchRoutes(request(6_100_000), { phone: 'modest', isWanted: () => true })).toBeNull();
 });
+
+test("a day's drive doesn't wait for ways across a continent", async () => {
+  let isWanted = true;
+  const answered: string[] = [];
+  const ask = (name: string, metres: number) =>
+    searchRoutes(request(metres), { phone: name, isWanted: () => isWanted }).then(() => void answered.push(name));
+  const continents = [ask('first', 4_000_000), ask('second', 4_000_000)];
+  await ask('day', 100_000);
+  isWanted = false;
+  expect(answered).toEqual(['day']);
+  await Promise.all(continents);
+}, 60_000);

@@ -3,10 +3,11 @@ import { distanceBetween } from '../../lib/geo.ts';
 import { fairQueue } from '../turns.ts';
 import type { RouteRequest } from './options.ts';
 
-/** Near ways take moments, far ones many seconds: they wait only for their like. */
-const FAR_M = 60_000;
-/** Beyond this a search would never end. */
-const FARTHEST_M = 6_000_000;
+/**
+ * Ways through a town take moments, those of a day's drive a few seconds, and those across a continent longer than a
+ * phone waits: each waits only for its like. Beyond the last a search would never end.
+ */
+const REACHES_M = [60_000, 800_000, 6_000_000];
 /** A way across a continent needs most of it. */
 const MEMORY = { maxOldGenerationSizeMb: 1000 };
 /** A thread that has nothing to do for so long gives its memory back. */
@@ -83,13 +84,11 @@ function searchThread() {
     });
 }
 
-const near = searchThread();
-const far = searchThread();
+const threads = REACHES_M.map((reach) => ({ reach, search: searchThread() }));
 
 /** The answer to a route request as JSON text, or null when no way leads there or nobody wants it any more. */
 export async function searchRoutes(request: RouteRequest, caller: Caller): Promise<string | null> {
   const { origin, destination } = request;
   const metres = distanceBetween(origin.lat, origin.lng, destination.lat, destination.lng);
-  if (metres > FARTHEST_M) return null;
-  return (metres > FAR_M ? far : near)(request, caller);
+  return threads.find(({ reach }) => metres <= reach)?.search(request, caller) ?? null;
 }
