@@ -1,6 +1,7 @@
 import { pageAddress } from '../browser/addresses.ts';
 import { DEVICE_ID_KEY } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
+import { leaveFor } from '../browser/leave-page.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { markProfileUnsent, sendUnsentProfile } from '../browser/unsent-profile.ts';
 import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
@@ -44,7 +45,11 @@ async function createProfile(): Promise<void> {
   markProfileUnsent();
   const enough = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS));
   if (window.KTDevice) await Promise.race([sendUnsentProfile(window.KTDevice.saveToBackend), enough]);
-  toProfile();
+  if (await leaveFor(pageAddress('profile'))) return;
+  error.textContent = 'No connection. Your profile is kept on this phone: tap again once there is one.';
+  error.hidden = false;
+  button.disabled = false;
+  button.textContent = 'Create My Profile';
 }
 
 /** Another address is another driver, who starts with nothing of the one before: neither number nor photo, places nor drives. */

@@ -1,5 +1,6 @@
 import { pageAddress } from '../browser/addresses.ts';
 import { storePick } from '../browser/destination-pick.ts';
+import { leaveFor } from '../browser/leave-page.ts';
 import type { LatLng } from '../lib/geo.ts';
 import type { PickedDestination } from '../lib/picker-state.ts';
 import { placePosition } from '../lib/place-position.ts';
@@ -24,7 +25,7 @@ export function toDestination(place: PlaceItem & { display_name?: string }, at: 
 }
 
 /** Hands a place over to the route picker. */
-export function chooseDestination(place: PlaceItem): void {
+export async function chooseDestination(place: PlaceItem): Promise<void> {
   const at = placePosition(place);
   if (!at) {
     showToast("This place's position is unknown, so there is no way to it. Please pick another one.", { ms: NOTICE_MS, isWarning: true });
@@ -33,5 +34,6 @@ export function chooseDestination(place: PlaceItem): void {
   const destination = toDestination(place, at);
   saveRecent(destination);
   storePick(destination);
-  location.href = pageAddress('route-picker');
+  const isLeaving = await leaveFor(pageAddress('route-picker'));
+  if (!isLeaving) showToast('No connection. Tap the place again once there is one.', { ms: NOTICE_MS, isWarning: true });
 }

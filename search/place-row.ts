@@ -8,7 +8,7 @@ export function placeRow(place: PlaceItem, note = ''): TemplateResult {
   const kind = kindText(place);
   // A place without an address carries its type there.
   const address = place.address === place.type ? '' : place.address;
-  return html`<button class="kt-list-item" @click=${() => chooseDestination(place)}>
+  return html`<button class="kt-list-item" @click=${() => void chooseDestination(place)}>
     <span class="kt-list-icon" aria-hidden="true">${placeIcon(place)}</span>
     <span class="kt-list-body">
       <span class="kt-list-name">${place.name || 'Result'}</span>

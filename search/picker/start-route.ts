@@ -1,11 +1,14 @@
 import { pageAddress } from '../../browser/addresses.ts';
+import { isConnected } from '../../browser/leave-page.ts';
 import { askJson } from '../../browser/requests.ts';
 import { storeRoute } from '../../browser/route-store.ts';
 import { type RouteCard, slimRoute } from '../../lib/route-option.ts';
 import type { RouteRecord } from '../../lib/route-record.ts';
+import { showToast } from '../../ui/toast.ts';
 import { ktDebugLog } from './picker-log.ts';
 
 const START_LIMIT_MS = 4000;
+const NOTICE_MS = 5000;
 /** How the backend should begin a route for someone who sits in a parked car. */
 export const CALM_START = { preferForward: true, calmStart: true, suppressImmediateTurn: true };
 
@@ -19,6 +22,11 @@ export async function startRoute(
   routeId: string | null | undefined,
   heading: number | null,
 ): Promise<boolean> {
+  // The map page would not open, and the route is lost with this one.
+  if (!(await isConnected())) {
+    showToast('No connection. Tap Start Route again once there is one.', { ms: NOTICE_MS, isWarning: true });
+    return false;
+  }
   const isStored = storeRoute({ ...trip, selectedRoute: slimRoute(card), active: true, startedAt: Date.now() });
   ktDebugLog(`kt_route_state written: ${isStored}`);
   if (!isStored) {

@@ -127,6 +127,11 @@ test('a sign-up needs a first name and no false address, and reaches the backend
   await app.page.fill('#signUpEmail', '');
   app.backend.faults.set('/driver-profile', { status: 500 });
   await app.page.fill('#signUpNickname', 'Countess');
+  await app.page.context().setOffline(true);
+  await app.page.tap('#signUpCreate');
+  await app.page.getByText('Your profile is kept on this phone').waitFor();
+  await app.screenshot('sign-up-offline');
+  await app.page.context().setOffline(false);
   await app.page.tap('#signUpCreate');
   await app.arrive(PROFILE);
   expect(await nameOnProfile(app)).toBe('Countess');

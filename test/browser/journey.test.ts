@@ -121,6 +121,12 @@ test.for<[name: string, prepare: (app: App) => unknown, words: RegExp]>([
 test('a start that the backend never hears of still becomes a drive, one that can not be stored does not', async ({ app }) => {
   await openPicker(app);
   await app.until(async () => (await cards(app)).length > 0);
+  // Without a connection the driver would lose the routes for an empty page.
+  await app.page.context().setOffline(true);
+  await app.page.tap('#kt-start-route-btn');
+  await app.page.getByText('No connection. Tap Start Route again').waitFor();
+  await app.page.context().setOffline(false);
+  await app.until(() => app.page.isEnabled('#kt-start-route-btn'));
   await app.store('kt_route_state', { selectedRoute: { name: 'An old route' } });
   await app.phone.refuseToStore('*');
   await app.page.tap('#kt-start-route-btn');
