@@ -63,7 +63,9 @@ export function follow(route: FollowedRoute, before: Progress, fix: Position, no
   const turnedAt = progress._turnCompletedAt;
   progress._secsSinceTurn = turnedAt === null ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000;
 
-  const arrived = !before._arrivalFired && progress.stepIndex >= route.steps.length - 1 && isAtDestination(route, along, fix);
+  // Nobody has to set out for the next door.
+  const isLastStep = progress.stepIndex >= route.steps.length - 1 || lengthOf(route.line) < ARRIVED_M;
+  const arrived = !before._arrivalFired && isLastStep && isAtDestination(route, along, fix);
   if (arrived) progress._arrivalFired = true;
   return { progress, arrived };
 }

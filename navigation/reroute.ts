@@ -35,7 +35,7 @@ interface FollowedRoute {
 
 const followedRoute = (): FollowedRoute | undefined => kt2().routeGet?.();
 
-export function installReroute(): void {
+export function installReroute(isVoiceOn = () => true): void {
   const state: RerouteState = {
     status: 'ON_ROUTE',
     distanceToRouteM: null,
@@ -122,7 +122,7 @@ export function installReroute(): void {
         Object.assign(state, { status: 'ON_ROUTE', distanceToRouteM: 0, offRouteSince: null, majorSince: null, isWithoutRoute: false });
         updatedAt = fix;
         // Who has only just started is being told of the route anyway.
-        if (!isAtStart) kt2().voiceSpeak?.('Route updated.');
+        if (!isAtStart && isVoiceOn()) kt2().voiceSpeak?.('Route updated.');
         console.log('[Reroute V105C] forward route swapped');
       } catch (error) {
         state.isWithoutRoute = state.status !== 'ON_ROUTE';

@@ -1,5 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { say } from '../../browser/page-voice.ts';
+import { isSpeaking } from '../../browser/speech.ts';
 import type { NavRecord } from '../../lib/followed-route.ts';
 import { atStart, follow } from '../../lib/follow-route.ts';
 import type { GpsFix } from '../../lib/gps-fix.ts';
@@ -15,6 +16,11 @@ import { moveToStep } from './route-state.ts';
 
 const SPEAKERS = ['ktSpeakOnce', 'voiceSpeak'] as const;
 const STOP_AFTER_ARRIVAL_MS = 2500;
+/** A place with a long name takes longer to be told, but not for ever. */
+const LONGEST_ARRIVAL_MS = 10_000;
+const LOOK_AGAIN_MS = 250;
+/** The drive begins before it can end, also for a driver who is nearly there. */
+const NO_ARRIVAL_MS = 4000;
 /** Whoever starts a drive greets the driver; after so long the follower does. */
 const GREET_MS = 800;
 
@@ -23,6 +29,7 @@ const nav = emptyNav();
 export const followedRoute = (): NavRecord => nav;
 
 let isGreeted = false;
+let isVoiceOn = () => true;
 let stopping: ReturnType<typeof setTimeout> | undefined;
 
 function takeRoute(): void {
@@ -41,7 +48,8 @@ function followFix(fix: GpsFix): void {
   const { progress, arrived } = follow(wayOf(nav), nav, fix, Date.now());
   const length = lengthOf(wayOf(nav).line);
   const share = length ? (progress._lastRouteProgressM ?? 0) / length : 0;
-  const hasArrived = arrived && (shared.odIsArrivalAllowed?.(fix.lat, fix.lng, share) ?? true);
+  const hasBegun = Date.now() - nav._routeStartedAt! >= NO_ARRIVAL_MS;
+  const hasArrived = arrived && hasBegun && (shared.odIsArrivalAllowed?.(fix.lat, fix.lng, share) ?? true);
   Object.assign(nav, progress, { _arrivalFired: nav._arrivalFired || hasArrived });
   // Who draws the next maneuver reads the distance as soon as the step changes.
   shared._distanceToManeuverM = Number.isFinite(nav.distanceToManeuverM) ? nav.distanceToManeuverM : undefined;
@@ -55,18 +63,26 @@ function followFix(fix: GpsFix): void {
 
 function arrive(): void {
   const name = kt2().routeGetDestination?.()?.name || 'your destination';
-  say(`You have arrived at ${name}.`, SPEAKERS, { isUrgent: true });
+  if (isVoiceOn()) say(`You have arrived at ${name}.`, SPEAKERS, { isUrgent: true });
   kt2().hudUpdate?.();
-  stopping = setTimeout(() => {
+  const latest = Date.now() + LONGEST_ARRIVAL_MS;
+  const stop = () => {
+    // The end of a drive silences whatever is being said.
+    if (isSpeaking() && Date.now() < latest) {
+      stopping = setTimeout(stop, LOOK_AGAIN_MS);
+      return;
+    }
     void kt2().navStopRoute?.();
     kt2().hudShowToast?.(`Arrived at ${name} 🎉`);
-  }, STOP_AFTER_ARRIVAL_MS);
+  };
+  stopping = setTimeout(stop, STOP_AFTER_ARRIVAL_MS);
 }
 
 /** One line at a start: a greeting, and what to do first. */
 function greet(greeting = 'Navigation started.'): void {
   if (isGreeted || !nav.active) return;
   isGreeted = true;
+  if (!isVoiceOn()) return;
   const [first, second] = nav.steps;
   const words = first && (ownInstruction(first) || followerInstruction(first, second));
   // Whoever sets out from a road without a name needs no word for it.
@@ -100,7 +116,9 @@ function onStopped(): void {
   kt2().voiceStop?.();
 }
 
-export function installRouteFollower(): void {
+/** Tells of the start and the end while the driver wants to hear guidance. */
+export function installRouteFollower(wantsVoice: () => boolean): void {
+  isVoiceOn = wantsVoice;
   const shared = kt2();
   let isFollowing = false;
   // The owner of the positions is the only one on this page who sends them.

@@ -205,6 +205,12 @@ function renderPage(): void {
   void renderNearby();
 }
 
+/** No answer that is still on its way belongs here. */
+function startAnew(): void {
+  asked += 1;
+  renderPage();
+}
+
 function clearRecent(): void {
   clearRecents();
   renderRecents();
@@ -221,7 +227,7 @@ function bindFilters(): void {
       category = button.dataset['category'] || 'all';
       const query = input()?.value.trim();
       if (query) void searchQuery(query);
-      else if (category === 'all') renderPage();
+      else if (category === 'all') startAnew();
       else void searchCategory();
     });
   }
@@ -231,12 +237,8 @@ function bindInput(field: HTMLInputElement): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const search = () => {
     const query = field.value.trim();
-    if (query) {
-      void searchQuery(query);
-      return;
-    }
-    asked += 1;
-    renderPage();
+    if (query) void searchQuery(query);
+    else startAnew();
   };
   field.addEventListener('input', () => {
     clearTimeout(timer);

@@ -1,5 +1,6 @@
 import type { Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../../browser/dom.ts';
+import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { shellMap } from '../../browser/shell-map.ts';
 import { app, notify, type TransportMode } from './app.ts';
@@ -25,6 +26,8 @@ const wordsFor = (mode: string): Words | undefined => (Object.hasOwn(WORDS, mode
 /** The route service knows no travel mode, but where the driver stands may have changed. */
 async function recalculate(words: Words | undefined): Promise<void> {
   const { gpsPosition: fix, routeGet, routeFetchDirections } = app();
+  // The way to the end of a loop is no loop.
+  if (kt2().odIsRunning?.()) return;
   const route = routeGet?.();
   if (!route?.active || !route.destination || !fix?.lat || !fix.lng || !routeFetchDirections) return;
   notify(`${words ? `${words.icon} ` : ''}Recalculating...`);

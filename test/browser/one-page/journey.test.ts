@@ -74,3 +74,19 @@ test('a page that the phone has ended goes on where the drive was, without anoth
   await app.pass(1);
   expect((await route(app)).active).toBe(true);
 });
+
+test('a drive next door begins before it ends, and its end is told whole', async ({ app }) => {
+  await app.phone.moveTo(HOME);
+  await app.open('/kt2');
+  await app.pass(1);
+  const name = 'The Old Harbor House of the Boatbuilders and Sailmakers of North Pier';
+  await app.page.evaluate((place) => void window.KT2!.searchSelectPlace!(place), { name, lat: HOME.lat + 0.0001, lng: HOME.lng });
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+  await app.page.tap('.kt-rp-start-btn');
+  for (let second = 0; second < 20; second += 1) {
+    await app.phone.moveTo(HOME);
+    await app.pass(1);
+  }
+  expect(app.heard).toMatchObject([{ text: expect.stringMatching(/^Navigation started\./) }, { text: `You have arrived at ${name}.`, cut: false }]);
+  expect((await route(app)).active).toBe(false);
+});
