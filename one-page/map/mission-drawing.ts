@@ -103,7 +103,7 @@ function glowing(pen: Pen, colour: string, blur: number, draw: () => void): void
   pen.strokeStyle = pen.fillStyle = `rgb(${colour})`;
   pen.shadowColor = `rgb(${colour})`;
   pen.shadowBlur = blur;
-  pen.lineWidth = 3;
+  pen.lineWidth = 2.5;
   draw();
   pen.restore();
 }
@@ -156,12 +156,12 @@ function drawUTurn(pen: Pen, x: number, y: number, size: number): void {
   line(pen, [x - radius - 0.12 * size, y], [x - radius, y + 0.18 * size], [x - radius + 0.12 * size, y]);
 }
 
-/** A pulse runs up the road. */
+/** A pulse runs down the road, towards the driver. */
 function drawChevrons(pen: Pen, x: number, y: number, size: number, now: number): void {
   const span = 0.52 * size;
   for (const place of [0, 1, 2]) {
     const at = y + (place - 1) * 0.72 * 0.42 * size;
-    pen.globalAlpha = Math.max(0.25, 0.4 + 0.6 * Math.sin(now / 350 + 1.1 * place));
+    pen.globalAlpha = Math.max(0.25, 0.4 + 0.6 * Math.sin(now / 350 - 1.1 * place));
     line(pen, [x - 0.5 * span, at + 0.32 * span], [x, at - 0.32 * span], [x + 0.5 * span, at + 0.32 * span]);
   }
 }

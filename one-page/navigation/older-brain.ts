@@ -191,7 +191,7 @@ function updateHUD(): void {
   if (fill) fill.style.width = `${(state.routeProgress * 100).toFixed(1)}%`;
 }
 
-/** Early and at the turn, each once. */
+/** Once for each maneuver: early, or at the turn for whoever comes upon it late. */
 function speakManeuverIfNeeded(): void {
   const { nextManeuver: next, stepIndex, lastSpokenStep } = state;
   if (!next || next.distance >= EARLY_M || lastSpokenStep === stepIndex) return;

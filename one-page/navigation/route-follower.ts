@@ -78,6 +78,8 @@ function arrive(): void {
   stopping = setTimeout(stop, STOP_AFTER_ARRIVAL_MS);
 }
 
+const SAYS_NOTHING = ['Depart', 'Start route'];
+
 /** One line at a start: a greeting, and what to do first. */
 function greet(greeting = 'Navigation started.'): void {
   if (isGreeted || !nav.active) return;
@@ -86,7 +88,7 @@ function greet(greeting = 'Navigation started.'): void {
   const [first, second] = nav.steps;
   const words = first && (ownInstruction(first) || followerInstruction(first, second));
   // Whoever sets out from a road without a name needs no word for it.
-  const instruction = words === 'Depart' ? '' : words;
+  const instruction = words && !SAYS_NOTHING.includes(words) ? words : '';
   say(instruction ? `${greeting} ${instruction}.` : greeting, SPEAKERS);
 }
 

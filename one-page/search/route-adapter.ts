@@ -3,9 +3,9 @@ import { readShellSettings } from '../../browser/shell-settings.ts';
 import type { AdaptedRoute, DirectionsResponse, RouteWishes } from '../../lib/directions.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { arrivalCourse, joinRoutes } from '../../lib/joined-route.ts';
-import { followerInstruction, ownInstruction } from '../../lib/maneuver-wording.ts';
+import { engineInstruction, followerInstruction, ownInstruction } from '../../lib/maneuver-wording.ts';
 import type { RouteOption, RouteReply } from '../../lib/route-option.ts';
-import type { RouteStep } from '../../lib/route-step.ts';
+import { maneuverType, type RouteStep } from '../../lib/route-step.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 
 const MOST_ROUTES = 3;
@@ -29,7 +29,8 @@ function preferencesOf(wishes: RouteWishes): Preferences {
 /** Many services have no words of their own, or some for the end that are true only once the driver is there. */
 function wordsOf(step: RouteStep, next: RouteStep | undefined): string {
   const own = ownInstruction(step);
-  return own && !/^you have arrived/i.test(own) ? own : followerInstruction(step, next);
+  if (own && !/^you have arrived/i.test(own)) return own;
+  return maneuverType(step) === 'depart' ? engineInstruction(step) : followerInstruction(step, next);
 }
 
 /** Worded as on the main map page, with all that its words are made of. */
