@@ -23,6 +23,10 @@ const watchers = new Set<LineWatcher>();
 /** Tells of the end of every line, whoever said it. */
 export const onLineEnd = (watcher: LineWatcher) => void watchers.add(watcher);
 
+const startWatchers = new Set<(line: string) => void>();
+/** Tells when a line begins to be heard. */
+export const onLineStart = (watcher: (line: string) => void) => void startWatchers.add(watcher);
+
 const MOST_REMEMBERED = 3;
 /** What the phone's microphone may have picked up from its own loudspeaker. */
 export const saidLately: string[] = [];
@@ -61,7 +65,10 @@ export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart
       onEnd?.(isMissed);
       for (const watcher of watchers) watcher(line, isMissed);
     };
-    utterance.addEventListener('start', () => onStart?.());
+    utterance.addEventListener('start', () => {
+      onStart?.();
+      for (const watcher of startWatchers) watcher(line);
+    });
     if (onWord) utterance.addEventListener('boundary', ({ name }) => (!name || name === 'word') && onWord());
     utterance.addEventListener('end', end);
     utterance.addEventListener('error', end);

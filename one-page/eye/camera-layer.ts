@@ -116,5 +116,9 @@ export function installCameraLayer(): void {
     if (document.visibilityState !== 'visible') return;
     setTimeout(() => isWanted && !isLive(stream) && void start(), VISIBLE_AGAIN_MS);
   });
+  window.addEventListener('kt-traffic-stop', ({ detail }) => {
+    if (detail.isActive) drop();
+    else if (isWanted) void start();
+  });
   console.log('[AR Camera] waits for the driver');
 }

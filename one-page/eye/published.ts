@@ -8,7 +8,7 @@ declare module '../../browser/kt2.ts' {
     /** Called once, when the Eye listens for the first time. */
     _onEyeReady?: () => void;
     _greetedThisSession?: boolean;
-    audioFocus?: { requestFocus(channel: string): void; releaseFocus(channel: string): void };
+    audioFocus?: { requestFocus(channel: string): void; releaseFocus(channel: string): void; hasFocus(channel: string): boolean };
     eyeCapabilities?: Record<string, object>;
     wakeWord?: WakeWordService;
 

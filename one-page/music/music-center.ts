@@ -5,6 +5,7 @@ import { pageAddress } from '../../browser/addresses.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { musicLibrary, musicPlaylists } from '../../browser/music-lists.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { onLineEnd, onLineStart } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import type { Track } from '../../lib/music.ts';
 import { type AudioPreferences, musicVolume, playlistFor, winnerOf } from './audio-focus.ts';
@@ -125,11 +126,26 @@ function wrapSpeech(): void {
   const shared = kt2();
   const speak = shared.voiceSpeak;
   let speaking = 0;
+  let isHeard = false;
+  const release = () => !isHeard && speaking === 0 && audioFocus.releaseFocus('navigation');
+  // Turns have a queue of their own.
+  onLineStart((line) => {
+    if (!line) return;
+    isHeard = true;
+    audioFocus.requestFocus('navigation');
+  });
+  onLineEnd(() => {
+    isHeard = false;
+    release();
+  });
   shared.voiceSpeak = (line) => {
     speaking += 1;
     audioFocus.requestFocus('navigation');
     // Of two lines that overlap, the later one gives the music back.
-    setTimeout(() => (speaking -= 1) === 0 && audioFocus.releaseFocus('navigation'), Math.max(SHORTEST_SPEECH_MS, CHARACTER_MS * (line?.length ?? 0)));
+    setTimeout(() => {
+      speaking -= 1;
+      release();
+    }, Math.max(SHORTEST_SPEECH_MS, CHARACTER_MS * (line?.length ?? 0)));
     return speak?.(line);
   };
 }

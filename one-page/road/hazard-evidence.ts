@@ -49,6 +49,13 @@ async function startBuffer(): Promise<void> {
   }
 }
 
+function stopBuffer(): void {
+  const video = byId<HTMLVideoElement>('kt-hazard-cam-buffer');
+  if (!video || !isLive(video.srcObject)) return;
+  for (const track of video.srcObject.getTracks()) track.stop();
+  video.srcObject = null;
+}
+
 function mapPicture(): string | null {
   try {
     return shellMap(['KT_V2_MAP', 'KT2.map', 'map'])?.getCanvas().toDataURL('image/jpeg', 0.72) ?? null;
@@ -67,5 +74,6 @@ export function captureEvidence(): string | null {
 export function installHazardEvidence(): void {
   kt2().captureEvidence = captureEvidence;
   window.addEventListener('load', () => setTimeout(() => void startBuffer(), START_AFTER_MS));
+  window.addEventListener('kt-traffic-stop', ({ detail }) => (detail.isActive ? stopBuffer() : void startBuffer()));
   for (const touch of ['touchstart', 'click']) document.addEventListener(touch, () => void startBuffer(), { once: true, passive: true });
 }

@@ -1,11 +1,18 @@
 import { expect, test } from 'vitest';
 import { hazardAnswer } from './hazard-answer.ts';
-import { reportsAhead } from './hazards-ahead.ts';
+import { metresLeft, reportsAhead } from './hazards-ahead.ts';
 
 test('a driver hears of reports on their own way, the nearest first', () => {
   const report = (_id: string, distanceMeters?: number, headingDeg?: number) => ({ _id, type: 'police', distanceMeters, headingDeg });
   const reports = [report('far', 1500, 180), report('oncoming', 900, 180), report('near', 300, 30), report('known', 100), report('anywhere')];
   expect(reportsAhead(reports, 0, (id) => id === 'known').map(({ _id }) => _id)).toEqual(['near', 'far', 'anywhere']);
+});
+
+test('a report that had to wait is as far as it is by now, and gone once the driver has passed it', () => {
+  const [from, here] = [{ lat: 42, lng: -71 }, { lat: 42.0045, lng: -71 }];
+  expect(metresLeft(900, from, here)).toBeCloseTo(400, -1);
+  expect(metresLeft(400, from, here)).toBeNull();
+  expect(metresLeft(undefined, from, here)).toBeNaN();
 });
 
 test.each([

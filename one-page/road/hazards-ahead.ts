@@ -3,8 +3,9 @@ import { html, nothing, render } from 'lit-html';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { isOwnReport } from '../../browser/own-reports.ts';
+import { readShellSettings } from '../../browser/shell-settings.ts';
 import { guidanceDistance } from '../../lib/distance-text.ts';
-import { angleBetween } from '../../lib/geo.ts';
+import { angleBetween, distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { hazardGetEntry } from './hazard-types.ts';
 
 /* Differs from the main map page: another, older service, and a card on which the driver votes. */
@@ -37,14 +38,14 @@ export function reportsAhead(reports: NearbyHazardReport[], heading: number, isK
 }
 
 const shown = new Set<string>();
-/** One card at a time; the others wait. */
-const waiting: NearbyHazardReport[] = [];
+/** One card at a time; the others wait, with where the driver was when they were so far away. */
+const waiting: Array<{ report: NearbyHazardReport; from: LatLng }> = [];
 let card: HTMLElement | null = null;
 let isAsking = false;
 
 async function pollNearbyReports(): Promise<void> {
   const { gpsPosition: fix, activeHeading, compassHeading, currentRoadName = '', routeGet } = kt2();
-  if (!fix?.lat || !fix.lng || routeGet?.().active !== true || isAsking) return;
+  if (!fix?.lat || !fix.lng || routeGet?.().active !== true || isAsking || readShellSettings()['announce_traffic'] === false) return;
   const heading = activeHeading || compassHeading || fix.heading || 0;
   const query = new URLSearchParams({
     lat: String(fix.lat),
@@ -59,7 +60,7 @@ async function pollNearbyReports(): Promise<void> {
     const reports = Array.isArray(reply?.reports) ? reply.reports : [];
     for (const report of reportsAhead(reports, heading, (id) => shown.has(id) || isOwnReport(id))) {
       shown.add(report._id);
-      waiting.push(report);
+      waiting.push({ report, from: { lat: fix.lat, lng: fix.lng } });
     }
     showNext();
   } catch (error) {
@@ -69,9 +70,22 @@ async function pollNearbyReports(): Promise<void> {
   }
 }
 
+/** How far a report still is; null once the driver has passed it. */
+export function metresLeft(metres: number | undefined, from: LatLng, here: LatLng): number | null {
+  if (!metres) return Number.NaN;
+  const left = metres - distanceBetween(from.lat, from.lng, here.lat, here.lng);
+  return left > 0 ? left : null;
+}
+
 function showNext(): void {
-  const report = card ? undefined : waiting.shift();
-  if (!report) return;
+  const next = card ? undefined : waiting.shift();
+  if (!next) return;
+  const { report, from } = next;
+  const metres = metresLeft(report.distanceMeters, from, kt2().gpsPosition ?? from);
+  if (metres === null || kt2().routeGet?.().active !== true) {
+    showNext();
+    return;
+  }
   const { label, emoji } = hazardGetEntry(report.type || 'hazard');
   const box = Object.assign(document.createElement('section'), { id: `kt-hazard-alert-${report._id}`, className: 'kt-hazard-alert', role: 'alert' });
   card = box;
@@ -93,7 +107,7 @@ function showNext(): void {
     html`
       <header>
         <span aria-hidden="true">${emoji}</span>
-        <div><b>${label.toUpperCase()} AHEAD</b><br />${guidanceDistance(report.distanceMeters || Number.NaN) || 'Nearby'} · ${report.streetName || 'on your route'}</div>
+        <div><b>${label.toUpperCase()} AHEAD</b><br />${guidanceDistance(metres) || 'Nearby'} · ${report.streetName || 'on your route'}</div>
         <button id="kt-hz-close-${report._id}" aria-label="Close" @click=${close}>✕</button>
       </header>
       ${report.imageBase64 ? html`<img alt="" src="data:image/jpeg;base64,${report.imageBase64}" />` : nothing}

@@ -45,5 +45,6 @@ declare global {
   }
   interface WindowEventMap {
     'korvel-eye:traffic-control-detected': CustomEvent<SignDetection>;
+    'kt-traffic-stop': CustomEvent<{ isActive: boolean }>;
   }
 }

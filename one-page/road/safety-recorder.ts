@@ -3,6 +3,9 @@ import { keepPiece } from '../../browser/safety-recordings.ts';
 /** What a killed page may lose. */
 const PIECE_MS = 2000;
 
+/** After a call or another app has taken camera or microphone. */
+const AGAIN_MS = 3000;
+
 const CAMERA: MediaStreamConstraints = { video: { facingMode: 'user', width: { ideal: 1280 }, height: { ideal: 720 } }, audio: true };
 /** The first that the phone records; without one it takes its own. */
 const VIDEO_TYPES = ['video/webm;codecs=vp9,opus', 'video/webm', 'video/mp4'];
@@ -26,7 +29,7 @@ export function recordSafely(startedAt: number, { onStart, onPiece, onFailure }:
   let isStopped = false;
   let recorder: MediaRecorder | null = null;
   let tracks: MediaStreamTrack[] = [];
-  let pieces = 0;
+  let hasRecorded = false;
 
   const release = () => {
     for (const track of tracks) track.stop();
@@ -42,28 +45,44 @@ export function recordSafely(startedAt: number, { onStart, onPiece, onFailure }:
     }
     const mimeType = types.find((type) => MediaRecorder.isTypeSupported(type));
     recorder = new MediaRecorder(stream, mimeType ? { mimeType } : {});
+    // Two recorders' pieces don't play as one recording.
+    const name = hasRecorded ? Date.now() : startedAt;
+    let pieces = 0;
     recorder.addEventListener('dataavailable', ({ data }) => {
       if (data.size === 0) return;
       onPiece(data);
-      keepPiece(startedAt, pieces, data).catch(onFailure);
+      keepPiece(name, pieces, data).catch(onFailure);
       pieces += 1;
     });
+    recorder.addEventListener('stop', () => {
+      if (isStopped) return;
+      release();
+      onFailure(new Error('the phone ended the recording'));
+      setTimeout(begin, AGAIN_MS);
+    });
     recorder.start(PIECE_MS);
+    hasRecorded = true;
     console.log('[Safety] recording started, mime:', recorder.mimeType);
     onStart(stream, stream.getVideoTracks().length > 0);
   };
 
-  record(CAMERA, VIDEO_TYPES)
-    .catch((error: unknown) => {
-      console.warn('[Safety] Camera failed, falling back to audio only:', error);
-      release();
-      return isStopped ? undefined : record({ audio: true }, AUDIO_TYPES);
-    })
-    .catch((error: unknown) => {
+  const begin = async (): Promise<void> => {
+    if (isStopped) return;
+    try {
+      await record(CAMERA, VIDEO_TYPES).catch((error: unknown) => {
+        console.warn('[Safety] Camera failed, falling back to audio only:', error);
+        release();
+        return isStopped ? undefined : record({ audio: true }, AUDIO_TYPES);
+      });
+    } catch (error) {
       console.warn('[Safety] Audio also failed:', error);
       release();
-      if (!isStopped) onFailure(error);
-    });
+      if (isStopped) return;
+      if (hasRecorded) setTimeout(begin, AGAIN_MS);
+      else onFailure(error);
+    }
+  };
+  void begin();
 
   return {
     stop() {

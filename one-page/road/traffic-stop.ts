@@ -1,5 +1,6 @@
 import { toDataUrl } from '../../browser/data-url.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
+import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { trustedContacts, trustedEntries } from '../../browser/phone-contacts.ts';
 import { canListen, listen, type Listener } from '../../browser/recognition.ts';
@@ -101,6 +102,8 @@ async function start(trigger = 'voice'): Promise<SafetySession | undefined> {
   }
   const now = Date.now();
   const session: SafetySession = { id: `local_${now}`, status: 'active', startedAt: new Date(now).toISOString(), events: [], local: true };
+  // Many phones open one camera at a time, so whoever has it gives it up first.
+  announce('kt-traffic-stop', { isActive: true });
   showSafetyBar(() => void end());
   const recorder = recordSafely(now, {
     onStart(stream, hasPicture) {
@@ -200,6 +203,7 @@ async function end(reason = 'user_ended'): Promise<void> {
   listener?.stop();
   for (const timer of timers) clearInterval(timer);
   clearSafetyView();
+  announce('kt-traffic-stop', { isActive: false });
   speak('Safety mode ended. Stay safe.');
   toast(isRecording ? 'Safety session ended. Your recording is in Settings.' : 'Safety session ended.');
   console.log('[Safety] Session ended:', session.id);

@@ -47,7 +47,9 @@ test('a pothole reported by voice lies where the driver is, also after one that 
   await app.drive(track.slice(0, 10));
   const report = () => app.page.evaluate(() => void window.KT2!.eyeCommand!('report a pothole'));
   await report();
-  await app.page.getByRole('button', { name: 'Pothole' }).tap();
+  const pothole = app.page.getByRole('button', { name: 'Pothole' });
+  await app.until(() => pothole.evaluate((button) => button.style.outlineStyle === 'solid'));
+  await pothole.tap();
   await app.page.tap('#kt-hz-dismiss');
   await app.drive(track.slice(10, 80));
   await report();

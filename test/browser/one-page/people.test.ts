@@ -64,6 +64,16 @@ test('each switch does what it says', async ({ app }) => {
   expect(heard.filter(({ text }) => /turn|left|right/i.test(text))).toEqual([]);
 });
 
+test('music gives way to a turn, and comes back', async ({ app }) => {
+  await app.open('/kt2');
+  await app.pass(3);
+  const gives = () => app.page.evaluate(() => window.KT2!.audioFocus!.hasFocus('navigation'));
+  expect(await gives()).toBe(false);
+  await app.page.evaluate(() => window.ktSpeakOnce!('Turn left onto Beacon Street.'));
+  await app.until(gives);
+  await app.until(async () => !(await gives()), 10);
+});
+
 test('a place saved by name alone leads to its route', async ({ app }) => {
   await app.open('/kt2');
   await app.drive(standAt(HERE, 2));

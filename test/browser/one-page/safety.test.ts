@@ -32,6 +32,35 @@ test('a traffic stop is recorded at the first touch, stays on the phone and play
   await app.screenshot('one-page-recording');
 });
 
+test('a traffic stop takes the only camera from the view of the road, and records again after a call', async ({ app }) => {
+  await app.open('/kt2');
+  await app.page.evaluate(() => {
+    const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    let using: MediaStreamTrack[] = [];
+    navigator.mediaDevices.getUserMedia = async (wanted) => {
+      if (wanted?.video && using.some(({ readyState }) => readyState === 'live')) throw new DOMException('in use', 'NotReadableError');
+      const stream = await open(wanted);
+      using = [...using, ...stream.getVideoTracks()];
+      return stream;
+    };
+  });
+  const seesRoad = () => app.page.evaluate(() => document.body.classList.contains('kt-ar-camera-live'));
+  await app.page.tap('[data-action="nav-ar"]');
+  await app.until(seesRoad);
+  const times = () => app.heard.filter(({ text }) => text.includes('I am recording')).length;
+  await app.page.evaluate(() => void window.KT2!.eyeCommand!('There are police behind me'));
+  await app.until(() => times() === 1);
+  const video = app.page.locator('#kt-safety-video');
+  expect(await video.isVisible()).toBe(true);
+
+  await video.evaluate((element: HTMLVideoElement) => {
+    for (const track of (element.srcObject as MediaStream).getTracks()) track.stop();
+  });
+  await app.until(() => times() === 2);
+  await app.page.tap('#kt-safety-end-preview-btn');
+  await app.until(seesRoad);
+});
+
 test('a hazard is reported by voice where the driver saw it, and may be sent again', async ({ app }) => {
   const [route] = await app.routes(home, work);
   await app.open('/kt2');
