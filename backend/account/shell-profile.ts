@@ -1,7 +1,7 @@
 import type { Express } from 'express';
 import type { Records } from '../database.ts';
-import { driverRecords } from '../drivers.ts';
-import { plainFields, readFields, readPosition, readText } from '../input.ts';
+import { driverRecords, OWN_DEVICES } from '../drivers.ts';
+import { boundedJson, plainFields, readFields, readPosition, readText } from '../input.ts';
 import { controlsAround } from '../world/controls.ts';
 import { driverFigures } from './driver-stats.ts';
 import { profileRecords } from './profile-records.ts';
@@ -12,6 +12,8 @@ const TITLES = [
   { from: 10, title: 'Road Guide' },
 ];
 const FARTHEST_M = 5000;
+const MOST_PLACES = 100;
+const LONGEST_PLACES = 50_000;
 
 /** What the one-page app asks of a driver under names of its own. The driver is who asks, never who is named. */
 export function shellProfileEndpoints(app: Express, records: Records): void {
@@ -20,6 +22,11 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
   const figuresOf = driverFigures(records);
   const findSettings = records.prepare<[string], { fields: string }>("SELECT fields FROM driver_settings WHERE device_id = ? AND block = 'one-page'");
   const keepSettings = records.prepare("INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, 'one-page', ?)");
+
+  const keepPlaces = records.prepare("INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, 'one-page-places', ?)");
+  const findPlaces = records.prepare<{ deviceId: string }, { fields: string }>(
+    `SELECT fields FROM driver_settings WHERE block = 'one-page-places' AND device_id IN (${OWN_DEVICES}) ORDER BY rowid DESC LIMIT 1`,
+  );
 
   app.get('/api/korvel-tambo/user/profile', (request, response) => {
     const asker = drivers.asking(request);
@@ -33,6 +40,7 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
       title: TITLES.findLast(({ from }) => driverLevel >= from)!.title,
       xp: xpCurrent,
       xpMax: xpTarget,
+      savedPlaces: JSON.parse(findPlaces.get({ deviceId: asker.deviceId })?.fields ?? '{"places":[]}').places,
       stats: { milesDriven, trips: totalTrips, hours: totalHours, rating: driverRating },
     });
   });
@@ -42,6 +50,14 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
     const name = readText(readFields(request.body).name, 60);
     if (!asker || !name) return void response.status(400).json({ ok: false, error: asker ? 'name_required' : 'device_required' });
     profiles.save(asker.deviceId, { displayName: name });
+    response.json({ ok: true });
+  });
+
+  app.post('/api/korvel-tambo/user/saved-places', (request, response) => {
+    const asker = drivers.asking(request);
+    const { places } = readFields(request.body);
+    if (!asker || !Array.isArray(places)) return void response.status(400).json({ ok: false, error: asker ? 'places_required' : 'device_required' });
+    keepPlaces.run(asker.deviceId, boundedJson({ places: places.slice(0, MOST_PLACES).map(plainFields) }, LONGEST_PLACES));
     response.json({ ok: true });
   });
 

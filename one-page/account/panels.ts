@@ -17,7 +17,7 @@ function showInlinePanel(_id: string, title: string, body: TemplateResult | stri
 const card = (title: string, text: string | TemplateResult) => html`<div class="kt-panel-card"><b>${title}</b><p>${text}</p></div>`;
 
 function clearData(): void {
-  if (!window.confirm('Clear everything that Korvel Tambo keeps on this phone? This signs you out.')) return;
+  if (!window.confirm('Clear your profile, places, settings and routes from this phone? This signs you out. Songs and recordings of traffic stops stay.')) return;
   localStorage.clear();
   byId(PANEL)?.remove();
   kt2().hudShowToast?.('Local data cleared');

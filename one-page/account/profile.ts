@@ -105,6 +105,7 @@ function keepName(name: string): void {
     return;
   }
   kt2()._pilotNameOverride = name;
+  kt2().saveProfileSettings?.({ name });
   toast('Name saved');
   askAsDriver('user/profile/update', { body: { name }, timeoutMs: ANSWER_WITHIN_MS }).catch(() => {});
 }

@@ -1,3 +1,4 @@
+import type { ContactFields } from './contact-fields.ts';
 import type { FullSettings, NavigationPreferences } from './setting-records.ts';
 
 declare module '../../browser/kt2.ts' {
@@ -8,6 +9,10 @@ declare module '../../browser/kt2.ts' {
     fullSettings?: FullSettings;
     navSettings?: NavigationPreferences;
     _pilotNameOverride?: string;
+    profileSavedPlaces?: { read(): object[]; write(places: unknown): void; add(): void; clear(): void };
+    profileSettings?: ContactFields;
+    getProfileSettings?: () => ContactFields;
+    saveProfileSettings?: (patch: ContactFields) => ContactFields;
     eyeListenStart?: (reason?: string) => void;
     eyeListenStop?: () => void;
     contactsRefresh?: () => void;
@@ -17,6 +22,7 @@ declare module '../../browser/kt2.ts' {
 declare global {
   interface WindowEventMap {
     'kt:full-settings-changed': CustomEvent<FullSettings>;
+    'kt:profile-settings-changed': CustomEvent<ContactFields>;
     'kt:navigation-settings-changed': CustomEvent<NavigationPreferences>;
   }
 }

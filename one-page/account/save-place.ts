@@ -1,12 +1,25 @@
 import '../social/passphrase-overlay.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
+import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 
 const OVERLAY = 'kt-save-place-overlay';
 const ICONS = ['🏠', '💼', '⭐', '📍', '🏋️', '🛒', '🏥', '🏫', '🍕', '⛽'];
 /** There is one of each, and the Eye finds them by that. */
 const TYPES: Record<string, 'saveHome' | 'saveWork'> = { home: 'saveHome', work: 'saveWork' };
+
+const read = () => kt2().store?.getPlaces() ?? [];
+
+function clear(): void {
+  for (const { id } of read()) kt2().store?.removePlace(id);
+}
+
+/** The first of the list is the newest. */
+function write(places: unknown): void {
+  clear();
+  if (Array.isArray(places)) for (const place of places.toReversed()) kt2().store?.savePlace(place);
+}
 
 function open(): void {
   byId(OVERLAY)?.remove();
@@ -23,6 +36,8 @@ function open(): void {
     }
     const { store, profile } = kt2();
     store?.[TYPES[name.toLowerCase()] ?? 'savePlace']({ name, address, icon: chosen });
+    // The driver's other phones show them, too.
+    askAsDriver('user/saved-places', { body: { places: read() } }).catch(() => {});
     overlay.remove();
     if (profile) profile.loaded = false;
     profile?.load?.();
@@ -53,6 +68,7 @@ function open(): void {
 
 /** Keeps a place by its name, before the driver has ever searched for it. */
 export function installSavePlace(): void {
+  kt2().profileSavedPlaces = { read, write, add: open, clear };
   document.addEventListener(
     'click',
     (event) => {

@@ -110,6 +110,26 @@ async function addContacts(): Promise<void> {
   draw();
 }
 
+/** Contacts may come from other screens, too. */
+function noteContacts(): void {
+  const count = syncedContacts().length;
+  if (count === 0 || sources()['contacts'] === false) return;
+  switchSource('contacts', true);
+  keepStatus('contacts', { connected: true, providerUser: 'Phone Contacts', note: `${count} selected contact(s)` });
+}
+
+const WORK: Record<string, () => Promise<void>> = { korvel_room: connectRoom, contacts: addContacts };
+
+/** A tap beside the switch syncs, again if need be. */
+function syncCard(card: Element): void {
+  const source = card.querySelector<HTMLInputElement>('input[data-sync-source]')?.dataset['syncSource'] ?? '';
+  const work = WORK[source];
+  if (!work) return;
+  switchSource(source, true);
+  draw();
+  void work();
+}
+
 function onChange({ target }: Event): void {
   if (!(target instanceof HTMLInputElement) || !target.dataset['syncSource']) return;
   const { syncSource: source } = target.dataset;
@@ -117,15 +137,14 @@ function onChange({ target }: Event): void {
   switchSource(source, target.checked);
   toast(`${target.checked ? 'Enabled' : 'Disabled'}: ${name}`);
   draw();
-  if (!target.checked) return;
-  if (source === 'korvel_room') void connectRoom();
-  if (source === 'contacts') void addContacts();
+  if (target.checked) void WORK[source]?.();
 }
 
 function open(): void {
   const panel = byId('kt-sync-center');
   if (!panel) toast('Sync Center unavailable');
   panel?.classList.add('active');
+  noteContacts();
   draw();
 }
 
@@ -140,6 +159,8 @@ export function installSyncCenter(): void {
     (event) => {
       const tapped = (actions: string) => event.target instanceof Element && event.target.closest(actions);
       if (tapped('[data-action="sync-close"]')) close();
+      const card = tapped('.kt-sync-card label') ? null : tapped('.kt-sync-card');
+      if (card) syncCard(card);
       if (!tapped('[data-action="setting-account"], [data-action="profile-account"]')) return;
       event.preventDefault();
       event.stopPropagation();
@@ -147,5 +168,6 @@ export function installSyncCenter(): void {
     },
     true,
   );
+  window.addEventListener('kt-contacts-synced', () => keepStatus('contacts', { lastSync: new Date().toISOString() }));
   whenReady(draw);
 }

@@ -35,8 +35,8 @@ async function startBuffer(): Promise<void> {
     const permission = await navigator.permissions?.query({ name: 'camera' as PermissionName }).catch(() => null);
     if (permission && permission.state !== 'granted') return;
     const stream = await openCamera();
-    // The recording of a traffic stop may have begun meanwhile.
-    if (kt2().trafficStopIsActive?.()) for (const track of stream?.getTracks() ?? []) track.stop();
+    // A traffic stop may have begun meanwhile, or the driver has changed their mind.
+    if (kt2().trafficStopIsActive?.() || !eyeGet().korvelEyeAwareness) for (const track of stream?.getTracks() ?? []) track.stop();
     else if (stream) {
       video.srcObject = stream;
       await video.play().catch(() => {});
@@ -75,5 +75,6 @@ export function installHazardEvidence(): void {
   kt2().captureEvidence = captureEvidence;
   window.addEventListener('load', () => setTimeout(() => void startBuffer(), START_AFTER_MS));
   window.addEventListener('kt-traffic-stop', ({ detail }) => (detail.isActive ? stopBuffer() : void startBuffer()));
+  window.addEventListener('kt-eye-settings-changed', ({ detail }) => (detail.korvelEyeAwareness ? void startBuffer() : stopBuffer()));
   for (const touch of ['touchstart', 'click']) document.addEventListener(touch, () => void startBuffer(), { once: true, passive: true });
 }

@@ -3,6 +3,7 @@ import { installCommunications } from '../../one-page/social/communications.ts';
 import { installMessagingCenter } from '../../one-page/social/messaging-center.ts';
 import { installPassphraseReset } from '../../one-page/social/passphrase-reset.ts';
 import { installReadAloud } from '../../social/messages/read-aloud.ts';
+import { installContactFields } from '../../one-page/account/contact-fields.ts';
 import { installDirectionsExclusions } from '../../one-page/account/directions-exclusions.ts';
 import { installPanels } from '../../one-page/account/panels.ts';
 import { installProfile } from '../../one-page/account/profile.ts';
@@ -177,6 +178,7 @@ installInOrder([
   ['settings', installSettings],
   ["vendor's routes", installDirectionsExclusions],
   ['panels', installPanels],
+  ['contact fields', installContactFields],
   ['profile', installProfile],
   ['save a place', installSavePlace],
   ['Sync Center', installSyncCenter],

@@ -64,6 +64,28 @@ test('each switch does what it says', async ({ app }) => {
   expect(heard.filter(({ text }) => /turn|left|right/i.test(text))).toEqual([]);
 });
 
+test('the camera that waits for reports goes off with its switch', async ({ app }) => {
+  await app.store('kt_korvel_eye_settings_v1', { korvelEyeAwareness: true });
+  await app.open('/kt2');
+  const isOn = () => app.page.locator('#kt-hazard-cam-buffer').evaluate((video: HTMLVideoElement) => video.srcObject !== null);
+  await app.until(isOn);
+  await open(app, 'settings');
+  await app.page.locator('.kt-screen input[data-setting="eye_awareness"]').tap();
+  expect(await isOn()).toBe(false);
+});
+
+test('the Sync Center knows of contacts from other screens, and tries again at a tap', async ({ app }) => {
+  await app.store('kt_synced_contacts', [{ name: 'Ann Lee', tel: ['6175550123'], email: [] }]);
+  await app.open('/kt2');
+  await open(app, 'profile');
+  await app.page.tap('[data-action="profile-account"]');
+  const card = (name: string) => app.page.locator('.kt-sync-card', { hasText: name });
+  expect(await card('Phone contacts').textContent()).toMatch(/Enabled\s+Connected/);
+  await card('Korvel Room').locator('.kt-sync-body').tap();
+  await app.until(async () => (await told(app)) === 'Korvel Room sync failed');
+  expect(await card('Korvel Room').textContent()).toMatch(/Enabled\s+Not connected\s+Last sync: Never/);
+});
+
 test('music gives way to a turn, and comes back', async ({ app }) => {
   await app.open('/kt2');
   await app.pass(3);
@@ -82,6 +104,8 @@ test('a place saved by name alone leads to its route', async ({ app }) => {
   await app.page.fill('#kt-sp-name', 'Tanner Court');
   await app.page.tap('#kt-sp-save');
   await app.screenshot('one-page-saved');
+  const kept = () => app.page.evaluate(() => fetch('/api/korvel-tambo/user/profile', { headers: { 'X-Device-Id': localStorage.getItem('kt_device_id')! } }).then((reply) => reply.json()));
+  await app.until(async () => (await kept()).savedPlaces?.[0]?.name === 'Tanner Court');
   await app.page.getByText('Tanner Court').first().tap();
   await app.until(() => app.page.isVisible('#kt-route-picker'));
   expect(await told(app)).not.toMatch(/Could not|needs/);
