@@ -17,6 +17,8 @@ export const outside = {
   spotifyApi: settings.KT_SPOTIFY_API || 'https://api.spotify.com',
   /** Nominatim service that knows what is at a position. */
   geocoder: settings.KT_GEOCODER || 'https://nominatim.openstreetmap.org',
+  /** Map that anybody can open in a browser, for those who are told where a driver is. */
+  webMap: settings.KT_WEB_MAP || 'https://maps.google.com',
   /** Host of the service behind the live voice on the AR drive page. */
   openAiApi: settings.KT_OPENAI_API || 'https://api.openai.com',
   /** What the camera's object detector has learnt: 18 MB, in a folder that phones may keep. */
@@ -44,6 +46,7 @@ declare global {
     readonly KT_DETECTOR_WEIGHTS?: string;
     readonly KT_SPOTIFY_API?: string;
     readonly KT_GEOCODER?: string;
+    readonly KT_WEB_MAP?: string;
     readonly KT_VIDEO_SITE?: string;
     readonly KT_VIDEO_SHORT_SITE?: string;
     readonly KT_VIDEO_PLAYER?: string;

@@ -1,3 +1,4 @@
+import { outside } from '../../browser/addresses.ts';
 import { toDataUrl } from '../../browser/data-url.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { announce } from '../../browser/events.ts';
@@ -14,7 +15,6 @@ const LISTEN_AGAIN_MS = 400;
 const NO_ANSWER_MS = 20_000;
 /** Stands for a piece; the recording itself stays on the phone. */
 const REFERENCE_LETTERS = 100;
-const MAP_LINK = 'https://maps.google.com';
 
 const COERCION_PHRASES = [
   'turn that off',
@@ -52,7 +52,8 @@ interface Stop {
   /** Done when the backend and the contacts know of it, or can't be told. */
   opening: Promise<void>;
   recorder: SafetyRecorder;
-  isRecording: boolean;
+  /** Null until the phone has answered. */
+  isRecording: boolean | null;
   listener: Listener | null;
   timers: Array<ReturnType<typeof setInterval>>;
   /** Pieces of which the backend hasn't heard. */
@@ -87,7 +88,7 @@ async function notifyContacts(type: string, sessionId: string): Promise<void> {
   if (names.length === 0) return;
   console.log('[Safety] Notifying contacts:', names.length, type);
   const { gpsPosition } = kt2();
-  const mapLink = gpsPosition?.lat ? `${MAP_LINK}/?q=${gpsPosition.lat},${gpsPosition.lng}` : null;
+  const mapLink = gpsPosition?.lat ? `${outside.webMap}/?q=${gpsPosition.lat},${gpsPosition.lng}` : null;
   const reply = await tell('update', { sessionId, event: { type, contacts: names, gps: gpsPosition ?? {}, mapLink } });
   const reached = Array.isArray(reply?.notified) ? reply.notified.map(String) : [];
   const missed = names.filter((name) => !reached.includes(name));
@@ -114,7 +115,8 @@ async function start(trigger = 'voice'): Promise<SafetySession | undefined> {
     },
     onPiece: countPiece,
     onFailure() {
-      if (stop?.session !== session) return;
+      // One word about it is enough, though every piece may fail.
+      if (stop?.session !== session || stop.isRecording === false) return;
       stop.isRecording = false;
       toast('Recording unavailable — GPS and log active');
     },
@@ -122,7 +124,7 @@ async function start(trigger = 'voice'): Promise<SafetySession | undefined> {
   stop = {
     session,
     recorder,
-    isRecording: false,
+    isRecording: null,
     listener: null,
     timers: [setInterval(reportPosition, POSITION_EVERY_MS), setInterval(() => void reportPieces(), REPORT_PIECES_EVERY_MS)],
     unreported: { bytes: 0, first: null },

@@ -61,6 +61,23 @@ test('a traffic stop takes the only camera from the view of the road, and record
   await app.until(seesRoad);
 });
 
+test('without a camera the sound is recorded, and an officer who forbids it only darkens the screen', async ({ app }) => {
+  await app.phone.refuse('camera');
+  await app.open('/kt2');
+  await app.page.evaluate(() => void window.KT2!.eyeCommand!('I am being pulled over'));
+  await app.until(() => app.heard.some(({ text }) => text.includes('I am recording')));
+  await app.pass(6);
+  await app.phone.say('Stop recording, please');
+  await app.until(() => app.page.evaluate(() => document.body.classList.contains('kt-discrete-mode')));
+  // A recorder keeps real time.
+  await setTimeout(3000);
+  await app.open('/kt2');
+  await app.page.tap('[data-action="nav-settings"]');
+  await app.page.getByRole('button', { name: 'Play' }).tap();
+  const sound = app.page.locator('#kt-safety-recordings audio');
+  await app.until(() => sound.evaluate((element: HTMLAudioElement) => element.readyState > 0));
+});
+
 test('a hazard is reported by voice where the driver saw it, and may be sent again', async ({ app }) => {
   const [route] = await app.routes(home, work);
   await app.open('/kt2');
