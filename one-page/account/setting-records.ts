@@ -1,4 +1,5 @@
 import { eyeGet, eyeSave, navGet, navSave, pushSettingsSoon } from '../../browser/driver-settings.ts';
+import { kt2 } from '../../browser/kt2.ts';
 import { readShellSettings, writeShellSettings } from '../../browser/shell-settings.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import type { EyeSettings, NavSettings } from '../../lib/driver-settings.ts';
@@ -96,8 +97,10 @@ export function keepSetting(key: string, value: unknown): boolean {
   return true;
 }
 
-/** What a switch shows before the driver has touched it. */
+/** What a switch shows. */
 export function settingIsOn(key: string): boolean {
+  // Phones listen only once the driver has allowed it, whatever the records say.
+  if (key === 'passive_listening') return kt2().eyeListeningStatus?.().enabled === true;
   const stored = readShellSettings()[key];
   if (stored !== undefined) return Boolean(stored);
   const { full } = PLACES[key] ?? {};

@@ -46,6 +46,11 @@ test('each switch does what it says', async ({ app }) => {
   await app.screenshot('one-page-settings');
   const box = (name: string) => app.page.locator(`.kt-screen input[data-setting="${name}"]`);
   expect(await box('voice_guidance').isChecked()).toBe(true);
+  expect(await box('passive_listening').isChecked()).toBe(false);
+  await box('passive_listening').tap();
+  expect(await app.page.evaluate(() => window.KT2!.eyeListeningStatus!().enabled)).toBe(true);
+  await box('passive_listening').tap();
+  expect(await box('passive_listening').isChecked()).toBe(false);
   await box('voice_guidance').tap();
   await box('avoid_highways').tap();
   expect(await app.stored('kt2.navigation.settings.v1')).toMatchObject({ avoidHighways: true });
