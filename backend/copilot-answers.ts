@@ -42,7 +42,8 @@ const hazardsOf = ({ hazards }: Facts) =>
 
 function routeOf({ isGuided, destination, minutesLeft, milesLeft }: Facts): string {
   if (!isGuided) return 'No route is active.';
-  const left = [minutesLeft && `${minutesLeft} minutes`, milesLeft && `${milesLeft.toFixed(1)} miles`].filter(Boolean).join(', ');
+  const minutes = minutesLeft && Math.max(1, Math.round(minutesLeft));
+  const left = [minutes && `${minutes} ${minutes === 1 ? 'minute' : 'minutes'}`, milesLeft && `${milesLeft.toFixed(1)} miles`].filter(Boolean).join(', ');
   return `You're on the way${destination ? ` to ${destination}` : ''}.${left ? ` ${left} to go.` : ''}`;
 }
 

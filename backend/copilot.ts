@@ -103,15 +103,14 @@ function chatContext(body: Fields): Fields {
 /** The AR drive page's request, told as the co-pilot's context is. */
 function drivePageContext(body: Fields): Fields {
   const [gps, route] = [readFields(body.gps), readFields(body.route)];
-  const summary = readFields(route.summary);
   return {
     ...gps,
     speed: gps.speedMph,
     routeActive: readFields(body.appState).navigating,
     destination: readFields(route.dest).name,
     nextInstruction: route.nextInstruction,
-    remainingMiles: (readNumber(summary.distance, 0) ?? 0) / METRES_PER_MILE || undefined,
-    remainingMinutes: (readNumber(summary.duration, 0) ?? 0) / 60 || undefined,
+    remainingMiles: route.remainingMiles,
+    remainingMinutes: route.remainingMinutes,
   };
 }
 

@@ -17,6 +17,7 @@ const CALMED = 0.25;
 const MARGIN = 0.85;
 const LARGEST = 1.32;
 const NOTED_EVERY_MS = 1200;
+const ASK_AGAIN_MS = 5000;
 
 const mine = own('stableHeading');
 let view: ArrowScene | null = null;
@@ -68,6 +69,18 @@ function pose({ arrow, body, bodyMaterial, ring, shadow, camera, halfWidthAt }: 
   });
 }
 
+/** What draws the arrow is asked for on the way, perhaps in a dead spot. */
+async function loadScene() {
+  for (;;) {
+    try {
+      return await import('./scene.ts');
+    } catch (error) {
+      note('3D', 'Arrow not loaded yet', { err: String(error) });
+      await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+    }
+  }
+}
+
 /** The arrow over the road. It only draws: where the driver is on the route is told by each fix. */
 export const arrowRenderer = {
   ready: false,
@@ -87,7 +100,7 @@ export const arrowRenderer = {
       return;
     }
     try {
-      const { ARROW_LENGTH, buildScene } = await import('./scene.ts');
+      const { ARROW_LENGTH, buildScene } = await loadScene();
       arrowLength = ARROW_LENGTH;
       view = buildScene(canvas);
       const { arrow, body, bodyMaterial, ring, ringMaterial, shadow } = view;

@@ -86,8 +86,8 @@ const viewOf = (event: Event): DriveView | null => {
 const enter = (view: DriveView) => void (view === 'eye' ? enterEyeView() : enterMapView());
 
 /** The same page under a fresh address, which Back leads away from without loading anything. */
-function freshen(view: DriveView): void {
-  if (view === 'map' || !location.pathname.endsWith('/korvel-tambo-map')) location.hash = String(Date.now());
+function freshen(): void {
+  if (!location.pathname.endsWith('/korvel-tambo-map')) location.hash = String(Date.now());
 }
 
 /** Takes the bar's Map and Eye View, which lead to other pages elsewhere. Whoever listens first has them. */
@@ -104,7 +104,7 @@ export function installViews(): void {
       const view = viewOf(event);
       if (!view) return;
       take(event);
-      freshen(view);
+      freshen();
       enter(view);
     },
     true,
@@ -121,4 +121,6 @@ export function installViews(): void {
   );
   const enterAsked = () => enter(new URLSearchParams(location.search).get('eye') === '1' ? 'eye' : 'map');
   window.addEventListener('pageshow', enterAsked);
+  // Phones take the camera away from a page that is put aside.
+  document.addEventListener('visibilitychange', () => !document.hidden && isEyeView() && void enterEyeView());
 }

@@ -4,6 +4,7 @@ import { whenReady } from '../../browser/ready.ts';
 import { drive } from '../state/drive.ts';
 import { endDrive, onDriveChange } from './drive-control.ts';
 import { onNavPass } from './nav-tick.ts';
+import { wayLeft } from './way-left.ts';
 import { distanceText } from './wording.ts';
 
 const write = (id: string, text: string) => void (byId(id)!.textContent = text);
@@ -11,15 +12,9 @@ const write = (id: string, text: string) => void (byId(id)!.textContent = text);
 /** Nobody doubts which half of the day it is. */
 const clock = (at: number) => new Date(at).toLocaleTimeString('en-US', { hour: 'numeric', minute: '2-digit' }).replace(/\s?[AP]M$/, '');
 
-/** As fast as the route service expects; the driver's speed at a red light tells nothing. */
-function secondsLeft(): number {
-  const { distance = 0, duration = 0 } = drive.route?.summary ?? {};
-  return distance ? (duration * Math.min(distance, drive.place?.leftM ?? distance)) / distance : 0;
-}
-
 function update(): void {
-  const seconds = secondsLeft();
-  write('ktRouteDist', distanceText(drive.place?.leftM ?? 0));
+  const { metres, seconds } = wayLeft();
+  write('ktRouteDist', distanceText(metres));
   write('ktRouteTime', `${Math.max(1, Math.round(seconds / 60))} min`);
   write('ktRouteETA', clock(Date.now() + seconds * 1000));
 }

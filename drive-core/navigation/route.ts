@@ -11,7 +11,7 @@ const EARTH_MILES = 3958.8;
 const ANSWERED_MS = 20_000;
 const LOOK_FOR_POSITION_MS = 250;
 
-const mine = own('routeOptions', 'selectedRouteIndex', 'routeLoading', 'voiceRouteDest');
+const mine = own('routeOptions', 'selectedRouteIndex', 'routeLoading', 'voiceRouteDest', 'environment');
 
 /** What became of a request for routes. */
 export type FetchOutcome = 'started' | 'shown' | 'failed' | 'unwanted' | 'busy' | 'no position';
@@ -94,10 +94,11 @@ async function awaitPosition(isWanted: () => boolean): Promise<LatLng | null> {
 
 let searches = 0;
 
-/** Ends the search that is under way: its answer won't be shown. */
+/** Ends the search that is under way: its answer won't be shown, and no place found earlier comes up later. */
 export function cancelSearch(): void {
   searches += 1;
   latest = null;
+  mine.environment.pendingDest = null;
   mine.routeLoading = false;
 }
 
@@ -135,8 +136,20 @@ const searchWith = (holdDestination?: Holder) => async (text?: string): Promise<
   }
 };
 
+/** Whoever waits for a search that a newer one has replaced waits for that one: what was said may be searched twice. */
+function joined(search: ReturnType<typeof searchWith>): typeof search {
+  let newest: Promise<void> | undefined;
+  return async (text) => {
+    newest = search(text);
+    for (let awaited; awaited !== newest; ) {
+      awaited = newest;
+      await awaited;
+    }
+  };
+}
+
 const createRoute = (holdDestination?: Holder) => ({
-  search: searchWith(holdDestination),
+  search: joined(searchWith(holdDestination)),
   fetchRoute,
   showOptions,
   startNav,

@@ -1,14 +1,16 @@
 import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
 import { eyeState } from '../eye/eye-state.ts';
+import { METRES_PER_MILE } from '../../lib/units.ts';
+import { wayLeft } from '../navigation/way-left.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
-import { greeting, keepPilotName, showAttention } from './wake-phrase.ts';
+import { takeAwaitedName } from './pilot-name.ts';
+import { greeting, showAttention } from './wake-phrase.ts';
 
 const ANSWERED_MS = 15_000;
 const LISTENING_MS = 8500;
 const WAKE = /^(?:hey korvel|korvel eye|korvel)\b[:,\s-]*/i;
-const BEFORE_NAME = /^(?:my name is|i am|i'm|call me)\s+/i;
 
 /** The page as the services behind the Eye are told of it. */
 export const appState = () => {
@@ -25,30 +27,34 @@ const requestFor = (transcript: string) => {
   const { route, guidance, gps, vision } = drive;
   const { currentStreet, distanceText, nextInstruction } = guidance;
   const { problems = [], actions = [] } = window.KTAppDoctor?.last ?? {};
+  const { metres, seconds } = wayLeft();
   return {
     transcript,
     appState: appState(),
     vision: vision.last,
     route: route
-      ? { hasRoute: true, dest: route.dest, summary: route.summary, currentStreet: currentStreet ?? null, distanceText: distanceText ?? null, nextInstruction }
+      ? {
+          hasRoute: true,
+          dest: route.dest,
+          summary: route.summary,
+          remainingMiles: metres / METRES_PER_MILE,
+          remainingMinutes: seconds / 60,
+          currentStreet: currentStreet ?? null,
+          distanceText: distanceText ?? null,
+          nextInstruction,
+        }
       : { hasRoute: false },
     gps,
     doctor: window.KTAppDoctor?.last ? { problems, actions } : null,
   };
 };
 
-/** Takes the driver's name, and lets the co-pilot begin with it. Null when there is none in the words. */
-function meet(text: string): Promise<boolean> | null {
-  const name = text.replace(BEFORE_NAME, '').replace(/[.,!?]/g, '').trim();
-  if (!name) return null;
-  keepPilotName(name);
-  window.__KT_WAITING_FOR_NAME__ = false;
+/** Lets the co-pilot begin with the name that the driver has just told. */
+function meet(firstWords: string): Promise<boolean> {
   eyeState.listen();
   document.body.classList.add('eye-armed');
   byId('eyePresence')?.classList.add('speaking');
-  return copilot.handleSpeech(
-    `My name is ${name}. Korvel Eye should start a natural first conversation with me now. Keep it brief, friendly, unscripted, and conversational. Do not interrogate me. Casually begin learning how I like to communicate and what I may want from my travel companion over time.`,
-  );
+  return copilot.handleSpeech(firstWords);
 }
 
 function wake(heard: string, cleaned: string): void {
@@ -81,8 +87,8 @@ export const copilot = {
       if (drive.audioEnabled && !drive.eyeMuted) window.KorvelEye?.speak(greeting());
       return true;
     }
-    const meeting = window.__KT_WAITING_FOR_NAME__ && text.length > 1 ? meet(text) : null;
-    if (meeting) return meeting;
+    const firstWords = takeAwaitedName(text);
+    if (firstWords) return meet(firstWords);
     try {
       if (window.KTLocalBrain?.handle(text)) return true;
       note('COPILOT', 'Sending speech to Korvel Eye co-pilot', { text });

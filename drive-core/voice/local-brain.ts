@@ -3,6 +3,7 @@ import { eyeState } from '../eye/eye-state.ts';
 import { endDrive } from '../navigation/drive-control.ts';
 import { speech } from '../navigation/speech.ts';
 import { drive, own } from '../state/drive.ts';
+import { takeAwaitedName } from './pilot-name.ts';
 import { forgetPilotName, says } from './wake-phrase.ts';
 
 const mine = own('korvelRouteVoiceRequested');
@@ -103,7 +104,11 @@ export const localBrain = {
     if (then) return then.act();
     window.KTPassiveMemory?.maybeNotice(text);
     window.KTPassiveMemory?.maybeOffer();
-    return among(LAST, text)?.act() ?? false;
+    const last = among(LAST, text);
+    if (last) return last.act();
+    const firstWords = takeAwaitedName(text);
+    if (firstWords) void window.KTCopilot?.handleSpeech(firstWords);
+    return firstWords !== null;
   },
 };
 

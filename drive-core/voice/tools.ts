@@ -3,6 +3,7 @@ import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
 import { endDrive } from '../navigation/drive-control.ts';
 import { speech } from '../navigation/speech.ts';
+import { wayLeft } from '../navigation/way-left.ts';
 import { drive } from '../state/drive.ts';
 
 const FIRST_FIX_MS = 2500;
@@ -59,7 +60,7 @@ async function navigationState(): Promise<ToolResult> {
   const { modeText, ...flags } = navSignals;
   const isActive = Object.values(flags).some(Boolean) || modeText === 'NAV';
   const gpsReady = position() !== null;
-  const { distance, duration } = route?.summary ?? {};
+  const { metres, seconds } = wayLeft();
   return {
     lat: gps.lat,
     lng: gps.lng,
@@ -70,8 +71,8 @@ async function navigationState(): Promise<ToolResult> {
     navigating: isActive,
     navSignals,
     destination: route?.dest ?? null,
-    distanceMi: distance === undefined ? null : (distance * MILES_PER_METRE).toFixed(1),
-    etaMin: duration === undefined ? null : Math.round(duration / 60),
+    distanceMi: route ? (metres * MILES_PER_METRE).toFixed(1) : null,
+    etaMin: route ? Math.round(seconds / 60) : null,
     currentInstruction: guidance.nextInstruction,
     note: isActive ? NOTES.navigating : gpsReady ? NOTES.here : NOTES.waiting,
   };

@@ -24,8 +24,14 @@ test('the arrow over the road shows each turn while it comes nearer, and is stra
   await findWays(app, 'Hazel Grill');
   await page.click('.route-card[data-route="0"]');
   expect(await hasArrow(app)).toBe(false);
+  let isDeadSpot = true;
+  await page.route(/\/scene-/, (route) => (isDeadSpot ? route.abort() : route.continue()));
+  app.faults.allow(/ERR_FAILED/);
   await page.click('[data-target="eye-view"]');
-  await page.waitForFunction(() => window.KT3DRenderer!.ready);
+  await app.until(() => page.evaluate(() => window.KTState!.diag.some(({ msg }) => msg === 'Arrow not loaded yet')));
+  isDeadSpot = false;
+  await app.pass(6);
+  await app.until(() => page.evaluate(() => window.KT3DRenderer!.ready));
 
   const track = driveAlong(await page.evaluate(() => window.KTState!.route!.geometry));
   let metres = 0;
@@ -69,6 +75,24 @@ test('without a camera the Eye view says so, and the map is one press away', asy
   expect(await body(app)).toContain('kt-view-map');
   expect(new URL(app.page.url()).pathname).toBe('/korvel-tambo-map');
   expect(await app.page.isVisible('#ktEyeNotice')).toBe(false);
+});
+
+test('the way between map and Eye leaves nothing for Back, and brings a lost camera back', async ({ app }) => {
+  const { page } = app;
+  await enterDrive(app);
+  const pages = await page.evaluate(() => history.length);
+  const isLive = () =>
+    page.evaluate(() => (document.querySelector<HTMLVideoElement>('#ktEyeCameraLayer')!.srcObject as MediaStream | null)?.getVideoTracks()[0]!.readyState === 'live');
+  await page.click('[data-target="eye-view"]');
+  await app.until(isLive);
+  await page.evaluate(() => {
+    for (const track of (document.querySelector<HTMLVideoElement>('#ktEyeCameraLayer')!.srcObject as MediaStream).getTracks()) track.stop();
+    document.dispatchEvent(new Event('visibilitychange'));
+  });
+  await app.until(isLive);
+  await page.click('[data-target="korvel-tambo-map"]');
+  await page.click('[data-target="korvel-tambo-map"]');
+  expect(await page.evaluate(() => history.length)).toBe(pages);
 });
 
 test('what the backend reads from the picture of the road counts, until it fails to answer', async ({ app }) => {

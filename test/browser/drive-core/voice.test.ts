@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { type App, standAt, test } from '../../kit/test.ts';
+import { type App, driveAlong, standAt, test } from '../../kit/test.ts';
 import { enterDrive, findWays } from './enter.ts';
 
 const home = { lat: 42.3601, lng: -71.0589 };
@@ -50,6 +50,34 @@ test('the phone answers what it can itself, keeps what the driver confirms, and 
   expect(app.heard.at(-1)!.text).toMatch(/Willow Court/);
 });
 
+test('on the way the co-pilot tells how far it still is', async ({ app }) => {
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  await findWays(app, 'Hazel Grill');
+  await app.page.click('.route-card[data-route="0"]');
+  const track = driveAlong(await app.page.evaluate(() => window.KTState!.route!.geometry));
+  await app.drive(track.slice(0, Math.round(track.length * 0.5)));
+  const told = await app.page.evaluate(async () => {
+    await window.KTCopilot!.handleSpeech('how far is it');
+    return window.KTState!.diag.filter(({ msg }) => msg === 'Co-pilot response').at(-1)!.data as { copilot: { reply: string } };
+  });
+  const shown = await app.page.textContent('#ktRouteTime');
+  expect(told.copilot.reply).toContain(`${Number.parseInt(shown!, 10)} minute`);
+});
+
+test('a place named twice at once, by the live voice and by its transcript, is driven to once', async ({ app }) => {
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  await app.drive(standAt(home, 2));
+  const result = await app.page.evaluate(async () => {
+    const asked = window.KTVoice!._executeTool('a', 'start_navigation', '{"destination":"Hazel Grill"}');
+    window.KTLocalBrain!.handle('navigate to Hazel Grill');
+    await asked;
+    return window.KTState!.navigating;
+  });
+  expect(result).toBe(true);
+});
+
 test('the voice button says when there is no live voice', async ({ app }) => {
   await enterDrive(app);
   app.faults.allow(/503/);
@@ -95,4 +123,28 @@ test('the live voice finds a destination for the driver, and ends with a second 
   expect(JSON.parse(told[1]!.item!.output)).toMatchObject({ ok: true });
   await page.click('#voiceBtn');
   expect(await page.evaluate(() => [window.KTVoice!.active, window.KTVoice!.micStream])).toEqual([false, null]);
+});
+
+test('a place found indoors comes up once the driver leaves, but not after ✕', async ({ app }) => {
+  const { page } = app;
+  const indoors = (seconds: number) => app.drive(standAt(home, seconds).map((fix) => ({ ...fix, accuracy: 100 })));
+  const hasCards = () => page.isVisible('.route-card[data-route="0"]');
+  const hold = async () => {
+    await page.click('#ktNoDestPill');
+    await page.fill('#ktSearchInput', 'Hazel Grill');
+    await page.press('#ktSearchInput', 'Enter');
+    await page.getByText('Destination remembered').waitFor();
+  };
+  await enterDrive(app);
+  await indoors(2);
+  await hold();
+  await page.click('#ktBtnSearchClose');
+  await app.drive(standAt(home, 3));
+  await app.pass(3);
+  expect(await hasCards()).toBe(false);
+
+  await indoors(2);
+  await hold();
+  await app.drive(standAt(home, 3));
+  await app.until(hasCards);
 });
