@@ -28,7 +28,9 @@ export const arrivalBrain = {
     const { gps, route, navigating, vision } = drive;
     if (!navigating || !route || gps.lat === null || gps.lng === null) return;
     const hint = vision.last?.visualPositionHint;
-    const phase = arrivalPhase(distanceBetween(gps.lat, gps.lng, route.dest.lat, route.dest.lng), hint);
+    // A road may pass close by the destination long before it leads there.
+    const metres = Math.max(distanceBetween(gps.lat, gps.lng, route.dest.lat, route.dest.lng), drive.place?.leftM ?? 0);
+    const phase = arrivalPhase(metres, hint);
     arrival.frontageSeen ||= hint === 'near_destination_frontage';
     arrival.entranceSeen ||= hint === 'near_entrance';
     if (phase === arrival.phase) return;

@@ -44,6 +44,12 @@ const lineFor = (maneuver: Maneuver, distance: string) => `${maneuverText(maneuv
 const lineAt = (maneuver: Maneuver, metres: number) =>
   metres < HERE_M ? `${maneuverText(maneuver)}.${nextSpoken()}` : lineFor(maneuver, spokenDistance(metres));
 
+/** What to tell a driver who asks. The panel's second row may already speak of the turn after this one. */
+export function instructionAhead(): string | null {
+  const maneuver = ahead();
+  return maneuver && drive.place && !isOffRoute() ? lineAt(maneuver, drive.place.toWaypointM) : null;
+}
+
 /** What runs with each pass besides guidance itself. */
 const passes: Array<() => void> = [];
 export const onNavPass = (work: () => void) => void passes.push(work);

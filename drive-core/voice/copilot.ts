@@ -2,6 +2,7 @@ import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
 import { eyeState } from '../eye/eye-state.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
+import { instructionAhead } from '../navigation/nav-tick.ts';
 import { wayLeft } from '../navigation/way-left.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
@@ -25,7 +26,7 @@ interface CopilotReply {
 
 const requestFor = (transcript: string) => {
   const { route, guidance, gps, vision } = drive;
-  const { currentStreet, distanceText, nextInstruction } = guidance;
+  const { currentStreet, distanceText } = guidance;
   const { problems = [], actions = [] } = window.KTAppDoctor?.last ?? {};
   const { metres, seconds } = wayLeft();
   return {
@@ -41,7 +42,7 @@ const requestFor = (transcript: string) => {
           remainingMinutes: seconds / 60,
           currentStreet: currentStreet ?? null,
           distanceText: distanceText ?? null,
-          nextInstruction,
+          nextInstruction: instructionAhead(),
         }
       : { hasRoute: false },
     gps,

@@ -3,6 +3,7 @@ import { endDrive } from '../navigation/drive-control.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import { greeting, says, showAttention } from './wake-phrase.ts';
+import { whereNow } from './where-now.ts';
 
 const mine = own('openDriveIntent', 'korvelRouteVoiceRequested');
 
@@ -44,12 +45,6 @@ const minutesLabel = (minutes: number): string => DURATIONS.find(([known]) => kn
 
 type Intent = (text: string) => boolean;
 
-const lastInstruction = (): string => {
-  const { guidance, route } = drive;
-  if (guidance.nextInstruction) return guidance.nextInstruction;
-  return route?.dest.name ? `Route is active toward ${route.dest.name}` : 'I do not have a current instruction yet.';
-};
-
 const answer = (text: string): true => {
   handsFree.say(text);
   return true;
@@ -67,7 +62,7 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
       return answer('I ran App Doctor and opened the diagnosis.');
     },
   ],
-  [(text) => says(text, ['repeat', 'say that again', 'what did you say', 'last instruction']), () => answer(lastInstruction())],
+  [(text) => says(text, ['repeat', 'say that again', 'what did you say', 'last instruction']), () => answer(whereNow())],
   [
     (text) => says(text, ['cancel route', 'stop navigation', 'end navigation', 'clear route']),
     () => {

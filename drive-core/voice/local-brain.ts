@@ -5,6 +5,7 @@ import { speech } from '../navigation/speech.ts';
 import { drive, own } from '../state/drive.ts';
 import { takeAwaitedName } from './pilot-name.ts';
 import { forgetPilotName, says } from './wake-phrase.ts';
+import { whereNow } from './where-now.ts';
 
 const mine = own('korvelRouteVoiceRequested');
 const INTRO_KEY = 'ktKorvelEyeIntroDone';
@@ -15,12 +16,6 @@ const say = (text: string): true => {
 };
 
 const DESTINATION = /^(?:go|navigate) to\s+/i;
-
-function whereNow(): string {
-  const { guidance, route } = drive;
-  if (guidance.nextInstruction) return guidance.nextInstruction;
-  return route?.dest.name ? `Route is active toward ${route.dest.name}` : 'I do not have a current instruction yet.';
-}
 
 interface Intent {
   phrases: string[];

@@ -3,6 +3,7 @@ import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
 import { showToast } from '../../ui/toast.ts';
 import { eyeState, pulse } from '../eye/eye-state.ts';
+import { instructionAhead } from '../navigation/nav-tick.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive } from '../state/drive.ts';
 import { appState } from './copilot.ts';
@@ -37,11 +38,11 @@ interface SessionReply {
 }
 
 async function openSession(): Promise<{ model: string; secret: string }> {
-  const { route, guidance, gps } = drive;
+  const { route, gps } = drive;
   const body = {
     pilotName: pilotName(),
     appState: appState(),
-    route: route ? { hasRoute: true, dest: route.dest, summary: route.summary, nextInstruction: guidance.nextInstruction } : { hasRoute: false },
+    route: route ? { hasRoute: true, dest: route.dest, summary: route.summary, nextInstruction: instructionAhead() } : { hasRoute: false },
     gps,
   };
   let status = 0;

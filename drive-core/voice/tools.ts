@@ -2,6 +2,7 @@ import { outside } from '../../browser/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
 import { endDrive } from '../navigation/drive-control.ts';
+import { instructionAhead } from '../navigation/nav-tick.ts';
 import { speech } from '../navigation/speech.ts';
 import { wayLeft } from '../navigation/way-left.ts';
 import { drive } from '../state/drive.ts';
@@ -48,12 +49,13 @@ const NOTES = {
 async function navigationState(): Promise<ToolResult> {
   if (!position()) await new Promise((resolve) => setTimeout(resolve, FIRST_FIX_MS));
   const locationName = (await placeName()) || 'location not yet resolved';
-  const { gps, route, guidance, navigating, activeRouteCoords, stableHeading } = drive;
+  const instruction = instructionAhead();
+  const { gps, route, navigating, activeRouteCoords, stableHeading } = drive;
   const navSignals = {
     S_navigating: navigating,
     hasRoute: Boolean(route?.dest),
     hasCoords: activeRouteCoords.length > 0,
-    hasInstruction: Boolean(guidance.nextInstruction),
+    hasInstruction: instruction !== null,
     bodyNav: document.body.classList.contains('nav-active'),
     modeText: byId('mode')?.textContent ?? '',
   };
@@ -73,7 +75,7 @@ async function navigationState(): Promise<ToolResult> {
     destination: route?.dest ?? null,
     distanceMi: route ? (metres * MILES_PER_METRE).toFixed(1) : null,
     etaMin: route ? Math.round(seconds / 60) : null,
-    currentInstruction: guidance.nextInstruction,
+    currentInstruction: instruction,
     note: isActive ? NOTES.navigating : gpsReady ? NOTES.here : NOTES.waiting,
   };
 }

@@ -50,19 +50,27 @@ test('the phone answers what it can itself, keeps what the driver confirms, and 
   expect(app.heard.at(-1)!.text).toMatch(/Willow Court/);
 });
 
-test('on the way the co-pilot tells how far it still is', async ({ app }) => {
+test('on the way the Eye tells how far it still is and, at a corner, of this turn and not the next', async ({ app }) => {
   await app.phone.moveTo(home);
   await enterDrive(app);
   await findWays(app, 'Hazel Grill');
   await app.page.click('.route-card[data-route="0"]');
   const track = driveAlong(await app.page.evaluate(() => window.KTState!.route!.geometry));
-  await app.drive(track.slice(0, Math.round(track.length * 0.5)));
+  const half = Math.round(track.length * 0.5);
+  await app.drive(track.slice(0, half));
   const told = await app.page.evaluate(async () => {
     await window.KTCopilot!.handleSpeech('how far is it');
     return window.KTState!.diag.filter(({ msg }) => msg === 'Co-pilot response').at(-1)!.data as { copilot: { reply: string } };
   });
   const shown = await app.page.textContent('#ktRouteTime');
   expect(told.copilot.reply).toContain(`${Number.parseInt(shown!, 10)} minute`);
+
+  const isAtCorner = () => app.page.evaluate(() => window.KTState!.place!.toWaypointM < 60);
+  for (let i = half; !(await isAtCorner()); i += 1) await app.drive(track.slice(i, i + 1));
+  const turn = await app.page.textContent('#topManeuverDistance');
+  await app.pass(10);
+  await hear(app, 'Korvel, repeat');
+  expect(app.heard.at(-1)!.text).toMatch(new RegExp(`^${turn}`));
 });
 
 test('a place named twice at once, by the live voice and by its transcript, is driven to once', async ({ app }) => {
