@@ -17,12 +17,12 @@ const CALMED = 0.25;
 const MARGIN = 0.85;
 const LARGEST = 1.32;
 const NOTED_EVERY_MS = 1200;
+const IDLE_NOTED_EVERY_MS = 8000;
 const ASK_AGAIN_MS = 5000;
 
 const mine = own('stableHeading');
 let view: ArrowScene | null = null;
 let arrowLength = 0;
-let lastNoted = 0;
 
 /** Which way the phone looks. At a walk the compass wavers, and so its mean counts. */
 function steadyHeading(): void {
@@ -55,8 +55,8 @@ function pose({ arrow, body, bodyMaterial, ring, shadow, camera, halfWidthAt }: 
   bodyMaterial.emissiveIntensity = 0.8 + 0.7 * near;
   ring.rotation.z = 0.0013 * now;
 
-  if (now - lastNoted < NOTED_EVERY_MS) return;
-  lastNoted = now;
+  if (now - arrowRenderer._lastLog < NOTED_EVERY_MS) return;
+  arrowRenderer._lastLog = now;
   const degrees = (radians: number) => Math.round((radians * 180) / Math.PI);
   const { type, instruction } = maneuver;
   note('3D', 'MANEUVER_ONLY_ARROW', {
@@ -84,6 +84,9 @@ async function loadScene() {
 /** The arrow over the road. It only draws: where the driver is on the route is told by each fix. */
 export const arrowRenderer = {
   ready: false,
+  _renderer: null as ArrowScene['renderer'] | null,
+  _scene: null as ArrowScene['scene'] | null,
+  _camera: null as ArrowScene['camera'] | null,
   _arrow: null as ArrowScene['arrow'] | null,
   _headMesh: null as ArrowScene['body'] | null,
   _shaftMesh: null as ArrowScene['body'] | null,
@@ -92,6 +95,7 @@ export const arrowRenderer = {
   _ringMesh: null as ArrowScene['ring'] | null,
   _ringMat: null as ArrowScene['ringMaterial'] | null,
   _shadow: null as ArrowScene['shadow'] | null,
+  _lastLog: 0,
 
   async init(): Promise<void> {
     const canvas = byId<HTMLCanvasElement>('ar3dCanvas');
@@ -103,9 +107,12 @@ export const arrowRenderer = {
       const { ARROW_LENGTH, buildScene } = await loadScene();
       arrowLength = ARROW_LENGTH;
       view = buildScene(canvas);
-      const { arrow, body, bodyMaterial, ring, ringMaterial, shadow } = view;
+      const { renderer, scene, camera, arrow, body, bodyMaterial, ring, ringMaterial, shadow } = view;
       note('3D', 'Proper road-projection arrow built');
       Object.assign(arrowRenderer, {
+        _renderer: renderer,
+        _scene: scene,
+        _camera: camera,
         _arrow: arrow,
         _headMesh: body,
         _shaftMesh: body,
@@ -125,6 +132,11 @@ export const arrowRenderer = {
     if (!view) return;
     steadyHeading();
     pose(view);
+    const now = Date.now();
+    if (now - arrowRenderer._lastLog > IDLE_NOTED_EVERY_MS) {
+      arrowRenderer._lastLog = now;
+      note('3D', 'frame', { nav: drive.navigating, wpIdx: window.KTWaypoints?._idx ?? -1, ready: arrowRenderer.ready });
+    }
     view.renderer.render(view.scene, view.camera);
   },
 };
