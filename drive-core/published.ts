@@ -106,6 +106,12 @@ declare global {
     KTHudDebugProbe?: typeof hudDebug;
     KTEnterEyeView?: () => Promise<void>;
     KTEnterMapView?: () => void;
+    /** The same, by the names of the page's earlier copy. */
+    KTStartEyeLayer?: () => Promise<void>;
+    KTStopEyeLayer?: () => void;
+    KTStartEyeView?: () => Promise<void>;
+    KTStopEyeView?: () => void;
+    KTSetMapEyeView?: (view: string) => void;
     KT_pickProfileAvatar?: (input: HTMLInputElement) => Promise<void>;
 
     KTAR?: typeof roadView;

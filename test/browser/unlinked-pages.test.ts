@@ -5,6 +5,7 @@ import { type App, test } from '../kit/test.ts';
 const PHONE = 'ktd-abcdefgh-12345678';
 const [SCORED] = UNLINKED_PAGES['unlinked/scored-garage.html'] as [string];
 const [GROUPED] = UNLINKED_PAGES['unlinked/grouped-garage.html'] as [string, string];
+const [DRIVE] = UNLINKED_PAGES['unlinked/drive-page.html'] as [string];
 const [PROFILE] = UNLINKED_PAGES['unlinked/profile.html'] as [string, string];
 
 async function call({ backend }: App, body?: object) {
@@ -68,4 +69,21 @@ test('the profile that lives on the phone keeps what is typed and switched', asy
   for (let i = 0; i < 6; i++) await app.page.tap('#addVehicle .kt-button');
   expect(app.dialogs.texts).toEqual(['You can add up to 5 vehicles.']);
   expect(await app.page.locator('#vehicleList .kt-card').count()).toBe(5);
+});
+
+test("the drive page's earlier copy switches between map and Eye, and leads on to the search", async ({ app }) => {
+  const { page } = app;
+  const view = () => page.evaluate(() => [document.body.className, document.querySelector('.kt-shell-nav-item.active')?.textContent?.trim()].join(' '));
+  await app.open(DRIVE);
+  expect(await view()).toMatch(/kt-view-map.*Map/);
+  await page.click('[data-target="eye-view"]');
+  expect(await view()).toMatch(/kt-view-eye.*Eye View/);
+  await app.until(() => page.evaluate(() => document.querySelector<HTMLVideoElement>('#ktEyeCameraLayer')!.videoWidth > 0));
+  await page.click('[data-target="eye-view"]');
+  expect(await view()).toMatch(/kt-view-map/);
+  await page.click('#ktNoDestPill');
+  await page.fill('#ktSearchInput', 'Harbor Cafe');
+  await app.screenshot('earlier-drive-page');
+  await page.press('#ktSearchInput', 'Enter');
+  await page.waitForURL(/search-v2.*q=Harbor/);
 });
