@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
-import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
+import { distanceBetween, type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
 import { refusalOf, toEngineFix } from './accepted-fix.ts';
 import { chaseBearing, chaseZoom } from './chase-view.ts';
 import { turnPhone, unknownBearing } from './phone-bearing.ts';
+import { type Glide, ktUpdateSmoothPosition } from './position-glide.ts';
 import { snapToRoad } from './road-snap.ts';
 
 const here: LatLng = { lat: 42, lng: -71 };
@@ -30,6 +31,19 @@ test('the map turns with the route, else with the driver, and keeps its directio
   expect(chaseBearing(fix(0, 90), known)).toEqual({ bearing: 0, stable: 0 });
   expect(chaseBearing(fix(0, Number.NaN), { ...known, stable: null }).bearing).toBe(77);
   expect([0, 20, 60, 80].map(chaseZoom)).toEqual([17.5, 16.8, 15.6, 15]);
+});
+
+test('the map shows a standing driver calmly and a moving one where they are', () => {
+  const glide: Glide = { smoothPos: null, targetPos: null };
+  const shownFrom = (metres: number, mph: number) => {
+    const at = pointAt(here.lat, here.lng, 0, metres);
+    const [lng, lat] = ktUpdateSmoothPosition(glide, at.lat, at.lng, mph, 0);
+    return distanceBetween(at.lat, at.lng, lat, lng);
+  };
+  shownFrom(0, 0);
+  expect(shownFrom(6, 0)).toBeGreaterThan(5);
+  let metres = 0;
+  for (const mph of [20, 20, 20, 40, 40, 40, 70, 70, 70]) expect(shownFrom((metres += mph * 0.447), mph)).toBeLessThan(10);
 });
 
 test.each([

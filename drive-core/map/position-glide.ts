@@ -1,4 +1,4 @@
-import { type LatLng, type LngLat, narrowingAt } from '../../lib/geo.ts';
+import { distanceBetween, type LatLng, type LngLat, narrowingAt } from '../../lib/geo.ts';
 
 const MPS_PER_MPH = 0.44704;
 const METRES_PER_DEGREE = 111_000;
@@ -22,6 +22,9 @@ const SHARES = [
   [0, 0.12],
 ] as const;
 
+/** Those shares alone would leave a driver in town 60 m behind, before a corner that is long past. */
+const FARTHEST_BEHIND_M = 8;
+
 const bySpeed = (table: ReadonlyArray<readonly [number, number]>, mph: number) => table.find(([from]) => mph >= from)?.[1] ?? table.at(-1)![1];
 
 const ktSmoothAlpha = (mph: number): number => bySpeed(SHARES, mph);
@@ -44,11 +47,12 @@ export interface Glide {
   targetPos: LngLat | null;
 }
 
-/** Moves the shown position on by one fix; it never jumps. */
+/** Moves the shown position on by one fix, calmly, and never far from where the driver is. */
 export function ktUpdateSmoothPosition(glide: Glide, lat: number, lng: number, speed: number, heading: number): LngLat {
   const ahead = ktPredictAhead(lat, lng, speed, heading);
-  const share = ktSmoothAlpha(speed);
   const from = glide.smoothPos;
+  const behindM = from ? distanceBetween(from[1], from[0], ahead.lat, ahead.lng) : 0;
+  const share = Math.max(ktSmoothAlpha(speed), 1 - FARTHEST_BEHIND_M / behindM);
   glide.targetPos = [ahead.lng, ahead.lat];
   glide.smoothPos = from ? [ktLerp(from[0], ahead.lng, share), ktLerp(from[1], ahead.lat, share)] : glide.targetPos;
   return glide.smoothPos;
