@@ -11,7 +11,7 @@ import { greeting, showAttention } from './wake-phrase.ts';
 
 const ANSWERED_MS = 15_000;
 const LISTENING_MS = 8500;
-const WAKE = /^(?:hey korvel|korvel eye|korvel)\b[:,\s-]*/i;
+const WAKE = /^(?:hey[\s,]+)?korvel\b(?:\s+eye\b)?[:,.!?\s-]*/i;
 
 /** The page as the services behind the Eye are told of it. */
 export const appState = () => {

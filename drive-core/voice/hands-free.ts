@@ -2,7 +2,7 @@ import { eyeState } from '../eye/eye-state.ts';
 import { endDrive } from '../navigation/drive-control.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
-import { greeting, says, showAttention } from './wake-phrase.ts';
+import { greeting, says, showAttention, spokenWords } from './wake-phrase.ts';
 import { whereNow } from './where-now.ts';
 
 const mine = own('openDriveIntent', 'korvelRouteVoiceRequested');
@@ -167,7 +167,7 @@ function activateKorvelRoute(): true {
 function handle(heard: string): boolean {
   if (!heard.trim()) return false;
   const isWoken = handsFree.isWake(heard);
-  const text = (isWoken ? handsFree.stripWake(heard) : heard).trim().toLowerCase();
+  const text = spokenWords(isWoken ? handsFree.stripWake(heard) : heard).toLowerCase();
   if (isWoken) {
     handsFree.arm(WOKEN_MS);
     eyeState.listen();
@@ -187,7 +187,7 @@ export const handsFree = {
   armedUntil: 0,
   pendingRouteChoice: false,
   pendingOpenDrive: null as { awaitingDuration: true } | null,
-  wakeRegex: /^\s*(?:hey\s+)?korvel(?:\s*eye)?[\s,.:;-]*/i,
+  wakeRegex: /^\s*(?:hey[\s,]+)?korvel(?:\s*eye)?[\s,.:;-]*/i,
 
   isWake: (text: string): boolean => handsFree.wakeRegex.test(text),
   stripWake: (text: string): string => text.replace(handsFree.wakeRegex, '').trim(),

@@ -4,7 +4,7 @@ import { endDrive } from '../navigation/drive-control.ts';
 import { speech } from '../navigation/speech.ts';
 import { drive, own } from '../state/drive.ts';
 import { takeAwaitedName } from './pilot-name.ts';
-import { forgetPilotName, says } from './wake-phrase.ts';
+import { forgetPilotName, says, spokenWords } from './wake-phrase.ts';
 import { whereNow } from './where-now.ts';
 
 const mine = own('korvelRouteVoiceRequested');
@@ -85,7 +85,7 @@ const among = (intents: readonly Intent[], text: string) => intents.find(({ phra
 /** What the phone can do by itself, without asking anybody. */
 export const localBrain = {
   handle(heard: string): boolean {
-    const text = heard.trim();
+    const text = spokenWords(heard);
     if (!text) return false;
     eyeState.listen();
     const first = among(FIRST, text);
@@ -97,11 +97,11 @@ export const localBrain = {
     }
     const then = among(THEN, text);
     if (then) return then.act();
-    window.KTPassiveMemory?.maybeNotice(text);
+    window.KTPassiveMemory?.maybeNotice(heard);
     window.KTPassiveMemory?.maybeOffer();
     const last = among(LAST, text);
     if (last) return last.act();
-    const firstWords = takeAwaitedName(text);
+    const firstWords = takeAwaitedName(heard.trim());
     if (firstWords) void window.KTCopilot?.handleSpeech(firstWords);
     return firstWords !== null;
   },

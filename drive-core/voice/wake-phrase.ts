@@ -19,6 +19,14 @@ export function showAttention(): void {
   setTimeout(() => document.body.classList.remove('eye-armed'), ARMED_MS);
 }
 
+/** The words alone: what writes speech down adds commas and full stops that nobody has spoken. */
+export const spokenWords = (text: string): string =>
+  text
+    .replaceAll('’', "'")
+    .replace(/[.,!?;:]+(?=\s|$)/g, '')
+    .replace(/\s+/g, ' ')
+    .trim();
+
 /** Whether one of the phrases stands in a text as whole words. */
 export const says = (text: string, phrases: readonly string[]): boolean =>
   phrases.some((phrase) => new RegExp(String.raw`\b${phrase}\b`, 'i').test(text));

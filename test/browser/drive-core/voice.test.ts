@@ -18,14 +18,14 @@ test('spoken words do what they say, and only for whom they are meant', async ({
     return [isHandled, app.heard.slice(before).map((line) => line.text).join(' ')];
   };
   expect(await said('stop navigation')).toEqual([false, '']);
-  expect(await said('Hey Korvel')).toEqual([true, "I'm here."]);
+  expect(await said('Hey, Korvel!')).toEqual([true, "I'm here."]);
   expect(await said('Korvel, make it scenic')).toEqual([true, 'Korvel Route is ready. Set a destination or start Open Drive and I will favor the scenic route.']);
   expect(await said('Korvel, open drive for an hour and a half')).toEqual([
     true,
     'Open Drive one and a half hours is queued. Route generation must stay within 100 minutes maximum.',
   ]);
   expect((await said('Korvel, option 3'))[1]).toMatch(/route option|Route 3 selected/);
-  expect((await said('Korvel, option one'))[1]).toMatch(/Starting navigation/);
+  expect((await said('Korvel, one.'))[1]).toMatch(/Starting navigation/);
   expect(await app.page.evaluate(() => window.KTState!.navigating)).toBe(true);
   expect(await said('Korvel Eye, stop navigation')).toEqual([true, 'Navigation cancelled.']);
   expect(await app.page.evaluate(() => [window.KTState!.navigating, window.KTState!.route])).toEqual([false, null]);
@@ -39,10 +39,13 @@ test('the phone answers what it can itself, keeps what the driver confirms, and 
   const tell = (text: string) => app.page.evaluate((text) => window.KTCopilot!.handleSpeech(text), text);
   await tell('Korvel Eye, remind me of my dentist appointment');
   expect(app.heard.some(({ text }) => text.startsWith('I heard you mention something'))).toBe(true);
-  await tell('yes remember it');
+  await tell('Yes, remember it.');
   expect(await app.stored('ktConfirmedMemories')).toMatchObject([{ text: 'remind me of my dentist appointment' }]);
   const before = asked();
-  await tell('what can you do');
+  await tell('Hey, Korvel Eye, what can you do?');
+  await app.pass(12);
+  await tell('Hey, Korvel.');
+  expect(app.heard.at(-1)!.text).toBe("I'm here.");
   expect(asked()).toBe(before);
   await app.pass(12);
   expect(await tell('what road is this')).toBe(true);
