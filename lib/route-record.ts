@@ -16,6 +16,8 @@ export interface RouteRecord {
   /** The same, from the one-page app. */
   routeStartedAt?: number;
   isOpenDrive?: boolean;
+  /** The turning places of a loop, and how many metres of the route lie before each. */
+  via?: Array<LatLng & { along: number }>;
 }
 
 export interface StoredPlace {

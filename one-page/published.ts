@@ -90,6 +90,9 @@ declare module '../browser/kt2.ts' {
     _odArrivalGuardInstalled?: boolean;
     /** A loop without a destination, which ends where it began. */
     odIsRunning?: () => boolean;
+    odPlaces?: () => Array<LatLng & { along: number }>;
+    /** Takes a loop up again that the driver was on when the phone ended the page. */
+    odGoOn?: (start: LatLng, places: LatLng[]) => void;
     odIsArrivalAllowed?: (lat: number, lng: number, share: number) => boolean;
     /** Places that the loop has still to pass. */
     odPlacesLeft?: () => LatLng[];

@@ -28,6 +28,7 @@ function recordOfDrive(): RouteRecord {
     },
     preferences: details?.preferences,
     isOpenDrive: kt2().odIsRunning?.() || undefined,
+    via: kt2().odPlaces?.(),
     startedAt: begun,
     routeStartedAt: begun,
   };
@@ -41,7 +42,12 @@ function resume(): void {
   const at = { lat: Number(lat ?? latitude), lng: Number(lng ?? longitude) };
   if (!route || !at.lat || !at.lng) return;
   const { distanceMeters: distance = 0, durationSeconds: duration = 0, type, name: label, routeId } = stored!.selectedRoute!;
+  const { isOpenDrive, via = [] } = stored!;
+  // A leg ends at each turning place of a loop.
+  const ends = [...via.map(({ along }) => along), distance];
+  const legs = ends.map((end, i) => ({ distance: end - (ends[i - 1] ?? 0), duration: i ? 0 : duration, steps: i ? [] : route.steps }));
   const shared = kt2();
+  if (isOpenDrive) shared.odGoOn?.(at, via);
   shared.routeSetDestination?.({ ...at, name, address });
   shared.routeSetRoute?.({
     routes: [
@@ -49,7 +55,7 @@ function resume(): void {
         distance,
         duration,
         geometry: { type: 'LineString', coordinates: route.points },
-        legs: [{ distance, duration, steps: route.steps }],
+        legs,
         _korvel: { name: label, routeType: type, routeId, preferences: stored!.preferences ?? {} },
       },
     ],

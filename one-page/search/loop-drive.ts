@@ -21,14 +21,9 @@ interface Loop {
   places: LatLng[];
 }
 
-interface LoopSession extends LatLng {
-  id: string;
-  category: string;
-  startedAt: string;
-}
-
 let loop: Loop | null = null;
-let session: LoopSession | null = null;
+/** Where the last one began, also after its end. */
+let home: LatLng | null = null;
 
 const progress = (): number => {
   const { distance = 0, remainingDistance = 0 } = kt2().routeGet?.() ?? {};
@@ -66,36 +61,42 @@ function odIsArrivalAllowed(_lat: number, _lng: number, share = 0): boolean {
   return true;
 }
 
+/** The turning places of the present route, and how many metres of it lie before each: a leg ends there. */
+function odPlaces(): Array<LatLng & { along: number }> {
+  const legs = kt2().routeGet?.().rawDirections?.routes[0]?.legs ?? [];
+  if (!loop || legs.length < 2) return [];
+  let along = 0;
+  return loop.places.slice(1 - legs.length).map((place, i) => ({ ...place, along: (along += legs[i]!.distance) }));
+}
+
 /** A new way after a missed turn leads through what the driver hasn't passed yet. */
 function odPlacesLeft(): LatLng[] {
-  const { rawDirections, traveledDistance = 0 } = kt2().routeGet?.() ?? {};
-  const legs = rawDirections?.routes[0]?.legs ?? [];
-  // Each leg but the last ends at a place.
-  const ahead = legs.length - 1;
-  if (!loop || ahead < 1) return [];
-  let end = 0;
-  return loop.places.slice(-ahead).filter((_, i) => {
-    end += legs[i]!.distance;
-    return end > traveledDistance;
-  });
+  const { traveledDistance = 0 } = kt2().routeGet?.() ?? {};
+  return odPlaces().flatMap(({ lat, lng, along }) => (along > traveledDistance ? [{ lat, lng }] : []));
+}
+
+function begin(start: LatLng, places: LatLng[], state: LoopState): void {
+  home = start;
+  // Who was on the way when the phone ended the page may be nearly home by now.
+  loop = { state, start, departed: state === 'started' ? DEPART_THRESHOLD_M : 0, places };
+  Object.assign(kt2(), { odIsArrivalAllowed, _odArrivalGuardInstalled: true });
 }
 
 async function odSelect(chosen: LoopRoute | undefined): Promise<void> {
   if (!chosen) return;
   const shared = kt2();
   const { category, route, distanceMi, durationMins, startLat: lat, startLng: lng } = chosen;
-  session = { id: `od_${Date.now()}`, lat, lng, category: category.id, startedAt: new Date().toISOString() };
+  const sessionId = `od_${Date.now()}`;
   const destination = { name: `${category.name} Loop`, lat, lng, address: 'Return to start' };
-  loop = { state: 'pending_start', start: { lat, lng }, departed: 0, places: [chosen.wp1, chosen.wp2] };
-  Object.assign(shared, { odIsArrivalAllowed, _odArrivalGuardInstalled: true });
+  begin({ lat, lng }, [chosen.wp1, chosen.wp2], 'pending_start');
   try {
     shared.routeSetDestination?.(destination);
     if (!shared.routeSetRoute?.({ routes: [route] })) throw new Error('routeSetRoute failed');
-    shared.routeStart?.(session.id);
+    shared.routeStart?.(sessionId);
     fetch('/api/korvel-tambo/opendrive/session', {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ destination, sessionId: session.id }),
+      body: JSON.stringify({ destination, sessionId }),
     }).catch(() => {});
     shared.screenShow?.('map');
     shared.navCam?.setRouteMode?.();
@@ -108,8 +109,8 @@ async function odSelect(chosen: LoopRoute | undefined): Promise<void> {
 
 async function odReturnToStart(): Promise<void> {
   const shared = kt2();
-  if (!session || !shared.gpsPosition?.lat || !shared.searchExecuteAutoNav) return;
-  const { lat, lng } = session;
+  if (!home || !shared.gpsPosition?.lat || !shared.searchExecuteAutoNav) return;
+  const { lat, lng } = home;
   // Straight back: what the loop would still have led through doesn't count any more.
   if (loop) loop.places = [];
   const start = { name: 'Back to start', lat, lng, address: 'Open Drive start point' };
@@ -119,7 +120,14 @@ async function odReturnToStart(): Promise<void> {
 /** Drives loops: tells when one is over, and where it still has to lead. */
 export function installLoopDrive(): void {
   const shared = kt2();
-  Object.assign(shared, { odSelect, odReturnToStart, odPlacesLeft, odIsRunning: () => loop !== null && loop.state !== 'completed' });
+  Object.assign(shared, {
+    odSelect,
+    odReturnToStart,
+    odPlaces,
+    odPlacesLeft,
+    odIsRunning: () => loop !== null && loop.state !== 'completed',
+    odGoOn: (start: LatLng, places: LatLng[]) => begin(start, places, 'started'),
+  });
   window.addEventListener('kt:gps', ({ detail }) => watchLoopProgress(detail));
   // Whoever drives off to another place has given the loop up.
   shared.on?.('route:started', () => {

@@ -34,6 +34,11 @@ test('a loop has neither stops nor turns back on the way, and after a missed tur
   await app.pass(5);
   expect(app.heard.map(({ text }) => text)).toEqual([expect.stringMatching(/^Starting your Mommy Route\. .+ miles, about .+ minutes\. Enjoy the drive\. \w+/)]);
 
+  // The phone may end the page, and it is the same loop afterwards.
+  await app.open('/kt2');
+  await app.pass(2);
+  expect((await route(app)).line).toEqual(loop.line);
+
   await app.drive(driveAlong(goingStraightAfter(loop.line, loop.first, 500), { limit: () => 12 }).slice(0, -12));
   const again = await route(app);
   expect(again.line).not.toEqual(loop.line);
