@@ -33,6 +33,7 @@ test('the last thing asked for is what shows: results, routes, and nothing after
   await app.phone.delayReplies({});
   await choose(app, SOUTH);
   await app.pass(8);
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
   expect(await sheet(app)).toContain('South Mill');
   const end = await app.page.evaluate(() => window.KT2!._searchFetchedRoutes![0]!.geometry.coordinates.at(-1)![1]);
   expect(end).toBeCloseTo(SOUTH.lat, 2);
