@@ -47,7 +47,8 @@ function resume(): void {
   const ends = [...via.map(({ along }) => along), distance];
   const legs = ends.map((end, i) => ({ distance: end - (ends[i - 1] ?? 0), duration: i ? 0 : duration, steps: i ? [] : route.steps }));
   const shared = kt2();
-  if (isOpenDrive) shared.odGoOn?.(at, via);
+  // The Open Drive page's drives end elsewhere, and have no such places.
+  if (isOpenDrive && stored!.via) shared.odGoOn?.(at, via);
   shared.routeSetDestination?.({ ...at, name, address });
   shared.routeSetRoute?.({
     routes: [
