@@ -24,6 +24,9 @@ const ANSWER_WITHIN_MS = 12_000;
 const OVERPASS_RESTS_MS = 60_000;
 const CORRIDOR_M = 22;
 const CALL_AGAIN_MS = 90_000;
+/** Signs of side streets stand further from the driver's own way. */
+const OWN_SIGN_M = 7;
+const SAME_JUNCTION_M = 35;
 
 let lastLoad: (LatLng & { at: number }) | null = null;
 let newest = 0;
@@ -32,6 +35,9 @@ let viewLoadedAt = 0;
 let overpassRestsUntil = 0;
 const persisted = new Set<string>();
 const calledAt = new Map<string, number>();
+/** Also those so close together that the map shows one of them. */
+let signs: TrafficControl[] = [];
+let calledSigns: Array<{ sign: TrafficControl; at: number }> = [];
 
 const theMap = () => shellMap(['KT_V2_MAP', 'KT2.map', 'map']);
 
@@ -52,7 +58,8 @@ async function load(point: LatLng, radius: number, isForced: boolean): Promise<v
   const [fromMap, fromBackend] = await Promise.all([askOverpass(point, radius), askBackend(point, radius)]);
   // A later load may have been quicker.
   if (mine !== newest) return;
-  const controls = mergeRoadControls([...fromMap, ...fromBackend]);
+  signs = [...fromMap, ...fromBackend];
+  const controls = mergeRoadControls(signs);
   if (fromMap.length > 0) void askJson(`${PATH}/seed`, { body: { controls: fromMap, lat: point.lat, lng: point.lng } }).catch(() => {});
   for (const control of controls) persist(control);
   kt2().trafficControls = controls;
@@ -124,10 +131,24 @@ const headingOf = (fix: GpsFix) => kt2().activeHeading ?? kt2().compassHeading ?
 
 const wasCalled = (control: TrafficControl) => Date.now() - (calledAt.get(controlKey(control)) ?? Number.NEGATIVE_INFINITY) < CALL_AGAIN_MS;
 
+/** Whether something lies so near to the driver's route; without one everything does. */
+function wayWithin(metres: number): (at: LatLng) => boolean {
+  const route = kt2().routeGet?.();
+  const points = route?.active ? (route.routeGeometry?.coordinates ?? []) : [];
+  const line = points.length > 1 ? lineOf(points) : null;
+  return ({ lat, lng }) => !line || (progressOn(line, lat, lng)?.distanceM ?? 0) <= metres;
+}
+
+/** One call for a junction, however many signs of a kind stand there. */
 function callSigns(fix: GpsFix): void {
-  const controls = kt2().trafficControls ?? [];
-  for (const { control, line } of signsToCall(controls, fix, headingOf(fix), wasCalled)) {
-    calledAt.set(controlKey(control), Date.now());
+  const now = Date.now();
+  calledSigns = calledSigns.filter(({ at }) => now - at < CALL_AGAIN_MS);
+  const isCalled = ({ type, lat, lng }: TrafficControl) =>
+    calledSigns.some(({ sign }) => sign.type === type && distanceBetween(sign.lat, sign.lng, lat, lng) <= SAME_JUNCTION_M);
+  const isOwn = wayWithin(OWN_SIGN_M);
+  for (const { control, line } of signsToCall(signs, fix, headingOf(fix), isCalled)) {
+    if (isCalled(control) || !isOwn(control)) continue;
+    calledSigns.push({ sign: control, at: now });
     // Waits for a turn's line, and is dropped once the sign lies behind.
     const isAhead = () => {
       const here = kt2().gpsPosition;
@@ -139,13 +160,9 @@ function callSigns(fix: GpsFix): void {
 
 /** Crossings on the driver's own way; without a route every one ahead counts. */
 function callRailways(fix: GpsFix): void {
-  const route = kt2().routeGet?.();
-  const points = route?.active ? (route.routeGeometry?.coordinates ?? []) : [];
-  const line = points.length > 1 ? lineOf(points) : null;
-  const isOnWay = ({ lat, lng }: TrafficControl) => !line || (progressOn(line, lat, lng)?.distanceM ?? 0) <= CORRIDOR_M;
   const controls = kt2().trafficControls ?? [];
   const here = { lat: fix.lat, lng: fix.lng, speedMph: fix.speed, heading: headingOf(fix) };
-  const near = railCrossingsNear(controls, here).filter(isOnWay);
+  const near = railCrossingsNear(controls, here).filter(wayWithin(CORRIDOR_M));
   const [next] = unannouncedRailways(near, controls.filter(wasCalled), controls, here);
   if (!next) return;
   calledAt.set(controlKey(next), Date.now());
@@ -162,6 +179,7 @@ function reportMissing(type = 'traffic_signals', givenLat?: number, givenLng?: n
   const lng = Number.isFinite(givenLng) ? givenLng : fix?.lng;
   if (!lat || !lng) return;
   const control: TrafficControl = { id: `eye_${Date.now()}`, type, lat, lng };
+  signs.push(control);
   const controls = [...(kt2().trafficControls ?? []), control];
   kt2().trafficControls = controls;
   kt2().trafficRenderV2Feed?.([control]);

@@ -1,5 +1,8 @@
 import { setTimeout } from 'node:timers/promises';
 import { expect } from 'vitest';
+import { controlsAround } from '../../../backend/world/controls.ts';
+import { progressOn } from '../../../lib/route-progress.ts';
+import { lineOf } from '../../../lib/route-line.ts';
 import { driveAlong, test } from '../../kit/test.ts';
 
 const home = { lat: 42.3601, lng: -71.0589 };
@@ -90,13 +93,24 @@ test('a hazard is reported by voice where the driver saw it, and may be sent aga
   await app.until(async () => (await app.page.evaluate(told)) === '✓ pothole reported');
 });
 
-test('signs are drawn, and a stop sign is called once before the driver is there', async ({ app }) => {
+test('signs are drawn, and called once before the driver is there, but not those of side streets', async ({ app }) => {
   const [route] = await app.routes(home, work);
+  await app.phone.moveTo(home);
   await app.open('/kt2');
+  await app.page.evaluate((place) => void window.KT2!.searchExecuteAutoNav!({ ...place, name: 'Work', address: '' }), work);
+  await app.until(() => app.page.evaluate(() => window.KT2!.routeGet!().active));
   const signs = app.page.locator('.kt-traffic-control-v2-marker svg');
   let most = 0;
   const { heard } = await app.drive(driveAlong(route!), { each: async () => void (most = Math.max(most, await signs.count())) });
   const calls = heard.filter(({ text }) => /^(Stop sign|Traffic light|Yield) ahead/.test(text));
   expect(calls.length).toBeGreaterThan(0);
+  const line = lineOf(route!.geometry!.coordinates!);
+  for (const { text, position } of calls) {
+    const type = { S: 'stop', T: 'traffic_signals', Y: 'yield' }[text[0]!];
+    const own = controlsAround(position, 100).filter((sign) => sign.type === type && progressOn(line, sign.lat, sign.lng)!.distanceM < 8);
+    expect([text, own.length > 0]).toEqual([text, true]);
+  }
+  const twice = calls.filter(({ text, metres }, i) => calls.slice(0, i).some((other) => other.text === text && metres - other.metres < 30));
+  expect(twice).toEqual([]);
   expect(most).toBeGreaterThan(0);
 });
