@@ -89,6 +89,7 @@ function onEnd(error?: string): void {
   if (error === 'not-allowed' || error === 'service-not-allowed') {
     enabled = false;
     state = 'unavailable';
+    showOnTile('idle');
     kt2().hudShowToast?.('Microphone permission required for Korvel Eye voice');
     return;
   }
@@ -186,6 +187,7 @@ function listenOnce(onAnswer: (words: string) => void): void {
     isAnswered = true;
     clearTimeout(giveUp);
     once?.stop();
+    if (!enabled) showOnTile('idle');
     onAnswer(words);
     setTimeout(resume, HAND_OFF_MS);
   };
@@ -216,9 +218,13 @@ function setReadyState(next: string): void {
 function greet(): void {
   const shared = kt2();
   if (shared._greetedThisSession) return;
-  shared._greetedThisSession = true;
   const line = greeting(deviceStore.readText(NAME_KEY)?.trim() ?? '', new Date().getHours(), Math.random());
-  setTimeout(() => eyeSpeak(line), GREETING_MS);
+  setTimeout(() => {
+    // By now the phone may have refused the microphone.
+    if (!enabled || shared._greetedThisSession) return;
+    shared._greetedThisSession = true;
+    eyeSpeak(line);
+  }, GREETING_MS);
 }
 
 /** Phones listen only after a tap; the first one is asked for here. */

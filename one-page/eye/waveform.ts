@@ -2,6 +2,7 @@ import './waveform.css';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { isListening } from '../../browser/recognition.ts';
 
 const MODES = {
   idle: { word: 'Active', dot: '#00ff88', wave: '#00f5ff', moves: false, glow: 'rgba(124,58,237,0.35)' },
@@ -19,6 +20,8 @@ const STAGGER = [0, 0.07, 0.14, 0.21, 0.28, 0.14, 0, 0.21, 0.14, 0.28, 0, 0.21];
 const SHOW_AFTER_MS = 800;
 
 const modeOf = (name: string): Mode => (Object.hasOwn(MODES, name) ? (name as Mode) : 'idle');
+/** Whoever ends a spoken line says "listening", though the driver may not have let the Eye listen. */
+const truly = (mode: Mode): Mode => (mode === 'listening' && !kt2().eyeListeningStatus?.().enabled && !isListening() ? 'idle' : mode);
 const theTile = () => document.querySelector<HTMLElement>('.kt-korvel-eye-widget, .kt-eye-card, [data-action="eye-expand"]');
 
 /** The element that holds nothing but the status word. */
@@ -43,7 +46,7 @@ function setStatus(name: string): void {
   install();
   const tile = theTile();
   if (!tile) return;
-  const mode = MODES[modeOf(name)];
+  const mode = MODES[truly(modeOf(name))];
   const word = statusWord(tile)?.firstChild;
   if (word) word.textContent = mode.word;
   const dot = tile.querySelector<HTMLElement>('.kt-eye-status-dot, .kt-korvel-eye-status-dot, .kt-profile-eye-status-dot');

@@ -60,3 +60,13 @@ test('a pothole reported by voice lies where the driver is, also after one that 
   const list = await app.page.evaluate((at) => fetch(`/api/korvel-tambo/community-hazards?${at}`).then((reply) => reply.json()), `lat=${lat}&lng=${lng}&radius=100`);
   expect(list.results).toMatchObject([{ type: 'pothole' }]);
 });
+
+test('an Eye that may not listen neither says nor shows that it does', async ({ app }) => {
+  await app.phone.refuse('microphone');
+  await app.open('/kt2');
+  await app.drive(standAt(HERE, 3));
+  await app.page.getByText('Enable Korvel Eye Voice').tap();
+  await app.pass(4);
+  expect(app.heard).toEqual([]);
+  expect(await app.page.textContent('#ktMicOrb')).toContain('Active');
+});
