@@ -1,4 +1,5 @@
 import '../social/passphrase-overlay.css';
+import './save-place.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
@@ -58,7 +59,7 @@ function open(): void {
         <div id="kt-sp-icons">${ICONS.map(icon)}</div>
         <p id="kt-sp-err" class="kt-pass-error" role="alert">${error}</p>
         <button id="kt-sp-save" class="kt-button" @click=${save}>Save Place</button>
-        <button id="kt-sp-cancel" class="kt-button quiet" @click=${() => overlay.remove()}>Cancel</button>
+        <button id="kt-sp-cancel" class="kt-button quiet" data-back @click=${() => overlay.remove()}>Cancel</button>
       `,
       overlay,
     );
