@@ -10,7 +10,7 @@ const PANEL = 'kt-inline-panel';
 function showInlinePanel(_id: string, title: string, body: TemplateResult | string): void {
   byId(PANEL)?.remove();
   const panel = Object.assign(document.createElement('section'), { id: PANEL });
-  render(html`<header><button aria-label="Back" @click=${() => panel.remove()}>‹</button><h1>${title}</h1></header>${body}`, panel);
+  render(html`<header><button data-back aria-label="Back" @click=${() => panel.remove()}>‹</button><h1>${title}</h1></header>${body}`, panel);
   document.body.append(panel);
 }
 

@@ -26,7 +26,7 @@ export function showHazardSheet(onType: (type: string) => void, onClose: () => v
       <header>
         <span aria-hidden="true">👁️</span>
         <div><h2>Korvel Eye</h2><span class="kt-hz-status">Listening</span></div>
-        <button class="kt-hz-close" aria-label="Close" @click=${close}>✕</button>
+        <button class="kt-hz-close" data-back aria-label="Close" @click=${close}>✕</button>
       </header>
       <div class="kt-hz-wave" aria-hidden="true">${Array.from({ length: 12 }, bar)}</div>
       <p>Say it naturally.</p>
@@ -63,7 +63,7 @@ export function showConfirmCard(type: string, picture: string | null, onAnswer: 
       <div class="kt-hz-words"><span class="kt-hz-emoji">${hazardGetEntry(type).emoji}</span><b>${label}</b>Report to Korvel Tambo?</div>
       <footer>
         <button id="kt-hz-confirm" @click=${() => onAnswer(true)}>✓ Confirm</button>
-        <button id="kt-hz-dismiss" @click=${() => onAnswer(false)}>✕ Dismiss</button>
+        <button id="kt-hz-dismiss" data-back @click=${() => onAnswer(false)}>✕ Dismiss</button>
       </footer>
     `,
     card,

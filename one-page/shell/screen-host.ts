@@ -46,16 +46,21 @@ function screenWatcher(onChange: (screen: string) => void): () => void {
 
 const isRoutePickerOpen = () => document.body.classList.contains('kt-route-picker-active');
 
+/** Panels over the screens mark the control that closes them with `data-back`; the last one is in front. */
+const panelCloser = () => [...document.querySelectorAll<HTMLElement>('[data-back]')].findLast((control) => control.checkVisibility());
+
 /** Closes what is in front. On the map there is nothing to close, and a drive isn't ended by a slip of the thumb. */
 function stepBack(): void {
   const shared = kt2();
-  if (isRoutePickerOpen()) byId('kt-rp-cancel')?.click();
+  const closer = panelCloser();
+  if (closer) closer.click();
+  else if (isRoutePickerOpen()) byId('kt-rp-cancel')?.click();
   else if (isCameraOn()) shared.screenShow?.('ar');
   else if (frontScreen() !== 'map') shared.goBack?.();
   else if (shared.routeIsActive?.()) shared.hudShowToast?.('Tap End to stop the drive.');
 }
 
-const holdsBack = () => isRoutePickerOpen() || isCameraOn() || frontScreen() !== 'map' || kt2().routeIsActive?.() === true;
+const holdsBack = () => panelCloser() !== undefined || isRoutePickerOpen() || isCameraOn() || frontScreen() !== 'map' || kt2().routeIsActive?.() === true;
 
 /** One entry of the phone's history stands for all that Back can close here. */
 function keepBackHere(): () => void {
@@ -119,7 +124,9 @@ export function installScreenHost(): void {
   new MutationObserver(() => {
     lookAtScreen();
     refreshBack();
-  }).observe(document.body, { attributeFilter: ['class'] });
+  }).observe(document.body, { attributeFilter: ['class'], childList: true });
+  // Panels that are always there open and close by a tap.
+  document.addEventListener('click', () => setTimeout(refreshBack));
   lookAtScreen();
   closeBySwipe();
 }

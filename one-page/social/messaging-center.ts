@@ -56,7 +56,7 @@ function fieldStep(heading: string, lines: string[], input: { hint: string; fill
       ${lines.map((line) => html`<p>${line}</p>`)}
       <input type="password" placeholder=${input.hint} autocomplete=${input.fill} @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && next.act()} />
       <button class="kt-button" @click=${next.act}>${next.text}</button>
-      <button class="kt-button quiet" @click=${back.act}>${back.text}</button>
+      <button class="kt-button quiet" data-back @click=${back.act}>${back.text}</button>
     `,
   );
   setTimeout(() => field()?.focus(), FOCUS_MS);
@@ -118,7 +118,7 @@ function hear(): void {
       <h2>Say Your Password</h2>
       <p>Listening…</p>
       <button class="kt-button" @click=${() => type()}>Type instead</button>
-      <button class="kt-button quiet" @click=${close}>Cancel</button>
+      <button class="kt-button quiet" data-back @click=${close}>Cancel</button>
     `,
   );
   speak('Please say your messaging password.');

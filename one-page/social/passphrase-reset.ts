@@ -56,7 +56,7 @@ function show(): void {
       ${field('again', 'Confirm new password', 'Confirm new password', 'new-password')}
       <p class="kt-pass-error" role="alert">${nothing}</p>
       <button class="kt-button" @click=${change}>Set New Password</button>
-      <button class="kt-button quiet" @click=${() => overlay.remove()}>Cancel</button>
+      <button class="kt-button quiet" data-back @click=${() => overlay.remove()}>Cancel</button>
     `,
     overlay,
   );

@@ -38,3 +38,31 @@ test('screens slide over a map that stays, and close by ‹, by a swipe and by t
   expect(await app.page.evaluate(() => [history.state, history.length])).toEqual([null, entries + 1]);
   expect(await app.page.evaluate(() => (window as { first?: unknown }).first === window.KT_V2_MAP)).toBe(true);
 });
+
+test('Back closes the panel in front and leaves the screen beneath', async ({ app }) => {
+  const { page } = app;
+  await app.phone.moveTo({ lat: 42.3601, lng: -71.0589 });
+  await app.open('/kt2');
+  const panels = () => page.locator('[data-back]:visible').count();
+
+  for (const [screen, rows] of Object.entries({ profile: ['Add', 'Music', 'Messaging Center'], settings: ['Privacy & Data', 'Messaging password'] })) {
+    await page.tap(`#kt-bottom-nav [data-nav="${screen}"]`);
+    await app.pass(0.5);
+    for (const row of rows) {
+      await page.locator(`[data-screen="${screen}"]`).getByText(row, { exact: true }).tap();
+      await app.pass(0.5);
+      expect([row, (await panels()) > 0]).toEqual([row, true]);
+      await back(app);
+      expect([row, await panels(), await front(app)]).toEqual([row, 0, screen]);
+    }
+  }
+
+  // Over the map Back would otherwise leave the page.
+  await page.tap('#kt-bottom-nav [data-nav="map"]');
+  await app.pass(0.5);
+  await page.tap('[data-action="report-hazard"]');
+  await app.pass(0.5);
+  await back(app);
+  expect([await panels(), new URL(page.url()).pathname]).toEqual([0, '/kt2']);
+  expect(await page.evaluate(() => history.state)).toBe(null);
+});
