@@ -4,13 +4,14 @@ import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { pacedRead } from '../browser/paced-read.ts';
 import { deviceStore } from '../browser/storage.ts';
-import type { LatLng } from '../lib/geo.ts';
+import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { isExactSource, type RoadIntelligence, type SpeedLimitReply, type SpeedLimitRoad, validMph } from '../lib/speed-limit.ts';
 
 const LOOK_UP_LIMIT_MS = 10_000;
 const PACE = { everyMs: 3000, orAfterM: 18 };
 const TRUSTED_MS = 120_000;
+const NAMED_FOR_M = 150;
 const RENDER_EVERY_MS = 1000;
 const OVER_BY_MPH = 5;
 const LEGACY_KEYS = ['kt_last_good_speed_limit_v3', 'kt_last_exact_speed_limit_v5'];
@@ -23,6 +24,7 @@ interface PostedLimit {
 }
 
 let posted: PostedLimit | null = null;
+let namedAt: LatLng | null = null;
 
 /** The number and its source are chosen apart: top-level values win over the road's. */
 export function readReply(reply: SpeedLimitReply, fix: AnyFix | null): Omit<RoadIntelligence, 'update'> {
@@ -50,7 +52,10 @@ export function readReply(reply: SpeedLimitReply, fix: AnyFix | null): Omit<Road
 function update(fix: AnyFix | null): void {
   const lat = Number(fix?.lat ?? Number.NaN);
   const lng = Number(fix?.lng ?? Number.NaN);
-  if (fix && Number.isFinite(lat) && Number.isFinite(lng)) void lookUp({ lat, lng, fix });
+  if (!fix || !Number.isFinite(lat) || !Number.isFinite(lng)) return;
+  // Without answers the driver is soon on another road.
+  if (namedAt && distanceBetween(namedAt.lat, namedAt.lng, lat, lng) > NAMED_FOR_M) delete kt2().currentRoadName;
+  void lookUp({ lat, lng, fix });
 }
 
 const lookUp = pacedRead(PACE, '[KT Single Speed Owner]', async ({ lat, lng, fix }: LatLng & { fix: AnyFix }) => {
@@ -66,7 +71,10 @@ const lookUp = pacedRead(PACE, '[KT Single Speed Owner]', async ({ lat, lng, fix
     cache: 'no-store',
     timeoutMs: LOOK_UP_LIMIT_MS,
   });
-  if (reply?.ok === true) publish(readReply(reply, fix));
+  if (reply?.ok !== true) return;
+  const road = readReply(reply, fix);
+  if (road.roadName) namedAt = { lat, lng };
+  publish(road);
 });
 
 function publish(road: Omit<RoadIntelligence, 'update'>): void {

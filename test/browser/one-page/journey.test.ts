@@ -90,3 +90,15 @@ test('a drive next door begins before it ends, and its end is told whole', async
   expect(app.heard).toMatchObject([{ text: expect.stringMatching(/^Navigation started\./) }, { text: `You have arrived at ${name}.`, cut: false }]);
   expect((await route(app)).active).toBe(false);
 });
+
+test('without a connection the driver isn’t told of a road left long ago', async ({ app }) => {
+  await app.phone.moveTo(HOME);
+  await app.open('/kt2');
+  await goTo(app, 'harbor', 2);
+  const track = driveAlong((await route(app)).line as LngLat[], { limit: () => 13 });
+  await app.drive(track.slice(0, 60));
+  await app.page.context().setOffline(true);
+  const { read } = await app.drive(track.slice(60, 130), { watch: { card: '[data-hud="maneuver-primary"]' } });
+  await app.page.context().setOffline(false);
+  expect(read.card.at(-1)!.text).toMatch(/^Continue on Depot Road /);
+});
