@@ -65,7 +65,8 @@ function searchRenderResults(places: GivenPlace[]): void {
   if (!list) return;
   markSearching(true);
   const rows = places.map((place) => placeRow(place, { icon: '📍', colour: 'purple', miles: place.distanceMiles }));
-  render(rows.length ? html`${rows}` : emptyText('No results found'), list);
+  const hint = driverAt() ? nothing : emptyText('Korvel needs your position to find places.');
+  render(rows.length ? html`${rows}` : html`${emptyText('No results found')}${hint}`, list);
 }
 
 async function geocoded(query: string): Promise<GivenPlace[]> {
