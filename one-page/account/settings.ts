@@ -38,9 +38,19 @@ function set(key: string, value: unknown): void {
 /** What a change means at once, beyond the map and the next route. */
 function act(key: string, value: unknown): void {
   if (key === 'voice_guidance' && !value) kt2().voiceStop?.();
+  // Once all have heard of the switch.
+  if (key === 'eye_awareness' && value) setTimeout(() => void allowCamera());
   if (key !== 'passive_listening') return;
   if (value) kt2().eyeListenStart?.('user');
   else kt2().eyeListenStop?.();
+}
+
+/** A camera that is kept ready asks for nothing later, so the driver is asked at the switch. */
+async function allowCamera(): Promise<void> {
+  const permissions = window.KTPermissions;
+  if (!permissions || permissions.get('camera') || (await permissions.request('camera')) === 'granted') return;
+  kt2().hudShowToast?.('Camera permission denied or unavailable');
+  set('eye_awareness', false);
 }
 
 function saveFullSettings(patch: Partial<FullSettings>): FullSettings {

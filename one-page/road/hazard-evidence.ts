@@ -76,5 +76,6 @@ export function installHazardEvidence(): void {
   window.addEventListener('load', () => setTimeout(() => void startBuffer(), START_AFTER_MS));
   window.addEventListener('kt-traffic-stop', ({ detail }) => (detail.isActive ? stopBuffer() : void startBuffer()));
   window.addEventListener('kt-eye-settings-changed', ({ detail }) => (detail.korvelEyeAwareness ? void startBuffer() : stopBuffer()));
+  window.addEventListener('kt-permission-changed', ({ detail }) => detail.permission === 'camera' && detail.granted && void startBuffer());
   for (const touch of ['touchstart', 'click']) document.addEventListener(touch, () => void startBuffer(), { once: true, passive: true });
 }

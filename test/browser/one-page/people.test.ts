@@ -75,8 +75,18 @@ test('the camera that waits for reports goes off with its switch', async ({ app 
   const isOn = () => app.page.locator('#kt-hazard-cam-buffer').evaluate((video: HTMLVideoElement) => video.srcObject !== null);
   await app.until(isOn);
   await open(app, 'settings');
-  await app.page.locator('.kt-screen input[data-setting="eye_awareness"]').tap();
+  const box = app.page.locator('.kt-screen input[data-setting="eye_awareness"]');
+  await box.tap();
   expect(await isOn()).toBe(false);
+  await box.tap();
+  await app.until(isOn);
+
+  await box.tap();
+  await app.phone.refuse('camera');
+  await app.page.evaluate(() => window.KTPermissions!._set('camera', 'prompt'));
+  await box.tap();
+  await app.until(async () => /Camera permission/.test(await told(app)));
+  expect(await box.isChecked()).toBe(false);
 });
 
 test('the Sync Center knows of contacts from other screens, and tries again at a tap', async ({ app }) => {
