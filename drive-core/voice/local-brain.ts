@@ -80,6 +80,14 @@ const LAST: Intent[] = [
   { phrases: ['what street', 'where am i', 'current instruction'], act: () => say(whereNow()) },
 ];
 
+const SAME_WISH_MS = 10_000;
+
+/** The live voice often sets off before the driver's words come written down; another search would lay its cards over the drive. */
+function isLiveVoiceOnIt(): boolean {
+  const { name, at } = window.__KT_LAST_TOOL__ ?? {};
+  return name === 'start_navigation' && at !== undefined && Date.now() - at < SAME_WISH_MS;
+}
+
 const among = (intents: readonly Intent[], text: string) => intents.find(({ phrases }) => says(text, phrases));
 
 /** What the phone can do by itself, without asking anybody. */
@@ -92,7 +100,7 @@ export const localBrain = {
     if (first) return first.act();
     const destination = DESTINATION.test(text) && text.replace(DESTINATION, '').trim();
     if (destination) {
-      void window.KTRoute?.search(destination);
+      if (!isLiveVoiceOnIt()) void window.KTRoute?.search(destination);
       return say(`Searching route to ${destination}.`);
     }
     const then = among(THEN, text);

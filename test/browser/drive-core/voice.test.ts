@@ -132,6 +132,13 @@ test('the live voice finds a destination for the driver, and ends with a second 
   const told = await page.evaluate(() => (window as Service).service!.told);
   expect(told.map(({ type }) => type)).toEqual(['session.update', 'conversation.item.create']);
   expect(JSON.parse(told[1]!.item!.output)).toMatchObject({ ok: true });
+  // Its words come written down when the drive has begun.
+  await page.evaluate(() => {
+    const heard = { type: 'conversation.item.input_audio_transcription.completed', transcript: 'Navigate to Hazel Grill.' };
+    (window as Service).service!.channel.send(JSON.stringify(heard));
+  });
+  await app.until(() => page.evaluate(() => window.KTState!.diag.some(({ msg }) => msg === 'Realtime transcript')));
+  expect(await page.isVisible('.route-card')).toBe(false);
   await page.click('#voiceBtn');
   expect(await page.evaluate(() => [window.KTVoice!.active, window.KTVoice!.micStream])).toEqual([false, null]);
 });
