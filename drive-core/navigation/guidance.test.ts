@@ -3,10 +3,10 @@ import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
 import type { FeatureStep } from '../state/route.ts';
 import { readHighway } from './highway.ts';
 import { hudRows } from './hud-rows.ts';
-import { bandAround } from './nav-tick.ts';
+import { bandAround, bandTold } from './nav-tick.ts';
 import { offLine } from './reroute-brain.ts';
 import { mayBeSaid } from './speech.ts';
-import { maneuverAt, waypointsOf } from './waypoint.ts';
+import { maneuverAt, streetFromInstruction, waypointsOf } from './waypoint.ts';
 import { cleanInstruction } from './wording.ts';
 
 const start: LatLng = { lat: 42, lng: -71 };
@@ -69,6 +69,18 @@ test.each([
 
 test('the nearest call that still holds is the one to make', () => {
   expect([900, 800, 290, 153, 100, 10].map((metres) => bandAround(metres)?.[0])).toEqual([undefined, 800, 305, 305, 152, 61]);
+});
+
+test('who has just heard how far it is needs no call that is due at once', () => {
+  expect([228, 160, 63, 40].map(bandTold)).toEqual([152, 152, 61, 61]);
+});
+
+test.each([
+  ['Take the ramp on the left towards US 101 South', ''],
+  ['Take the exit on the right onto Paul Avenue', 'Paul Avenue'],
+  ['Head east on Elm Street', 'Elm Street'],
+])('"%s" leads onto "%s"', (instruction, street) => {
+  expect(streetFromInstruction(instruction)).toBe(street);
 });
 
 test.each([

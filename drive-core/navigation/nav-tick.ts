@@ -33,6 +33,9 @@ const ahead = (): Maneuver | null => maneuverAt(waypoints._wps, waypoints._idx);
 /** Nobody knows what a driver off the route has to do next. */
 const isOffRoute = () => drive.reroute.active || drive.reroute.offRouteSince !== null;
 
+/** The last band that needs no call any more once the driver has heard the distance itself. */
+export const bandTold = (metres: number) => bandAround(metres / TOLD)?.[0] ?? null;
+
 /** What follows the maneuver that comes next. */
 function nextSpoken(): string {
   const next = ahead()?.isArrival ? null : maneuverAt(waypoints._wps, waypoints._idx + 1);
@@ -83,7 +86,7 @@ export const navTick = {
     stability.resetForWaypoint(index);
     note('NAVTICK', 'Waypoint advanced', { index });
     const isTold = navTick._speakNext();
-    navTick._lastSpokenDist = isTold ? (bandAround(drive.place!.toWaypointM / TOLD)?.[0] ?? null) : null;
+    navTick._lastSpokenDist = isTold ? bandTold(drive.place!.toWaypointM) : null;
     navTick._updateHUD();
   },
 
@@ -100,7 +103,7 @@ export const navTick = {
     if (!band || toWaypointM > band || band >= (navTick._lastSpokenDist ?? Number.POSITIVE_INFINITY)) return;
     const isOnTime = toWaypointM > band * ON_TIME;
     const call = () => (isOnTime ? lineFor(maneuver, `${amount} ${unit}`) : lineAt(maneuver, toWaypointM));
-    if (speech.nav(amount ? call() : 'Arriving at destination.')) navTick._lastSpokenDist = band;
+    if (speech.nav(amount ? call() : 'Arriving at destination.')) navTick._lastSpokenDist = isOnTime || !amount ? band : bandTold(toWaypointM);
   },
   _buildSpoken: (waypoint: { instruction?: string; name?: string }, amount: number | string, unit: string): string =>
     `${cleanInstruction(waypoint.instruction, waypoint.name)} in ${amount} ${unit}.${nextSpoken()}`,

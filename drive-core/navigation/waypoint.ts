@@ -37,9 +37,9 @@ export function cleanStreet(name?: string): string {
   return /^(-|unnamed road)?$/i.test(street) ? '' : street;
 }
 
-/** The street that an instruction names. */
+/** The street that an instruction names. A side, as in "the ramp on the left", is none. */
 export function streetFromInstruction(text?: string): string {
-  const found = /\bonto\s+(.*)/i.exec(text ?? '') ?? /\bon\s+(.*)/i.exec(text ?? '');
+  const found = /\bonto\s+(.*)/i.exec(text ?? '') ?? /\bon\s+(?!the (?:left|right)\b)(.*)/i.exec(text ?? '');
   return cleanStreet(found?.[1]);
 }
 
