@@ -54,6 +54,7 @@ export const rerouteBrain = {
     if (!off.isLost) {
       if (reroute.offRouteSince) note('REROUTE', 'Off-route cleared');
       reroute.offRouteSince = null;
+      isInVain = false;
       return;
     }
     const now = Date.now();
@@ -67,7 +68,6 @@ export const rerouteBrain = {
     if (!route) return;
     Object.assign(reroute, { active: true, lastRerouteAt: Date.now(), offRouteSince: null });
     note('REROUTE', 'Starting reroute', { dest: route.dest });
-    isInVain = false;
     // The driver may end the drive, or begin another one, before the answer is there.
     const isWanted = () => drive.navigating && drive.route === route;
     const outcome = await window.KTRoute?.fetchRoute(route.dest, { startsAtOnce: true, isWanted });

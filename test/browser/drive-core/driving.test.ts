@@ -101,3 +101,21 @@ test('a phone that can draw no map is guided all the same', async ({ app }) => {
   expect(heard.at(-1)!.text).toContain(turns[0]!.text);
   expect(await app.page.isVisible('#ktMapNotice')).toBe(true);
 });
+
+test('who gets no new way hears that once, not again and again that one is worked out, and sees themselves where they are', async ({ app }) => {
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  const { line, turns } = await setOff(app, 'Medical Center');
+  await app.phone.delayReplies({ '/api/korvel-tambo/route': 600 });
+  const { heard } = await app.drive(driveAlong(goingStraightAfter(line, turns[0]!.metres, 1200)), {
+    each: async ({ at, position }) => {
+      if (at !== 14) return;
+      const [lng, lat] = await app.page.evaluate(() => window.KTMap!.userPos!);
+      expect(farFrom({ lat, lng }, position)).toBeLessThan(15);
+    },
+  });
+  const told = heard.map(({ text }) => text);
+  const isUnable = (text: string) => text.startsWith('Unable to reroute');
+  expect(told.some(isUnable)).toBe(true);
+  expect(told.slice(told.findIndex(isUnable))).not.toContain('Recalculating.');
+});
