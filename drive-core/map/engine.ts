@@ -1,4 +1,4 @@
-import type { Map as MapInstance } from 'maplibre-gl';
+import type { EaseToOptions, Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../../browser/dom.ts';
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
@@ -117,6 +117,8 @@ function openMap(engine: MapEngine, library: MapLibrary, container: HTMLElement)
     map.easeTo({ center: engine.userPos, zoom: NEAR_ZOOM, pitch: CHASE_PITCH, bearing: kt2().activeHeading ?? 0, duration: 800 });
   });
   map.on('style.load', () => raiseBuildings(map));
+  // Whoever shows it again lets it measure itself.
+  map.on('resize', () => catchUp(map));
   keepUserMarker(engine, map);
   engine.initDone = true;
   console.log('[KTMap] Initialized — Shell M4 3D standard surface');
@@ -162,14 +164,25 @@ function chase(engine: MapEngine, fix: EngineFix, routeCourse: number | null): v
     stable: engine._lastStableBearing,
   });
   engine._lastStableBearing = stable;
-  map.easeTo({
+  const view: EaseToOptions = {
     center: userPos,
     zoom: chaseZoom(fix.speed),
     pitch: CHASE_PITCH,
     bearing: bearing ?? map.getBearing(),
     offset: [0, belowMiddle(map)],
-    duration: 400,
-  });
+  };
+  // Behind the camera's picture, which needs the phone's strength itself, nobody sees the map move.
+  const isSeen = map.getContainer().checkVisibility({ visibilityProperty: true });
+  unseen = isSeen ? null : view;
+  if (isSeen) map.easeTo({ ...view, duration: 400 });
+}
+
+/** Where the map has to be once somebody looks at it again. */
+let unseen: EaseToOptions | null = null;
+
+function catchUp(map: MapInstance): void {
+  if (unseen) map.easeTo({ ...unseen, duration: 0 });
+  unseen = null;
 }
 
 /** The page's style shows this line to developers only. */

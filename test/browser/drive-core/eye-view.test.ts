@@ -60,6 +60,18 @@ test('the arrow over the road shows each turn while it comes nearer, and is stra
     // Straight, with the next turn still far away.
     expect(Math.abs((await arrowAt(turn.metres + 15, `after-${side}`)).right)).toBeLessThan(10);
   }
+  // The map behind the camera's picture rests, and is where the driver is once it is looked at.
+  const mapIsOff = () =>
+    page.evaluate(() => {
+      const { map, userPos } = window.KTMap!;
+      return map!.project(userPos!).dist(map!.project(map!.getCenter()));
+    });
+  expect(await mapIsOff()).toBeGreaterThan(300);
+  await page.click('[data-target="korvel-tambo-map"]');
+  await app.pass(0.5);
+  expect(await mapIsOff()).toBeLessThan(150);
+  await page.click('[data-target="eye-view"]');
+
   await page.click('#ktBtnEndRoute');
   await phone.nextFrame();
   expect(await page.evaluate(() => window.KT3DRenderer!._arrow!.visible)).toBe(false);
