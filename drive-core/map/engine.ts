@@ -171,11 +171,18 @@ function chase(engine: MapEngine, fix: EngineFix, routeCourse: number | null): v
     bearing: bearing ?? map.getBearing(),
     offset: [0, belowMiddle(map)],
   };
-  // Behind the camera's picture, which needs the phone's strength itself, nobody sees the map move.
+  // Behind the camera's picture, which needs the phone's strength itself, nobody sees the map move. But the road under
+  // the driver is read from it.
   const isSeen = map.getContainer().checkVisibility({ visibilityProperty: true });
-  unseen = isSeen ? null : view;
-  if (isSeen) map.easeTo({ ...view, duration: 400 });
+  const isDue = isSeen || fix.ts - movedAt >= UNSEEN_EVERY_MS;
+  unseen = isDue ? null : view;
+  if (!isDue) return;
+  movedAt = fix.ts;
+  map.easeTo({ ...view, duration: isSeen ? 400 : 0 });
 }
+
+const UNSEEN_EVERY_MS = 5000;
+let movedAt = 0;
 
 /** Where the map has to be once somebody looks at it again. */
 let unseen: EaseToOptions | null = null;
