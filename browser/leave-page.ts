@@ -1,7 +1,7 @@
 const ANSWER_WITHIN_MS = 4000;
 
+/** What the phone itself says isn't enough: a server in the same house needs no network. */
 export async function isConnected(): Promise<boolean> {
-  if (!navigator.onLine) return false;
   return fetch('/version', { cache: 'no-store', signal: AbortSignal.timeout(ANSWER_WITHIN_MS) }).then(
     () => true,
     () => false,

@@ -1,4 +1,5 @@
 import { barePath, pageAddress } from '../browser/addresses.ts';
+import { hopTo } from './page-hop.ts';
 
 const ITEMS = '.kt-shell-nav-item[data-target], .nav-item[data-target]';
 
@@ -19,7 +20,7 @@ export function installNavRouter(): void {
       const target = item && item.dataset['target'];
       if (!target) return;
       event.preventDefault();
-      if (target !== current) location.href = pageAddress(target);
+      if (target !== current) void hopTo(pageAddress(target));
     },
     true,
   );

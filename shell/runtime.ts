@@ -2,6 +2,7 @@ import { barePath, freshAddress, pageAddress } from '../browser/addresses.ts';
 import { announce } from '../browser/events.ts';
 import { whenReady } from '../browser/ready.ts';
 import { type RuntimeState, storedRuntimeState, storeRuntimeState } from '../browser/runtime-state.ts';
+import { hopTo } from './page-hop.ts';
 
 const NAV_ELEMENTS = '.kt-shell-nav-item, .kt-nav-btn';
 
@@ -78,7 +79,7 @@ function createRuntime() {
 
   const go = (view: string): void => {
     write({ previousView: read().view, view, eyeActive: view === 'eye' });
-    if (Object.hasOwn(ROUTES, view)) location.href = pageAddress(ROUTES[view as View]);
+    if (Object.hasOwn(ROUTES, view)) void hopTo(pageAddress(ROUTES[view as View]));
   };
 
   const syncActiveNav = (): void => {

@@ -24,3 +24,17 @@ test('every page is there, and so is every page that it leads to', async ({ app 
   }
   expect([...answers].filter(([, status]) => status !== 200)).toEqual([]);
 });
+
+test('without a connection the bottom bar says so and stays on its page', async ({ app }) => {
+  for (const name of ['search-v2', 'settings']) {
+    await app.open(`/korvel-tambo-shell/${name}`);
+    await app.page.context().setOffline(true);
+    app.faults.allow(/ERR_INTERNET_DISCONNECTED/);
+    await app.page.tap('[data-target="profile"]');
+    await app.page.getByText('No connection. The page opens once').waitFor();
+    expect(app.page.url()).toContain(name);
+    await app.page.context().setOffline(false);
+  }
+  await app.page.tap('[data-target="profile"]');
+  await app.arrive('/korvel-tambo-shell/profile');
+});
