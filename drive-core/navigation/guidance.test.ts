@@ -41,6 +41,12 @@ test.each([
   expect(hudRows(town.waypoints, place, 0)).toMatchObject({ first, second, icon, etaText: '37 min · 3.0 mi' });
 });
 
+test('steps without a text are told by their kind', () => {
+  const { waypoints } = draw(['', 'Main Street', 0, 300], ['', 'Elm Street', 270, 300, 1], ['', '-', 0, 300, 6], ['', 'Oak Street', 0, 300]);
+  const told = waypoints.slice(0, 4).map((_, i) => maneuverAt(waypoints, i)!.instruction);
+  expect(told).toEqual(['Turn sharp left onto Elm Street', 'Turn right', 'Continue on Oak Street', 'Arrive at destination']);
+});
+
 test('a route without steps turns where its line bends', () => {
   const { coords } = draw(['', '', 0, 300], ['', '', 90, 300], ['', '', 95, 300]);
   const bends = waypointsOf(coords, []);

@@ -102,6 +102,25 @@ function atBends(coords: readonly LatLng[]): Waypoint[] {
 
 const ARRIVAL = 'Arrive at destination';
 
+/** For steps without a text, by the route service's kind of maneuver. */
+const WORDS: Record<number, string | undefined> = {
+  0: 'Make a U-turn',
+  1: 'Turn sharp left',
+  2: 'Turn left',
+  3: 'Slight left',
+  5: 'Slight right',
+  6: 'Turn right',
+  7: 'Turn sharp right',
+  8: 'Enter the roundabout',
+  9: 'Take the ramp',
+};
+
+function wordsFor(type: number | undefined, street: string): string {
+  const words = WORDS[type ?? -1];
+  if (!street) return words ?? 'Continue';
+  return words ? `${words} onto ${street}` : `Continue on ${street}`;
+}
+
 /** What happens at a waypoint is what the next step tells; the waypoint itself carries the step that ends there. */
 export function maneuverAt(waypoints: readonly Waypoint[], index: number): Maneuver | null {
   const here = waypoints[index];
@@ -114,7 +133,7 @@ export function maneuverAt(waypoints: readonly Waypoint[], index: number): Maneu
   if (next.instruction === undefined) return { lat, lng, bearing, instruction: turnWord(here.turn), street: '', isArrival };
   const { instruction, name, type, highway } = next;
   const street = name || streetFromInstruction(instruction);
-  return { lat, lng, bearing: next.bearing, instruction, street, type, highway, isArrival };
+  return { lat, lng, bearing: next.bearing, instruction: instruction || wordsFor(type, street), street, type, highway, isArrival };
 }
 
 const STRAIGHT_ON = 4;
