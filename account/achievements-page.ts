@@ -1,6 +1,6 @@
 import { render } from 'lit-html';
-import { storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
+import { storedDeviceId } from '../browser/records/device-id.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 import type { DriverStats } from './achievements.ts';

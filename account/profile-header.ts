@@ -1,8 +1,8 @@
 import './profile-header.css';
 import { byId } from '../browser/dom.ts';
+import { isProfileUnsent } from '../browser/records/unsent-profile.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
-import { isProfileUnsent } from '../browser/unsent-profile.ts';
 import { type DriverProfile, PHOTO_KEY } from '../lib/driver-profile.ts';
 import { goSignup } from './profile-links.ts';
 import { avatarRender, savePhoto } from './profile-photo.ts';

@@ -1,9 +1,9 @@
-import { storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
 import { readPhoto } from '../browser/photo-file.ts';
+import { storedDeviceId } from '../browser/records/device-id.ts';
+import { isProfileUnsent, markProfileUnsent, sendUnsentProfile } from '../browser/records/unsent-profile.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
-import { isProfileUnsent, markProfileUnsent, sendUnsentProfile } from '../browser/unsent-profile.ts';
 import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 import { openSheet } from '../ui/sheet.ts';
 import { goSignup } from './profile-links.ts';

@@ -1,7 +1,7 @@
-import { storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
-import { EYE_KEY, markUnsent, NAV_KEY, sendUnsent, SETTINGS_PATH } from '../browser/driver-settings.ts';
 import { whenReady } from '../browser/ready.ts';
+import { storedDeviceId } from '../browser/records/device-id.ts';
+import { EYE_KEY, markUnsent, NAV_KEY, sendUnsent, SETTINGS_PATH } from '../browser/records/driver-settings.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type BackendSettings, changedFields, EYE_DEFAULTS, type EyeSettings, fromBackend, type NavSettings, toBackend } from '../lib/driver-settings.ts';

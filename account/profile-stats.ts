@@ -1,8 +1,8 @@
 import './profile-stats.css';
 import { html, render } from 'lit-html';
-import { storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
+import { storedDeviceId } from '../browser/records/device-id.ts';
 import { askJson } from '../browser/requests.ts';
 import { ACHIEVEMENTS, type DriverStats, percentOf, progressOf } from './achievements.ts';
 import { askStats } from './stats-service.ts';

@@ -1,8 +1,8 @@
 import './saved-places.css';
 import { html, nothing, render } from 'lit-html';
-import { storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
+import { storedDeviceId } from '../browser/records/device-id.ts';
 import { askJson } from '../browser/requests.ts';
 
 const PATH = '/api/korvel-tambo/saved-places';

@@ -1,5 +1,5 @@
-import { storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
+import { storedDeviceId } from '../browser/records/device-id.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';

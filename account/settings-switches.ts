@@ -1,5 +1,5 @@
-import { eyeGet, eyeSave, navGet, navSave, pullSettings, pushSettingsSoon } from '../browser/driver-settings.ts';
 import { byId } from '../browser/dom.ts';
+import { eyeGet, eyeSave, navGet, navSave, pullSettings, pushSettingsSoon } from '../browser/records/driver-settings.ts';
 import { paintSwitch } from '../ui/switch.ts';
 import { showToast } from '../ui/toast.ts';
 

@@ -1,6 +1,6 @@
 import { pageAddress } from '../browser/addresses.ts';
-import { getDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
+import { getDeviceId } from '../browser/records/device-id.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
 import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';

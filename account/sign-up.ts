@@ -1,9 +1,9 @@
 import { pageAddress } from '../browser/addresses.ts';
-import { DEVICE_ID_KEY } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
 import { leaveFor } from '../browser/leave-page.ts';
+import { DEVICE_ID_KEY } from '../browser/records/device-id.ts';
+import { markProfileUnsent, sendUnsentProfile } from '../browser/records/unsent-profile.ts';
 import { deviceStore } from '../browser/storage.ts';
-import { markProfileUnsent, sendUnsentProfile } from '../browser/unsent-profile.ts';
 import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 
 const LONGEST_WAIT_MS = 20_000;

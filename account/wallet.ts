@@ -1,5 +1,5 @@
-import { findDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
+import { findDeviceId } from '../browser/records/device-id.ts';
 import { askJson } from '../browser/requests.ts';
 import { showToast } from '../ui/toast.ts';
 

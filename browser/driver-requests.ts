@@ -1,4 +1,4 @@
-import { getDeviceId } from './device-id.ts';
+import { getDeviceId } from './records/device-id.ts';
 import { askJson, type Asking } from './requests.ts';
 
 /**

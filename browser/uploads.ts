@@ -1,4 +1,4 @@
-import { getDeviceId } from './device-id.ts';
+import { getDeviceId } from './records/device-id.ts';
 import { inWords } from './requests.ts';
 
 /** What a weak mobile network still takes, in bytes a ms, and how long the service may think about it. */

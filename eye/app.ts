@@ -1,7 +1,7 @@
 import { kt2 } from '../browser/kt2.ts';
 import type { LatLng } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
-import type { RouteStep } from '../lib/route-step.ts';
+import type { RouteStep } from '../lib/route/route-step.ts';
 import type { SceneFrame } from './scene.ts';
 
 /** A route as any of the pages tells of it; each knows other facts. */

@@ -1,6 +1,6 @@
-import { getDeviceId, storedDeviceId } from '../browser/device-id.ts';
 import { byId } from '../browser/dom.ts';
-import { EYE_KEY } from '../browser/driver-settings.ts';
+import { getDeviceId, storedDeviceId } from '../browser/records/device-id.ts';
+import { EYE_KEY } from '../browser/records/driver-settings.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { ktExtractDestinationCommand } from './destination-command.ts';
 import type { HazardProposal } from './watch/hazard-proposal.ts';

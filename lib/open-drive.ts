@@ -1,7 +1,7 @@
 import { type LatLng, pointAt } from './geo.ts';
-import type { RouteOption } from './route-option.ts';
-import type { SelectedRoute } from './route-record.ts';
-import type { RouteStep } from './route-step.ts';
+import type { RouteOption } from './route/route-option.ts';
+import type { SelectedRoute } from './route/route-record.ts';
+import type { RouteStep } from './route/route-step.ts';
 import { METRES_PER_MILE } from './units.ts';
 
 export const OPEN_DRIVE_KEY = 'kt_open_drive_state_v1';

@@ -1,8 +1,8 @@
 import type { KT2 } from '../browser/kt2.ts';
-import type { NavRecord, RouteBridgeRecord } from '../lib/followed-route.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
-import type { GuidanceTick } from '../lib/guidance-packet.ts';
-import type { RouteStep } from '../lib/route-step.ts';
+import type { NavRecord, RouteBridgeRecord } from '../lib/route/followed-route.ts';
+import type { GuidanceTick } from '../lib/route/guidance-packet.ts';
+import type { RouteStep } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS_EXACT } from '../lib/units.ts';
 
 /** What the page knows of the drive. Any of it may be missing. */

@@ -1,6 +1,6 @@
 import { kt2 } from '../browser/kt2.ts';
 import { whenReady } from '../browser/ready.ts';
-import type { GuidanceTick } from '../lib/guidance-packet.ts';
+import type { GuidanceTick } from '../lib/route/guidance-packet.ts';
 import { type RouteSnapshot, takeSnapshot } from './route-snapshot.ts';
 import {
   chooseSurface,

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { type LatLng, pointAt } from '../lib/geo.ts';
-import type { RouteStep } from '../lib/route-step.ts';
+import type { RouteStep } from '../lib/route/route-step.ts';
 import { type DriveSources, metresBetween, stepLocation, takeSnapshot } from './route-snapshot.ts';
 import { chooseSurface, type MapHold, NO_HOLD, reachedDistance } from './route-surface.ts';
 import type { Surface } from './surface.ts';

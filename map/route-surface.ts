@@ -1,6 +1,6 @@
 import type { LatLng } from '../lib/geo.ts';
-import type { GuidanceTick } from '../lib/guidance-packet.ts';
-import type { RouteStep } from '../lib/route-step.ts';
+import type { GuidanceTick } from '../lib/route/guidance-packet.ts';
+import type { RouteStep } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS_EXACT } from '../lib/units.ts';
 import { metresBetween, type RouteSnapshot, stepLocation } from './route-snapshot.ts';
 import type { Surface } from './surface.ts';

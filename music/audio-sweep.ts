@@ -1,5 +1,5 @@
 import { removeAudio, savedAudioIds } from '../browser/audio-files.ts';
-import { musicLibrary, musicPlaylists, recentSongs } from '../browser/music-lists.ts';
+import { musicLibrary, musicPlaylists, recentSongs } from '../browser/records/music-lists.ts';
 import { player } from './player.ts';
 
 /** An import keeps the bytes before it lists the song, perhaps in another tab. */

@@ -1,6 +1,6 @@
 import { keepStorage, removeAudio, saveAudioToIDB } from '../browser/audio-files.ts';
 import { byId } from '../browser/dom.ts';
-import { musicLibrary } from '../browser/music-lists.ts';
+import { musicLibrary } from '../browser/records/music-lists.ts';
 import { importedTrack, withImported } from '../lib/music.ts';
 import { randomDigits } from '../lib/random-digits.ts';
 import { showToast } from '../ui/toast.ts';

@@ -1,7 +1,7 @@
 import './now-playing.css';
 import { render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
-import { likedSongs, musicLibrary, watchMusicLists } from '../browser/music-lists.ts';
+import { likedSongs, musicLibrary, watchMusicLists } from '../browser/records/music-lists.ts';
 import { playingTime, type Track } from '../lib/music.ts';
 import { paintSwitch } from '../ui/switch.ts';
 import { showToast } from '../ui/toast.ts';

@@ -1,6 +1,6 @@
 import { loadAudioFromIDB } from '../browser/audio-files.ts';
 import { byId } from '../browser/dom.ts';
-import { musicLibrary, recentSongs } from '../browser/music-lists.ts';
+import { musicLibrary, recentSongs } from '../browser/records/music-lists.ts';
 import { isLocal, type Track, withRecent } from '../lib/music.ts';
 import { afterEnd, indexAfter, indexBefore, type Repeat } from '../lib/play-queue.ts';
 import { showToast } from '../ui/toast.ts';

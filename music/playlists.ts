@@ -1,7 +1,7 @@
 import './playlists.css';
 import { html, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
-import { likedSongs, musicLibrary, musicPlaylists, recentSongs, watchMusicLists } from '../browser/music-lists.ts';
+import { likedSongs, musicLibrary, musicPlaylists, recentSongs, watchMusicLists } from '../browser/records/music-lists.ts';
 import { type Track, withPlaylistTrack } from '../lib/music.ts';
 import { openSheet } from '../ui/sheet.ts';
 import { showToast } from '../ui/toast.ts';

@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
-import { likedSongs, musicLibrary, musicPlaylists } from '../browser/music-lists.ts';
+import { likedSongs, musicLibrary, musicPlaylists } from '../browser/records/music-lists.ts';
 import type { Playlist, Track } from '../lib/music.ts';
 import { openSheet } from '../ui/sheet.ts';
 import { showToast } from '../ui/toast.ts';

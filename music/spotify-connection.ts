@@ -1,4 +1,4 @@
-import { forgetSecret, keepSecret, readSecret } from '../browser/secrets.ts';
+import { forgetSecret, keepSecret, readSecret } from '../browser/records/secrets.ts';
 
 const TOKEN = 'kt_sp_access_token';
 const EXPIRY = 'kt_sp_token_expiry';

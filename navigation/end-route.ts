@@ -3,7 +3,7 @@ import { html, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { whenReady } from '../browser/ready.ts';
-import { forgetRoute } from '../browser/route-store.ts';
+import { forgetRoute } from '../browser/records/route-store.ts';
 
 const ENDED = 'Route ended.';
 

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import type { NavState } from '../lib/followed-route.ts';
 import { pointAt } from '../lib/geo.ts';
-import type { RouteStep } from '../lib/route-step.ts';
+import type { NavState } from '../lib/route/followed-route.ts';
+import type { RouteStep } from '../lib/route/route-step.ts';
 import { guide, type GuidanceState, idleGuidance } from './guidance-engine.ts';
 
 const corner = { lat: 42.36, lng: -71.06 };

@@ -1,8 +1,8 @@
 import { announce } from '../browser/events.ts';
 import { guidanceDistance } from '../lib/distance-text.ts';
-import type { NavState } from '../lib/followed-route.ts';
 import { distanceBetween, isPosition } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
+import type { NavState } from '../lib/route/followed-route.ts';
 import {
   type GuidancePacket,
   type GuidancePhase,
@@ -10,11 +10,11 @@ import {
   type HazardOverride,
   type Milestone,
   PHASE,
-} from '../lib/guidance-packet.ts';
-import { PRIORITY } from '../lib/guidance-priority.ts';
-import { engineInstruction } from '../lib/maneuver-wording.ts';
-import { phaseInstruction } from '../lib/phase-wording.ts';
-import { arrowOf, isNameChange, maneuverType, roadLabel, type RouteStep, text } from '../lib/route-step.ts';
+} from '../lib/route/guidance-packet.ts';
+import { PRIORITY } from '../lib/route/guidance-priority.ts';
+import { engineInstruction } from '../lib/route/maneuver-wording.ts';
+import { phaseInstruction } from '../lib/route/phase-wording.ts';
+import { arrowOf, isNameChange, maneuverType, roadLabel, type RouteStep, text } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 
 export interface GuidanceState {

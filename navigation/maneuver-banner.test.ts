@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { GuidanceTick } from '../lib/guidance-packet.ts';
-import type { RouteStep } from '../lib/route-step.ts';
+import type { GuidanceTick } from '../lib/route/guidance-packet.ts';
+import type { RouteStep } from '../lib/route/route-step.ts';
 import { idleGuidance } from './guidance-engine.ts';
 import { type BannerChange, bannerChange } from './maneuver-banner.ts';
 

@@ -1,10 +1,10 @@
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { guidanceDistance, watchedDistance } from '../lib/distance-text.ts';
-import type { GuidancePacket, GuidancePhase, GuidanceTick } from '../lib/guidance-packet.ts';
-import { bannerInstruction } from '../lib/maneuver-wording.ts';
-import { phaseInstruction } from '../lib/phase-wording.ts';
-import { arrowFor, arrowOf, isNameChange, maneuverType } from '../lib/route-step.ts';
+import type { GuidancePacket, GuidancePhase, GuidanceTick } from '../lib/route/guidance-packet.ts';
+import { bannerInstruction } from '../lib/route/maneuver-wording.ts';
+import { phaseInstruction } from '../lib/route/phase-wording.ts';
+import { arrowFor, arrowOf, isNameChange, maneuverType } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 
 export interface ManeuverHud {

@@ -1,6 +1,6 @@
-import type { DirectionsResponse } from '../lib/directions.ts';
 import { isPosition } from '../lib/geo.ts';
-import type { RouteRecord, StoredRoute } from '../lib/route-record.ts';
+import type { DirectionsResponse } from '../lib/route/directions.ts';
+import type { RouteRecord, StoredRoute } from '../lib/route/route-record.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
 
 export interface NewRoute extends Omit<StoredRoute, 'destination'> {

@@ -1,9 +1,9 @@
-import type { AdaptedRoute, DirectionsResponse } from '../lib/directions.ts';
-import type { NavRecord, RouteBridgeRecord } from '../lib/followed-route.ts';
 import type { LatLng } from '../lib/geo.ts';
-import type { GuidanceEngine, GuidanceTick } from '../lib/guidance-packet.ts';
-import type { RerouteController, RerouteState } from '../lib/reroute-controller.ts';
-import type { RouteStep } from '../lib/route-step.ts';
+import type { AdaptedRoute, DirectionsResponse } from '../lib/route/directions.ts';
+import type { NavRecord, RouteBridgeRecord } from '../lib/route/followed-route.ts';
+import type { GuidanceEngine, GuidanceTick } from '../lib/route/guidance-packet.ts';
+import type { RerouteController, RerouteState } from '../lib/route/reroute-controller.ts';
+import type { RouteStep } from '../lib/route/route-step.ts';
 import type { ManeuverHud } from './maneuver-banner.ts';
 import type { NavigationAuthority, NavigationSnapshot } from './navigation-authority.ts';
 

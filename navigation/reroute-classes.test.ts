@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Deviation, DeviationClass } from '../lib/reroute-controller.ts';
+import type { Deviation, DeviationClass } from '../lib/route/reroute-controller.ts';
 import { classify, wantsReroute } from './reroute-classes.ts';
 
 /** Seconds, metres from the line, the class that follows, and whether a new route is wanted. */

@@ -1,4 +1,4 @@
-import type { Deviation } from '../lib/reroute-controller.ts';
+import type { Deviation } from '../lib/route/reroute-controller.ts';
 
 const ON_ROUTE_M = 35;
 const MINOR_M = 75;

@@ -1,6 +1,6 @@
 import { angleBetween, bearingBetween, distanceBetween, type LngLat, narrowingAt, nearestPart } from '../lib/geo.ts';
-import type { RouteGeometry } from '../lib/reroute-controller.ts';
-import { lineOf, nearestSegment } from '../lib/route-line.ts';
+import type { RouteGeometry } from '../lib/route/reroute-controller.ts';
+import { lineOf, nearestSegment } from '../lib/route/route-line.ts';
 
 export function positionsOf(geometry: RouteGeometry): ReadonlyArray<LngLat> {
   const positions = geometry && 'coordinates' in geometry ? geometry.coordinates : geometry;

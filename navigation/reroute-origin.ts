@@ -1,5 +1,5 @@
 import { hasPosition, pointAt } from '../lib/geo.ts';
-import type { ForwardOrigin, RerouteFix } from '../lib/reroute-controller.ts';
+import type { ForwardOrigin, RerouteFix } from '../lib/route/reroute-controller.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 
 /** What the page knows when the fix itself has no heading or speed: the first that is present counts. */

@@ -1,7 +1,7 @@
-import type { AdaptedRoute, RouteAdapter } from '../lib/directions.ts';
 import type { LatLng } from '../lib/geo.ts';
-import type { ForwardOrigin } from '../lib/reroute-controller.ts';
-import type { RouteOption, RouteReply } from '../lib/route-option.ts';
+import type { AdaptedRoute, RouteAdapter } from '../lib/route/directions.ts';
+import type { ForwardOrigin } from '../lib/route/reroute-controller.ts';
+import type { RouteOption, RouteReply } from '../lib/route/route-option.ts';
 
 /** A lost reply must not keep the next attempt waiting for ever. */
 const NO_ANSWER_MS = 20_000;

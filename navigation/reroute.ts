@@ -1,8 +1,8 @@
 import { kt2 } from '../browser/kt2.ts';
-import { storedRoute } from '../browser/route-store.ts';
+import { storedRoute } from '../browser/records/route-store.ts';
 import { distanceBetween, hasPosition, type LatLng } from '../lib/geo.ts';
 import { type AnyFix, isAccurateEnough, mphOf } from '../lib/gps-fix.ts';
-import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/reroute-controller.ts';
+import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/route/reroute-controller.ts';
 import { classify, wantsReroute } from './reroute-classes.ts';
 import { showRerouteDebug } from './reroute-debug.ts';
 import { astrayFrom, distanceToRouteMeters, positionsOf } from './reroute-distance.ts';

@@ -1,6 +1,6 @@
 import { kt2 } from '../browser/kt2.ts';
-import type { NavRecord } from '../lib/followed-route.ts';
-import { bridgeRecordOf, currentStep, nextStep } from '../lib/nav-record.ts';
+import type { NavRecord } from '../lib/route/followed-route.ts';
+import { bridgeRecordOf, currentStep, nextStep } from '../lib/route/nav-record.ts';
 
 /** Lets modules read and steer the followed route without knowing the follower's record. */
 export function installRouteBridge(nav: NavRecord): void {

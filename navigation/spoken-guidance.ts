@@ -1,8 +1,8 @@
-import type { NavRecord } from '../lib/followed-route.ts';
-import { type GuidanceTick, type Milestone, PHASE } from '../lib/guidance-packet.ts';
-import { followerInstruction, ownInstruction } from '../lib/maneuver-wording.ts';
-import { NOW_M } from '../lib/phase-wording.ts';
-import { isNameChange, isRoundabout, isRoundaboutExit, isStraightOn, maneuverType, type RouteStep } from '../lib/route-step.ts';
+import type { NavRecord } from '../lib/route/followed-route.ts';
+import { type GuidanceTick, type Milestone, PHASE } from '../lib/route/guidance-packet.ts';
+import { followerInstruction, ownInstruction } from '../lib/route/maneuver-wording.ts';
+import { NOW_M } from '../lib/route/phase-wording.ts';
+import { isNameChange, isRoundabout, isRoundaboutExit, isStraightOn, maneuverType, type RouteStep } from '../lib/route/route-step.ts';
 import { distanceWords } from '../lib/spoken-distance.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 

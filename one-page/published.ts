@@ -1,18 +1,18 @@
 import type { Map as MapInstance } from 'maplibre-gl';
-import type { AdaptedRoute, DirectionsResponse, RouteAdapter } from '../lib/directions.ts';
 import type { LatLng } from '../lib/geo.ts';
 import type { GpsFix, GpsSubscriber, LiveGpsRecord } from '../lib/gps-fix.ts';
-import type { GuidanceEngine, GuidanceTick } from '../lib/guidance-packet.ts';
-import type { RerouteController, RerouteState } from '../lib/reroute-controller.ts';
-import type { RouteStep } from '../lib/route-step.ts';
+import type { AdaptedRoute, DirectionsResponse, RouteAdapter } from '../lib/route/directions.ts';
+import type { GuidanceEngine, GuidanceTick } from '../lib/route/guidance-packet.ts';
+import type { RerouteController, RerouteState } from '../lib/route/reroute-controller.ts';
+import type { RouteStep } from '../lib/route/route-step.ts';
+import type { RoadIntelligence } from '../lib/speed-limit.ts';
+import type { Destination, ManeuverSummary, RouteState } from './navigation/route-state.ts';
 import type { LoopRoute } from './search/loops.ts';
 import type { GivenPlace } from './search/place.ts';
-import type { RoadIntelligence } from '../lib/speed-limit.ts';
 import type { ApiClient } from './shell/api-client.ts';
 import type { PersistenceBridge } from './shell/persistence.ts';
 import type { RuntimeBridge } from './shell/runtime-bridge.ts';
 import type { DriverStore } from './shell/store.ts';
-import type { Destination, ManeuverSummary, RouteState } from './navigation/route-state.ts';
 
 /** A place as map services give it. */
 interface Feature {

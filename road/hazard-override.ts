@@ -1,10 +1,10 @@
 import { kt2 } from '../browser/kt2.ts';
-import { isOwnReport } from '../browser/own-reports.ts';
+import { isOwnReport } from '../browser/records/own-reports.ts';
 import { askJson } from '../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
-import type { HazardOverride } from '../lib/guidance-packet.ts';
-import { PRIORITY } from '../lib/guidance-priority.ts';
+import type { HazardOverride } from '../lib/route/guidance-packet.ts';
+import { PRIORITY } from '../lib/route/guidance-priority.ts';
 import type { HazardList, ListedHazard, PlacedHazard } from './listed-hazard.ts';
 
 /** More urgent than the next maneuver. Matched as written, so types with underscores are none of these. */

@@ -1,8 +1,8 @@
-import { spokenName } from '../browser/driver-name.ts';
 import { kt2 } from '../browser/kt2.ts';
-import { isOwnReport } from '../browser/own-reports.ts';
 import { pacedRead } from '../browser/paced-read.ts';
 import { say } from '../browser/page-voice.ts';
+import { spokenName } from '../browser/records/driver-name.ts';
+import { isOwnReport } from '../browser/records/own-reports.ts';
 import { askJson } from '../browser/requests.ts';
 import { isSpeaking } from '../browser/speech.ts';
 import { angleBetween, hasPosition, type LatLng } from '../lib/geo.ts';

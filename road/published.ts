@@ -1,11 +1,11 @@
-import type { PRIORITY } from '../lib/guidance-priority.ts';
-import type { StillResult } from './report/best-still.ts';
+import type { PRIORITY } from '../lib/route/guidance-priority.ts';
+import type { RoadIntelligence } from '../lib/speed-limit.ts';
+import type { TrafficControl } from '../lib/traffic-control.ts';
 import type { VehicleStats } from './distance-counter.ts';
 import type { HazardAnnouncement, HazardToAnnounce } from './hazard-announcement.ts';
 import type { PlacedHazard } from './listed-hazard.ts';
+import type { StillResult } from './report/best-still.ts';
 import type { SpeedLimitChange } from './speed-change-warning.ts';
-import type { RoadIntelligence } from '../lib/speed-limit.ts';
-import type { TrafficControl } from '../lib/traffic-control.ts';
 
 declare module '../browser/kt2.ts' {
   interface KT2 {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type LngLat, pointAt } from '../lib/geo.ts';
-import { prepareLine } from '../lib/route-line.ts';
+import { prepareLine } from '../lib/route/route-line.ts';
 import { metresAhead, nextStage, railSentence } from './rail-crossings.ts';
 
 const here = { lat: 42, lng: -71 };

@@ -1,12 +1,12 @@
-import { spokenName } from '../browser/driver-name.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { pacedRead } from '../browser/paced-read.ts';
 import { say } from '../browser/page-voice.ts';
+import { spokenName } from '../browser/records/driver-name.ts';
 import { askJson } from '../browser/requests.ts';
 import { distanceBetween, hasPosition, type LatLng } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
-import { lineOf, type RouteLine } from '../lib/route-line.ts';
-import { progressOn } from '../lib/route-progress.ts';
+import { lineOf, type RouteLine } from '../lib/route/route-line.ts';
+import { progressOn } from '../lib/route/route-progress.ts';
 import type { TrafficControl } from '../lib/traffic-control.ts';
 
 const READ_RADIUS_M = 1200;

@@ -5,8 +5,8 @@ import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { hasPosition } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
-import { lineOf } from '../lib/route-line.ts';
-import { lengthOf, pointAlong } from '../lib/route-progress.ts';
+import { lineOf } from '../lib/route/route-line.ts';
+import { lengthOf, pointAlong } from '../lib/route/route-progress.ts';
 import { findLimit, type SpeedLimitReply } from '../lib/speed-limit.ts';
 import { distancePhrase, isChange, isHighSpeed, isTurnNear, pairGuard, samplesFor } from './speed-change.ts';
 

@@ -1,4 +1,4 @@
-import type { RouteStep } from '../lib/route-step.ts';
+import type { RouteStep } from '../lib/route/route-step.ts';
 import { FEET_PER_METRE, METRES_PER_MILE, MPH_PER_MPS } from '../lib/units.ts';
 
 const SMALLEST_CHANGE_MPH = 5;

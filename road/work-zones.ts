@@ -1,7 +1,7 @@
-import { spokenName } from '../browser/driver-name.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { pacedRead } from '../browser/paced-read.ts';
 import { say } from '../browser/page-voice.ts';
+import { spokenName } from '../browser/records/driver-name.ts';
 import { hasPosition, type LatLng } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 

@@ -2,7 +2,7 @@
  * Plays a drive in a browser window for whoever wants to watch: `npm run drive`, or `npm run drive -- 4` for four
  * times as fast. Without a display it takes pictures of the drive instead.
  */
-import type { RouteStep } from '../lib/route-step.ts';
+import type { RouteStep } from '../lib/route/route-step.ts';
 import { openApp, SCREENSHOTS } from '../test/kit/app.ts';
 import { launchBrowser } from '../test/kit/browser.ts';
 import { buildAll, removeBuilt } from '../test/kit/build.ts';

@@ -1,6 +1,6 @@
 import { pageAddress } from '../browser/addresses.ts';
-import { storePick } from '../browser/destination-pick.ts';
 import { leaveFor } from '../browser/leave-page.ts';
+import { storePick } from '../browser/records/destination-pick.ts';
 import type { LatLng } from '../lib/geo.ts';
 import type { PickedDestination } from '../lib/picker-state.ts';
 import { placePosition } from '../lib/place-position.ts';

@@ -1,9 +1,9 @@
 import { readPosition, storedPosition } from '../browser/position.ts';
-import { storedRuntimeState } from '../browser/runtime-state.ts';
+import { storedRuntimeState } from '../browser/records/runtime-state.ts';
 import { deviceStore } from '../browser/storage.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { placePosition, type Positioned } from '../lib/place-position.ts';
-import { ROUTE_KEY } from '../lib/route-record.ts';
+import { ROUTE_KEY } from '../lib/route/route-record.ts';
 
 const EARLY_READING: PositionOptions = { maximumAge: 30_000, timeout: 10_000 };
 const READING: PositionOptions = { maximumAge: 8000, timeout: 9000 };

@@ -1,5 +1,5 @@
-import type { RouteAdapter } from '../lib/directions.ts';
 import type { LatLng } from '../lib/geo.ts';
+import type { RouteAdapter } from '../lib/route/directions.ts';
 import type { GeocodeFeature } from './geocode.ts';
 
 declare module '../browser/kt2.ts' {

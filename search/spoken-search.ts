@@ -1,11 +1,11 @@
 import { pageAddress } from '../browser/addresses.ts';
-import { navGet } from '../browser/driver-settings.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { leaveFor } from '../browser/leave-page.ts';
+import { navGet } from '../browser/records/driver-settings.ts';
+import { storeRoute } from '../browser/records/route-store.ts';
 import { askJson } from '../browser/requests.ts';
-import { storeRoute } from '../browser/route-store.ts';
 import type { LatLng } from '../lib/geo.ts';
-import { cardsFor, type RouteReply, slimRoute } from '../lib/route-option.ts';
+import { cardsFor, type RouteReply, slimRoute } from '../lib/route/route-option.ts';
 import { ktSearchGeocode } from './geocode.ts';
 
 const ROUTE_LIMIT_MS = 20_000;

@@ -1,5 +1,5 @@
 import { pageAddress } from '../browser/addresses.ts';
-import { storePick } from '../browser/destination-pick.ts';
+import { storePick } from '../browser/records/destination-pick.ts';
 import { placePosition } from '../lib/place-position.ts';
 
 /**

@@ -1,8 +1,8 @@
-import { getDeviceId } from '../browser/device-id.ts';
 import { whenReady } from '../browser/ready.ts';
+import { getDeviceId } from '../browser/records/device-id.ts';
+import { isProfileUnsent, sendUnsentProfile } from '../browser/records/unsent-profile.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
-import { isProfileUnsent, sendUnsentProfile } from '../browser/unsent-profile.ts';
 import { type DriverProfile, fullProfile, PROFILE_KEY, profileFromShared, sharedProfileFields } from '../lib/driver-profile.ts';
 import { SHELL_RECORDS } from '../lib/shell-records.ts';
 

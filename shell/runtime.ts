@@ -1,7 +1,7 @@
 import { barePath, freshAddress, pageAddress } from '../browser/addresses.ts';
 import { announce } from '../browser/events.ts';
 import { whenReady } from '../browser/ready.ts';
-import { type RuntimeState, storedRuntimeState, storeRuntimeState } from '../browser/runtime-state.ts';
+import { type RuntimeState, storedRuntimeState, storeRuntimeState } from '../browser/records/runtime-state.ts';
 import { hopTo } from './page-hop.ts';
 
 const NAV_ELEMENTS = '.kt-shell-nav-item, .kt-nav-btn';

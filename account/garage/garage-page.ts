@@ -1,13 +1,13 @@
 import { html, nothing, render } from 'lit-html';
-import { storedDeviceId } from '../../browser/device-id.ts';
 import { byId } from '../../browser/dom.ts';
+import { storedDeviceId } from '../../browser/records/device-id.ts';
 import { emptyReason, emptyText } from '../../ui/empty-text.ts';
 import { showToast } from '../../ui/toast.ts';
 import { chooseVehicle, loadGarage, saveVehicle } from './garage-service.ts';
 import { emptyGarage, fullGarage, type GarageActions } from './garage-view.ts';
-import { type GarageVehicle, MOST_VEHICLES } from './vehicle.ts';
 import { installVehiclePhoto, openPhotoSheet } from './vehicle-photo.ts';
 import { installVehicleSheet, openModal } from './vehicle-sheet.ts';
+import { type GarageVehicle, MOST_VEHICLES } from './vehicle.ts';
 
 const say = (text: string) => showToast(text, { ms: 2200 });
 const warn = (text: string) => showToast(text, { ms: 4000, isWarning: true });

@@ -1,6 +1,6 @@
 import './vehicle-profile.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { storedDeviceId } from '../../browser/device-id.ts';
+import { storedDeviceId } from '../../browser/records/device-id.ts';
 import { showToast } from '../../ui/toast.ts';
 import { chooseVehicle, loadGarage } from './garage-service.ts';
 import { type GarageVehicle, madeNameOf } from './vehicle.ts';

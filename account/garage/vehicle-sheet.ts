@@ -1,5 +1,5 @@
-import { storedDeviceId } from '../../browser/device-id.ts';
 import { byId } from '../../browser/dom.ts';
+import { storedDeviceId } from '../../browser/records/device-id.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
 import { openSheet } from '../../ui/sheet.ts';
 import { removeVehicle, saveVehicle } from './garage-service.ts';

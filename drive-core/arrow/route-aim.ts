@@ -1,6 +1,6 @@
 import { bearingBetween } from '../../lib/geo.ts';
-import { lineOf } from '../../lib/route-line.ts';
-import { lengthOf, pointAlong, progressOn } from '../../lib/route-progress.ts';
+import { lineOf } from '../../lib/route/route-line.ts';
+import { lengthOf, pointAlong, progressOn } from '../../lib/route/route-progress.ts';
 import { drive, type DriveGps } from '../state/drive.ts';
 
 /** Where the route leads from here, as seen from the driver's seat. Angles in degrees, distances in metres. */

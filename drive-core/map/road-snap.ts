@@ -1,7 +1,7 @@
 import type { MapGeoJSONFeature, Map as MapInstance } from 'maplibre-gl';
 import { kt2 } from '../../browser/kt2.ts';
 import { angleBetween, type LngLat, METRES_PER_DEGREE, narrowingAt, nearestPart } from '../../lib/geo.ts';
-import { lineOf, nearestSegment } from '../../lib/route-line.ts';
+import { lineOf, nearestSegment } from '../../lib/route/route-line.ts';
 
 /** Reading the drawn map is dear. */
 const EVERY_MS = 2000;

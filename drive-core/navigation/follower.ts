@@ -1,7 +1,7 @@
-import { atStart, follow, type FollowedRoute, type Progress } from '../../lib/follow-route.ts';
-import { lineOf } from '../../lib/route-line.ts';
-import { lengthOf, pointAlong } from '../../lib/route-progress.ts';
-import type { RouteStep } from '../../lib/route-step.ts';
+import { atStart, follow, type FollowedRoute, type Progress } from '../../lib/route/follow-route.ts';
+import { lineOf } from '../../lib/route/route-line.ts';
+import { lengthOf, pointAlong } from '../../lib/route/route-progress.ts';
+import type { RouteStep } from '../../lib/route/route-step.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { drive, own } from '../state/drive.ts';
 import type { ActiveRoute } from '../state/route.ts';

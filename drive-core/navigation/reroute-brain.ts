@@ -1,6 +1,6 @@
 import { angleBetween, distanceBetween, type LatLng, type LngLat } from '../../lib/geo.ts';
-import { lineOf } from '../../lib/route-line.ts';
-import { pointAlong, progressOn } from '../../lib/route-progress.ts';
+import { lineOf } from '../../lib/route/route-line.ts';
+import { pointAlong, progressOn } from '../../lib/route/route-progress.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, type DriveGps, own } from '../state/drive.ts';
 import { onNavPass } from './nav-tick.ts';

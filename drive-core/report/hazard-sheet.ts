@@ -1,10 +1,10 @@
 import './hazard-sheet.css';
 import { html, render } from 'lit-html';
-import { getDeviceId } from '../../browser/device-id.ts';
 import { byId } from '../../browser/dom.ts';
-import { rememberOwnReport } from '../../browser/own-reports.ts';
 import { whenReady } from '../../browser/ready.ts';
-import { bestFix, placeOf, type ReportPlace, type TimedFix } from '../../browser/seen-place.ts';
+import { getDeviceId } from '../../browser/records/device-id.ts';
+import { rememberOwnReport } from '../../browser/records/own-reports.ts';
+import { bestFix, placeOf, type ReportPlace, type TimedFix } from '../../browser/records/seen-place.ts';
 import { postReport } from '../../browser/uploads.ts';
 import { HAZARD_REGISTRY, type HazardEntry } from '../../lib/hazard-registry.ts';
 import { openSheet } from '../../ui/sheet.ts';

@@ -1,4 +1,4 @@
-import { EYE_KEY } from '../../browser/driver-settings.ts';
+import { EYE_KEY } from '../../browser/records/driver-settings.ts';
 import { deviceStore } from '../../browser/storage.ts';
 
 const UNREADABLE = { voiceGuidance: true, hazard: true, confirm: true, messaging: false };

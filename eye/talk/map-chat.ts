@@ -1,6 +1,6 @@
 import { pageAddress } from '../../browser/addresses.ts';
-import { spokenName } from '../../browser/driver-name.ts';
 import { leaveFor } from '../../browser/leave-page.ts';
+import { spokenName } from '../../browser/records/driver-name.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { app, page } from '../app.ts';

@@ -1,5 +1,5 @@
-import { followerInstruction } from '../../lib/maneuver-wording.ts';
-import { maneuverType } from '../../lib/route-step.ts';
+import { followerInstruction } from '../../lib/route/maneuver-wording.ts';
+import { maneuverType } from '../../lib/route/route-step.ts';
 import { distanceWords } from '../../lib/spoken-distance.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { app } from '../app.ts';

@@ -1,4 +1,4 @@
-import { storedDeviceId } from '../../browser/device-id.ts';
+import { storedDeviceId } from '../../browser/records/device-id.ts';
 import { askJson } from '../../browser/requests.ts';
 import { app, type SavedPlace } from '../app.ts';
 

@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
-import { rememberOwnReport } from '../../browser/own-reports.ts';
+import { rememberOwnReport } from '../../browser/records/own-reports.ts';
 import { app, page } from '../app.ts';
 import { askDriver } from '../question.ts';
 import type { SceneSummaryItem } from '../scene.ts';

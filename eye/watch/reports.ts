@@ -1,6 +1,6 @@
-import { getDeviceId } from '../../browser/device-id.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { rememberOwnReport } from '../../browser/own-reports.ts';
+import { getDeviceId } from '../../browser/records/device-id.ts';
+import { rememberOwnReport } from '../../browser/records/own-reports.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { toast } from '../shown.ts';
 import { speak } from '../voice.ts';

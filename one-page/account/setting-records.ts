@@ -1,6 +1,6 @@
-import { eyeGet, eyeSave, navGet, navSave, pushSettingsSoon } from '../../browser/driver-settings.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { readShellSettings, writeShellSettings } from '../../browser/shell-settings.ts';
+import { eyeGet, eyeSave, navGet, navSave, pushSettingsSoon } from '../../browser/records/driver-settings.ts';
+import { readShellSettings, writeShellSettings } from '../../browser/records/shell-settings.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import type { EyeSettings, NavSettings } from '../../lib/driver-settings.ts';
 

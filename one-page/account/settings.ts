@@ -1,9 +1,9 @@
-import { getDeviceId } from '../../browser/device-id.ts';
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { getDeviceId } from '../../browser/records/device-id.ts';
+import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import { askJson } from '../../browser/requests.ts';
-import { readShellSettings } from '../../browser/shell-settings.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { FULL_KEY, type FullSettings, keepSetting, NAVIGATION_KEY, type NavigationPreferences, readFull, readNavigation, settingIsOn } from './setting-records.ts';
 

@@ -1,6 +1,6 @@
-import { getDeviceId } from '../../browser/device-id.ts';
 import { byId } from '../../browser/dom.ts';
-import { eyeGet } from '../../browser/driver-settings.ts';
+import { getDeviceId } from '../../browser/records/device-id.ts';
+import { eyeGet } from '../../browser/records/driver-settings.ts';
 
 /* Differs from the main map page's hooks: there is no detector here, and so nothing that the Eye proposes by itself. */
 

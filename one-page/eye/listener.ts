@@ -1,9 +1,9 @@
 import './listener.css';
 import { byId } from '../../browser/dom.ts';
-import { EYE_KEY } from '../../browser/driver-settings.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
+import { EYE_KEY } from '../../browser/records/driver-settings.ts';
 import { cancelSpeech, isSpeaking, sayLine } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { greeting, wokenCommand } from './wake-phrase.ts';

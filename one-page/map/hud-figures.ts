@@ -1,5 +1,5 @@
-import { bannerInstruction } from '../../lib/maneuver-wording.ts';
-import type { RouteStep } from '../../lib/route-step.ts';
+import { bannerInstruction } from '../../lib/route/maneuver-wording.ts';
+import type { RouteStep } from '../../lib/route/route-step.ts';
 import { FEET_PER_METRE, METRES_PER_MILE } from '../../lib/units.ts';
 
 /** Miles without a unit. */

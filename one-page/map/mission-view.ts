@@ -1,5 +1,5 @@
 import type { LngLat } from '../../lib/geo.ts';
-import type { RouteStep } from '../../lib/route-step.ts';
+import type { RouteStep } from '../../lib/route/route-step.ts';
 
 /** The road under the driver as a host page may know it. */
 export interface RoadState {

@@ -2,8 +2,8 @@ import type { GeoJSONSource } from 'maplibre-gl';
 import { kt2 } from '../../browser/kt2.ts';
 import { shellMap } from '../../browser/shell-map.ts';
 import { distanceBetween, type LatLng, pointAt } from '../../lib/geo.ts';
-import { lineOf, type RouteLine } from '../../lib/route-line.ts';
-import { lengthOf, pointAlong, progressOn } from '../../lib/route-progress.ts';
+import { lineOf, type RouteLine } from '../../lib/route/route-line.ts';
+import { lengthOf, pointAlong, progressOn } from '../../lib/route/route-progress.ts';
 import { MPH_PER_MPS_EXACT } from '../../lib/units.ts';
 
 /*

@@ -1,10 +1,10 @@
 import './music-center.css';
+import { pageAddress } from '../../browser/addresses.ts';
 import { loadAudioFromIDB } from '../../browser/audio-files.ts';
 import { byId } from '../../browser/dom.ts';
-import { pageAddress } from '../../browser/addresses.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { musicLibrary, musicPlaylists } from '../../browser/music-lists.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { musicLibrary, musicPlaylists } from '../../browser/records/music-lists.ts';
 import { onLineEnd, onLineStart } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import type { Track } from '../../lib/music.ts';

@@ -1,5 +1,5 @@
 import { kt2 } from '../../browser/kt2.ts';
-import type { RouteStep } from '../../lib/route-step.ts';
+import type { RouteStep } from '../../lib/route/route-step.ts';
 
 const CHECK_EVERY_MS = 600;
 const FIRST_AFTER_LOAD_MS = 900;

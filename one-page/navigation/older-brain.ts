@@ -2,8 +2,8 @@ import type { GeoJSONSource, Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../../browser/dom.ts';
 import { sayLine } from '../../browser/speech.ts';
 import { bearingBetween, distanceBetween, isPosition, type LatLng, type LngLat } from '../../lib/geo.ts';
-import { prepareLine, type RouteLine } from '../../lib/route-line.ts';
-import { lengthOf, progressOn } from '../../lib/route-progress.ts';
+import { prepareLine, type RouteLine } from '../../lib/route/route-line.ts';
+import { lengthOf, progressOn } from '../../lib/route/route-progress.ts';
 
 /*
  * An earlier navigation module, whole in one script, for pages elsewhere that bring a map of their own. The next maneuver

@@ -1,7 +1,7 @@
 import type { Map as MapInstance } from 'maplibre-gl';
 import { kt2 } from '../../browser/kt2.ts';
-import type { AdaptedRoute } from '../../lib/directions.ts';
 import { isPosition, type LngLat } from '../../lib/geo.ts';
+import type { AdaptedRoute } from '../../lib/route/directions.ts';
 import { whenMapExists } from '../map/page-map.ts';
 
 /* Differs from the main map page: names and look of the line, and before a drive the whole of it is shown. */

@@ -1,12 +1,12 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { say } from '../../browser/page-voice.ts';
 import { isSpeaking } from '../../browser/speech.ts';
-import type { NavRecord } from '../../lib/followed-route.ts';
-import { atStart, follow } from '../../lib/follow-route.ts';
 import type { GpsFix } from '../../lib/gps-fix.ts';
-import { followerInstruction, ownInstruction } from '../../lib/maneuver-wording.ts';
-import { emptyNav, navStateOf, secondsLeft, wayOf } from '../../lib/nav-record.ts';
-import { lengthOf } from '../../lib/route-progress.ts';
+import { atStart, follow } from '../../lib/route/follow-route.ts';
+import type { NavRecord } from '../../lib/route/followed-route.ts';
+import { followerInstruction, ownInstruction } from '../../lib/route/maneuver-wording.ts';
+import { emptyNav, navStateOf, secondsLeft, wayOf } from '../../lib/route/nav-record.ts';
+import { lengthOf } from '../../lib/route/route-progress.ts';
 import { moveToStep } from './route-state.ts';
 
 /*

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { kt2 } from '../../browser/kt2.ts';
-import type { DirectionsResponse } from '../../lib/directions.ts';
+import type { DirectionsResponse } from '../../lib/route/directions.ts';
 import { installRouteState } from './route-state.ts';
 
 const events: string[] = [];

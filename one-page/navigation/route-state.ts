@@ -1,6 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
-import type { AdaptedRoute, DirectionsResponse } from '../../lib/directions.ts';
-import type { RouteStep } from '../../lib/route-step.ts';
+import type { AdaptedRoute, DirectionsResponse } from '../../lib/route/directions.ts';
+import type { RouteStep } from '../../lib/route/route-step.ts';
 
 export interface Destination {
   name: string;

@@ -1,7 +1,7 @@
 import { kt2 } from '../../browser/kt2.ts';
-import { forgetRoute, storedRoute, storeRoute } from '../../browser/route-store.ts';
-import { slimStep } from '../../lib/route-option.ts';
-import { readRoute, type RouteRecord } from '../../lib/route-record.ts';
+import { forgetRoute, storedRoute, storeRoute } from '../../browser/records/route-store.ts';
+import { slimStep } from '../../lib/route/route-option.ts';
+import { readRoute, type RouteRecord } from '../../lib/route/route-record.ts';
 import { skipGreeting } from './route-follower.ts';
 
 /** Whoever set out longer ago is on the way. */

@@ -1,7 +1,7 @@
 import { isLive } from '../../browser/camera.ts';
 import { byId } from '../../browser/dom.ts';
-import { eyeGet } from '../../browser/driver-settings.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { eyeGet } from '../../browser/records/driver-settings.ts';
 import { shellMap } from '../../browser/shell-map.ts';
 import { frameAsJpeg } from '../../browser/still.ts';
 

@@ -1,11 +1,11 @@
-import { getDeviceId } from '../../browser/device-id.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { rememberOwnReport } from '../../browser/own-reports.ts';
+import { loadMapLibrary } from '../../browser/map-library.ts';
 import { canListen, listen, type Listener } from '../../browser/recognition.ts';
-import { notePlace, type ReportPlace } from '../../browser/seen-place.ts';
+import { getDeviceId } from '../../browser/records/device-id.ts';
+import { rememberOwnReport } from '../../browser/records/own-reports.ts';
+import { notePlace, type ReportPlace } from '../../browser/records/seen-place.ts';
 import { shellMap } from '../../browser/shell-map.ts';
 import { postReport } from '../../browser/uploads.ts';
-import { loadMapLibrary } from '../../browser/map-library.ts';
 import { distanceBetween } from '../../lib/geo.ts';
 import { hazardAnswer } from './hazard-answer.ts';
 import { captureEvidence } from './hazard-evidence.ts';

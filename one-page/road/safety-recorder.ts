@@ -1,4 +1,4 @@
-import { keepPiece } from '../../browser/safety-recordings.ts';
+import { keepPiece } from '../../browser/records/safety-recordings.ts';
 
 /** What a killed page may lose. */
 const PIECE_MS = 2000;

@@ -1,7 +1,7 @@
 import './safety-recordings.css';
 import { html, nothing, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { deleteSafetyRecording, type SafetyRecording, safetyRecording, safetyRecordings } from '../../browser/safety-recordings.ts';
+import { deleteSafetyRecording, type SafetyRecording, safetyRecording, safetyRecordings } from '../../browser/records/safety-recordings.ts';
 
 /** The recording that is open, with the address at which the page can play it. */
 let opened: { startedAt: number; address: string } | null = null;

@@ -1,6 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
-import type { AdaptedRoute } from '../../lib/directions.ts';
 import { type LatLng, pointAt } from '../../lib/geo.ts';
+import type { AdaptedRoute } from '../../lib/route/directions.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 
 export const CATEGORIES = [

@@ -1,11 +1,11 @@
 import { kt2 } from '../../browser/kt2.ts';
-import { readShellSettings } from '../../browser/shell-settings.ts';
-import type { AdaptedRoute, DirectionsResponse, RouteWishes } from '../../lib/directions.ts';
+import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import type { LatLng } from '../../lib/geo.ts';
-import { arrivalCourse, joinRoutes } from '../../lib/joined-route.ts';
-import { engineInstruction, followerInstruction, ownInstruction } from '../../lib/maneuver-wording.ts';
-import type { RouteOption, RouteReply } from '../../lib/route-option.ts';
-import { maneuverType, type RouteStep } from '../../lib/route-step.ts';
+import type { AdaptedRoute, DirectionsResponse, RouteWishes } from '../../lib/route/directions.ts';
+import { arrivalCourse, joinRoutes } from '../../lib/route/joined-route.ts';
+import { engineInstruction, followerInstruction, ownInstruction } from '../../lib/route/maneuver-wording.ts';
+import type { RouteOption, RouteReply } from '../../lib/route/route-option.ts';
+import { maneuverType, type RouteStep } from '../../lib/route/route-step.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 
 const MOST_ROUTES = 3;

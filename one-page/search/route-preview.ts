@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { kt2 } from '../../browser/kt2.ts';
-import type { AdaptedRoute } from '../../lib/directions.ts';
 import { isPosition, type LngLat, narrowingAt } from '../../lib/geo.ts';
+import type { AdaptedRoute } from '../../lib/route/directions.ts';
 
 const WIDTH = 72;
 const HEIGHT = 104;

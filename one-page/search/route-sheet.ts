@@ -2,7 +2,7 @@ import './route-sheet.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import type { AdaptedRoute } from '../../lib/directions.ts';
+import type { AdaptedRoute } from '../../lib/route/directions.ts';
 import { FEET_PER_METRE, METRES_PER_MILE } from '../../lib/units.ts';
 
 const ID = 'kt-route-picker';

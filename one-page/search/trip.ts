@@ -1,7 +1,7 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { inWords } from '../../browser/requests.ts';
-import type { AdaptedRoute } from '../../lib/directions.ts';
 import { isPosition, type LatLng } from '../../lib/geo.ts';
+import type { AdaptedRoute } from '../../lib/route/directions.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import type { Destination } from '../navigation/route-state.ts';
 import { addRecent } from './recents.ts';

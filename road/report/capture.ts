@@ -4,11 +4,11 @@ import { kt2 } from '../../browser/kt2.ts';
 import { showBubble, tell } from '../../browser/page-voice.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
+import { notePlace, type ReportPlace } from '../../browser/records/seen-place.ts';
 import { captureStillWithWarmup, ensureCameraReady, wait } from './capture-camera.ts';
 import { type CaptureBundle, type CaptureKind, isUsable, mostVideoBytes, validImage, validVideo } from './evidence.ts';
 import { askCameraIntent, askHazardDetail } from './report-dialogues.ts';
 import { coverFromSecondTap } from './second-tap.ts';
-import { notePlace, type ReportPlace } from '../../browser/seen-place.ts';
 import './capture.css';
 
 const CHUNK_MS = 500;

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
+import { placeOf } from '../../browser/records/seen-place.ts';
 import { LARGEST_REPORT_BODY } from '../../lib/upload-size.ts';
 import { type CaptureBundle, isUsable, mostVideoBytes, validImage, validVideo } from './evidence.ts';
 import { hazardReport, privateCapture, ridePost } from './post-report.ts';
 import { classifyHazardDetail } from './report-words.ts';
-import { placeOf } from '../../browser/seen-place.ts';
 
 const image = validImage(`data:image/jpeg;base64,${'a'.repeat(5000)}`);
 const video = validVideo(`data:video/mp4;base64,${'a'.repeat(20_000)}`);

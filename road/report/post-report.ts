@@ -1,6 +1,6 @@
+import type { ReportPlace } from '../../browser/records/seen-place.ts';
 import { type CaptureBundle, primaryMedia } from './evidence.ts';
 import type { HazardWords } from './report-words.ts';
-import type { ReportPlace } from '../../browser/seen-place.ts';
 
 const SIDE_BY_SIDE = { layout: 'still_video_side_by_side' };
 /** Degrees with two decimals: the part of town, not the house. */

@@ -1,8 +1,9 @@
 import { byId } from '../../browser/dom.ts';
-import { spokenName } from '../../browser/driver-name.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { rememberOwnReport } from '../../browser/own-reports.ts';
 import { showBubble, tell } from '../../browser/page-voice.ts';
+import { spokenName } from '../../browser/records/driver-name.ts';
+import { rememberOwnReport } from '../../browser/records/own-reports.ts';
+import { placeOf, type ReportPlace } from '../../browser/records/seen-place.ts';
 import { postReport } from '../../browser/uploads.ts';
 import { listenOpen } from './ask-aloud.ts';
 import { wait } from './capture-camera.ts';
@@ -10,7 +11,6 @@ import { type CardButton, compactCard } from './confirm-card.ts';
 import type { CaptureBundle } from './evidence.ts';
 import { hazardReport, privateCapture, ridePost } from './post-report.ts';
 import { classifyHazardDetail, type HazardWords, parseCameraIntent } from './report-words.ts';
-import { placeOf, type ReportPlace } from '../../browser/seen-place.ts';
 
 const HAZARD_CARD = 'ktHazardCompactConfirm';
 const CAMERA_CARD = 'ktCameraCompactConfirm';

@@ -1,14 +1,14 @@
 import { pageAddress } from '../../browser/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { readPosition } from '../../browser/position.ts';
+import { storeRoute } from '../../browser/records/route-store.ts';
 import { askJson } from '../../browser/requests.ts';
-import { storeRoute } from '../../browser/route-store.ts';
 import { deviceStore, writeMakingRoom } from '../../browser/storage.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { handOver, milesText, moodOf, OPEN_DRIVE_KEY, optionFor, summarize, targetPoint } from '../../lib/open-drive.ts';
-import type { RouteOption, RouteReply } from '../../lib/route-option.ts';
 import { type CardPick, PICKER_KEY, readPickerState } from '../../lib/picker-state.ts';
-import type { StoredPlace } from '../../lib/route-record.ts';
+import type { RouteOption, RouteReply } from '../../lib/route/route-option.ts';
+import type { StoredPlace } from '../../lib/route/route-record.ts';
 import { paintSwitch } from '../../ui/switch.ts';
 
 const ROUTE_LIMIT_MS = 20_000;

@@ -1,6 +1,6 @@
 import { byId } from '../../browser/dom.ts';
 import { PICKER_KEY } from '../../lib/picker-state.ts';
-import { ROUTE_KEY } from '../../lib/route-record.ts';
+import { ROUTE_KEY } from '../../lib/route/route-record.ts';
 
 const KEYS = [ROUTE_KEY, PICKER_KEY];
 

@@ -1,7 +1,7 @@
 import { byId } from '../../browser/dom.ts';
 import { readPosition } from '../../browser/position.ts';
+import { storedRuntimeState } from '../../browser/records/runtime-state.ts';
 import { askJson } from '../../browser/requests.ts';
-import { storedRuntimeState } from '../../browser/runtime-state.ts';
 import { hasPosition, type LatLng } from '../../lib/geo.ts';
 import { ktDebugLog } from './picker-log.ts';
 

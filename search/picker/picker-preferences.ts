@@ -1,4 +1,4 @@
-import { navGet, navSave, pushSettings } from '../../browser/driver-settings.ts';
+import { navGet, navSave, pushSettings } from '../../browser/records/driver-settings.ts';
 import { paintSwitch } from '../../ui/switch.ts';
 
 /** The five choices behind the page's four toggles. */

@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { differenceText, kindText, minutesText, type NoAlternate, type RouteCard } from '../../lib/route-option.ts';
+import { differenceText, kindText, minutesText, type NoAlternate, type RouteCard } from '../../lib/route/route-option.ts';
 
 /** About the height of three cards. */
 const ROOM_PX = 268;

@@ -5,7 +5,7 @@ import { loadMapLibrary } from '../../browser/map-library.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { PICKER_KEY, type PickedDestination, readPickerState, type RoutePick } from '../../lib/picker-state.ts';
-import { cardsFor, type PickerTab, type RouteCard, type RouteReply, slimRoute } from '../../lib/route-option.ts';
+import { cardsFor, type PickerTab, type RouteCard, type RouteReply, slimRoute } from '../../lib/route/route-option.ts';
 import { ktDebugLog } from './picker-log.ts';
 import { findOrigin, labelOrigin, type Origin } from './picker-origin.ts';
 import { chosenPreferences, installPreferences, keepTollChoice, type Preferences } from './picker-preferences.ts';

@@ -1,9 +1,9 @@
 import { pageAddress } from '../../browser/addresses.ts';
 import { isConnected } from '../../browser/leave-page.ts';
+import { storeRoute } from '../../browser/records/route-store.ts';
 import { askJson } from '../../browser/requests.ts';
-import { storeRoute } from '../../browser/route-store.ts';
-import { type RouteCard, slimRoute } from '../../lib/route-option.ts';
-import type { RouteRecord } from '../../lib/route-record.ts';
+import { type RouteCard, slimRoute } from '../../lib/route/route-option.ts';
+import type { RouteRecord } from '../../lib/route/route-record.ts';
 import { showToast } from '../../ui/toast.ts';
 import { ktDebugLog } from './picker-log.ts';
 

@@ -1,4 +1,4 @@
-import { readShellSettings, writeShellSettings } from '../../browser/shell-settings.ts';
+import { readShellSettings, writeShellSettings } from '../../browser/records/shell-settings.ts';
 import { app } from './app.ts';
 
 /*

@@ -1,6 +1,6 @@
 import { whenReady } from '../../browser/ready.ts';
+import { readNightMode, writeNightMode } from '../../browser/records/shell-settings.ts';
 import { shellMap } from '../../browser/shell-map.ts';
-import { readNightMode, writeNightMode } from '../../browser/shell-settings.ts';
 import { app } from './app.ts';
 
 const START_MS = 800;

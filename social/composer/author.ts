@@ -1,6 +1,6 @@
-import { getDeviceId } from '../../browser/device-id.ts';
 import { byId } from '../../browser/dom.ts';
-import { shownName } from '../../browser/driver-name.ts';
+import { getDeviceId } from '../../browser/records/device-id.ts';
+import { shownName } from '../../browser/records/driver-name.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../../lib/driver-profile.ts';
 import type { Author } from './ride-post.ts';

@@ -1,6 +1,6 @@
-import { storedDeviceId } from '../../browser/device-id.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { contactsPlugin, type PhoneContact } from '../../browser/native-shell.ts';
+import { storedDeviceId } from '../../browser/records/device-id.ts';
 import { normalizePhone } from '../../lib/phone-number.ts';
 
 /** A weak signal needs a while for a thousand contacts. */

@@ -1,5 +1,5 @@
-import { findDeviceId, getDeviceId } from '../../browser/device-id.ts';
-import { shownName, shownProfile } from '../../browser/driver-name.ts';
+import { findDeviceId, getDeviceId } from '../../browser/records/device-id.ts';
+import { shownName, shownProfile } from '../../browser/records/driver-name.ts';
 import { askJson, type Asking } from '../../browser/requests.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { textOf } from './record.ts';

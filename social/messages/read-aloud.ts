@@ -4,8 +4,8 @@ import { tell } from '../../browser/page-voice.ts';
 import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
 import { areLinesHeld, holdLines, isSpeaking, onLineEnd } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
-import type { GuidanceTick } from '../../lib/guidance-packet.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
+import type { GuidanceTick } from '../../lib/route/guidance-packet.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { installReadAloudButtons } from './read-aloud-buttons.ts';
 

@@ -1,6 +1,6 @@
-import { storedDeviceId } from '../../browser/device-id.ts';
-import { shownName, shownProfile } from '../../browser/driver-name.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
+import { storedDeviceId } from '../../browser/records/device-id.ts';
+import { shownName, shownProfile } from '../../browser/records/driver-name.ts';
 import type { Asking } from '../../browser/requests.ts';
 import { type DirectMessage, threadKey } from './threads.ts';
 

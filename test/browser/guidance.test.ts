@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { type LngLat, pointAt } from '../../lib/geo.ts';
-import type { RouteStep } from '../../lib/route-step.ts';
+import type { RouteStep } from '../../lib/route/route-step.ts';
 import { driveAlong, test } from '../kit/test.ts';
 
 type Stretch = [type: string, modifier: string, instruction: string, step: RouteStep, heading: number, metres: number];

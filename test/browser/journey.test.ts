@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import type { RouteRecord } from '../../lib/route-record.ts';
+import type { RouteRecord } from '../../lib/route/route-record.ts';
 import { type App, driveAlong, test } from '../kit/test.ts';
 
 const HERE = { lat: 42.3601, lng: -71.0589 };

@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest';
 import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
-import { prepareLine } from '../../lib/route-line.ts';
-import { lengthOf, pointAlong } from '../../lib/route-progress.ts';
+import { prepareLine } from '../../lib/route/route-line.ts';
+import { lengthOf, pointAlong } from '../../lib/route/route-progress.ts';
 import { type App, driveAlong, test } from '../kit/test.ts';
 
 // A street with a railway across it, and with a lower limit at its far end.

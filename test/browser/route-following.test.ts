@@ -1,8 +1,8 @@
 import type { GeoJSONSource } from 'maplibre-gl';
 import { expect } from 'vitest';
-import type { DirectionsResponse } from '../../lib/directions.ts';
 import { type LngLat, pointAt } from '../../lib/geo.ts';
-import type { RouteRecord } from '../../lib/route-record.ts';
+import type { DirectionsResponse } from '../../lib/route/directions.ts';
+import type { RouteRecord } from '../../lib/route/route-record.ts';
 import { type App, driveAlong, test } from '../kit/test.ts';
 
 const start = { lat: 42.3601, lng: -71.0589 };

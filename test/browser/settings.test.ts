@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
-import { prepareLine } from '../../lib/route-line.ts';
-import { lengthOf, pointAlong } from '../../lib/route-progress.ts';
+import { prepareLine } from '../../lib/route/route-line.ts';
+import { lengthOf, pointAlong } from '../../lib/route/route-progress.ts';
 import { type App, driveAlong, test } from '../kit/test.ts';
 
 const SETTINGS = '/korvel-tambo-shell/settings';

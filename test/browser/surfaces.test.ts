@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { type LngLat, pointAt } from '../../lib/geo.ts';
-import type { RouteRecord } from '../../lib/route-record.ts';
+import type { RouteRecord } from '../../lib/route/route-record.ts';
 import type { Surface } from '../../map/surface.ts';
 import { type App, driveAlong, test } from '../kit/test.ts';
 

@@ -1,9 +1,9 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Browser, Page } from 'playwright-core';
-import type { LatLng } from '../../lib/geo.ts';
-import type { RouteOption } from '../../lib/route-option.ts';
 import type { Backend } from '../../backend/server.ts';
+import type { LatLng } from '../../lib/geo.ts';
+import type { RouteOption } from '../../lib/route/route-option.ts';
 import { closeInTime } from './browser.ts';
 import type { Built } from './build.ts';
 import { answerDialogs, type Dialogs } from './dialogs.ts';

@@ -1,6 +1,6 @@
 import type { Backend } from '../../backend/server.ts';
 import type { LatLng } from '../../lib/geo.ts';
-import type { RouteOption, RouteReply } from '../../lib/route-option.ts';
+import type { RouteOption, RouteReply } from '../../lib/route/route-option.ts';
 
 /** Asks the backend directly, so that a test needs no page for it. */
 export async function findRoutes({ port }: Backend, origin: LatLng, destination: LatLng): Promise<RouteOption[]> {

@@ -1,5 +1,5 @@
 import { angleBetween, type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
-import type { RouteOption } from '../../lib/route-option.ts';
+import type { RouteOption } from '../../lib/route/route-option.ts';
 import { type MeasuredLine, measure } from './line.ts';
 
 /** What a phone reports of its position. */

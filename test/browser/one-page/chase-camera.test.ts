@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
-import type { DirectionsResponse } from '../../../lib/directions.ts';
 import { distanceBetween } from '../../../lib/geo.ts';
+import type { DirectionsResponse } from '../../../lib/route/directions.ts';
 import { type App, driveAlong, test } from '../../kit/test.ts';
 
 const home = { lat: 42.3601, lng: -71.0589 };

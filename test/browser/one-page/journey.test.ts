@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import type { LngLat } from '../../../lib/geo.ts';
-import type { RouteRecord } from '../../../lib/route-record.ts';
+import type { RouteRecord } from '../../../lib/route/route-record.ts';
 import { type App, driveAlong, goingStraightAfter, test } from '../../kit/test.ts';
 
 const HOME = { lat: 42.3601, lng: -71.0589 };

@@ -1,8 +1,8 @@
 import { setTimeout } from 'node:timers/promises';
 import { expect } from 'vitest';
 import { controlsAround } from '../../../backend/world/controls.ts';
-import { progressOn } from '../../../lib/route-progress.ts';
-import { lineOf } from '../../../lib/route-line.ts';
+import { lineOf } from '../../../lib/route/route-line.ts';
+import { progressOn } from '../../../lib/route/route-progress.ts';
 import { driveAlong, test } from '../../kit/test.ts';
 
 const home = { lat: 42.3601, lng: -71.0589 };

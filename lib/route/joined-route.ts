@@ -1,5 +1,5 @@
+import { bearingBetween } from '../geo.ts';
 import type { AdaptedRoute } from './directions.ts';
-import { bearingBetween } from './geo.ts';
 import { maneuverType, type RouteStep } from './route-step.ts';
 
 /** In which direction the driver comes in at the end of a route; null when its line doesn't tell. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { distanceBetween, type LngLat, pointAt } from './geo.ts';
+import { distanceBetween, type LngLat, pointAt } from '../geo.ts';
 import { nearestSegment, prepareLine } from './route-line.ts';
 
 /** A line that wanders over the map and crosses itself. */

@@ -1,5 +1,5 @@
-import { type DriverProfile, PROFILE_KEY } from '../lib/driver-profile.ts';
-import { deviceStore } from './storage.ts';
+import { type DriverProfile, PROFILE_KEY } from '../../lib/driver-profile.ts';
+import { deviceStore } from '../storage.ts';
 
 /** There while the backend may lack what the driver has changed in their profile, when its older copy must not undo it. */
 const UNSENT_KEY = 'kt_profile_unsent';

@@ -1,4 +1,4 @@
-import type { LatLng, LngLat } from './geo.ts';
+import type { LatLng, LngLat } from '../geo.ts';
 import type { RouteStep } from './route-step.ts';
 
 /** A route as the route service's answer is handed on to whoever takes a new route. */

@@ -1,4 +1,4 @@
-import { bearingBetween, type LatLng, METRES_PER_DEGREE, narrowingAt, nearestPart } from './geo.ts';
+import { bearingBetween, type LatLng, METRES_PER_DEGREE, narrowingAt, nearestPart } from '../geo.ts';
 import { nearestSegment, type RouteLine } from './route-line.ts';
 
 /** Where a point stands along a route line. */

@@ -1,5 +1,5 @@
-import type { Playlist, Track } from '../lib/music.ts';
-import { deviceStore, writeMakingRoom } from './storage.ts';
+import type { Playlist, Track } from '../../lib/music.ts';
+import { deviceStore, writeMakingRoom } from '../storage.ts';
 
 const watchers = new Set<() => void>();
 /** Tells of every change that this page makes to any of the lists. */

@@ -1,5 +1,5 @@
-import { randomDigits } from '../lib/random-digits.ts';
-import { deviceStore } from './storage.ts';
+import { randomDigits } from '../../lib/random-digits.ts';
+import { deviceStore } from '../storage.ts';
 
 export const DEVICE_ID_KEY = 'kt_device_id';
 const SHORTEST_ID = 16;

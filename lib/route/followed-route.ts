@@ -1,4 +1,4 @@
-import type { LngLat } from './geo.ts';
+import type { LngLat } from '../geo.ts';
 import type { RouteStep } from './route-step.ts';
 
 export interface NavDestination {

@@ -1,7 +1,7 @@
-import { kt2 } from './kt2.ts';
-import { hasPosition, type LatLng } from '../lib/geo.ts';
-import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
-import { MPH_PER_MPS_EXACT } from '../lib/units.ts';
+import { hasPosition, type LatLng } from '../../lib/geo.ts';
+import { type AnyFix, mphOf } from '../../lib/gps-fix.ts';
+import { MPH_PER_MPS_EXACT } from '../../lib/units.ts';
+import { kt2 } from '../kt2.ts';
 
 /** Where the driver was when something was seen; unknown values are null. */
 export interface ReportPlace {

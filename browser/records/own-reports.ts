@@ -1,4 +1,4 @@
-import { deviceStore } from './storage.ts';
+import { deviceStore } from '../storage.ts';
 
 const KEY = 'kt_own_hazard_reports';
 /** A report lasts for hours, and nobody makes more in that time. */

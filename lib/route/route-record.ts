@@ -1,4 +1,4 @@
-import { isPosition, type LatLng, type LngLat } from './geo.ts';
+import { isPosition, type LatLng, type LngLat } from '../geo.ts';
 import type { RouteStep } from './route-step.ts';
 
 /**

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { distanceBetween, type LngLat, pointAt } from './geo.ts';
+import { distanceBetween, type LngLat, pointAt } from '../geo.ts';
 import { prepareLine } from './route-line.ts';
 import { pointAlong, progressOn } from './route-progress.ts';
 

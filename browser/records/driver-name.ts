@@ -1,5 +1,5 @@
-import { deviceStore } from './storage.ts';
-import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
+import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../../lib/driver-profile.ts';
+import { deviceStore } from '../storage.ts';
 
 /** The driver's profile as pages show it: the record that the shell pages share, or else the whole one. */
 export function shownProfile(): DriverProfile | null {

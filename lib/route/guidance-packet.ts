@@ -1,5 +1,5 @@
+import type { GpsFix } from '../gps-fix.ts';
 import type { NavState } from './followed-route.ts';
-import type { GpsFix } from './gps-fix.ts';
 import type { PRIORITY } from './guidance-priority.ts';
 import type { RouteStep } from './route-step.ts';
 

@@ -6,7 +6,7 @@ import {
   METRES_PER_DEGREE,
   narrowingAt,
   nearestPart,
-} from './geo.ts';
+} from '../geo.ts';
 import { nearestSegment, type RouteLine } from './route-line.ts';
 import type { RouteStep } from './route-step.ts';
 

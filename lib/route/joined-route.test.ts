@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { LngLat } from '../geo.ts';
 import type { AdaptedRoute } from './directions.ts';
-import type { LngLat } from './geo.ts';
 import { arrivalCourse, joinRoutes } from './joined-route.ts';
 
 const route = (coordinates: LngLat[], ...types: string[]): AdaptedRoute => ({

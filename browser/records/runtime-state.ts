@@ -1,5 +1,5 @@
-import type { Positioned } from '../lib/place-position.ts';
-import { deviceStore } from './storage.ts';
+import type { Positioned } from '../../lib/place-position.ts';
+import { deviceStore } from '../storage.ts';
 
 const KEY = 'kt_runtime_state_v1';
 

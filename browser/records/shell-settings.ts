@@ -1,4 +1,4 @@
-import { deviceStore } from './storage.ts';
+import { deviceStore } from '../storage.ts';
 
 /*
  * The settings of the one-page app. The main map page keeps them too, for drivers who go from one to the other; the

@@ -1,4 +1,4 @@
-import type { LatLng, LngLat } from './geo.ts';
+import type { LatLng, LngLat } from '../geo.ts';
 
 export type DeviationClass = 'ON_ROUTE' | 'MINOR_DEVIATION' | 'OFF_ROUTE' | 'MAJOR_DEVIATION';
 

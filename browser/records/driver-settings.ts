@@ -7,11 +7,11 @@ import {
   NAV_DEFAULTS,
   type NavSettings,
   toBackend,
-} from '../lib/driver-settings.ts';
+} from '../../lib/driver-settings.ts';
+import { announce } from '../events.ts';
+import { askJson } from '../requests.ts';
+import { deviceStore } from '../storage.ts';
 import { storedDeviceId } from './device-id.ts';
-import { announce } from './events.ts';
-import { askJson } from './requests.ts';
-import { deviceStore } from './storage.ts';
 
 /*
  * Two records on the device and their copy at the backend. Whoever edits settings goes through here; other modules

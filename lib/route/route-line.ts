@@ -1,5 +1,5 @@
 import Flatbush from 'flatbush';
-import { distanceBetween, isPosition, type LngLat, METRES_PER_DEGREE, narrowingAt } from './geo.ts';
+import { distanceBetween, isPosition, type LngLat, METRES_PER_DEGREE, narrowingAt } from '../geo.ts';
 
 /** A route line prepared once, so that the work for each fix doesn't grow with the length of the route. */
 export interface RouteLine {

@@ -1,5 +1,5 @@
-import { FULL_ROUTE_KEY, readRoute, ROUTE_KEY, type RouteRecord } from '../lib/route-record.ts';
-import { deviceStore, tabStore, writeMakingRoom } from './storage.ts';
+import { FULL_ROUTE_KEY, readRoute, ROUTE_KEY, type RouteRecord } from '../../lib/route/route-record.ts';
+import { deviceStore, tabStore, writeMakingRoom } from '../storage.ts';
 
 /**
  * Keeps the route that the map page guides along. An earlier route is removed first, so that a refused write can never

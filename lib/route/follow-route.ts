@@ -1,11 +1,11 @@
+import { distanceBetween, type LatLng } from '../geo.ts';
+import type { GpsFix } from '../gps-fix.ts';
+import { MPH_PER_MPS } from '../units.ts';
 import type { NavRecord } from './followed-route.ts';
-import { distanceBetween, type LatLng } from './geo.ts';
-import type { GpsFix } from './gps-fix.ts';
-import { lengthOf } from './route-progress.ts';
 import type { RouteLine } from './route-line.ts';
-import { isNameChange, type RouteStep } from './route-step.ts';
-import { MPH_PER_MPS } from './units.ts';
 import { type Expected, type Place, placeOn } from './route-place.ts';
+import { lengthOf } from './route-progress.ts';
+import { isNameChange, type RouteStep } from './route-step.ts';
 
 export interface FollowedRoute {
   steps: RouteStep[];

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { type LatLng, type LngLat, pointAt } from './geo.ts';
-import { lineOf } from './route-line.ts';
-import type { RouteStep } from './route-step.ts';
+import { type LatLng, type LngLat, pointAt } from '../geo.ts';
 import { atStart, follow, type FollowedRoute, type Progress } from './follow-route.ts';
+import { lineOf } from './route-line.ts';
 import { maneuversAlong } from './route-place.ts';
+import type { RouteStep } from './route-step.ts';
 
 const START: LatLng = { lat: 42, lng: -71 };
 

@@ -1,4 +1,4 @@
-import type { LngLat } from './geo.ts';
+import type { LngLat } from '../geo.ts';
 
 /** One step of a route as the route service gives it. Every field may be missing in a stored route. */
 export interface RouteStep {

@@ -1,7 +1,7 @@
-import type { LngLat } from './geo.ts';
+import type { LngLat } from '../geo.ts';
+import { METRES_PER_MILE } from '../units.ts';
 import type { SelectedRoute } from './route-record.ts';
 import type { RouteStep } from './route-step.ts';
-import { METRES_PER_MILE } from './units.ts';
 
 /** One alternative in the route service's reply. */
 export interface RouteOption {

@@ -1,5 +1,5 @@
-import { type FreshPick, PICKER_KEY, type PickedDestination } from '../lib/picker-state.ts';
-import { deviceStore, writeMakingRoom } from './storage.ts';
+import { type FreshPick, PICKER_KEY, type PickedDestination } from '../../lib/picker-state.ts';
+import { deviceStore, writeMakingRoom } from '../storage.ts';
 
 /**
  * Hands a place over to the route picker. The earlier pick goes first: without room for the new one, the route picker
