@@ -1,5 +1,6 @@
 import type { GeoJSONSource, Marker } from 'maplibre-gl';
 import type { LngLat } from '../lib/geo.ts';
+import { drawDriver } from '../ui/driver-mark.ts';
 import { pageState } from './state.ts';
 
 const SOURCE = 'kt-user-pos';
@@ -41,7 +42,7 @@ export function addMarker(createMarker: (element: HTMLCanvasElement) => Marker):
     source: SOURCE,
     paint: { 'circle-radius': 40, 'circle-color': 'rgba(168,85,247,0.15)', 'circle-blur': 1.2 },
   });
-  state.markerEl = drawArrow();
+  state.markerEl = drawDriver();
   state.marker = createMarker(state.markerEl).setLngLat(at).addTo(map);
   // Nobody is shown off the coast of Africa while their place is unknown.
   if (!state.userPos) show(false);
@@ -83,36 +84,4 @@ function draw(pose: Pose): void {
 
 function point(at: LngLat): GeoJSON.Feature {
   return { type: 'Feature', properties: {}, geometry: { type: 'Point', coordinates: at } };
-}
-
-const SIZE = 80;
-
-/** An arrow on a white disc: it reads on every road and every route line. Its tip points up, which is north until it is turned. */
-function drawArrow(): HTMLCanvasElement {
-  const canvas = Object.assign(document.createElement('canvas'), { width: SIZE, height: SIZE });
-  canvas.style.pointerEvents = 'none';
-  // Above the badges of the road.
-  canvas.style.zIndex = '1';
-  const pen = canvas.getContext('2d');
-  if (!pen) return canvas;
-  pen.translate(SIZE / 2, SIZE / 2);
-  pen.beginPath();
-  pen.arc(0, 0, 32, 0, 2 * Math.PI);
-  pen.shadowColor = 'rgba(0,0,0,0.6)';
-  pen.shadowBlur = 8;
-  pen.fillStyle = '#fff';
-  pen.fill();
-  pen.shadowBlur = 0;
-  pen.strokeStyle = '#12002b';
-  pen.lineWidth = 5;
-  pen.stroke();
-  pen.beginPath();
-  pen.moveTo(0, -24);
-  pen.lineTo(18, 18);
-  pen.lineTo(0, 9);
-  pen.lineTo(-18, 18);
-  pen.closePath();
-  pen.fillStyle = '#7b18ff';
-  pen.fill();
-  return canvas;
 }

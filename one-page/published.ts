@@ -122,7 +122,7 @@ declare module '../browser/kt2.ts' {
     bridge?: RuntimeBridge;
     store?: DriverStore;
     v2persist?: PersistenceBridge;
-    profile?: { loaded?: boolean; load?: () => unknown };
+    profile?: { loaded?: boolean; init?: () => void; load?: () => unknown };
     settings?: { data?: Record<string, unknown>; syncToDOM?: () => void; getDrivePrefs?: () => Record<string, unknown> };
 
     applySettings?: (settings?: Record<string, unknown>) => void;

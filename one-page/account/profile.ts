@@ -134,11 +134,40 @@ function wire(): void {
   within('.kt-profile-avatar')?.addEventListener('click', changePhoto);
 }
 
+interface OtherViews {
+  profile?: Record<string, ((data: unknown) => unknown) | undefined>;
+  korvelEye?: { openProfile?: (data: unknown) => unknown };
+}
+
+/** Views that another app may have; here only their absence can be told. */
+const VIEWS: Record<string, [find: (views: OtherViews) => ((data: unknown) => unknown) | undefined, missing: string]> = {
+  showDrivingProfile: [({ profile }) => profile?.['showDrivingProfile'], 'Driving profile requires live backend data.'],
+  showRouteHistory: [({ profile }) => profile?.['showRouteHistory'], 'Route history requires /api/korvel-tambo/route/history.'],
+  showEyeProfile: [({ korvelEye }) => korvelEye?.openProfile, 'Korvel Eye profile requires live Korvel Eye behavior data.'],
+  showAccount: [({ profile }) => profile?.['showAccount'], 'Account view requires /api/korvel-tambo/user/account.'],
+};
+
+function otherViews() {
+  return Object.fromEntries(
+    Object.entries(VIEWS).map(([name, [find, missing]]) => [
+      name,
+      (data: unknown) => {
+        const view = find((window as { KT?: OtherViews }).KT ?? {});
+        return view ? view(data) : showUnavailable(missing);
+      },
+    ]),
+  );
+}
+
 export function installProfile(): void {
   const shared = kt2();
+  Object.assign(profile, otherViews(), { init: () => console.log('[KT2] Profile controller initialized') });
   Object.assign(profile, { load, render: (record?: ProfileRecord) => show(record ?? {}), renderUnavailable: showUnavailable, openEdit: changePhoto });
   Object.assign(shared, { profile, profileLoad: () => profile.load?.(), profileRender: (record: ProfileRecord) => show(record) });
-  whenReady(wire);
+  whenReady(() => {
+    profile.init?.();
+    wire();
+  });
   window.addEventListener('kt-screen-change', ({ detail }) => {
     if (detail?.screen !== 'profile') return;
     profile.loaded = false;

@@ -1,6 +1,7 @@
 import type { GeoJSONSource, Map as MapInstance, Marker } from 'maplibre-gl';
 import { kt2 } from '../../browser/kt2.ts';
 import type { LatLng } from '../../lib/geo.ts';
+import { drawDriver } from '../../ui/driver-mark.ts';
 
 /** Where the driver is shown. With a `bearing`, the arrow points there, whichever way the map is turned. */
 type ShownDriver = LatLng & { bearing?: number };
@@ -36,7 +37,7 @@ export function placeDriver(at: ShownDriver): void {
 
 /** A change of base map takes the source away with the old style; the arrow stays. */
 export function keepDriverDrawn(map: MapInstance, createMarker: (element: HTMLElement) => Marker): void {
-  marker = createMarker(drawArrow());
+  marker = createMarker(drawDriver());
   const addSource = () => {
     if (map.getSource(SOURCE)) return;
     map.addSource(SOURCE, { type: 'geojson', data: last ? feature(last) : { type: 'FeatureCollection', features: [] } });
@@ -44,35 +45,4 @@ export function keepDriverDrawn(map: MapInstance, createMarker: (element: HTMLEl
   map.on('style.load', addSource);
   if (map.getStyle()) addSource();
   if (last) placeDriver(last);
-}
-
-const SIZE = 112;
-
-/** An arrow on a white disc: it reads on every road and every route line. */
-function drawArrow(): HTMLCanvasElement {
-  const canvas = Object.assign(document.createElement('canvas'), { width: SIZE, height: SIZE });
-  // Above the signs of the road.
-  canvas.style.cssText = `width:74px;height:74px;z-index:1;pointer-events:none`;
-  const pen = canvas.getContext('2d');
-  if (!pen) return canvas;
-  pen.translate(SIZE / 2, SIZE / 2);
-  pen.beginPath();
-  pen.arc(0, 0, 46, 0, 2 * Math.PI);
-  pen.shadowColor = 'rgba(0,0,0,0.6)';
-  pen.shadowBlur = 10;
-  pen.fillStyle = '#fff';
-  pen.fill();
-  pen.shadowBlur = 0;
-  pen.strokeStyle = '#12002b';
-  pen.lineWidth = 6;
-  pen.stroke();
-  pen.beginPath();
-  pen.moveTo(0, -34);
-  pen.lineTo(26, 26);
-  pen.lineTo(0, 13);
-  pen.lineTo(-26, 26);
-  pen.closePath();
-  pen.fillStyle = '#7b18ff';
-  pen.fill();
-  return canvas;
 }
