@@ -53,12 +53,15 @@ async function load(point: LatLng, radius: number, isForced: boolean): Promise<v
   const now = Date.now();
   const isNear = lastLoad && distanceBetween(lastLoad.lat, lastLoad.lng, point.lat, point.lng) <= NEXT_LOAD.afterM;
   if (!isForced && lastLoad && isNear && now - lastLoad.at <= NEXT_LOAD.afterMs) return;
-  lastLoad = { lat: point.lat, lng: point.lng, at: now };
+  // A driver who looks at another place still wants to be warned here.
+  const driver = kt2().gpsPosition;
+  const isElsewhere = Boolean(driver) && distanceBetween(driver!.lat, driver!.lng, point.lat, point.lng) > radius;
+  if (!isElsewhere) lastLoad = { lat: point.lat, lng: point.lng, at: now };
   const mine = (newest += 1);
   const [fromMap, fromBackend] = await Promise.all([askOverpass(point, radius), askBackend(point, radius)]);
   // A later load may have been quicker.
   if (mine !== newest) return;
-  signs = [...fromMap, ...fromBackend];
+  signs = [...(isElsewhere ? signs : []), ...fromMap, ...fromBackend];
   const controls = mergeRoadControls(signs);
   if (fromMap.length > 0) void askJson(`${PATH}/seed`, { body: { controls: fromMap, lat: point.lat, lng: point.lng } }).catch(() => {});
   for (const control of controls) persist(control);

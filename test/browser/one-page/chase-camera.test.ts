@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { distanceBetween } from '../../../lib/geo.ts';
 import type { DirectionsResponse } from '../../../lib/route/directions.ts';
-import { type App, driveAlong, test } from '../../kit/test.ts';
+import { type App, driveAlong, standAt, test } from '../../kit/test.ts';
 
 const home = { lat: 42.3601, lng: -71.0589 };
 const work = { name: 'Work', lat: 42.3488, lng: -71.0852 };
@@ -61,4 +61,23 @@ test('a finger on the map lets the driver look around until Recenter', async ({ 
   await app.page.tap('[data-action="action-recenter"]');
   await app.drive(driveAlong(route).slice(24, 30));
   expect((await app.page.evaluate(view)).y).toBeCloseTo(0.7, 1);
+});
+
+test('who looks at another place keeps the signs around the car in mind', async ({ app }) => {
+  type Page = { KT2: { map: { getCenter: () => typeof home }; trafficControls?: Array<typeof home> } };
+  const metresTo = async (place: typeof home) => {
+    const controls = await app.page.evaluate(() => (window as unknown as Page).KT2.trafficControls ?? []);
+    return Math.min(...controls.map(({ lat, lng }) => distanceBetween(lat, lng, place.lat, place.lng)));
+  };
+  await app.open('/kt2');
+  await app.drive(standAt(home, 3));
+  await app.until(async () => (await metresTo(home)) < 300);
+  for (let i = 0; i < 6; i += 1) await app.drag({ x: 190, y: 200 }, { x: 190, y: 700 });
+  const shown = await app.page.evaluate(() => (window as unknown as Page).KT2.map.getCenter());
+  expect(distanceBetween(home.lat, home.lng, shown.lat, shown.lng)).toBeGreaterThan(1500);
+  // Signs are looked for every few seconds at most.
+  await app.pass(9);
+  await app.drag({ x: 190, y: 200 }, { x: 190, y: 250 });
+  await app.until(async () => (await metresTo(shown)) < 300);
+  expect(await metresTo(home)).toBeLessThan(300);
 });
