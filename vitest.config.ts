@@ -21,6 +21,7 @@ export default defineConfig({
           // For busy machines; each takes a few seconds on an idle one.
           testTimeout: 180_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 15_000 } },
           maxWorkers: '50%',
           sequence: { groupOrder: 1 },
         },
