@@ -24,6 +24,12 @@ let place = 0;
 let newest = 0;
 let address = '';
 
+const COMMAND_KEY = 'kt_music_cmd';
+const NOW_KEY = 'kt_music_now';
+
+/** Leaves what can't be played here to whoever else plays. */
+const passOn = (cmd: 'play' | 'playlist', arg?: unknown) => void deviceStore.writeJson(COMMAND_KEY, { cmd, ...(arg !== undefined && { arg }), ts: Date.now() });
+
 const toast = (text: string) => kt2().hudShowToast?.(text);
 const track = () => queue[place];
 
@@ -81,7 +87,10 @@ async function resume(): Promise<void> {
 function play(): void {
   if (track() && player.src) void resume();
   else if (musicLibrary.read().length > 0) void playTrack(0, musicLibrary.read());
-  else toast('No music yet. Import songs in the Music page.');
+  else {
+    passOn('play');
+    toast('No music yet. Import songs in the Music page.');
+  }
 }
 
 function pause(): void {
@@ -96,11 +105,15 @@ const step = (by: number) => () => {
   void playTrack((place + by + queue.length) % queue.length);
 };
 
-function playPlaylist(asked: unknown): void {
+async function playPlaylist(asked: unknown): Promise<void> {
   const playlist = playlistFor(musicPlaylists.read(), asked);
   if (!playlist) toast('No such playlist');
   else if (playlist.tracks.length === 0) toast('Playlist is empty');
-  else void playTrack(0, playlist.tracks);
+  else if (await playTrack(0, playlist.tracks)) {
+    deviceStore.writeJson(NOW_KEY, { playing: true, trackName: getState().trackName, playlistName: playlist.name || 'Playlist', ts: Date.now() });
+    return;
+  }
+  passOn('playlist', asked);
 }
 
 const getState = () => ({ playing: !player.paused, trackName: track()?.title || track()?.id });
@@ -190,7 +203,7 @@ export function installMusicCenter(): void {
     for (const [id, act] of taps) byId(id)?.addEventListener('click', act);
     byId<HTMLSelectElement>('ktMusicPlaylistSel')?.addEventListener('change', ({ target }) => {
       const { value } = target as HTMLSelectElement;
-      if (value) playPlaylist(Number(value) + 1);
+      if (value) void playPlaylist(Number(value) + 1);
     });
     updateTile();
   });
