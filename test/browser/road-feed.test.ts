@@ -175,13 +175,14 @@ test('Back leads to the tab and the card that the driver left', async ({ app }) 
   await page.tap('[data-tab=posts]');
   const button = page.locator('[data-go-lat] >> nth=30');
   await button.scrollIntoViewIfNeeded();
-  const place = async () => Math.round((await button.boundingBox())!.y);
+  const place = async () => (await button.boundingBox())!.y;
   const before = await place();
   await button.tap();
   await app.arrive('/korvel-tambo-shell/route-picker');
   await page.goBack();
   await app.arrive(FEED);
-  await expect.poll(place).toBe(before);
+  // A page scrolls to whole pixels only.
+  await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThanOrEqual(1);
   expect(await page.innerText('.tab.active')).toBe('Posts');
 });
 
