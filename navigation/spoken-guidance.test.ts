@@ -58,8 +58,11 @@ test.each<[string, steps: RouteStep[], mph: Parameters<typeof drive>[1], lines: 
     'In 1100 feet, take Exit 12, then take Exit 13.',
     'In 800 feet, take Exit 13.',
   ]],
-  ['a new name is no news', [start(900), road('new name', 'Elm Street', 300), road('turn', 'Oak Street', 900)], 30, [
+  ['a new name is no news', [start(900), road('new name', 'Elm Street', 300, { maneuver: { modifier: 'straight' } }), road('turn', 'Oak Street', 900)], 30, [
     'In 500 feet, turn right onto Oak Street.',
+  ]],
+  ['but a corner is a turn, whatever the service calls it', [start(300), road('new name', 'Elm Street', 900)], 30, [
+    'In 500 feet, turn right onto Elm Street.',
   ]],
   ['straight on is said once', [start(900), road('continue', 'Elm Street', 900, { maneuver: { modifier: 'straight' } })], 30, [
     'In 500 feet, continue on Elm Street.',

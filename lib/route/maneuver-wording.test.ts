@@ -13,6 +13,8 @@ test.each<[RouteStep, string]>([
   [step('new name', 'straight', { ref: 'US 1' }), 'Continue on US 1'],
   [step('new name', 'straight', { name: 'US 1', ref: 'US 1' }), 'Continue on US 1'],
   [step('new name'), 'Continue straight'],
+  [step('new name', 'slight right', main), 'Continue on Main St (US 1)'],
+  [step('new name', 'right', main), 'Turn right onto Main St (US 1)'],
   [step('notification'), 'Continue'],
   [step('off ramp', 'right', { ...main, exits: '12B', destinations: 'Route 9, Center' }), 'Take Exit 12B toward Route 9'],
   [step('on ramp', 'slight right'), 'Take the ramp on the right'],

@@ -1,4 +1,4 @@
-import { firstDestination, isRoundaboutExit, maneuverModifier, maneuverType, roadLabel, type RouteStep, text } from './route-step.ts';
+import { firstDestination, isNameChange, isRoundaboutExit, maneuverModifier, maneuverType, roadLabel, type RouteStep, text } from './route-step.ts';
 
 /**
  * Three modules put a maneuver into words, and on purpose not all alike: the route follower speaks from the step's
@@ -76,6 +76,7 @@ function instruction(step: Step, next: Step, dialect: Dialect): string {
     case 'end of road':
       return onto(dialect.endOfRoad[sideOf(modifier) ?? 'other']);
     case 'new name':
+      if (!isNameChange(step)) break;
       return continueOn('Continue straight');
     case 'notification':
       return continueOn('Continue');

@@ -36,7 +36,11 @@ export const isRoundabout = (step: RouteStep) => /^(roundabout|rotary)$/.test(ma
 export const isRoundaboutExit = (step: RouteStep) => /^exit (roundabout|rotary)$/.test(maneuverType(step));
 
 /** The road goes on under another name, or the service has something to note: nobody has to do anything there. */
-export const isNameChange = (step: RouteStep) => /^(new name|notification)$/.test(maneuverType(step)) && step.mode !== 'ferry';
+export const isNameChange = (step: RouteStep) =>
+  /^(new name|notification)$/.test(maneuverType(step)) && step.mode !== 'ferry' && !isNamedCorner(step);
+
+/** A road that takes its new name round a corner is a turn to whoever drives it. */
+const isNamedCorner = (step: RouteStep) => maneuverType(step) === 'new name' && /^(sharp )?(left|right)$/.test(maneuverModifier(step));
 
 /** Whoever goes on where the road leads does nothing either, but may doubt it at a junction. */
 export const isStraightOn = (step: RouteStep) => /^(turn|continue|use lane)$/.test(maneuverType(step)) && maneuverModifier(step) === 'straight';
