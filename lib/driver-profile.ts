@@ -4,6 +4,8 @@ export const PROFILE_KEY = 'kt_user_profile';
 export const SHARED_PROFILE_KEY = 'kt_user_profile_v1';
 /** The driver's picture as a data URL. */
 export const PHOTO_KEY = 'kt_profile_avatar';
+/** What the driver is called. */
+export const NAME_KEY = 'kt_profile_name';
 
 /** The driver's profile as the backend keeps it; any field may be missing. */
 export interface DriverProfile {

@@ -1,7 +1,6 @@
 import { deviceStore } from '../../browser/storage.ts';
+import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { app, page } from '../app.ts';
-
-const NAME_KEY = 'kt_profile_name';
 
 export const storedPilotName = () => deviceStore.readText(NAME_KEY);
 

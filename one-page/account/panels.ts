@@ -2,6 +2,7 @@ import './panels.css';
 import { html, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { settingIsOn } from './setting-records.ts';
 
 const PANEL = 'kt-inline-panel';
@@ -42,7 +43,7 @@ function openAccount(): void {
     'account',
     'Account & Sync',
     html`
-      ${card('Display Name', localStorage.getItem('kt_profile_name') || 'Not set')}
+      ${card('Display Name', localStorage.getItem(NAME_KEY) || 'Not set')}
       ${card('Sync Status', 'Settings saved locally.')}
       ${card('App Version', 'Korvel Tambo v2 — Beta')}
     `,

@@ -5,11 +5,11 @@ import { kt2 } from '../../browser/kt2.ts';
 import { readPhoto } from '../../browser/photo-file.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { experience, type ProfileRecord, recentTrips, type RecentTrip, shownStats } from './profile-figures.ts';
 
 /* Differs from the profile page: a screen over the map, with places that lead straight to a route. */
 
-const NAME_KEY = 'kt_profile_name';
 const NAMELESS = 'Korvel Tambo Driver';
 const ANSWER_WITHIN_MS = 15_000;
 const AVATAR_PX = 512;

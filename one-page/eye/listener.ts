@@ -6,10 +6,10 @@ import { canListen, isListening, listen, type Listener } from '../../browser/rec
 import { EYE_KEY } from '../../browser/records/driver-settings.ts';
 import { cancelSpeech, isSpeaking, sayLine } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { greeting, wokenCommand } from './wake-phrase.ts';
 
 const ENABLED_KEY = 'kt_eye_voice_enabled';
-const NAME_KEY = 'kt_profile_name';
 const BUTTON = 'kt-eye-enable-btn';
 const RESTART_MS = 400;
 const RESUME_MS = 350;

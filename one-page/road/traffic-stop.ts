@@ -6,6 +6,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { trustedContacts, trustedEntries } from '../../browser/phone-contacts.ts';
 import { canListen, listen, type Listener } from '../../browser/recognition.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { recordSafely, type SafetyRecorder } from './safety-recorder.ts';
 import { clearSafetyView, showSafetyBar, showSafetyPreview } from './safety-view.ts';
 
@@ -136,7 +137,7 @@ async function start(trigger = 'voice'): Promise<SafetySession | undefined> {
 }
 
 async function openSession(session: SafetySession, trigger: string): Promise<void> {
-  const profileName = deviceStore.readText('kt_profile_name') ?? '';
+  const profileName = deviceStore.readText(NAME_KEY) ?? '';
   const reply = await tell('start', { trigger, ...motion(), profileName, contacts: trustedEntries() });
   if (reply?.session?.id) {
     Object.assign(session, reply.session);

@@ -1,5 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { NAME_KEY } from '../../lib/driver-profile.ts';
 
 /** Each record lies under an older key and a newer one, since other pages know the older ones only. */
 const KEY_MAP = {
@@ -19,7 +20,7 @@ const KEY_MAP = {
 type OlderKey = keyof typeof KEY_MAP;
 
 /** Their readers expect the bare text. */
-const PLAIN: readonly string[] = ['kt_profile_name', 'kt_avatar', 'kt_music_provider'];
+const PLAIN: readonly string[] = [NAME_KEY, 'kt_avatar', 'kt_music_provider'];
 
 type Fields = Record<string, unknown>;
 type Place = Fields & { id?: unknown };
@@ -133,7 +134,7 @@ export function installPersistence(): void {
     getProfile: () => get('profile', {}),
     setProfileField(field, value) {
       write('kt2.profile', { ...get<Fields>('profile', {}), [field]: value });
-      if (field === 'name' || field === 'avatar') writeOlder(field === 'name' ? 'kt_profile_name' : 'kt_avatar', value);
+      if (field === 'name' || field === 'avatar') writeOlder(field === 'name' ? NAME_KEY : 'kt_avatar', value);
     },
     getSettings: () => get('settings', {}),
     setSetting(key, value) {

@@ -1,5 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { PHOTO_KEY } from '../../lib/driver-profile.ts';
 
 /*
  * The driver's own small records. Nothing is held in memory, since other modules write some of them too, with fields of
@@ -9,7 +10,7 @@ const KEYS = {
   places: 'kt_saved_places',
   recent: 'kt_recent_searches',
   stats: 'kt_driving_stats',
-  avatar: 'kt_profile_avatar',
+  avatar: PHOTO_KEY,
   transport: 'kt_transport_mode',
   migrated: 'kt_store_migrated_v1',
   earlierPlaces: 'kt2_profile_saved_places_v1',
