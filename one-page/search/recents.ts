@@ -1,8 +1,8 @@
+import { RECENT_KEY } from '../../browser/records/one-page-lists.ts';
 import { deviceStore } from '../../browser/storage.ts';
 
 /* Differs from the main pages: a place is forgotten after a day, and few are kept. The data store writes this list too. */
 
-const KEY = 'kt_recent_searches';
 const MOST = 8;
 const KEPT_MS = 24 * 60 * 60 * 1000;
 
@@ -19,7 +19,7 @@ export interface RecentPlace {
 
 export function getRecents(): RecentPlace[] {
   const now = Date.now();
-  const stored = deviceStore.readJson<unknown>(KEY);
+  const stored = deviceStore.readJson<unknown>(RECENT_KEY);
   const recents = (Array.isArray(stored) ? (stored as Array<Partial<RecentPlace>>) : [])
     .map((place) => ({
       ...place,
@@ -28,7 +28,7 @@ export function getRecents(): RecentPlace[] {
       useCount: Number(place.useCount || 1),
     }))
     .filter(({ ts }) => now - ts < KEPT_MS);
-  deviceStore.writeJson(KEY, recents);
+  deviceStore.writeJson(RECENT_KEY, recents);
   return recents;
 }
 
@@ -40,7 +40,7 @@ export function addRecent({ name, address, lat, lng }: Pick<RecentPlace, 'name' 
   const known = recents.find((place) => keyOf(place) === key);
   const ts = Date.now();
   const place: RecentPlace = { name, address, lat, lng, ts, lastUsedAt: ts, useCount: (known?.useCount ?? 0) + 1 };
-  deviceStore.writeJson(KEY, [place, ...recents.filter((other) => keyOf(other) !== key)].slice(0, MOST));
+  deviceStore.writeJson(RECENT_KEY, [place, ...recents.filter((other) => keyOf(other) !== key)].slice(0, MOST));
 }
 
-export const clearRecents = () => deviceStore.writeJson(KEY, []);
+export const clearRecents = () => deviceStore.writeJson(RECENT_KEY, []);

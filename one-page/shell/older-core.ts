@@ -1,3 +1,4 @@
+import { PLACES_KEY } from '../../browser/records/one-page-lists.ts';
 import { deviceStore } from '../../browser/storage.ts';
 
 /*
@@ -32,7 +33,7 @@ const RECORDS = {
   },
   searchHistory: { key: 'kt_search_history', start: [] as Item[] },
   savedPlaces: {
-    key: 'kt_saved_places',
+    key: PLACES_KEY,
     start: [place('home', 'Home'), place('work', 'Work'), place('family', 'Family'), place('gym', 'Gym')] as Item[],
   },
   routeState: {

@@ -1,13 +1,14 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { PLACES_KEY, RECENT_KEY } from '../../browser/records/one-page-lists.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 
 /** Each record lies under an older key and a newer one, since other pages know the older ones only. */
 const KEY_MAP = {
   kt_settings: 'kt2.settings',
   kt_profile_name: 'kt2.profile.name',
-  kt_saved_places: 'kt2.savedPlaces',
-  kt_recent_searches: 'kt2.recentSearches',
+  [PLACES_KEY]: 'kt2.savedPlaces',
+  [RECENT_KEY]: 'kt2.recentSearches',
   kt_music_prefs: 'kt2.music.prefs',
   kt_music_provider: 'kt2.music.provider',
   kt_od_prefs: 'kt2.openDrive.prefs',

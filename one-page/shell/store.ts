@@ -1,4 +1,5 @@
 import { kt2 } from '../../browser/kt2.ts';
+import { PLACES_KEY, RECENT_KEY } from '../../browser/records/one-page-lists.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { PHOTO_KEY } from '../../lib/driver-profile.ts';
 
@@ -7,8 +8,8 @@ import { PHOTO_KEY } from '../../lib/driver-profile.ts';
  * their own.
  */
 const KEYS = {
-  places: 'kt_saved_places',
-  recent: 'kt_recent_searches',
+  places: PLACES_KEY,
+  recent: RECENT_KEY,
   stats: 'kt_driving_stats',
   avatar: PHOTO_KEY,
   transport: 'kt_transport_mode',
