@@ -18,6 +18,8 @@ test('a loop has neither stops nor turns back on the way, and after a missed tur
   await app.pass(1);
   await app.page.tap('#kt-bottom-nav >> text=Drive');
   await app.pass(1);
+  // Loops lead into a direction of chance: here always the same.
+  await app.page.evaluate(() => void (Math.random = () => 0.3));
   await app.page.tap('[data-dur="30"]');
   await app.page.tap('#od-generate-btn');
   await app.until(() => app.page.isVisible('.kt-od-start-btn'));
