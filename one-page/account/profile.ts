@@ -161,8 +161,13 @@ function otherViews() {
 
 export function installProfile(): void {
   const shared = kt2();
-  Object.assign(profile, otherViews(), { init: () => console.log('[KT2] Profile controller initialized') });
-  Object.assign(profile, { load, render: (record?: ProfileRecord) => show(record ?? {}), renderUnavailable: showUnavailable, openEdit: changePhoto });
+  Object.assign(profile, otherViews(), {
+    init: () => console.log('[KT2] Profile controller initialized'),
+    load,
+    render: (record?: ProfileRecord) => show(record ?? {}),
+    renderUnavailable: showUnavailable,
+    openEdit: changePhoto,
+  });
   Object.assign(shared, { profile, profileLoad: () => profile.load?.(), profileRender: (record: ProfileRecord) => show(record) });
   whenReady(() => {
     profile.init?.();

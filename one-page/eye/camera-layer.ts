@@ -2,6 +2,7 @@ import './camera-layer.css';
 import { isLive } from '../../browser/camera.ts';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { markNavItem } from '../../ui/nav-mark.ts';
 
 const CAMERA: MediaStreamConstraints = { video: { facingMode: 'environment', width: { ideal: 1280 }, height: { ideal: 720 } }, audio: false };
 const RESTART_MS = 800;
@@ -66,10 +67,6 @@ async function start(): Promise<MediaStream | null> {
   } finally {
     isStarting = false;
   }
-}
-
-function markNavItem(name: string): void {
-  for (const item of document.querySelectorAll<HTMLElement>('#kt-bottom-nav .kt-nav-item')) item.classList.toggle('active', item.dataset['nav'] === name);
 }
 
 async function layerOn(): Promise<void> {

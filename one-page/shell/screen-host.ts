@@ -2,6 +2,7 @@ import { byId } from '../../browser/dom.ts';
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import './screen-host.css';
+import { markNavItem } from '../../ui/nav-mark.ts';
 
 /*
  * What the page itself adds to the screen switcher: everyone hears of a change, the bottom bar follows it, screens that
@@ -17,12 +18,6 @@ function frontScreen(): string {
 }
 
 const isCameraOn = () => document.body.classList.contains('kt-ar-layer-active');
-
-function markNavItem(screen: string): void {
-  for (const item of document.querySelectorAll<HTMLElement>('#kt-bottom-nav .kt-nav-item')) {
-    item.classList.toggle('active', item.dataset['nav'] === screen);
-  }
-}
 
 /** The switcher opens the screens that it lists; any other one that the page has opens by its mark on the body. */
 function openUnlisted(): void {
