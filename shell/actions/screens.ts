@@ -1,3 +1,4 @@
+import { markNavItem } from '../../ui/nav-mark.ts';
 import { app } from './app.ts';
 import './screens.css';
 
@@ -14,11 +15,6 @@ const screenElement = (name: string) => document.querySelector<HTMLElement>(`[da
 
 /** The name of the screen in front. */
 export const shownScreen = () => document.querySelector<HTMLElement>('.kt-screen.active')?.dataset['screen'] || null;
-
-function markNavItem(name: string): void {
-  for (const item of document.querySelectorAll<HTMLElement>('.kt-nav-item')) item.classList.remove('active');
-  document.querySelector(`.kt-nav-item[data-nav="${name}"]`)?.classList.add('active');
-}
 
 /** The camera is no screen but a layer over the map, which the same name turns on and off. */
 function flipCameraLayer(): void {
