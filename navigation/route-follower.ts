@@ -10,12 +10,12 @@ import { followerInstruction } from '../lib/route/maneuver-wording.ts';
 import { emptyNav, type FollowerNav, measureSteps, navStateOf, wayOf } from '../lib/route/nav-record.ts';
 import { readRoute, type RouteRecord, type StoredPlace, type StoredRoute } from '../lib/route/route-record.ts';
 import { arrowOf } from '../lib/route/route-step.ts';
+import { arrive } from './arrival.ts';
 import { newRoute, withNewRoute } from './new-route.ts';
 import { installRouteBridge } from './route-bridge.ts';
 import { drawRoute, eraseRoute, hasStyle } from './route-drawing.ts';
 
 const START_AFTER_MS = 500;
-const END_AFTER_ARRIVAL_MS = 2500;
 /** Until then the position known may still be that of an earlier drive. */
 const SETTING_OUT_MS = 30_000;
 /** Who is farther along comes back to a route begun before. */
@@ -170,13 +170,7 @@ const tellGuidance = (nav: FollowerNav, fix: GpsFix) =>
   window.KTGuidanceEngine?.tick(fix, navStateOf(nav, kt2().rerouteState?.isWithoutRoute));
 
 function followFix(nav: FollowerNav, fix: GpsFix): void {
-  const { steps } = nav;
   const { progress, arrived } = follow(wayOf(nav), nav, fix, Date.now());
   Object.assign(nav, progress);
-  if (!arrived) return;
-  window.ktSpeakOnce?.('You have arrived.', { isUrgent: true });
-  setTimeout(() => {
-    // Another route may have been loaded meanwhile.
-    if (nav.steps === steps) endNav(nav);
-  }, END_AFTER_ARRIVAL_MS);
+  if (arrived) arrive(nav, () => endNav(nav));
 }

@@ -1,20 +1,14 @@
-import { distanceBetween, type LatLng } from '../geo.ts';
 import type { GpsFix } from '../gps-fix.ts';
 import { MPH_PER_MPS } from '../units.ts';
+import { isAtDestination, isNextDoor, type RouteEnd } from './arrival.ts';
 import type { NavRecord } from './followed-route.ts';
-import type { RouteLine } from './route-line.ts';
 import { type Expected, type Place, placeOn } from './route-place.ts';
-import { lengthOf } from './route-progress.ts';
 import { isNameChange, type RouteStep } from './route-step.ts';
 
-export interface FollowedRoute {
+export interface FollowedRoute extends RouteEnd {
   steps: RouteStep[];
-  line: RouteLine;
   /** Metres along the line to each step's maneuver; null for a step without a place. */
   maneuversAlong: Array<number | null>;
-  destination: LatLng | null;
-  /** So near to the destination the drive is over; 40 unless told otherwise. */
-  arrivedM?: number;
 }
 
 /** How far the driver has come, under the names of the published record. */
@@ -63,8 +57,7 @@ export function follow(route: FollowedRoute, before: Progress, fix: Position, no
   const turnedAt = progress._turnCompletedAt;
   progress._secsSinceTurn = turnedAt === null ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000;
 
-  // Nobody has to set out for the next door.
-  const isLastStep = progress.stepIndex >= route.steps.length - 1 || lengthOf(route.line) < ARRIVED_M;
+  const isLastStep = progress.stepIndex >= route.steps.length - 1 || isNextDoor(route);
   const arrived = !before._arrivalFired && isLastStep && isAtDestination(route, along, fix);
   if (arrived) progress._arrivalFired = true;
   return { progress, arrived };
@@ -123,19 +116,4 @@ function metresToManeuver({ maneuversAlong }: FollowedRoute, step: number, along
   if (maneuver === null) return Number.POSITIVE_INFINITY;
   const toLine = place && place.offLine >= ON_LINE_M ? place.offLine : 0;
   return toLine + Math.max(0, maneuver - along);
-}
-
-const ARRIVED_M = 40;
-/** As the road goes, to a place that lies beside it. */
-const BESIDE_M = 120;
-const SET_BACK_M = 400;
-
-/** A place that lies back from the road is reached where the road to it ends. */
-function isAtDestination({ line, destination, arrivedM = ARRIVED_M }: FollowedRoute, along: number, { lat, lng }: Position): boolean {
-  if (!destination) return false;
-  const left = lengthOf(line) - along;
-  const end = line.points.at(-1);
-  const isRoadsEnd = end && distanceBetween(end[1], end[0], destination.lat, destination.lng) < SET_BACK_M;
-  if (isRoadsEnd && left < arrivedM) return true;
-  return left < BESIDE_M && distanceBetween(lat, lng, destination.lat, destination.lng) < arrivedM;
 }

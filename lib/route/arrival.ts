@@ -1,0 +1,29 @@
+import { distanceBetween, type LatLng } from '../geo.ts';
+import type { RouteLine } from './route-line.ts';
+import { lengthOf } from './route-progress.ts';
+
+/** Where a route leads. */
+export interface RouteEnd {
+  line: RouteLine;
+  destination: LatLng | null;
+  /** So near to the destination the drive is over; 40 unless told otherwise. */
+  arrivedM?: number;
+}
+
+const ARRIVED_M = 40;
+/** As the road goes, to a place that lies beside it. */
+const BESIDE_M = 120;
+const SET_BACK_M = 400;
+
+/** Nobody has to set out for the next door. */
+export const isNextDoor = ({ line }: RouteEnd) => lengthOf(line) < ARRIVED_M;
+
+/** A place that lies back from the road is reached where the road to it ends. */
+export function isAtDestination({ line, destination, arrivedM = ARRIVED_M }: RouteEnd, along: number, { lat, lng }: LatLng): boolean {
+  if (!destination) return false;
+  const left = lengthOf(line) - along;
+  const end = line.points.at(-1);
+  const isRoadsEnd = end && distanceBetween(end[1], end[0], destination.lat, destination.lng) < SET_BACK_M;
+  if (isRoadsEnd && left < arrivedM) return true;
+  return left < BESIDE_M && distanceBetween(lat, lng, destination.lat, destination.lng) < arrivedM;
+}
