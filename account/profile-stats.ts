@@ -77,10 +77,10 @@ async function loadAchievements(deviceId: string): Promise<void> {
 const achievementCards = (stats: DriverStats) =>
   ACHIEVEMENTS.map((achievement) => {
     const { value, percent } = progressOf(achievement, stats);
-    return html`<div class="kt-achievement ${percent === 100 ? 'done' : ''}">
+    return html`<div class="kt-tile kt-achievement ${percent === 100 ? 'done' : ''}">
       <span class="kt-achievement-icon" aria-hidden="true">${achievement.icon}</span>
       <strong>${achievement.label}</strong>
-      <span class="kt-achievement-count">${value} / ${achievement.goal}</span>
+      ${value} / ${achievement.goal}
       <div class="kt-progress"><i style="width: ${percent}%"></i></div>
     </div>`;
   });

@@ -61,7 +61,7 @@ function placeCard(place: FixedPlace) {
   const { type, label, placeholder, icon } = place;
   const saved = savedAs(type);
   return html`<div class="kt-place">
-    <button class="kt-place-edit" @click=${() => openSavedPlaceEdit(place)}>
+    <button class="kt-tile kt-place-edit" @click=${() => openSavedPlaceEdit(place)}>
       <span class="kt-list-icon ${type}" aria-hidden="true">${icon}</span>
       <strong>${label}${type === 'home' ? ' ⭐' : ''}</strong>
       <span id="placeAddr_${type}" class="kt-place-address">${saved ? saved.address || 'Tap to navigate' : placeholder}</span>

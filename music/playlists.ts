@@ -48,7 +48,7 @@ export function renderUserPlaylists(): void {
   byId('recentCount')!.textContent = songCount(recentSongs.read().length);
   const cards = musicPlaylists.read().map(
     ({ id, name, tracks }) =>
-      html`<button class="kt-playlist" @click=${() => playPlaylist(id)}>
+      html`<button class="kt-tile kt-playlist" @click=${() => playPlaylist(id)}>
         <span class="kt-cover">♪</span><strong>${name}</strong><span>${songCount(tracks.length)}</span>
       </button>`,
   );

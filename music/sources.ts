@@ -35,7 +35,7 @@ function renderMoods(chosen: string): void {
   };
   const cards = MOODS.map(
     ({ icon, name, label }) =>
-      html`<button class="kt-mood ${name === chosen ? 'active' : ''}" aria-pressed=${name === chosen} @click=${() => choose(name)}>
+      html`<button class="kt-tile kt-mood ${name === chosen ? 'active' : ''}" aria-pressed=${name === chosen} @click=${() => choose(name)}>
         <span aria-hidden="true">${icon}</span><strong>${name}</strong>${label}
       </button>`,
   );

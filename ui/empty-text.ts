@@ -16,3 +16,11 @@ export const emptyReason = (lines: string[], ways: WayOn[]): TemplateResult =>
     <div class="kt-empty-ways">
       ${ways.map(({ text, go }) => html`<button class="kt-button quiet" @click=${go}>${text}</button>`)}
     </div>`;
+
+/** What stands in place of a page's content: a picture, what is so, why, and a way on. */
+export const emptyState = (picture: unknown, title: string, text = '', way?: WayOn): TemplateResult =>
+  html`<section class="kt-card kt-empty-state">
+    <span aria-hidden="true">${picture}</span>
+    <h2>${title}</h2>
+    ${text && html`<p>${text}</p>`} ${way && html`<button class="kt-button" @click=${way.go}>${way.text}</button>`}
+  </section>`;

@@ -7,6 +7,7 @@ import fuel from 'lucide-static/icons/fuel.svg?raw';
 import oil from 'lucide-static/icons/droplets.svg?raw';
 import pencil from 'lucide-static/icons/pencil.svg?raw';
 import shield from 'lucide-static/icons/shield-check.svg?raw';
+import { emptyState } from '../../ui/empty-text.ts';
 import { icon } from '../../ui/icon.ts';
 import {
   computeHealth,
@@ -40,12 +41,10 @@ const SOON = [
 ] as const;
 
 export const emptyGarage = ({ add }: GarageActions) =>
-  html`<section class="kt-card kt-no-vehicle">
-    ${icon(car)}
-    <h2>No vehicles yet</h2>
-    <p>Add your car so Korvel can track mileage, fuel, and service reminders for you.</p>
-    <button class="kt-button" @click=${add}>Add Your First Vehicle</button>
-  </section>`;
+  emptyState(icon(car), 'No vehicles yet', 'Add your car so Korvel can track mileage, fuel, and service reminders for you.', {
+    text: 'Add Your First Vehicle',
+    go: add,
+  });
 
 export function fullGarage(vehicles: GarageVehicle[], active: GarageVehicle, actions: GarageActions): TemplateResult {
   const others = vehicles.filter((vehicle) => vehicle !== active);
@@ -62,10 +61,10 @@ export function fullGarage(vehicles: GarageVehicle[], active: GarageVehicle, act
     ${count < MOST_VEHICLES
       ? html`<button class="kt-add-vehicle" @click=${actions.add}><strong>Add Another Vehicle</strong>${count} of ${MOST_VEHICLES} vehicles</button>`
       : html`<p class="kt-garage-full">Garage full — ${MOST_VEHICLES} of ${MOST_VEHICLES} vehicles</p>`}
-    <div class="kt-soon-tiles">
+    <div class="kt-pairs kt-soon">
       ${SOON.map(
         ([title, line]) =>
-          html`<button class="kt-card" @click=${() => actions.announce(title)}><b class="kt-badge">SOON</b><strong>${title}</strong>${line}</button>`,
+          html`<button class="kt-tile" @click=${() => actions.announce(title)}><b class="kt-badge">SOON</b><strong>${title}</strong>${line}</button>`,
       )}
     </div>
   `;

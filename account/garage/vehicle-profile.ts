@@ -77,10 +77,10 @@ export function vehicleProfile(profile: VehicleProfile): TemplateResult {
       <span class="kt-vehicle-shield"><span aria-hidden="true">🛡️</span>Active<br />Vehicle</span>
       <div class="kt-progress"><i style="width: ${health ?? 8}%"></i></div>
     </section>
-    <div class="kt-vehicle-tiles">
+    <div class="kt-pairs kt-vehicle-tiles">
       ${tiles.map(
         ({ icon, name, line, open }) =>
-          html`<button class="kt-card" @click=${open}><span aria-hidden="true">${icon}</span><strong>${name}</strong>${line}</button>`,
+          html`<button class="kt-tile" @click=${open}><span aria-hidden="true">${icon}</span><strong>${name}</strong>${line}</button>`,
       )}
     </div>
     <dl class="kt-card kt-vehicle-figures">${Object.entries(stats).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>

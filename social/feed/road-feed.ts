@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { pageAddress } from '../../browser/addresses.ts';
 import { byId } from '../../browser/dom.ts';
-import { emptyReason, type WayOn } from '../../ui/empty-text.ts';
+import { emptyState, emptyText, type WayOn } from '../../ui/empty-text.ts';
 import { afterWallDrawn, installWallUpkeep } from '../wall/upkeep.ts';
 import { rotateScanText, wall } from '../wall/wall.ts';
 import { currentTamboDeviceId } from './driver.ts';
@@ -25,10 +25,10 @@ const WRITE = { text: 'Write a post', go: openComposer };
 const TO_MAP = { text: 'Open the map', go: () => void (location.href = pageAddress('/kt')) };
 
 /** What a tab says while there is nothing for it, and what the driver can do about that. */
-const EMPTY: Record<Exclude<Tab, 'korvel'>, [lines: string[], ways: WayOn[]]> = {
-  all: [['No feed items yet.', 'Be the first to share a road moment.'], [WRITE]],
-  posts: [['No road reports yet.', 'Reports will appear here after users submit confirmed posts.'], [WRITE]],
-  hazards: [['No community hazards nearby yet.', 'Reports will appear here after users submit confirmed hazards.'], [TO_MAP]],
+const EMPTY: Record<Exclude<Tab, 'korvel'>, [picture: string, title: string, text: string, way: WayOn]> = {
+  all: ['📰', 'No feed items yet.', 'Be the first to share a road moment.', WRITE],
+  posts: ['📝', 'No road reports yet.', 'Reports will appear here after users submit confirmed posts.', WRITE],
+  hazards: ['⚠️', 'No community hazards nearby yet.', 'Reports will appear here after users submit confirmed hazards.', TO_MAP],
 };
 
 let currentTab: Tab = 'all';
@@ -81,7 +81,7 @@ function content(): TemplateResult {
   if (!entries.length) {
     const isUnknown = (name: keyof FeedLists) => !lists![name].length && (currentTab === 'all' || currentTab === name);
     if (missing.some(isUnknown)) return notLoaded();
-    return isSearched ? box([`Nothing found for “${searchText}”.`], [{ text: 'Clear search', go: clearSearch }]) : box(...EMPTY[currentTab]);
+    return isSearched ? box(emptyState('🔍', `Nothing found for “${searchText}”.`, '', { text: 'Clear search', go: clearSearch })) : box(emptyState(...EMPTY[currentTab]));
   }
   if (currentTab !== 'all' || isSearched || !sharedLink) return cards(entries);
   const ordered = sharedFirst(entries, sharedLink);
@@ -91,13 +91,13 @@ function content(): TemplateResult {
 
 /** What couldn't be loaded isn't an empty road. */
 function notLoaded(): TemplateResult {
-  if (!missing.length || document.body.hasAttribute('data-loading')) return box(['Loading feed...'], []);
+  if (!missing.length || document.body.hasAttribute('data-loading')) return box(emptyText('Loading feed...'));
   const tryAgain = { text: 'Try again', go: () => void loadFeed() };
-  const reason = ['The feed could not be loaded.', 'Your connection may be weak. Nothing you posted is lost.'];
-  return html`<div class="feed-failed">${box(reason, [tryAgain])}</div>`;
+  const failure = emptyState('⚠️', 'The feed could not be loaded.', 'Your connection may be weak. Nothing you posted is lost.', tryAgain);
+  return html`<div class="feed-failed">${box(failure)}</div>`;
 }
 
-const box = (...[lines, ways]: Parameters<typeof emptyReason>) => html`<div class="kt-card feed-empty">${emptyReason(lines, ways)}</div>`;
+const box = (content: TemplateResult) => html`<div class="feed-empty">${content}</div>`;
 
 function cards(entries: FeedEntry[]): TemplateResult {
   const deviceId = currentTamboDeviceId();

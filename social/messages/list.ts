@@ -1,14 +1,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { pageAddress } from '../../browser/addresses.ts';
+import { emptyState, emptyText } from '../../ui/empty-text.ts';
 import { getMyId } from './service.ts';
-
-/** What stands in place of a list: an emoji, what is so, why, and a way on. */
-export const state = (emoji: string, title: string, text = '', way?: { text: string; go: () => void }): TemplateResult =>
-  html`<div class="msg-state">
-    <span aria-hidden="true">${emoji}</span>
-    <strong>${title}</strong>
-    ${text && html`<p>${text}</p>`} ${way && html`<button class="kt-button quiet" @click=${way.go}>${way.text}</button>`}
-  </div>`;
 
 const open = (page: string) => () => void (location.href = pageAddress(page));
 export const toFeed = { text: 'Open Feed', go: open('road-feed') };
@@ -37,11 +30,11 @@ export function list<T>({ element, fetch, draw, failure, signedOut }: ListOf<T>)
 
   const again = { text: 'Try again', go: () => void load() };
   const redraw = () => {
-    if (!getMyId()) render(state('🔒', 'Not signed in', signedOut, toSignIn), element);
+    if (!getMyId()) render(emptyState('🔒', 'Not signed in', signedOut, toSignIn), element);
     else if (items) {
-      const notice = hasFailed ? html`<button class="msg-failed" @click=${again.go}>${failure}. Tap to try again.</button>` : '';
+      const notice = hasFailed ? html`<button class="kt-notice" @click=${again.go}>${failure}. Tap to try again.</button>` : '';
       render(html`${notice}${draw(items)}`, element);
-    } else render(hasFailed ? state('⚠️', failure, '', again) : html`<p class="msg-loading">Loading...</p>`, element);
+    } else render(hasFailed ? emptyState('⚠️', failure, '', again) : emptyText('Loading...'), element);
   };
 
   async function load(): Promise<void> {

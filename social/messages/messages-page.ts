@@ -2,8 +2,9 @@ import { html } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { avatar } from '../../ui/avatar.ts';
 import { installBackButton } from '../../ui/back-button.ts';
+import { emptyState } from '../../ui/empty-text.ts';
 import { chatPanel } from './chat.ts';
-import { list, state, toFeed } from './list.ts';
+import { list, toFeed } from './list.ts';
 import { newMessageSheet } from './new-message.ts';
 import { driverPictures } from './pictures.ts';
 import { requestsList } from './requests-list.ts';
@@ -50,7 +51,7 @@ export function installMessagesPage(): void {
       draw: (contacts) =>
         contacts.length
           ? html`${contacts.map(contactCard)}`
-          : state('👥', 'No contacts yet', 'Search for drivers in the Feed and send a connect request', toFeed),
+          : emptyState('👥', 'No contacts yet', 'Search for drivers in the Feed and send a connect request', toFeed),
     }),
     messages: list({
       element: byId('messagesList')!,
@@ -60,7 +61,7 @@ export function installMessagesPage(): void {
         const threads = threadsOf(messages, getMyId(), myIds);
         return threads.length
           ? html`${threads.map(threadCard)}`
-          : state('💬', 'No messages yet', 'Messages from your Korvel Tambo contacts will appear here');
+          : emptyState('💬', 'No messages yet', 'Messages from your Korvel Tambo contacts will appear here');
       },
     }),
   };
@@ -81,7 +82,7 @@ export function installMessagesPage(): void {
   for (const button of document.querySelectorAll<HTMLElement>('[data-tab]')) {
     button.addEventListener('click', () => setTab(button.dataset['tab'] as Tab));
   }
-  installBackButton('#messagesBack');
+  installBackButton();
   byId('messagesNew')!.addEventListener('click', () => void sheet.openCompose());
   // Whoever comes back to the app sees what has happened meanwhile.
   document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && void lists[current].load());

@@ -1,10 +1,9 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
+import { emptyText } from '../../ui/empty-text.ts';
 import { openSheet } from '../../ui/sheet.ts';
 import { type ConnectedDriver, fetchContacts, getMyId, sendDirect } from './service.ts';
-
-const emptyText = (text: string) => html`<p class="kt-empty-text">${text}</p>`;
 
 /** The sheet in which a driver chooses whom to write to. */
 export function newMessageSheet(onSent: () => void) {

@@ -1,7 +1,8 @@
 import { html } from 'lit-html';
 import { avatar } from '../../ui/avatar.ts';
+import { emptyState } from '../../ui/empty-text.ts';
 import { showToast } from '../../ui/toast.ts';
-import { type List, list, state, toFeed } from './list.ts';
+import { type List, list, toFeed } from './list.ts';
 import type { Pictures } from './pictures.ts';
 import { answerRequest, type ConnectionRequest, fetchIncoming, fetchOutgoing } from './service.ts';
 
@@ -93,7 +94,7 @@ export function requestsList(element: HTMLElement, pictures: Pictures) {
       return incoming.length + pending.length + connected.length
         ? html`${section('Incoming', incoming, incomingCard)} ${section('Sent — Pending', pending, pendingCard)}
           ${section('Connected', connected, connectedCard)}`
-        : state('📭', 'No requests yet', 'Search for drivers in the Feed and send a connect request', toFeed);
+        : emptyState('📭', 'No requests yet', 'Search for drivers in the Feed and send a connect request', toFeed);
     },
   });
   return { load: requests.load, redraw: requests.redraw, resolveReq };
