@@ -10,12 +10,16 @@ const PANEL = 'kt-inline-panel';
 /** Covers the page until its way back is taken. */
 function showInlinePanel(_id: string, title: string, body: TemplateResult | string): void {
   byId(PANEL)?.remove();
-  const panel = Object.assign(document.createElement('section'), { id: PANEL });
-  render(html`<header><button data-back aria-label="Back" @click=${() => panel.remove()}>‹</button><h1>${title}</h1></header>${body}`, panel);
+  const panel = Object.assign(document.createElement('section'), { id: PANEL, className: 'kt-overlay active' });
+  render(
+    html`<header class="kt-page-head"><button class="kt-page-back-btn" data-back aria-label="Back" @click=${() => panel.remove()}>‹</button><h1>${title}</h1></header>
+      <div class="kt-page">${body}</div>`,
+    panel,
+  );
   document.body.append(panel);
 }
 
-const card = (title: string, text: string | TemplateResult) => html`<div class="kt-panel-card"><b>${title}</b><p>${text}</p></div>`;
+const card = (title: string, text: string | TemplateResult) => html`<div class="kt-card"><b>${title}</b><p>${text}</p></div>`;
 
 function clearData(): void {
   if (!window.confirm('Clear your profile, places, settings and routes from this phone? This signs you out. Songs and recordings of traffic stops stay.')) return;

@@ -73,7 +73,7 @@ function showPlaces({ savedPlaces = [] }: ProfileRecord): void {
   const own = kt2().store?.getPlaces() ?? [];
   const places = own.length > 0 ? own : savedPlaces;
   const card = ({ id = '', icon, name, address, lat, lng }: (typeof places)[number] & { id?: string }) => html`
-    <button class="kt-profile-saved-card" data-action="search-select-place" data-place-id=${id} data-name=${name ?? ''} data-address=${address ?? ''} data-lat=${lat || ''} data-lng=${lng || ''}>
+    <button class="kt-tile kt-profile-saved-card" data-action="search-select-place" data-place-id=${id} data-name=${name ?? ''} data-address=${address ?? ''} data-lat=${lat || ''} data-lng=${lng || ''}>
       ${icon || '📍'} <b class="kt-profile-saved-card-name">${name}</b><span class="kt-profile-saved-card-address">${address}</span>
     </button>
   `;
@@ -84,7 +84,7 @@ function showTrips({ recentDestinations = [] }: ProfileRecord): void {
   const stored = kt2().store?.getRecent();
   const trips = stored ? recentTrips(stored as RecentTrip[], Date.now()) : recentTrips(recentDestinations, Date.now());
   const item = ({ name, address, lat, lng, useCount }: (typeof trips)[number]) => html`
-    <button class="kt-profile-recent-item" data-action="search-select-place" data-name=${name ?? ''} data-address=${address ?? ''} data-lat=${lat ?? ''} data-lng=${lng ?? ''}>
+    <button class="kt-tile kt-profile-recent-item" data-action="search-select-place" data-name=${name ?? ''} data-address=${address ?? ''} data-lat=${lat ?? ''} data-lng=${lng ?? ''}>
       🕘 <b>${name}</b><small>${address}${useCount > 1 ? ` • visited ${useCount}x` : nothing}</small>
     </button>
   `;
