@@ -2,16 +2,17 @@ import Database from 'better-sqlite3';
 
 export type Records = Database.Database;
 
-/** Nobody fills the disk: photos and videos have a smaller bound of their own. */
+/** Nobody fills the disk. */
 const LARGEST_FILE_BYTES = 6_000_000_000;
+const PAGE_BYTES = 4096;
 
 /** Opens the one file that holds everything drivers store, and creates what is missing in it. */
-export function openDatabase(file: string): Records {
+export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): Records {
   const database = new Database(file);
   database.pragma('journal_mode = WAL');
   // Safe with this journal, and nobody waits for the disk.
   database.pragma('synchronous = NORMAL');
-  database.pragma(`max_page_count = ${Math.floor(LARGEST_FILE_BYTES / 4096)}`);
+  database.pragma(`max_page_count = ${Math.floor(largestBytes / PAGE_BYTES)}`);
   database.exec(`
     CREATE TABLE IF NOT EXISTS driver_profiles (
       device_id TEXT PRIMARY KEY,
@@ -165,9 +166,12 @@ export function openDatabase(file: string): Records {
     );
     CREATE INDEX IF NOT EXISTS traffic_controls_by_place ON traffic_controls (lat, lng);
   `);
+  for (const table of ['media_files', 'hazards', 'hazard_votes', 'feed_votes']) addColumn(database, table, 'network');
   addColumn(database, 'posts', 'driver');
   addColumn(database, 'posts', 'client_id');
   database.exec(`
+    -- Networks get new names with each start.
+    CREATE TEMP TABLE network_room (network TEXT PRIMARY KEY, pages INTEGER NOT NULL);
     CREATE UNIQUE INDEX IF NOT EXISTS posts_by_phone ON posts (driver, client_id);
     CREATE INDEX IF NOT EXISTS posts_by_time ON posts (kind, created_at);
     CREATE INDEX IF NOT EXISTS driver_profiles_by_phone ON driver_profiles (fields ->> 'phone');

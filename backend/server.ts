@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import compression from 'compression';
 import express, { type ErrorRequestHandler } from 'express';
 import { WAITING_CONNECTIONS } from '../gateway/connections.ts';
+import { nameNetwork } from '../gateway/networks.ts';
 import { profileEndpoints } from './account/driver-profiles.ts';
 import { statsEndpoints } from './account/driver-stats.ts';
 import { driveMeasuring } from './account/drives.ts';
@@ -47,6 +48,10 @@ export interface BackendOptions {
   host?: string;
   /** Path of the SQLite file; in memory by default. */
   database?: string;
+  /** How large that file may grow; as large as six gigabytes by default. */
+  largestFile?: number;
+  /** Whether only the gateway asks, which says what network a phone is in. Otherwise each address is one. */
+  isBehindGateway?: boolean;
   /** Whether invented drivers post and answer. */
   company?: boolean;
   /** For tests, which look at what was asked. */
@@ -56,12 +61,14 @@ export interface BackendOptions {
 }
 
 /** The embedded backend: it stands in for the service behind the gateway, on streets of its own invention. */
-export async function startBackend({ port = 0, host = '127.0.0.1', database = ':memory:', company = false, keepsRequests = false, pagesDir }: BackendOptions = {}): Promise<Backend> {
-  const records = openDatabase(database);
+export async function startBackend(options: BackendOptions = {}): Promise<Backend> {
+  const { port = 0, host = '127.0.0.1', database = ':memory:', largestFile, company = false, keepsRequests = false, pagesDir } = options;
+  const records = openDatabase(database, largestFile);
   const { faults, misbehave } = createFaults(keepsRequests);
 
   const app = express();
   app.disable('x-powered-by');
+  if (!options.isBehindGateway) app.use(nameNetwork);
   guardCoreUploads(app);
   app.use(compression({ filter: isWorthPacking }));
   app.use(requestBodies());

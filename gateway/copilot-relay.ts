@@ -25,6 +25,7 @@ function ask({ target, agent, request }: BackendConnection, req: Request, res: R
   const sent = method === 'GET' || method === 'HEAD' ? '' : body;
   const headers = {
     'Content-Type': req.get('content-type') ?? 'application/json',
+    ...res.locals.network,
     ...(sent && { 'Content-Length': Buffer.byteLength(sent) }),
   };
   return new Promise((resolve, reject) => {

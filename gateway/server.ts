@@ -7,6 +7,7 @@ import express, { type ErrorRequestHandler, type RequestHandler } from 'express'
 import { connectBackend } from './backend-connection.ts';
 import { endStalled, limitConnections, WAITING_CONNECTIONS } from './connections.ts';
 import { withoutSecrets } from './log.ts';
+import { nameNetwork } from './networks.ts';
 import { answerNotFound } from './not-found.ts';
 import { routeTable, type Step } from './route-table.ts';
 import type { GatewaySettings } from './settings.ts';
@@ -24,7 +25,8 @@ const UPLOAD_TIME = { requestTimeout: 0, headersTimeout: 60_000 };
 
 export async function startGateway(settings: GatewaySettings): Promise<Gateway> {
   const backend = connectBackend(settings.apiTarget);
-  const app = express().disable('x-powered-by');
+  const app = express().disable('x-powered-by').set('trust proxy', settings.proxies);
+  if (settings.namesNetworks) app.use(nameNetwork);
   const router = app as unknown as Record<Step[0], (paths: Step[1], ...handlers: RequestHandler[]) => void>;
   for (const [how, paths, ...handlers] of routeTable(settings, backend)) router[how](paths, ...handlers);
   app.use((req, res) => answerNotFound(settings.publicDir, req, res));

@@ -20,6 +20,10 @@ export interface GatewaySettings {
   hasMusicService: boolean;
   /** How many connections one address may hold; more where another proxy stands before the gateway. */
   connectionsPerClient: number;
+  /** Addresses of the proxies before the gateway; they tell whose request they pass on. */
+  proxies: string | false;
+  /** Whether the backend is told which phones share an address. Only the embedded one is: others get each header as it came. */
+  namesNetworks: boolean;
   /** How long a phone may send and take nothing in the middle of a request. */
   patienceMs: number;
   /** Whether the backend answers the sister platform's calls below `/api` too. */
@@ -46,6 +50,8 @@ export function readSettings(env: NodeJS.ProcessEnv): GatewaySettings {
     // The embedded backend does.
     hasMusicService: env.GW_MUSIC_SERVICE ? env.GW_MUSIC_SERVICE === 'on' : !env.API_TARGET,
     connectionsPerClient: Number(env.GW_CONNECTIONS_PER_CLIENT || 200),
+    proxies: env.GW_PROXIES || false,
+    namesNetworks: false,
     patienceMs: 120_000,
     hasPlatformApi: env.GW_PLATFORM_API ? env.GW_PLATFORM_API === 'on' : !env.API_TARGET,
     openAiApi: env.OPENAI_BASE_URL || 'https://api.openai.com/v1',

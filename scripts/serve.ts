@@ -18,8 +18,8 @@ const settings = readSettings(process.env);
 if (!process.env.GW_TLS_KEY) Object.assign(settings, await ensureSelfSigned(join(localDir, 'tls')));
 
 if (!process.env.API_TARGET) {
-  const port = await keepBackend({ database: join(localDir, 'backend.sqlite'), company: true, pagesDir: settings.publicDir });
-  settings.apiTarget = `http://127.0.0.1:${port}`;
+  const port = await keepBackend({ database: join(localDir, 'backend.sqlite'), company: true, pagesDir: settings.publicDir, isBehindGateway: true });
+  Object.assign(settings, { apiTarget: `http://127.0.0.1:${port}`, namesNetworks: true });
   // What the environment or `.env.local` names stays.
   Object.assign(process.env, { ...embeddedAddresses, ...loadEnv('production', projectDir, 'KT_') });
 }

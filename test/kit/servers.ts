@@ -12,9 +12,9 @@ export interface Servers {
 
 /** The embedded backend with nothing stored, and the gateway before it, on free ports of this machine only. */
 export async function startServers({ publicDir, tlsKeyFile, tlsCertFile }: Built): Promise<Servers> {
-  const backend = await startBackend({ host: '127.0.0.1', port: 0, database: ':memory:', keepsRequests: true, pagesDir: publicDir });
+  const backend = await startBackend({ host: '127.0.0.1', port: 0, database: ':memory:', keepsRequests: true, pagesDir: publicDir, isBehindGateway: true });
   const apiTarget = `http://127.0.0.1:${backend.port}`;
-  const gateway = await startGateway({ ...readSettings({}), host: '127.0.0.1', port: 0, apiTarget, publicDir, tlsKeyFile, tlsCertFile });
+  const gateway = await startGateway({ ...readSettings({}), host: '127.0.0.1', port: 0, apiTarget, namesNetworks: true, publicDir, tlsKeyFile, tlsCertFile });
   return {
     origin: `https://127.0.0.1:${gateway.port}`,
     backend,
