@@ -12,6 +12,8 @@ const SLOWEST_MPH = 5;
 const LONGEST_HALT_MS = 10 * 60_000;
 /** Positions farther apart than any tunnel is long are a jump, not a stretch that was driven. */
 const LONGEST_STRETCH_M = 5000;
+/** In metres a second. Whoever seems to drive faster only says so. */
+const FASTEST = 70;
 
 /** More phones than one town has on its roads: beyond that their names are made up. */
 const MOST_UNDERWAY = 5000;
@@ -20,6 +22,8 @@ interface Underway {
   drive: number | bigint;
   at: LatLng;
   time: number;
+  begun: number;
+  metres: number;
 }
 
 /**
@@ -49,14 +53,17 @@ export function driveMeasuring(app: Express, records: Records): void {
   function follow(driver: string, at: LatLng, time: number): void {
     const last = underway.get(driver);
     if (last && time - last.time < LONGEST_HALT_MS) {
-      const metres = distanceBetween(last.at.lat, last.at.lng, at.lat, at.lng);
-      extend.run(metres < LONGEST_STRETCH_M ? metres : 0, time, last.drive);
-      underway.set(driver, { ...last, at, time });
+      const stretch = distanceBetween(last.at.lat, last.at.lng, at.lat, at.lng);
+      // By the whole drive: requests that a weak signal held up come all at once.
+      const isDriven = stretch < LONGEST_STRETCH_M && last.metres + stretch <= (FASTEST * (time - last.begun)) / 1000;
+      const metres = isDriven ? stretch : 0;
+      extend.run(metres, time, last.drive);
+      underway.set(driver, { ...last, at, time, metres: last.metres + metres });
       return;
     }
     if (underway.size >= MOST_UNDERWAY) underway.delete(underway.keys().next().value!);
     for (const [other, { time: seen }] of underway) if (time - seen >= LONGEST_HALT_MS) underway.delete(other);
-    underway.set(driver, { drive: begin.run(driver, time, time).lastInsertRowid, at, time });
+    underway.set(driver, { drive: begin.run(driver, time, time).lastInsertRowid, at, time, begun: time, metres: 0 });
   }
 }
 
