@@ -3,6 +3,7 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Express } from 'express';
 import type { Records } from './database.ts';
+import { largestFile, noRoom } from './room.ts';
 import { cutWholeMedia } from './whole-media.ts';
 
 const DATA_URL = /^data:((?:image\/(?:jpeg|png|webp))|(?:video\/(?:webm|mp4|quicktime)))(?:;[^,]*)?;base64,/;
@@ -15,12 +16,13 @@ export const isPlayable = (value: string): boolean => DATA_URL.test(value);
 const PIECE_LETTERS = 2 ** 19;
 const PIECE_BYTES = (PIECE_LETTERS / 4) * 3;
 
-/** Room for photos and videos: all together, and those of one phone. */
-const ROOM = { all: 4_000_000_000, phone: 1_000_000_000 };
+/** How much of the records' file photos and videos may fill: all together, and those of one phone. */
+const SHARE = { all: 2 / 3, phone: 1 / 6 };
 
 /** Whose a photo or video is, and the record that it goes away with. */
 export interface MediaOwner {
   deviceId?: string | null;
+  network?: string;
   record?: string;
 }
 
@@ -28,7 +30,7 @@ export interface MediaOwner {
  * Photos and videos come inside the JSON of a report; here they get an address of their own. They are kept in pieces,
  * so that nobody who watches one holds the whole of it in memory.
  */
-export function storeMedia(records: Records, value: unknown, { deviceId = null, record }: MediaOwner = {}): string | null {
+export function storeMedia(records: Records, value: unknown, { deviceId = null, network, record }: MediaOwner = {}): string | null {
   const found = typeof value === 'string' ? DATA_URL.exec(value) : null;
   if (!found) return null;
   const id = randomUUID();
@@ -40,14 +42,16 @@ export function storeMedia(records: Records, value: unknown, { deviceId = null, 
     size += bytes.length;
   }
   records
-    .prepare('INSERT INTO media_files (id, type, size, device_id, record, created_at) VALUES (?, ?, ?, ?, ?, ?)')
-    .run(id, found[1], size, deviceId, record ?? null, Date.now());
+    .prepare('INSERT INTO media_files (id, type, size, device_id, network, record, created_at) VALUES (?, ?, ?, ?, ?, ?, ?)')
+    .run(id, found[1], size, deviceId, network ?? null, record ?? null, Date.now());
   const held = records
-    .prepare<[string | null], { all: number; phone: number }>('SELECT TOTAL(size) AS "all", TOTAL(size) FILTER (WHERE device_id IS ?) AS phone FROM media_files')
-    .get(deviceId)!;
-  if (held.all > ROOM.all || held.phone > ROOM.phone) {
-    throw Object.assign(new Error('There is no room left for photos and videos.'), { status: 507 });
-  }
+    .prepare<object, { all: number; phone: number; network: number }>(`
+      SELECT TOTAL(size) AS "all", TOTAL(size) FILTER (WHERE device_id IS @deviceId) AS phone,
+        TOTAL(size) FILTER (WHERE network = @network) AS network FROM media_files`)
+    .get({ deviceId, network: network ?? null })!;
+  const room = largestFile(records);
+  // What a network holds must fit into what it leaves free: the next one always finds room.
+  if (held.phone > SHARE.phone * room || held.network > SHARE.all * room - held.all) throw noRoom();
   return ADDRESS + id;
 }
 

@@ -1,4 +1,5 @@
 import { vi } from 'vitest';
+import { NETWORK_HEADER } from '../gateway/networks.ts';
 import { type LatLng, pointAt } from '../lib/geo.ts';
 import { type BackendOptions, startBackend } from './server.ts';
 
@@ -17,9 +18,9 @@ export async function signInWithCode(post: (body: object) => Promise<Answer>, em
   return post({ email, password, deviceId, code });
 }
 
-/** A backend, and phones that ask it. */
+/** A backend, and phones that ask it as if through the gateway. */
 export async function startTestBackend(options?: BackendOptions) {
-  const backend = await startBackend(options);
+  const backend = await startBackend({ isBehindGateway: true, ...options });
   const address = (path: string) => `http://127.0.0.1:${backend.port}/api/korvel-tambo${path}`;
 
   async function ask(path: string, body?: unknown, headers: Record<string, string> = {}): Promise<Answer> {
@@ -35,16 +36,20 @@ export async function startTestBackend(options?: BackendOptions) {
     ...backend,
     address,
     ask,
-    /** Whatever this phone asks. */
-    phone: (deviceId: string) => ({
-      ask: (path: string, body?: unknown) => ask(path, body, { 'X-Device-Id': deviceId }),
-      /** Some hundred metres along a road, as the map page tells of them. */
-      async drive(from: LatLng) {
-        for (let metres = 0; metres <= 600; metres += 200) {
-          const { lat, lng } = pointAt(from.lat, from.lng, 0, metres);
-          await ask(`/road/speed-limit?lat=${lat}&lng=${lng}&speed=30`, undefined, { 'X-Device-Id': deviceId });
-        }
-      },
-    }),
+    /** Whatever this phone asks, in a network of its own unless told otherwise. */
+    phone(deviceId: string, network = deviceId) {
+      const askAs = (path: string, body?: unknown) => ask(path, body, { 'X-Device-Id': deviceId, [NETWORK_HEADER]: network });
+      return {
+        ask: askAs,
+        /** Some hundred metres along a road, as the map page tells of them. Needs a clock that the test moves. */
+        async drive(from: LatLng, seconds = 30) {
+          for (let metres = 0; metres <= 600; metres += 200) {
+            const { lat, lng } = pointAt(from.lat, from.lng, 0, metres);
+            await askAs(`/road/speed-limit?lat=${lat}&lng=${lng}&speed=30`);
+            vi.advanceTimersByTime((seconds / 3) * 1000);
+          }
+        },
+      };
+    },
   };
 }

@@ -1,6 +1,7 @@
 import type { Express, Request, Response } from 'express';
 import type { Records } from '../database.ts';
 import { boundedJson, type Fields, LONGEST_FIELD, plainFields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
+import { sharedRoom } from '../room.ts';
 import { oneTimeCodes } from './one-time-codes.ts';
 import { profileRecords } from './profile-records.ts';
 import { signInEndpoint } from './sign-in.ts';
@@ -15,6 +16,7 @@ const LARGEST_SETTINGS = 100_000;
 /** Profiles and settings of drivers. The device id is a driver's only credential, so nothing here is found without it. */
 export function profileEndpoints(app: Express, records: Records): void {
   const profiles = profileRecords(records);
+  const keepFor = sharedRoom(records);
   const findSettings = records.prepare<[string], { block: string; fields: string }>(
     'SELECT block, fields FROM driver_settings WHERE device_id = ?',
   );
@@ -44,8 +46,10 @@ export function profileEndpoints(app: Express, records: Records): void {
     const deviceId = readDeviceId(sent.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     const { deviceId: _, ...fields } = plainFields(sent);
-    profiles.save(deviceId, fields);
-    mergeSettings(deviceId, sent);
+    keepFor(request, () => {
+      profiles.save(deviceId, fields);
+      mergeSettings(deviceId, sent);
+    });
     response.json({ ok: true, profile: profileOf(deviceId) });
   });
 
@@ -61,7 +65,7 @@ export function profileEndpoints(app: Express, records: Records): void {
     const deviceId = readDeviceId(sentId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     if (!readText(displayName)) return void response.status(400).json({ ok: false, error: 'display_name_required' });
-    profiles.save(deviceId, plainFields({ displayName, firstName, phone }));
+    keepFor(request, () => profiles.save(deviceId, plainFields({ displayName, firstName, phone })));
     response.json({ ok: true, profile: profileOf(deviceId) });
   });
 
@@ -73,7 +77,7 @@ export function profileEndpoints(app: Express, records: Records): void {
     if (!photo?.startsWith('data:image/')) return void response.status(400).json({ ok: false, error: 'photo_required' });
     if (!profiles.ofDevice(deviceId)) return void response.status(404).json({ ok: false, error: 'profile_not_found' });
     // Wherever an earlier photo is named, it would be shown in place of this one.
-    profiles.save(deviceId, { avatarBase64: photo, avatar: '', avatarUrl: '', profileAvatarUrl: '' });
+    keepFor(request, () => profiles.save(deviceId, { avatarBase64: photo, avatar: '', avatarUrl: '', profileAvatarUrl: '' }));
     response.json({ ok: true });
   });
 
@@ -102,7 +106,7 @@ export function profileEndpoints(app: Express, records: Records): void {
     const sent = readFields(request.body);
     const deviceId = readDeviceId(sent.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
-    mergeSettings(deviceId, sent);
+    keepFor(request, () => mergeSettings(deviceId, sent));
     response.json({ ok: true, ...settingsOf(deviceId) });
   };
   // Pages that are being left can only post.

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pointAt } from '../../lib/geo.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
+import { NETWORK_HEADER } from '../../gateway/networks.ts';
 import { type Backend, startBackend } from '../server.ts';
 import { signInWithCode } from '../test-backend.ts';
 import { driverStats } from './driver-stats.ts';
@@ -13,7 +14,7 @@ let backend: Backend;
 let cookie: string;
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2030, 5, 1, 20) });
-  backend = await startBackend();
+  backend = await startBackend({ isBehindGateway: true });
   cookie = '';
 });
 afterEach(async () => {
@@ -24,7 +25,8 @@ afterEach(async () => {
 async function ask(path: string, body?: unknown, method = body === undefined ? 'GET' : 'POST') {
   const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo${path}`, {
     method,
-    headers: { 'Content-Type': 'application/json', Cookie: cookie },
+    // Each driver is in a network of its own.
+    headers: { 'Content-Type': 'application/json', Cookie: cookie, [NETWORK_HEADER]: cookie },
     body: body === undefined ? undefined : JSON.stringify(body),
   });
   cookie = response.headers.get('Set-Cookie')?.split(';')[0] ?? cookie;

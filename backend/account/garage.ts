@@ -2,6 +2,7 @@ import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import { OWN_DEVICES } from '../drivers.ts';
 import { type Fields, plainFields, readDeviceId, readFields, readText } from '../input.ts';
+import { sharedRoom } from '../room.ts';
 
 /** Pages offer to add up to three; phones that add at the same moment may exceed that. */
 const MOST_VEHICLES = 10;
@@ -18,6 +19,7 @@ type Refusal = 'vehicle_required' | 'vehicle_too_large' | 'garage_full' | null;
 
 /** The driver's vehicles. Each belongs to the phone that added it, and is everybody's on the account. */
 export function garageEndpoints(app: Express, records: Records): void {
+  const keepFor = sharedRoom(records);
   const find = records.prepare<{ deviceId: string }, VehicleRow>(
     `SELECT device_id, vehicle_id, fields FROM vehicles WHERE device_id IN (${OWN_DEVICES}) ORDER BY added_at, rowid`,
   );
@@ -48,12 +50,12 @@ export function garageEndpoints(app: Express, records: Records): void {
   }
 
   /** A list adds and changes; what it lacks may have been added by another phone meanwhile. */
-  const saveList = records.transaction((deviceId: string, vehicles: unknown[], activeId: unknown): Refusal => {
+  const saveList = (deviceId: string, vehicles: unknown[], activeId: unknown): Refusal => {
     const refusal = vehicles.map((vehicle) => save(deviceId, vehicle)).find(Boolean) ?? null;
     const vehicleId = readText(activeId);
     if (vehicleId) choose.run({ deviceId, vehicleId, now: Date.now() });
     return refusal;
-  });
+  };
 
   app.get('/api/korvel-tambo/garage', (request, response) => {
     const deviceId = readDeviceId(request.query.deviceId);
@@ -74,7 +76,9 @@ export function garageEndpoints(app: Express, records: Records): void {
       remove.run({ deviceId, vehicleId: readText(vehicleId) });
       return void response.json({ ok: true });
     }
-    const refusal = Array.isArray(vehicles) ? saveList(deviceId, vehicles, activeGarageVehicleId) : save(deviceId, vehicle);
+    const refusal = keepFor(request, () =>
+      Array.isArray(vehicles) ? saveList(deviceId, vehicles, activeGarageVehicleId) : save(deviceId, vehicle),
+    );
     response.json(refusal ? { ok: false, error: refusal } : { ok: true });
   });
 

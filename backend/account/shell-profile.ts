@@ -2,6 +2,7 @@ import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import { driverRecords, OWN_DEVICES } from '../drivers.ts';
 import { boundedJson, plainFields, readFields, readPosition, readText } from '../input.ts';
+import { sharedRoom } from '../room.ts';
 import { controlsAround } from '../world/controls.ts';
 import { driverFigures } from './driver-stats.ts';
 import { profileRecords } from './profile-records.ts';
@@ -18,6 +19,7 @@ const LONGEST_PLACES = 50_000;
 /** What the one-page app asks of a driver under names of its own. The driver is who asks, never who is named. */
 export function shellProfileEndpoints(app: Express, records: Records): void {
   const drivers = driverRecords(records);
+  const keepFor = sharedRoom(records);
   const profiles = profileRecords(records);
   const figuresOf = driverFigures(records);
   const findSettings = records.prepare<[string], { fields: string }>("SELECT fields FROM driver_settings WHERE device_id = ? AND block = 'one-page'");
@@ -57,7 +59,8 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
     const asker = drivers.asking(request);
     const { places } = readFields(request.body);
     if (!asker || !Array.isArray(places)) return void response.status(400).json({ ok: false, error: asker ? 'places_required' : 'device_required' });
-    keepPlaces.run(asker.deviceId, boundedJson({ places: places.slice(0, MOST_PLACES).map(plainFields) }, LONGEST_PLACES));
+    const text = boundedJson({ places: places.slice(0, MOST_PLACES).map(plainFields) }, LONGEST_PLACES);
+    keepFor(request, () => keepPlaces.run(asker.deviceId, text));
     response.json({ ok: true });
   });
 
@@ -70,7 +73,7 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
     const asker = drivers.asking(request);
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
     const { deviceId: _, ...settings } = plainFields(request.body);
-    keepSettings.run(asker.deviceId, JSON.stringify(settings));
+    keepFor(request, () => keepSettings.run(asker.deviceId, JSON.stringify(settings)));
     response.json({ ok: true });
   });
 

@@ -3,9 +3,11 @@ import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import { readDeviceId, readFields, readPosition, readText } from '../input.ts';
 import { storeMedia } from '../media.ts';
+import { networkOf, sharedRoom } from '../room.ts';
 
 /** What drivers record on the road for themselves. */
 export function captureEndpoints(app: Express, records: Records): void {
+  const keepFor = sharedRoom(records);
   const insert = records.prepare("INSERT INTO posts (id, kind, device_id, fields, created_at) VALUES (?, 'capture', ?, ?, ?)");
 
   app.post('/api/korvel-tambo/captures', (request, response) => {
@@ -22,8 +24,8 @@ export function captureEndpoints(app: Express, records: Records): void {
     const id = randomUUID();
     const place = { lat: at?.lat ?? null, lng: at?.lng ?? null };
     records.transaction(() => {
-      const [imageUrl, videoUrl] = [image, video].map((value) => storeMedia(records, value, { deviceId }));
-      insert.run(id, deviceId, JSON.stringify({ caption, imageUrl, videoUrl, ...place }), Date.now());
+      const [imageUrl, videoUrl] = [image, video].map((value) => storeMedia(records, value, { deviceId, network: networkOf(request) }));
+      keepFor(request, () => insert.run(id, deviceId, JSON.stringify({ caption, imageUrl, videoUrl, ...place }), Date.now()));
     })();
     response.json({ ok: true, captureId: id });
   });

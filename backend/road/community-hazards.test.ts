@@ -64,15 +64,33 @@ test('a report is as sure as drivers say who were there: one vote each, and none
   expect(await all()).toEqual([]);
 });
 
-test('the dislikes of a hazard in the feed are those of drivers, each once', async () => {
+test('all names of one network have one vote, which others join, and none for a report of their own', async () => {
+  const home = 'the network of a reporter';
+  const { hazardId } = await backend.phone(reporter, home).ask('/community-hazards', report);
+  const drivers = [['ktd-at-the-reporters', home], ['ktd-an-invented-name-1', 'a'], ['ktd-an-invented-name-2', 'a'], ['ktd-somebody-else', 'b']];
+  const [relative, first, second, other] = drivers.map(([deviceId, network]) => backend.phone(deviceId!, network));
+  const vote = async (phone: typeof first, how: 'confirm' | 'dismiss') => {
+    await phone!.drive(here);
+    expect(await phone!.ask(`/community-hazards/${hazardId}/${how}`, {})).toEqual({ ok: true });
+    return (await all()).map(({ confirmations, confidence }) => [confirmations, confidence]);
+  };
+  expect(await vote(relative, 'confirm')).toEqual([[0, 0.7]]);
+  expect(await vote(first, 'dismiss')).toEqual([[0, 0.47]]);
+  expect(await vote(second, 'dismiss')).toEqual([[0, 0.47]]);
+  expect(await vote(other, 'dismiss')).toEqual([]);
+});
+
+test('the dislikes of a hazard in the feed are those of drivers, once for each network', async () => {
   const { hazardId } = await backend.ask('/community-hazards', report);
-  const dislike = (deviceId: string) =>
-    backend.phone(deviceId).ask('/feed/interactions', { targetType: 'hazard_report', targetId: hazardId, action: 'dislike' });
-  expect(await dislike('ktd-a-made-up-name')).toMatchObject({ ok: false, error: 'drive_first' });
-  const driver = backend.phone('ktd-the-first-driver');
-  await driver.drive(here);
-  await driver.ask(`/community-hazards/${hazardId}/dismiss`, {});
-  expect(await dislike('ktd-the-first-driver')).toMatchObject({ ok: true, counts: { dislike: 1 } });
+  const dislike = (phone: ReturnType<typeof backend.phone>) =>
+    phone.ask('/feed/interactions', { targetType: 'hazard_report', targetId: hazardId, action: 'dislike' });
+  const phones = ['ktd-the-first-driver', 'ktd-the-second-driver'].map((deviceId) => backend.phone(deviceId, 'a'));
+  // So far in no time, only an invented drive goes.
+  for (const phone of phones) await phone.drive(here, 3);
+  expect(await dislike(phones[0]!)).toMatchObject({ ok: false, error: 'drive_first' });
+  for (const phone of phones) await phone.drive(here);
+  await phones[0]!.ask(`/community-hazards/${hazardId}/dismiss`, {});
+  for (const phone of phones) expect(await dislike(phone)).toMatchObject({ ok: true, counts: { dislike: 1 } });
 });
 
 test('photos go away with what they show', async () => {

@@ -6,6 +6,7 @@ import type { Records } from '../database.ts';
 import { driverRecords } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
 import { deleteMedia, storeMedia } from '../media.ts';
+import { networkOf, sharedRoom } from '../room.ts';
 import { feedReactions } from '../social/reactions.ts';
 import { nearestRoad } from '../world/network.ts';
 import { METRES_PER_DEGREE } from '../world/plan.ts';
@@ -54,9 +55,10 @@ export function hazardsAround(records: Records) {
 export function hazardEndpoints(app: Express, records: Records): void {
   const drivers = driverRecords(records);
   const reactions = feedReactions(records);
+  const keepFor = sharedRoom(records);
   const insert = records.prepare(`
-    INSERT INTO hazards (id, type, lat, lng, fields, device_id, dismissed, reported_at, confirmed_at)
-    VALUES (@id, @type, @lat, @lng, @fields, @deviceId, @dismissed, @now, @now)`);
+    INSERT INTO hazards (id, type, lat, lng, fields, device_id, network, dismissed, reported_at, confirmed_at)
+    VALUES (@id, @type, @lat, @lng, @fields, @deviceId, @network, @dismissed, @now, @now)`);
   const findLatest = records.prepare<object, HazardRow>(`SELECT * FROM hazards WHERE ${ACTIVE} ORDER BY reported_at DESC LIMIT ${MOST_LISTED}`);
   const activeAround = hazardsAround(records);
   const find = records.prepare<[string], HazardRow>('SELECT * FROM hazards WHERE id = ?');
@@ -100,11 +102,12 @@ export function hazardEndpoints(app: Express, records: Records): void {
     };
     records.transaction(() => {
       deleteMedia(records, findExpiredMedia.all(since()));
-      const owner = { deviceId, record: id };
+      const reporter = { deviceId, network: networkOf(request) };
+      const owner = { ...reporter, record: id };
       // Nobody looks at what wasn't there.
       if (!isDismissed) Object.assign(fields, { imageUrl: storeMedia(records, image, owner), videoUrl: storeMedia(records, video, owner) });
-      const place = { lat: at?.lat ?? null, lng: at?.lng ?? null };
-      insert.run({ id, type, ...place, fields: JSON.stringify(fields), deviceId, dismissed: Number(isDismissed), now: Date.now() });
+      const hazard = { id, type, lat: at?.lat ?? null, lng: at?.lng ?? null, fields: JSON.stringify(fields), dismissed: Number(isDismissed) };
+      keepFor(request, () => insert.run({ ...hazard, ...reporter, now: Date.now() }));
     })();
     response.json({ ok: true, hazardId: id, report: listed(find.get(id)!) });
   });
@@ -132,11 +135,12 @@ export function hazardEndpoints(app: Express, records: Records): void {
   app.get('/api/korvel-tambo/hazards/feed', list);
 
   const hasDriven = drivenBefore(records);
-  const saveVote = records.prepare('INSERT OR REPLACE INTO hazard_votes (hazard_id, driver, agrees) VALUES (?, ?, ?)');
+  const saveVote = records.prepare('INSERT OR REPLACE INTO hazard_votes (hazard_id, driver, network, agrees) VALUES (?, ?, ?, ?)');
+  // Who invents drivers still speaks from one network; and who shares the reporter's saw no more than the report says.
   const countVotes = records.prepare(`
     UPDATE hazards SET
-      confirmations = (SELECT COUNT(*) FROM hazard_votes WHERE hazard_id = id AND agrees = 1),
-      dismissals = (SELECT COUNT(*) FROM hazard_votes WHERE hazard_id = id AND agrees = 0)
+      confirmations = (SELECT COUNT(DISTINCT network) FROM hazard_votes WHERE hazard_id = id AND agrees = 1 AND network IS NOT hazards.network),
+      dismissals = (SELECT COUNT(DISTINCT network) FROM hazard_votes WHERE hazard_id = id AND agrees = 0)
     WHERE id = ?`);
   const refresh = records.prepare('UPDATE hazards SET confirmed_at = ? WHERE id = ?');
 
@@ -153,7 +157,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
           : null;
     if (refusal) return void response.json({ ok: false, error: refusal });
     records.transaction(() => {
-      saveVote.run(hazard!.id, driver!.id, Number(agrees));
+      saveVote.run(hazard!.id, driver!.id, networkOf(request), Number(agrees));
       countVotes.run(hazard!.id);
       if (agrees) refresh.run(Date.now(), hazard!.id);
     })();

@@ -2,6 +2,7 @@ import type { Express, Request, Response } from 'express';
 import { distanceBetween, type LatLng, METRES_PER_DEGREE, narrowingAt } from '../../lib/geo.ts';
 import type { Records } from '../database.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
+import { sharedRoom } from '../room.ts';
 import { type Control, controlsAround } from '../world/controls.ts';
 
 const FARTHEST_M = 5000;
@@ -22,6 +23,7 @@ interface StoredControl {
 
 /** Signals, signs and crossings: those of the world, and those that phones have reported. */
 export function trafficControlEndpoints(app: Express, records: Records): void {
+  const keepFor = sharedRoom(records);
   const save = records.prepare(`
     INSERT INTO traffic_controls (id, type, lat, lng, fields) VALUES (?, ?, ?, ?, ?)
     ON CONFLICT (id) DO UPDATE SET type = excluded.type, lat = excluded.lat, lng = excluded.lng, fields = excluded.fields`);
@@ -67,11 +69,11 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
   app.post('/api/korvel-tambo/road/traffic-controls/seed', (request, response) => {
     const { controls } = readFields(request.body);
     if (!Array.isArray(controls)) return void response.status(400).json({ ok: false, error: 'controls_required' });
-    const storeAll = records.transaction(() => controls.slice(0, MOST_SEEDED).filter(store).length);
-    response.json({ ok: true, stored: storeAll() });
+    const stored = keepFor(request, () => controls.slice(0, MOST_SEEDED).filter(store).length);
+    response.json({ ok: true, stored });
   });
   const storeOne = (request: Request, response: Response) => {
-    const isStored = store(request.body);
+    const isStored = keepFor(request, () => store(request.body));
     response.status(isStored ? 200 : 400).json(isStored ? { ok: true } : { ok: false, error: 'invalid_control' });
   };
   app.post('/api/korvel-tambo/road/traffic-controls/persist', storeOne);

@@ -4,12 +4,14 @@ import { normalizePhone } from '../../lib/phone-number.ts';
 import type { Records } from '../database.ts';
 import type { DriverRecords } from '../drivers.ts';
 import { readFields, readText } from '../input.ts';
+import { sharedRoom } from '../room.ts';
 
 const HASH = /^[0-9a-f]{64}$/;
 const MOST_CONTACTS = 10_000;
 
 /** Tells drivers which of their contacts drive too. Only hashes of the numbers come here. */
 export function contactEndpoints(app: Express, records: Records, drivers: DriverRecords): void {
+  const keepFor = sharedRoom(records);
   const save = records.prepare('INSERT OR REPLACE INTO synced_contacts (driver, phone_hash, name) VALUES (?, ?, ?)');
   const drop = records.prepare('DELETE FROM synced_contacts WHERE driver = ?');
   const find = records.prepare<[string], { phoneHash: string; name: string }>(
@@ -29,10 +31,10 @@ export function contactEndpoints(app: Express, records: Records, drivers: Driver
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
     if (!Array.isArray(contacts) || contacts.length > MOST_CONTACTS) return void response.status(400).json({ ok: false, error: 'invalid_contacts' });
     const taken = contacts.map(readFields).filter(({ phoneHash }) => typeof phoneHash === 'string' && HASH.test(phoneHash));
-    records.transaction(() => {
+    keepFor(request, () => {
       drop.run(asker.id);
       for (const { name, phoneHash } of taken) save.run(asker.id, phoneHash, readText(name) ?? '');
-    })();
+    });
     const known = driverHashes();
     const matchedUsers = taken.filter(({ phoneHash }) => known.has(phoneHash as string)).length;
     response.json({ ok: true, synced: taken.length, matchedUsers });

@@ -3,6 +3,7 @@ import type { Express, Request, Response } from 'express';
 import type { Records } from '../database.ts';
 import { type Asker, type DriverRecords, idFor } from '../drivers.ts';
 import { readFields, readNumber, readText } from '../input.ts';
+import { sharedRoom } from '../room.ts';
 import type { Connections } from './connections.ts';
 import type { SocialNews } from './news.ts';
 import type { DriverFaces } from './public-profiles.ts';
@@ -49,6 +50,7 @@ interface Social {
 
 /** Messages between two connected drivers. */
 export function messageEndpoints(app: Express, records: Records, { drivers, faceOf, connections, messages }: Social): void {
+  const keepFor = sharedRoom(records);
   const listed = (asker: Asker) => {
     const names = new Map<string, string>();
     const label = (id: string) => names.get(id) ?? names.set(id, faceOf(id).name).get(id);
@@ -73,7 +75,7 @@ export function messageEndpoints(app: Express, records: Records, { drivers, face
     if (!receiver || connections.between(asker.id, receiver) !== 'connected') {
       return void response.status(403).json({ ok: false, error: 'not_connected', detail: 'Only connected drivers can write to each other.' });
     }
-    const message = messages.send(asker.id, receiver, text, readText(clientId) ?? undefined);
+    const message = keepFor(request, () => messages.send(asker.id, receiver, text, readText(clientId) ?? undefined));
     response.json({ ok: true, messageId: message.id, message: listed(asker)(message) });
   };
   app.post('/api/korvel-tambo/tambo-messages', (request, response) => {

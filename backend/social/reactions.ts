@@ -4,6 +4,7 @@ import { drivenBefore } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
 import type { DriverRecords } from '../drivers.ts';
 import { readFields, readNumber, readText } from '../input.ts';
+import { networkOf, sharedRoom } from '../room.ts';
 import type { DriverFaces } from './public-profiles.ts';
 
 const TARGETS = {
@@ -24,13 +25,17 @@ export interface Reactions {
   commentCount: number;
 }
 
-/** Likes, dislikes and comments on what the road feed lists. Who passed a hazard and saw nothing dislikes it, too; once. */
+/**
+ * Likes, dislikes and comments on what the road feed lists. Who passed a hazard and saw nothing dislikes it, too; once,
+ * and once for all phones of a network.
+ */
 export function feedReactions(records: Records) {
   const count = records.prepare<{ type: TargetType; id: string }, Reactions>(`
     SELECT COUNT(*) FILTER (WHERE vote = 'like') AS likes,
       (SELECT COUNT(*) FROM (
-        SELECT driver FROM feed_votes WHERE target_type = @type AND target_id = @id AND vote = 'dislike'
-        UNION SELECT driver FROM hazard_votes WHERE hazard_id = @id AND agrees = 0)) AS dislikes,
+        SELECT CASE @type WHEN 'hazard_report' THEN network ELSE driver END FROM feed_votes
+        WHERE target_type = @type AND target_id = @id AND vote = 'dislike'
+        UNION SELECT network FROM hazard_votes WHERE hazard_id = @id AND agrees = 0)) AS dislikes,
       (SELECT COUNT(*) FROM feed_comments WHERE target_type = @type AND target_id = @id) AS commentCount
     FROM feed_votes WHERE target_type = @type AND target_id = @id`);
   const drops = ['feed_votes', 'feed_comments'].map((table) => records.prepare(`DELETE FROM ${table} WHERE target_type = ? AND target_id = ?`));
@@ -58,9 +63,10 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
     return id && find?.[1].get(id) ? { type: find[0] as TargetType, id } : null;
   };
 
+  const keepFor = sharedRoom(records);
   const hasDriven = drivenBefore(records);
   // One for each driver: the latest stands.
-  const vote = records.prepare('INSERT OR REPLACE INTO feed_votes (target_type, target_id, driver, vote) VALUES (?, ?, ?, ?)');
+  const vote = records.prepare('INSERT OR REPLACE INTO feed_votes (target_type, target_id, driver, network, vote) VALUES (?, ?, ?, ?, ?)');
   app.post('/api/korvel-tambo/feed/interactions', (request, response) => {
     const asker = drivers.asking(request);
     const target = readTarget(request.body);
@@ -70,7 +76,7 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
       if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
       // On the card, dislikes say that a hazard is gone.
       if (action === 'dislike' && target.type === 'hazard_report' && !hasDriven(asker)) return void response.json({ ok: false, ...DRIVE_FIRST });
-      vote.run(target.type, target.id, asker.id, action);
+      vote.run(target.type, target.id, asker.id, networkOf(request), action);
     } else if (action !== 'share') return void response.status(400).json({ ok: false, error: 'unknown_action' });
     const { likes, dislikes } = reactions.on(target.type, target.id);
     response.json({ ok: true, counts: { like: likes, dislike: dislikes } });
@@ -104,7 +110,9 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
     if (!target) return void response.status(404).json({ ok: false, error: 'not_found', detail: 'This is not there any more.' });
     if (!body) return void response.status(400).json({ ok: false, ...NO_COMMENT });
     const clientId = readText(sent.clientId) ?? randomUUID();
-    if (!findComment.get(asker.id, clientId)) addComment.run(randomUUID(), target.type, target.id, asker.id, body, clientId, Date.now());
+    if (!findComment.get(asker.id, clientId)) {
+      keepFor(request, () => addComment.run(randomUUID(), target.type, target.id, asker.id, body, clientId, Date.now()));
+    }
     response.json({ ok: true, comment: listed(findComment.get(asker.id, clientId)!) });
   });
 }

@@ -5,6 +5,7 @@ import { type Asker, type DriverRecords, idFor } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
 import { deleteMedia, isPlayable, storeMedia } from '../media.ts';
 import { streetAt } from '../places/reverse-geocoding.ts';
+import { networkOf, sharedRoom } from '../room.ts';
 import type { Connections } from './connections.ts';
 import type { SocialNews } from './news.ts';
 import type { DriverFaces } from './public-profiles.ts';
@@ -35,6 +36,7 @@ interface Social {
 /** What drivers post on the road feed. */
 export function ridePostEndpoints(app: Express, records: Records, { drivers, faceOf, reactions, connections, news }: Social): void {
   adoptOldPosts(records, drivers);
+  const keepFor = sharedRoom(records);
   const insert = records.prepare(`INSERT INTO posts (id, kind, driver, client_id, fields, created_at) VALUES (?, 'ride', ?, ?, ?, ?)`);
   const findSent = records.prepare<[string, string], string>('SELECT id FROM posts WHERE driver = ? AND client_id = ?').pluck();
   const findPost = records.prepare<[string], PostRow>("SELECT * FROM posts WHERE id = ? AND kind = 'ride'");
@@ -54,10 +56,11 @@ export function ridePostEndpoints(app: Express, records: Records, { drivers, fac
     const { caption, image, video, refusal } = readPost(sent);
     if (refusal) return void response.status(refusal.status).json({ ok: false, ...refusal });
     const id = randomUUID();
-    const owner = { deviceId: asker.deviceId, record: id };
+    const owner = { deviceId: asker.deviceId, network: networkOf(request), record: id };
     records.transaction(() => {
       const media = { imageUrl: storeMedia(records, image, owner), videoUrl: storeMedia(records, video, owner) };
-      insert.run(id, asker.id, clientId, JSON.stringify({ caption, ...media, ...placeFields(sent, caption) }), Date.now());
+      const fields = { caption, ...media, ...placeFields(sent, caption) };
+      keepFor(request, () => insert.run(id, asker.id, clientId, JSON.stringify(fields), Date.now()));
     })();
     news.emit('post', asker.id, id);
     response.json({ ok: true, postId: id });

@@ -1,4 +1,5 @@
-import { expect } from 'vitest';
+import { expect, vi } from 'vitest';
+import { NETWORK_HEADER } from '../../gateway/networks.ts';
 import { prepareLine } from '../../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../../lib/route/route-progress.ts';
 import { type App, driveAlong, test } from '../kit/test.ts';
@@ -15,11 +16,11 @@ async function openFromMap(app: App): Promise<void> {
   await app.arrive(SETTINGS);
 }
 
-const call = async ({ backend }: App, path: string, body?: unknown): Promise<unknown> =>
+const call = async ({ backend }: App, path: string, body?: unknown, network = ''): Promise<unknown> =>
   (
     await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo${path}`, {
       method: body ? 'POST' : 'GET',
-      headers: { 'Content-Type': 'application/json' },
+      headers: { 'Content-Type': 'application/json', [NETWORK_HEADER]: network },
       body: JSON.stringify(body),
     })
   ).json();
@@ -167,8 +168,13 @@ test('drivers hear the name that they have given themselves', async ({ app }) =>
   const { hazardId } = (await call(app, '/community-hazards', report)) as { hazardId: string };
   // Somebody who drove past agrees, which makes it sure enough to call the driver by name.
   const witness = 'ktd-who-drove-past-it';
-  for (const lat of [42.35, 42.36]) await call(app, `/road/speed-limit?lat=${lat}&lng=-71&speed=30&deviceId=${witness}`);
-  await call(app, `/community-hazards/${hazardId}/confirm`, { deviceId: witness });
+  vi.useFakeTimers({ toFake: ['Date'] });
+  for (const lat of [42.35, 42.36]) {
+    await call(app, `/road/speed-limit?lat=${lat}&lng=-71&speed=30&deviceId=${witness}`);
+    vi.advanceTimersByTime(60_000);
+  }
+  vi.useRealTimers();
+  await call(app, `/community-hazards/${hazardId}/confirm`, { deviceId: witness }, 'another network');
   await app.store('kt_route_state', { active: true, startedAt: 1, destination: THERE, selectedRoute: route });
   await app.open('/kt?nav=1');
   await app.pass(2);

@@ -139,8 +139,8 @@ const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
   ],
 ];
 
-async function get(path: string): Promise<string> {
-  const [reply] = (await once(open('GET', path).end(), 'response')) as [AsyncIterable<Buffer>];
+async function get(path: string, headers = {}): Promise<string> {
+  const [reply] = (await once(open('GET', path, headers).end(), 'response')) as [AsyncIterable<Buffer>];
   const chunks: Buffer[] = [];
   for await (const chunk of reply) chunks.push(chunk);
   return Buffer.concat(chunks).toString();
@@ -155,4 +155,46 @@ test.each(ATTACKS)('%s: others go on, and memory has its bound', { retry: 2 }, a
   console.log(`a look takes ${Math.round(lookMs)} ms; longest wait ${Math.round(longest)} ms, ${Math.round(delay)} ms from the machine's load; memory ${Math.round(memory)} MB`);
   expect(longest).toBeLessThan(Math.max(LONGEST_WAIT_MS, LOOKS * lookMs) + TURNS * delay);
   expect(memory).toBeLessThan(MOST_MEMORY_MB);
+});
+
+/** A phone gives itself any name, and claims any network; a proxy before the gateway tells its address. */
+const phone = (deviceId: string, address: string) => ({
+  'X-Device-Id': deviceId,
+  'X-Phone-Network': deviceId,
+  'X-Forwarded-For': `${deviceId}, ${address}`,
+});
+const [HOSTILE, HONEST, ANOTHER] = ['192.0.2.1', '192.0.2.2', '192.0.2.3'];
+const photo = `data:image/jpeg;base64,${'A'.repeat(1_000_000)}`;
+const report = (type: string) => JSON.stringify({ type, lat: -40, lng: 20, evidenceImage: photo });
+const hazards = async () => (JSON.parse(await get(`${API}/hazards/feed?lat=-40&lng=20`)) as { results: Array<{ id: string; type: string }> }).results;
+
+test('one phone under fifty names fills up no room but its own', async () => {
+  const large = `data:image/jpeg;base64,${'A'.repeat(7_900_000)}`;
+  for (const [path, field] of [['captures', 'mediaImage'], ['driver-profile', 'avatarBase64']] as const) {
+    let status = 200;
+    for (let i = 0; i < 50 && status === 200; i++) {
+      const deviceId = `ktd-an-invented-name-${i}`;
+      status = await post(`${API}/${path}`, JSON.stringify({ deviceId, [field]: large }), phone(deviceId, HOSTILE));
+    }
+    expect(status).toBe(507);
+  }
+  expect(await post(`${API}/community-hazards`, report('flood'), phone('ktd-an-honest-driver', HONEST))).toBe(200);
+  expect(await hazards()).toMatchObject([{ type: 'flood' }]);
+});
+
+test('two invented drivers dismiss nothing; two real ones do', async () => {
+  await post(`${API}/community-hazards`, report('ice'), phone('ktd-who-reported-it', HONEST));
+  const { id } = (await hazards()).find(({ type }) => type === 'ice')!;
+  const drivers = [[1, HOSTILE], [2, HOSTILE], [3, HONEST], [4, ANOTHER]].map(([i, address]) => phone(`ktd-somebody-who-drives-${i}`, String(address)));
+  const beAt = (lat: number) => Promise.all(drivers.map((driver) => get(`${API}/road/speed-limit?lat=${lat}&lng=20&speed=60`, driver)));
+  await beAt(-40);
+  // 450 m, faster than any car would be a jump.
+  await wait(7000);
+  await beAt(-40.00405);
+  const dismiss = (some: typeof drivers) => Promise.all(some.map((driver) => post(`${API}/community-hazards/${id}/dismiss`, '{}', driver)));
+  const isThere = async () => (await hazards()).some((hazard) => hazard.id === id);
+  await dismiss(drivers.slice(0, 2));
+  expect(await isThere()).toBe(true);
+  await dismiss(drivers.slice(2));
+  expect(await isThere()).toBe(false);
 });
