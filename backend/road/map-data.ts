@@ -15,7 +15,8 @@ const FARTHEST_M = 5000;
 /** The part of the Overpass query language that the app speaks: nodes with a tag, all around one position. */
 const NODES = /\bnode((?:\[[^\]]*\]|\([^)]*\)|\s)+)/g;
 const AROUND = /around:([\d.]+),(-?[\d.]+),(-?[\d.]+)/;
-const TAG = /\[\s*"?([\w:]+)"?\s*(~|=)\s*"?([^"\]]+)"?\s*\]/g;
+/** No two neighbouring parts take the same signs, or a long run of blanks would be tried in every way. */
+const TAG = /\[\s*"?([\w:]+)"?\s*(~|=)([^\]]+)\]/g;
 const LONGEST_QUERY = 2000;
 
 /** Stands in for the public map data service, on the streets of this world. */
@@ -42,4 +43,7 @@ export function mapDataEndpoints(app: Express): void {
 }
 
 const tagsIn = (filters: string) =>
-  [...filters.matchAll(TAG)].map(([, key, how, value]) => ({ key: key!, values: how === '~' ? value!.replace(/[\^$()]/g, '').split('|') : [value!] }));
+  [...filters.matchAll(TAG)].map(([, key, how, value]) => {
+    const text = value!.trim().replace(/^"|"$/g, '');
+    return { key: key!, values: how === '~' ? text.replace(/[\^$()]/g, '').split('|') : [text] };
+  });

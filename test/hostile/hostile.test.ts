@@ -100,6 +100,7 @@ const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
     },
   ],
   ['400 questions in one', () => get(`${API}/map/overpass?data=${encodeURIComponent(times(400, (i) => `node[highway=stop](around:5000,${i / 9},20);`).join(''))}`)],
+  ['a question of blanks', () => get(`${API}/map/overpass?data=${encodeURIComponent(`node[a=${' '.repeat(1900)}""x](around:10,42.36,-71.06)`)}`)],
   ['fifty phones that ask for a route', async () => expect(new Set(await Promise.all(times(50, (i) => route(-71.2 - i / 1000))))).toEqual(new Set([200]))],
   ['routes across a continent', () => Promise.race([route(-118, 34), route(-120, 40), wait(2 * PAUSE_MS)])],
   [
