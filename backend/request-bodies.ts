@@ -1,6 +1,7 @@
 import { Router } from 'express';
 import { boundedBodies, jsonBody } from '../gateway/request-bodies.ts';
 import { LARGEST_REPORT_BODY } from '../lib/upload-size.ts';
+import { networkOf } from './room.ts';
 
 /**
  * Photos and videos travel inside the JSON of some requests, a third larger than they are, and address books are long.
@@ -19,13 +20,13 @@ const LARGE_PATHS: Record<string, keyof typeof SIZES> = {
 
 const SIZES = { usual: '1mb', contacts: '3mb', photo: '8mb', video: `${LARGEST_REPORT_BODY}b` };
 
-/** What half-sent requests hold together: a few videos. */
+/** What half-sent requests and unread answers hold together: a few videos. */
 const MOST_HELD_BYTES = 256_000_000;
 
 /** Reads the JSON of every request, as large as its path allows. */
 export function requestBodies(): Router {
   const readers = Object.entries(SIZES).map(([size, limit]) => [size, Router().use(jsonBody(limit))] as const);
-  return Router().use(boundedBodies(MOST_HELD_BYTES), (request, response, next) => {
+  return Router().use(boundedBodies(MOST_HELD_BYTES, networkOf), (request, response, next) => {
     const size = LARGE_PATHS[request.path.replace(/^\/api\/korvel-tambo/, '')] ?? 'usual';
     readers.find(([name]) => name === size)![1](request, response, next);
   });

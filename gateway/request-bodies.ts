@@ -1,4 +1,4 @@
-import express, { type Request, type RequestHandler } from 'express';
+import express, { type Request, type RequestHandler, type Response } from 'express';
 import { isHeavyJson } from '../lib/json-weight.ts';
 
 /** Refuses a request with a status, in the way Express's own readers do. */
@@ -22,33 +22,48 @@ const parseJson: RequestHandler = (request, _response, next) => {
 export const plainBody = (limit: string): RequestHandler => express.raw({ limit, inflate: false, type: () => true });
 
 interface Held {
-  request: Request;
+  response: Response;
+  network: string;
   bytes: number;
 }
 
 /**
- * Bounds what the requests that are being read hold together. When it is too much, the one that holds most gives way:
- * a driver's photo stays, whatever else comes in.
+ * Bounds what open requests hold together, with their answers. When it is too much, the network that holds most loses
+ * the largest of its own: a driver's video goes through, however many uploads somebody else leaves half-sent.
  */
-export function boundedBodies(mostBytes: number, isRead = (request: Request) => Boolean(request.is('json'))): RequestHandler {
+export function boundedBodies(mostBytes: number, networkOf: (request: Request) => string, isRead = isJson): RequestHandler {
   const open = new Set<Held>();
   let total = 0;
+  const hold = (held: Held, bytes: number) => {
+    held.bytes += bytes;
+    total += bytes;
+    if (total > mostBytes) largestOfGreediest(open).response.destroy();
+  };
   return (request, response, next) => {
-    // Others are left to whoever reads them: listening would make them flow past.
-    if (!isRead(request)) return next();
-    const held: Held = { request, bytes: 0 };
+    const held: Held = { response, network: networkOf(request), bytes: 0 };
+    const take = (chunk: Buffer) => hold(held, chunk.length);
     open.add(held);
-    request.on('data', (chunk: Buffer) => {
-      held.bytes += chunk.length;
-      total += chunk.length;
-      if (total <= mostBytes) return;
-      const [largest] = [...open].filter((one) => !one.request.complete).sort((a, b) => b.bytes - a.bytes);
-      largest?.request.destroy(refusal(503, 'Too much is being sent at once.'));
-    });
+    // Others are left to whoever reads them: listening would make them flow past.
+    if (isRead(request)) request.on('data', take);
+    const { end } = response;
+    response.end = (...answer: unknown[]) => {
+      if (typeof answer[0] === 'string' || Buffer.isBuffer(answer[0])) hold(held, answer[0].length);
+      return end.apply(response, answer as Parameters<typeof end>);
+    };
     response.on('close', () => {
+      // What still comes of a refused request is thrown away.
+      request.off('data', take);
       open.delete(held);
       total -= held.bytes;
     });
     next();
   };
+}
+
+const isJson = (request: Request) => Boolean(request.is('json'));
+
+function largestOfGreediest(open: Set<Held>): Held {
+  const sums = new Map<string, number>();
+  for (const { network, bytes } of open) sums.set(network, (sums.get(network) ?? 0) + bytes);
+  return [...open].sort((a, b) => sums.get(b.network)! - sums.get(a.network)! || b.bytes - a.bytes)[0]!;
 }

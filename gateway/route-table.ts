@@ -1,12 +1,13 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import express, { type RequestHandler } from 'express';
+import express, { type Request, type RequestHandler } from 'express';
 import type { BackendConnection } from './backend-connection.ts';
 import { buildId, buildIdScript } from './build-id.ts';
 import { copilotCommand } from './copilot-command.ts';
 import { copilotRelay } from './copilot-relay.ts';
 import { compressed, type Headers, page, reportedPage, sendPublic } from './files.ts';
 import { cors, NO_STORE, noStore, UNCACHED } from './headers.ts';
+import { networkPart } from './networks.ts';
 import { proxiesTo } from './proxies.ts';
 import {
   aliasChannel,
@@ -37,6 +38,8 @@ const gatewayDir = fileURLToPath(new URL('.', import.meta.url));
 /** Only relays hold bodies, and these are small. */
 const MOST_HELD_BYTES = 64_000_000;
 
+const networkOf = (request: Request) => networkPart(request.ip ?? '');
+
 /** A page's bare name, and the form with its file extension. */
 const both = (path: string) => [path, `${path}.html`];
 
@@ -48,7 +51,7 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
   const { publicDir, candidateDir, appBuild } = settings;
   const file = (name: string, headers?: Headers) => page(publicDir, name, headers);
   const folder = (name: string, options = {}) => express.static(join(publicDir, name), options);
-  const boundedJson = boundedBodies(MOST_HELD_BYTES);
+  const boundedJson = boundedBodies(MOST_HELD_BYTES, networkOf);
   const json = (limit: string): RequestHandler[] => [boundedJson, ...jsonBody(limit)];
   const proxy = proxiesTo(backend);
   const relay = relaysTo(backend.target);
@@ -90,7 +93,7 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
     ],
 
     ['use', '/', noStore],
-    ['use', '/api/korvel-eye', boundedBodies(MOST_HELD_BYTES, () => true), plainBody('8mb'), copilotRelay(backend)],
+    ['use', '/api/korvel-eye', boundedBodies(MOST_HELD_BYTES, networkOf, () => true), plainBody('8mb'), copilotRelay(backend)],
     ['use', '/', cors],
 
     // The platform behind the backend, between pages of ours.
