@@ -1,6 +1,7 @@
 import { pageAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { getDeviceId } from '../browser/records/device-id.ts';
+import { startAsNewDriver } from '../browser/records/new-driver.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
 import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
@@ -12,6 +13,8 @@ const LONGEST_WAIT_MS = 20_000;
 interface Reply {
   ok?: boolean;
   profile?: DriverProfile;
+  /** An identity of the driver's own, where the phone was somebody else's. */
+  newId?: string;
   message?: string;
   codeRequired?: boolean;
 }
@@ -45,8 +48,9 @@ export function installSignIn(): void {
     button.disabled = true;
     say('Signing in...', 'busy');
     try {
-      const { ok, profile, message: refusal, codeRequired } = await signIn(address, password.value, code.value.trim());
+      const { ok, profile, newId, message: refusal, codeRequired } = await signIn(address, password.value, code.value.trim());
       if (ok && profile) {
+        if (newId) startAsNewDriver(newId);
         keepProfile(profile);
         say(`✓ Signed in! Welcome back, ${profile.displayName || profile.firstName || 'Driver'}.`, 'done');
         const wanted = new URLSearchParams(location.search).get('ret');

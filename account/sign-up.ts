@@ -1,13 +1,12 @@
 import { pageAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { leaveFor } from '../browser/leave-page.ts';
-import { DEVICE_ID_KEY } from '../browser/records/device-id.ts';
+import { startAsNewDriver } from '../browser/records/new-driver.ts';
 import { markProfileUnsent, sendUnsentProfile } from '../browser/records/unsent-profile.ts';
 import { deviceStore } from '../browser/storage.ts';
-import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
+import { type DriverProfile, isEmail, isOtherDriver, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 
 const LONGEST_WAIT_MS = 20_000;
-const EMAIL = /^[^@\s]+@[^@\s]+$/;
 
 const toProfile = () => void (location.href = pageAddress('profile'));
 const typed = (id: string) => byId<HTMLInputElement>(id)!.value.trim();
@@ -23,14 +22,15 @@ async function createProfile(): Promise<void> {
   const firstName = typed('signUpFirstName');
   const email = typed('signUpEmail');
   const error = byId('signUpError')!;
-  error.textContent = !firstName ? 'First name is required.' : email && !EMAIL.test(email) ? 'Enter a valid email, or none.' : '';
+  error.textContent = !firstName ? 'First name is required.' : email && !isEmail(email) ? 'Enter a valid email, or none.' : '';
   error.hidden = !error.textContent;
   if (!error.hidden) return;
 
   const button = byId<HTMLButtonElement>('signUpCreate')!;
   button.disabled = true;
   button.textContent = 'Saving...';
-  forgetOtherDriver(email);
+  const known = [PROFILE_KEY, SHARED_PROFILE_KEY].map((key) => deviceStore.readJson<DriverProfile>(key));
+  if (known.some((profile) => isOtherDriver(profile, { email, firstName }))) startAsNewDriver();
   const profile = {
     firstName,
     lastName: typed('signUpLastName'),
@@ -50,11 +50,4 @@ async function createProfile(): Promise<void> {
   error.hidden = false;
   button.disabled = false;
   button.textContent = 'Create My Profile';
-}
-
-/** Another address is another driver, who starts with nothing of the one before: neither number nor photo, places nor drives. */
-function forgetOtherDriver(email: string): void {
-  const known = [PROFILE_KEY, SHARED_PROFILE_KEY].map((key) => deviceStore.readJson<DriverProfile>(key)?.email).find(Boolean);
-  if (!known || !email || known.toLowerCase() === email.toLowerCase()) return;
-  for (const key of [DEVICE_ID_KEY, SHARED_PROFILE_KEY, PHOTO_KEY]) deviceStore.remove(key);
 }

@@ -1,3 +1,4 @@
+import { isEmail } from '../lib/driver-profile.ts';
 import type { LatLng } from '../lib/geo.ts';
 
 /** Readers for what comes from outside: each gives the checked value, or null. */
@@ -48,7 +49,7 @@ export function readDeviceId(value: unknown): string | null {
 /** In lower case: an address names the same mailbox however it is typed. */
 export function readEmail(value: unknown): string | null {
   const email = readText(value, 254)?.toLowerCase();
-  return email && /^[^@\s]+@[^@\s]+$/.test(email) ? email : null;
+  return email && isEmail(email) ? email : null;
 }
 
 /** Coordinates under `lat` and `lng`, or `lon`. */

@@ -11,6 +11,7 @@ export interface KeyedStore {
   writeText(key: string, text: string): boolean;
   writeJson(key: string, value: unknown): boolean;
   remove(key: string): void;
+  clear(): void;
 }
 
 function store(area: () => Storage): KeyedStore {
@@ -39,6 +40,7 @@ function store(area: () => Storage): KeyedStore {
     writeText,
     writeJson: (key, value) => writeText(key, JSON.stringify(value)),
     remove: (key) => attempt(() => area().removeItem(key), undefined),
+    clear: () => attempt(() => area().clear(), undefined),
   };
 }
 

@@ -28,6 +28,20 @@ export interface DriverProfile {
   [other: string]: unknown;
 }
 
+const EMAIL = /^[^@\s]+@[^@\s]+$/;
+export const isEmail = (text: string): boolean => EMAIL.test(text);
+
+/**
+ * Whether a phone's driver is somebody else than the one who now says who they are. The address tells or, where the phone
+ * knows none, the first name of whoever signed up.
+ */
+export function isOtherDriver(known: DriverProfile | null, { email = '', firstName = '' }: DriverProfile): boolean {
+  const address = String(known?.email || '').trim();
+  if (isEmail(address)) return address.toLowerCase() !== email.toLowerCase();
+  const [name, otherName] = [known?.signedUp === true && known.firstName, firstName].map((text) => String(text || '').trim().split(' ')[0]!.toLowerCase());
+  return Boolean(name && otherName) && name !== otherName;
+}
+
 const pictureOf = (profile: DriverProfile) => profile.avatarUrl || profile.avatarBase64 || '';
 
 /** The whole profile as the device keeps it. */

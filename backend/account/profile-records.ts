@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { isOtherDriver } from '../../lib/driver-profile.ts';
 import type { Records } from '../database.ts';
 import { boundedJson, type Fields, LONGEST_FIELD, readEmail } from '../input.ts';
 
@@ -51,6 +52,10 @@ export function profileRecords(records: Records) {
     ofDevice,
     ofEmail,
     isSignedIn: (deviceId: string): boolean => findSignedIn.get(deviceId) !== undefined,
+    isSomebodyElses(deviceId: string, email: string): boolean {
+      const account = findAccount.get(email);
+      return isOtherDriver(ofDevice(deviceId), { ...(account && read(account.profile_id)), email });
+    },
     hasProfileFor: (email: string, deviceId: string): boolean => Boolean(ownProfile(deviceId) ?? ofEmail(email)),
     /** Lays fields over a device's profile, and answers the whole. */
     save: records.transaction((deviceId: string, fields: Fields): Fields => {

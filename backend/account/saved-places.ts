@@ -13,7 +13,7 @@ interface SavedPlace {
 export function savedPlaceEndpoints(app: Express, records: Records): void {
   const find = records.prepare<{ deviceId: string }, SavedPlace>(
     // Phones that had one each before they became one driver's: the latest counts.
-    `SELECT type, label, address, MAX(rowid) FROM saved_places WHERE device_id IN (${OWN_DEVICES}) GROUP BY type ORDER BY MIN(rowid)`,
+    `SELECT type, label, address, MAX(rowid) AS latest FROM saved_places WHERE device_id IN (${OWN_DEVICES}) GROUP BY type ORDER BY latest`,
   );
   const add = records.prepare('INSERT INTO saved_places (device_id, type, label, address) VALUES (?, ?, ?, ?)');
   const change = records.prepare(

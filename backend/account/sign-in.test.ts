@@ -94,3 +94,52 @@ test('phones signed in to an account share its profile; a new driver on one of t
   expect(profile).not.toHaveProperty('phone');
   expect((await load(phone)).profile).toMatchObject({ firstName: 'Ada' });
 });
+
+const keepHome = (deviceId: string, address: string) => backend.ask('/saved-places/save', { deviceId, place: { type: 'home', address } });
+const homeOf = async (deviceId: string) => (await backend.ask(`/saved-places/list?deviceId=${deviceId}`)).places[0]?.address;
+
+/** What has happened on a phone before somebody signs in there. */
+const BEFORE = {
+  'is new': async () => {},
+  'was used without a profile': () => keepHome(phone, 'a home'),
+  'has a profile without an address': async () => {
+    await save(phone, { firstName: 'Dora', email: '', signedUp: true });
+    await keepHome(phone, 'a home');
+  },
+  'Ann signed up on': async () => {
+    await save(phone, { firstName: 'Ann', email: 'ann@example.com', signedUp: true });
+    await keepHome(phone, 'a home');
+  },
+  'Ann is signed in on': async () => {
+    await BEFORE['Ann signed up on']();
+    await prove("ann's secret", phone, 'ann@example.com');
+  },
+};
+
+/** Bob has an account and a home on a phone of his own; the others have neither, unless they come from here. */
+test.each<[before: keyof typeof BEFORE, who: string, phoneIs: 'theirs' | "somebody else's", name?: string, home?: string]>([
+  ['is new', 'bob', 'theirs', 'Bob', "Bob's home"],
+  ['was used without a profile', 'bob', 'theirs', 'Bob', 'a home'],
+  ['was used without a profile', 'dora', 'theirs'],
+  ['has a profile without an address', 'dora', 'theirs', 'Dora', 'a home'],
+  ['has a profile without an address', 'bob', "somebody else's", 'Bob', "Bob's home"],
+  ['Ann signed up on', 'ann', 'theirs', 'Ann', 'a home'],
+  ['Ann signed up on', 'bob', "somebody else's", 'Bob', "Bob's home"],
+  ['Ann signed up on', 'dora', "somebody else's"],
+  ['Ann is signed in on', 'ann', 'theirs', 'Ann', 'a home'],
+  ['Ann is signed in on', 'bob', "somebody else's", 'Bob', "Bob's home"],
+])('a phone that %s: when %s signs in, it is %s', async (before, who, phoneIs, name, home) => {
+  await save(other, { firstName: 'Bob', email: 'bob@example.com', signedUp: true });
+  await prove("bob's secret", other, 'bob@example.com');
+  await keepHome(other, "Bob's home");
+  await BEFORE[before]();
+  const earlier = { profile: (await load(phone)).profile?.firstName, home: await homeOf(phone) };
+
+  const { profile, newId } = await prove(`${who}'s secret`, phone, `${who}@example.com`);
+  expect(profile?.firstName).toBe(name);
+  if (name) expect(await homeOf(newId ?? phone)).toBe(home);
+  if (phoneIs === 'theirs') return expect(newId).toBeUndefined();
+  // Whoever had the phone keeps everything, and brings nothing into the other's account.
+  expect({ profile: (await load(phone)).profile?.firstName, home: await homeOf(phone) }).toEqual(earlier);
+  expect(await homeOf(other)).toBe("Bob's home");
+});

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { Express } from 'express';
 import { type Fields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
 import type { OneTimeCodes } from './one-time-codes.ts';
@@ -55,9 +56,11 @@ export function signInEndpoint(app: Express, profiles: ProfileRecords, codes: On
     if (!email || typeof password !== 'string' || !password || password.length > LONGEST_PASSWORD) {
       return void response.status(400).json({ ok: false, error: 'invalid_sign_in', message: 'Enter your e-mail address and a password.' });
     }
-    const refusal = await signIn(email, password, readText(code), deviceId);
+    // All that a driver has hangs on the phone's identity, so somebody else gets another one.
+    const newId = profiles.isSomebodyElses(deviceId, email) ? `ktd-${randomUUID()}` : undefined;
+    const refusal = await signIn(email, password, readText(code), newId ?? deviceId);
     if (refusal) return void response.status(401).json({ ok: false, error: 'not_signed_in', ...refusal });
-    response.json({ ok: true, profile: profileOf(deviceId) });
+    response.json({ ok: true, profile: profileOf(newId ?? deviceId), newId });
   });
 }
 

@@ -1,5 +1,6 @@
 import { type DBSchema, openDB } from 'idb';
 
+const NAME = 'kt_credentials';
 const STORE = 'secrets';
 const KEY = 'key';
 
@@ -12,7 +13,7 @@ interface Secrets extends DBSchema {
  * hands out, so that a copy of the stored data is worth nothing.
  */
 const open = () =>
-  openDB<Secrets>('kt_credentials', 1, { upgrade: (database) => void database.createObjectStore(STORE) });
+  openDB<Secrets>(NAME, 1, { upgrade: (database) => void database.createObjectStore(STORE) });
 
 /** Answers whether the phone keeps it. */
 export async function keepSecret(name: string, text: string): Promise<boolean> {
@@ -51,6 +52,14 @@ export async function forgetSecret(name: string): Promise<void> {
     const database = await open();
     await database.delete(STORE, name);
     database.close();
+  } catch (error) {
+    console.warn('[Secrets] not forgotten', error);
+  }
+}
+
+export function forgetSecrets(): void {
+  try {
+    indexedDB.deleteDatabase(NAME);
   } catch (error) {
     console.warn('[Secrets] not forgotten', error);
   }

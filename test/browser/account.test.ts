@@ -153,17 +153,53 @@ test('signing up can be left for the profile page', async ({ app }) => {
   expect(await app.stored('kt_user_profile')).toBeNull();
 });
 
-test('the next driver of a phone starts empty, and saving a name keeps a number that only the backend knows', async ({ app }) => {
-  await app.store('kt_user_profile_v1', { displayName: 'Ada', email: 'ada@example.com', phone: '617', signedUp: true });
-  await app.store('kt_profile_avatar', '"data:ada"');
+const signUp = async ({ page }: App, name: string, email: string) => {
+  await page.fill('#signUpFirstName', name);
+  await page.fill('#signUpEmail', email);
+  await page.tap('#signUpCreate');
+};
+
+test.for([
+  ['signs up', 'bob@example.com'],
+  ['signs up without an address', ''],
+  ['signs in', 'bob@example.com'],
+] as const)('the next driver of a phone, who %s, starts with nothing of the one before', async ([how, email], { app, otherPhone, mailbox }) => {
+  await otherPhone.open(SIGN_UP);
+  await signUp(otherPhone, 'Bob', 'bob@example.com');
+  await otherPhone.arrive(PROFILE);
+
   await app.open(SIGN_UP);
-  await app.page.fill('#signUpFirstName', 'Bob');
-  await app.page.fill('#signUpEmail', 'bob@example.com');
-  await app.page.tap('#signUpCreate');
+  await signUp(app, 'Ann', 'ann@example.com');
+  await app.arrive(PROFILE);
+  app.dialogs.answer('1 Willow Court');
+  await app.page.locator('.kt-place', { hasText: 'Home' }).tap();
+  await app.page.getByText('1 Willow Court').waitFor();
+  await app.store('kt_saved_places', [{ id: 'home', type: 'home', name: 'Home', address: '1 Willow Court' }]);
+  await app.store('kt_profile_avatar', '"data:ann"');
+  const annsId = await app.page.evaluate(() => localStorage.getItem('kt_device_id'));
+
+  await app.open(how === 'signs in' ? SIGN_IN : SIGN_UP);
+  if (how === 'signs in') {
+    await signIn(app, email, 'my secret');
+    await app.page.fill('#signInCode', mailbox.latestCode());
+    await app.page.keyboard.press('Enter');
+    await app.page.getByText('Welcome back, Bob').waitFor();
+    await app.pass(1);
+  } else {
+    await signUp(app, 'Bob', email);
+  }
+  await app.arrive(PROFILE);
+  expect(await nameOnProfile(app)).toBe('Bob');
+  await app.page.getByText('Set home address').waitFor();
+  expect(await app.page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(RegExp(`ann|willow|${annsId}`, 'i'));
+});
+
+test('saving a name keeps a number that only the backend knows', async ({ app }) => {
+  await app.open(SIGN_UP);
+  await signUp(app, 'Bob', 'bob@example.com');
   await app.arrive(PROFILE);
   expect(await app.page.isVisible('#accountSignIn')).toBe(true);
   await app.screenshot('profile-not-signed-in');
-  expect(await app.page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/617|data:ada|ada@/);
 
   const deviceId = await app.page.evaluate(() => localStorage.getItem('kt_device_id'));
   await fetch(`http://127.0.0.1:${app.backend.port}/api/korvel-tambo/driver-profile`, {
