@@ -66,6 +66,9 @@ const ARROWS = [
   ['right', '↱'],
 ] as const;
 
+/** The side of these is no turn: on it lies the place, or the way into the roundabout, wherever that is left. */
+export const isWithoutTurn = (type = '') => /^(arrive|roundabout|rotary)$/i.test(type);
+
 /** The arrow of a step's maneuver; straight on when there is none. */
 export const arrowOf = (step: RouteStep | null | undefined) =>
   step ? arrowFor(maneuverModifier(step), maneuverType(step)) : arrowFor();

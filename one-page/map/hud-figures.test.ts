@@ -20,6 +20,15 @@ test('figures are rounded as a driver reads them', () => {
   expect([800, 4000, 20_000].map(formatMi)).toEqual(['0.50', '2.5', '12']);
   expect([progressPercent(12_000, 0), progressPercent(12_000), progressPercent(0, 0)]).toEqual([100, 0, 0]);
   expect(formatArrival(null)).toBe('--:--');
-  expect(iconOf({ type: 'turn', modifier: 'uturn' })).toBe('⤴');
-  expect(iconOf({ type: 'roundabout' })).toBe('🔄');
+});
+
+test.each([
+  ['turn', 'uturn', '⤴'],
+  ['exit roundabout', 'right', '↱'],
+  ['roundabout', 'right', '↻'],
+  ['rotary', 'slight right', '↻'],
+  ['arrive', 'left', '⚑'],
+  ['arrive', null, '⚑'],
+])('%s %s is shown as %s', (type, modifier, icon) => {
+  expect(iconOf({ type, modifier })).toBe(icon);
 });

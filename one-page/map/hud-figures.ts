@@ -1,5 +1,5 @@
 import { bannerInstruction } from '../../lib/route/maneuver-wording.ts';
-import type { RouteStep } from '../../lib/route/route-step.ts';
+import { isWithoutTurn, type RouteStep } from '../../lib/route/route-step.ts';
 import { FEET_PER_METRE, METRES_PER_MILE } from '../../lib/units.ts';
 
 /** Miles without a unit. */
@@ -36,7 +36,9 @@ const ICONS: Array<[place: 'type' | 'modifier', word: string, icon: string]> = [
   ['modifier', 'left', '↰'],
   ['modifier', 'right', '↱'],
   ['modifier', 'uturn', '⤴'],
-  ['type', 'roundabout', '🔄'],
+  ['type', 'roundabout', '↻'],
+  ['type', 'rotary', '↻'],
+  ['type', 'arrive', '⚑'],
 ];
 
 export interface ShownManeuver {
@@ -48,7 +50,7 @@ export interface ShownManeuver {
 }
 
 export function iconOf({ type, modifier }: Pick<ShownManeuver, 'type' | 'modifier'>): string {
-  const words = { type: type.toLowerCase(), modifier: (modifier ?? '').toLowerCase() };
+  const words = { type: type.toLowerCase(), modifier: isWithoutTurn(type) ? '' : (modifier ?? '').toLowerCase() };
   if (words.type === 'straight') return '↑';
   return ICONS.find(([place, word]) => words[place].includes(word))?.[2] ?? '↑';
 }

@@ -2,7 +2,7 @@ import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { drawMission } from './mission-drawing.ts';
-import { emptyRoad, type MissionView, nextView, stepView } from './mission-view.ts';
+import { emptyRoad, type MissionView, nextView, stepView, turnTypeOf } from './mission-view.ts';
 
 const LOOK_AGAIN_MS = 200;
 const UNSIZED = { width: 320, height: 135 };
@@ -63,7 +63,7 @@ function startWhenThere(): void {
 /** The lower half of the maneuver card. */
 export function installMissionHud(): void {
   window.addEventListener('kt:maneuver:update', ({ detail: { type, modifier, distanceM } }) => {
-    if (type || modifier) view.turnType = modifier || type || 'straight';
+    if (type || modifier) view.turnType = turnTypeOf({ type, modifier });
     if (typeof distanceM === 'number') view.metres = distanceM;
   });
   window.addEventListener('kt:nav:step', ({ detail }) => Object.assign(view, stepView(detail)));

@@ -19,6 +19,8 @@ test('lanes come from the road, and on a route from its next step', () => {
   const step = { maneuver: { type: 'turn', modifier: 'right' }, intersections: [{ lanes }] };
   expect(stepView(step)).toEqual({ turnType: 'right', laneCount: 3, activeLanes: [1, 2] });
   expect(stepView({ maneuver: { type: 'turn', modifier: 'left' } })).toEqual({ turnType: 'left', activeLanes: [] });
+  // The place lies on the right; nobody turns there.
+  expect(turnCurve(stepView({ maneuver: { type: 'arrive', modifier: 'right' } }).turnType!)).toBe(0);
 });
 
 test('a long name loses its end, and distances are short', () => {

@@ -1,5 +1,5 @@
 import type { LngLat } from '../../lib/geo.ts';
-import type { RouteStep } from '../../lib/route/route-step.ts';
+import { isWithoutTurn, type RouteStep } from '../../lib/route/route-step.ts';
 
 /** The road under the driver as a host page may know it. */
 export interface RoadState {
@@ -90,6 +90,8 @@ export function turnCurve(turnType: string): number {
   return side * (turn.includes('sharp') ? 1 : turn.includes('slight') ? 0.25 : 0.6);
 }
 
+export const turnTypeOf = ({ type, modifier }: { type?: string; modifier?: string }) => (isWithoutTurn(type) ? type : modifier || type) || 'straight';
+
 interface Lane {
   valid?: boolean;
 }
@@ -99,7 +101,7 @@ export function stepView({ maneuver, intersections }: RouteStep): Partial<Missio
   const [first] = (intersections ?? []) as Array<{ lanes?: Lane[] }>;
   const lanes = Array.isArray(first?.lanes) ? first.lanes : null;
   return {
-    turnType: maneuver?.modifier || maneuver?.type || 'straight',
+    turnType: turnTypeOf(maneuver ?? {}),
     // Lanes of an earlier step mean another place.
     ...(lanes ? { laneCount: lanes.length, activeLanes: lanes.flatMap(({ valid }, lane) => (valid ? [lane] : [])) } : { activeLanes: [] }),
   };
