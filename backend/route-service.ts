@@ -24,7 +24,7 @@ export function routeEndpoints(app: Express, faults: Faults): void {
       origin,
       destination,
       heading: readNumber(context.heading ?? readFields(body.origin).heading ?? body.heading),
-      calm: context.suppressImmediateTurn === true || context.calmStart === true,
+      hastyTurnSeconds: hastyTurnSeconds(context),
       preferences: {
         avoidHighways: preferences.avoidHighways === true || context.routeType === 'surface',
         avoidTolls: preferences.avoidTolls === true || preferences.allowTolls === false,
@@ -45,6 +45,9 @@ export function routeEndpoints(app: Express, faults: Faults): void {
     app.post(`/api/korvel-tambo/${notice}`, (_request, response) => void response.json({ ok: true }));
   }
 }
+
+/** Whoever sets out would rather not turn at once; whoever is driving can't. */
+const hastyTurnSeconds = ({ calmStart, suppressImmediateTurn }: Fields) => (calmStart === true ? 25 : suppressImmediateTurn === true ? 60 : 0);
 
 /** The kinds of route that each kind of caller looks for, the one it prefers first. */
 function choicesFor({ mode, routeType }: Fields, { preferScenic }: Fields): RouteChoice[] {

@@ -42,6 +42,15 @@ test.each([
   expect(second.isAlternate).toBe(types[0] === types[1]);
 });
 
+test('who is driving already isn’t led into a turn right after the start', async () => {
+  const metresToTurn = async (context: object) => {
+    const reply = await ask('/route', { origin: here, destination: pointAt(here.lat, here.lng, 35, 4500), context: { heading: 90, ...context } });
+    return reply.result.options[0].steps[0].distance;
+  };
+  expect(await metresToTurn({})).toBeLessThan(10);
+  expect(await metresToTurn({ suppressImmediateTurn: true })).toBeGreaterThan(70);
+});
+
 test('without positions there is no route', async () => {
   expect(await ask('/route', { origin: here, destination: { lat: 'x', lng: 1 } })).toEqual({ ok: false, error: 'invalid_positions' });
 });

@@ -5,6 +5,8 @@ import type { RouteOption, RouteReply } from '../lib/route/route-option.ts';
 
 /** A lost reply must not keep the next attempt waiting for ever. */
 const NO_ANSWER_MS = 20_000;
+/** Faster, nobody can take a turn of which they have only just heard. */
+const TURNS_AT_ONCE_MPS = 5;
 
 /** What the driver chose for this drive. */
 export interface RouteWishes {
@@ -30,6 +32,7 @@ export async function fetchForwardRoute(
     forwardOrigin: true,
     rawOrigin: { lat: origin.rawLat, lng: origin.rawLng },
     projectedOrigin: { lat, lng },
+    ...(origin.speedMps > TURNS_AT_ONCE_MPS && { suppressImmediateTurn: true }),
     reason: `v105c_forward_live_reroute_${origin.reason.toLowerCase()}`,
     ...(preferences && { preferences }),
     ...(kind && { mode: kind, routeType: kind }),

@@ -25,7 +25,7 @@ async function searchExecuteAutoNav(place: Place) {
   const preferences = { avoidHighways: Boolean(avoidHighways), allowTolls: Boolean(allowTolls), avoidTolls: !allowTolls, preferScenic: Boolean(preferScenic) };
   const heading = kt2().activeHeading ?? null;
   const isStanding = fix.speed < STANDING_MPH;
-  const context = { surface: 'voice', mode: 'best', preferences, heading, bearing: heading, ...(isStanding && { calmStart: true, suppressImmediateTurn: true }) };
+  const context = { surface: 'voice', mode: 'best', preferences, heading, bearing: heading, calmStart: isStanding, suppressImmediateTurn: true };
   const origin = { lat: fix.lat, lng: fix.lng, label: 'Current Location' };
   const reply = await askJson<RouteReply | null>('/api/korvel-tambo/route', {
     body: { origin, destination: { lat: place.lat, lng: place.lng }, heading, bearing: heading, context },

@@ -11,7 +11,7 @@ const request = (origin: LatLng, destination: LatLng, changes: Partial<RouteRequ
   origin,
   destination,
   heading: null,
-  calm: false,
+  hastyTurnSeconds: 0,
   preferences: { avoidHighways: false, avoidTolls: false },
   types: [{ type: 'fastest' }, { type: 'scenic' }, { type: 'eco' }],
   withInstructions: true,

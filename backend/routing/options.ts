@@ -23,8 +23,8 @@ export interface RouteRequest {
   origin: LatLng;
   destination: LatLng;
   heading: number | null;
-  /** No turn right after the start. */
-  calm: boolean;
+  /** What a turn right after the start costs more than others. */
+  hastyTurnSeconds: number;
   preferences: Preferences;
   types: RouteChoice[];
   withInstructions: boolean;
@@ -103,7 +103,7 @@ export function routeOptions(request: RouteRequest): RouteOption[] {
   const start = nearestRoad(request.origin, request.heading);
   const end = nearestRoad(request.destination, null, isStreet);
   if (!start || !end) return [];
-  const from = { at: start, keepDirection: request.heading !== null, calm: request.calm };
+  const from = { at: start, keepDirection: request.heading !== null, hastyTurnSeconds: request.hastyTurnSeconds };
   const used = new Set<Edge>();
   const found = new Map<RouteChoice, RouteOption>();
   // The fastest one is really the fastest; the others keep off its roads, so that there is something to choose.

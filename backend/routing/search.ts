@@ -24,8 +24,8 @@ export interface Start {
   at: RoadPoint;
   /** Only set out in the direction of `at.edge`, unless there is no other way. */
   keepDirection: boolean;
-  /** No turn right after the start, for the same price. */
-  calm: boolean;
+  /** What a turn right after the start costs more than others. */
+  hastyTurnSeconds: number;
 }
 
 export interface Path {
@@ -40,7 +40,6 @@ const STREETS_WITHIN_M = 3000;
 const MAIN_ROADS_WITHIN_M = 14_000;
 const WRONG_WAY_S = 300;
 const TURN_BACK_S = 90;
-const HASTY_TURN_S = 25;
 const HASTY_M = 70;
 const SHUNNED = 1.5;
 const MOST_STEPS = 400_000;
@@ -95,7 +94,7 @@ export function findPath(start: Start, end: RoadPoint, taste: Taste): Path | nul
     best.set(edge, Number.NEGATIVE_INFINITY);
     for (const next of leaving(edge)) {
       let turn = turnSeconds(edge, next) * taste.turns;
-      if (!reached.before && start.calm && turn > 0 && distance(start.at.at, edge.points.at(-1)!) < HASTY_M) turn += HASTY_TURN_S;
+      if (!reached.before && turn > 0 && distance(start.at.at, edge.points.at(-1)!) < HASTY_M) turn += start.hastyTurnSeconds;
       const stop = endAlong(next);
       if (stop !== null) {
         const total = cost + turn + price(next, stop);

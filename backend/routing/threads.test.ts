@@ -8,7 +8,7 @@ const request = (metres: number): RouteRequest => ({
   origin: here,
   destination: pointAt(here.lat, here.lng, 90, metres),
   heading: null,
-  calm: false,
+  hastyTurnSeconds: 0,
   preferences: { avoidHighways: false, avoidTolls: false },
   types: [{ type: 'fastest' }],
   withInstructions: false,

@@ -37,6 +37,8 @@ export interface RouteWishes {
   avoidTolls?: boolean;
   avoidFerries?: boolean;
   preferScenic?: boolean;
+  /** The driver is too fast for a turn right after the start. */
+  suppressImmediateTurn?: boolean;
   /** Places to pass on the way, in this order. */
   via?: LatLng[];
 }

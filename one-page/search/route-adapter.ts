@@ -80,11 +80,12 @@ function adaptOption(option: RouteOption, preferences: Preferences): AdaptedRout
 
 async function ask(origin: LatLng, destination: LatLng, wishes: RouteWishes): Promise<AdaptedRoute[]> {
   const preferences = preferencesOf(wishes);
+  const { suppressImmediateTurn } = wishes;
   const response = await fetch(`${kt2().apiBase || '/api/korvel-tambo'}/route`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     // A phone without a course reports north.
-    body: JSON.stringify({ origin, destination, context: { preferences, heading: wishes.heading || null } }),
+    body: JSON.stringify({ origin, destination, context: { preferences, heading: wishes.heading || null, suppressImmediateTurn } }),
     signal: AbortSignal.timeout(NO_ANSWER_MS),
   });
   if (!response.ok) throw new Error(`Route API ${response.status}`);
@@ -100,7 +101,7 @@ async function askThrough(places: LatLng[], wishes: RouteWishes): Promise<Adapte
   const legs: AdaptedRoute[] = [];
   for (const [i, place] of places.slice(1).entries()) {
     const before = legs.at(-1);
-    const [leg] = await ask(places[i]!, place, { ...wishes, heading: before ? arrivalCourse(before) : wishes.heading });
+    const [leg] = await ask(places[i]!, place, { ...wishes, ...(before && { heading: arrivalCourse(before), suppressImmediateTurn: undefined }) });
     legs.push(leg!);
   }
   return joinRoutes(legs);
