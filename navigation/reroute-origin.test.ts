@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { distanceBetween } from '../lib/geo.ts';
-import { forwardOrigin, metresAhead } from './reroute-origin.ts';
+import { distanceBetween, type LngLat, pointAt } from '../lib/geo.ts';
+import type { AdaptedRoute } from '../lib/route/directions.ts';
+import { forwardOrigin, fromDriver, metresAhead } from './reroute-origin.ts';
 
 test.each([
   [0.9, 12],
@@ -33,4 +34,31 @@ test.each([
 test('without any heading the route starts at the fix, without a position there is no start', () => {
   expect(forwardOrigin({ ...at, heading: Number.NaN, speed: 45 }, 'X')).toMatchObject({ ...at, heading: null, projected: false, metersAhead: 0 });
   expect(forwardOrigin({ lat: Number.NaN, lng: 1 }, 'X')).toBeNull();
+});
+
+test.each<[string, mph: number, begins: [bearing: number, metres: number], leads: number, maneuvers: string[]]>([
+  ['a new route begins where the driver is', 45, [0, 68], 5, ['depart  0', 'turn left 368']],
+  ['one that begins in a side road, with the turn into it', 45, [4, 68], 90, ['depart  0', 'turn right 68', 'turn left 368']],
+  ['one that leads back, with a U-turn', 45, [0, 68], 180, ['depart  0', 'turn uturn 68', 'turn left 368']],
+  ['one beside a parking lot begins at the road', 8, [90, 80], 0, ['depart  0', 'turn left 300']],
+  ['whoever stands sets out on it', 0, [0, 12], 0, ['depart  0', 'turn left 300']],
+])('%s', (_, speed, [bearing, metres], leads, maneuvers) => {
+  const begin = pointAt(at.lat, at.lng, bearing, metres);
+  const corner = pointAt(begin.lat, begin.lng, leads, 300);
+  const [start, turn] = [begin, corner].map(({ lat, lng }): LngLat => [lng, lat]) as [LngLat, LngLat];
+  const steps = [
+    { name: 'Elm Street', distance: 300, maneuver: { type: 'depart', location: start, instruction: 'Head out on Elm Street' } },
+    { name: 'Oak Street', distance: 0, maneuver: { type: 'turn', modifier: 'left', location: turn } },
+  ];
+  const route: AdaptedRoute = { distance: 300, duration: 30, geometry: { type: 'LineString', coordinates: [start, turn] }, legs: [{ distance: 300, duration: 30, steps }] };
+  const led = fromDriver(route, forwardOrigin({ ...at, heading: 0, speed }, 'OFF_ROUTE')!);
+  let driven = 0;
+  const told = led.legs[0]!.steps.map(({ maneuver, distance = 0 }) => {
+    const words = `${maneuver!.type} ${maneuver!.modifier ?? ''} ${Math.round(driven)}`;
+    driven += distance;
+    return words;
+  });
+  expect(told).toEqual(maneuvers);
+  expect(led.distance).toBeCloseTo(driven);
+  expect(led.geometry.coordinates[0]).toEqual(led.legs[0]!.steps[0]!.maneuver!.location);
 });

@@ -6,7 +6,7 @@ import type { DeviationClass, RerouteController, RerouteFix, RerouteState, Route
 import { classify, wantsReroute } from './reroute-classes.ts';
 import { showRerouteDebug } from './reroute-debug.ts';
 import { astrayFrom, distanceToRouteMeters, positionsOf } from './reroute-distance.ts';
-import { forwardOrigin } from './reroute-origin.ts';
+import { forwardOrigin, fromDriver } from './reroute-origin.ts';
 import { fetchForwardRoute, type RouteWishes } from './reroute-request.ts';
 
 const CHECK_INTERVAL_MS = 500;
@@ -111,7 +111,7 @@ export function installReroute(isVoiceOn = () => true): void {
         bringMapForward();
         console.log('[Reroute V105C] forward fetch start', Math.round(metres), origin);
         const isAtStart = trigger === AT_START;
-        const newRoute = await fetchForwardRoute(origin, destination, { ...wishes(), mustBeOfKind: isAtStart });
+        const newRoute = fromDriver(await fetchForwardRoute(origin, destination, { ...wishes(), mustBeOfKind: isAtStart }), origin);
         // The driver may have ended the route meanwhile, or chosen another one.
         if (!isStillBoundFor(destination)) return;
         if (!kt2().routeSwapRoute?.({ routes: [newRoute], code: 'Ok' }, `silent_${trigger.toLowerCase()}`)) return;

@@ -125,8 +125,14 @@ function destinationOf(place: StoredPlace | null): NavDestination | null {
   );
 }
 
-function announceStart({ steps }: FollowerNav): void {
-  const [first, second, third] = steps;
+function announceStart(nav: FollowerNav): void {
+  const { gpsPosition: fix } = kt2();
+  if (fix && follow(wayOf(nav), nav, fix, Date.now()).progress.stepIndex > 0) {
+    // Whoever is moving hears of the first turn when it is due.
+    window.ktSpeakOnce?.('Route started.');
+    return;
+  }
+  const [first, second, third] = nav.steps;
   const instruction = followerInstruction(first, second);
   if (!instruction) return;
   window.KTManeuverHUD?.show(arrowOf(first), instruction, 'START', followerInstruction(second, third), PHASE.COMMIT);

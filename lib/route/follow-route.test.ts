@@ -76,7 +76,7 @@ function mistakes(route: Drawn, { scatter = 0, hasCourse = true, tunnel = [0, 0]
     progress = followed.progress;
     if (followed.arrived) arrivedAt.push(length - metres);
     const turn = route.turns[progress.stepIndex]!;
-    const isNext = metres < turn + 20 + scatter && (progress.stepIndex === 0 || metres > route.turns[progress.stepIndex - 1]! - scatter);
+    const isNext = metres < turn + 20 + scatter && (progress.stepIndex === 0 || metres >= route.turns[progress.stepIndex - 1]! - scatter);
     const isRight = Math.abs(progress.distanceToManeuverM - Math.max(0, turn - metres)) < 5 + 2 * scatter;
     if (!isNext || !isRight) wrong.push(`${metres} m: step ${progress.stepIndex} in ${Math.round(progress.distanceToManeuverM)} m`);
   }
@@ -125,6 +125,17 @@ test.each<[string, fixes: Array<[metres: number, off?: number]>, step: number, d
 });
 
 const off = (fixes: Array<[number, number?]>) => (fixes.at(-1)![1] ?? 0) < -300;
+
+test.each<[string, aside: number, heading: number, mph: number, step: number]>([
+  ['who is driving along the road already hears of the first turn', 5, 15, 30, 1],
+  ['who stands there has yet to set out', 5, 10, 0, 0],
+  ['and so has who looks for the way out of a parking lot', 40, 10, 8, 0],
+  ['or comes out of a driveway', 5, 280, 8, 0],
+])('%s', (_, aside, heading, speed, step) => {
+  const at = route.at(2);
+  const fix = { ...pointAt(at.lat, at.lng, 100, aside), heading, speed };
+  expect(follow(route, { ...atStart(), lastTick: 0 }, fix, 0).progress.stepIndex).toBe(step);
+});
 
 test('a driver who was taken for farther on gets the maneuver back; a turn counts from when it was driven', () => {
   const before = { ...atStart(), lastTick: 0, stepIndex: 3, _lastRouteProgressM: 1100, _lastProjTickAt: 0 };

@@ -3,7 +3,7 @@ import { MPH_PER_MPS } from '../units.ts';
 import { isAtDestination, isNextDoor, type RouteEnd } from './arrival.ts';
 import type { NavRecord } from './followed-route.ts';
 import { type Expected, type Place, placeOn } from './route-place.ts';
-import { isNameChange, type RouteStep } from './route-step.ts';
+import { isNameChange, maneuverType, type RouteStep } from './route-step.ts';
 
 export interface FollowedRoute extends RouteEnd {
   steps: RouteStep[];
@@ -50,7 +50,8 @@ export function follow(route: FollowedRoute, before: Progress, fix: Position, no
   if (isOnLine) {
     progress._lastRouteProgressM = along;
     progress._lastProjTickAt = now;
-    progress.stepIndex = beyondNames(route, nextManeuver(route, before.stepIndex, along, behindFrom(fix)));
+    const next = nextManeuver(route, before.stepIndex, along, behindFrom(fix));
+    progress.stepIndex = beyondNames(route, isUnderWay(place, fix) ? beyondStart(route, next) : next);
     if (progress.stepIndex > before.stepIndex && before._lastRouteProgressM !== null) progress._turnCompletedAt = now;
   }
   progress.distanceToManeuverM = metresToManeuver(route, progress.stepIndex, along, place);
@@ -81,6 +82,16 @@ function expectedPlace({ _lastRouteProgressM, _lastProjTickAt }: Progress, { spe
   if (seconds > FORGOTTEN_S) return null;
   return { from: last - BACK_M, to: last + JITTER_M + FASTEST_MPS * seconds, along: last + (speed / MPH_PER_MPS) * seconds };
 }
+
+/** Farther aside the driver may still be looking for the way out of a parking lot. */
+const ON_ROAD_M = 20;
+const SAME_WAY_DEG = 45;
+
+const isUnderWay = ({ offLine, astray }: Place, fix: Position) => courseOf(fix) !== null && offLine < ON_ROAD_M && astray < SAME_WAY_DEG;
+
+/** Whoever is driving already has to hear of the first turn, not of setting out. */
+const beyondStart = ({ steps }: FollowedRoute, next: number) =>
+  next < steps.length - 1 && maneuverType(steps[next]!) === 'depart' ? next + 1 : next;
 
 /** So many metres behind the driver a maneuver is over: more when the fix is weak. */
 const behindFrom = ({ accuracy = 0 }: Position) => Math.min(20, Math.max(8, accuracy));

@@ -36,6 +36,9 @@ function takeRoute(): void {
   const { active, routeSteps, routeGeometry, destination, duration } = kt2().routeGet!();
   const begin = { active, lastSpokenStep: -1, geometry: routeGeometry?.coordinates ?? [], steps: routeSteps, routeSeconds: duration };
   Object.assign(nav, atStart(), begin, { destination, _routeStartedAt: Date.now() });
+  // Until the next fix a driver who is moving would be told to set out.
+  const { gpsPosition } = kt2();
+  if (gpsPosition) followFix(gpsPosition);
 }
 
 function onFix(fix: GpsFix): void {
@@ -85,7 +88,8 @@ function greet(greeting = 'Navigation started.'): void {
   if (isGreeted || !nav.active) return;
   isGreeted = true;
   if (!isVoiceOn()) return;
-  const [first, second] = nav.steps;
+  // Whoever is moving hears of the first turn when it is due.
+  const [first, second] = nav.stepIndex ? [] : nav.steps;
   const words = first && (ownInstruction(first) || followerInstruction(first, second));
   // Whoever sets out from a road without a name needs no word for it.
   const instruction = words && !SAYS_NOTHING.includes(words) ? words : '';

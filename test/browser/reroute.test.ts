@@ -29,7 +29,7 @@ test('a driver who misses a turn is guided on along a new route, also after a re
     each: async ({ at, position: { lat, lng } }) => {
       if (distanceToRouteMeters(lat, lng, line) > 75) leftAt ??= at;
       newLine = await followedLine(app);
-      return newLine.length === line.length;
+      return String(newLine[0]) === String(line[0]);
     },
   });
   const updated = detour.heard.filter(({ text }) => text === 'Route updated.');
@@ -41,7 +41,7 @@ test('a driver who misses a turn is guided on along a new route, also after a re
   const heard = onward.heard.map(({ text }) => text);
   expect(heard).not.toContain('Route updated.');
   expect(heard.join()).toContain(`onto ${nextRoad}`);
-  expect(onward.read.banner.map(({ text }) => text).join()).toContain(`onto ${nextRoad}`);
+  expect(onward.read.banner[0]!.text).toContain(`onto ${nextRoad}`);
   await app.screenshot('rerouted');
 
   await app.open('/kt');

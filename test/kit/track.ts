@@ -43,7 +43,7 @@ export function driveAlong(way: LngLat[] | RouteOption, manner: Manner = {}): Tr
   if (!Array.isArray(way)) return driveAlong(way.geometry!.coordinates!, { limit: pace(way), ...manner });
   const road = measure(way);
   const track: Track = [];
-  let previous = { time: 0, metres: 0, speed: 0 };
+  let previous = { time: 0, metres: 0, speed: manner.from ?? 0 };
   for (const moment of moments(road, manner)) {
     while (track.length <= moment.time) {
       const part = (track.length - previous.time) / (moment.time - previous.time || 1);

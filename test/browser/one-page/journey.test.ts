@@ -33,7 +33,11 @@ test('from nothing stored to the door, by a missed turn, and on to the next plac
 
   // Straight on where the first turn is.
   const turn = await app.page.evaluate(() => window.KT2!.routeGet!().routeSteps[0]!.distance!);
-  await app.drive(driveAlong(goingStraightAfter(begun.line as LngLat[], turn, 500), { limit: () => 12 }).slice(0, -12));
+  const { read } = await app.drive(driveAlong(goingStraightAfter(begun.line as LngLat[], turn, 500), { limit: () => 12 }), {
+    watch: { card: '[data-hud="maneuver-primary"]' },
+    each: async () => String((await route(app)).line[0]) === String(begun.line[0]),
+  });
+  expect(read.card.at(-1)!.text).toMatch(/^(Turn|Bear) /);
   const after = await route(app);
   expect(after.line).not.toEqual(begun.line);
   expect(lines(app).filter((text) => text === 'Route updated.').length).toBeGreaterThan(0);
