@@ -31,6 +31,8 @@ interface FollowedRoute {
   active: boolean;
   destination: LatLng | null;
   routeGeometry: RouteGeometry;
+  /** The driver was on it already when the page opened. */
+  isResumed?: boolean;
 }
 
 const followedRoute = (): FollowedRoute | undefined => kt2().routeGet?.();
@@ -144,12 +146,15 @@ export function installReroute(isVoiceOn = () => true): void {
     },
   };
 
-  /** A route planned from a place further back is replaced by one of its kind that begins just ahead of the driver; a loop stays. */
+  /**
+   * A route planned from a place further back is replaced by one of its kind that begins just ahead of the driver. A loop
+   * stays, and so does a route that the driver was on already.
+   */
   const rerouteSoon = () =>
     setTimeout(() => {
       const fix = kt2().gpsPosition;
       const route = followedRoute();
-      if (fix && route?.active && route.destination && !kt2().odIsRunning?.()) {
+      if (fix && route?.active && !route.isResumed && route.destination && !kt2().odIsRunning?.()) {
         void controller.silentRerouteFromGps(fix, AT_START, 999);
       }
     }, AFTER_START_MS);

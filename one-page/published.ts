@@ -40,7 +40,7 @@ declare module '../browser/kt2.ts' {
     /** Each answers whether it took what it was given. */
     routeSetDestination?: (destination: Partial<Destination>) => boolean;
     routeSetRoute?: (response: DirectionsResponse) => boolean;
-    routeStart?: (sessionId?: string) => boolean;
+    routeStart?: (sessionId?: string, isResumed?: boolean) => boolean;
     routeSwapRoute?: (response: DirectionsResponse, reason?: string) => boolean;
     routeAdvanceStep?: () => boolean;
     routeStop?: () => boolean;

@@ -96,16 +96,13 @@ function greet(greeting = 'Navigation started.'): void {
   say(instruction ? `${greeting} ${instruction}.` : greeting, SPEAKERS);
 }
 
-/** For a drive that goes on where it was. */
-export const skipGreeting = () => void (isGreeted = true);
-
 function onStarted(): void {
   // The last drive's end must not end this one.
   clearTimeout(stopping);
   takeRoute();
-  isGreeted = false;
+  const { routeGeometry, isResumed } = kt2().routeGet!();
+  isGreeted = isResumed;
   setTimeout(greet, GREET_MS);
-  const { routeGeometry } = kt2().routeGet!();
   kt2().mapDrawRoute?.(routeGeometry);
   kt2().hudStartNavigation?.();
 }

@@ -22,6 +22,8 @@ export interface ManeuverSummary {
 /** The one route record of the page. Only this module writes it; everybody reads it in place. */
 export interface RouteState {
   active: boolean;
+  /** The driver was on the way already when the page opened. */
+  isResumed: boolean;
   destination: Destination | null;
   routeGeometry: AdaptedRoute['geometry'] | null;
   /** Of all legs, in driving order. */
@@ -49,6 +51,7 @@ type GivenPlace = Partial<Destination> & { place_name?: string };
 
 const nothing = (): RouteState => ({
   active: false,
+  isResumed: false,
   destination: null,
   routeGeometry: null,
   routeSteps: [],
@@ -131,7 +134,7 @@ function setRoute(response?: DirectionsResponse | null): boolean {
   return true;
 }
 
-function start(sessionId?: string): boolean {
+function start(sessionId?: string, isResumed = false): boolean {
   const { destination } = route();
   if (!destination) {
     console.error('[RouteState] Cannot start: no destination');
@@ -139,7 +142,7 @@ function start(sessionId?: string): boolean {
   }
   document.body.classList.add('kt-route-active');
   const session = sessionId || `sess_${Date.now()}`;
-  Object.assign(route(), { active: true, sessionId: session, startedAt: new Date().toISOString(), currentStepIndex: 0 });
+  Object.assign(route(), { active: true, isResumed, sessionId: session, startedAt: new Date().toISOString(), currentStepIndex: 0 });
   console.log('[RouteState] NAVIGATION STARTED:', session);
   emit('route:started', { sessionId: session, destination });
   return true;

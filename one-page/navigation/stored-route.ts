@@ -2,10 +2,6 @@ import { kt2 } from '../../browser/kt2.ts';
 import { forgetRoute, storedRoute, storeRoute } from '../../browser/records/route-store.ts';
 import { slimStep } from '../../lib/route/route-option.ts';
 import { readRoute, type RouteRecord } from '../../lib/route/route-record.ts';
-import { skipGreeting } from './route-follower.ts';
-
-/** Whoever set out longer ago is on the way. */
-const SETTING_OUT_MS = 30_000;
 
 /** The drive as the main map page would guide along it, if the driver went there now. */
 function recordOfDrive(): RouteRecord {
@@ -61,8 +57,7 @@ function resume(): void {
       },
     ],
   });
-  shared.routeStart?.();
-  if (Date.now() - new Date(stored!.startedAt ?? 0).getTime() > SETTING_OUT_MS) skipGreeting();
+  shared.routeStart?.(undefined, true);
 }
 
 /** Keeps the stored route in step with the drive, so that no page guides along one that is over. */
