@@ -7,7 +7,9 @@ import type { GpsFix } from '../../lib/gps-fix.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { progressOn } from '../../lib/route/route-progress.ts';
 import { controlKey, railCrossingsNear, type TrafficControl, unannouncedRailways } from '../../lib/traffic-control.ts';
+import { followedRoute } from '../navigation/route-follower.ts';
 import { mergeRoadControls, OVERPASS_QUERY, type OverpassNode, roadControl, toRoadControl } from './control-records.ts';
+import { isOwnSign, type Way } from './own-signs.ts';
 import { signsToCall } from './sign-warnings.ts';
 
 /*
@@ -24,8 +26,6 @@ const ANSWER_WITHIN_MS = 12_000;
 const OVERPASS_RESTS_MS = 60_000;
 const CORRIDOR_M = 22;
 const CALL_AGAIN_MS = 90_000;
-/** Signs of side streets stand further from the driver's own way. */
-const OWN_SIGN_M = 7;
 const SAME_JUNCTION_M = 35;
 
 let lastLoad: (LatLng & { at: number }) | null = null;
@@ -142,15 +142,22 @@ function wayWithin(metres: number): (at: LatLng) => boolean {
   return ({ lat, lng }) => !line || (progressOn(line, lat, lng)?.distanceM ?? 0) <= metres;
 }
 
+/** Without a route nobody knows which of the signs ahead the driver will pass. */
+function wayAhead(): Way | null {
+  const { active, geometry, steps, _lastRouteProgressM } = followedRoute();
+  return active && geometry.length > 1 ? { points: geometry, steps, driverAt: _lastRouteProgressM ?? 0 } : null;
+}
+
 /** One call for a junction, however many signs of a kind stand there. */
 function callSigns(fix: GpsFix): void {
   const now = Date.now();
   calledSigns = calledSigns.filter(({ at }) => now - at < CALL_AGAIN_MS);
   const isCalled = ({ type, lat, lng }: TrafficControl) =>
     calledSigns.some(({ sign }) => sign.type === type && distanceBetween(sign.lat, sign.lng, lat, lng) <= SAME_JUNCTION_M);
-  const isOwn = wayWithin(OWN_SIGN_M);
+  const way = wayAhead();
+  const railways = signs.filter(({ type }) => type === 'level_crossing');
   for (const { control, line } of signsToCall(signs, fix, headingOf(fix), isCalled)) {
-    if (isCalled(control) || !isOwn(control)) continue;
+    if (isCalled(control) || (way && !isOwnSign(control, way, railways))) continue;
     calledSigns.push({ sign: control, at: now });
     // Waits for a turn's line, and is dropped once the sign lies behind.
     const isAhead = () => {
