@@ -1,6 +1,8 @@
 import { kt2 } from '../browser/kt2.ts';
 import type { LngLat } from '../lib/geo.ts';
 
+const ANSWER_WITHIN_MS = 10_000;
+
 interface Place {
   name: string;
   lat: number;
@@ -22,7 +24,7 @@ export interface GeocodeFeature {
 export async function ktSearchGeocode(query: string, lat?: number, lng?: number): Promise<{ features: GeocodeFeature[] }> {
   const base = (kt2() as { apiBase?: string }).apiBase || '/api/korvel-tambo';
   const near = lat && lng ? `&lat=${lat}&lng=${lng}` : '';
-  const response = await fetch(`${base}/search/suggest?q=${encodeURIComponent(query)}${near}`);
+  const response = await fetch(`${base}/search/suggest?q=${encodeURIComponent(query)}${near}`, { signal: AbortSignal.timeout(ANSWER_WITHIN_MS) });
   if (!response.ok) throw new Error(`Search ${response.status}`);
   const { results = [] } = (await response.json()) as { results?: Place[] };
   const toFeature = (place: Place): GeocodeFeature => ({

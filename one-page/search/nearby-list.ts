@@ -4,6 +4,7 @@ import { distanceBetween, EARTH_RADIUS_MILES, isPosition, type LatLng } from '..
 import { emptyText } from '../../ui/empty-text.ts';
 import type { GivenPlace } from './place.ts';
 import { placeRow } from './place-row.ts';
+import { tryAgain } from './try-again.ts';
 
 const CATEGORIES = [
   { query: 'Gas', icon: '⛽', colour: 'purple' },
@@ -48,7 +49,7 @@ export function nearest(found: Feature[][], at: LatLng): Nearby[] {
 
 let latest = 0;
 
-/** Rows that are there stay until the new ones come. */
+/** Rows that are there stay until new ones come. */
 export async function renderNearby(): Promise<void> {
   const list = document.querySelector<HTMLElement>('.kt-search-results[data-results="nearby"]');
   latest += 1;
@@ -60,16 +61,20 @@ export async function renderNearby(): Promise<void> {
     show(emptyText('Waiting for GPS…'));
     return;
   }
-  if (!list.querySelector('.kt-search-result')) show(emptyText('Finding nearby places…'));
+  const isEmpty = () => !list.querySelector('.kt-search-result');
+  if (isEmpty()) show(emptyText('Finding nearby places…'));
   try {
     const found = await Promise.all(
-      CATEGORIES.map(({ query }) => window.ktSearchGeocode!(query, lat, lng).then(({ features }) => features, () => [])),
+      CATEGORIES.map(({ query }) => window.ktSearchGeocode!(query, lat, lng).then(({ features }) => features, () => null)),
     );
     if (mine !== latest) return;
-    const places = nearest(found, { lat, lng });
+    if (found.every((features) => !features)) throw new Error('no answer');
+    const places = nearest(found.map((features) => features ?? []), { lat, lng });
     show(places.length ? html`${places.map((place) => placeRow(place, place))}` : emptyText('No nearby places found.'));
   } catch (error) {
     console.warn('[Nearby]', error);
-    if (mine === latest) show(emptyText('Could not load nearby places.'));
+    if (mine !== latest) return;
+    if (isEmpty()) show(emptyText('Could not load nearby places.'));
+    tryAgain(renderNearby, () => mine === latest);
   }
 }

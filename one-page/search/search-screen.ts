@@ -1,21 +1,23 @@
 import './search-screen.css';
-import { html, nothing, render } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { askJson, inWords } from '../../browser/requests.ts';
-import { emptyText } from '../../ui/empty-text.ts';
+import { emptyReason, emptyText } from '../../ui/empty-text.ts';
 import type { Destination } from '../navigation/route-state.ts';
 import { renderNearby } from './nearby-list.ts';
 import { destinationOf, type GivenPlace } from './place.ts';
 import { placeRow } from './place-row.ts';
 import { addRecent, clearRecents, getRecents } from './recents.ts';
+import { tryAgain } from './try-again.ts';
 
 /* Differs from the search page: a place goes to the route sheet on the same page, and Home and Work are set here. */
 
 const DEBOUNCE_MS = 300;
 const LONG_PRESS_MS = 600;
 const ANSWER_MS = 10_000;
+const SLOW_MS = 1000;
 const CATEGORY_QUERIES: Partial<Record<string, string>> = {
   addresses: 'address',
   places: 'place',
@@ -60,13 +62,19 @@ function renderRecents(): void {
 const markSearching = (isSearching: boolean) =>
   document.querySelector('.kt-screen[data-screen="search"]')?.classList.toggle('kt-has-results', isSearching);
 
-function searchRenderResults(places: GivenPlace[]): void {
+function showInstead(content: TemplateResult): void {
   const list = resultsList();
   if (!list) return;
   markSearching(true);
+  render(content, list);
+}
+
+const showNote = (...lines: string[]) => showInstead(emptyReason(lines, []));
+
+function searchRenderResults(places: GivenPlace[]): void {
   const rows = places.map((place) => placeRow(place, { icon: '📍', colour: 'purple', miles: place.distanceMiles }));
   const hint = driverAt() ? nothing : emptyText('Korvel needs your position to find places.');
-  render(rows.length ? html`${rows}` : html`${emptyText('No results found')}${hint}`, list);
+  showInstead(rows.length ? html`${rows}` : html`${emptyText('No results found')}${hint}`);
 }
 
 async function geocoded(query: string): Promise<GivenPlace[]> {
@@ -94,43 +102,53 @@ async function suggested(query: string): Promise<GivenPlace[]> {
   return reply.results?.length ? reply.results : (reply.suggestions ?? []);
 }
 
-async function searchQuery(query: string): Promise<void> {
-  asked += 1;
+/** Shows what is found, or why nothing is, until somebody asks for something else. */
+async function showFound(find: () => Promise<GivenPlace[]>, isRepeated = false): Promise<void> {
+  if (!isRepeated) asked += 1;
   const mine = asked;
-  note = null;
-  if (!query || query.length < 2) {
-    note = 'No results found';
-    renderPage();
-    note = null;
-    return;
-  }
-  const places = await suggested(query).catch((error: Error) => {
-    console.warn('[Search] API suggest failed:', error.message);
-    return [];
-  });
-  if (mine !== asked) return;
-  if (places.length) searchRenderResults(places);
-  else await secondTry(query, mine);
-}
-
-async function secondTry(query: string, mine: number): Promise<void> {
+  const slow = setTimeout(() => mine === asked && !isRepeated && showNote('Searching…'), SLOW_MS);
   try {
-    const places = await geocoded(query);
+    const places = await find();
     if (mine === asked) searchRenderResults(places);
   } catch (error) {
     if (mine !== asked) return;
     const { message } = inWords(error) as Error;
     console.warn('[Search] Mapbox fallback failed:', message);
-    kt2().hudShowToast?.(`Search failed: ${message}`);
+    if (!isRepeated) kt2().hudShowToast?.(`Search failed: ${message}`);
+    showNote(`No results yet: ${message}.`, 'Korvel keeps trying.');
+    tryAgain(
+      () => showFound(find, true),
+      () => mine === asked,
+    );
+  } finally {
+    clearTimeout(slow);
   }
+}
+
+async function searchQuery(query: string): Promise<void> {
+  const field = input();
+  // What was spoken stands there like what is typed.
+  if (field && field.value.trim() !== query) field.value = query;
+  if (!query || query.length < 2) {
+    asked += 1;
+    note = 'No results found';
+    renderPage();
+    note = null;
+    return;
+  }
+  await showFound(async () => {
+    const places = await suggested(query).catch((error: Error) => {
+      console.warn('[Search] API suggest failed:', error.message);
+      return [];
+    });
+    return places.length ? places : geocoded(query);
+  });
 }
 
 async function searchCategory(): Promise<void> {
   if (category === 'all' || !driverAt()) return;
-  asked += 1;
-  const mine = asked;
-  const places = await geocoded(CATEGORY_QUERIES[category] ?? category).catch(() => null);
-  if (places && mine === asked) searchRenderResults(places);
+  const query = CATEGORY_QUERIES[category] ?? category;
+  await showFound(() => geocoded(query));
 }
 
 /** Of a house the name is the street, and the address only the town. */
@@ -269,7 +287,7 @@ export function installSearchScreen(): void {
   Object.assign(shared, {
     searchInit,
     searchQuery,
-    searchMapboxFallback: (query: string) => secondTry(query, (asked += 1)),
+    searchMapboxFallback: (query: string) => showFound(() => geocoded(query)),
     searchRenderResults,
     searchSelectPlace,
     searchClearRecent: clearRecent,

@@ -47,6 +47,20 @@ test('the last thing asked for is what shows: results, routes, and nothing after
   expect(await app.page.isVisible('#kt-route-picker')).toBe(false);
 });
 
+test('what is said stands in the field, and a search without a connection says why it finds nothing until it does', async ({ app }) => {
+  await openSearch(app);
+  await app.page.evaluate(() => void window.KT2!.eyeCommand!('search for pizza'));
+  await app.until(async () => (await results(app)).length > 0);
+  expect(await app.page.inputValue('[data-search-input]')).toBe('pizza');
+
+  await app.page.context().setOffline(true);
+  await app.page.fill('[data-search-input]', 'harbor');
+  await app.pass(12);
+  expect(await app.page.innerText('#search-results-list')).toContain('No results yet: no connection.');
+  await app.page.context().setOffline(false);
+  await app.until(async () => (await results(app)).some((name) => /harbor/i.test(name)));
+});
+
 test('Home is set by choosing a place, and is where the Eye looks for it; avoided tolls are asked for', async ({ app }) => {
   await openSearch(app);
   await app.page.tap('[data-place="home"]');
