@@ -3,6 +3,7 @@ import { byId } from '../browser/dom.ts';
 const ABOUT: Record<string, [icon: string, text: string] | undefined> = {
   '/profile': ['👤', 'Who somebody is'],
   '/message-center': ['💬', 'Whispers and requests'],
+  '/notifications': ['📬', 'What has happened since you were here'],
   '/radar': ['📡', 'People nearby'],
   '/wallet': ['👛', 'ZANTO, gifts and earnings'],
   '/post/edit': ['✍️', 'Write and pin posts'],

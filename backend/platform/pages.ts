@@ -9,7 +9,7 @@ const PAGES: Record<string, string> = {
   '/vault': 'room/vault.html',
   '/channel': 'room/channel.html',
   ...Object.fromEntries(
-    ['/profile', '/message-center', '/radar', '/wallet', '/post/edit', '/phone-line', '/korvel-clips', '/mirzo-knock'].map((path) => [
+    ['/profile', '/message-center', '/notifications', '/radar', '/wallet', '/post/edit', '/phone-line', '/korvel-clips', '/mirzo-knock'].map((path) => [
       path,
       'room/stand-in.html',
     ]),

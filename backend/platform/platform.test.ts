@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -73,5 +73,9 @@ test('a page is sent only to who asks for one, also when it was built later', as
   writeFileSync(join(pagesDir, 'feed.html'), 'the feed page');
   expect(await (await ask('/feed?mode=all', page)).text()).toBe('the feed page');
   expect(await read(ask('/feed'))).toMatchObject({ ok: true });
+  mkdirSync(join(pagesDir, 'room'));
+  writeFileSync(join(pagesDir, 'room/stand-in.html'), 'a page');
+  expect(await (await ask('/notifications', page)).text()).toBe('a page');
+  expect(await read(ask('/notifications'))).toMatchObject({ error: 'login_required' });
   expect((await ask('/profiles/channel/abc?mode=work', page)).headers.get('location')).toBe('/channel?userId=abc&mode=work');
 });
