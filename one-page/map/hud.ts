@@ -51,8 +51,19 @@ function showManeuver(): void {
   const maneuver = route?.active
     ? shownManeuver({ steps: route.routeSteps, index: route.currentStepIndex || 0, metres: kt2()._distanceToManeuverM, roadName: kt2().currentRoadName })
     : null;
-  for (const banner of hudElements('maneuver')) banner.classList.toggle('hidden', !maneuver);
+  // The next turn of a route that the driver has left means nothing.
+  const isLost = kt2().rerouteState?.isWithoutRoute === true;
+  for (const banner of hudElements('maneuver')) {
+    banner.classList.toggle('hidden', !maneuver);
+    banner.classList.toggle('kt-lost', isLost);
+  }
   if (!maneuver) return;
+  if (isLost) {
+    write('Off route', { hud: 'maneuver-distance' });
+    write('Looking for a new way', { hud: 'maneuver-primary' });
+    write('…', { hud: 'maneuver-icon' });
+    return;
+  }
   write(maneuver.instruction, { hud: 'maneuver-primary' });
   write(route?.destination ? `toward ${route.destination.name}` : '', { hud: 'maneuver-secondary' });
   // Whoever sets out has no way to go until then.

@@ -1,4 +1,4 @@
-import { FEET_PER_METRE, METRES_PER_MILE } from '../../lib/units.ts';
+import { formatFtMi } from './hud-figures.ts';
 import { DASH, type MissionView } from './mission-view.ts';
 
 const GROUND = '#0b0416';
@@ -39,7 +39,8 @@ export function drawMission(pen: Pen, width: number, height: number, view: Missi
   drawLanes(pen, road, view);
   drawDirection(pen, width, height, view.turnType, now);
   if (view.roadName) drawRoadName(pen, width, height, view.roadName);
-  if (view.routeActive && view.metres !== null) drawDistance(pen, width, height, view.metres);
+  // Whoever sets out has no way to go until then.
+  if (view.routeActive && view.metres !== null && view.turnType !== 'depart') drawDistance(pen, width, height, view.metres);
 }
 
 function strip(pen: Pen, { near, far, horizon, bottom }: Road, from: number, to: number): void {
@@ -192,13 +193,9 @@ function drawRoadName(pen: Pen, width: number, height: number, name: string): vo
   pen.restore();
 }
 
-export function missionDistance(metres: number): string {
-  return metres < 1609 ? `${Math.round(metres * FEET_PER_METRE)} ft` : `${(metres / METRES_PER_MILE).toFixed(1)} mi`;
-}
-
 function drawDistance(pen: Pen, width: number, height: number, metres: number): void {
   glowing(pen, HIGHLIGHT, 10, () => {
     label(pen, 800, height);
-    pen.fillText(missionDistance(metres), 0.5 * width, 0.92 * height);
+    pen.fillText(formatFtMi(metres), 0.5 * width, 0.92 * height);
   });
 }

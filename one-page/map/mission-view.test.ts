@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fittingName, missionDistance } from './mission-drawing.ts';
+import { fittingName } from './mission-drawing.ts';
 import { emptyRoad, nextView, stepView, turnCurve } from './mission-view.ts';
 
 const onRoute = { mph: 30, routeActive: true };
@@ -23,8 +23,7 @@ test('lanes come from the road, and on a route from its next step', () => {
   expect(turnCurve(stepView({ maneuver: { type: 'arrive', modifier: 'right' } }).turnType!)).toBe(0);
 });
 
-test('a long name loses its end, and distances are short', () => {
+test('a long name loses its end', () => {
   expect(fittingName('Massachusetts Avenue', (text) => text.length <= 8)).toBe('Massach…');
   expect(fittingName('Long', () => false)).toBe('Long');
-  expect([100, 1608, 1609].map(missionDistance)).toEqual(['328 ft', '5276 ft', '1.0 mi']);
 });

@@ -1,11 +1,12 @@
 import './nearby-hazards.css';
 import { html, nothing, render } from 'lit-html';
+import { byId } from '../../browser/dom.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { isOwnReport } from '../../browser/records/own-reports.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
-import { guidanceDistance } from '../../lib/distance-text.ts';
 import { angleBetween, distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { formatFtMi } from '../map/hud-figures.ts';
 import { hazardGetEntry } from './hazard-types.ts';
 
 /* Differs from the main map page: another, older service, and a card on which the driver votes. */
@@ -107,7 +108,7 @@ function showNext(): void {
     html`
       <header>
         <span aria-hidden="true">${emoji}</span>
-        <div><b>${label.toUpperCase()} AHEAD</b><br />${guidanceDistance(metres) || 'Nearby'} · ${report.streetName || 'on your route'}</div>
+        <div><b>${label.toUpperCase()} AHEAD</b><br />${Number.isNaN(metres) ? 'Nearby' : formatFtMi(metres)} · ${report.streetName || 'on your route'}</div>
         <button id="kt-hz-close-${report._id}" aria-label="Close" @click=${close}>✕</button>
       </header>
       ${report.imageBase64 ? html`<img alt="" src="data:image/jpeg;base64,${report.imageBase64}" />` : nothing}
@@ -118,7 +119,7 @@ function showNext(): void {
     `,
     box,
   );
-  document.body.append(box);
+  byId('kt-hud-notes')?.prepend(box);
   // Behind a turn's own line, and not at all once it lies behind.
   const speak = window.ktSpeakOnce ?? kt2().voiceSpeak;
   speak?.(`${label} reported ahead.`);

@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import type { LngLat } from '../../../lib/geo.ts';
 import { type App, driveAlong, test } from '../../kit/test.ts';
+import { outOfReach } from '../out-of-reach.ts';
 
 const HOME = { lat: 42.3601, lng: -71.0589 };
 const WORK = { lat: 42.3488, lng: -71.0852 };
@@ -14,6 +15,30 @@ async function report({ backend }: App, type: string, [lng, lat]: LngLat): Promi
   });
   expect(response.ok).toBe(true);
 }
+
+/** What the card lies on, of all that a driver has to read. */
+const covered = () => {
+  const box = (selector: string) => document.querySelector(selector)!.getBoundingClientRect();
+  const card = box('.kt-hazard-alert');
+  return ['.kt-maneuver', '#ktSpeedDisplay', '#kt-eta-surface'].filter((selector) => {
+    const { left, right, top, bottom } = box(selector);
+    return left < card.right && right > card.left && top < card.bottom && bottom > card.top;
+  });
+};
+
+test('the card of a hazard covers neither button nor figure on any screen', async ({ app }) => {
+  const [route] = await app.routes(HOME, WORK);
+  await report(app, 'pothole', route!.geometry!.coordinates![Math.floor(route!.geometry!.coordinates!.length / 3)]!);
+  await app.store('kt_route_state', { active: true, destination: WORK, selectedRoute: route });
+  await app.open('/kt2');
+  const card = app.page.locator('.kt-hazard-alert');
+  await app.drive(driveAlong(route!).slice(0, 50), { each: async () => !(await card.isVisible()) });
+  for (const [width, height] of [[390, 844], [360, 640], [844, 390], [640, 360]] as const) {
+    await app.page.setViewportSize({ width, height });
+    await app.screenshot(`hazard-${width}x${height}`);
+    expect([width, await card.isVisible(), await app.page.evaluate(covered), await app.page.evaluate(outOfReach)]).toEqual([width, true, [], []]);
+  }
+});
 
 test('what others have reported ahead comes one by one, before the driver is there, unless hazard alerts are off', async ({ app }) => {
   const [route] = await app.routes(HOME, WORK);

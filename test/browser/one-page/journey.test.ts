@@ -65,13 +65,13 @@ test('a page that the phone has ended goes on where the drive was, without anoth
   await app.open('/kt2');
   await goTo(app, 'harbor', 2);
   const track = driveAlong((await route(app)).line as LngLat[], { limit: () => 13 });
-  await app.drive(track.slice(0, 50));
+  await app.drive(track.slice(0, 12));
   const before = await route(app);
   const heard = app.heard.length;
   await app.open('/kt2');
-  await app.drive(track.slice(50, 60));
+  await app.drive(track.slice(12, 22));
   const after = await route(app);
-  expect(after).toMatchObject({ active: true, destination: before.destination });
+  expect(after).toMatchObject({ active: true, destination: before.destination, line: before.line });
   expect(after.remainingDistance).toBeLessThan(before.remainingDistance);
   expect(lines(app, heard).filter((text) => text.startsWith('Navigation started'))).toEqual([]);
   await app.page.evaluate(() => history.back());
@@ -93,6 +93,21 @@ test('a drive next door begins before it ends, and its end is told whole', async
   }
   expect(app.heard).toMatchObject([{ text: expect.stringMatching(/^Navigation started\./) }, { text: `You have arrived at ${name}.`, cut: false }]);
   expect((await route(app)).active).toBe(false);
+});
+
+test('without a connection a driver who has missed a turn hears and reads so, not of the turn', async ({ app }) => {
+  await app.phone.moveTo(HOME);
+  await app.open('/kt2');
+  await goTo(app, 'harbor', 2);
+  const { line } = await route(app);
+  const turn = await app.page.evaluate(() => window.KT2!.routeGet!().routeSteps[0]!.distance!);
+  await app.page.context().setOffline(true);
+  const { heard, read } = await app.drive(driveAlong(goingStraightAfter(line as LngLat[], turn, 400), { limit: () => 13 }), {
+    watch: { card: '#kt-clean-maneuver-hud' },
+  });
+  await app.page.context().setOffline(false);
+  expect(heard.at(-1)!.text).toBe('You have left the route.');
+  expect(read.card.at(-1)!.text).toMatch(/Off route Looking for a new way/);
 });
 
 test('without a connection the driver isn’t told of a road left long ago', async ({ app }) => {
