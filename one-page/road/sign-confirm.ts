@@ -89,7 +89,7 @@ function ask(named: string, givenLat?: number, givenLng?: number, { source, labe
     `,
     box,
   );
-  document.body.append(box);
+  byId('kt-hud-notes')?.prepend(box);
 }
 
 function queue({ type = 'unknown', lat, lng, source, label, confidence, frameId = null, raw = null }: SignDetection = {}): void {

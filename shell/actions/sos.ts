@@ -32,7 +32,7 @@ function countDown(): Promise<boolean> {
       html`<h1>🆘 EMERGENCY ALERT</h1>
         <div id="kt-sos-count">${left}</div>
         <p>Sending in <span id="kt-sos-count2">${left}</span> seconds</p>
-        <button id="kt-sos-cancel" @click=${cancel}>CANCEL</button>`,
+        <button id="kt-sos-cancel" data-back @click=${cancel}>CANCEL</button>`,
     );
     const counting = setInterval(() => {
       left -= 1;
@@ -66,7 +66,7 @@ function tellFailure(): void {
     html`<h1>SOS alert not sent</h1>
       <p>Nobody has been told. Call for help yourself.</p>
       <a href=${EMERGENCY_CALL}>CALL 911</a>
-      <button @click=${() => overlay.remove()}>CLOSE</button>`,
+      <button data-back @click=${() => overlay.remove()}>CLOSE</button>`,
   );
   speakUrgently('The SOS alert was not sent. Nobody has been told. Please call 911.');
 }

@@ -60,9 +60,11 @@ test('Back closes the panel in front and leaves the screen beneath', async ({ ap
   // Over the map Back would otherwise leave the page.
   await page.tap('#kt-bottom-nav [data-nav="map"]');
   await app.pass(0.5);
-  await page.tap('[data-action="report-hazard"]');
-  await app.pass(0.5);
-  await back(app);
-  expect([await panels(), new URL(page.url()).pathname]).toEqual([0, '/kt2']);
+  for (const action of ['report-hazard', 'action-sos']) {
+    await page.tap(`[data-action="${action}"]`);
+    await app.pass(0.5);
+    await back(app);
+    expect([action, await panels(), new URL(page.url()).pathname]).toEqual([action, 0, '/kt2']);
+  }
   expect(await page.evaluate(() => history.state)).toBe(null);
 });
