@@ -66,6 +66,17 @@ interface Following {
   roadName: string | undefined;
 }
 
+/** Names may change on the way to a maneuver: the one that holds so many metres before it. */
+function roadAt({ steps, index }: Pick<Following, 'steps' | 'index'>, metres: number): string | undefined {
+  let left = metres;
+  let road = index - 1;
+  while (road > 0 && left > (steps[road]!.distance ?? 0)) {
+    left -= steps[road]!.distance ?? 0;
+    road -= 1;
+  }
+  return steps[road]?.name;
+}
+
 export function shownManeuver({ steps, index, metres, roadName }: Following): ShownManeuver | null {
   const step = steps[index];
   if (!step) return null;
@@ -74,6 +85,6 @@ export function shownManeuver({ steps, index, metres, roadName }: Following): Sh
     const { type = 'continue', modifier } = step.maneuver ?? {};
     return { instruction: bannerInstruction(step, steps[index + 1]) || 'Continue', distance, type, modifier };
   }
-  const road = roadName || steps[index - 1]?.name || step.name || 'current road';
+  const road = roadName || roadAt({ steps, index }, distance) || step.name || 'current road';
   return { instruction: `Continue on ${road} for ${formatFtMi(distance)}`, distance, type: 'straight' };
 }

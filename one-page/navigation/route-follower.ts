@@ -7,6 +7,7 @@ import type { NavRecord } from '../../lib/route/followed-route.ts';
 import { followerInstruction, ownInstruction } from '../../lib/route/maneuver-wording.ts';
 import { emptyNav, navStateOf, secondsLeft, wayOf } from '../../lib/route/nav-record.ts';
 import { lengthOf } from '../../lib/route/route-progress.ts';
+import { MPH_PER_MPS } from '../../lib/units.ts';
 import { moveToStep } from './route-state.ts';
 
 /*
@@ -21,6 +22,10 @@ const LONGEST_ARRIVAL_MS = 10_000;
 const LOOK_AGAIN_MS = 250;
 /** The drive begins before it can end, also for a driver who is nearly there. */
 const NO_ARRIVAL_MS = 4000;
+/** Phones that are late don't take so long. */
+const NO_FIX_S = 1.5;
+/** Some phones say nothing more once they stand. */
+const DRIVING_MPH = 10;
 /** Whoever starts a drive greets the driver; after so long the follower does. */
 const GREET_MS = 800;
 
@@ -62,6 +67,14 @@ function followFix(fix: GpsFix): void {
   if (nav._arrivalFired) shared.routeUpdateProgress?.(whole, 0);
   else shared.routeUpdateProgress?.(whole * share, secondsLeft(nav) ?? undefined);
   if (hasArrived) arrive();
+}
+
+/** In a tunnel the driver goes on all the same. */
+function goOnWithoutFix(): void {
+  const mph = kt2().gpsPosition?.speed ?? 0;
+  const seconds = (Date.now() - nav.lastTick) / 1000;
+  if (!nav.active || mph < DRIVING_MPH || seconds < NO_FIX_S || !Number.isFinite(nav.distanceToManeuverM)) return;
+  kt2()._distanceToManeuverM = Math.max(0, nav.distanceToManeuverM - (mph / MPH_PER_MPS) * seconds);
 }
 
 function arrive(): void {
@@ -144,6 +157,7 @@ export function installRouteFollower(wantsVoice: () => boolean): void {
     routeResetAdvanceLock: () => void Object.assign(nav, atStart()),
   });
   shared.navStartGps?.();
+  setInterval(goOnWithoutFix, 1000);
   shared.on?.('route:started', onStarted);
   shared.on?.('route:swapped', onSwapped);
   shared.on?.('route:stopped', onStopped);

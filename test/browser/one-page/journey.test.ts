@@ -77,6 +77,12 @@ test('a page that the phone has ended goes on where the drive was, without anoth
   await app.page.evaluate(() => history.back());
   await app.pass(1);
   expect((await route(app)).active).toBe(true);
+
+  // In a tunnel the way to the turn gets shorter all the same.
+  const toTurn = () => app.page.evaluate(() => window.KT2!._distanceToManeuverM!);
+  const known = await toTurn();
+  await app.pass(4);
+  expect(known - (await toTurn())).toBeGreaterThan(30);
 });
 
 test('a drive next door begins before it ends, and its end is told whole', async ({ app }) => {
