@@ -146,7 +146,6 @@ async function searchQuery(query: string): Promise<void> {
 }
 
 async function searchCategory(): Promise<void> {
-  if (category === 'all' || !driverAt()) return;
   const query = CATEGORY_QUERIES[category] ?? category;
   await showFound(() => geocoded(query));
 }
@@ -236,6 +235,17 @@ function clearRecent(): void {
   kt2().hudShowToast?.('Recent searches cleared');
 }
 
+let typing: ReturnType<typeof setTimeout> | undefined;
+
+/** What the field and the kind of place ask for. */
+function search(): void {
+  clearTimeout(typing);
+  const query = input()?.value.trim();
+  if (query) void searchQuery(query);
+  else if (category === 'all' || !driverAt()) startAnew();
+  else void searchCategory();
+}
+
 /** The table of actions would answer these taps with nothing. */
 function bindFilters(): void {
   const buttons = [...document.querySelectorAll<HTMLElement>('[data-action="search-category"]')];
@@ -244,28 +254,19 @@ function bindFilters(): void {
       event.stopPropagation();
       for (const other of buttons) other.classList.toggle('active', other === button);
       category = button.dataset['category'] || 'all';
-      const query = input()?.value.trim();
-      if (query) void searchQuery(query);
-      else if (category === 'all') startAnew();
-      else void searchCategory();
+      search();
     });
   }
 }
 
 function bindInput(field: HTMLInputElement): void {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const search = () => {
-    const query = field.value.trim();
-    if (query) void searchQuery(query);
-    else startAnew();
-  };
   field.addEventListener('input', () => {
-    clearTimeout(timer);
-    timer = setTimeout(search, DEBOUNCE_MS);
+    clearTimeout(typing);
+    typing = setTimeout(search, DEBOUNCE_MS);
   });
   field.addEventListener('keydown', ({ key }) => {
     if (key !== 'Enter') return;
-    clearTimeout(timer);
+    clearTimeout(typing);
     void searchQuery(field.value.trim());
   });
 }
@@ -295,7 +296,7 @@ export function installSearchScreen(): void {
       show?.(name, isBack);
       if (name !== 'search') return;
       setTimeout(() => {
-        if (!input()?.value) renderPage();
+        if (!input()?.value) search();
         input()?.focus();
       }, 100);
     },

@@ -59,6 +59,14 @@ test('what is said stands in the field, and a search without a connection says w
   expect(await app.page.innerText('#search-results-list')).toContain('No results yet: no connection.');
   await app.page.context().setOffline(false);
   await app.until(async () => (await results(app)).some((name) => /harbor/i.test(name)));
+
+  // The kind of place that is marked is what shows, also after another screen.
+  await app.page.fill('[data-search-input]', '');
+  await app.page.tap('text=⛽ Gas');
+  await app.page.tap('#kt-bottom-nav >> text=Settings');
+  await app.page.tap('#kt-bottom-nav >> text=Search');
+  await app.pass(1);
+  expect([await app.page.isVisible('.kt-has-results'), (await results(app)).length > 0]).toEqual([true, true]);
 });
 
 test('Home is set by choosing a place, and is where the Eye looks for it; avoided tolls are asked for', async ({ app }) => {
