@@ -14,6 +14,9 @@ export function isExactSource(source: unknown): boolean {
   return id === 'tomtom_speed_limit_section' || EXACT_FAMILIES.some((family) => id.startsWith(family));
 }
 
+/** The reason of a question about a place ahead. Others are about the road under the driver. */
+export const ASKED_AHEAD = 'speed_change_ahead_v29';
+
 /** What the speed-limit service answers. */
 export interface SpeedLimitReply {
   ok?: boolean;

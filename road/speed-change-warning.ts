@@ -7,7 +7,7 @@ import { hasPosition } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { lineOf } from '../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../lib/route/route-progress.ts';
-import { findLimit, type SpeedLimitReply } from '../lib/speed-limit.ts';
+import { ASKED_AHEAD, findLimit, type SpeedLimitReply } from '../lib/speed-limit.ts';
 import { distancePhrase, isChange, isHighSpeed, isTurnNear, pairGuard, samplesFor } from './speed-change.ts';
 
 export interface SpeedLimitChange {
@@ -97,7 +97,7 @@ async function limitAt(lat: number, lng: number, mph: number, heading: number, a
     speedMph: speed,
     heading: String(Number.isFinite(heading) ? heading : 0),
     accuracy: String(Number.isFinite(accuracy) ? accuracy : 0),
-    reason: 'speed_change_ahead_v29',
+    reason: ASKED_AHEAD,
   });
   try {
     const reply = await askJson<SpeedLimitReply>(`/api/korvel-tambo/road/speed-limit?${query}`, {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pointAt } from '../../lib/geo.ts';
+import { ASKED_AHEAD } from '../../lib/speed-limit.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { NETWORK_HEADER } from '../../gateway/networks.ts';
 import { type Backend, startBackend } from '../server.ts';
@@ -41,6 +42,9 @@ async function drive(miles: number) {
   for (let step = 0; step <= miles * 6; step++) {
     const { lat, lng } = pointAt(home.lat, home.lng, 0, (step * METRES_PER_MILE) / 6);
     await ask(`/road/speed-limit?lat=${lat}&lng=${lng}&speed=60&heading=0`);
+    // The page wants to know what comes, too.
+    const ahead = pointAt(lat, lng, 0, 900);
+    await ask(`/road/speed-limit?lat=${ahead.lat}&lng=${ahead.lng}&speed=60&heading=0&reason=${ASKED_AHEAD}`);
     vi.advanceTimersByTime(10_000);
   }
 }

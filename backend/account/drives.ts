@@ -1,5 +1,6 @@
 import type { Express, Request } from 'express';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { ASKED_AHEAD } from '../../lib/speed-limit.ts';
 import type { Records } from '../database.ts';
 import { readDeviceId, readFields, readNumber, readPosition } from '../input.ts';
 
@@ -45,7 +46,7 @@ export function driveMeasuring(app: Express, records: Records): void {
 
   app.get('/api/korvel-tambo/road/speed-limit', (request, _response, next) => {
     const driver = phoneOf(request);
-    const at = readPosition(request.query);
+    const at = request.query.reason === ASKED_AHEAD ? null : readPosition(request.query);
     if (driver && at && readNumber(request.query.speed, SLOWEST_MPH) !== null) follow(driver, at, Date.now());
     next();
   });
