@@ -167,11 +167,13 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
     CREATE INDEX IF NOT EXISTS traffic_controls_by_place ON traffic_controls (lat, lng);
   `);
   for (const table of ['media_files', 'hazards', 'hazard_votes', 'feed_votes']) addColumn(database, table, 'network');
+  for (const column of ['reporter', 'network']) addColumn(database, 'traffic_controls', column);
   addColumn(database, 'posts', 'driver');
   addColumn(database, 'posts', 'client_id');
   database.exec(`
     -- Networks get new names with each start.
     CREATE TEMP TABLE network_room (network TEXT PRIMARY KEY, pages INTEGER NOT NULL);
+    CREATE INDEX IF NOT EXISTS unconfirmed_controls_by_network ON traffic_controls (network) WHERE reporter IS NOT NULL;
     CREATE UNIQUE INDEX IF NOT EXISTS posts_by_phone ON posts (driver, client_id);
     CREATE INDEX IF NOT EXISTS posts_by_time ON posts (kind, created_at);
     CREATE INDEX IF NOT EXISTS driver_profiles_by_phone ON driver_profiles (fields ->> 'phone');

@@ -85,21 +85,14 @@ test('limits are those of the street under the driver; some are estimated, some 
   expect([...sources].sort()).toEqual(['', 'osm_maxspeed', 'road_class_estimate']);
 });
 
-test('both sources of traffic controls name the same ones, and reported ones are added', async () => {
+test('both sources of traffic controls name the same ones', async () => {
   const query = `[out:json];(node["highway"="traffic_signals"](around:3000,${here.lat},${here.lng}););out body;`;
   const { elements } = await ask(`/map/overpass?data=${encodeURIComponent(query)}`);
-  const elsewhere = Array.from({ length: 2500 }, (_, i) => ({ id: `a${i}`, type: 'stop', lat: here.lat, lng: 20 + i / 100 }));
-  for (let i = 0; i < 2500; i += 500) await ask('/road/traffic-controls/seed', { controls: elsewhere.slice(i, i + 500) });
-  const reported = { id: 'osm_1', type: 'level_crossing', ...pointAt(here.lat, here.lng, 10, 40), tags: {} };
-  await ask('/road/traffic-controls/seed', { ...here, controls: [reported, { type: 'stop' }] });
-  // Whoever reports another one under the same name leaves the first where it is.
-  await ask('/road/traffic-controls/persist', { ...reported, lat: 0 });
   const { ok, controls } = await ask(`/road/traffic-controls?${around}&radius=3000`);
   expect(ok).toBe(true);
   const signals = controls.filter(({ type }: Reply) => type === 'traffic_signals').map(({ id }: Reply) => id);
   expect(elements.length).toBeGreaterThan(2);
   expect(elements.map(({ id }: Reply) => `osm_${id}`).sort()).toEqual(signals.sort());
-  expect(controls).toContainEqual(expect.objectContaining({ type: 'railroad_crossing', lat: reported.lat }));
 
   const asPagesAsk = await ask(`/map/overpass?data=${encodeURIComponent(overpassQuery(here, 3000))}`);
   expect(asPagesAsk.elements).toEqual(expect.arrayContaining(elements));

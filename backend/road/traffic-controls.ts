@@ -1,12 +1,17 @@
 import type { Express, Request, Response } from 'express';
-import { distanceBetween, type LatLng, METRES_PER_DEGREE, narrowingAt } from '../../lib/geo.ts';
+import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { drivenBefore } from '../account/driver-stats.ts';
+import { phoneOf } from '../account/drives.ts';
 import type { Records } from '../database.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
-import { sharedRoom } from '../room.ts';
+import { networkOf, sharedRoom } from '../room.ts';
 import { type Control, controlsAround } from '../world/controls.ts';
+import { NEAR_PLACE, type NearPlace, nearPlace } from './near-place.ts';
 
 const FARTHEST_M = 5000;
 const MOST_SEEDED = 500;
+/** Of one network, and not confirmed by another. Beyond it the oldest are forgotten. */
+const MOST_UNCONFIRMED = 2000;
 /** A stored control this near to one of the same type is the same one. */
 const SAME_CONTROL_M = 12;
 
@@ -19,21 +24,46 @@ interface StoredControl {
   lat: number;
   lng: number;
   fields: string;
+  /** The phone that reported it, until another driver has confirmed it. */
+  reporter: string | null;
+  network: string | null;
 }
 
-/** Signals, signs and crossings: those of the world, and those that phones have reported. */
+interface Reporter {
+  deviceId: string;
+  network: string;
+}
+
+/**
+ * Signals, signs and crossings: those of the world, and those that phones have reported. A false railway would drown the
+ * warnings of true ones, so what one phone reports only it gets, until a driver of another network reports the same.
+ */
 export function trafficControlEndpoints(app: Express, records: Records): void {
   const keepFor = sharedRoom(records);
-  const save = records.prepare(`
-    INSERT INTO traffic_controls (id, type, lat, lng, fields) VALUES (?, ?, ?, ?, ?)
-    ON CONFLICT (id) DO UPDATE SET type = excluded.type, lat = excluded.lat, lng = excluded.lng, fields = excluded.fields`);
+  const hasDriven = drivenBefore(records);
+  // The names of networks are new: one from before may be any of them.
+  records.exec('UPDATE traffic_controls SET network = NULL WHERE reporter IS NOT NULL');
+  const add = records.prepare(`
+    INSERT OR IGNORE INTO traffic_controls (id, type, lat, lng, fields, reporter, network)
+    VALUES (@id, @type, @lat, @lng, @fields, @deviceId, @network)`);
+  const setReporter = records.prepare('UPDATE traffic_controls SET reporter = @deviceId, network = @network WHERE id = @id');
+  const forgetOldest = records.prepare(`
+    DELETE FROM traffic_controls WHERE rowid IN (
+      SELECT rowid FROM traffic_controls WHERE network = ? AND reporter IS NOT NULL ORDER BY rowid DESC LIMIT -1 OFFSET ${MOST_UNCONFIRMED})`);
   // The nearest of them, however many are reported elsewhere.
-  const findNear = records.prepare<LatLng & { reach: number; width: number }, StoredControl>(`
-    SELECT * FROM traffic_controls
-    WHERE lat BETWEEN @lat - @reach AND @lat + @reach AND (ABS(lng - @lng) <= @width OR ABS(lng - @lng) >= 360 - @width)
+  const findNear = records.prepare<NearPlace & { deviceId: string | null }, StoredControl>(`
+    SELECT * FROM traffic_controls WHERE ${NEAR_PLACE} AND (reporter IS NULL OR reporter = @deviceId)
     ORDER BY ABS(lat - @lat) + ABS(lng - @lng) LIMIT 300`);
+  const findSame = records.prepare<NearPlace & { type: string }, StoredControl>(`
+    SELECT * FROM traffic_controls WHERE ${NEAR_PLACE} AND type = @type ORDER BY reporter IS NULL DESC`);
 
-  const store = (sent: unknown): boolean => {
+  const confirm = (known: StoredControl, phone: Reporter): void => {
+    const isBelieved = known.network !== null && hasDriven({ deviceId: known.reporter! });
+    if (!isBelieved) setReporter.run({ id: known.id, ...phone });
+    else if (known.reporter !== phone.deviceId && known.network !== phone.network) setReporter.run({ id: known.id, deviceId: null, network: null });
+  };
+
+  const store = (sent: unknown, phone: Reporter): boolean => {
     const fields = readFields(sent);
     const at = readPosition(fields);
     const type = readText(fields.type, 40)?.toLowerCase();
@@ -45,8 +75,14 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
       status: readText(fields.status, 40) ?? 'reported',
     };
     const known = TYPES[type] ?? type;
+    const isSame = (other: LatLng & { type: string }) => other.type === known && distanceBetween(at.lat, at.lng, other.lat, other.lng) < SAME_CONTROL_M;
+    // Pages report what they got from here, too.
+    if (controlsAround(at, SAME_CONTROL_M).some(isSame)) return true;
+    const stored = findSame.all({ ...nearPlace(at, SAME_CONTROL_M), type: known }).find(isSame);
     // Its place is its name: under one that phones choose, another phone could move it away.
-    save.run(`${known}_${at.lat.toFixed(5)}_${at.lng.toFixed(5)}`, known, at.lat, at.lng, JSON.stringify(kept));
+    const id = `${known}_${at.lat.toFixed(5)}_${at.lng.toFixed(5)}`;
+    if (!stored) add.run({ id, type: known, ...at, fields: JSON.stringify(kept), ...phone });
+    else if (stored.reporter !== null && hasDriven(phone)) confirm(stored, phone);
     return true;
   };
 
@@ -57,8 +93,7 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
     const metres = (control: { lat: number; lng: number }) => distanceBetween(at.lat, at.lng, control.lat, control.lng);
     const controls: (Fields & { lat: number; lng: number; type: string })[] = controlsAround(at, radius).map(asRecord);
     const ids = new Set(controls.map(({ id }) => id));
-    const reach = radius / METRES_PER_DEGREE;
-    for (const { id, type, lat, lng, fields } of findNear.all({ ...at, reach, width: reach / Math.max(0.01, narrowingAt(at.lat)) })) {
+    for (const { id, type, lat, lng, fields } of findNear.all({ ...nearPlace(at, radius), deviceId: phoneOf(request) })) {
       const isKnown = ids.has(id) || controls.some((other) => other.type === type && distanceBetween(lat, lng, other.lat, other.lng) < SAME_CONTROL_M);
       if (!isKnown && metres({ lat, lng }) <= radius) controls.push({ ...(JSON.parse(fields) as Fields), id, type, lat, lng });
     }
@@ -66,14 +101,25 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
     response.json({ ok: true, controls });
   });
 
+  /** Gives how many of them were taken. */
+  const storeAll = (request: Request, controls: unknown[]): number => {
+    const deviceId = phoneOf(request);
+    const network = networkOf(request);
+    if (!deviceId) return 0;
+    return keepFor(request, () => {
+      const { length } = controls.filter((control) => store(control, { deviceId, network }));
+      forgetOldest.run(network);
+      return length;
+    });
+  };
+
   app.post('/api/korvel-tambo/road/traffic-controls/seed', (request, response) => {
     const { controls } = readFields(request.body);
     if (!Array.isArray(controls)) return void response.status(400).json({ ok: false, error: 'controls_required' });
-    const stored = keepFor(request, () => controls.slice(0, MOST_SEEDED).filter(store).length);
-    response.json({ ok: true, stored });
+    response.json({ ok: true, stored: storeAll(request, controls.slice(0, MOST_SEEDED)) });
   });
   const storeOne = (request: Request, response: Response) => {
-    const isStored = keepFor(request, () => store(request.body));
+    const isStored = storeAll(request, [request.body]) > 0;
     response.status(isStored ? 200 : 400).json(isStored ? { ok: true } : { ok: false, error: 'invalid_control' });
   };
   app.post('/api/korvel-tambo/road/traffic-controls/persist', storeOne);
