@@ -8,7 +8,7 @@ import { answerFrom, CANNOT, type Facts, remarkOn } from './copilot-answers.ts';
 import type { Records } from './database.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
 import { searchPlaces } from './places/place-search.ts';
-import { hazardsAround } from './road/community-hazards.ts';
+import { hazardsAround } from './road/living-hazards.ts';
 import { townName } from './world/names.ts';
 import { nearestRoad } from './world/network.ts';
 

@@ -72,9 +72,10 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
       reported_at INTEGER NOT NULL,
       confirmed_at INTEGER NOT NULL
     );
-    CREATE INDEX IF NOT EXISTS hazards_by_time ON hazards (confirmed_at);
     CREATE INDEX IF NOT EXISTS hazards_by_device ON hazards (device_id);
-    CREATE INDEX IF NOT EXISTS hazards_by_place ON hazards (lat);
+    DROP INDEX IF EXISTS hazards_by_time;
+    DROP INDEX IF EXISTS hazards_by_place;
+    CREATE INDEX IF NOT EXISTS hazards_by_position ON hazards (lat, lng);
     CREATE TABLE IF NOT EXISTS hazard_votes (
       hazard_id TEXT NOT NULL,
       driver TEXT NOT NULL,
@@ -173,6 +174,8 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
   database.exec(`
     -- Networks get new names with each start.
     CREATE TEMP TABLE network_room (network TEXT PRIMARY KEY, pages INTEGER NOT NULL);
+    CREATE INDEX IF NOT EXISTS living_hazards_by_time ON hazards (confirmed_at) WHERE lat IS NOT NULL;
+    CREATE INDEX IF NOT EXISTS living_hazards_by_network ON hazards (network) WHERE lat IS NOT NULL;
     CREATE INDEX IF NOT EXISTS unconfirmed_controls_by_network ON traffic_controls (network) WHERE reporter IS NOT NULL;
     CREATE UNIQUE INDEX IF NOT EXISTS posts_by_phone ON posts (driver, client_id);
     CREATE INDEX IF NOT EXISTS posts_by_time ON posts (kind, created_at);

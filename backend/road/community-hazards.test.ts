@@ -45,6 +45,44 @@ test('a thousand reports elsewhere silence no warning here', async () => {
   }
 });
 
+test('forty false reports of one phone silence no true one, nor does one for another direction', async () => {
+  const hostile = backend.phone('ktd-a-hostile-phone', 'a network');
+  const honest = backend.phone(reporter, 'a network');
+  const fakes = [0, 180].flatMap((way) =>
+    Array.from({ length: 20 }, (_, i) => ({ type: `${way} ${i}`, source: 'korvel_eye', heading: 0, ...pointAt(here.lat, here.lng, way, 40) })),
+  );
+  for (const fake of [...fakes, { ...fakes[0], type: 'ice', heading: 90 }]) await hostile.ask('/community-hazards', fake);
+  const { hazardId } = await honest.ask('/community-hazards', { ...report, type: 'ice', heading: 0 });
+  expect(await honest.ask('/community-hazards', { ...report, type: 'ice', heading: 20 })).toMatchObject({ error: 'duplicate_hazard_claim' });
+
+  const { lat, lng } = pointAt(here.lat, here.lng, 180, 900);
+  const { results } = await backend.ask(`/hazards/feed?lat=${lat}&lng=${lng}&radius=1500&limit=20`);
+  // The driver is told of one after the other, in this order.
+  expect(results.slice(0, 2)).toContainEqual(expect.objectContaining({ hazardId }));
+  const { reports } = await backend.ask(`/reports/nearby?lat=${lat}&lng=${lng}&headingDeg=0`);
+  expect(reports).toContainEqual(expect.objectContaining({ _id: hazardId }));
+  expect(reports).toHaveLength(4);
+});
+
+test('what a map page loads of a whole town stays small, whatever one phone reports there', async () => {
+  const words = 'x'.repeat(2000);
+  const long = { type: 'police', source: 'korvel_eye', label: words, detail: words, description: words, note: words, transcript: words, severity: words };
+  for (let i = 0; i < 400; i++) await backend.ask('/community-hazards', { ...long, lat: 42.3 + (i % 20) / 400, lng: -71.1 + Math.floor(i / 20) / 400 });
+  const reply = await fetch(backend.address(`/community-hazards?lat=${here.lat}&lng=${here.lng}&radius=20000`));
+  expect((await reply.text()).length).toBeLessThan(250_000);
+});
+
+test('sent again after a lost answer, it is the same report, but only for the phone that made it', async () => {
+  const clientId = crypto.randomUUID();
+  const phone = backend.phone(reporter);
+  const first = await phone.ask('/community-hazards', { ...report, clientId });
+  expect(first).toMatchObject({ ok: true, hazardId: clientId });
+  expect(await phone.ask('/community-hazards', { ...report, clientId })).toEqual(first);
+  const { hazardId } = await backend.phone('ktd-somebody-else').ask('/community-hazards', { ...report, type: 'ice', deviceId: undefined, clientId });
+  expect(hazardId).not.toBe(clientId);
+  expect(await all()).toHaveLength(2);
+});
+
 test('a report is as sure as drivers say who were there: one vote each, and none of its own', async () => {
   const { hazardId } = await backend.ask('/community-hazards', { ...report, confidence: 1 });
   const vote = (deviceId: string, how: 'confirm' | 'dismiss') => backend.phone(deviceId).ask(`/community-hazards/${hazardId}/${how}`, {});

@@ -1,55 +1,30 @@
 import { randomUUID } from 'node:crypto';
 import type { Express, Request, Response } from 'express';
-import { angleBetween, bearingBetween, distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { angleBetween, bearingBetween } from '../../lib/geo.ts';
 import { drivenBefore } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
 import { driverRecords } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
-import { deleteMedia, storeMedia } from '../media.ts';
+import { storeMedia } from '../media.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import { feedReactions } from '../social/reactions.ts';
 import { nearestRoad } from '../world/network.ts';
-import { METRES_PER_DEGREE } from '../world/plan.ts';
+import { forgetHazards, type HazardRow, hazardsAround, latestHazards, sharedOut } from './living-hazards.ts';
 
-/** A hazard that nobody confirms is gone after this time. */
-const LASTS_MS = 6 * 3_600_000;
-/** Two reports of one kind this near to each other mean the same thing. */
+/** Two reports of one kind this near to each other mean the same thing, for whoever drives the same way. */
 const SAME_HAZARD_M = 120;
-const MOST_LISTED = 1000;
+const SAME_WAY_DEG = 45;
+const MOST_LISTED = 200;
 const MOST_NEARBY = 20;
 const AHEAD_DEG = 90;
+/** Each map page loads those of a whole town. */
+const LONGEST_TEXT = 280;
+const MOST_TAGS = 8;
 /** What a report is worth that nobody has voted on, and how many votes outweigh that. */
 const FIRST_TRUST = 0.7;
 const FIRST_WEIGHT = 2;
-
-export interface HazardRow {
-  id: string;
-  type: string;
-  lat: number | null;
-  lng: number | null;
-  fields: string;
-  device_id: string | null;
-  confirmations: number;
-  dismissals: number;
-  reported_at: number;
-  confirmed_at: number;
-}
-
-const since = () => Date.now() - LASTS_MS;
-const ACTIVE = 'dismissed = 0 AND confirmed_at > @since AND dismissals < confirmations + 2';
-
-/** Gives the hazards around a position, the nearest first. However many there are elsewhere, none is left out for them. */
-export function hazardsAround(records: Records) {
-  const findAlong = records.prepare<object, HazardRow>(`SELECT * FROM hazards WHERE lat BETWEEN @south AND @north AND ${ACTIVE}`);
-  return (at: LatLng, radius: number) => {
-    const reach = radius / METRES_PER_DEGREE;
-    return findAlong
-      .all({ south: at.lat - reach, north: at.lat + reach, since: since() })
-      .map((hazard) => ({ hazard, metres: distanceBetween(hazard.lat!, hazard.lng!, at.lat, at.lng) }))
-      .filter(({ metres }) => metres <= radius)
-      .sort((a, b) => a.metres - b.metres);
-  };
-}
+/** An id that only one phone can have made up. */
+const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/;
 
 /** Hazards that drivers report to each other. */
 export function hazardEndpoints(app: Express, records: Records): void {
@@ -59,12 +34,10 @@ export function hazardEndpoints(app: Express, records: Records): void {
   const insert = records.prepare(`
     INSERT INTO hazards (id, type, lat, lng, fields, device_id, network, dismissed, reported_at, confirmed_at)
     VALUES (@id, @type, @lat, @lng, @fields, @deviceId, @network, @dismissed, @now, @now)`);
-  const findLatest = records.prepare<object, HazardRow>(`SELECT * FROM hazards WHERE ${ACTIVE} ORDER BY reported_at DESC LIMIT ${MOST_LISTED}`);
   const activeAround = hazardsAround(records);
+  const latest = latestHazards(records, 5 * MOST_LISTED);
+  const forgetGone = forgetHazards(records);
   const find = records.prepare<[string], HazardRow>('SELECT * FROM hazards WHERE id = ?');
-  const findExpiredMedia = records
-    .prepare<[number], string>('SELECT media_files.id FROM media_files JOIN hazards ON hazards.id = record WHERE confirmed_at <= ?')
-    .pluck();
   // The Eye files its own reports at an address of its own.
   app.post(['/api/korvel-tambo/community-hazards', '/api/korvel-tambo/korvel-eye/hazards/community'], (request, response) => {
     const report = readFields(request.body);
@@ -73,6 +46,12 @@ export function hazardEndpoints(app: Express, records: Records): void {
       response.status(400).json({ ok: false, error: 'type_required', detail: 'The report names no kind of hazard.' });
       return;
     }
+    const deviceId = drivers.asking(request)?.deviceId ?? null;
+    const clientId = readText(report.clientId);
+    const sent = clientId ? find.get(clientId) : undefined;
+    // Sent again by a phone that didn't hear that it arrived.
+    if (sent && sent.device_id === deviceId) return void response.json({ ok: true, hazardId: sent.id, report: listed(sent) });
+    const id = clientId && UUID.test(clientId) && !sent ? clientId : randomUUID();
     const at = readPosition(report);
     const isDismissed = report.status === 'dismissed_by_driver';
     if (!isDismissed && !at) {
@@ -86,23 +65,22 @@ export function hazardEndpoints(app: Express, records: Records): void {
       response.json({ ok: false, error: 'evidence_required', detail: 'A report needs a photo or a video.' });
       return;
     }
-    const isKnown = at && activeAround(at, SAME_HAZARD_M).some(({ hazard }) => hazard.type === type);
+    const headingDeg = readNumber(report.heading ?? report.headingDeg, 0, 360);
+    const isKnown = at && activeAround(at, SAME_HAZARD_M).some(({ hazard }) => hazard.type === type && isToldTo(headingDeg, hazard));
     if (isKnown && !isDismissed) {
       response.json({ ok: false, error: 'duplicate_hazard_claim', detail: 'This hazard is already on the map.' });
       return;
     }
-    const id = randomUUID();
-    const deviceId = drivers.asking(request)?.deviceId ?? null;
     const fields: Fields = {
       ...textsOf(report),
-      hazardTags: Array.isArray(report.hazardTags) ? report.hazardTags.filter((tag) => readText(tag, 60)).slice(0, 20) : [],
-      headingDeg: readNumber(report.heading ?? report.headingDeg, 0, 360),
+      hazardTags: Array.isArray(report.hazardTags) ? report.hazardTags.filter((tag) => readText(tag, 60)).slice(0, MOST_TAGS) : [],
+      headingDeg,
       speedMph: readNumber(report.speedMph, 0, 300),
       roadName: at ? (nearestRoad(at, null)?.edge.road.name ?? '') : '',
     };
     records.transaction(() => {
-      deleteMedia(records, findExpiredMedia.all(since()));
       const reporter = { deviceId, network: networkOf(request) };
+      forgetGone(reporter.network);
       const owner = { ...reporter, record: id };
       // Nobody looks at what wasn't there.
       if (!isDismissed) Object.assign(fields, { imageUrl: storeMedia(records, image, owner), videoUrl: storeMedia(records, video, owner) });
@@ -125,16 +103,18 @@ export function hazardEndpoints(app: Express, records: Records): void {
     const radius = readNumber(request.query.radius, 0, 100_000) ?? 1500;
     const limit = Math.floor(readNumber(request.query.limit, 1, MOST_LISTED) ?? MOST_LISTED);
     const results = at
-      ? activeAround(at, radius)
-          .slice(0, limit)
-          .map(({ hazard, metres }) => ({ ...listed(hazard), _distM: Math.round(metres), distanceMeters: Math.round(metres) }))
-      : findLatest.all({ since: since() }).slice(0, limit).map(listed);
+      ? sharedOut(activeAround(at, radius), limit).map(({ hazard, metres }) => {
+          const distance = Math.round(metres);
+          return { ...listed(hazard), _distM: distance, distanceMeters: distance };
+        })
+      : sharedOut(latest(), limit).map(({ hazard }) => listed(hazard));
     response.json({ ok: true, results: results.map(withReactions) });
   };
   app.get('/api/korvel-tambo/community-hazards', list);
   app.get('/api/korvel-tambo/hazards/feed', list);
 
   const hasDriven = drivenBefore(records);
+  const findPlaced = records.prepare<[string], HazardRow>('SELECT * FROM hazards WHERE id = ? AND lat IS NOT NULL');
   const saveVote = records.prepare('INSERT OR REPLACE INTO hazard_votes (hazard_id, driver, network, agrees) VALUES (?, ?, ?, ?)');
   // Who invents drivers still speaks from one network; and who shares the reporter's saw no more than the report says.
   const countVotes = records.prepare(`
@@ -146,7 +126,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
 
   /** Each driver has one vote, and only who is known to drive has any. */
   const vote = (agrees: boolean) => (request: Request<{ id: string }>, response: Response) => {
-    const hazard = find.get(request.params.id);
+    const hazard = findPlaced.get(request.params.id);
     const driver = drivers.asking(request);
     const refusal = !hazard
       ? 'not_found'
@@ -175,13 +155,12 @@ export function hazardEndpoints(app: Express, records: Records): void {
     const heading = readNumber(request.query.headingDeg, 0, 360);
     const isAhead = ({ lat, lng }: HazardRow) =>
       heading === null || angleBetween(bearingBetween(at.lat, at.lng, lat!, lng!), heading) <= AHEAD_DEG;
-    const reports = activeAround(at, readNumber(request.query.radiusMeters, 0, 10_000) ?? 2000)
-      .filter(({ hazard }) => isAhead(hazard))
-      .slice(0, MOST_NEARBY)
-      .map(({ hazard, metres }) => {
-        const { headingDeg, roadName } = listed(hazard);
-        return { _id: hazard.id, type: hazard.type, headingDeg, distanceMeters: Math.round(metres), streetName: roadName };
-      });
+    const around = activeAround(at, readNumber(request.query.radiusMeters, 0, 10_000) ?? 2000);
+    const ahead = around.filter(({ hazard }) => isAhead(hazard));
+    const reports = sharedOut(ahead, MOST_NEARBY).map(({ hazard, metres }) => {
+      const { headingDeg, roadName } = listed(hazard);
+      return { _id: hazard.id, type: hazard.type, headingDeg, distanceMeters: Math.round(metres), streetName: roadName };
+    });
     response.json({ ok: true, reports });
   });
 }
@@ -191,10 +170,16 @@ function storableMedia(evidence: unknown[], kind: string): string | null {
   return (found as string | undefined) ?? null;
 }
 
+/** Whether somebody who goes this way would be told of a hazard. Of those without a heading everybody is. */
+function isToldTo(heading: number | null, { fields }: HazardRow): boolean {
+  const theirs = readNumber((JSON.parse(fields) as Fields).headingDeg);
+  return theirs === null || (heading !== null && angleBetween(heading, theirs) <= SAME_WAY_DEG);
+}
+
 const TEXTS = ['label', 'detail', 'description', 'note', 'transcript', 'source', 'severity'] as const;
 
 function textsOf(report: Fields): Fields {
-  return Object.fromEntries(TEXTS.map((name) => [name, readText(report[name], 2000) ?? '']));
+  return Object.fromEntries(TEXTS.map((name) => [name, (readText(report[name], 2000) ?? '').slice(0, LONGEST_TEXT)]));
 }
 
 /** How sure it is that the hazard is there, by what drivers who passed it say. */

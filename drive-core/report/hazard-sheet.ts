@@ -3,7 +3,7 @@ import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
-import { rememberOwnReport } from '../../browser/records/own-reports.ts';
+import { newReportId, rememberOwnReport } from '../../browser/records/own-reports.ts';
 import { bestFix, placeOf, type ReportPlace, type TimedFix } from '../../browser/records/seen-place.ts';
 import { postReport } from '../../browser/uploads.ts';
 import { HAZARD_REGISTRY, type HazardEntry } from '../../lib/hazard-registry.ts';
@@ -51,7 +51,7 @@ async function send({ key, label }: HazardEntry, { lat, lng, heading, speedMph }
   if (lat === null || lng === null) return refuse("Korvel can't tell where you are. Try again with a better signal.");
   showToast('Sending your report…', { ms: 30_000 });
   try {
-    const report = { type: key, hazardType: key, source: 'user', lat, lng, heading, speedMph: Math.round(speedMph ?? 0), evidence, deviceId: getDeviceId() };
+    const report = { clientId: newReportId(), type: key, hazardType: key, source: 'user', lat, lng, heading, speedMph: Math.round(speedMph ?? 0), evidence, deviceId: getDeviceId() };
     const { hazardId } = await postReport('community-hazards', report);
     rememberOwnReport(hazardId);
     showToast(`✓ ${label} reported`);

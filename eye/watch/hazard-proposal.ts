@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
-import { rememberOwnReport } from '../../browser/records/own-reports.ts';
+import { newReportId, rememberOwnReport } from '../../browser/records/own-reports.ts';
 import { app, page } from '../app.ts';
 import { askDriver } from '../question.ts';
 import type { SceneSummaryItem } from '../scene.ts';
@@ -59,7 +59,7 @@ async function ktConfirmHazard(): Promise<void> {
   if (!proposal) return;
   const { type, description, lat, lng } = proposal;
   page().ktBubble?.('Submitting hazard report…', 3000);
-  const report = { type, label: description, lat, lng, note: description, source: 'korvel_eye', confidence: 1, severity: 'low' };
+  const report = { clientId: newReportId(), type, label: description, lat, lng, note: description, source: 'korvel_eye', confidence: 1, severity: 'low' };
   try {
     const reply = await askAsDriver<Reply | null>('community-hazards', { body: report, timeoutMs: ANSWER_WITHIN_MS });
     if (reply?.ok === true) {

@@ -1,6 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
-import { rememberOwnReport } from '../../browser/records/own-reports.ts';
+import { newReportId, rememberOwnReport } from '../../browser/records/own-reports.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { toast } from '../shown.ts';
 import { speak } from '../voice.ts';
@@ -136,7 +136,7 @@ async function createReport(seen: Observation = {}): Promise<unknown> {
   const report = eyeReport(seen, position, new Date().toISOString());
   console.log(TAG, report);
   const headers = { 'Content-Type': 'application/json', 'X-Device-Id': getDeviceId() };
-  const response = await fetch(ENDPOINT, { method: 'POST', headers, body: JSON.stringify(report) });
+  const response = await fetch(ENDPOINT, { method: 'POST', headers, body: JSON.stringify({ ...report, clientId: newReportId() }) });
   const reply = (await response.json().catch(() => null)) as Reply | null;
   if (!response.ok || reply?.ok !== true) {
     const reason = reply?.error || reply?.detail || `report_create_failed_${response.status}`;

@@ -2,7 +2,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { loadMapLibrary } from '../../browser/map-library.ts';
 import { canListen, listen, type Listener } from '../../browser/recognition.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
-import { rememberOwnReport } from '../../browser/records/own-reports.ts';
+import { newReportId, rememberOwnReport } from '../../browser/records/own-reports.ts';
 import { notePlace, type ReportPlace } from '../../browser/records/seen-place.ts';
 import { shellMap } from '../../browser/shell-map.ts';
 import { postReport } from '../../browser/uploads.ts';
@@ -170,7 +170,7 @@ async function send(type: string, { lat, lng, heading, speedMph }: ReportPlace, 
   const report = { type, lat, lng, ts };
   recent.push(report);
   const words = { note: transcript, transcript, speech: transcript };
-  const body = { type, hazardType: type, source: 'user', lat, lng, heading, speedMph, evidence: picture, deviceId: getDeviceId(), ...words };
+  const body = { clientId: newReportId(), type, hazardType: type, source: 'user', lat, lng, heading, speedMph, evidence: picture, deviceId: getDeviceId(), ...words };
   try {
     const reply = await postReport('community-hazards', body);
     rememberOwnReport(reply.hazardId);

@@ -2,7 +2,7 @@ import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { showBubble, tell } from '../../browser/page-voice.ts';
 import { spokenName } from '../../browser/records/driver-name.ts';
-import { rememberOwnReport } from '../../browser/records/own-reports.ts';
+import { newReportId, rememberOwnReport } from '../../browser/records/own-reports.ts';
 import { placeOf, type ReportPlace } from '../../browser/records/seen-place.ts';
 import { postReport } from '../../browser/uploads.ts';
 import { listenOpen } from './ask-aloud.ts';
@@ -24,10 +24,10 @@ No means the post stays public, but the exact destination is not shared.`;
 const placeOfReport = (bundle: CaptureBundle): ReportPlace => bundle.place?.() ?? placeOf(window.currentGps?.());
 
 /** Nobody finds a hazard without its place. */
-async function reportHazard(bundle: CaptureBundle, words: HazardWords): Promise<void> {
+async function reportHazard(bundle: CaptureBundle, words: HazardWords, clientId: string): Promise<void> {
   const place = placeOfReport(bundle);
   if (place.lat === null) throw new Error('your phone does not know yet where this was');
-  const { hazardId } = await postReport('community-hazards', hazardReport(bundle, words, place, deviceId()));
+  const { hazardId } = await postReport('community-hazards', { ...hazardReport(bundle, words, place, deviceId()), clientId });
   rememberOwnReport(hazardId);
 }
 
@@ -65,11 +65,12 @@ export function askHazardDetail(bundle: CaptureBundle): void {
   listenOpen('What did you see?', (answer) => showHazardCard(bundle, classifyHazardDetail(answer)));
 }
 
-function showHazardCard(bundle: CaptureBundle, words: HazardWords): void {
+/** Sent again after a lost answer, it is still the same report. */
+function showHazardCard(bundle: CaptureBundle, words: HazardWords, clientId = newReportId()): void {
   const confirm = () =>
     void send({
       waiting: 'Submitting hazard report...',
-      post: () => reportHazard(bundle, words),
+      post: () => reportHazard(bundle, words, clientId),
       thanks: () => {
         showBubble('Hazard reported. Thank you.', 3000);
         tell('Hazard reported.');
@@ -77,7 +78,7 @@ function showHazardCard(bundle: CaptureBundle, words: HazardWords): void {
       failure: 'Hazard report failed',
       tag: '[KT Hazard Bundle Submit]',
       card: HAZARD_CARD,
-      showCardAgain: () => showHazardCard(bundle, words),
+      showCardAgain: () => showHazardCard(bundle, words, clientId),
     });
   compactCard(HAZARD_CARD, bundle, words.detail, [
     { label: 'Dismiss', action: 'dismiss', act: () => dismissHazard(bundle, words) },

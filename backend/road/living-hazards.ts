@@ -1,0 +1,86 @@
+import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import type { Records } from '../database.ts';
+import { deleteMedia } from '../media.ts';
+import { NEAR_PLACE, type NearPlace, nearPlace } from './near-place.ts';
+
+/** A hazard that nobody confirms is gone after this time. */
+const LASTS_MS = 6 * 3_600_000;
+/** More than all phones of a house see in that time. Beyond it, the oldest of whoever reports most are forgotten. */
+const MOST_OF_A_NETWORK = 200;
+/** What part of a list one phone may fill, and one network. */
+const SHARE = { phone: 1 / 8, network: 1 / 3 };
+
+export interface HazardRow {
+  id: string;
+  type: string;
+  lat: number | null;
+  lng: number | null;
+  fields: string;
+  device_id: string | null;
+  network: string | null;
+  confirmations: number;
+  dismissals: number;
+  reported_at: number;
+  confirmed_at: number;
+}
+
+const since = () => Date.now() - LASTS_MS;
+const ACTIVE = 'lat IS NOT NULL AND dismissed = 0 AND confirmed_at > @since AND dismissals < confirmations + 2';
+
+/** Gives the hazards around a position, the nearest first. However many there are elsewhere, none is left out for them. */
+export function hazardsAround(records: Records) {
+  const findNear = records.prepare<NearPlace & { since: number }, HazardRow>(`SELECT * FROM hazards WHERE ${NEAR_PLACE} AND ${ACTIVE}`);
+  return (at: LatLng, radius: number) =>
+    findNear
+      .all({ ...nearPlace(at, radius), since: since() })
+      .map((hazard) => ({ hazard, metres: distanceBetween(hazard.lat!, hazard.lng!, at.lat, at.lng) }))
+      .filter(({ metres }) => metres <= radius)
+      .sort((a, b) => a.metres - b.metres);
+}
+
+/** Gives the hazards that were reported last, wherever they are. */
+export function latestHazards(records: Records, most: number) {
+  const find = records.prepare<object, HazardRow>(`SELECT * FROM hazards WHERE ${ACTIVE} ORDER BY reported_at DESC LIMIT ${most}`);
+  return () => find.all({ since: since() }).map((hazard) => ({ hazard }));
+}
+
+/**
+ * Cuts a list so that nobody crowds others out: the first of each phone come before anybody's second, and so do those of
+ * each network, whose phones may take any names.
+ */
+export function sharedOut<T extends { hazard: Pick<HazardRow, 'device_id' | 'network'> }>(list: T[], most: number): T[] {
+  const ofPhones = inTurns(list, ({ hazard }) => `${hazard.network} ${hazard.device_id}`, most * SHARE.phone);
+  return inTurns(ofPhones, ({ hazard }) => hazard.network, most * SHARE.network).slice(0, most);
+}
+
+function inTurns<T>(list: T[], whose: (item: T) => string | null, most: number): T[] {
+  const taken = new Map<string | null, number>();
+  return list
+    .map((item) => {
+      const turn = taken.get(whose(item)) ?? 0;
+      taken.set(whose(item), turn + 1);
+      return { item, turn };
+    })
+    .filter(({ turn }) => turn < most)
+    .sort((a, b) => a.turn - b.turn)
+    .map(({ item }) => item);
+}
+
+/** Of what is gone, only its reporter's figures stay: no place, no words and no pictures. */
+export function forgetHazards(records: Records) {
+  const endOldest = records.prepare(`
+    UPDATE hazards SET confirmed_at = 0 WHERE rowid IN (
+      SELECT hazard FROM (
+        SELECT rowid AS hazard, confirmed_at, ROW_NUMBER() OVER (PARTITION BY device_id ORDER BY confirmed_at DESC) AS turn
+        FROM hazards WHERE network = ? AND lat IS NOT NULL)
+      ORDER BY turn, confirmed_at DESC LIMIT -1 OFFSET ${MOST_OF_A_NETWORK - 1})`);
+  const GONE = 'hazards.lat IS NOT NULL AND confirmed_at <= ?';
+  const findMedia = records.prepare<[number], string>(`SELECT media_files.id FROM hazards JOIN media_files ON record = hazards.id WHERE ${GONE}`).pluck();
+  const forget = records.prepare(`UPDATE hazards SET lat = NULL, lng = NULL, fields = '{}' WHERE ${GONE}`);
+  /** Leaves room for one more of a network. */
+  return (network: string): void => {
+    endOldest.run(network);
+    deleteMedia(records, findMedia.all(since()));
+    forget.run(since());
+  };
+}
