@@ -16,11 +16,11 @@ async function startRoute(app: App): Promise<LngLat[]> {
 }
 
 /** Another driver's report. */
-async function report({ backend }: App, type: string, [lng, lat]: LngLat, heading?: number): Promise<string> {
+async function report({ backend }: App, type: string, [lng, lat]: LngLat, heading?: number, deviceId?: string): Promise<string> {
   const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/community-hazards`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ type, lat, lng, heading, evidenceImage: 'data:image/png;base64,aaaa' }),
+    body: JSON.stringify({ type, lat, lng, heading, deviceId, evidenceImage: 'data:image/png;base64,aaaa' }),
   });
   expect(response.ok).toBe(true);
   return ((await response.json()) as { hazardId: string }).hazardId;
@@ -35,6 +35,8 @@ function at(line: LngLat[], part: number): LngLat {
 test('a driver hears each warning once, in time, and sees the limit of the road', async ({ app }) => {
   const line = await startRoute(app);
   await report(app, 'pothole', at(line, 0.8));
+  // Nearer, and for those who cross the road: the page is told of twenty hazards at most.
+  for (let i = 0; i < 40; i++) await report(app, `false ${i}`, at(line, i % 2 ? 0.77 : 0.83), 0, 'ktd-a-hostile-phone');
   // Reported by somebody going the other way.
   await report(app, 'debris', at(line, 0.7), 270);
   // Nobody needs to hear of what they reported themselves.
@@ -46,7 +48,9 @@ test('a driver hears each warning once, in time, and sees the limit of the road'
   const drive = await app.drive(driveAlong(line), { watch: { limit: '#ktLimitVal' } });
 
   const metresOf = (words: RegExp) => drive.heard.filter(({ text }) => words.test(text)).map(({ metres }) => metres);
-  expect(metresOf(/pothole/i)).toHaveLength(1);
+  const [pothole, ...more] = metresOf(/pothole/i);
+  expect(more).toEqual([]);
+  expect(pothole).toBeLessThan(lengthOf(prepareLine(line)) / 2);
   expect(metresOf(/debris|object|construction|work zone/i)).toHaveLength(0);
   const [onRoute] = metresOf(/^Railroad crossing ahead on your route\.$/);
   const [near] = metresOf(/^Railroad crossing ahead\.$/);
