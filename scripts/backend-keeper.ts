@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
 
@@ -10,7 +11,9 @@ const AGAIN_AFTER_MS = 500;
  */
 export async function keepBackend(options: object, thread = new URL('backend-thread.mjs', import.meta.url)): Promise<number> {
   const start = async (port: number): Promise<number> => {
-    const worker = new Worker(thread, { workerData: { ...options, port } });
+    const worker = new Worker(thread, { workerData: { ...options, port }, stdout: true, stderr: true });
+    // Through this thread's console, which knows what belongs on the screen.
+    for (const said of [worker.stdout, worker.stderr]) createInterface(said).on('line', (line) => console.log(line));
     const [taken] = (await once(worker, 'message')) as [number];
     worker.on('error', (error) => console.error('[backend] ended, and starts again:', error));
     worker.on('exit', () => void restart(taken));

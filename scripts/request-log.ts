@@ -2,9 +2,12 @@ import { appendFileSync, renameSync, statSync } from 'node:fs';
 
 const LARGEST_BYTES = 20_000_000;
 
+/** What whoever started the app needs: the codes that stand in for mails, and that something is wrong with it. */
+const FOR_THE_SCREEN = /^\[backend\] (one-time code|ended|did not start)/;
+
 /**
- * Writes what the gateway says of each request into a file, and leaves the screen to what whoever started it needs: the
- * address to open, and the codes that stand in for mails. The file before the current one stays, others go.
+ * Writes what is said of requests into a file, and leaves the screen to the rest. The file before the current one stays,
+ * others go.
  */
 export function logRequestsTo(file: string): void {
   let size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
@@ -19,8 +22,12 @@ export function logRequestsTo(file: string): void {
   for (const how of ['log', 'warn', 'error'] as const) {
     const show = console[how].bind(console);
     console[how] = (...said: unknown[]) => {
-      if (typeof said[0] !== 'string' || !said[0].startsWith('[gateway]')) return show(...said);
-      write(`${new Date().toISOString()} ${said.map((part) => (part instanceof Error ? part.stack : String(part))).join(' ')}\n`);
+      if (FOR_THE_SCREEN.test(String(said[0]))) return show(...said);
+      try {
+        write(`${new Date().toISOString()} ${said.map((part) => (part instanceof Error ? part.stack : String(part))).join(' ')}\n`);
+      } catch {
+        // Whoever drives needs an answer, also from a full disk.
+      }
     };
   }
 }

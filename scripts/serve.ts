@@ -36,9 +36,6 @@ To use another one: GW_PORT=${settings.port + 1} npm start`);
   process.exit(1);
 });
 
-const requestLog = join(localDir, 'requests.log');
-logRequestsTo(requestLog);
-
 const isForAll = settings.host === '0.0.0.0';
 const phones = Object.values(networkInterfaces())
   .flatMap((addresses) => addresses ?? [])
@@ -56,5 +53,7 @@ if (!process.env.API_TARGET) {
 Streets, places and routes are invented: they come from the embedded backend, which needs no internet.
 For a real one: API_TARGET=https://your.backend npm start`);
 }
+const requestLog = join(localDir, 'requests.log');
 console.log(`
 What phones ask is written to ${requestLog}`);
+logRequestsTo(requestLog);

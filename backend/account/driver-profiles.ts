@@ -1,7 +1,7 @@
 import type { Express, Request, Response } from 'express';
 import type { Records } from '../database.ts';
 import { boundedJson, type Fields, LONGEST_FIELD, plainFields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
-import { sharedRoom } from '../room.ts';
+import { networkOf, sharedRoom } from '../room.ts';
 import { oneTimeCodes } from './one-time-codes.ts';
 import { profileRecords } from './profile-records.ts';
 import { signInEndpoint } from './sign-in.ts';
@@ -87,7 +87,7 @@ export function profileEndpoints(app: Express, records: Records): void {
     if (!email) return void response.status(400).json({ ok: false, error: 'email_required' });
     const code = request.get(CODE_HEADER);
     if (!code) {
-      codes.send(email);
+      if (!codes.send(email, networkOf(request))) return void response.status(429).json({ ok: false, error: 'too_many_codes' });
       // The same answer for every address: it must not tell who has a profile.
       return void response.status(401).json({ ok: false, error: 'code_required' });
     }

@@ -4,8 +4,9 @@ const PERIOD_MS = 10 * 60_000;
 /** Without letters and digits that look alike. */
 const SIGNS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 const LENGTH = 8;
-/** A driver who asks again and again gets one mail, unless thousands ask at once. */
-const MOST_NOTED = 10_000;
+/** For so many addresses phones of one network may ask at a time, so that nobody buries the others' codes. */
+const MOST_OF_ONE_NETWORK = 20;
+const MOST_NETWORKS = 10_000;
 
 /**
  * One-time codes that prove control of an e-mail address. They are worked out from the address and the time, not kept:
@@ -16,7 +17,8 @@ export function oneTimeCodes(now = Date.now) {
   const secret = randomBytes(32);
   /** How many codes an address has used; only who reads its mail can add to it. */
   const used = new Map<string, number>();
-  let mailed = new Set<string>();
+  /** By the network that asked. Who asks again and again gets one mail. */
+  let mailed = new Map<string, Set<string>>();
   let mailedIn = 0;
 
   const period = () => Math.floor(now() / PERIOD_MS);
@@ -26,13 +28,18 @@ export function oneTimeCodes(now = Date.now) {
   };
 
   return {
-    send(email: string): void {
-      if (mailedIn !== period() || mailed.size >= MOST_NOTED) mailed = new Set();
+    /** False when the network has asked for too many. */
+    send(email: string, network: string): boolean {
+      if (mailedIn !== period() || mailed.size >= MOST_NETWORKS) mailed = new Map();
       mailedIn = period();
       const code = codeOf(email, mailedIn);
-      if (mailed.has(code)) return;
-      mailed.add(code);
-      console.log(`[backend] one-time code, in place of an e-mail: ${code}`);
+      const sent = mailed.get(network) ?? new Set();
+      mailed.set(network, sent);
+      if (sent.has(code)) return true;
+      if (sent.size >= MOST_OF_ONE_NETWORK) return false;
+      sent.add(code);
+      console.log(`[backend] one-time code for ${shortened(email)}, in place of an e-mail: ${code}`);
+      return true;
     },
     /** Good for ten minutes and up to twenty, once. */
     redeem(email: string, typed: string): boolean {
@@ -42,6 +49,12 @@ export function oneTimeCodes(now = Date.now) {
       return isRight;
     },
   };
+}
+
+/** Enough for drivers to know their own. Whatever else an address may hold has no business on a screen. */
+function shortened(email: string): string {
+  const [name = '', domain = ''] = email.split('@');
+  return `${name.slice(0, 2)}…${name.slice(-1)}@${domain.slice(0, 40)}`.replace(/[^\p{L}\p{N}.@…_+-]/gu, '?');
 }
 
 export type OneTimeCodes = ReturnType<typeof oneTimeCodes>;

@@ -35,17 +35,28 @@ test('a first password counts only with the code from the mail, and each code on
 
   const codes = oneTimeCodes();
   const log = vi.spyOn(console, 'log').mockClear();
-  codes.send(email);
+  codes.send(email, 'home');
   const code = /\S+$/.exec(log.mock.lastCall![0])![0];
   // However many others ask, no code is forgotten, and nobody else's fits.
-  for (let i = 0; i < 20_000; i++) codes.send(`stranger${i}@example.com`);
+  for (let i = 0; i < 20_000; i++) codes.send(`stranger${i}@example.com`, `elsewhere ${i}`);
   for (let i = 0; i < 100; i++) expect(codes.redeem(email, 'WRONGONE')).toBe(false);
   expect(codes.redeem('eve@example.com', code)).toBe(false);
   expect([codes.redeem(email, ` ${code.toLowerCase()} `), codes.redeem(email, code)]).toEqual([true, false]);
-  codes.send(email);
+  codes.send(email, 'home');
   const late = /\S+$/.exec(log.mock.lastCall![0])![0];
   vi.setSystemTime(Date.now() + 1_200_001);
   expect(codes.redeem(email, late)).toBe(false);
+});
+
+test('whoever asks for many codes buries no other, and each says whose it is', () => {
+  const log = vi.spyOn(console, 'log').mockClear();
+  const codes = oneTimeCodes();
+  const sent = Array.from({ length: 1000 }, (_, i) => codes.send(`x${i}@example.com`, 'a hostile phone'));
+  expect(sent.filter(Boolean)).toHaveLength(20);
+  codes.send('\u001bda@example.com', 'another phone');
+  codes.send('adele@example.com', 'another phone');
+  codes.send('adele@example.com', 'another phone');
+  expect(log.mock.calls.slice(20).map(([line]) => /for (\S+),/.exec(line)![1])).toEqual(['?d…a@example.com', 'ad…e@example.com']);
 });
 
 test('an address without an account is told so only to who reads its mail', async () => {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Express } from 'express';
 import { type Fields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
+import { networkOf } from '../room.ts';
 import type { OneTimeCodes } from './one-time-codes.ts';
 import { hashPassword, isPassword } from './passwords.ts';
 import type { ProfileRecords } from './profile-records.ts';
@@ -24,7 +25,7 @@ export function signInEndpoint(app: Express, profiles: ProfileRecords, codes: On
   const fits = limitedTries();
 
   /** Why the phone isn't signed in, or null when it is. */
-  async function signIn(email: string, password: string, code: string | null, deviceId: string): Promise<Refusal | null> {
+  async function signIn(email: string, password: string, code: string | null, deviceId: string, network: string): Promise<Refusal | null> {
     const stored = profiles.passwordOf(email);
     if (code) {
       if (!codes.redeem(email, code)) return { codeRequired: true, message: 'That code is not right. Look for the latest one in your mail.' };
@@ -34,18 +35,18 @@ export function signInEndpoint(app: Express, profiles: ProfileRecords, codes: On
       const result = await fits(email, () => isPassword(password, stored));
       if (result === 'wrong') return { message: 'Wrong password. Try again.' };
       // Anybody can use up a driver's tries. The driver still gets in.
-      if (result === 'paused') return askForCode(email, `Too many tries. Wait ${PAUSE_MINUTES} minutes, or enter the code that we sent to ${email}.`);
+      if (result === 'paused') return askForCode(email, network, `Too many tries. Wait ${PAUSE_MINUTES} minutes, or enter the code that we sent to ${email}.`);
     } else {
       // The same words whether or not there is an account: only who reads mail at the address may know.
-      return askForCode(email, `We sent a code to ${email}. Enter it to make this password yours.`);
+      return askForCode(email, network, `We sent a code to ${email}. Enter it to make this password yours.`);
     }
     profiles.signIn(deviceId, email);
     return null;
   }
 
-  function askForCode(email: string, message: string): Refusal {
-    codes.send(email);
-    return { codeRequired: true, message };
+  function askForCode(email: string, network: string, message: string): Refusal {
+    const isSent = codes.send(email, network);
+    return { codeRequired: true, message: isSent ? message : 'Too many codes were asked for here. Wait 10 minutes, or enter one that you have.' };
   }
 
   app.post('/api/korvel-tambo/driver-profile/signin', async (request, response) => {
@@ -58,7 +59,7 @@ export function signInEndpoint(app: Express, profiles: ProfileRecords, codes: On
     }
     // All that a driver has hangs on the phone's identity, so somebody else gets another one.
     const newId = profiles.isSomebodyElses(deviceId, email) ? `ktd-${randomUUID()}` : undefined;
-    const refusal = await signIn(email, password, readText(code), newId ?? deviceId);
+    const refusal = await signIn(email, password, readText(code), newId ?? deviceId, networkOf(request));
     if (refusal) return void response.status(401).json({ ok: false, error: 'not_signed_in', ...refusal });
     response.json({ ok: true, profile: profileOf(newId ?? deviceId), newId });
   });
