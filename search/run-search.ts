@@ -23,7 +23,7 @@ export async function search(text: string, mode: string): Promise<void> {
   if (!begun) return;
   const query = readQuery(begun.query);
   const category = mode === 'all' ? query.category : categoryNamed(mode);
-  await (category ? searchCategory(begun, category, query.words) : searchText(begun, query.words));
+  await (category ? searchCategory(begun, category, query.words) : searchText(begun, query.words, query.category));
 }
 
 const again = ({ query, mode }: Search): WayOn => ({ text: 'Try again', go: () => void search(query, mode) });
@@ -63,7 +63,8 @@ const nothingFound = (query: string) =>
     ? 'No exact global match found. Add city, region/state, country, or postal code.'
     : 'No matching global result found.';
 
-async function searchText(begun: Search, words: string): Promise<void> {
+/** Through a filter, a word for a category is searched like any other text. */
+async function searchText(begun: Search, words: string, category: Category | null): Promise<void> {
   const driver = await findDriver(POSITION_PATIENCE_MS);
   if (!isCurrent(begun)) return;
   if (!driver) {
@@ -79,7 +80,7 @@ async function searchText(begun: Search, words: string): Promise<void> {
       return;
     }
     const places = toPlaces(placesIn(reply), mode).filter((place) => isInFilter(place, mode));
-    if (places.length) showPlaces(begun, placeRows(places));
+    if (places.length) showPlaces(begun, placeRows(category ? typedFirst(places, query, category) : places));
     else showNothing(begun, nothingFound(query), mode === 'all' ? [] : [inFilter(query, 'all', 'Search everything')]);
   } catch (error) {
     showTrouble(begun, nothingFound(query), error);

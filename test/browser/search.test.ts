@@ -94,11 +94,12 @@ test('a category shows what is known at once, chosen brands and the typed word f
   expect(await results(app)).toEqual(['Gulf', 'Next Door Fuel', 'Corner Gas']);
   expect(await text(app, '#ktResultsBody')).toContain('Preferred: gulf · chosen 1x');
 
-  service.answer = () => [place('Corner Pizza', 'restaurant', 0.001), place('Mug Coffee', 'cafe', 0.01)];
-  for (let visit = 0; visit < 2; visit++) {
+  for (const filter of ['all', 'all', 'places', 'business']) {
+    service.answer = () => [place(`Pizza, ${filter}`, 'restaurant', 0.001), place(`Coffee, ${filter}`, 'cafe', 0.01)];
+    await app.page.tap(`.kt-filter[data-mode=${filter}]`);
     await type(app, 'coffee');
-    await app.until(async () => (await results(app)).includes('Corner Pizza'));
-    expect((await results(app))[0]).toBe('Mug Coffee');
+    await app.until(async () => (await results(app)).includes(`Pizza, ${filter}`));
+    expect((await results(app))[0]).toBe(`Coffee, ${filter}`);
   }
 });
 
