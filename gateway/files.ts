@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import compression from 'compression';
 import type { RequestHandler } from 'express';
+import { answerFailure } from './failure-pages.ts';
 
 export type Headers = Readonly<Record<string, string>>;
 
@@ -9,7 +10,7 @@ export function page(root: string, file: string, headers: Headers = {}): Request
   return (_req, res) => res.sendFile(file, { root, headers });
 }
 
-/** The same, but a failure is logged and answered in plain text. */
+/** The same, but a failure is logged, and programs are told of it in words of its own. */
 export function reportedPage(
   root: string,
   file: string,
@@ -21,7 +22,9 @@ export function reportedPage(
       // A phone that leaves early is no failure.
       if (!error || res.destroyed) return;
       console.error(onFailure.log, error);
-      if (!res.headersSent) res.status(error.status ?? 500).type('text/plain').send(onFailure.answer);
+      if (res.headersSent) return;
+      res.status(error.status ?? 500);
+      answerFailure(root, 'not-found.html', res, () => res.type('text/plain').send(onFailure.answer));
     });
 }
 

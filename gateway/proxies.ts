@@ -3,6 +3,7 @@ import type { Request, RequestHandler, Response } from 'express';
 import { createProxyMiddleware, type Plugin } from 'http-proxy-middleware';
 import type { BackendConnection } from './backend-connection.ts';
 import { hasDotSegment } from './dot-segments.ts';
+import { answerFailure } from './failure-pages.ts';
 import { withoutSecrets } from './log.ts';
 
 const tagged = (name: string, tag = name) => ({
@@ -31,13 +32,13 @@ const PROXIES = {
 type ProxyName = keyof typeof PROXIES;
 
 /** Hands out the proxies by name. They pass requests and replies on unread, and unchanged but for `Host`. */
-export function proxiesTo({ target, agent }: BackendConnection): (name: ProxyName) => RequestHandler {
+export function proxiesTo({ target, agent }: BackendConnection, publicDir: string): (name: ProxyName) => RequestHandler {
   const forward = createProxyMiddleware<Request, Response>({
     target,
     changeOrigin: true,
     agent,
     ejectPlugins: true,
-    plugins: [passOnExactly],
+    plugins: [passOnExactly(publicDir)],
   });
   return (name) => (req, res, next) => {
     // A step before may have chosen another path.
@@ -61,7 +62,7 @@ function logForwarding(name: ProxyName, req: Request, res: Response): void {
   console.log(`${PROXIES[name].tag} ${start} forwarding=${withoutSecrets(res.locals.backendPath)}`);
 }
 
-const passOnExactly: Plugin<Request, Response> = (server) => {
+const passOnExactly = (publicDir: string): Plugin<Request, Response> => (server) => {
   // The library calls a DELETE without a length empty. On a connection that stays open, its streamed body
   // would then reach the backend as the next request.
   const library = server as unknown as { webPasses: Array<() => void> };
@@ -76,18 +77,19 @@ const passOnExactly: Plugin<Request, Response> = (server) => {
     });
   });
   server.on('proxyRes', (reply: IncomingMessage, _req, res) => {
-    reply.on('error', (error) => fail(error, res));
+    reply.on('error', (error) => fail(error, res, publicDir));
     // These speak of the backend's connection, not of the phone's, which should stay open.
     delete reply.headers.connection;
     delete reply.headers['keep-alive'];
   });
-  server.on('error', (error, _req, res) => fail(error, res as Response));
+  server.on('error', (error, _req, res) => fail(error, res as Response, publicDir));
 };
 
-function fail(error: NodeJS.ErrnoException, res: Response): void {
+function fail(error: NodeJS.ErrnoException, res: Response, publicDir: string): void {
   if (res.destroyed || res.writableEnded) return;
   const { errorTag, error: code } = PROXIES[res.locals.proxy as ProxyName];
   console.error(`${errorTag} ${error.message || error.code}`);
-  if (res.headersSent) res.destroy();
-  else res.status(502).json({ ok: false, error: code });
+  if (res.headersSent) return void res.destroy();
+  res.status(502);
+  answerFailure(publicDir, 'no-answer.html', res, () => res.json({ ok: false, error: code }));
 }

@@ -224,13 +224,14 @@ test('a page that is missing is said to be so', async () => {
 });
 
 test('people who open an address without a page get one that leads back, programs a plain answer', async () => {
-  const app = await startTestGateway(['public/not-found.html']);
+  const app = await startTestGateway(['public/not-found.html', 'public/no-answer.html'], { API_TARGET: 'http://127.0.0.1:1' });
   const browser = { accept: 'text/html,application/xhtml+xml,application/xml;q=0.9,*/*;q=0.8' };
   const answers = await Promise.all([
-    ...['/nowhere', '/kt2', '/css/missing.css'].map((path) => app.ask(`GET ${path}`, browser)),
-    app.ask('GET /nowhere', { accept: '*/*' }),
+    ...['/nowhere', '/kt2', '/css/missing.css', '/korvel-tambo-v2', '/settings', '/feed'].map((path) => app.ask(`GET ${path}`, browser)),
+    ...['/nowhere', '/settings'].map((path) => app.ask(`GET ${path}`, { accept: '*/*' })),
   ]);
   await app.close();
-  const page = '404 public/not-found.html';
-  expect(answers.map(({ status, body }) => `${status} ${body}`)).toEqual([page, page, page, '404 Not Found']);
+  const [missing, away] = ['404 public/not-found.html', '502 public/no-answer.html'];
+  const plain = ['404 Not Found', '502 {"ok":false,"error":"bad_gateway"}'];
+  expect(answers.map(({ status, body }) => `${status} ${body}`)).toEqual([missing, missing, missing, missing, away, away, ...plain]);
 });

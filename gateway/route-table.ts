@@ -53,7 +53,7 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
   const folder = (name: string, options = {}) => express.static(join(publicDir, name), options);
   const boundedJson = boundedBodies(MOST_HELD_BYTES, networkOf);
   const json = (limit: string): RequestHandler[] => [boundedJson, ...jsonBody(limit)];
-  const proxy = proxiesTo(backend);
+  const proxy = proxiesTo(backend, publicDir);
   const relay = relaysTo(backend.target);
 
   return [

@@ -6,9 +6,9 @@ import type { AddressInfo } from 'node:net';
 import express, { type ErrorRequestHandler, type RequestHandler } from 'express';
 import { connectBackend } from './backend-connection.ts';
 import { endStalled, limitConnections, WAITING_CONNECTIONS } from './connections.ts';
+import { answerNotFound } from './failure-pages.ts';
 import { withoutSecrets } from './log.ts';
 import { nameNetwork } from './networks.ts';
-import { answerNotFound } from './not-found.ts';
 import { routeTable, type Step } from './route-table.ts';
 import type { GatewaySettings } from './settings.ts';
 
@@ -29,7 +29,7 @@ export async function startGateway(settings: GatewaySettings): Promise<Gateway> 
   if (settings.namesNetworks) app.use(nameNetwork);
   const router = app as unknown as Record<Step[0], (paths: Step[1], ...handlers: RequestHandler[]) => void>;
   for (const [how, paths, ...handlers] of routeTable(settings, backend)) router[how](paths, ...handlers);
-  app.use((req, res) => answerNotFound(settings.publicDir, req, res));
+  app.use((_req, res) => answerNotFound(settings.publicDir, res));
   app.use(answerError(settings.publicDir));
 
   const [key, cert] = await Promise.all([readFile(settings.tlsKeyFile), readFile(settings.tlsCertFile)]);
@@ -60,6 +60,6 @@ const answerError = (publicDir: string): ErrorRequestHandler => (error, req, res
   const status: number = error.status ?? 500;
   if (error instanceof URIError) console.warn('[gateway] Blocked malformed URI:', withoutSecrets(req.originalUrl));
   else if (status >= 500) console.error(error);
-  if (status === 404) return answerNotFound(publicDir, req, res);
+  if (status === 404) return answerNotFound(publicDir, res);
   res.status(status).type('text/plain').send(STATUS_CODES[status]);
 };

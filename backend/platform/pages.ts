@@ -30,6 +30,7 @@ export function platformPages(app: Express, pagesDir: string | undefined): void 
     };
   for (const [path, file] of Object.entries(PAGES)) app.get(path, page(file));
   app.get('/media/player/:kind/:id', page('room/player.html'));
+  app.get('/posts', (request, response, next) => (wantsPage(request) ? response.redirect('/feed') : next()));
   app.get('/profiles/channel/:id', (request, response, next) => {
     if (!wantsPage(request)) return next();
     const mode = typeof request.query.mode === 'string' ? request.query.mode : 'social';

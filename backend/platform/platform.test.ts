@@ -77,5 +77,6 @@ test('a page is sent only to who asks for one, also when it was built later', as
   writeFileSync(join(pagesDir, 'room/stand-in.html'), 'a page');
   expect(await (await ask('/notifications', page)).text()).toBe('a page');
   expect(await read(ask('/notifications'))).toMatchObject({ error: 'login_required' });
+  expect((await ask('/posts', page)).headers.get('location')).toBe('/feed');
   expect((await ask('/profiles/channel/abc?mode=work', page)).headers.get('location')).toBe('/channel?userId=abc&mode=work');
 });

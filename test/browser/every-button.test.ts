@@ -8,7 +8,7 @@ const ADA = { firstName: 'Ada', displayName: 'Ada', email: 'ada@example.com', si
 const shell = (page: string) => `/korvel-tambo-shell/${page}`;
 
 /** Every page that a driver can come to from the map. */
-const PAGES = ['/kt', '/korvel-tambo-install', '/not-found', ...['search-v2', 'route-picker', 'open-drive', 'profile', 'settings', 'signin', 'signup', 'road-feed', 'create-post', 'messages', 'garage', 'wallet', 'music-v2', 'achievements'].map(shell)];
+const PAGES = ['/kt', '/korvel-tambo-install', '/not-found', '/no-answer', ...['search-v2', 'route-picker', 'open-drive', 'profile', 'settings', 'signin', 'signup', 'road-feed', 'create-post', 'messages', 'garage', 'wallet', 'music-v2', 'achievements'].map(shell)];
 
 /** The one-page app's screens, opened from its bottom bar. */
 const SCREENS = ['map', 'search', 'opendrive', 'profile', 'settings'].map((screen) => `/kt2 ${screen}`);
