@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Request } from 'express';
 import type { Records } from './database.ts';
 import { readDeviceId, readFields } from './input.ts';
+import { sharedRoom } from './room.ts';
 
 /** Who asks: the driver as others know them, and the phone that they use. */
 export interface Asker {
@@ -32,6 +33,7 @@ const NAMED_IN = [
  * driver has a public id besides. All phones that are signed in to one account are one driver.
  */
 export function driverRecords(records: Records) {
+  const keepFor = sharedRoom(records);
   const findAccount = records
     .prepare<[string], string>('SELECT profile_id FROM driver_accounts JOIN signed_in_devices USING (email) WHERE device_id = ?')
     .pluck();
@@ -85,7 +87,13 @@ export function driverRecords(records: Records) {
     /** Null for a request without a device id. */
     asking(request: Request): Asker | null {
       const deviceId = readDeviceId(request.get('X-Device-Id') || request.query.deviceId || readFields(request.body).deviceId);
-      return deviceId === null ? null : { id: ofDevice(deviceId), deviceId };
+      if (deviceId === null) return null;
+      try {
+        return { id: keepFor(request, () => ofDevice(deviceId)), deviceId };
+      } catch {
+        // Without room for one more, newcomers can still look around.
+        return { id: randomUUID(), deviceId };
+      }
     },
     /** Whose id arrives: one's own phone, or another driver. */
     named(id: unknown, asker: Asker | null): string | null {

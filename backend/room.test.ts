@@ -1,5 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { startTestBackend } from './test-backend.ts';
 
 /** What one request may store, and a file with room for some dozens. */
@@ -28,4 +31,26 @@ test.each(KEPT)('%s: one phone under fifty names leaves room for others', async 
   for (let i = 0; i < 50; i++) answers.push(await store(`ktd-invented-for-${path}-${i}`, 'a hostile phone'));
   expect(answers.at(-1)).toMatchObject({ ok: false, error: 'storage_full' });
   expect(await store(`ktd-somebody-else-${path}`, 'somebody else')).toMatchObject({ ok: true });
+});
+
+test('a full file takes away neither the speed limit nor a look around, and says what it can not keep', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'full-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const database = join(folder, 'backend.sqlite');
+  const before = await startTestBackend({ database });
+  await before.ask('/driver-profile', { deviceId: 'ktd-somebody-known', firstName: 'Ada' });
+  await before.close();
+
+  // Never smaller than what is in it.
+  const full = await startTestBackend({ database, largestFile: 4096 });
+  onTestFinished(() => full.close());
+  for (let i = 0; i < 100; i++) {
+    const { ask } = full.phone(`ktd-on-a-first-drive-${i}`);
+    expect(await ask('/ride-posts-feed')).toMatchObject({ ok: true });
+    expect(await ask('/road/speed-limit?lat=42.36&lng=-71.06&speed=30')).toMatchObject({ ok: true });
+    expect(await ask('/road/speed-limit?lat=42.360001&lng=-71.06&speed=30')).toMatchObject({ ok: true });
+  }
+  const known = full.phone('ktd-somebody-known');
+  expect(await known.ask('/driver-profile?deviceId=ktd-somebody-known')).toMatchObject({ profile: { firstName: 'Ada' } });
+  expect(await known.ask('/driver-profile', { deviceId: 'ktd-somebody-known', avatarBase64: TEXT })).toMatchObject({ error: 'storage_full' });
 });

@@ -30,6 +30,7 @@ export function sharedRoom(records: Records) {
       const before = used();
       const result = store();
       const added = used() - before;
+      if (!added) return result;
       const taken = take.get({ network: networkOf(request), pages: added })!;
       if (added > 0 && taken > pragma(records, 'max_page_count') - used()) throw noRoom();
       return result;

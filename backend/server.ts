@@ -133,8 +133,8 @@ const isWorthPacking: compression.CompressionFilter = (request, response) =>
 
 const ERRORS: Partial<Record<number, string>> = { 413: 'too_large', 507: 'storage_full' };
 
-const answerErrors: ErrorRequestHandler = (error: { status?: number; message?: string }, request, response, _next) => {
-  const status = error.status ?? 500;
+const answerErrors: ErrorRequestHandler = (error: { status?: number; code?: string; message?: string }, request, response, _next) => {
+  const status = error.code === 'SQLITE_FULL' ? 507 : (error.status ?? 500);
   if (status === 500) console.error('[backend]', request.method, request.path, error.message);
   const code = ERRORS[status] ?? (status < 500 ? 'bad_request' : 'internal_error');
   response.status(status).json({ ok: false, error: code, ...(status === 500 ? {} : { detail: error.message }) });

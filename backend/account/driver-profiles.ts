@@ -95,7 +95,7 @@ export function profileEndpoints(app: Express, records: Records): void {
     const profile = profiles.ofEmail(email);
     response.json(profile ? { ok: true, found: true, profile } : { ok: true, found: false });
   });
-  signInEndpoint(app, profiles, codes, profileOf);
+  signInEndpoint(app, records, profiles, codes, profileOf);
 
   app.get('/api/korvel-tambo/profile/settings', (request, response) => {
     const deviceId = readDeviceId(request.query.deviceId);

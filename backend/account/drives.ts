@@ -3,6 +3,7 @@ import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { ASKED_AHEAD } from '../../lib/speed-limit.ts';
 import type { Records } from '../database.ts';
 import { readDeviceId, readFields, readNumber, readPosition } from '../input.ts';
+import { sharedRoom } from '../room.ts';
 
 const COOKIE = 'kt_driver';
 const COOKIE_VALUE = /(?:^|; )kt_driver=([^;]+)/;
@@ -20,7 +21,8 @@ const FASTEST = 70;
 const MOST_UNDERWAY = 5000;
 
 interface Underway {
-  drive: number | bigint;
+  /** None before the first stretch, so that a name that asks once leaves nothing behind. */
+  drive: number | bigint | null;
   at: LatLng;
   time: number;
   begun: number;
@@ -32,6 +34,7 @@ interface Underway {
  * requests trace the drive; only its length is kept. They don't name the driver: a cookie from one that did tells.
  */
 export function driveMeasuring(app: Express, records: Records): void {
+  const keepFor = sharedRoom(records);
   const begin = records.prepare('INSERT INTO drives (device_id, metres, started_at, ended_at) VALUES (?, 0, ?, ?)');
   const extend = records.prepare('UPDATE drives SET metres = metres + ?, ended_at = ? WHERE id = ?');
   const underway = new Map<string, Underway>();
@@ -47,24 +50,36 @@ export function driveMeasuring(app: Express, records: Records): void {
   app.get('/api/korvel-tambo/road/speed-limit', (request, _response, next) => {
     const driver = phoneOf(request);
     const at = request.query.reason === ASKED_AHEAD ? null : readPosition(request.query);
-    if (driver && at && readNumber(request.query.speed, SLOWEST_MPH) !== null) follow(driver, at, Date.now());
+    if (driver && at && readNumber(request.query.speed, SLOWEST_MPH) !== null) follow(request, driver, at, Date.now());
     next();
   });
 
-  function follow(driver: string, at: LatLng, time: number): void {
+  function follow(request: Request, driver: string, at: LatLng, time: number): void {
     const last = underway.get(driver);
     if (last && time - last.time < LONGEST_HALT_MS) {
       const stretch = distanceBetween(last.at.lat, last.at.lng, at.lat, at.lng);
       // By the whole drive: requests that a weak signal held up come all at once.
       const isDriven = stretch < LONGEST_STRETCH_M && last.metres + stretch <= (FASTEST * (time - last.begun)) / 1000;
       const metres = isDriven ? stretch : 0;
-      extend.run(metres, time, last.drive);
-      underway.set(driver, { ...last, at, time, metres: last.metres + metres });
+      const drive = extended(request, driver, last, metres, time);
+      underway.set(driver, { ...last, drive, at, time, metres: last.metres + metres });
       return;
     }
     if (underway.size >= MOST_UNDERWAY) underway.delete(underway.keys().next().value!);
     for (const [other, { time: seen }] of underway) if (time - seen >= LONGEST_HALT_MS) underway.delete(other);
-    underway.set(driver, { drive: begin.run(driver, time, time).lastInsertRowid, at, time, begun: time, metres: 0 });
+    underway.set(driver, { drive: null, at, time, begun: time, metres: 0 });
+  }
+
+  /** Without room for it, a drive goes uncounted: who drives must get the limit all the same. */
+  function extended(request: Request, driver: string, { drive, begun }: Underway, metres: number, time: number): Underway['drive'] {
+    if (!drive && !metres) return null;
+    try {
+      const id = drive ?? keepFor(request, () => begin.run(driver, begun, time).lastInsertRowid);
+      extend.run(metres, time, id);
+      return id;
+    } catch {
+      return drive;
+    }
   }
 }
 

@@ -2,6 +2,7 @@ import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import { OWN_DEVICES } from '../drivers.ts';
 import { readDeviceId, readFields, readText } from '../input.ts';
+import { sharedRoom } from '../room.ts';
 
 interface SavedPlace {
   type: string;
@@ -11,6 +12,7 @@ interface SavedPlace {
 
 /** A driver's own addresses, one of each kind, on all phones of the account. */
 export function savedPlaceEndpoints(app: Express, records: Records): void {
+  const keepFor = sharedRoom(records);
   const find = records.prepare<{ deviceId: string }, SavedPlace>(
     // Phones that had one each before they became one driver's: the latest counts.
     `SELECT type, label, address, MAX(rowid) AS latest FROM saved_places WHERE device_id IN (${OWN_DEVICES}) GROUP BY type ORDER BY latest`,
@@ -37,7 +39,9 @@ export function savedPlaceEndpoints(app: Express, records: Records): void {
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     if (!type || address === null) return void response.status(400).json({ ok: false, error: 'invalid_place' });
     const label = readText(place.label, 60) ?? type;
-    if (!change.run({ deviceId, type, label, address }).changes) add.run(deviceId, type, label, address);
+    keepFor(request, () => {
+      if (!change.run({ deviceId, type, label, address }).changes) add.run(deviceId, type, label, address);
+    });
     response.json({ ok: true });
   });
 

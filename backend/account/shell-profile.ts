@@ -51,7 +51,7 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
     const asker = drivers.asking(request);
     const name = readText(readFields(request.body).name, 60);
     if (!asker || !name) return void response.status(400).json({ ok: false, error: asker ? 'name_required' : 'device_required' });
-    profiles.save(asker.deviceId, { displayName: name });
+    keepFor(request, () => profiles.save(asker.deviceId, { displayName: name }));
     response.json({ ok: true });
   });
 

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import type { Express } from 'express';
+import type { Express, Request } from 'express';
+import type { Records } from '../database.ts';
 import { type Fields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
-import { networkOf } from '../room.ts';
+import { networkOf, sharedRoom } from '../room.ts';
 import type { OneTimeCodes } from './one-time-codes.ts';
 import { hashPassword, isPassword } from './passwords.ts';
 import type { ProfileRecords } from './profile-records.ts';
@@ -21,31 +22,35 @@ interface Refusal {
  * Signs a phone in to the account of an e-mail address: with its password, or with a code that was sent there. An
  * account without a password gets the first one that comes with such a code.
  */
-export function signInEndpoint(app: Express, profiles: ProfileRecords, codes: OneTimeCodes, profileOf: (deviceId: string) => Fields | null) {
+export function signInEndpoint(app: Express, records: Records, profiles: ProfileRecords, codes: OneTimeCodes, profileOf: (deviceId: string) => Fields | null) {
+  const keepFor = sharedRoom(records);
   const fits = limitedTries();
 
   /** Why the phone isn't signed in, or null when it is. */
-  async function signIn(email: string, password: string, code: string | null, deviceId: string, network: string): Promise<Refusal | null> {
+  async function signIn(request: Request, email: string, password: string, code: string | null, deviceId: string): Promise<Refusal | null> {
     const stored = profiles.passwordOf(email);
     if (code) {
       if (!codes.redeem(email, code)) return { codeRequired: true, message: 'That code is not right. Look for the latest one in your mail.' };
       if (!stored && !profiles.hasProfileFor(email, deviceId)) return { message: `There is no account for ${email} yet. Create one below.` };
-      if (!stored) profiles.openAccount(email, await hashPassword(password), deviceId);
+      if (!stored) {
+        const hash = await hashPassword(password);
+        keepFor(request, () => profiles.openAccount(email, hash, deviceId));
+      }
     } else if (stored) {
       const result = await fits(email, () => isPassword(password, stored));
       if (result === 'wrong') return { message: 'Wrong password. Try again.' };
       // Anybody can use up a driver's tries. The driver still gets in.
-      if (result === 'paused') return askForCode(email, network, `Too many tries. Wait ${PAUSE_MINUTES} minutes, or enter the code that we sent to ${email}.`);
+      if (result === 'paused') return askForCode(request, email, `Too many tries. Wait ${PAUSE_MINUTES} minutes, or enter the code that we sent to ${email}.`);
     } else {
       // The same words whether or not there is an account: only who reads mail at the address may know.
-      return askForCode(email, network, `We sent a code to ${email}. Enter it to make this password yours.`);
+      return askForCode(request, email, `We sent a code to ${email}. Enter it to make this password yours.`);
     }
-    profiles.signIn(deviceId, email);
+    keepFor(request, () => profiles.signIn(deviceId, email));
     return null;
   }
 
-  function askForCode(email: string, network: string, message: string): Refusal {
-    const isSent = codes.send(email, network);
+  function askForCode(request: Request, email: string, message: string): Refusal {
+    const isSent = codes.send(email, networkOf(request));
     return { codeRequired: true, message: isSent ? message : 'Too many codes were asked for here. Wait 10 minutes, or enter one that you have.' };
   }
 
@@ -59,7 +64,7 @@ export function signInEndpoint(app: Express, profiles: ProfileRecords, codes: On
     }
     // All that a driver has hangs on the phone's identity, so somebody else gets another one.
     const newId = profiles.isSomebodyElses(deviceId, email) ? `ktd-${randomUUID()}` : undefined;
-    const refusal = await signIn(email, password, readText(code), newId ?? deviceId, networkOf(request));
+    const refusal = await signIn(request, email, password, readText(code), newId ?? deviceId);
     if (refusal) return void response.status(401).json({ ok: false, error: 'not_signed_in', ...refusal });
     response.json({ ok: true, profile: profileOf(newId ?? deviceId), newId });
   });

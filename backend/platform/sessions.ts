@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import type { Express, Request, RequestHandler } from 'express';
 import type { Records } from '../database.ts';
 import { readFields } from '../input.ts';
+import { sharedRoom } from '../room.ts';
 import { faceOf, PEOPLE, type Person, personOf } from './people.ts';
 
 const COOKIE = 'kr_session';
@@ -24,6 +25,7 @@ export interface Sessions {
 }
 
 export function platformSessions(app: Express, records: Records): Sessions {
+  const keepFor = sharedRoom(records);
   const add = records.prepare('INSERT INTO platform_sessions (token_hash, person) VALUES (?, ?)');
   const find = records.prepare<[string], string>('SELECT person FROM platform_sessions WHERE token_hash = ?').pluck();
   const end = records.prepare('DELETE FROM platform_sessions WHERE token_hash = ?');
@@ -35,7 +37,7 @@ export function platformSessions(app: Express, records: Records): Sessions {
     const person = personOf(readFields(request.body).userId);
     if (!person) return void response.status(401).json({ ok: false, error: 'unknown_person' });
     const token = randomBytes(32).toString('base64url');
-    add.run(hashOf(token), person.id);
+    keepFor(request, () => add.run(hashOf(token), person.id));
     if (person.suspendedMs) suspendedUntil.set(person.id, Date.now() + person.suspendedMs);
     response.set('Set-Cookie', `${COOKIE}=${token}; ${COOKIE_RULES}`).json({ ok: true, token, ...faceOf(person) });
   });

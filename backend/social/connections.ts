@@ -3,6 +3,7 @@ import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import { type DriverRecords, idFor } from '../drivers.ts';
 import { readFields } from '../input.ts';
+import { sharedRoom } from '../room.ts';
 import type { SocialNews } from './news.ts';
 import type { DriverFaces } from './public-profiles.ts';
 
@@ -58,6 +59,7 @@ export function connectionRecords(records: Records, news: SocialNews) {
 export type Connections = ReturnType<typeof connectionRecords>;
 
 export function connectionEndpoints(app: Express, records: Records, drivers: DriverRecords, connections: Connections, faceOf: DriverFaces): void {
+  const keepFor = sharedRoom(records);
   const findIncoming = records.prepare<[string, number], ConnectionRow>(
     "SELECT * FROM connections WHERE asked = ? AND status = 'pending' ORDER BY created_at DESC LIMIT ?",
   );
@@ -74,7 +76,7 @@ export function connectionEndpoints(app: Express, records: Records, drivers: Dri
     const target = drivers.named(readFields(request.body).targetId, asker);
     if (!target) return void response.status(404).json({ ok: false, error: 'not_found', detail: 'This driver is not there any more.' });
     if (target === asker.id) return void response.status(400).json({ ok: false, error: 'own_id', detail: 'That is you.' });
-    response.json({ ok: true, connection: connections.ask(asker.id, target) });
+    response.json({ ok: true, connection: keepFor(request, () => connections.ask(asker.id, target)) });
   });
 
   app.get('/api/korvel-tambo/connections/incoming', (request, response) => {

@@ -76,7 +76,7 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
       if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
       // On the card, dislikes say that a hazard is gone.
       if (action === 'dislike' && target.type === 'hazard_report' && !hasDriven(asker)) return void response.json({ ok: false, ...DRIVE_FIRST });
-      vote.run(target.type, target.id, asker.id, networkOf(request), action);
+      keepFor(request, () => vote.run(target.type, target.id, asker.id, networkOf(request), action));
     } else if (action !== 'share') return void response.status(400).json({ ok: false, error: 'unknown_action' });
     const { likes, dislikes } = reactions.on(target.type, target.id);
     response.json({ ok: true, counts: { like: likes, dislike: dislikes } });
