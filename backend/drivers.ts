@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Request } from 'express';
 import type { Records } from './database.ts';
 import { readDeviceId, readFields } from './input.ts';
-import { sharedRoom } from './room.ts';
+import { ifThereIsRoom, sharedRoom } from './room.ts';
 
 /** Who asks: the driver as others know them, and the phone that they use. */
 export interface Asker {
@@ -88,12 +88,8 @@ export function driverRecords(records: Records) {
     asking(request: Request): Asker | null {
       const deviceId = readDeviceId(request.get('X-Device-Id') || request.query.deviceId || readFields(request.body).deviceId);
       if (deviceId === null) return null;
-      try {
-        return { id: keepFor(request, () => ofDevice(deviceId)), deviceId };
-      } catch {
-        // Without room for one more, newcomers can still look around.
-        return { id: randomUUID(), deviceId };
-      }
+      // Newcomers can look around without a name in the records.
+      return { id: ifThereIsRoom(() => keepFor(request, () => ofDevice(deviceId))) ?? randomUUID(), deviceId };
     },
     /** Whose id arrives: one's own phone, or another driver. */
     named(id: unknown, asker: Asker | null): string | null {

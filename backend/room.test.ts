@@ -37,12 +37,12 @@ test('a full file takes away neither the speed limit nor a look around, and says
   const folder = mkdtempSync(join(tmpdir(), 'full-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const database = join(folder, 'backend.sqlite');
-  const before = await startTestBackend({ database });
+  const before = await startTestBackend({ database, company: true });
   await before.ask('/driver-profile', { deviceId: 'ktd-somebody-known', firstName: 'Ada' });
   await before.close();
 
   // Never smaller than what is in it.
-  const full = await startTestBackend({ database, largestFile: 4096 });
+  const full = await startTestBackend({ database, largestFile: 4096, company: true });
   onTestFinished(() => full.close());
   for (let i = 0; i < 100; i++) {
     const { ask } = full.phone(`ktd-on-a-first-drive-${i}`);

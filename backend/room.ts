@@ -12,6 +12,16 @@ const pragma = (records: Records, name: string) => records.pragma(name, { simple
 
 export const noRoom = () => Object.assign(new Error('There is no room left for this.'), { status: 507 });
 
+/** Stores what nobody has asked for. On a full disk that stays undone, and whoever asks gets an answer all the same. */
+export function ifThereIsRoom<T>(store: () => T): T | null {
+  try {
+    return store();
+  } catch (error) {
+    console.error('[backend] not kept:', (error as Error).message);
+    return null;
+  }
+}
+
 /**
  * Shares out the room in the records' file. No network may take more than it leaves to others, so there is always some
  * left for the next one. Photos and videos come and go, and are counted one by one (`media.ts`).

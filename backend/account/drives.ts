@@ -3,7 +3,7 @@ import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { ASKED_AHEAD } from '../../lib/speed-limit.ts';
 import type { Records } from '../database.ts';
 import { readDeviceId, readFields, readNumber, readPosition } from '../input.ts';
-import { sharedRoom } from '../room.ts';
+import { ifThereIsRoom, sharedRoom } from '../room.ts';
 
 const COOKIE = 'kt_driver';
 const COOKIE_VALUE = /(?:^|; )kt_driver=([^;]+)/;
@@ -70,16 +70,14 @@ export function driveMeasuring(app: Express, records: Records): void {
     underway.set(driver, { drive: null, at, time, begun: time, metres: 0 });
   }
 
-  /** Without room for it, a drive goes uncounted: who drives must get the limit all the same. */
   function extended(request: Request, driver: string, { drive, begun }: Underway, metres: number, time: number): Underway['drive'] {
     if (!drive && !metres) return null;
-    try {
+    const extendedDrive = ifThereIsRoom(() => {
       const id = drive ?? keepFor(request, () => begin.run(driver, begun, time).lastInsertRowid);
       extend.run(metres, time, id);
       return id;
-    } catch {
-      return drive;
-    }
+    });
+    return extendedDrive ?? drive;
   }
 }
 

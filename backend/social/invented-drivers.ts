@@ -8,6 +8,7 @@ import type { DriverRecords } from '../drivers.ts';
 import { type Fields, readPosition } from '../input.ts';
 import { storeMedia } from '../media.ts';
 import { streetAt } from '../places/reverse-geocoding.ts';
+import { ifThereIsRoom } from '../room.ts';
 import { nearestRoad } from '../world/network.ts';
 import { nearLng } from '../world/plan.ts';
 import { isStreet } from '../world/roads.ts';
@@ -77,7 +78,7 @@ export function inventedDrivers(app: Express, records: Records, { drivers, conne
   const comment = records.prepare(`
     INSERT INTO feed_comments (id, target_type, target_id, driver, body, created_at) VALUES (?, 'ride_post', ?, ?, 'Thanks for sharing!', ?)`);
 
-  const soon = (act: () => void, ms = ANSWER_MS) => void setTimeout(() => records.open && act(), ms).unref();
+  const soon = (act: () => void, ms = ANSWER_MS) => void setTimeout(() => records.open && ifThereIsRoom(act), ms).unref();
   const isInvented = (id: string) => ids.includes(id);
 
   news.on('request', (asker, asked) => {
@@ -130,7 +131,7 @@ function placePosts(app: Express, records: Records, ids: string[]): void {
         for (const { id, fields } of find.all(driver)) {
           const post = JSON.parse(fields) as Fields;
           const invented = DRIVERS[index]!.posts.find(({ caption }) => caption === post['caption']);
-          if (invented) write.run(JSON.stringify({ ...post, ...placeFrom(at, invented) }), id);
+          if (invented) ifThereIsRoom(() => write.run(JSON.stringify({ ...post, ...placeFrom(at, invented) }), id));
         }
       }
       arePlaced = true;
