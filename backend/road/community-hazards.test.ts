@@ -131,12 +131,16 @@ test('the dislikes of a hazard in the feed are those of drivers, once for each n
   for (const phone of phones) expect(await dislike(phone)).toMatchObject({ ok: true, counts: { dislike: 1 } });
 });
 
-test('photos go away with what they show', async () => {
+test('photos and comments go away with what they are about', async () => {
   const isThere = async (path: string) => (await fetch(new URL(path, backend.address('')))).ok;
   await backend.ask('/community-hazards', report);
-  const [{ imageUrl }] = await all();
+  const [{ hazardId, imageUrl }] = await all();
   expect(await isThere(imageUrl)).toBe(true);
+  await backend.phone('ktd-who-comments-it').ask('/feed/comments', { targetType: 'hazard_report', targetId: hazardId, body: 'Deep!' });
+  const comments = async () => (await backend.ask(`/feed/comments?targetType=hazard_report&targetId=${hazardId}`)).comments;
+  expect(await comments()).toHaveLength(1);
   vi.advanceTimersByTime(7 * 3_600_000);
   await backend.ask('/community-hazards', report);
   expect(await isThere(imageUrl)).toBe(false);
+  expect(await comments()).toEqual([]);
 });

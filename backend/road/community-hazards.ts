@@ -136,11 +136,11 @@ export function hazardEndpoints(app: Express, records: Records): void {
           ? 'own_report'
           : null;
     if (refusal) return void response.json({ ok: false, error: refusal });
-    records.transaction(() => {
+    keepFor(request, () => {
       saveVote.run(hazard!.id, driver!.id, networkOf(request), Number(agrees));
       countVotes.run(hazard!.id);
       if (agrees) refresh.run(Date.now(), hazard!.id);
-    })();
+    });
     response.json({ ok: true });
   };
   for (const reports of ['community-hazards', 'reports']) {

@@ -66,7 +66,7 @@ function inTurns<T>(list: T[], whose: (item: T) => string | null, most: number):
     .map(({ item }) => item);
 }
 
-/** Of what is gone, only its reporter's figures stay: no place, no words and no pictures. */
+/** Of what is gone, only its reporter's figures stay: no place, no words, no pictures, and nothing that others said of it. */
 export function forgetHazards(records: Records) {
   const endOldest = records.prepare(`
     UPDATE hazards SET confirmed_at = 0 WHERE rowid IN (
@@ -76,11 +76,15 @@ export function forgetHazards(records: Records) {
       ORDER BY turn, confirmed_at DESC LIMIT -1 OFFSET ${MOST_OF_A_NETWORK - 1})`);
   const GONE = 'hazards.lat IS NOT NULL AND confirmed_at <= ?';
   const findMedia = records.prepare<[number], string>(`SELECT media_files.id FROM hazards JOIN media_files ON record = hazards.id WHERE ${GONE}`).pluck();
+  const forgetSaid = ['hazard_votes WHERE hazard_id', "feed_votes WHERE target_type = 'hazard_report' AND target_id", "feed_comments WHERE target_type = 'hazard_report' AND target_id"].map(
+    (said) => records.prepare(`DELETE FROM ${said} IN (SELECT id FROM hazards WHERE ${GONE})`),
+  );
   const forget = records.prepare(`UPDATE hazards SET lat = NULL, lng = NULL, fields = '{}' WHERE ${GONE}`);
   /** Leaves room for one more of a network. */
   return (network: string): void => {
     endOldest.run(network);
     deleteMedia(records, findMedia.all(since()));
+    for (const said of forgetSaid) said.run(since());
     forget.run(since());
   };
 }
