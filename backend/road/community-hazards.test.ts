@@ -78,9 +78,12 @@ test('sent again after a lost answer, it is the same report, but only for the ph
   const first = await phone.ask('/community-hazards', { ...report, clientId });
   expect(first).toMatchObject({ ok: true, hazardId: clientId });
   expect(await phone.ask('/community-hazards', { ...report, clientId })).toEqual(first);
-  const { hazardId } = await backend.phone('ktd-somebody-else').ask('/community-hazards', { ...report, type: 'ice', deviceId: undefined, clientId });
-  expect(hazardId).not.toBe(clientId);
-  expect(await all()).toHaveLength(2);
+  for (const type of ['ice', 'debris']) {
+    vi.advanceTimersByTime(1000);
+    const { hazardId } = await backend.phone('ktd-somebody-else').ask('/community-hazards', { ...report, type, deviceId: undefined, clientId });
+    expect(hazardId).not.toBe(clientId);
+  }
+  expect((await all()).map(({ type }) => type)).toEqual(['debris', 'ice', 'pothole']);
 });
 
 test('a report is as sure as drivers say who were there: one vote each, and none of its own', async () => {

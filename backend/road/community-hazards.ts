@@ -107,7 +107,9 @@ export function hazardEndpoints(app: Express, records: Records): void {
           const distance = Math.round(metres);
           return { ...listed(hazard), _distM: distance, distanceMeters: distance };
         })
-      : sharedOut(latest(), limit).map(({ hazard }) => listed(hazard));
+      : sharedOut(latest(), limit)
+          .sort((a, b) => b.hazard.reported_at - a.hazard.reported_at)
+          .map(({ hazard }) => listed(hazard));
     response.json({ ok: true, results: results.map(withReactions) });
   };
   app.get('/api/korvel-tambo/community-hazards', list);
