@@ -10,15 +10,12 @@ export function readFields(value: unknown): Fields {
 }
 
 const FIELD_NAME = /^[a-zA-Z][a-zA-Z0-9]{0,39}$/;
-/** Pictures travel as text. */
-export const LONGEST_FIELD = 8_000_000;
 
 /** The fields that hold a single value; anything nested or oddly named stays out. */
 export function plainFields(value: unknown): Fields {
   return Object.fromEntries(
     Object.entries(readFields(value))
       .filter(([name, field]) => FIELD_NAME.test(name) && (field === null || ['string', 'number', 'boolean'].includes(typeof field)))
-      .filter(([, field]) => typeof field !== 'string' || field.length <= LONGEST_FIELD)
       .slice(0, 100),
   );
 }

@@ -1,5 +1,5 @@
-import { Router } from 'express';
-import { boundedBodies, jsonBody } from '../gateway/request-bodies.ts';
+import type { RequestHandler } from 'express';
+import { boundedBodies, takeJson } from '../gateway/request-bodies.ts';
 import { LARGEST_REPORT_BODY } from '../lib/upload-size.ts';
 import { networkOf } from './room.ts';
 
@@ -12,22 +12,21 @@ const LARGE_PATHS: Record<string, keyof typeof SIZES> = {
   '/ride-posts': 'video',
   '/community-hazards': 'video',
   '/korvel-eye/hazards/community': 'video',
-  '/driver-profile': 'photo',
-  '/driver-profile/avatar': 'photo',
-  '/garage': 'photo',
+  '/driver-profile': 'profile',
+  '/driver-profile/avatar': 'profile',
+  '/garage': 'garage',
   '/contacts/sync': 'contacts',
 };
 
-const SIZES = { usual: '1mb', contacts: '3mb', photo: '8mb', video: `${LARGEST_REPORT_BODY}b` };
+const SIZES = { usual: '1mb', profile: '2mb', contacts: '3mb', garage: '8mb', video: `${LARGEST_REPORT_BODY}b` };
 
 /** What half-sent requests and unread answers hold together: a few videos. */
 const MOST_HELD_BYTES = 256_000_000;
 
-/** Reads the JSON of every request, as large as its path allows. */
-export function requestBodies(): Router {
-  const readers = Object.entries(SIZES).map(([size, limit]) => [size, Router().use(jsonBody(limit))] as const);
-  return Router().use(boundedBodies(MOST_HELD_BYTES, networkOf), (request, response, next) => {
-    const size = LARGE_PATHS[request.path.replace(/^\/api\/korvel-tambo/, '')] ?? 'usual';
-    readers.find(([name]) => name === size)![1](request, response, next);
-  });
+/** Takes in the JSON of every request, as large as its path allows. */
+export function requestBodies(): RequestHandler[] {
+  const readers = Object.fromEntries(Object.entries(SIZES).map(([size, limit]) => [size, takeJson(limit)]));
+  const take: RequestHandler = (request, response, next) =>
+    readers[LARGE_PATHS[request.path.replace(/^\/api\/korvel-tambo/, '')] ?? 'usual']!(request, response, next);
+  return [boundedBodies(MOST_HELD_BYTES, networkOf), take];
 }

@@ -1,10 +1,10 @@
 import type { Express } from 'express';
-import { phoneOf } from './account/drives.ts';
 import type { Faults } from './faults.ts';
 import { type Fields, readFields, readNumber, readPosition } from './input.ts';
 import { FEATURE_CHOICES } from './routing/features.ts';
 import type { RouteChoice, RouteRequest } from './routing/options.ts';
 import { searchRoutes } from './routing/threads.ts';
+import { askerOf } from './turns.ts';
 import { LAST_LATITUDE } from './world/plan.ts';
 
 /** Routes with alternatives, and the notices that guidance starts and stops. */
@@ -33,7 +33,7 @@ export function routeEndpoints(app: Express, faults: Faults): void {
       withInstructions: asFeatures || faults.stepInstructions,
       asFeatures,
     };
-    const found = await searchRoutes(search, { phone: phoneOf(request) ?? '', isWanted: () => !response.destroyed });
+    const found = await searchRoutes(search, { ...askerOf(request), isWanted: () => !response.destroyed });
     if (found) response.type('json').send(found);
     else response.json({ ok: false, error: 'no_route' });
   });

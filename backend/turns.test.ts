@@ -1,8 +1,33 @@
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fairQueue } from './turns.ts';
 
-test('who waits for many things lets those go first who wait for few, and nobody is forgotten', () => {
-  const queue = fairQueue<{ phone: string; what: number }>();
-  for (const [what, phone] of ['greedy', 'greedy', 'greedy', 'a', 'b', 'b'].entries()) queue.push({ phone, what });
-  expect(Array.from({ length: 7 }, () => queue.take()?.what)).toEqual([3, 4, 5, 0, 1, 2, undefined]);
+beforeEach(() => void vi.useFakeTimers({ toFake: ['performance'] }));
+afterEach(() => void vi.useRealTimers());
+
+test('who has used the least time lately goes first: by network, then phone; quick things come before slow ones', () => {
+  const queue = fairQueue();
+  const ask = (...asked: string[]) => {
+    for (const one of asked) {
+      const [network = '', phone = '', what = ''] = one.split(' ');
+      queue.push({ network, phone, what });
+    }
+  };
+  /** What comes next, of which a tile takes long. */
+  const answer = () => {
+    const next = queue.take();
+    vi.advanceTimersByTime(next?.what === 'tile' ? 300 : 5);
+    return next && Object.values(next).join(' ');
+  };
+  ask('hostile invented-1 tile', 'hostile invented-2 tile', 'hostile invented-3 tile', 'home ann tile', 'home ann tile', 'home ann limit', 'home bob tile');
+  const order = Array.from({ length: 8 }, answer);
+  expect(order).toEqual([
+    'hostile invented-1 tile',
+    'home ann limit',
+    'home bob tile',
+    'hostile invented-2 tile',
+    'home ann tile',
+    'hostile invented-3 tile',
+    'home ann tile',
+    undefined,
+  ]);
 });

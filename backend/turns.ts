@@ -1,65 +1,118 @@
-import { type RequestHandler, Router } from 'express';
+import { setImmediate as nextRound } from 'node:timers/promises';
+import type { Request, RequestHandler } from 'express';
 import { phoneOf } from './account/drives.ts';
+import { networkOf } from './room.ts';
+
+/** Who waits for something, and for what of all that a phone asks. */
+export interface Asker {
+  network: string;
+  phone: string;
+  what?: string;
+}
+
+/** `/api/korvel-tambo/map/tiles/14/4957/6059` asks for a tile. */
+const PATH_PARTS = 5;
+
+export const askerOf = (request: Request): Asker => ({
+  network: networkOf(request),
+  phone: phoneOf(request) ?? '',
+  what: request.path.split('/', PATH_PARTS).join('/'),
+});
+
+/** After so long, the time that somebody has used counts half: whoever has just opened a page doesn't wait for long. */
+const HALF_LIFE_MS = 1000;
+/** More than there are kinds of requests; some paths name a record. */
+const MOST_KINDS = 1000;
 
 /**
- * Looking around where nobody has been lays out the world there first, which takes some tenths of a second. Profiles and
- * garages may hold megabytes of photos.
+ * A queue in which whoever has used the least time lately goes first. Networks come before phones, whose names cost
+ * nothing. Of what one phone asks for, what took the least the last time comes first.
  */
-const SLOW_PATHS = [
-  ...['search', 'road/traffic-controls', 'road/traffic-intel', 'road/massdot-nearby', 'map/overpass', 'map/tiles', 'map/geocoder'],
-  ...['korvel-eye', 'driver-profile', 'garage'],
-]
-  .map((path) => `/api/korvel-tambo/${path}`)
-  .concat('/api/korvel-eye');
+export function fairQueue<T extends Asker>() {
+  const waiting: Array<{ one: T; who: string }> = [];
+  /** Who used some last comes last. */
+  const used = new Map<string, { ms: number; at: number }>();
+  const usual = new Map<string, number>();
+  let current: T | undefined;
+  let begun = 0;
 
-const SLOW_MS = 30;
-const PAUSE_MS = 4;
+  const usedBy = (who: string, now: number) => {
+    const { ms, at } = used.get(who) ?? { ms: 0, at: now };
+    return ms * 0.5 ** ((now - at) / HALF_LIFE_MS);
+  };
+  const settle = ({ network, phone, what = '' }: T, now: number) => {
+    for (const who of [network, `${network} ${phone}`]) {
+      const ms = usedBy(who, now) + now - begun;
+      used.delete(who);
+      used.set(who, { ms, at: now });
+    }
+    for (const who of used.keys()) {
+      if (usedBy(who, now) > 1) break;
+      used.delete(who);
+    }
+    if (usual.size > MOST_KINDS) usual.clear();
+    usual.set(what, now - begun);
+  };
 
-/** A queue in which whoever waits for many things lets those go first who wait for few. */
-export function fairQueue<T extends { phone: string }>() {
-  const waiting: T[] = [];
-  const countOf = (phone: string) => waiting.filter((one) => one.phone === phone).length;
+  const compare = (a: (typeof waiting)[0], b: (typeof waiting)[0], now: number) =>
+    usedBy(a.one.network, now) - usedBy(b.one.network, now) ||
+    usedBy(a.who, now) - usedBy(b.who, now) ||
+    (usual.get(a.one.what ?? '') ?? 0) - (usual.get(b.one.what ?? '') ?? 0);
+
   return {
-    countOf,
-    push: (one: T) => void waiting.push(one),
+    countOf: (network: string) => waiting.filter(({ one }) => one.network === network).length,
+    push: (one: T) => void waiting.push({ one, who: `${one.network} ${one.phone}` }),
+    /** The next one. Whoever takes one asks again when it is done with. */
     take(): T | undefined {
-      const counts = new Map<string, number>();
-      for (const { phone } of waiting) counts.set(phone, (counts.get(phone) ?? 0) + 1);
-      const least = Math.min(...counts.values());
-      const [next] = waiting.splice(
-        waiting.findIndex(({ phone }) => counts.get(phone) === least),
-        1,
-      );
-      return next;
+      const now = performance.now();
+      if (current) settle(current, now);
+      let first = 0;
+      for (let i = 1; i < waiting.length; i++) if (compare(waiting[i]!, waiting[first]!, now) < 0) first = i;
+      current = waiting.splice(first, 1)[0]?.one;
+      begun = now;
+      return current;
     },
   };
 }
 
-/** With many endpoints, Express looks for the right one in several rounds of events. */
-const afterRounds = (rounds: number, work: () => void): void =>
-  void setImmediate(() => (rounds > 1 ? afterRounds(rounds - 1, work) : work()));
-
-/** Answers slow requests one at a time, and everything else that has come in between them. */
-export function inTurn(): Router {
-  const queue = fairQueue<{ phone: string; answer: () => void }>();
+/** Does one thing after the other. */
+export function oneByOne() {
+  const queue = fairQueue<Asker & { begin: () => Promise<void> }>();
   let isBusy = false;
-  const goOn = () => {
-    const next = queue.take();
-    isBusy = next !== undefined;
-    if (!next) return;
-    const begun = performance.now();
-    next.answer();
-    afterRounds(3, () => {
-      // An answer takes several rounds of events; others get theirs before the next slow one begins.
-      if (performance.now() - begun > SLOW_MS) setTimeout(goOn, PAUSE_MS);
-      else goOn();
+  const goOn = async () => {
+    // Whatever has come in by now may go first.
+    await nextRound();
+    for (let next = queue.take(); next; next = queue.take()) await next.begin();
+    isBusy = false;
+  };
+  return <Result>(asker: Asker, work: () => Promise<Result>): Promise<Result> =>
+    new Promise((resolve, reject) => {
+      queue.push({ ...asker, begin: () => work().then(resolve, reject) });
+      if (isBusy) return;
+      isBusy = true;
+      void goOn();
+    });
+}
+
+/** With many endpoints, Express looks for the right one in several rounds of events. */
+const ROUNDS = 3;
+const MOST_ROUNDS = 200;
+
+/** Answers requests one at a time. What an answer waits for, such as a thread, keeps nobody else waiting. */
+export function inTurn(): RequestHandler {
+  const turn = oneByOne();
+  let arrived = 0;
+  return (request, response, next) => {
+    arrived++;
+    void turn(askerOf(request), async () => {
+      if (response.destroyed) return;
+      next();
+      // Each round lets in one connection. As long as more come, the next turn may be theirs.
+      for (let round = 0, quiet = 0; quiet < ROUNDS && round < MOST_ROUNDS; round++) {
+        const before = arrived;
+        await nextRound();
+        quiet = arrived === before ? quiet + 1 : 0;
+      }
     });
   };
-  const wait: RequestHandler = (request, response, next) => {
-    queue.push({ phone: phoneOf(request) ?? '', answer: () => response.destroyed || next() });
-    if (isBusy) return;
-    isBusy = true;
-    setImmediate(goOn);
-  };
-  return Router().use(SLOW_PATHS, wait);
 }

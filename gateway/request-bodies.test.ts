@@ -10,8 +10,8 @@ const MOST_BYTES = 20_000_000;
 
 let server: Server;
 beforeAll(async () => {
-  const app = express().use(boundedBodies(MOST_BYTES, (request) => request.get('network')!), jsonBody('5mb'));
-  app.post('/', (request, response) => void response.json('a'.repeat(request.body.answer ?? 0)));
+  const app = express().disable('etag').use(boundedBodies(MOST_BYTES, (request) => request.get('network')!), jsonBody('5mb'));
+  app.post('/', (request, response) => void response.send(Buffer.alloc(request.body.answer ?? 0)));
   app.use(((_error, _request, response, _next) => void response.sendStatus(415)) as express.ErrorRequestHandler);
   server = app.listen(0);
   await once(server, 'listening');

@@ -4,10 +4,10 @@ import { isHeavyJson } from '../lib/json-weight.ts';
 /** Refuses a request with a status, in the way Express's own readers do. */
 const refusal = (status: number, message: string) => Object.assign(new Error(message), { status });
 
-/** Reads a JSON body up to a size, such as "2mb". A packed one is refused: it could be a thousand times larger than it looks. */
-export const jsonBody = (limit: string): RequestHandler[] => [express.raw({ limit, inflate: false, type: 'json' }), parseJson];
+/** Takes in a JSON body up to a size, such as "2mb". A packed one is refused: it could be a thousand times larger than it looks. */
+export const takeJson = (limit: string): RequestHandler => express.raw({ limit, inflate: false, type: 'json' });
 
-const parseJson: RequestHandler = (request, _response, next) => {
+export const parseJson: RequestHandler = (request, _response, next) => {
   if (!Buffer.isBuffer(request.body) || !request.is('json')) return next();
   if (isHeavyJson(request.body)) throw refusal(413, 'The request holds too many values.');
   try {
@@ -17,6 +17,9 @@ const parseJson: RequestHandler = (request, _response, next) => {
   }
   next();
 };
+
+/** Reads a JSON body up to a size. */
+export const jsonBody = (limit: string): RequestHandler[] => [takeJson(limit), parseJson];
 
 /** Reads a body of any type as it came. */
 export const plainBody = (limit: string): RequestHandler => express.raw({ limit, inflate: false, type: () => true });

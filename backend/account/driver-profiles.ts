@@ -1,9 +1,9 @@
 import type { Express, Request, Response } from 'express';
 import type { Records } from '../database.ts';
-import { boundedJson, type Fields, LONGEST_FIELD, plainFields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
+import { boundedJson, type Fields, plainFields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import { oneTimeCodes } from './one-time-codes.ts';
-import { profileRecords } from './profile-records.ts';
+import { LARGEST_PROFILE, profileRecords } from './profile-records.ts';
 import { signInEndpoint } from './sign-in.ts';
 
 /** Header that proves that whoever asks for the profile of an e-mail address can read its mail. */
@@ -73,7 +73,7 @@ export function profileEndpoints(app: Express, records: Records): void {
     const { deviceId: sentId, avatarBase64 } = readFields(request.body);
     const deviceId = readDeviceId(sentId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
-    const photo = readText(avatarBase64, LONGEST_FIELD);
+    const photo = readText(avatarBase64, LARGEST_PROFILE);
     if (!photo?.startsWith('data:image/')) return void response.status(400).json({ ok: false, error: 'photo_required' });
     if (!profiles.ofDevice(deviceId)) return void response.status(404).json({ ok: false, error: 'profile_not_found' });
     // Wherever an earlier photo is named, it would be shown in place of this one.

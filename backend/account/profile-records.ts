@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { isOtherDriver } from '../../lib/driver-profile.ts';
 import type { Records } from '../database.ts';
-import { boundedJson, type Fields, LONGEST_FIELD, readEmail } from '../input.ts';
+import { boundedJson, type Fields, readEmail } from '../input.ts';
 
-/** What is sent is laid over what is there, so it must not grow with every request. */
-const LARGEST_PROFILE = 2 * LONGEST_FIELD;
+/** With its photo, which pages make small and may name twice. */
+export const LARGEST_PROFILE = 2_000_000;
 
 interface Account {
   email: string;

@@ -15,6 +15,7 @@ const TITLES = [
 const FARTHEST_M = 5000;
 const MOST_PLACES = 100;
 const LONGEST_PLACES = 50_000;
+const LARGEST_SETTINGS = 100_000;
 
 /** What the one-page app asks of a driver under names of its own. The driver is who asks, never who is named. */
 export function shellProfileEndpoints(app: Express, records: Records): void {
@@ -73,7 +74,7 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
     const asker = drivers.asking(request);
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
     const { deviceId: _, ...settings } = plainFields(request.body);
-    keepFor(request, () => keepSettings.run(asker.deviceId, JSON.stringify(settings)));
+    keepFor(request, () => keepSettings.run(asker.deviceId, boundedJson(settings, LARGEST_SETTINGS)));
     response.json({ ok: true });
   });
 

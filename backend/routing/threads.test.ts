@@ -17,20 +17,20 @@ const request = (metres: number): RouteRequest => ({
 test('whoever asks for many routes waits for those who ask for one, and who left keeps nobody waiting', async () => {
   const answered: string[] = [];
   const ask = async (phone: string, isWanted = true) => {
-    if (await searchRoutes(request(3000), { phone, isWanted: () => isWanted })) answered.push(phone);
+    if (await searchRoutes(request(3000), { network: 'all', phone, isWanted: () => isWanted })) answered.push(phone);
   };
   const greedy = Array.from({ length: 15 }, () => ask('greedy'));
   await Promise.all([ask('gone', false), ask('modest'), ...greedy]);
   expect(answered.indexOf('modest')).toBeLessThan(3);
   expect(answered).toHaveLength(16);
-  expect(await searchRoutes(request(6_100_000), { phone: 'modest', isWanted: () => true })).toBeNull();
+  expect(await searchRoutes(request(6_100_000), { network: 'all', phone: 'modest', isWanted: () => true })).toBeNull();
 });
 
 test("a day's drive doesn't wait for ways across a continent", async () => {
   let isWanted = true;
   const answered: string[] = [];
   const ask = (name: string, metres: number) =>
-    searchRoutes(request(metres), { phone: name, isWanted: () => isWanted }).then(() => void answered.push(name));
+    searchRoutes(request(metres), { network: name, phone: '', isWanted: () => isWanted }).then(() => void answered.push(name));
   const continents = [ask('first', 4_000_000), ask('second', 4_000_000)];
   await ask('day', 100_000);
   isWanted = false;

@@ -1,6 +1,6 @@
 import { Worker } from 'node:worker_threads';
 import { distanceBetween } from '../../lib/geo.ts';
-import { fairQueue } from '../turns.ts';
+import { type Asker, fairQueue } from '../turns.ts';
 import type { RouteRequest } from './options.ts';
 
 /**
@@ -12,12 +12,11 @@ const REACHES_M = [60_000, 800_000, 6_000_000];
 const MEMORY = { maxOldGenerationSizeMb: 1000 };
 /** A thread that has nothing to do for so long gives its memory back. */
 const REST_MS = 5 * 60_000;
-/** More than a phone has use for, and as many as new phones that have no name yet may ask for together. */
-const MOST_WAITING = { named: 20, unnamed: 200 };
+/** As many as the phones of one network may ask for together. */
+const MOST_WAITING = 200;
 
 /** Who asks, and whether they still wait for the answer. */
-export interface Caller {
-  phone: string;
+export interface Caller extends Asker {
   isWanted: () => boolean;
 }
 
@@ -75,8 +74,7 @@ function searchThread() {
 
   return (request: RouteRequest, caller: Caller) =>
     new Promise<string | null>((resolve, reject) => {
-      const most = caller.phone ? MOST_WAITING.named : MOST_WAITING.unnamed;
-      if (waiting.countOf(caller.phone) >= most) {
+      if (waiting.countOf(caller.network) >= MOST_WAITING) {
         return reject(Object.assign(new Error('Too many routes are being searched. Try again.'), { status: 503 }));
       }
       waiting.push({ request, ...caller, resolve, reject });

@@ -63,9 +63,9 @@ async function post(path: string, body: string | Buffer, headers = {}): Promise<
   return answer[0]?.statusCode ?? 0;
 }
 
-const route = (lng: number, lat = 42.36) => {
+const route = (lng: number, lat = 42.36, headers: object = { 'X-Device-Id': `ktd-a-phone-going-to-${lng}` }) => {
   const trip = { origin: { lat: 42.36, lng: -71.06 }, destination: { lat, lng } };
-  return post(`${API}/route`, JSON.stringify(trip), { 'X-Device-Id': `ktd-a-phone-going-to-${lng}` });
+  return post(`${API}/route`, JSON.stringify(trip), headers);
 };
 /** Nobody has been there, so the world is laid out first: by everything that does so in turn. */
 function lookAround(i: number): Promise<unknown> {
@@ -82,6 +82,22 @@ const times = <T>(count: number, make: (i: number) => T): T[] => Array.from({ le
 /** Requests that stay open while everybody else goes on. */
 const PAUSE_MS = 1000;
 
+/** A phone gives itself any name, and claims any network; a proxy before the gateway tells its address. */
+const phone = (deviceId: string, address: string) => ({
+  'X-Device-Id': deviceId,
+  'X-Phone-Network': deviceId,
+  'X-Forwarded-For': `${deviceId}, ${address}`,
+});
+const [HOSTILE, HONEST, ANOTHER] = ['192.0.2.1', '192.0.2.2', '192.0.2.3'];
+const GREEDY = phone('ktd-a-greedy-phone-of-many', HOSTILE);
+
+/** One phone asks for the same again and again, as often at once as it may, and leaves before it has everything. */
+async function askAllTheTime(path: string): Promise<void> {
+  const requests = times(190, () => open('GET', `${API}/${path}`, GREEDY).end());
+  await wait(3 * PAUSE_MS);
+  for (const request of requests) request.destroy();
+}
+
 const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
   ['95 MB of nothing', () => post(`${API}/route`, Buffer.alloc(95_000_000, '{},'))],
   ['60 MB of nothing where videos go', async () => expect(await post(`${API}/captures`, `[${'{},'.repeat(20_000_000)}0]`)).toBe(413)],
@@ -93,8 +109,8 @@ const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
     'a hundred posts by somebody with a huge photo',
     async () => {
       const deviceId = 'ktd-a-phone-with-a-huge-photo';
-      const profile = { deviceId, firstName: 'Huge', avatarBase64: `data:image/jpeg;base64,${'A'.repeat(7_900_000)}` };
-      await post(`${API}/driver-profile`, JSON.stringify(profile));
+      const profile = { deviceId, firstName: 'Huge', avatarBase64: `data:image/jpeg;base64,${'A'.repeat(1_900_000)}` };
+      expect(await post(`${API}/driver-profile`, JSON.stringify(profile))).toBe(200);
       await Promise.all(times(100, (i) => post(`${API}/ride-posts`, JSON.stringify({ deviceId, caption: `Post ${i}` }))));
       await Promise.all(times(20, () => get(`${API}/ride-posts-feed`)));
     },
@@ -107,7 +123,8 @@ const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
     'forty half-sent videos',
     async () => {
       const uploads = times(40, () => open('POST', `${API}/captures`, JSON_TYPE));
-      for (const upload of uploads) upload.write(Buffer.alloc(50_000_000, 'a'));
+      const half = Buffer.alloc(20_000_000, ' ');
+      for (const upload of uploads) upload.write(half);
       await wait(PAUSE_MS);
       for (const upload of uploads) upload.destroy();
     },
@@ -138,6 +155,18 @@ const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
       for (const request of watching) request.destroy();
     },
   ],
+  [
+    'a long address book, a fat profile and long reports, asked for all the time',
+    async () => {
+      const contacts = times(9000, (i) => ({ name: 'A friend of many names'.repeat(5), phoneHash: String(i).padStart(64, '0') }));
+      const profile = { deviceId: GREEDY['X-Device-Id'], avatarBase64: 'A'.repeat(900_000), avatar: 'A'.repeat(900_000) };
+      const texts = Object.fromEntries(['label', 'detail', 'description', 'note', 'transcript', 'severity'].map((name) => [name, 'a'.repeat(2000)]));
+      expect(await post(`${API}/contacts/sync`, JSON.stringify({ contacts }), GREEDY)).toBe(200);
+      expect(await post(`${API}/driver-profile`, JSON.stringify(profile), GREEDY)).toBe(200);
+      await Promise.all(times(200, (i) => post(`${API}/community-hazards`, JSON.stringify({ ...texts, source: 'korvel_eye', type: `${i}`, lat: 50, lng: i / 9 }), GREEDY)));
+      for (const path of ['contacts', `driver-profile?deviceId=${GREEDY['X-Device-Id']}`, 'tokens/balance', 'hazards/feed']) await askAllTheTime(path);
+    },
+  ],
 ];
 
 async function get(path: string, headers = {}): Promise<string> {
@@ -158,22 +187,35 @@ test.each(ATTACKS)('%s: others go on, and memory has its bound', { retry: 2 }, a
   expect(memory).toBeLessThan(MOST_MEMORY_MB);
 });
 
-/** A phone gives itself any name, and claims any network; a proxy before the gateway tells its address. */
-const phone = (deviceId: string, address: string) => ({
-  'X-Device-Id': deviceId,
-  'X-Phone-Network': deviceId,
-  'X-Forwarded-For': `${deviceId}, ${address}`,
-});
-const [HOSTILE, HONEST, ANOTHER] = ['192.0.2.1', '192.0.2.2', '192.0.2.3'];
 const photo = `data:image/jpeg;base64,${'A'.repeat(1_000_000)}`;
 const report = (type: string) => JSON.stringify({ type, lat: -40, lng: 20, evidenceImage: photo });
 const hazards = async () => (JSON.parse(await get(`${API}/hazards/feed?lat=-40&lng=20`)) as { results: Array<{ id: string; type: string }> }).results;
 
-test('one phone under fifty names fills up no room but its own', async () => {
-  const large = `data:image/jpeg;base64,${'A'.repeat(7_900_000)}`;
-  for (const [path, field] of [['captures', 'mediaImage'], ['driver-profile', 'avatarBase64']] as const) {
+test('one phone under 190 names jumps no queue', async () => {
+  const look = (lat: number, lng: number, headers: object) => get(`${API}/road/traffic-controls?lat=${lat}&lng=${lng}&radius=5000`, headers);
+  const crowd = times(190, (i) => {
+    const invented = phone(`ktd-an-invented-name-${i}`, HOSTILE);
+    return i % 2 ? route(-71.5 - i / 10_000, 42.36, invented) : look(20, i / 3, invented);
+  });
+  const driver = phone('ktd-an-honest-driver', HONEST);
+  const waits: number[] = [];
+  for (const lng of [10, 20, 30]) {
+    const asked = performance.now();
+    await Promise.all([route(-71.06 - lng / 1000, 42.36, driver), look(10, lng, driver)]);
+    waits.push(performance.now() - asked);
+  }
+  agent.destroy();
+  await Promise.allSettled(crowd);
+  console.log(`the honest driver waited ${waits.map(Math.round).join(', ')} ms`);
+  // The first one may still wait for the crowd's handshakes.
+  expect(Math.min(...waits)).toBeLessThan(Math.max(LONGEST_WAIT_MS, LOOKS * lookMs));
+});
+
+test('one phone under ever new names fills up no room but its own', async () => {
+  for (const [path, field, size] of [['captures', 'mediaImage', 7_900_000], ['driver-profile', 'avatarBase64', 1_900_000]] as const) {
+    const large = `data:image/jpeg;base64,${'A'.repeat(size)}`;
     let status = 200;
-    for (let i = 0; i < 50 && status === 200; i++) {
+    for (let i = 0; i < 100 && status === 200; i++) {
       const deviceId = `ktd-an-invented-name-${i}`;
       status = await post(`${API}/${path}`, JSON.stringify({ deviceId, [field]: large }), phone(deviceId, HOSTILE));
     }
