@@ -154,3 +154,16 @@ test.each<[before: keyof typeof BEFORE, who: string, phoneIs: 'theirs' | "somebo
   expect({ profile: (await load(phone)).profile?.firstName, home: await homeOf(phone) }).toEqual(earlier);
   expect(await homeOf(other)).toBe("Bob's home");
 });
+
+test("one phone's sign-ins keep nobody else's waiting", async () => {
+  await save(phone, { email, signedUp: true });
+  await prove('secret');
+  const answered: string[] = [];
+  const signInFrom = async (network: string) => {
+    const reply = await backend.phone(phone, network).ask('/driver-profile/signin', { email, password: 'secret', deviceId: phone });
+    answered.push(reply.ok ? network : reply.message);
+  };
+  await Promise.all([...Array.from({ length: 6 }, () => signInFrom('greedy')), signInFrom('modest')]);
+  expect(answered.indexOf('modest')).toBeLessThan(3);
+  expect(new Set(answered).size).toBe(2);
+});

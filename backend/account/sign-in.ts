@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import type { Express, Request } from 'express';
+import type { Express, Request, Response } from 'express';
 import type { Records } from '../database.ts';
 import { type Fields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
 import { networkOf, sharedRoom } from '../room.ts';
+import { askerOf, oneByOne } from '../turns.ts';
 import type { OneTimeCodes } from './one-time-codes.ts';
 import { hashPassword, isPassword } from './passwords.ts';
 import type { ProfileRecords } from './profile-records.ts';
@@ -54,7 +55,8 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
     return { codeRequired: true, message: isSent ? message : 'Too many codes were asked for here. Wait 10 minutes, or enter one that you have.' };
   }
 
-  app.post('/api/korvel-tambo/driver-profile/signin', async (request, response) => {
+  const answer = async (request: Request, response: Response) => {
+    if (response.destroyed) return;
     const { email: sentEmail, password, code, deviceId: sentId } = readFields(request.body);
     const email = readEmail(sentEmail);
     const deviceId = readDeviceId(sentId);
@@ -67,7 +69,10 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
     const refusal = await signIn(request, email, password, readText(code), newId ?? deviceId);
     if (refusal) return void response.status(401).json({ ok: false, error: 'not_signed_in', ...refusal });
     response.json({ ok: true, profile: profileOf(newId ?? deviceId), newId });
-  });
+  };
+  // Checking a password takes up one of the few threads that also read the files of pages.
+  const turn = oneByOne();
+  app.post('/api/korvel-tambo/driver-profile/signin', (request, response) => turn(askerOf(request), () => answer(request, response)));
 }
 
 /** Checks secrets of an address, at most so many wrong ones in a row before a pause. */
