@@ -3,6 +3,7 @@ import type { ClientRequest, IncomingMessage } from 'node:http';
 import { connect } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
+import { connect as connectSecurely } from 'node:tls';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startTestGateway } from './test-gateway.ts';
 
@@ -60,4 +61,17 @@ test('one address holds so many connections and no more, and others are let in o
   for (const socket of sockets) socket.destroy();
   await expect.poll(() => small.ask('GET /').then(({ status }) => status, () => 0)).toBe(200);
   await small.close();
+});
+
+test('a connection may ask a little ahead, and ends when it asks for thousands of things at once', async () => {
+  const earlier = gateway.asked.length;
+  const ask = async (times: number) => {
+    const socket = connectSecurely({ port: gateway.port, rejectUnauthorized: false });
+    socket.write('GET /feed/ahead HTTP/1.1\r\nHost: a\r\n\r\n'.repeat(times - 1));
+    socket.write('GET /feed/ahead HTTP/1.1\r\nHost: a\r\nConnection: close\r\n\r\n');
+    return (await text(socket).catch(() => '')).split('at last').length - 1;
+  };
+  expect(await ask(3)).toBe(3);
+  expect(await ask(5000)).toBe(0);
+  expect(gateway.asked.length - earlier).toBeLessThan(20);
 });

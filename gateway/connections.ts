@@ -1,5 +1,7 @@
 import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
+import type { RequestHandler } from 'express';
+import { networkPart } from './networks.ts';
 
 /** When more come at once than may wait, phones try again only after a second. */
 export const WAITING_CONNECTIONS = 4096;
@@ -13,7 +15,7 @@ export function limitConnections(server: Server, mostOfOneAddress: number): void
   const greet = server.listeners('connection') as Array<(this: Server, socket: Socket) => void>;
   server.removeAllListeners('connection');
   server.on('connection', (socket: Socket) => {
-    const address = socket.remoteAddress ?? '';
+    const address = networkPart(socket.remoteAddress ?? '');
     const count = held.get(address) ?? 0;
     if (count >= mostOfOneAddress) return void socket.destroy();
     held.set(address, count + 1);
@@ -24,6 +26,21 @@ export function limitConnections(server: Server, mostOfOneAddress: number): void
     });
     for (const listener of greet) listener.call(server, socket);
   });
+}
+
+/** Browsers wait for an answer before they ask again on its connection. */
+const MOST_AHEAD = 10;
+
+/** Ends a connection on which thousands of requests come at once: they would count as a single one. */
+export function limitRequestsAhead(): RequestHandler {
+  const open = new WeakMap<Socket, number>();
+  return ({ socket }, response, next) => {
+    const ahead = open.get(socket) ?? 0;
+    if (ahead > MOST_AHEAD) return void socket.destroy();
+    open.set(socket, ahead + 1);
+    response.on('close', () => open.set(socket, open.get(socket)! - 1));
+    next();
+  };
 }
 
 /** Less than this in the time we wait is no phone with a weak signal: that one manages it in a few seconds. */

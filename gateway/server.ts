@@ -5,7 +5,7 @@ import https from 'node:https';
 import type { AddressInfo } from 'node:net';
 import express, { type ErrorRequestHandler, type RequestHandler } from 'express';
 import { connectBackend } from './backend-connection.ts';
-import { endStalled, limitConnections, WAITING_CONNECTIONS } from './connections.ts';
+import { endStalled, limitConnections, limitRequestsAhead, WAITING_CONNECTIONS } from './connections.ts';
 import { answerNotFound } from './failure-pages.ts';
 import { withoutSecrets } from './log.ts';
 import { nameNetwork } from './networks.ts';
@@ -26,6 +26,7 @@ const UPLOAD_TIME = { requestTimeout: 0, headersTimeout: 60_000 };
 export async function startGateway(settings: GatewaySettings): Promise<Gateway> {
   const backend = connectBackend(settings.apiTarget);
   const app = express().disable('x-powered-by').set('trust proxy', settings.proxies);
+  app.use(limitRequestsAhead());
   if (settings.namesNetworks) app.use(nameNetwork);
   const router = app as unknown as Record<Step[0], (paths: Step[1], ...handlers: RequestHandler[]) => void>;
   for (const [how, paths, ...handlers] of routeTable(settings, backend)) router[how](paths, ...handlers);
