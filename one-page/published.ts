@@ -66,6 +66,8 @@ declare module '../browser/kt2.ts' {
     searchInit?: () => void;
     searchQuery?: (query: string) => unknown;
     searchSelectPlace?: (place: GivenPlace) => void;
+    /** Where a place is of which only the words are known. */
+    locatePlace?: (name: string, address: string) => Promise<LatLng | null>;
     searchClearRecent?: () => void;
     /** Looks for ways to a place and lets the driver choose. */
     searchFetchRoutes?: (destination: Destination) => Promise<void>;

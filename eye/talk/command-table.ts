@@ -90,7 +90,7 @@ export const COMMANDS: Command[] = [
     pattern: words('go|take me|drive me|navigate', 'home'),
     run(doing) {
       const home = app().store?.getHome?.();
-      if (home?.lat) return doing.safely('navigate-home', () => app().searchSelectPlace?.(home));
+      if (home?.lat || home?.address) return doing.safely('navigate-home', () => app().searchSelectPlace?.(home));
       if (!app().store && !hasScreens()) return void app().eyeNavigateTo?.('home');
       doing.answer(NO_HOME);
       toast('No home set — add in Saved Places');

@@ -9,11 +9,11 @@ interface Reply {
   places?: SavedPlace[];
 }
 
-/** Home or work as the driver saved it: with a position on the device, or with an address in the backend. */
+/** Home or work as the driver saved it: on the device or in the backend, and maybe only the address. */
 export async function savedPlace(type: 'home' | 'work'): Promise<SavedPlace | null> {
   const { store } = app();
   const own = type === 'home' ? store?.getHome?.() : store?.getWork?.();
-  if (own?.lat) return own;
+  if (own?.lat || own?.address) return own;
   const deviceId = storedDeviceId();
   if (!deviceId) return null;
   const address = `/api/korvel-tambo/saved-places/list?deviceId=${encodeURIComponent(deviceId)}`;

@@ -7,7 +7,7 @@ import { askJson, inWords } from '../../browser/requests.ts';
 import { emptyReason, emptyText } from '../../ui/empty-text.ts';
 import type { Destination } from '../navigation/route-state.ts';
 import { renderNearby } from './nearby-list.ts';
-import { destinationOf, type GivenPlace } from './place.ts';
+import { addressOf, destinationOf, type GivenPlace, nameOf } from './place.ts';
 import { placeRow } from './place-row.ts';
 import { addRecent, clearRecents, getRecents } from './recents.ts';
 import { tryAgain } from './try-again.ts';
@@ -153,8 +153,19 @@ async function searchCategory(): Promise<void> {
 /** Of a house the name is the street, and the address only the town. */
 const wholeAddress = ({ name, address }: Destination) => (address.includes(name) ? address : [name, address].filter(Boolean).join(', '));
 
-function searchSelectPlace(place: GivenPlace): void {
-  const destination = destinationOf(place);
+/** Some saved places are only an address. */
+async function whereIs(place: GivenPlace): Promise<Destination | null> {
+  const at = addressOf(place) ? await kt2().locatePlace?.(nameOf(place), addressOf(place)) : null;
+  return at ? destinationOf({ ...place, ...at }) : null;
+}
+
+/** The last one that the driver chose; one that is still being looked for has to stand back. */
+let chosen: GivenPlace | undefined;
+
+async function searchSelectPlace(place: GivenPlace): Promise<void> {
+  chosen = place;
+  const destination = destinationOf(place) ?? (await whereIs(place));
+  if (chosen !== place) return;
   if (!destination) {
     console.warn('[Search] Bad coords:', place);
     return;
@@ -166,10 +177,9 @@ function searchSelectPlace(place: GivenPlace): void {
     const place = { ...destination, name: FIXED[type].name, address: wholeAddress(destination) };
     if (type === 'home') shared.store?.saveHome(place);
     else shared.store?.saveWork(place);
-    shared._pendingSaveType = null;
+    stopAskingForFixed();
     renderFixed();
     shared.hudShowToast?.(FIXED[type].saved);
-    input()?.setAttribute('placeholder', 'Search destination');
   }
   addRecent(destination);
   // A drive that is under way keeps its own until another one starts.
@@ -196,6 +206,11 @@ function askForFixed(type: Fixed): void {
   kt2()._pendingSaveType = type;
 }
 
+function stopAskingForFixed(): void {
+  kt2()._pendingSaveType = null;
+  input()?.setAttribute('placeholder', 'Search destination');
+}
+
 /** A tap goes there, a long press changes it. */
 function bindFixed(type: Fixed): void {
   const row = fixedRow(type);
@@ -212,7 +227,7 @@ function bindFixed(type: Fixed): void {
   row?.addEventListener('click', () => {
     const place = savedPlace(type);
     if (isChanging) return;
-    if (place) searchSelectPlace(place);
+    if (place?.lat || place?.address) void searchSelectPlace(place);
     else askForFixed(type);
   });
 }
@@ -303,6 +318,8 @@ export function installSearchScreen(): void {
   });
   // The first position brings the first places.
   window.addEventListener('kt:gps', () => void renderNearby(), { once: true });
+  // Whoever goes away without choosing doesn't mean the next place that they go to.
+  window.addEventListener('kt-screen-change', ({ detail }) => detail.screen === 'search' || stopAskingForFixed());
   whenReady(searchInit);
   console.log('[Search] Controller loaded');
 }

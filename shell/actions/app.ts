@@ -54,6 +54,7 @@ interface Members extends Partial<Record<Called, () => unknown>> {
   prefToggle?: (key: string, value?: unknown) => void;
   prefSet?: (key: string, value: unknown) => void;
   searchQuery?: (query: string) => unknown;
+  locatePlace?: (name: string, address: string) => Promise<LatLng | null>;
   searchSelectPlace?: (place: LatLng & { name: string; address: string }) => unknown;
   routeGetDestination?: () => unknown;
   routePreview?: (destination: unknown) => void;

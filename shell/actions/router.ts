@@ -1,5 +1,6 @@
 import { deviceStore } from '../../browser/storage.ts';
 import { app } from './app.ts';
+import { locatePlace } from './saved-place.ts';
 import { installScreens } from './screens.ts';
 import { installSos } from './sos.ts';
 import { ACTIONS } from './table.ts';
@@ -40,6 +41,7 @@ export function installActions(): void {
   shared.searchCancel = () => app().screenShow?.('map');
   shared.hazardShowSheet = () => app().hazardOpen?.();
   shared.odFilter = filterDrives;
+  shared.locatePlace = locatePlace;
   shared.prefToggle ??= keepPreference;
   shared.prefSet ??= keepPreference;
   console.log('[ActionRouter] Loaded. Handlers:', ACTIONS.size);

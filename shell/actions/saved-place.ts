@@ -39,9 +39,22 @@ async function geocode(query: string, token: string): Promise<LatLng> {
   return centreOf(await askJson<Geocoded>(address, { timeoutMs: FOUND_WITHIN_MS, mustSucceed: true }));
 }
 
+const toast = (text: string) => app().hudShowToast?.(text);
+
+/** Where a place is of which only the words are known. When nobody knows, the driver hears of it. */
+export async function locatePlace(name: string, address: string): Promise<LatLng | null> {
+  toast('Finding saved place…');
+  try {
+    return await findPlace(name, address);
+  } catch (error) {
+    console.warn('[ActionRouter] saved place geocode failed', error);
+    toast('Could not locate saved place');
+    return null;
+  }
+}
+
 /** Hands a saved or recent place on; one without a position is looked up first, and then knows it. */
 export async function selectPlace(element: HTMLElement): Promise<void> {
-  const toast = (text: string) => app().hudShowToast?.(text);
   const name = textOf(element, 'name') || element.dataset['name'] || UNNAMED;
   const address = textOf(element, 'address') || element.dataset['address'] || '';
   let place = placeOf(element);
@@ -50,14 +63,8 @@ export async function selectPlace(element: HTMLElement): Promise<void> {
       toast('Saved place needs an address');
       return;
     }
-    toast('Finding saved place…');
-    try {
-      place = await findPlace(name, address);
-    } catch (error) {
-      console.warn('[ActionRouter] saved place geocode failed', error);
-      toast('Could not locate saved place');
-      return;
-    }
+    place = await locatePlace(name, address);
+    if (!place) return;
     Object.assign(element.dataset, { lat: place.lat, lng: place.lng });
   }
   app().searchSelectPlace?.({ name, address, ...place });

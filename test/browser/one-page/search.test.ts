@@ -87,6 +87,23 @@ test('Home is set by choosing a place, and is where the Eye looks for it; avoide
   expect(asked.body).toMatchObject({ context: { preferences: { avoidTolls: true } } });
 });
 
+test('a Home that is only an address is found; who asks for Work and goes away without choosing hasn’t set it', async ({ app }) => {
+  await openSearch(app);
+  await app.page.evaluate(() => void window.KT2!.store!.saveHome({ address: '12 Depot Road' }));
+  await app.page.tap('[data-place="home"]');
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+  expect(await sheet(app)).toContain('Home');
+  await app.page.tap('#kt-rp-cancel');
+
+  await app.page.tap('[data-place="work"]');
+  await app.page.tap('#kt-bottom-nav >> text=Map');
+  await app.pass(1);
+  await choose(app, NORTH);
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+  expect(await app.page.evaluate(() => window.KT2!.store!.getWork())).toBe(null);
+  expect(await app.page.getAttribute('[data-search-input]', 'placeholder')).toBe('Search destination');
+});
+
 test('looking at another place on the way changes nothing of the drive', async ({ app }) => {
   await openSearch(app);
   await choose(app, NORTH);
