@@ -46,6 +46,18 @@ test('there is one home and any number of other places, and changes go through t
   expect(stored.get('kt_profile_name')).toBe('Ann');
 });
 
+test('a place that the older core has written has its name and kind, and one that nobody has filled in is none', () => {
+  const places = [
+    { id: 'home', label: 'Home', address: '12 Depot Road', lat: null, lng: null },
+    { id: 'gym', label: 'Gym', address: 'City, ST', lat: null, lng: null },
+  ];
+  stored.set('kt_saved_places', JSON.stringify(places));
+  installStore();
+  const { store } = kt2();
+  expect(store!.getPlaces()).toMatchObject([{ type: 'home', icon: '🏠', name: 'Home', address: '12 Depot Road' }]);
+  expect(store!.getHome()).toMatchObject({ address: '12 Depot Road' });
+});
+
 test('only what can do no harm is asked again', async () => {
   vi.useFakeTimers();
   installApiClient();

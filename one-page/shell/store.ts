@@ -30,7 +30,7 @@ export interface SavedPlace {
 }
 
 /** A place as any of its writers left it. */
-type GivenPlace = Partial<SavedPlace> & { place_name?: string; center?: number[] };
+type GivenPlace = Partial<SavedPlace> & { label?: string; place_name?: string; center?: number[] };
 export type RecentPlace = { name?: string; address?: string; lat?: number; lng?: number; ts?: number; useCount?: number };
 
 interface Stats {
@@ -90,12 +90,25 @@ function tell(topic: Topic): void {
   profile.load();
 }
 
-const getPlaces = () => readList<SavedPlace>(KEYS.places);
+const storedPlaces = () => readList<SavedPlace>(KEYS.places);
+
+/** The older core lists places for the driver to fill in; until then they are none. */
+const UNFILLED = 'City, ST';
+
+/** The list has several writers, who name the same things differently. */
+const getPlaces = () =>
+  storedPlaces()
+    .filter(({ lat, address }) => lat || address !== UNFILLED)
+    .map((place: GivenPlace): SavedPlace => {
+      const type = place.type || (Object.hasOwn(FIXED, place.id ?? '') ? place.id! : 'custom');
+      const icon = place.icon || (FIXED[type as Fixed]?.icon ?? '📍');
+      return { ...place, type, icon, name: place.name || place.label || '' } as SavedPlace;
+    });
 const placeOfType = (type: string) => getPlaces().find((place) => place.type === type) ?? null;
 
 /** Several may come in one moment. */
 function freshId(): string {
-  const taken = new Set(getPlaces().map(({ id }) => id));
+  const taken = new Set(storedPlaces().map(({ id }) => id));
   let at = Date.now();
   while (taken.has(`place_${at.toString(36)}`)) at += 1;
   return `place_${at.toString(36)}`;
@@ -114,7 +127,7 @@ function savePlace(given: GivenPlace): SavedPlace {
     lng: given.lng ?? null,
     createdAt: given.createdAt || new Date().toISOString(),
   };
-  const places = getPlaces();
+  const places = storedPlaces();
   const same = places.findIndex(({ id, type }) => id === place.id || (place.type !== 'custom' && type === place.type));
   deviceStore.writeJson(KEYS.places, same < 0 ? [place, ...places] : places.with(same, place));
   if (Object.hasOwn(FIXED, type)) deviceStore.writeJson(FIXED[type as Fixed].copy, place);
@@ -146,7 +159,7 @@ function writeOrFail(key: string, text: string): void {
 /** Folds the places that earlier versions kept elsewhere into the list, once for each phone. */
 function migrate(): void {
   if (deviceStore.readText(KEYS.migrated)) return;
-  const places = getPlaces();
+  const places = storedPlaces();
   const known = new Set(places.map(({ type, name }) => `${type}::${(name ?? '').toLowerCase()}`));
   const isNew = (type: string, name: string) => {
     const key = `${type}::${name.toLowerCase()}`;
@@ -190,7 +203,7 @@ export function installStore(): void {
     removePlace(id) {
       deviceStore.writeJson(
         KEYS.places,
-        getPlaces().filter((place) => place.id !== id),
+        storedPlaces().filter((place) => place.id !== id),
       );
       tell('places');
     },
