@@ -114,10 +114,18 @@ function recenter(): void {
   run();
 }
 
+/** With a new way to the same place the driver may go on looking around. */
 function setRouteMode(): void {
+  const isLookingAround = isPaused && chase.routeActive;
   chase.routeActive = true;
   chase.mode = 'route';
   recenter();
+  isPaused = isLookingAround;
+}
+
+function startRouteMode(): void {
+  isPaused = false;
+  setRouteMode();
 }
 
 function stopRouteMode(): void {
@@ -139,6 +147,7 @@ export function installFollowCamera(): void {
   };
   shared.mapCameraAuthority = shared.navCam = camera;
   shared.mapRecenter = recenter;
+  shared.on?.('route:started', startRouteMode);
   shared.on?.('route:stopped', stopRouteMode);
   whenMapExists(guard);
   whenReady(() => {

@@ -56,6 +56,8 @@ test('a finger on the map lets the driver look around until Recenter', async ({ 
   const route = await begin(app);
   await app.drive(driveAlong(route).slice(0, 20));
   await app.drag({ x: 190, y: 420 }, { x: 190, y: 620 });
+  // As after a missed turn.
+  await app.page.evaluate(() => window.KT2!.navCam!.setRouteMode());
   await app.drive(driveAlong(route).slice(20, 24));
   expect((await app.page.evaluate(view)).y).not.toBeCloseTo(0.7, 1);
   await app.page.tap('[data-action="action-recenter"]');
