@@ -80,7 +80,8 @@ interface AppMembers {
   };
   searchQuery?: (query: string) => unknown;
   searchSelectPlace?: (place: unknown) => void;
-  searchExecuteAutoNav?: (place: Destination) => Promise<unknown>;
+  /** A page with screens begins the first instruction with the greeting. */
+  searchExecuteAutoNav?: (place: Destination, greeting?: string) => Promise<unknown>;
   _eyeAutoNav?: boolean;
 
   hazardOpen?: () => void;

@@ -46,6 +46,9 @@ export function speakNext(text: string, hooks?: Hooks): void {
   sayNext();
 }
 
+/** Events have overtaken what the Eye still wanted to say. */
+export const dropWaiting = () => void (waiting = []);
+
 /** The driver wants to talk: the Eye ends its own line, and nobody else's. */
 export function hush(): void {
   waiting = [];

@@ -1,7 +1,7 @@
 import { isConnected } from '../../browser/leave-page.ts';
 import { app, type Destination, type Feature, page } from '../app.ts';
 import { show, toast } from '../shown.ts';
-import { speak } from '../voice.ts';
+import { dropWaiting, speak } from '../voice.ts';
 import { savedPlace } from './saved-place.ts';
 import { hasScreens } from './screens.ts';
 import { clearMatch, readDestination, writtenAddress } from './spoken-address.ts';
@@ -70,8 +70,14 @@ async function start(place: Destination): Promise<Outcome> {
   }
   tell(`Found ${place.name}. Building your route now.`);
   toast(`📍 ${short}`);
-  await app().searchExecuteAutoNav!(place);
-  tell(`Starting route to ${place.name}. Drive safe.`);
+  const greeting = `Starting route to ${place.name}. Drive safe.`;
+  await app().searchExecuteAutoNav!(place, greeting);
+  if (hasScreens()) {
+    show(greeting);
+    dropWaiting();
+  } else {
+    tell(greeting);
+  }
   toast(`🧭 Routing to ${short}`);
   return { ok: true, destination: place, routeStarted: true };
 }

@@ -3,7 +3,9 @@ import { inWords } from '../../browser/requests.ts';
 import { isPosition, type LatLng } from '../../lib/geo.ts';
 import type { AdaptedRoute } from '../../lib/route/directions.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
+import { followedRoute } from '../navigation/route-follower.ts';
 import type { Destination } from '../navigation/route-state.ts';
+import { closePanels } from '../shell/screen-host.ts';
 import { addRecent } from './recents.ts';
 import { hideSheet, showSheet } from './route-sheet.ts';
 
@@ -11,11 +13,14 @@ import { hideSheet, showSheet } from './route-sheet.ts';
 const plan: { destination: Destination | null; routes: AdaptedRoute[]; selected: number } = { destination: null, routes: [], selected: 0 };
 /** Of the last question for routes; its answer counts only while nobody has asked again, cancelled or driven off. */
 let asked = 0;
+/** The driver is looking at ways to a place, and hasn't set out yet. */
+let isChoosing = false;
 
 type FailReason = 'no_destination' | 'no_route_selected' | 'route_data_invalid';
 
 function forgetPlan(): void {
   asked += 1;
+  isChoosing = false;
   Object.assign(plan, { destination: null, routes: [], selected: 0 });
 }
 
@@ -67,6 +72,9 @@ async function searchFetchRoutes(destination: Destination): Promise<void> {
   forgetPlan();
   const mine = asked;
   plan.destination = destination;
+  isChoosing = true;
+  // One that a spoken wish was heard over would cover the sheet.
+  closePanels();
   showSheet(destination.name, { cancel });
   try {
     const routes = await fetchRoutes(destination);
@@ -95,10 +103,10 @@ function begin(destination: Destination, greeting?: string): void {
   }).catch(() => {});
   // An answer that is still on its way belongs to no plan any more.
   asked += 1;
+  isChoosing = false;
   hideSheet();
   shared.screenShow?.('map');
   shared.voiceStart?.(greeting);
-  shared.navCam?.setRouteMode?.();
 }
 
 function refuse(reason: FailReason, text: string): false {
@@ -158,6 +166,8 @@ export function installTrip(): void {
   const shared = kt2();
   Object.assign(shared, { searchFetchRoutes, searchStartDrive, searchExecuteAutoNav, searchPrepareVoiceAutoNav });
   shared.on?.('route:stopped', () => {
+    // A drive ends some seconds after the arrival, and the driver may be choosing the next place by then.
+    if (isChoosing && followedRoute()._arrivalFired) return;
     cancel();
     kt2()._searchFetchedRoutes = null;
     console.log('[Search] Route stopped — state cleared for fresh start');

@@ -39,10 +39,19 @@ function screenWatcher(onChange: (screen: string) => void): () => void {
   };
 }
 
+/** A panel may lie on another, or lead back through a view or two of its own. */
+const MOST_PANELS = 5;
+/** Nobody but the driver ends a call for help, or drops what they are reporting. */
+const PANELS = '[data-back]:not(.kt-sos *, #kt-hz-dismiss)';
+
+export function closePanels(): void {
+  for (let i = 0; i < MOST_PANELS; i += 1) panelCloser(PANELS)?.click();
+}
+
 const isRoutePickerOpen = () => document.body.classList.contains('kt-route-picker-active');
 
 /** Panels over the screens mark the control that closes them with `data-back`; the last one is in front. */
-const panelCloser = () => [...document.querySelectorAll<HTMLElement>('[data-back]')].findLast((control) => control.checkVisibility());
+const panelCloser = (controls = '[data-back]') => [...document.querySelectorAll<HTMLElement>(controls)].findLast((control) => control.checkVisibility());
 
 /** Closes what is in front. On the map there is nothing to close, and a drive isn't ended by a slip of the thumb. */
 function stepBack(): void {
@@ -124,4 +133,5 @@ export function installScreenHost(): void {
   document.addEventListener('click', () => setTimeout(refreshBack));
   lookAtScreen();
   closeBySwipe();
+  kt2().on?.('route:started', closePanels);
 }

@@ -23,6 +23,23 @@ test('the Eye hears its name, and what is said after it', async ({ app }) => {
   await app.screenshot('one-page-eye');
 });
 
+test('a drive that the Eye begins is told of once, and seen whatever was open', async ({ app }) => {
+  await app.open('/kt2');
+  await app.drive(standAt(HERE, 3));
+  await app.page.getByText('Enable Korvel Eye Voice').tap();
+  await hears(app, /ready|listening/);
+  await app.page.tap('#kt-bottom-nav >> text=Profile');
+  await app.page.locator('[data-screen="profile"]').getByText('Messaging Center', { exact: true }).tap();
+  await app.pass(1);
+  await app.page.evaluate(() => void (window.KT2 as { eyeNavigateTo?: (place: string) => void }).eyeNavigateTo!('12 Depot Road'));
+  await hears(app, /^Starting route/);
+  await app.pass(8);
+  expect(app.heard.at(-1)!.text).toMatch(/^Starting route to 12 Depot Road\. Drive safe\. Head .+\.$/);
+  expect(app.heard.filter(({ text }) => /Starting route|started/.test(text))).toHaveLength(1);
+  expect(await app.page.locator('[data-back]:visible').count()).toBe(0);
+  await app.screenshot('one-page-eye-start');
+});
+
 test('the camera takes the place of the map only once it has a picture', async ({ app }) => {
   await app.open('/kt2');
   await app.drive(standAt(HERE, 3));

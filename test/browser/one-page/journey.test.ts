@@ -46,9 +46,13 @@ test('from nothing stored to the door, by a missed turn, and on to the next plac
   const { name } = begun.destination!;
   expect(lines(app).at(-1)).toBe(`You have arrived at ${name}.`);
   expect(lines(app)[0]).toMatch(/^Navigation started\. Head .+\.$/);
-  await app.pass(3);
+  // The next place may be chosen before the drive has ended.
+  await app.page.evaluate((place) => void window.KT2!.searchSelectPlace!(place), { name: 'North Pier', lat: 42.375, lng: -71.058 });
+  await app.pass(4);
   expect((await route(app)).active).toBe(false);
   expect(await app.stored('kt_route_state')).toBe(null);
+  expect(await app.page.innerText('#kt-route-picker')).toContain('North Pier');
+  await app.page.tap('#kt-rp-cancel');
 
   const before = app.heard.length;
   await goTo(app, 'pizza', 3);
@@ -72,6 +76,7 @@ test('a page that the phone has ended goes on where the drive was, without anoth
   await app.drive(track.slice(12, 22));
   const after = await route(app);
   expect(after).toMatchObject({ active: true, destination: before.destination, line: before.line });
+  expect(await app.page.evaluate(() => window.KT2!.navCam!.getMode())).toBe('route');
   expect(after.remainingDistance).toBeLessThan(before.remainingDistance);
   expect(lines(app, heard).filter((text) => text.startsWith('Navigation started'))).toEqual([]);
   await app.page.evaluate(() => history.back());
