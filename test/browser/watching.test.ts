@@ -81,7 +81,10 @@ async function driveToWork(app: App, seen: string[]) {
   const work = { name: 'Work', lat: 42.3688, lng: -71.0702 };
   const [route] = await app.routes(start, work);
   await app.store('kt_route_state', { active: true, destination: work, selectedRoute: route });
+  // Whoever is moving already hears of the first turn in the second in which the page is ready.
+  await app.phone.moveTo(start);
   await app.open('/kt');
+  await app.pass(2);
   const { heard, read } = await app.drive(driveAlong(route!), {
     watch: { banner: '#ktManeuverText' },
     each: async ({ at }) => {
