@@ -12,6 +12,7 @@ let server: Server;
 beforeAll(async () => {
   const app = express().disable('etag').use(boundedBodies(MOST_BYTES, (request) => request.get('network')!), jsonBody('5mb'));
   app.post('/', (request, response) => void response.send(Buffer.alloc(request.body.answer ?? 0)));
+  app.post('/late', (_request, response) => void response.on('close', () => response.send(Buffer.alloc(MOST_BYTES / 3))));
   app.use(((_error, _request, response, _next) => void response.sendStatus(415)) as express.ErrorRequestHandler);
   server = app.listen(0);
   await once(server, 'listening');
@@ -21,9 +22,9 @@ afterAll(() => {
   server.close();
 });
 
-function open(network: string, headers = {}): ClientRequest {
+function open(network: string, headers = {}, path = '/'): ClientRequest {
   const { port } = server.address() as AddressInfo;
-  const sent = ask({ port, method: 'POST', headers: { network, 'Content-Type': 'application/json', ...headers } });
+  const sent = ask({ port, path, method: 'POST', headers: { network, 'Content-Type': 'application/json', ...headers } });
   return sent.on('error', () => {});
 }
 const statusOf = async (sent: ClientRequest) => ((await once(sent, 'response')) as [{ statusCode: number }])[0].statusCode;
@@ -38,6 +39,18 @@ test('what comes of a refused request after its answer takes no room', async () 
   honest.end('{}');
   expect(await statusOf(honest)).toBe(200);
   refused.destroy();
+});
+
+test('an answer for a phone that has left takes no room', async () => {
+  for (let i = 0; i < 6; i++) {
+    const left = open('hostile', {}, '/late');
+    left.end('{}');
+    setTimeout(() => left.destroy(), 50);
+    await new Promise((resolve) => left.on('close', resolve));
+  }
+  const honest = open('honest');
+  honest.end('{}');
+  expect(await statusOf(honest)).toBe(200);
 });
 
 test.each([

@@ -38,6 +38,8 @@ export function boundedBodies(mostBytes: number, networkOf: (request: Request) =
   const open = new Set<Held>();
   let total = 0;
   const hold = (held: Held, bytes: number) => {
+    // An answer may end after its phone has left, and goes nowhere then.
+    if (!open.has(held)) return;
     held.bytes += bytes;
     total += bytes;
     if (total > mostBytes) largestOfGreediest(open).response.destroy();
