@@ -85,6 +85,28 @@ describe.each(testPlaces)('routes at %s', (_, origin) => {
     }
   });
 
+  test('a way to another country runs on drawn roads, too, and phones can store it', () => {
+    const away = 1_000_000;
+    const farOptions = routeOptions(request(origin, pointAt(origin.lat, origin.lng, 200, away)));
+    expect(farOptions.map(({ routeType }) => routeType)).toEqual(['fastest', 'scenic', 'eco']);
+    expect(new Set(farOptions.map(({ distanceMeters }) => distanceMeters)).size).toBe(3);
+    expect(JSON.stringify(farOptions).length).toBeLessThan(1_000_000);
+    for (const { geometry, steps, distanceMeters } of farOptions) {
+      const line = geometry.coordinates as LngLat[];
+      const pieces = line.slice(1).map(([lng, lat], i) => distanceBetween(line[i]![1], line[i]![0], lat, lng));
+      expect(pieces.reduce((sum, metres) => sum + metres, 0) / distanceMeters).toBeCloseTo(1, 2);
+      expect(distanceMeters).toBeLessThan(away * 1.7);
+      for (const point of line.filter((_, i) => i % 200 === 0)) expect(fromDrawnRoad(point)).toBeLessThan(0.5);
+      for (const { maneuver, name, geometry } of steps.filter(({ distance }, i) => distance > 30 && i % 20 === 0)) {
+        const [a, b] = geometry.coordinates.slice(0, 2) as [LngLat, LngLat];
+        const middle = { lat: (a[1] + b[1]) / 2, lng: (a[0] + b[0]) / 2 };
+        const road = nearestRoad(middle, maneuver.bearing_after)!;
+        expect(road.edge.road.name).toBe(name);
+        expect(road.away).toBeLessThan(1.5);
+      }
+    }
+  });
+
   test.each([45, 225])('sets out in the direction of travel: %d', (aim) => {
     const road = nearestRoad(origin, aim)!.edge;
     const at = { lat: (road.points[0]![1] + road.points[1]![1]) / 2, lng: (road.points[0]![0] + road.points[1]![0]) / 2 };

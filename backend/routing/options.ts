@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { LatLng, LngLat } from '../../lib/geo.ts';
-import { bearing, type Edge, isSame, nearestRoad, type RoadPoint } from '../world/network.ts';
+import { bearing, distance, type Edge, isSame, nearestRoad, type RoadPoint } from '../world/network.ts';
 import { nearLng, round6 } from '../world/plan.ts';
 import { isHighway, isStreet, type Road } from '../world/roads.ts';
-import { findPath, type Path, type Taste, turnSeconds } from './search.ts';
+import { findFarPath } from './far-path.ts';
+import { findNearPath } from './near-path.ts';
+import { type Path, type Taste, turnSeconds } from './search.ts';
 import { type Leg, type Step, stepsOf } from './steps.ts';
 
 export type RouteType = 'fastest' | 'scenic' | 'eco' | 'recommended' | 'avoid_tolls';
@@ -81,6 +83,9 @@ const KINDS: Record<RouteType, { label: string; personality: string; metre: (roa
   },
 };
 
+/** From here on a way is chosen on the plan. */
+const FAR_M = 60_000;
+
 /** What a driver would rather not use costs so much more that it is used only where nothing else leads there. */
 const UNWANTED = 6;
 
@@ -104,14 +109,15 @@ export function routeOptions(request: RouteRequest): RouteOption[] {
   const end = nearestRoad(request.destination, null, isStreet);
   if (!start || !end) return [];
   const from = { at: start, keepDirection: request.heading !== null, hastyTurnSeconds: request.hastyTurnSeconds };
+  const find = distance(start.at, end.at) < FAR_M ? findNearPath : findFarPath;
   const used = new Set<Edge>();
   const found = new Map<RouteChoice, RouteOption>();
   // The fastest one is really the fastest; the others keep off its roads, so that there is something to choose.
   const fastestFirst = [...request.types].sort((a, b) => Number(isPlainFastest(b)) - Number(isPlainFastest(a)));
   for (const choice of fastestFirst) {
-    const path = findPath(from, end, tasteOf(choice.type, request.preferences, used));
+    const path = find(from, end, tasteOf(choice.type, request.preferences, used));
     if (!path) continue;
-    for (const edge of path.edges) used.add(edge);
+    for (const edge of [...path.edges, ...(path.stretches ?? [])]) used.add(edge);
     found.set(choice, optionOf(path, start, end, choice, request));
   }
   const options = request.types.flatMap((choice) => found.get(choice) ?? []);
@@ -125,7 +131,7 @@ const isPlainFastest = ({ type, isAlternate }: RouteChoice) => type === 'fastest
 
 function optionOf(path: Path, start: RoadPoint, end: RoadPoint, { type, isAlternate = false }: RouteChoice, request: RouteRequest): RouteOption {
   const legs = legsOf(path, start, end);
-  const steps = stepsOf(legs, sideOf(legs, end, request.destination), request.withInstructions);
+  const steps = stepsOf(legs, sideOf(legs, end, request.destination), request.withInstructions, path.stretches !== undefined);
   const sum = (value: (leg: Leg) => number) => legs.reduce((total, leg) => total + value(leg), 0);
   const roads = legs.map((leg) => leg.edge.road);
   const kind = KINDS[type];
@@ -140,11 +146,14 @@ function optionOf(path: Path, start: RoadPoint, end: RoadPoint, { type, isAltern
     tags: [...(roads.some(isHighway) ? ['highway'] : []), ...(roads.some((road) => road.toll) ? ['toll'] : [])],
     durationSeconds: Math.round(sum((leg) => leg.seconds)),
     distanceMeters: Math.round(sum((leg) => leg.metres)),
-    geometry: { type: 'LineString', coordinates: [legs[0]!.points[0]!, ...legs.flatMap((leg) => leg.points.slice(1))] },
+    geometry: { type: 'LineString', coordinates: lineOf(steps) },
     provider: 'embedded',
     steps,
   };
 }
+
+/** Each step begins where the one before it ends; the arrival is a mere point. */
+const lineOf = (steps: Step[]) => steps.slice(0, -1).flatMap(({ geometry }, i) => geometry.coordinates.slice(i ? 1 : 0));
 
 /** The edges with their lines, cut at both ends. Past the antimeridian the line runs on instead of jumping back. */
 function legsOf({ edges, startsAlong, endsAlong }: Path, start: RoadPoint, end: RoadPoint): Leg[] {

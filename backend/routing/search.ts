@@ -1,8 +1,5 @@
-import type { LngLat } from '../../lib/geo.ts';
-import { columnLine, isHighwayRow } from '../world/crossings.ts';
-import { addToJunctions, bigEdges, distance, type Edge, isSame, type Junctions, type RoadPoint, streetEdges } from '../world/network.ts';
-import { type Cell, cellKey, cellsAround, ROW_METRES, toWorld } from '../world/plan.ts';
-import { isHighway, type Road } from '../world/roads.ts';
+import { distance, type Edge, isSame, type RoadPoint } from '../world/network.ts';
+import type { Road } from '../world/roads.ts';
 import { costQueue } from './queue.ts';
 
 /** What a driver minds. All costs are seconds as they feel, so the search can weigh one thing against another. */
@@ -33,11 +30,10 @@ export interface Path {
   /** Metres from the start of the first edge, and of the last edge. */
   startsAlong: number;
   endsAlong: number;
+  /** Where a long way runs on the plan. */
+  stretches?: Edge[];
 }
 
-/** Small streets count this near to both ends, main roads that far; between them there are only highways. */
-const STREETS_WITHIN_M = 3000;
-const MAIN_ROADS_WITHIN_M = 14_000;
 const WRONG_WAY_S = 300;
 const TURN_BACK_S = 90;
 const HASTY_M = 70;
@@ -51,16 +47,16 @@ interface Reached {
   isEnd: boolean;
 }
 
+/** Where a way is searched. */
+export interface Ground {
+  /** The roads that leave an edge's end. */
+  leaving(edge: Edge): Edge[];
+  /** About what the way from there to the destination costs. */
+  left(edge: Edge): number;
+}
+
 /** The way that costs the driver least, or null when there is none. */
-export function findPath(start: Start, end: RoadPoint, taste: Taste): Path | null {
-  const whole = distance(start.at.at, end.at);
-  const leaving = roadsOnTheWay(start.at.at, end.at, whole, taste.byMainRoads);
-  // On a street grid no way is as short as the straight line. On long ways a slightly dearer route that is found at once
-  // beats the cheapest one, so there the search expects the usual road rather than the best one.
-  const far = Math.min(1, whole / 60_000);
-  const haste = 1.35 + 0.4 * Math.min(1, whole / 500_000);
-  const perMetre = 1.1 * taste.leastMetre * (1 - far) + haste * taste.usualMetre * far;
-  const left = (point: LngLat) => distance(point, end.at) * perMetre;
+export function search(start: Start, end: RoadPoint, taste: Taste, { leaving, left }: Ground, mostSteps = MOST_STEPS): Path | null {
   const price = (edge: Edge, metres: number) => taste.metre(edge.road) * metres * (taste.shun?.has(edge) ? SHUNNED : 1);
 
   const queue = costQueue<Reached>();
@@ -68,7 +64,7 @@ export function findPath(start: Start, end: RoadPoint, taste: Taste): Path | nul
   const reach = (edge: Edge, cost: number, before: Reached | null) => {
     if ((best.get(edge) ?? Number.POSITIVE_INFINITY) <= cost) return;
     best.set(edge, cost);
-    queue.push({ edge, cost, before, isEnd: false }, cost + left(edge.points.at(-1)!));
+    queue.push({ edge, cost, before, isEnd: false }, cost + left(edge));
   };
   const endAlong = (edge: Edge) => (isSame(edge, end.edge) ? end.along : isSame(edge, end.edge.back) ? edge.metres - end.along : null);
 
@@ -84,7 +80,7 @@ export function findPath(start: Start, end: RoadPoint, taste: Taste): Path | nul
   setOut(first, along, 0);
   if (first.back) setOut(first.back, first.metres - along, start.keepDirection ? WRONG_WAY_S : 0);
 
-  for (let steps = 0; steps < MOST_STEPS; steps++) {
+  for (let steps = 0; steps < mostSteps; steps++) {
     const reached = queue.pop();
     if (!reached) return null;
     if (reached.isEnd) return pathTo(reached, start.at, endAlong(reached.edge)!);
@@ -129,33 +125,4 @@ export function turnSeconds(from: Edge, to: Edge): number {
   // Left turns cross the traffic that comes the other way.
   const seconds = angle > 0 ? 4 : 9;
   return Math.abs(angle) > 120 ? seconds + 6 : seconds;
-}
-
-/** Gives the roads that leave an edge's end, and lays out the world around it when it is first asked. */
-function roadsOnTheWay(start: LngLat, end: LngLat, whole: number, byMainRoads: boolean): (edge: Edge) => Edge[] {
-  const junctions: Junctions = new Map();
-  const laidOut = new Set<number>();
-  const surrounded = new Set<number>();
-  const layOut = (cell: Cell) => {
-    const middle = toWorld(cell.column + cell.span / 2, cell.row + 0.5);
-    const away = Math.min(distance(middle, start), distance(middle, end));
-    if (byMainRoads || whole < 2 * MAIN_ROADS_WITHIN_M || away < MAIN_ROADS_WITHIN_M) addToJunctions(junctions, bigEdges(cell));
-    else if (isHighwayRow(cell.row) || columnLine(cell.column, cell.row) === 'highway') {
-      addToJunctions(junctions, bigEdges(cell).filter(({ road }) => isHighway(road)));
-    }
-    if (away < STREETS_WITHIN_M) addToJunctions(junctions, streetEdges(cell));
-  };
-  return ({ cell, to }) => {
-    const key = cellKey(cell);
-    if (!surrounded.has(key)) {
-      surrounded.add(key);
-      for (const near of cellsAround(cell.column + cell.span / 2, cell.row + 0.5, ROW_METRES * 0.8)) {
-        const nearKey = cellKey(near);
-        if (laidOut.has(nearKey)) continue;
-        laidOut.add(nearKey);
-        layOut(near);
-      }
-    }
-    return junctions.get(to) ?? [];
-  };
 }

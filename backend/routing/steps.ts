@@ -3,6 +3,7 @@ import { type Edge, isSame, roadsAtEnd } from '../world/network.ts';
 import { isHighway } from '../world/roads.ts';
 import { instructionFor, type Maneuver } from './instructions.ts';
 import { turnAngle } from './search.ts';
+import { thinLine } from './thin-line.ts';
 
 export interface Intersection {
   location: LngLat;
@@ -71,10 +72,11 @@ export function maneuverBetween(from: Edge, to: Edge): Pick<Maneuver, 'type' | '
   if (from.road.ramp && isHighway(to.road)) return { type: 'merge', modifier: 'slight left' };
 
   const isSameRoad = from.road.name === to.road.name && from.road.ref === to.road.ref;
+  if (modifier === 'straight') return isSameRoad ? null : { type: 'new name', modifier };
   const others = roadsAtEnd(from).filter((edge) => !isSame(edge, to) && !isSame(edge, from.back) && !edge.road.ramp);
   const angles = others.map((edge) => turnAngle(from, edge));
   const isStraightest = angles.every((other) => Math.abs(other) > Math.abs(angle) + 15);
-  if (!others.length || modifier === 'straight' || (isSameRoad && isStraightest && Math.abs(angle) < 52)) {
+  if (!others.length || (isSameRoad && isStraightest && Math.abs(angle) < 52)) {
     return isSameRoad ? null : { type: 'new name', modifier };
   }
   const [only] = angles;
@@ -85,7 +87,7 @@ export function maneuverBetween(from: Edge, to: Edge): Pick<Maneuver, 'type' | '
   return { type: isSameRoad ? 'continue' : 'turn', modifier };
 }
 
-export function stepsOf(legs: Leg[], destinationSide: string | undefined, withInstructions: boolean): Step[] {
+export function stepsOf(legs: Leg[], destinationSide: string | undefined, withInstructions: boolean, isFar: boolean): Step[] {
   const steps: Step[] = [];
   const begin = (maneuver: Maneuver, leg: Leg) => {
     const { name, ref, ramp } = leg.edge.road;
@@ -119,8 +121,11 @@ export function stepsOf(legs: Leg[], destinationSide: string | undefined, withIn
         const bearings = { bearing_before: Math.round(before.edge.endBearing), bearing_after: Math.round(leg.edge.startBearing) };
         begin({ ...found, location, ...bearings, ...(exit && { exit }) }, leg);
       }
-      const intersection = intersectionOf(before.edge, leg.edge, location, found);
-      if (found || intersection.bearings.length > 2) steps.at(-1)!.intersections.push(intersection);
+      // Thousands of junctions where nobody does anything would make up most of a far route.
+      if (found || !isFar) {
+        const intersection = intersectionOf(before.edge, leg.edge, location, found);
+        if (found || intersection.bearings.length > 2) steps.at(-1)!.intersections.push(intersection);
+      }
     }
     const step = steps.at(-1)!;
     step.distance += leg.metres;
@@ -138,6 +143,7 @@ export function stepsOf(legs: Leg[], destinationSide: string | undefined, withIn
   for (const step of steps) {
     step.distance = Math.round(step.distance * 10) / 10;
     step.duration = Math.round(step.duration * 10) / 10;
+    if (isFar) step.geometry.coordinates = thinLine(step.geometry.coordinates as LngLat[]);
   }
   return steps;
 }

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
-import { pointAt } from '../../lib/geo.ts';
+import { type LatLng, pointAt } from '../../lib/geo.ts';
 import type { RouteRequest } from './options.ts';
 import { searchRoutes } from './threads.ts';
+
+/** The route picker gives up then. */
+const PAGE_WAITS_MS = 20_000;
 
 const here = { lat: 42.36, lng: -71.06 };
 const request = (metres: number): RouteRequest => ({
@@ -37,3 +40,15 @@ test("a day's drive doesn't wait for ways across a continent", async () => {
   expect(answered).toEqual(['day']);
   await Promise.all(continents);
 }, 60_000);
+
+test('a way across an ocean is found while the page still waits for it, whatever another phone has asked for', async () => {
+  let isWanted = true;
+  const far = { ...request(0), types: [{ type: 'fastest' }, { type: 'scenic' }, { type: 'eco' }] } satisfies RouteRequest;
+  const ask = (phone: string, destination: LatLng) => searchRoutes({ ...far, destination }, { network: 'all', phone, isWanted: () => isWanted });
+  const greedy = Array.from({ length: 20 }, (_, i) => ask('greedy', pointAt(here.lat, here.lng, 18 * i, 5_000_000)));
+  const begun = performance.now();
+  expect(await ask('modest', { lat: 48.86, lng: 2.35 })).toContain('"routeType":"eco"');
+  expect(performance.now() - begun).toBeLessThan(PAGE_WAITS_MS);
+  isWanted = false;
+  await Promise.all(greedy);
+}, 200_000);

@@ -4,12 +4,12 @@ import { type Asker, fairQueue } from '../turns.ts';
 import type { RouteRequest } from './options.ts';
 
 /**
- * Ways through a town take moments, those of a day's drive a few seconds, and those across a continent longer than a
- * phone waits: each waits only for its like. Beyond the last a search would never end.
+ * Ways through a town take moments, those of a day's drive some tenths of a second, and those across a continent a
+ * second or two: each waits only for its like. Nobody drives farther than the last.
  */
 const REACHES_M = [60_000, 800_000, 6_000_000];
-/** A way across a continent needs most of it. */
-const MEMORY = { maxOldGenerationSizeMb: 1000 };
+/** A way across a continent needs half of it. */
+const MEMORY = { maxOldGenerationSizeMb: 700 };
 /** A thread that has nothing to do for so long gives its memory back. */
 const REST_MS = 5 * 60_000;
 /** As many as the phones of one network may ask for together. */

@@ -20,7 +20,7 @@ const COMPASS = ['North', 'East', 'South', 'West'];
 const TOLL_STRETCH = 12;
 
 /** The highway that leads on a heading from or through a crossing. */
-function highwayAt(at: Crossing, heading: Heading): Road {
+export function highwayAt(at: Crossing, heading: Heading): Road {
   const span = cellSpan(at.row);
   const [axis, line, along] = heading % 2 ? (['eastWest', at.row, at.column / span] as const) : (['northSouth', at.column, at.row] as const);
   const isMotorway = modulo(axis === 'eastWest' ? line : line / span, MOTORWAY_EVERY) === 0;
@@ -43,21 +43,26 @@ function signpost(at: Crossing, heading: Heading): string {
 }
 
 /** The highways along a cell's south and west side, with the ramps of the crossing at its corner. */
-export function highwaysOf({ column, row, span }: Cell): Way[] {
-  const ways: Way[] = [];
-  const corner = { column, row };
-  const north = { column, row: row + 1 };
-  if (columnLine(column, row) === 'highway') {
-    ways.push(carriageway(corner, north, 0, highwayAt(corner, 0)), carriageway(north, corner, 2, highwayAt(corner, 2)));
-  }
-  if (isHighwayRow(row)) {
-    const east = { column: column + span, row };
-    ways.push(carriageway(corner, east, 1, highwayAt(corner, 1)), carriageway(east, corner, 3, highwayAt(corner, 3)));
-  }
+export function highwaysOf(cell: Cell): Way[] {
+  const ways = carriagewaysOf(cell);
+  const corner = { column: cell.column, row: cell.row };
   const kind = crossingKind(corner);
   if (kind === 'cloverleaf') ways.push(...cloverleaf(corner));
-  if (kind === 'interchange') ways.push(...interchange(corner, span));
+  if (kind === 'interchange') ways.push(...interchange(corner, cell.span));
   return ways;
+}
+
+export function carriagewaysOf({ column, row }: Cell): Way[] {
+  const along: Heading[] = [...(columnLine(column, row) === 'highway' ? ([0, 2] as const) : []), ...(isHighwayRow(row) ? ([1, 3] as const) : [])];
+  return along.map((heading) => carriagewayAt({ column, row }, heading));
+}
+
+/** One direction of the highway that leads north or east from a crossing, up to the next line. */
+export function carriagewayAt(corner: Crossing, heading: Heading): Way {
+  const { column, row } = corner;
+  const other = heading % 2 ? { column: column + cellSpan(row), row } : { column, row: row + 1 };
+  const [from, to] = heading < 2 ? [corner, other] : [other, corner];
+  return carriageway(from, to, heading, highwayAt(corner, heading));
 }
 
 function carriageway(from: Crossing, to: Crossing, heading: Heading, road: Road): Way {

@@ -38,7 +38,7 @@ export function houseNumber(along: number, start: number): number {
   return 2 + Math.round((along - start) * HOUSES_PER_CELL);
 }
 
-function mainRoad(axis: Axis, line: number, along: number): { road: Road; start: number } {
+export function mainRoadAt(axis: Axis, line: number, along: number): { road: Road; start: number } {
   const start = stretchStart(along, line);
   const scenic = isScenic(axis, line, start);
   const kind: RoadClass = modulo(line, 3) === 0 ? 'primary' : 'secondary';
@@ -61,7 +61,7 @@ export function mainRoadsOf(cell: Cell): Way[] {
   return ways;
 }
 
-function eastWest(column: number, row: number, span: number): Way {
+export function eastWest(column: number, row: number, span: number): Way {
   const points: [number, number][] = [[column, row]];
   if (crossingKind({ column, row }) === 'interchange') points.push(spot({ column, row }, 0, 0, RAMP_FOOT_M));
   const count = hasGates('eastWest', column, row) ? blocksEast(row) : 0;
@@ -69,18 +69,18 @@ function eastWest(column: number, row: number, span: number): Way {
   const end = { column: column + span, row };
   if (crossingKind(end) === 'interchange') points.push(spot(end, 2, 0, RAMP_FOOT_M));
   points.push([end.column, row]);
-  const { road, start } = mainRoad('eastWest', row, column / span);
+  const { road, start } = mainRoadAt('eastWest', row, column / span);
   return way(road, points, column / span, start);
 }
 
-function northSouth(column: number, row: number, span: number): Way {
+export function northSouth(column: number, row: number, span: number): Way {
   const points: [number, number][] = [[column, row]];
   if (crossingKind({ column, row }) === 'interchange') points.push(spot({ column, row }, 3, 0, RAMP_FOOT_M));
   for (let i = 1; i < BLOCKS_NORTH; i++) points.push([column, row + gate('northSouth', column, row, i, BLOCKS_NORTH)]);
   const end = { column, row: row + 1 };
   if (crossingKind(end) === 'interchange') points.push(spot(end, 1, 0, RAMP_FOOT_M));
   points.push([column, row + 1]);
-  const { road, start } = mainRoad('northSouth', column / span, row);
+  const { road, start } = mainRoadAt('northSouth', column / span, row);
   return way(road, points, row, start);
 }
 

@@ -1,6 +1,8 @@
 import { angleBetween, distanceBetween, type LatLng, type LngLat } from '../../lib/geo.ts';
 import { remember } from '../bounded-cache.ts';
-import { type Cell, cellKey, cellsAround, METRES_PER_DEGREE, nearLng, toPlan } from './plan.ts';
+import { carriagewaysOf } from './highways.ts';
+import { mainRoadsOf } from './main-roads.ts';
+import { type Cell, cellKey, cellsAround, METRES_PER_DEGREE, nearLng, toPlan, toWorld } from './plan.ts';
 import { isHighway, type Road, type Way } from './roads.ts';
 import { bigRoads, quarter } from './town.ts';
 
@@ -21,9 +23,12 @@ export interface Edge {
   back?: Edge;
 }
 
-/** The same stretch in the same direction. Its record is a new one when the world had to be laid out again. */
+/**
+ * The same road out of the same joint. Its record is a new one when the world had to be laid out again, and reaches
+ * farther for those who only pass.
+ */
 export function isSame(a: Edge, b: Edge | undefined): boolean {
-  return a === b || (a.from === b?.from && a.to === b.to && a.metres === b.metres);
+  return a === b || (a.from === b?.from && a.startBearing === b.startBearing);
 }
 
 /** Joints are known by their position: roads that meet share it exactly. */
@@ -34,18 +39,20 @@ export function jointKey([lng, lat]: LngLat): number {
 }
 
 function edgesOf(cell: Cell, ways: Way[]): Edge[] {
-  return ways.flatMap((way) =>
-    way.joints.slice(1).flatMap((end, i) => {
-      const points = way.points.slice(way.joints[i], end + 1);
+  const edges: Edge[] = [];
+  for (const way of ways) {
+    const { road, joints } = way;
+    for (let i = 1; i < joints.length; i++) {
+      const points = way.points.slice(joints[i - 1], joints[i]! + 1);
       const [from, to] = [jointKey(points[0]!), jointKey(points.at(-1)!)];
       const startBearing = bearing(points[0]!, points[1]!);
       const endBearing = points.length === 2 ? startBearing : bearing(points.at(-2)!, points.at(-1)!);
-      const { road } = way;
-      const houses = housesBetween(way, i, i + 1);
       const metres = lengthOf(points);
+      const houses = way.houses && ([houseAt(way, i - 1), houseAt(way, i)] satisfies Edge['houses']);
       const forth: Edge = { from, to, points, metres, startBearing, endBearing, road, houses, cell, back: undefined };
-      if (road.oneWay) return [forth];
-      const back: Edge = {
+      edges.push(forth);
+      if (road.oneWay) continue;
+      forth.back = {
         from: to,
         to: from,
         points: points.toReversed(),
@@ -53,21 +60,18 @@ function edgesOf(cell: Cell, ways: Way[]): Edge[] {
         startBearing: (endBearing + 180) % 360,
         endBearing: (startBearing + 180) % 360,
         road,
-        houses: houses && [houses[1], houses[0]],
+        houses: houses && [houses[1]!, houses[0]!],
         cell,
         back: forth,
       };
-      forth.back = back;
-      return [forth, back];
-    }),
-  );
+      edges.push(forth.back);
+    }
+  }
+  return edges;
 }
 
-function housesBetween({ houses, joints }: Way, from: number, to: number): [number, number] | undefined {
-  if (!houses) return undefined;
-  const at = (joint: number) => Math.round(houses[0] + ((houses[1] - houses[0]) * joint) / (joints.length - 1));
-  return [at(from), at(to)];
-}
+const houseAt = ({ houses: [first, last] = [0, 0], joints }: Way, joint: number): number =>
+  Math.round(first + ((last - first) * joint) / (joints.length - 1));
 
 export function lengthOf(points: LngLat[]): number {
   let metres = 0;
@@ -93,6 +97,13 @@ export const distance = (a: LngLat, b: LngLat): number => distanceBetween(a[1], 
 export const bigEdges: (cell: Cell) => Edge[] = remember(4000, cellKey, (cell) => edgesOf(cell, bigRoads(cell)));
 export const streetEdges: (cell: Cell) => Edge[] = remember(1200, cellKey, (cell) => edgesOf(cell, quarter(cell).streets));
 
+/** Roads of a cell for those who only pass: each is one edge, whatever joins it on the way. */
+export const passingEdges = (cell: Cell, ways: Way[]): Edge[] =>
+  edgesOf(
+    cell,
+    ways.map(({ road, points }) => ({ road, points, joints: [0, points.length - 1] })),
+  );
+
 /** Edges by the joint at which they start. */
 export type Junctions = Map<number, Edge[]>;
 
@@ -109,14 +120,23 @@ const bigEdgesFrom = remember(1500, cellKey, (cell: Cell) => addToJunctions(new 
 const streetEdgesFrom = remember(1200, cellKey, (cell: Cell) => addToJunctions(new Map(), streetEdges(cell)));
 
 /** All roads that leave the joint at an edge's end, the way back included. */
-export function roadsAtEnd({ to, points, road }: Edge): Edge[] {
-  const [lng, lat] = points.at(-1)!;
-  const { u, v } = toPlan(lat, lng);
-  // The ramps of a highway can belong to the next cell. Small streets never meet a highway, which saves drawing them.
-  const big = cellsAround(u, v, 450).flatMap((cell) => bigEdgesFrom(cell).get(to) ?? []);
-  if (isHighway(road) && !road.ramp) return big;
-  return [...big, ...cellsAround(u, v, 5).flatMap((cell) => streetEdgesFrom(cell).get(to) ?? [])];
-}
+export const roadsAtEnd: (edge: Edge) => Edge[] = remember(
+  500,
+  ({ to }) => to,
+  ({ to, points, road }) => {
+    const [lng, lat] = points.at(-1)!;
+    const { u, v } = toPlan(lat, lng);
+    // Where main roads cross there is nothing else, and small streets never meet a highway. That spares drawing them.
+    if (jointKey(toWorld(Math.round(u), Math.round(v))) === to) {
+      const touching = cellsAround(u, v, 5).flatMap((cell) => passingEdges(cell, [...carriagewaysOf(cell), ...mainRoadsOf(cell)]));
+      return touching.filter(({ from }) => from === to);
+    }
+    // The ramps of a highway can belong to the next cell.
+    const big = cellsAround(u, v, 450).flatMap((cell) => bigEdgesFrom(cell).get(to) ?? []);
+    if (isHighway(road) && !road.ramp) return big;
+    return [...big, ...cellsAround(u, v, 5).flatMap((cell) => streetEdgesFrom(cell).get(to) ?? [])];
+  },
+);
 
 /** A position on a road, for someone who travels along `edge`. */
 export interface RoadPoint {

@@ -56,7 +56,7 @@ export function cellKey(cell: Cell): number {
 
 /** Roads end where the map does. Nearer to the poles, columns are so narrow that a mile would hold thousands of cells. */
 export const LAST_LATITUDE = 84;
-const LAST_ROW = LAST_LATITUDE / ROW_DEGREES;
+export const LAST_ROW = LAST_LATITUDE / ROW_DEGREES;
 
 /** The cells whose ground lies within `metres` of a point of the plan. */
 export function cellsAround(u: number, v: number, metres: number): Cell[] {
