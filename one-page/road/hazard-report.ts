@@ -22,6 +22,8 @@ const DEDUP_TTL_MS = 120_000;
 const LISTEN_AFTER_QUESTION_MS = 900;
 const LISTEN_AFTER_CARD_MS = 600;
 const LISTEN_FOR_MS = 12_000;
+/** Whoever hasn't answered by then has other things to do; the question lies over much of the page. */
+const ASK_FOR_MS = 30_000;
 const INSTALL_AGAIN_MS = 800;
 
 const QUESTIONS = ['What are you seeing?', 'What is it?', 'What happened out there?', 'What should I report?', 'Tell me what you see.'];
@@ -121,6 +123,7 @@ function confirm(type: string, transcript: string): void {
     removeMarker();
   };
   showConfirmCard(type, picture, (isConfirmed) => void answer(isConfirmed));
+  setTimeout(() => void answer(false), ASK_FOR_MS);
   setTimeout(() => {
     if (card !== asked) return;
     hearOnce((words) => {

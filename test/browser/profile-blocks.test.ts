@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { expect } from 'vitest';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { type App, driveAlong, test } from '../kit/test.ts';
@@ -49,7 +50,11 @@ test('without an answer the figures keep their dashes, and a wrong one stops at 
 test('the miles of the very first drive are there when the driver looks', async ({ app }) => {
   const [route] = await app.routes({ lat: 42.3601, lng: -71.0589 }, { lat: 42.3555, lng: -71.064 });
   await app.open('/kt');
-  await app.drive(driveAlong(route!));
+  const drive = driveAlong(route!);
+  await app.drive(drive.slice(0, 5));
+  // Played in moments, it would be faster than any car, and count for nothing.
+  await setTimeout((1000 * route!.distanceMeters!) / 65);
+  await app.drive(drive.slice(5));
   await app.open(PROFILE);
   expect(Math.abs(Number(await text(app, '#statMiles')) - route!.distanceMeters! / METRES_PER_MILE)).toBeLessThan(0.1);
   expect(await text(app, '#statTrips')).toBe('1');
