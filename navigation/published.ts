@@ -28,7 +28,7 @@ declare module '../browser/kt2.ts' {
     routeSetDestination?: (destination: LatLng) => boolean;
     /** A loop is being driven, and these places of it are still ahead; on pages with such loops. */
     odIsRunning?: () => boolean;
-    odPlacesLeft?: () => LatLng[];
+    odPlacesLeft?: () => LatLng[] | undefined;
     mapClearRoute?: () => void;
     /** Draws a GeoJSON line as the route. */
     mapDrawRoute?: (line: AdaptedRoute['geometry']) => boolean;

@@ -97,7 +97,7 @@ declare module '../browser/kt2.ts' {
     odGoOn?: (start: LatLng, places: LatLng[]) => void;
     odIsArrivalAllowed?: (lat: number, lng: number, share: number) => boolean;
     /** Places that the loop has still to pass. */
-    odPlacesLeft?: () => LatLng[];
+    odPlacesLeft?: () => LatLng[] | undefined;
 
     cleanSpokenDistanceV85A?: (line?: string) => string;
     formatFeetForSpeechV85A?: (feet: number) => string | null;

@@ -28,6 +28,8 @@ export interface AdaptedRoute {
   geometry: { type: string; coordinates: LngLat[] };
   legs: Array<{ distance: number; duration: number; summary?: string; steps: RouteStep[] }>;
   _korvel?: RouteDetails;
+  /** Where its legs meet. */
+  via?: LatLng[];
 }
 
 export interface RouteWishes {
@@ -41,6 +43,8 @@ export interface RouteWishes {
   suppressImmediateTurn?: boolean;
   /** Places to pass on the way, in this order. */
   via?: LatLng[];
+  /** So many metres before a place the way may turn off already, where it would otherwise come back from there. */
+  viaWithin?: number;
 }
 
 /** Asks for a route between two points. */

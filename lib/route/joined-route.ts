@@ -1,6 +1,17 @@
-import { bearingBetween } from '../geo.ts';
+import { bearingBetween, type LatLng, type LngLat } from '../geo.ts';
 import type { AdaptedRoute } from './directions.ts';
+import { lineOf } from './route-line.ts';
+import { lengthOf, pointAlong } from './route-progress.ts';
 import { maneuverType, type RouteStep } from './route-step.ts';
+
+/** Who was so near to a place on the way has passed it, also on another road. */
+export const PASSED_M = 400;
+
+/** A line runs on past the antimeridian; a position doesn't. */
+export function endOf({ geometry }: AdaptedRoute): LatLng {
+  const [lng, lat] = geometry.coordinates.at(-1)!;
+  return { lat, lng: lng - 360 * Math.round(lng / 360) };
+}
 
 /** In which direction the driver comes in at the end of a route; null when its line doesn't tell. */
 export function arrivalCourse({ geometry: { coordinates } }: AdaptedRoute): number | null {
@@ -34,5 +45,24 @@ export function joinRoutes(routes: AdaptedRoute[]): AdaptedRoute {
     duration: sum(({ duration }) => duration),
     geometry: { type: 'LineString', coordinates: routes.flatMap(({ geometry }, i) => geometry.coordinates.slice(i ? 1 : 0)) },
     legs,
+    via: routes.slice(0, -1).map(endOf),
   };
+}
+
+/** The beginning of a route with one leg, so many metres long. */
+export function cutRoute(route: AdaptedRoute, metres: number): AdaptedRoute {
+  const line = lineOf(route.geometry.coordinates);
+  const distance = (route.distance * metres) / lengthOf(line);
+  const { lat, lng } = pointAlong(line, metres);
+  const coordinates: LngLat[] = [...route.geometry.coordinates.filter((_, i) => line.along[i]! < metres), [lng, lat]];
+  let [begun, duration] = [0, 0];
+  const steps = route.legs[0]!.steps.flatMap((step) => {
+    const length = step.distance ?? 0;
+    const part = length ? Math.min(1, (distance - begun) / length) : 0;
+    begun += length;
+    if (part <= 0) return [];
+    duration += (step.duration ?? 0) * part;
+    return [{ ...step, distance: length * part, duration: (step.duration ?? 0) * part }];
+  });
+  return { ...route, distance, duration, geometry: { type: 'LineString', coordinates }, legs: [{ ...route.legs[0]!, distance, duration, steps }] };
 }

@@ -1,5 +1,7 @@
 import { kt2 } from '../../browser/kt2.ts';
-import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { distanceBetween, hasPosition, type LatLng } from '../../lib/geo.ts';
+import type { GpsFix } from '../../lib/gps-fix.ts';
+import { PASSED_M } from '../../lib/route/joined-route.ts';
 import type { LoopRoute } from './loops.ts';
 
 /**
@@ -11,14 +13,20 @@ type LoopState = 'pending_start' | 'started' | 'return_leg' | 'completed';
 const DEPART_THRESHOLD_M = 200;
 const RETURN_FROM = 0.6;
 const COMPLETE_THRESHOLD = 0.75;
+/** Nobody drives so far between two positions, unless the phone has told none for so long. */
+const LEAP_M = 500;
+const SILENCE_MS = 10_000;
 
 interface Loop {
   state: LoopState;
   start: LatLng;
   /** The farthest that the driver has been from the start, in metres. */
   departed: number;
-  /** Its turning places. */
+  /** Its turning places that are still ahead. */
   places: LatLng[];
+  /** How far along the present route the driver has come, and when that was. */
+  driven: number;
+  seenAt: number;
 }
 
 let loop: Loop | null = null;
@@ -30,9 +38,9 @@ const progress = (): number => {
   return distance > 0 ? 1 - remainingDistance / distance : 0;
 };
 
-function watchLoopProgress({ lat, lng }: Partial<LatLng>): void {
-  if (!loop || loop.state === 'completed' || !Number.isFinite(lat) || !Number.isFinite(lng)) return;
-  loop.departed = Math.max(loop.departed, distanceBetween(lat!, lng!, loop.start.lat, loop.start.lng));
+function watchLoopProgress(fix: GpsFix): void {
+  if (!loop || loop.state === 'completed' || !hasPosition(fix)) return;
+  loop.departed = Math.max(loop.departed, distanceBetween(fix.lat, fix.lng, loop.start.lat, loop.start.lng));
   if (loop.state === 'pending_start' && loop.departed >= DEPART_THRESHOLD_M) {
     loop.state = 'started';
     console.log(`[OD] Loop state: started (departed ${Math.round(loop.departed)}m)`);
@@ -42,6 +50,7 @@ function watchLoopProgress({ lat, lng }: Partial<LatLng>): void {
     loop.state = 'return_leg';
     console.log('[OD] Loop state: return_leg');
   }
+  watchPlaces(loop, fix);
 }
 
 function odIsArrivalAllowed(_lat: number, _lng: number, share = 0): boolean {
@@ -61,24 +70,39 @@ function odIsArrivalAllowed(_lat: number, _lng: number, share = 0): boolean {
   return true;
 }
 
-/** The turning places of the present route, and how many metres of it lie before each: a leg ends there. */
-function odPlaces(): Array<LatLng & { along: number }> {
+/** How many metres of the present route lie before each place where two of its legs meet. */
+function legEnds(): number[] {
   const legs = kt2().routeGet?.().rawDirections?.routes[0]?.legs ?? [];
-  if (!loop || legs.length < 2) return [];
   let along = 0;
-  return loop.places.slice(1 - legs.length).map((place, i) => ({ ...place, along: (along += legs[i]!.distance) }));
+  return legs.slice(0, -1).map(({ distance }) => (along += distance));
 }
 
-/** A new way after a missed turn leads through what the driver hasn't passed yet. */
-function odPlacesLeft(): LatLng[] {
+/** The turning places that are still ahead, and how many metres of the present route lie before each. */
+function odPlaces(): Array<LatLng & { along: number }> {
+  const ends = legEnds();
+  return (loop?.places ?? []).map((place, i, { length }) => ({ ...place, along: ends.at(i - length)! }));
+}
+
+function watchPlaces(running: Loop, fix: GpsFix): void {
   const { traveledDistance = 0 } = kt2().routeGet?.() ?? {};
-  return odPlaces().flatMap(({ lat, lng, along }) => (along > traveledDistance ? [{ lat, lng }] : []));
+  const { driven, seenAt } = running;
+  running.seenAt = fix.ts;
+  const hasLeapt = fix.ts - seenAt < SILENCE_MS && Math.abs(traveledDistance - driven) > LEAP_M;
+  if (hasLeapt && legEnds().some((end) => end > driven !== end > traveledDistance)) {
+    // A missed turn may lead onto another part of the loop, past places that are still ahead or back to some that aren't.
+    void kt2().rerouteController?.silentRerouteFromGps(fix, 'OFF_ROUTE', 0);
+    return;
+  }
+  running.driven = traveledDistance;
+  const [next] = odPlaces();
+  if (next && (next.along < traveledDistance || distanceBetween(fix.lat, fix.lng, next.lat, next.lng) < PASSED_M)) running.places = running.places.slice(1);
 }
 
 function begin(start: LatLng, places: LatLng[], state: LoopState): void {
   home = start;
-  // Who was on the way when the phone ended the page may be nearly home by now.
-  loop = { state, start, departed: state === 'started' ? DEPART_THRESHOLD_M : 0, places };
+  // Who was on the way when the phone ended the page may be anywhere on it by now, also nearly home.
+  const [departed, seenAt] = state === 'started' ? [DEPART_THRESHOLD_M, 0] : [0, Date.now()];
+  loop = { state, start, departed, places: places.map(({ lat, lng }) => ({ lat, lng })), driven: 0, seenAt };
   Object.assign(kt2(), { odIsArrivalAllowed, _odArrivalGuardInstalled: true });
 }
 
@@ -111,10 +135,10 @@ async function odReturnToStart(): Promise<void> {
   const shared = kt2();
   if (!home || !shared.gpsPosition?.lat || !shared.searchExecuteAutoNav) return;
   const { lat, lng } = home;
-  // Straight back: what the loop would still have led through doesn't count any more.
-  if (loop) loop.places = [];
   const start = { name: 'Back to start', lat, lng, address: 'Open Drive start point' };
   await shared.searchExecuteAutoNav(start, 'Routing you back to where you started.');
+  // Straight back: what the loop would still have led through doesn't count any more.
+  if (loop) loop.places = [];
 }
 
 /** Drives loops: tells when one is over, and where it still has to lead. */
@@ -124,15 +148,18 @@ export function installLoopDrive(): void {
     odSelect,
     odReturnToStart,
     odPlaces,
-    odPlacesLeft,
+    odPlacesLeft: () => loop?.places,
     odIsRunning: () => loop !== null && loop.state !== 'completed',
     odGoOn: (start: LatLng, places: LatLng[]) => begin(start, places, 'started'),
   });
-  window.addEventListener('kt:gps', ({ detail }) => watchLoopProgress(detail));
+  window.addEventListener('kt:gps', ({ detail }) => watchLoopProgress(detail as GpsFix));
   // Whoever drives off to another place has given the loop up.
   shared.on?.('route:started', () => {
     const to = shared.routeGetDestination?.();
     if (loop && (to?.lat !== loop.start.lat || to.lng !== loop.start.lng)) loop = null;
+  });
+  shared.on?.('route:swapped', () => {
+    if (loop) loop.driven = 0;
   });
   shared.on?.('route:stopped', () => {
     if (loop && loop.state !== 'completed') console.log('[OD] Route stopped mid-loop — state was:', loop.state);

@@ -18,8 +18,8 @@ test('a loop has neither stops nor turns back on the way, and after a missed tur
   await app.pass(1);
   await app.page.tap('#kt-bottom-nav >> text=Drive');
   await app.pass(1);
-  // Loops lead into a direction of chance: here always the same.
-  await app.page.evaluate(() => void (Math.random = () => 0.3));
+  // Into a direction in which the loop comes back by the street that the driver enters when they miss the first turn.
+  await app.page.evaluate(() => void (Math.random = () => 0.125));
   await app.page.tap('[data-dur="30"]');
   await app.page.tap('#od-generate-btn');
   await app.until(() => app.page.isVisible('.kt-od-start-btn'));
@@ -29,7 +29,7 @@ test('a loop has neither stops nor turns back on the way, and after a missed tur
   const loop = await route(app);
   expect(loop.types.filter((type) => /arrive|depart/.test(type)).length).toBe(2);
   expect(loop.types.filter((type) => type.includes('uturn'))).toEqual([]);
-  const places = await app.page.evaluate(() => window.KT2!.odPlacesLeft!());
+  const places = await app.page.evaluate(() => window.KT2!.odPlacesLeft!()!);
   expect(places.length).toBe(2);
 
   // Standing at the end of the loop is no arrival.
