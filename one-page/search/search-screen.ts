@@ -317,7 +317,12 @@ export function installSearchScreen(): void {
     },
   });
   // The first position brings the first places.
-  window.addEventListener('kt:gps', () => void renderNearby(), { once: true });
+  const onFirstPosition = () => {
+    void renderNearby();
+    // Without one nothing was found.
+    if (input()?.value.trim()) search();
+  };
+  window.addEventListener('kt:gps', onFirstPosition, { once: true });
   // Whoever goes away without choosing doesn't mean the next place that they go to.
   window.addEventListener('kt-screen-change', ({ detail }) => detail.screen === 'search' || stopAskingForFixed());
   whenReady(searchInit);

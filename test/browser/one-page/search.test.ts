@@ -69,6 +69,17 @@ test('what is said stands in the field, and a search without a connection says w
   expect([await app.page.isVisible('.kt-has-results'), (await results(app)).length > 0]).toEqual([true, true]);
 });
 
+test('what was asked before the phone knew where it is is found once it does', async ({ app }) => {
+  await app.open('/kt2');
+  await app.page.tap('.kt-where-to');
+  await app.pass(1);
+  await app.page.fill('[data-search-input]', 'harbor');
+  await app.page.getByText('Korvel needs your position to find places.').waitFor();
+  await app.phone.moveTo(HERE);
+  await app.pass(2);
+  await app.until(async () => (await results(app)).length > 0);
+});
+
 test('Home is set by choosing a place, and is where the Eye looks for it; avoided tolls are asked for', async ({ app }) => {
   await openSearch(app);
   await app.page.tap('[data-place="home"]');
