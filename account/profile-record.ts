@@ -1,5 +1,8 @@
+import { sendUnsentProfile } from '../browser/records/unsent-profile.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
+
+const LONGEST_WAIT_MS = 20_000;
 
 /** Throws on a record that is no JSON. */
 const parse = (key: string) => JSON.parse(deviceStore.readText(key) || 'null') as DriverProfile | null;
@@ -29,6 +32,12 @@ export function getProfile(): DriverProfile | null {
 }
 
 export const isSignedUp = () => getProfile()?.signedUp === true;
+
+/** Sends what the backend doesn't know of the profile yet, and waits for it only so long. */
+export async function sendProfile(): Promise<void> {
+  const enough = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS));
+  if (window.KTDevice) await Promise.race([sendUnsentProfile(window.KTDevice.saveToBackend), enough]);
+}
 
 export function avatarFromProfile({ avatar, avatarUrl, profileAvatarUrl, avatarBase64 }: DriverProfile): string {
   return String(avatar || avatarUrl || profileAvatarUrl || avatarBase64 || '');

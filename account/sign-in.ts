@@ -5,6 +5,7 @@ import { startAsNewDriver } from '../browser/records/new-driver.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
 import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
+import { sendProfile } from './profile-record.ts';
 import { returnPage } from './sign-in-return.ts';
 
 const WELCOME_MS = 900;
@@ -50,7 +51,10 @@ export function installSignIn(): void {
     try {
       const { ok, profile, newId, message: refusal, codeRequired } = await signIn(address, password.value, code.value.trim());
       if (ok && profile) {
-        if (newId) startAsNewDriver(newId);
+        if (newId && !startAsNewDriver(newId)) {
+          button.disabled = false;
+          return say('Not signed in. The phone stays as it was.', 'failed');
+        }
         keepProfile(profile);
         say(`✓ Signed in! Welcome back, ${profile.displayName || profile.firstName || 'Driver'}.`, 'done');
         const wanted = new URLSearchParams(location.search).get('ret');
@@ -71,11 +75,14 @@ export function installSignIn(): void {
   byId('signInCreate')!.addEventListener('click', () => (location.href = pageAddress('signup')));
 }
 
-const signIn = (email: string, password: string, code: string) =>
-  askJson<Reply>('/api/korvel-tambo/driver-profile/signin', {
+async function signIn(email: string, password: string, code: string): Promise<Reply> {
+  // A sign-up that the backend doesn't know yet would lose against whatever a stranger has typed with the address.
+  await sendProfile();
+  return askJson<Reply>('/api/korvel-tambo/driver-profile/signin', {
     body: { email, password, deviceId: getDeviceId(), ...(code && { code }) },
     timeoutMs: LONGEST_WAIT_MS,
   });
+}
 
 /** Throws when the phone has no room for the profile. */
 function keepProfile(profile: DriverProfile): void {

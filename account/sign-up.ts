@@ -2,11 +2,10 @@ import { pageAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { leaveFor } from '../browser/leave-page.ts';
 import { startAsNewDriver } from '../browser/records/new-driver.ts';
-import { markProfileUnsent, sendUnsentProfile } from '../browser/records/unsent-profile.ts';
+import { markProfileUnsent } from '../browser/records/unsent-profile.ts';
 import { deviceStore } from '../browser/storage.ts';
-import { type DriverProfile, isEmail, isOtherDriver, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
-
-const LONGEST_WAIT_MS = 20_000;
+import { isEmail, isOtherDriver, PROFILE_KEY } from '../lib/driver-profile.ts';
+import { getProfile, sendProfile } from './profile-record.ts';
 
 const toProfile = () => void (location.href = pageAddress('profile'));
 const typed = (id: string) => byId<HTMLInputElement>(id)!.value.trim();
@@ -26,11 +25,10 @@ async function createProfile(): Promise<void> {
   error.hidden = !error.textContent;
   if (!error.hidden) return;
 
+  if (isOtherDriver(getProfile() ?? {}, { email, firstName }) && !startAsNewDriver()) return;
   const button = byId<HTMLButtonElement>('signUpCreate')!;
   button.disabled = true;
   button.textContent = 'Saving...';
-  const known = [PROFILE_KEY, SHARED_PROFILE_KEY].map((key) => deviceStore.readJson<DriverProfile>(key));
-  if (known.some((profile) => isOtherDriver(profile, { email, firstName }))) startAsNewDriver();
   const profile = {
     firstName,
     lastName: typed('signUpLastName'),
@@ -43,8 +41,7 @@ async function createProfile(): Promise<void> {
   deviceStore.writeJson(PROFILE_KEY, profile);
   // Without a connection it is sent from the next page that has one.
   markProfileUnsent();
-  const enough = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS));
-  if (window.KTDevice) await Promise.race([sendUnsentProfile(window.KTDevice.saveToBackend), enough]);
+  await sendProfile();
   if (await leaveFor(pageAddress('profile'))) return;
   error.textContent = 'No connection. Your profile is kept on this phone: tap again once there is one.';
   error.hidden = false;

@@ -31,15 +31,19 @@ export interface DriverProfile {
 const EMAIL = /^[^@\s]+@[^@\s]+$/;
 export const isEmail = (text: string): boolean => EMAIL.test(text);
 
+const firstNameOf = (profile: DriverProfile) => String(profile.firstName || '').trim().split(' ')[0]!.toLowerCase();
+
 /**
- * Whether a phone's driver is somebody else than the one who now says who they are. The address tells or, where the phone
- * knows none, the first name of whoever signed up.
+ * Whether a phone's driver is somebody else than the one who now says who they are. Their first names tell, since people
+ * correct and change addresses; the address does where a name is missing or where the phone's driver has proved theirs.
  */
-export function isOtherDriver(known: DriverProfile | null, { email = '', firstName = '' }: DriverProfile): boolean {
-  const address = String(known?.email || '').trim();
-  if (isEmail(address)) return address.toLowerCase() !== email.toLowerCase();
-  const [name, otherName] = [known?.signedUp === true && known.firstName, firstName].map((text) => String(text || '').trim().split(' ')[0]!.toLowerCase());
-  return Boolean(name && otherName) && name !== otherName;
+export function isOtherDriver(known: DriverProfile, now: DriverProfile, isProved = false): boolean {
+  const address = String(known.email || '').trim().toLowerCase();
+  const hasAddress = isEmail(address);
+  if (hasAddress && (isProved || address === now.email?.toLowerCase())) return address !== now.email?.toLowerCase();
+  if (!hasAddress && known.signedUp !== true) return false;
+  const [name, otherName] = [firstNameOf(known), firstNameOf(now)];
+  return name && otherName ? name !== otherName : hasAddress;
 }
 
 const pictureOf = (profile: DriverProfile) => profile.avatarUrl || profile.avatarBase64 || '';

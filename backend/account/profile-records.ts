@@ -54,17 +54,19 @@ export function profileRecords(records: Records) {
     isSignedIn: (deviceId: string): boolean => findSignedIn.get(deviceId) !== undefined,
     isSomebodyElses(deviceId: string, email: string): boolean {
       const account = findAccount.get(email);
-      return isOtherDriver(ofDevice(deviceId), { ...(account && read(account.profile_id)), email });
+      const isSignedIn = findSignedIn.get(deviceId) !== undefined;
+      return isOtherDriver(ofDevice(deviceId) ?? {}, { ...(account && read(account.profile_id)), email }, isSignedIn);
     },
     hasProfileFor: (email: string, deviceId: string): boolean => Boolean(ownProfile(deviceId) ?? ofEmail(email)),
     /** Lays fields over a device's profile, and answers the whole. */
     save: records.transaction((deviceId: string, fields: Fields): Fields => {
-      // Another address is another driver, who must not write into this one's account and starts with nothing of it.
-      const earlier = ofDevice(deviceId);
-      const address = readEmail(earlier?.email);
-      const isOther = address !== null && 'email' in fields && readEmail(fields.email) !== address;
-      const { changes: wasSignedIn } = isOther ? signOut.run(deviceId) : { changes: 0 };
-      const profile = wasSignedIn || (isOther && fields.signedUp === true) ? fields : { ...earlier, ...fields };
+      const earlier = ofDevice(deviceId) ?? {};
+      const address = readEmail(earlier.email);
+      const isElsewhere = address !== null && 'email' in fields && readEmail(fields.email) !== address;
+      // An account belongs to its address: nobody with another one writes into it or takes anything from it.
+      const { changes: wasSignedIn } = isElsewhere ? signOut.run(deviceId) : { changes: 0 };
+      const startsAnew = wasSignedIn || (isElsewhere && fields.signedUp === true && isOtherDriver(earlier, fields));
+      const profile = startsAnew ? fields : { ...earlier, ...fields };
       const id = findSignedIn.get(deviceId)?.profile_id ?? deviceId;
       write.run({ id, email: readEmail(profile.email), fields: boundedJson(profile, LARGEST_PROFILE), now: Date.now() });
       return profile;

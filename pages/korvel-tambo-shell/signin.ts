@@ -1,8 +1,10 @@
 import { installSignIn } from '../../account/sign-in.ts';
 import { installInOrder } from '../../browser/install.ts';
+import { installDevice } from '../../shell/device.ts';
 import { installBackButton } from '../../ui/back-button.ts';
 
 installInOrder([
+  ['device identity', installDevice],
   ['back button', () => installBackButton('.kt-round-back')],
   ['sign-in', installSignIn],
 ]);

@@ -178,6 +178,7 @@ test.for([
   await app.store('kt_profile_avatar', '"data:ann"');
   const annsId = await app.page.evaluate(() => localStorage.getItem('kt_device_id'));
 
+  app.dialogs.answer(true);
   await app.open(how === 'signs in' ? SIGN_IN : SIGN_UP);
   if (how === 'signs in') {
     await signIn(app, email, 'my secret');
@@ -192,6 +193,40 @@ test.for([
   expect(await nameOnProfile(app)).toBe('Bob');
   await app.page.getByText('Set home address').waitFor();
   expect(await app.page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(RegExp(`ann|willow|${annsId}`, 'i'));
+});
+
+test('a driver who corrects the address keeps everything, and nobody else takes the phone over by a slip', async ({ app }) => {
+  await app.open(SIGN_UP);
+  await signUp(app, 'Ann', 'ann@exmaple.com');
+  await app.arrive(PROFILE);
+  app.dialogs.answer('1 Willow Court');
+  await app.page.locator('.kt-place', { hasText: 'Home' }).tap();
+  await app.page.getByText('1 Willow Court').waitFor();
+
+  await app.open(SIGN_UP);
+  await signUp(app, 'Bob', 'bob@example.com');
+  expect(app.dialogs.texts.at(-1)).toContain("Ann's places");
+  await signUp(app, 'Ann', 'ann@example.com');
+  await app.arrive(PROFILE);
+  await app.page.getByText('1 Willow Court').waitFor();
+  expect(await backendProfile(app)).toMatchObject({ profile: { firstName: 'Ann', email: 'ann@example.com' } });
+});
+
+test("a sign-up that didn't reach the backend wins against a stranger's who typed the same address", async ({ app, otherPhone, mailbox }) => {
+  await otherPhone.open(SIGN_UP);
+  await signUp(otherPhone, 'Mallory', 'ann@example.com');
+  await otherPhone.arrive(PROFILE);
+
+  app.backend.faults.set('/driver-profile', { status: 503 });
+  await app.open(SIGN_UP);
+  await signUp(app, 'Ann', 'ann@example.com');
+  await app.arrive(PROFILE);
+  await app.open(SIGN_IN);
+  app.backend.faults.clear();
+  await signIn(app, 'ann@example.com', 'my secret');
+  await app.page.fill('#signInCode', mailbox.latestCode());
+  await app.page.keyboard.press('Enter');
+  await app.page.getByText('Welcome back, Ann.').waitFor();
 });
 
 test('saving a name keeps a number that only the backend knows', async ({ app }) => {
