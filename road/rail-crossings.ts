@@ -3,11 +3,13 @@ import { pacedRead } from '../browser/paced-read.ts';
 import { say } from '../browser/page-voice.ts';
 import { spokenName } from '../browser/records/driver-name.ts';
 import { askJson } from '../browser/requests.ts';
-import { distanceBetween, hasPosition, type LatLng } from '../lib/geo.ts';
+import { hasPosition, type LatLng } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { lineOf, type RouteLine } from '../lib/route/route-line.ts';
 import { progressOn } from '../lib/route/route-progress.ts';
-import type { TrafficControl } from '../lib/traffic-control.ts';
+import { cleanControl, controlKey, type TrafficControl } from '../lib/traffic-control.ts';
+import { readDriver } from './driver-reading.ts';
+import { railwayToAnnounce } from './railway-warnings.ts';
 
 const READ_RADIUS_M = 1200;
 const READ_EVERY_MS = 10_000;
@@ -16,7 +18,6 @@ const DRIVER_CORRIDOR_M = 120;
 const ANNOUNCE_WITHIN_M = 200;
 const PASSED_M = -50;
 const LEAST_MPH = 2;
-const SAME_CROSSING_M = 60;
 
 export type CrossingStage = 'idle' | 'announced' | 'cleared';
 
@@ -41,13 +42,10 @@ export function railSentence(count: number, name: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
-const keyOf = ({ id, lat, lng }: TrafficControl) => (id ? String(id) : `xy_${lat.toFixed(4)}_${lng.toFixed(4)}`);
-
 /** Speaks of each rail crossing on the route ahead. */
 export function installRailCrossings(): void {
   const stages = new Map<string, CrossingStage>();
   let crossings: TrafficControl[] = [];
-  let warned: TrafficControl | null = null;
   let warnings = 0;
 
   const read = pacedRead({ everyMs: READ_EVERY_MS }, '[RailroadLive] fetch failed', async ({ lat, lng }) => {
@@ -58,7 +56,7 @@ export function installRailCrossings(): void {
     });
     // An error tells nothing of the crossings, so those known stay.
     if (!Array.isArray(reply?.controls)) return;
-    crossings = reply.controls.filter((control) => control.type === 'railroad_crossing');
+    crossings = reply.controls.map(cleanControl).filter((control) => control?.type === 'level_crossing') as TrafficControl[];
   });
 
   const onFix = (fix: AnyFix) => {
@@ -69,18 +67,14 @@ export function installRailCrossings(): void {
     // A new way to the destination brings its own line.
     const line = lineOf(route.geometry);
     for (const crossing of crossings) {
-      if (!hasPosition(crossing)) continue;
-      const key = keyOf(crossing);
+      const key = controlKey(crossing);
       const before = stages.get(key) ?? 'idle';
       const aheadM = metresAhead(line, fix, crossing);
       const stage = nextStage(before, aheadM);
       // Kept before any speech, so that nothing can warn twice.
       stages.set(key, stage);
       if (before !== 'idle' || stage !== 'announced') continue;
-      // Each track has a crossing of its own.
-      const isNextTrack = warned && distanceBetween(warned.lat, warned.lng, crossing.lat, crossing.lng) < SAME_CROSSING_M;
-      warned = crossing;
-      if (!isNextTrack) warn(key, aheadM!);
+      if (railwayToAnnounce([crossing], crossings, { ...fix, heading: readDriver()?.heading })) warn(key, aheadM!);
     }
   };
 

@@ -8,6 +8,7 @@ import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { type DriverReading, readDriver } from './driver-reading.ts';
+import { railwayToAnnounce } from './railway-warnings.ts';
 import { badgeLayer } from '../ui/map-badges.ts';
 import {
   BADGES,
@@ -19,7 +20,6 @@ import {
   overpassQuery,
   railCrossingsNear,
   type TrafficControl,
-  unannouncedRailways,
 } from '../lib/traffic-control.ts';
 import './road-controls.css';
 
@@ -33,11 +33,9 @@ const ANSWER_WITHIN_MS = 10_000;
 const LEAST_ZOOM = 15;
 /** A public service that says no is left alone for a while. */
 const PAUSE_AFTER_REFUSAL_MS = 60_000;
-const WARN_AGAIN_MS = 90_000;
 
 let badges = new Map<string, Marker>();
 let show: ReturnType<typeof badgeLayer> | undefined;
-const warnedAt = new Map<string, number>();
 const isDue = pace({ everyMs: 12_000, orAfterM: 45 });
 let list: TrafficControl[] = [];
 let started = 0;
@@ -126,12 +124,7 @@ function badgeFor({ type }: TrafficControl): HTMLElement {
 
 /** Speaks of rail crossings near the driver, whether or not a route is driven. */
 function warnOfRail(here: DriverReading): void {
-  const now = Date.now();
-  for (const [key, at] of warnedAt) if (now - at >= WARN_AGAIN_MS) warnedAt.delete(key);
-  const announced = list.filter((crossing) => warnedAt.has(controlKey(crossing)));
-  const [next] = unannouncedRailways(railCrossingsNear(list, here), announced, list, here);
-  if (!next) return;
-  warnedAt.set(controlKey(next), now);
+  if (!railwayToAnnounce(railCrossingsNear(list, here), list, here)) return;
   try {
     say('Railroad crossing ahead.', ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak'], { isUrgent: true });
     toast('🚂 Railroad crossing ahead');

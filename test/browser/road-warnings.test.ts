@@ -52,10 +52,7 @@ test('a driver hears each warning once, in time, and sees the limit of the road'
   expect(more).toEqual([]);
   expect(pothole).toBeLessThan(lengthOf(prepareLine(line)) / 2);
   expect(metresOf(/debris|object|construction|work zone/i)).toHaveLength(0);
-  const [onRoute] = metresOf(/^Railroad crossing ahead on your route\.$/);
-  const [near] = metresOf(/^Railroad crossing ahead\.$/);
-  expect(near).toBeLessThan(onRoute!);
-  expect(metresOf(/railroad/i)).toHaveLength(2);
+  expect(metresOf(/railroad/i)).toHaveLength(1);
   const [change, ...again] = metresOf(/speed limit decreases to 35 miles per hour/);
   expect(again).toEqual([]);
 
