@@ -64,6 +64,18 @@ test('forty false reports of one phone silence no true one, nor does one for ano
   expect(reports).toHaveLength(4);
 });
 
+test('a true report is heard, though a liar has filed the same one among others', async () => {
+  const hostile = backend.phone('ktd-a-hostile-phone', 'a hostile network');
+  const honest = backend.phone('ktd-an-honest-phone', 'another network');
+  const kinds = ['weather', 'fire', 'pothole', 'road_closed', 'lane_closed', 'ice', 'debris'];
+  for (const [i, type] of kinds.entries()) await hostile.ask('/community-hazards', { type, source: 'korvel_eye', ...pointAt(here.lat, here.lng, 0, 10 * i) });
+  const feed = async () => (await backend.ask(`/hazards/feed?lat=${here.lat}&lng=${here.lng}&radius=1500&limit=20`)).results.map(({ type }: Answer) => type);
+  expect(await feed()).not.toContain('road_closed');
+  await honest.drive(here);
+  expect(await honest.ask('/community-hazards', { ...report, type: 'road_closed' })).toMatchObject({ error: 'duplicate_hazard_claim' });
+  expect((await feed()).slice(0, 2)).toContain('road_closed');
+});
+
 test('what a map page loads of a whole town stays small, whatever one phone reports there', async () => {
   const words = 'x'.repeat(2000);
   const long = { type: 'police', source: 'korvel_eye', label: words, detail: words, description: words, note: words, transcript: words, severity: words };

@@ -38,6 +38,40 @@ export function hazardEndpoints(app: Express, records: Records): void {
   const latest = latestHazards(records, 5 * MOST_LISTED);
   const forgetGone = forgetHazards(records);
   const find = records.prepare<[string], HazardRow>('SELECT * FROM hazards WHERE id = ?');
+  const hasDriven = drivenBefore(records);
+  const findPlaced = records.prepare<[string], HazardRow>('SELECT * FROM hazards WHERE id = ? AND lat IS NOT NULL');
+  const saveVote = records.prepare('INSERT OR REPLACE INTO hazard_votes (hazard_id, driver, network, agrees) VALUES (?, ?, ?, ?)');
+  // Who invents drivers still speaks from one network; and who shares the reporter's saw no more than the report says.
+  const countVotes = records.prepare(`
+    UPDATE hazards SET
+      confirmations = (SELECT COUNT(DISTINCT network) FROM hazard_votes WHERE hazard_id = id AND agrees = 1 AND network IS NOT hazards.network),
+      dismissals = (SELECT COUNT(DISTINCT network) FROM hazard_votes WHERE hazard_id = id AND agrees = 0)
+    WHERE id = ?`);
+  const refresh = records.prepare('UPDATE hazards SET confirmed_at = ? WHERE id = ?');
+
+  /** Each driver has one vote, and only who is known to drive has any. Answers why there is none. */
+  function vote(request: Request, hazard: HazardRow, agrees: boolean): string | null {
+    const driver = drivers.asking(request);
+    if (!driver || !hasDriven(driver)) return 'drive_first';
+    if (hazard.device_id && drivers.ofDevice(hazard.device_id) === driver.id) return 'own_report';
+    keepFor(request, () => {
+      saveVote.run(hazard.id, driver.id, networkOf(request), Number(agrees));
+      countVotes.run(hazard.id);
+      if (agrees) refresh.run(Date.now(), hazard.id);
+    });
+    return null;
+  }
+
+  const voting = (agrees: boolean) => (request: Request<{ id: string }>, response: Response) => {
+    const hazard = findPlaced.get(request.params.id);
+    const error = hazard ? vote(request, hazard, agrees) : 'not_found';
+    response.json(error ? { ok: false, error } : { ok: true });
+  };
+  for (const reports of ['community-hazards', 'reports']) {
+    app.post(`/api/korvel-tambo/${reports}/:id/confirm`, voting(true));
+    app.post(`/api/korvel-tambo/${reports}/:id/dismiss`, voting(false));
+  }
+
   // The Eye files its own reports at an address of its own.
   app.post(['/api/korvel-tambo/community-hazards', '/api/korvel-tambo/korvel-eye/hazards/community'], (request, response) => {
     const report = readFields(request.body);
@@ -66,8 +100,9 @@ export function hazardEndpoints(app: Express, records: Records): void {
       return;
     }
     const headingDeg = readNumber(report.heading ?? report.headingDeg, 0, 360);
-    const isKnown = at && activeAround(at, SAME_HAZARD_M).some(({ hazard }) => hazard.type === type && isToldTo(headingDeg, hazard));
-    if (isKnown && !isDismissed) {
+    const known = at && activeAround(at, SAME_HAZARD_M).find(({ hazard }) => hazard.type === type && isToldTo(headingDeg, hazard));
+    if (known && !isDismissed) {
+      vote(request, known.hazard, true);
       response.json({ ok: false, error: 'duplicate_hazard_claim', detail: 'This hazard is already on the map.' });
       return;
     }
@@ -114,41 +149,6 @@ export function hazardEndpoints(app: Express, records: Records): void {
   };
   app.get('/api/korvel-tambo/community-hazards', list);
   app.get('/api/korvel-tambo/hazards/feed', list);
-
-  const hasDriven = drivenBefore(records);
-  const findPlaced = records.prepare<[string], HazardRow>('SELECT * FROM hazards WHERE id = ? AND lat IS NOT NULL');
-  const saveVote = records.prepare('INSERT OR REPLACE INTO hazard_votes (hazard_id, driver, network, agrees) VALUES (?, ?, ?, ?)');
-  // Who invents drivers still speaks from one network; and who shares the reporter's saw no more than the report says.
-  const countVotes = records.prepare(`
-    UPDATE hazards SET
-      confirmations = (SELECT COUNT(DISTINCT network) FROM hazard_votes WHERE hazard_id = id AND agrees = 1 AND network IS NOT hazards.network),
-      dismissals = (SELECT COUNT(DISTINCT network) FROM hazard_votes WHERE hazard_id = id AND agrees = 0)
-    WHERE id = ?`);
-  const refresh = records.prepare('UPDATE hazards SET confirmed_at = ? WHERE id = ?');
-
-  /** Each driver has one vote, and only who is known to drive has any. */
-  const vote = (agrees: boolean) => (request: Request<{ id: string }>, response: Response) => {
-    const hazard = findPlaced.get(request.params.id);
-    const driver = drivers.asking(request);
-    const refusal = !hazard
-      ? 'not_found'
-      : !driver || !hasDriven(driver)
-        ? 'drive_first'
-        : hazard.device_id && drivers.ofDevice(hazard.device_id) === driver.id
-          ? 'own_report'
-          : null;
-    if (refusal) return void response.json({ ok: false, error: refusal });
-    keepFor(request, () => {
-      saveVote.run(hazard!.id, driver!.id, networkOf(request), Number(agrees));
-      countVotes.run(hazard!.id);
-      if (agrees) refresh.run(Date.now(), hazard!.id);
-    });
-    response.json({ ok: true });
-  };
-  for (const reports of ['community-hazards', 'reports']) {
-    app.post(`/api/korvel-tambo/${reports}/:id/confirm`, vote(true));
-    app.post(`/api/korvel-tambo/${reports}/:id/dismiss`, vote(false));
-  }
 
   // The one-page app asks under earlier names, and only for what lies ahead.
   app.get('/api/korvel-tambo/reports/nearby', (request, response) => {

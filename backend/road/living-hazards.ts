@@ -18,6 +18,8 @@ export interface HazardRow {
   fields: string;
   device_id: string | null;
   network: string | null;
+  /** Another network from which it was confirmed. */
+  confirmer?: string | null;
   confirmations: number;
   dismissals: number;
   reported_at: number;
@@ -27,9 +29,12 @@ export interface HazardRow {
 const since = () => Date.now() - LASTS_MS;
 const ACTIVE = 'lat IS NOT NULL AND dismissed = 0 AND confirmed_at > @since AND dismissals < confirmations + 2';
 
+const WITH_CONFIRMER = `SELECT *, CASE WHEN confirmations > 0 THEN (
+  SELECT network FROM hazard_votes WHERE hazard_id = id AND agrees = 1 AND network IS NOT hazards.network LIMIT 1) END AS confirmer FROM hazards`;
+
 /** Gives the hazards around a position, the nearest first. However many there are elsewhere, none is left out for them. */
 export function hazardsAround(records: Records) {
-  const findNear = records.prepare<NearPlace & { since: number }, HazardRow>(`SELECT * FROM hazards WHERE ${NEAR_PLACE} AND ${ACTIVE}`);
+  const findNear = records.prepare<NearPlace & { since: number }, HazardRow>(`${WITH_CONFIRMER} WHERE ${NEAR_PLACE} AND ${ACTIVE}`);
   return (at: LatLng, radius: number) =>
     findNear
       .all({ ...nearPlace(at, radius), since: since() })
@@ -40,25 +45,29 @@ export function hazardsAround(records: Records) {
 
 /** Gives the hazards that were reported last, wherever they are. */
 export function latestHazards(records: Records, most: number) {
-  const find = records.prepare<object, HazardRow>(`SELECT * FROM hazards WHERE ${ACTIVE} ORDER BY reported_at DESC LIMIT ${most}`);
+  const find = records.prepare<object, HazardRow>(`${WITH_CONFIRMER} WHERE ${ACTIVE} ORDER BY reported_at DESC LIMIT ${most}`);
   return () => find.all({ since: since() }).map((hazard) => ({ hazard }));
 }
 
 /**
  * Cuts a list so that nobody crowds others out: the first of each phone come before anybody's second, and so do those of
- * each network, whose phones may take any names.
+ * each network, whose phones may take any names. What another network confirms may take a place of that one, or a liar
+ * could report what is true and have it left out with the lies.
  */
-export function sharedOut<T extends { hazard: Pick<HazardRow, 'device_id' | 'network'> }>(list: T[], most: number): T[] {
-  const ofPhones = inTurns(list, ({ hazard }) => `${hazard.network} ${hazard.device_id}`, most * SHARE.phone);
-  return inTurns(ofPhones, ({ hazard }) => hazard.network, most * SHARE.network).slice(0, most);
+export function sharedOut<T extends { hazard: Pick<HazardRow, 'device_id' | 'network' | 'confirmer'> }>(list: T[], most: number): T[] {
+  const ofPhones = inTurns(list, ({ hazard }) => [`${hazard.network} ${hazard.device_id}`, hazard.confirmer], most * SHARE.phone);
+  return inTurns(ofPhones, ({ hazard }) => [hazard.network, hazard.confirmer], most * SHARE.network).slice(0, most);
 }
 
-function inTurns<T>(list: T[], whose: (item: T) => string | null, most: number): T[] {
+function inTurns<T>(list: T[], whose: (item: T) => [owner: string | null, other?: string | null], most: number): T[] {
   const taken = new Map<string | null, number>();
+  const turnOf = (who: string | null) => taken.get(who) ?? 0;
   return list
     .map((item) => {
-      const turn = taken.get(whose(item)) ?? 0;
-      taken.set(whose(item), turn + 1);
+      const [owner, other] = whose(item);
+      const who = other && turnOf(other) < turnOf(owner) ? other : owner;
+      const turn = turnOf(who);
+      taken.set(who, turn + 1);
       return { item, turn };
     })
     .filter(({ turn }) => turn < most)
