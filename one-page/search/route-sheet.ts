@@ -52,7 +52,8 @@ const card = (route: AdaptedRoute, i: number, { selected, select, start }: Conte
 
 function body(content: Content): TemplateResult {
   const { routes, failure, retry } = content;
-  if (routes) return html`${routes.map((route, i) => card(route, i, content))}`;
+  const isByCar = (kt2().transportMode ?? 'car') === 'car';
+  if (routes) return html`${isByCar ? nothing : html`<p class="kt-rp-note">Roads and times are those of a car.</p>`}${routes.map((route, i) => card(route, i, content))}`;
   if (!failure) return html`<p class="kt-rp-status"><i class="kt-rp-spinner"></i>Finding routes…</p>`;
   return html`<p class="kt-rp-status"><span>⚠️</span><b>Route unavailable</b><small>${failure}</small></p>
     <button class="kt-button" @click=${retry}>Try again</button>`;

@@ -7,7 +7,12 @@ export function installTravelMode(): void {
   shared.travelMode = shared.transportMode;
   shared.setTransportMode = (mode) => {
     shared.travelMode = mode;
-    shared.store?.saveTransportMode(mode);
     set?.(mode);
+    try {
+      shared.store?.saveTransportMode(mode);
+    } catch (error) {
+      // On a full phone it holds until the page is left.
+      console.warn('[TravelMode] not kept', error);
+    }
   };
 }

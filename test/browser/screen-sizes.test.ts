@@ -10,6 +10,7 @@ const SIZES = [
   [360, 640],
   [844, 390],
   [640, 360],
+  [320, 568],
 ] as const;
 const PAGES = [
   ['/kt', '#ktManeuverBanner', '#ktEndRouteBtn'],
@@ -23,7 +24,8 @@ test.for(PAGES.flatMap(([path, ...shown]) => SIZES.map(([width, height]) => ({ p
     await app.page.setViewportSize({ width, height });
     await app.store('kt_route_state', { active: true, destination: work, selectedRoute: route });
     await app.open(path);
-    await app.drive(driveAlong(route!).slice(0, 20));
+    await app.drive(driveAlong(route!).slice(0, 70));
+    await app.page.locator('#ktLimitSign:not(.unknown)').waitFor();
     for (const part of shown) expect(await app.page.isVisible(part)).toBe(true);
     expect(await app.page.evaluate(outOfReach)).toEqual([]);
     await app.screenshot(`drive${path.replace('/', '-')}-${width}x${height}`);

@@ -115,6 +115,17 @@ test('a Home that is only an address is found; who asks for Work and goes away w
   expect(await app.page.getAttribute('[data-search-input]', 'placeholder')).toBe('Search destination');
 });
 
+test('who walks is told that roads and times are those of a car, also on a full phone', async ({ app }) => {
+  await openSearch(app);
+  await app.phone.refuseToStore('kt_transport_mode');
+  await app.page.tap('#tb-walk');
+  expect(await app.page.evaluate(() => [window.KT2!.transportMode, window.KT2!.travelMode])).toEqual(['walk', 'walk']);
+  await choose(app, NORTH);
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+  expect(await sheet(app)).toContain('those of a car');
+  await app.screenshot('kt2-routes-walking');
+});
+
 test('looking at another place on the way changes nothing of the drive', async ({ app }) => {
   await openSearch(app);
   await choose(app, NORTH);
