@@ -53,7 +53,7 @@ function showSignedUp(profile: DriverProfile): void {
   byId('profileVerified')!.hidden = false;
   byId('signupCard')!.hidden = true;
   // A profile belongs to its phone until the driver has proven who they are.
-  byId('accountCard')!.hidden = profile['signedIn'] !== false;
+  byId('accountCard')!.hidden = profile.signedIn !== false;
   byId('rankAction')!.textContent = 'View Perks ›';
   removeGates();
 }

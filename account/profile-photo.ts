@@ -44,9 +44,8 @@ function shareWithBackend(avatarBase64: string): void {
     // Wherever an earlier photo is named, it would be shown in place of this one.
     if (profile) deviceStore.writeJson(key, { ...profile, avatarBase64, avatar: avatarBase64, avatarUrl: '' });
   }
-  // With more than the photo to send, the whole profile goes.
   const isMore = isProfileUnsent();
-  markProfileUnsent();
+  markProfileUnsent(['avatarBase64', 'avatar', 'avatarUrl']);
   void sendUnsentProfile(async (profile) => {
     if (isMore) return window.KTDevice?.saveToBackend(profile);
     const reply = await askJson<{ ok?: boolean }>('/api/korvel-tambo/driver-profile/avatar', { body: { deviceId, avatarBase64 } }).catch(() => null);

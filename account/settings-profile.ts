@@ -20,22 +20,34 @@ function knownProfile(): Profile | null {
   return whole || shared ? { ...whole, ...shared } : null;
 }
 
-/** The number that the sheet was opened with. */
-let shownPhone = '';
+const FIELDS: Record<string, (profile: Profile) => string | undefined> = {
+  epDisplayName: ({ displayName, firstName }) => displayName || firstName,
+  epFirstName: ({ firstName }) => firstName,
+  epPhone: ({ phone, phoneNumber }) => phone || phoneNumber,
+  epEmail: ({ email }) => email,
+};
+/** What the phone's record said in each field. */
+let shown: Partial<Record<string, string>> = {};
 let closing: ReturnType<typeof setTimeout> | undefined;
 
-function openEditProfile(): void {
+/** Leaves alone what the driver has typed. */
+function showProfile(): void {
   const profile = knownProfile();
-  if (profile) {
-    field('epDisplayName').value = profile.displayName || profile.firstName || '';
-    field('epFirstName').value = profile.firstName || '';
-    field('epPhone').value = profile.phone || profile.phoneNumber || '';
-    field('epEmail').value = profile.email || '';
+  if (!profile) return;
+  for (const [id, textOf] of Object.entries(FIELDS)) {
+    if (shown[id] !== undefined && field(id).value !== shown[id]) continue;
+    field(id).value = shown[id] = textOf(profile) || '';
   }
-  shownPhone = field('epPhone').value.trim();
+}
+
+function openEditProfile(): void {
+  shown = {};
+  showProfile();
   showStatus('');
   clearTimeout(closing);
   openSheet(sheet(), { keepsBar: true });
+  // Another phone of the driver may have changed it.
+  void window.KTDevice?.loadFromBackend().then(showProfile);
 }
 
 function showStatus(text: string, isGood = false): void {
@@ -47,7 +59,7 @@ function showStatus(text: string, isGood = false): void {
 async function saveProfile(): Promise<void> {
   const [displayName, firstName, phone] = ['epDisplayName', 'epFirstName', 'epPhone'].map((id) => field(id).value.trim());
   if (!displayName) return alert('Display name cannot be empty.');
-  const changed = phone === shownPhone ? {} : { phone };
+  const changed = phone === (shown['epPhone'] ?? '').trim() ? {} : { phone };
   const profile = knownProfile();
   const deviceId = profile?.deviceId || profile?.id || profile?.userId || storedDeviceId() || '';
 

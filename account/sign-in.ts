@@ -53,6 +53,7 @@ export function installSignIn(): void {
       if (ok && profile) {
         if (newId && !startAsNewDriver(newId)) {
           button.disabled = false;
+          code.value = '';
           return say('Not signed in. The phone stays as it was.', 'failed');
         }
         keepProfile(profile);

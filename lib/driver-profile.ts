@@ -25,6 +25,8 @@ export interface DriverProfile {
   signedUp?: boolean;
   /** Time in ms. */
   signedUpAt?: number | null;
+  /** The phone's driver has proved the address. */
+  signedIn?: boolean;
   [other: string]: unknown;
 }
 
@@ -37,10 +39,10 @@ const firstNameOf = (profile: DriverProfile) => String(profile.firstName || '').
  * Whether a phone's driver is somebody else than the one who now says who they are. Their first names tell, since people
  * correct and change addresses; the address does where a name is missing or where the phone's driver has proved theirs.
  */
-export function isOtherDriver(known: DriverProfile, now: DriverProfile, isProved = false): boolean {
+export function isOtherDriver(known: DriverProfile, now: DriverProfile): boolean {
   const address = String(known.email || '').trim().toLowerCase();
   const hasAddress = isEmail(address);
-  if (hasAddress && (isProved || address === now.email?.toLowerCase())) return address !== now.email?.toLowerCase();
+  if (hasAddress && (known.signedIn || address === now.email?.toLowerCase())) return address !== now.email?.toLowerCase();
   if (!hasAddress && known.signedUp !== true) return false;
   const [name, otherName] = [firstNameOf(known), firstNameOf(now)];
   return name && otherName ? name !== otherName : hasAddress;
@@ -65,6 +67,7 @@ export function fullProfile(profile: DriverProfile) {
     vehicleColor: profile.vehicleColor || '',
     signedUp: profile.signedUp || false,
     signedUpAt: profile.signedUpAt || null,
+    signedIn: profile.signedIn === true,
   };
 }
 

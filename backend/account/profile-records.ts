@@ -24,6 +24,7 @@ export function profileRecords(records: Records) {
     ON CONFLICT (device_id) DO UPDATE SET email = excluded.email, fields = excluded.fields`);
   const findAccount = records.prepare<[string], Account>('SELECT * FROM driver_accounts WHERE email = ?');
   const addAccount = records.prepare('INSERT INTO driver_accounts (email, password, profile_id) VALUES (?, ?, ?)');
+  const changePassword = records.prepare('UPDATE driver_accounts SET password = ? WHERE email = ?');
   const findSignedIn = records.prepare<[string], Account>(
     'SELECT driver_accounts.* FROM driver_accounts JOIN signed_in_devices USING (email) WHERE device_id = ?',
   );
@@ -54,8 +55,8 @@ export function profileRecords(records: Records) {
     isSignedIn: (deviceId: string): boolean => findSignedIn.get(deviceId) !== undefined,
     isSomebodyElses(deviceId: string, email: string): boolean {
       const account = findAccount.get(email);
-      const isSignedIn = findSignedIn.get(deviceId) !== undefined;
-      return isOtherDriver(ofDevice(deviceId) ?? {}, { ...(account && read(account.profile_id)), email }, isSignedIn);
+      const signedIn = findSignedIn.get(deviceId) !== undefined;
+      return isOtherDriver({ ...ofDevice(deviceId), signedIn }, { ...(account && read(account.profile_id)), email });
     },
     hasProfileFor: (email: string, deviceId: string): boolean => Boolean(ownProfile(deviceId) ?? ofEmail(email)),
     /** Lays fields over a device's profile, and answers the whole. */
@@ -73,9 +74,9 @@ export function profileRecords(records: Records) {
     }),
     passwordOf: (email: string) => findAccount.get(email)?.password ?? null,
     signIn: (deviceId: string, email: string) => void signIn.run(deviceId, email),
-    /** Gives an address its password, and a profile that no phone can write without it. */
-    openAccount: records.transaction((email: string, password: string, deviceId: string) => {
-      if (findAccount.get(email)) return;
+    /** Gives an address its password and, with the first one, a profile that no phone can write without it. */
+    keepPassword: records.transaction((email: string, password: string, deviceId: string) => {
+      if (changePassword.run(password, email).changes) return;
       const id = randomUUID();
       // Whoever proved the address is its driver, whatever a stranger may have typed with it before.
       const profile = { signedUpAt: Date.now(), ...(ownProfile(deviceId) ?? ofEmail(email)), email, signedUp: true };

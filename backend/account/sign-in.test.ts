@@ -74,9 +74,15 @@ test('wrong passwords lead to a pause, even all at once, but never keep the driv
   expect(tries.filter(({ message }) => message === 'Wrong password. Try again.')).toHaveLength(5);
   expect(await signIn('secret', other)).toMatchObject({ ok: false, codeRequired: true, message: expect.stringContaining('Wait 10 minutes') });
   const [code] = /\S+$/.exec(log.mock.lastCall![0])!;
-  expect(await post({ email, password: 'secret', deviceId: other, code })).toMatchObject({ ok: true });
-  vi.setSystemTime(Date.now() + 600_001);
-  expect(await signIn('secret', stranger)).toMatchObject({ ok: true });
+  expect(await post({ email, password: 'my new secret', deviceId: other, code })).toMatchObject({ ok: true });
+  expect(await signIn('my new secret', stranger)).toMatchObject({ ok: true });
+  expect(await signIn('secret', stranger)).toMatchObject({ message: 'Wrong password. Try again.' });
+
+  // The answer got lost, or the mail was read too late.
+  expect(await post({ email, password: 'secret', deviceId: other, code })).toMatchObject({ ok: false, codeRequired: true });
+  const [newCode] = /\S+$/.exec(log.mock.lastCall![0])!;
+  expect(newCode).not.toBe(code);
+  expect(await post({ email, password: 'secret', deviceId: other, code: newCode })).toMatchObject({ ok: true });
 });
 
 test('a stranger who typed the address first neither replaces the profile nor sees anything of the account', async () => {

@@ -20,28 +20,28 @@ interface Refusal {
 }
 
 /**
- * Signs a phone in to the account of an e-mail address: with its password, or with a code that was sent there. An
- * account without a password gets the first one that comes with such a code.
+ * Signs a phone in to the account of an e-mail address: with its password, or with a code that was sent there. The
+ * password that comes with such a code is the account's from then on: the first one, or one for who forgot it.
  */
 export function signInEndpoint(app: Express, records: Records, profiles: ProfileRecords, codes: OneTimeCodes, profileOf: (deviceId: string) => Fields | null) {
   const keepFor = sharedRoom(records);
-  const fits = limitedTries();
+  const tries = limitedTries();
 
   /** Why the phone isn't signed in, or null when it is. */
   async function signIn(request: Request, email: string, password: string, code: string | null, deviceId: string): Promise<Refusal | null> {
     const stored = profiles.passwordOf(email);
     if (code) {
-      if (!codes.redeem(email, code)) return { codeRequired: true, message: 'That code is not right. Look for the latest one in your mail.' };
+      // It may have been used up or have grown too old, so there is always a new one.
+      if (!codes.redeem(email, code)) return askForCode(request, email, 'That code is not right. Look for the latest one in your mail.');
       if (!stored && !profiles.hasProfileFor(email, deviceId)) return { message: `There is no account for ${email} yet. Create one below.` };
-      if (!stored) {
-        const hash = await hashPassword(password);
-        keepFor(request, () => profiles.openAccount(email, hash, deviceId));
-      }
+      const hash = await hashPassword(password);
+      keepFor(request, () => profiles.keepPassword(email, hash, deviceId));
+      tries.forget(email);
     } else if (stored) {
-      const result = await fits(email, () => isPassword(password, stored));
+      const result = await tries.check(email, () => isPassword(password, stored));
       if (result === 'wrong') return { message: 'Wrong password. Try again.' };
       // Anybody can use up a driver's tries. The driver still gets in.
-      if (result === 'paused') return askForCode(request, email, `Too many tries. Wait ${PAUSE_MINUTES} minutes, or enter the code that we sent to ${email}.`);
+      if (result === 'paused') return askForCode(request, email, `Too many tries. Wait ${PAUSE_MINUTES} minutes, or enter the code that we sent to ${email} to make this password yours.`);
     } else {
       // The same words whether or not there is an account: only who reads mail at the address may know.
       return askForCode(request, email, `We sent a code to ${email}. Enter it to make this password yours.`);
@@ -78,14 +78,16 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
 /** Checks secrets of an address, at most so many wrong ones in a row before a pause. */
 function limitedTries() {
   const failed = new Map<string, { tries: number; until: number }>();
-  return async (email: string, check: () => Promise<boolean>): Promise<'right' | 'wrong' | 'paused'> => {
+  const forget = (email: string) => void failed.delete(email);
+  const check = async (email: string, isRight: () => Promise<boolean>): Promise<'right' | 'wrong' | 'paused'> => {
     const earlier = failed.get(email);
     const tries = earlier && earlier.until > Date.now() ? earlier.tries : 0;
     if (tries >= MOST_TRIES) return 'paused';
     // Counted before the check, so that many at once don't get past.
     failed.set(email, { tries: tries + 1, until: Date.now() + PAUSE_MS });
-    if (!(await check())) return 'wrong';
-    failed.delete(email);
+    if (!(await isRight())) return 'wrong';
+    forget(email);
     return 'right';
   };
+  return { check, forget };
 }

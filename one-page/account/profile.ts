@@ -10,6 +10,8 @@ import { experience, type ProfileRecord, recentTrips, type RecentTrip, shownStat
 
 /* Differs from the profile page: a screen over the map, with places that lead straight to a route. */
 
+/** There until the backend has it. */
+const UNSENT_NAME_KEY = 'kt_profile_name_unsent';
 const NAMELESS = 'Korvel Tambo Driver';
 const ANSWER_WITHIN_MS = 15_000;
 const AVATAR_PX = 512;
@@ -107,7 +109,20 @@ function keepName(name: string): void {
   kt2()._pilotNameOverride = name;
   kt2().saveProfileSettings?.({ name });
   toast('Name saved');
-  askAsDriver('user/profile/update', { body: { name }, timeoutMs: ANSWER_WITHIN_MS }).catch(() => {});
+  deviceStore.writeText(UNSENT_NAME_KEY, name);
+  void sendName();
+}
+
+/** Without a connection other drivers read the new name later. */
+async function sendName(): Promise<void> {
+  const name = deviceStore.readText(UNSENT_NAME_KEY);
+  if (!name) return;
+  try {
+    await askAsDriver('user/profile/update', { body: { name }, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
+    if (deviceStore.readText(UNSENT_NAME_KEY) === name) deviceStore.remove(UNSENT_NAME_KEY);
+  } catch (error) {
+    console.warn('[KT2] Name not sent yet:', error);
+  }
 }
 
 function changePhoto(): void {
@@ -172,6 +187,7 @@ export function installProfile(): void {
   whenReady(() => {
     profile.init?.();
     wire();
+    void sendName();
   });
   window.addEventListener('kt-screen-change', ({ detail }) => {
     if (detail?.screen !== 'profile') return;

@@ -229,7 +229,7 @@ test("a sign-up that didn't reach the backend wins against a stranger's who type
   await app.page.getByText('Welcome back, Ann.').waitFor();
 });
 
-test('saving a name keeps a number that only the backend knows', async ({ app }) => {
+test('saving a name or a number keeps what another phone has saved', async ({ app }) => {
   await app.open(SIGN_UP);
   await signUp(app, 'Bob', 'bob@example.com');
   await app.arrive(PROFILE);
@@ -248,4 +248,20 @@ test('saving a name keeps a number that only the backend knows', async ({ app })
   await app.page.tap('#epSaveBtn');
   await app.page.getByText('Profile updated!').waitFor();
   expect(await backendProfile(app)).toMatchObject({ profile: { displayName: 'Bobby', phone: '555 0100' } });
+
+  await fetch(`http://127.0.0.1:${app.backend.port}/api/korvel-tambo/driver-profile`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ deviceId, displayName: 'Sir Bob' }),
+  });
+  await app.phone.delayReplies({ '/driver-profile': 3 });
+  await app.open('/korvel-tambo-shell/settings');
+  await app.page.tap('#openEditProfile');
+  await app.page.fill('#epPhone', '555 0200');
+  await app.pass(4);
+  expect(await app.page.inputValue('#epDisplayName')).toBe('Sir Bob');
+  await app.phone.delayReplies({});
+  await app.page.tap('#epSaveBtn');
+  await app.page.getByText('Profile updated!').waitFor();
+  expect(await backendProfile(app)).toMatchObject({ profile: { displayName: 'Sir Bob', phone: '555 0200' } });
 });

@@ -111,8 +111,10 @@ test('a new photo replaces the old one here and at the backend, where it may arr
   const photo = await app.page.getAttribute('#profileAvatar img', 'src');
   expect(photo).toMatch(/^data:image\/jpeg/);
   expect(await app.stored('kt_user_profile')).toMatchObject({ avatarBase64: photo });
+  // Meanwhile, on another phone of the driver.
+  await call(app, '/driver-profile', { displayName: 'Lady Ada' });
   await app.open(PROFILE);
-  await expect.poll(() => call(app, '/driver-profile')).toMatchObject({ profile: { avatarBase64: photo } });
+  await expect.poll(() => call(app, '/driver-profile')).toMatchObject({ profile: { avatarBase64: photo, displayName: 'Lady Ada' } });
 
   // Neither the next visit nor one without a connection brings the old one back.
   for (const status of [200, 503]) {

@@ -157,6 +157,8 @@ test('drivers hear the name that they have given themselves', async ({ app }) =>
   expect(await save(' Countess ')).toBe('Profile updated!');
   await app.pass(2);
   expect(await page.isVisible('#editProfileModal')).toBe(false);
+  // A closed sheet takes its step back out of the history.
+  await page.waitForFunction(() => !history.state?.sheet);
   // The profile comes back from the backend with every visit.
   await app.open(SETTINGS);
   expect(await app.stored('kt_user_profile')).toMatchObject({ displayName: 'Countess', firstName: 'Ada' });

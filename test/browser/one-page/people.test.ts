@@ -69,6 +69,19 @@ test('each switch does what it says', async ({ app }) => {
   expect(heard.filter(({ text }) => /turn|left|right/i.test(text))).toEqual([]);
 });
 
+test('a new name reaches other drivers, though not at once', async ({ app }) => {
+  app.backend.faults.set('/user/profile/update', { status: 503 }, 1);
+  await app.open('/kt2');
+  await open(app, 'profile');
+  await app.page.fill('input.kt-profile-name', 'Countess');
+  await app.page.press('input.kt-profile-name', 'Enter');
+  await app.pass(1);
+  const name = () => app.page.evaluate(() => fetch(`/api/korvel-tambo/driver-profile?deviceId=${localStorage.getItem('kt_device_id')}`).then((reply) => reply.json()));
+  expect(await name()).toMatchObject({ found: false });
+  await app.open('/kt2');
+  await expect.poll(name).toMatchObject({ profile: { displayName: 'Countess' } });
+});
+
 test('the camera that waits for reports goes off with its switch', async ({ app }) => {
   await app.store('kt_korvel_eye_settings_v1', { korvelEyeAwareness: true });
   await app.open('/kt2');
