@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
-import { angleBetween, bearingBetween, distanceBetween, pointAt } from '../../lib/geo.ts';
-import { atRest, type Camera, cameraCenterForGps, type Chase, type DriverFix, glide, PROFILES, takeFix, travelModeOf } from './chase-view.ts';
+import { angleBetween, bearingBetween, distanceBetween, type LngLat, pointAt } from '../../lib/geo.ts';
+import { prepareLine, type RouteLine } from '../../lib/route/route-line.ts';
+import { progressOn } from '../../lib/route/route-progress.ts';
+import { atRest, type Camera, cameraCenterForGps, type Chase, type DriverFix, expectedPlace, glide, PROFILES, takeFix, travelModeOf } from './chase-view.ts';
 
 const HERE = { lat: 42.3601, lng: -71.0589 };
 const inCar = (now: number) => ({ travelMode: 'car', isNorthUp: false, now }) as const;
@@ -28,17 +30,17 @@ test('who stands, or has a phone that tells no course, keeps the last one', () =
   expect(takeFix(atRest(), { ...HERE, ...east }, { ...inCar(1000), isNorthUp: true }).target).toMatchObject({ bearing: 0, course: 90 });
 });
 
-test.each([60, 30, 120])('at one fix a second the road flows evenly, with %i frames', (framesPerSecond) => {
-  const metresPerSecond = 13.4;
-  const course = (second: number) => (second < 10 ? 0.1 : Math.min(90, 30 * (second - 9)));
+/** Metres and degrees a second, frame by frame, of a car at 13.4 m/s. */
+function drive(framesPerSecond: number, fixEvery: number, course: (second: number) => number, { until = Infinity, line = null as RouteLine | null } = {}) {
   const steps: number[] = [];
   const turns: number[] = [];
   let chase = atRest();
   let at = HERE;
   let last: Camera | null = null;
-  for (let second = 0; second < 20; second += 1) {
-    at = pointAt(at.lat, at.lng, course(second), metresPerSecond);
-    chase = takeFix(chase, { ...at, speed: 30, heading: course(second) }, inCar(1000 * second + 1));
+  for (let second = 0; second < 24; second += 1) {
+    at = pointAt(at.lat, at.lng, course(second), 13.4);
+    if (second % fixEvery === 0 && second < until) chase = takeFix(chase, { ...at, speed: 30, heading: course(second) }, { ...inCar(1000 * second + 1), line });
+    if (chase.target!.road) chase.target!.road.until ??= 300;
     for (let frame = 1; frame <= framesPerSecond; frame += 1) {
       const now = 1000 * second + 1 + (1000 * frame) / framesPerSecond;
       const next = glide(chase.current!, chase.target!, now, 1000 / framesPerSecond);
@@ -50,12 +52,48 @@ test.each([60, 30, 120])('at one fix a second the road flows evenly, with %i fra
       last = next;
     }
   }
-  // Metres and degrees a second.
-  const straight = steps.slice(0, 5 * framesPerSecond);
+  return { steps, turns };
+}
+
+test.each([
+  [60, 1],
+  [30, 1],
+  [120, 1],
+  [60, 3],
+])('with %i frames a second and a fix every %i s the road flows evenly', (framesPerSecond, fixEvery) => {
+  const straight = drive(framesPerSecond, fixEvery, () => 0.1).steps;
   expect(Math.min(...straight)).toBeGreaterThan(12);
   expect(Math.max(...straight)).toBeLessThan(15);
-  expect(Math.max(...steps)).toBeLessThan(40);
-  expect(Math.max(...turns)).toBeLessThan(90);
+  const bend = drive(framesPerSecond, fixEvery, (second) => (second < 10 ? 0.1 : Math.min(90, 30 * (second - 9))));
+  expect(Math.max(...bend.steps)).toBeLessThan(40 * fixEvery);
+  expect(Math.max(...bend.turns)).toBeLessThan(90 * fixEvery);
+});
+
+test('without a signal the driver goes on along the route as far as the next maneuver, and nowhere without one', () => {
+  const north = pointAt(HERE.lat, HERE.lng, 0, 200);
+  const east = pointAt(north.lat, north.lng, 90, 1000);
+  const line = prepareLine([HERE, north, east].map(({ lat, lng }) => [lng, lat] as LngLat));
+  const chase = takeFix(atRest(), { ...pointAt(HERE.lat, HERE.lng, 0, 50), speed: 30, heading: 1 }, { ...inCar(0), line });
+  const after = (seconds: number) => expectedPlace(chase.target!, 1000 * seconds);
+  const metres = (seconds: number) => progressOn(line, after(seconds).lat, after(seconds).lng)!.progressM;
+  expect(metres(20)).toBeCloseTo(metres(4), 0);
+  chase.target!.road!.until = 300;
+  expect(metres(15)).toBeCloseTo(50 + 15 * 13.4, -1);
+  expect(after(15).course).toBeCloseTo(91, 0);
+  expect(metres(60)).toBeCloseTo(300, 0);
+});
+
+test('who brakes for a red light is not drawn beyond it', () => {
+  const chase = after([[0, { speed: 30, heading: 90 }], [1000, { speed: 22, heading: 90 }]]);
+  const { lat, lng } = expectedPlace(chase.target!, 3000);
+  // On at 22 mph it would be 20 m.
+  expect(distanceBetween(HERE.lat, HERE.lng, lat, lng)).toBeLessThan(14);
+});
+
+test('with north up the map is flat, and the road ahead shows whichever way it goes', () => {
+  const north = (speed: number) => takeFix(after([[1, { speed, heading: 180 }]]), { ...HERE, speed, heading: 180 }, { ...inCar(3000), isNorthUp: true }).target!;
+  expect(north(30)).toMatchObject({ pitch: 0, bearing: 0, prof: { anchorY: 0.5 } });
+  expect(north(70).zoom).toBeLessThan(north(20).zoom);
 });
 
 test('a turn through north goes the short way', () => {

@@ -1,4 +1,6 @@
-import { bearingBetween, distanceBetween, type LatLng, pointAt } from '../../lib/geo.ts';
+import { angleBetween, bearingBetween, distanceBetween, type LatLng, pointAt } from '../../lib/geo.ts';
+import type { RouteLine } from '../../lib/route/route-line.ts';
+import { pointAlong, progressOn } from '../../lib/route/route-progress.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 
 export interface CameraProfile {
@@ -10,6 +12,8 @@ export interface CameraProfile {
   /** Where on the screen the driver is, as shares of its width and height. */
   anchorX: number;
   anchorY: number;
+  /** `anchorX` on a screen that lies down, where the maneuver card stands at the left. */
+  wideAnchorX?: number;
   /** Shares of what is left that place and bearing cover in a tenth of a second. */
   posAlpha?: number;
   bearAlpha?: number;
@@ -21,6 +25,11 @@ export const PROFILES = {
   walk: { moveMph: 1, delayMs: 1500, pitch: 72, zoom: 19.7, anchorX: 0.5, anchorY: 0.7, posAlpha: 0.24, bearAlpha: 0.2 },
   idle: { pitch: 45, zoom: 17, anchorX: 0.5, anchorY: 0.58 },
 } satisfies Record<string, CameraProfile>;
+
+/** With north at the top the road ahead may lie on any side, and tilted away the map would hide it. */
+const NORTH_UP = { pitch: 0, anchorX: 0.5, wideAnchorX: 0.63, anchorY: 0.5 };
+/** Fast drivers look farther. */
+const northZoom = (mph: number) => 16.2 - Math.min(1.4, mph / 50);
 
 export type TravelMode = 'car' | 'bike' | 'walk';
 
@@ -40,11 +49,22 @@ export interface Camera extends LatLng {
 /** Where the camera is heading. The driver goes on from there at their own pace until the next fix. */
 export interface Target extends Camera {
   prof: CameraProfile;
-  /** Metres per second along the course. */
+  /** Metres per second along the course, and by how much it falls each second. */
   pace: number;
+  slowing: number;
   course: number;
+  /** Where the driver is on the route. */
+  road: Road | null;
   /** When the driver was there, monotonic ms. */
   at: number;
+}
+
+interface Road {
+  line: RouteLine;
+  /** Metres along the line. */
+  from: number;
+  /** So far the driver is believed to go on where there is no signal. */
+  until?: number;
 }
 
 export interface DriverFix extends LatLng {
@@ -91,8 +111,20 @@ function courseOf({ gps, lastGoodBearing }: Chase, fix: DriverFix, isMoving: boo
   return gps && way >= LEAST_WAY_M ? bearingBetween(gps.lat, gps.lng, fix.lat, fix.lng) : lastGoodBearing;
 }
 
+/** Beside the route the driver may be on another road. */
+const ON_ROUTE_M = 25;
+const ALONG_ROUTE_DEG = 45;
+
+function roadOf(line: RouteLine | null | undefined, { lat, lng }: LatLng, course: number): Road | null {
+  const at = line && progressOn(line, lat, lng);
+  if (!line || !at || at.distanceM > ON_ROUTE_M) return null;
+  return angleBetween(pointAlong(line, at.progressM).heading, course) <= ALONG_ROUTE_DEG ? { line, from: at.progressM } : null;
+}
+
 export interface Situation {
   travelMode: TravelMode;
+  /** Of the route that is driven. */
+  line?: RouteLine | null;
   /** The driver wants north at the top. */
   isNorthUp: boolean;
   /** Monotonic ms. */
@@ -100,7 +132,7 @@ export interface Situation {
 }
 
 /** The chase view comes after an unbroken stretch of movement, and goes with the first fix of a driver who stands. */
-export function takeFix(chase: Chase, fix: DriverFix, { travelMode, isNorthUp, now }: Situation): Chase {
+export function takeFix(chase: Chase, fix: DriverFix, { travelMode, isNorthUp, line, now }: Situation): Chase {
   const profile = PROFILES[travelMode];
   const speed = fix.speed ?? 0;
   const isDriving = speed >= profile.moveMph;
@@ -109,8 +141,11 @@ export function takeFix(chase: Chase, fix: DriverFix, { travelMode, isNorthUp, n
   const stillSince = isMoving ? 0 : chase.stillSince || now;
   const isReady = chase.routeActive || (isMoving && now - movingSince >= profile.delayMs);
   const course = courseOf(chase, fix, isDriving);
-  const prof = isReady ? profile : PROFILES.idle;
+  const view = isReady ? profile : PROFILES.idle;
+  const prof = isReady && isNorthUp ? { ...view, ...NORTH_UP, zoom: northZoom(speed) } : view;
   const { lat, lng, t = now } = fix;
+  const seconds = chase.gps ? (t - chase.gps.t) / 1000 : 0;
+  const slowing = chase.gps && seconds > 0 ? (chase.gps.speed - speed) / MPH_PER_MPS / seconds : 0;
   const target: Target = {
     lat,
     lng,
@@ -119,7 +154,9 @@ export function takeFix(chase: Chase, fix: DriverFix, { travelMode, isNorthUp, n
     pitch: prof.pitch,
     prof,
     pace: isDriving ? speed / MPH_PER_MPS : 0,
+    slowing: Math.max(0, slowing),
     course,
+    road: isDriving ? roadOf(line, fix, course) : null,
     at: t,
   };
   const mode = isReady ? (chase.routeActive ? 'route' : 'follow') : isMoving ? chase.mode : 'idle';
@@ -135,13 +172,36 @@ export function takeFix(chase: Chase, fix: DriverFix, { travelMode, isNorthUp, n
   };
 }
 
-/** Without a new fix the driver is believed to go on for so long. */
-const BELIEVED_MS = 1500;
+/** Without a new fix the driver is believed to go on for so long, and on a route as far as the next maneuver. */
+const BELIEVED_S = 3.5;
+/** Nobody brakes for longer without a stop. */
+const SLOWING_S = 2;
 
-/** Where the driver is now, as far as the last fix tells. */
-function expectedPlace({ lat, lng, pace, course, at }: Target, now: number): LatLng {
-  const seconds = Math.min(BELIEVED_MS, Math.max(0, now - at)) / 1000;
-  return pace > 0 ? pointAt(lat, lng, course, pace * seconds) : { lat, lng };
+/** Longer than most phones take from fix to fix. */
+const LATE_MS = 1200;
+
+/** How far the driver has gone since the last fix. */
+function metresSince({ pace, slowing, road, at }: Target, now: number): number {
+  if (pace === 0) return 0;
+  const after = (seconds: number) => {
+    const braking = Math.min(seconds, SLOWING_S, slowing > 0 ? pace / slowing : SLOWING_S);
+    return pace * braking - (slowing * braking ** 2) / 2 + (seconds - braking) * Math.max(0, pace - slowing * braking);
+  };
+  const seconds = (now - at) / 1000;
+  const believed = after(Math.min(BELIEVED_S, seconds));
+  return road?.until === undefined ? believed : Math.max(believed, Math.min(after(seconds), road.until - road.from));
+}
+
+/** Where the driver is now and which way they go, as far as the last fix and the route tell. */
+export function expectedPlace(target: Target, now: number): LatLng & { course: number } {
+  const { lat, lng, course, road } = target;
+  const metres = metresSince(target, now);
+  if (!road) return { ...(metres ? pointAt(lat, lng, course, metres) : { lat, lng }), course };
+  // Beside the line as far as the fix was, so that nothing jumps with the next one.
+  const from = pointAlong(road.line, road.from);
+  const to = pointAlong(road.line, road.from + metres);
+  const bend = now - target.at > LATE_MS ? to.heading - from.heading : 0;
+  return { lat: lat + to.lat - from.lat, lng: lng + to.lng - from.lng, course: (course + bend + 360) % 360 };
 }
 
 /** So far off the camera is brought to the driver at once. */
@@ -156,9 +216,10 @@ export function glide(current: Camera, target: Target, now: number, frameMs: num
   const share = (alpha: number) => 1 - (1 - alpha) ** (frameMs / 100);
   const before = expectedPlace(target, now - frameMs);
   const goal = expectedPlace(target, now);
-  if (distanceBetween(current.lat, current.lng, goal.lat, goal.lng) > JUMP_M) return { ...target, ...goal };
+  if (distanceBetween(current.lat, current.lng, goal.lat, goal.lng) > JUMP_M) return { ...target, lat: goal.lat, lng: goal.lng };
   const left = 1 - share(target.prof.posAlpha ?? 0.2);
-  const turn = ((target.bearing - current.bearing + 540) % 360) - 180;
+  const bearing = target.bearing + (target.bearing === target.course ? goal.course - target.course : 0);
+  const turn = ((bearing - current.bearing + 540) % 360) - 180;
   return {
     lat: goal.lat + (current.lat - before.lat) * left,
     lng: goal.lng + (current.lng - before.lng) * left,
@@ -171,7 +232,7 @@ export function glide(current: Camera, target: Target, now: number, frameMs: num
 /** Nothing moves until the next fix. */
 export function hasArrived(current: Camera, target: Target, now: number): boolean {
   const goal = expectedPlace(target, now);
-  const isOnItsWay = target.pace > 0 && now - target.at < BELIEVED_MS;
+  const isOnItsWay = metresSince(target, now + 100) > metresSince(target, now);
   const turn = Math.abs(((target.bearing - current.bearing + 540) % 360) - 180);
   const isThere = Math.abs(goal.lat - current.lat) < 3e-8 && Math.abs(goal.lng - current.lng) < 3e-8;
   return !isOnItsWay && isThere && turn < 0.08 && Math.abs(target.zoom - current.zoom) < 0.01 && Math.abs(target.pitch - current.pitch) < 0.05;
@@ -189,8 +250,8 @@ const TILE_PX = 512;
 const RAD = Math.PI / 180;
 
 /** The centre of the map that shows the driver at the profile's place on the screen. */
-export function cameraCenterForGps({ lat, lng, bearing, pitch, zoom }: Camera, { anchorX, anchorY }: CameraProfile, screen: Screen): LatLng {
-  const right = (anchorX - 0.5) * screen.width;
+export function cameraCenterForGps({ lat, lng, bearing, pitch, zoom }: Camera, { anchorX, wideAnchorX = anchorX, anchorY }: CameraProfile, screen: Screen): LatLng {
+  const right = ((screen.width > screen.height ? wideAnchorX : anchorX) - 0.5) * screen.width;
   const down = (anchorY - 0.5) * screen.height;
   const eye = (0.5 * screen.height) / Math.tan((screen.fieldOfView / 2) * RAD);
   // On the ground, in pixels as they are at the centre.

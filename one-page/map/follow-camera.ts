@@ -4,17 +4,20 @@ import { whenReady } from '../../browser/ready.ts';
 import { shellMap } from '../../browser/shell-map.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { hasPosition } from '../../lib/geo.ts';
-import { atRest, cameraCenterForGps, type Chase, type DriverFix, glide, hasArrived, PROFILES, takeFix, travelModeOf } from './chase-view.ts';
+import { lineOf } from '../../lib/route/route-line.ts';
+import { atRest, cameraCenterForGps, type Chase, type DriverFix, expectedPlace, glide, hasArrived, PROFILES, takeFix, travelModeOf } from './chase-view.ts';
 import { placeDriver } from './driver-mark.ts';
 import { whenMapExists } from './page-map.ts';
 import { publishShownPlace } from './shown-place.ts';
 
 /*
  * Differs from the main map page: this camera is the only one that may move the map, follows at the driver's own pace
- * between two fixes, and leans farther the faster the driver travels.
+ * between two fixes, and on a route also where there is no signal, as the maneuver card does.
  */
 
 const LONGEST_FRAME_MS = 100;
+/** Some phones say nothing more once they stand. */
+const DRIVING_MPH = 10;
 
 const GUARDED = ['easeTo', 'panTo', 'setCenter', 'setZoom', 'setPitch', 'setBearing', 'jumpTo'] as const;
 const BY_FINGER = ['dragstart', 'zoomstart', 'rotatestart', 'pitchstart'] as const;
@@ -59,10 +62,12 @@ function guard(map: MapInstance): void {
 
 function ingestGps(fix: DriverFix): void {
   if (!hasPosition(fix)) return;
+  const route = kt2().routeGet?.();
+  const points = route?.active ? (route.routeGeometry?.coordinates ?? []) : [];
   chase = takeFix(
     chase,
     { ...fix, speed: fix.speed || kt2().currentSpeedMph || 0 },
-    { travelMode: travelMode(), isNorthUp: kt2().compassMode?.() === 'north', now: performance.now() },
+    { travelMode: travelMode(), isNorthUp: kt2().compassMode?.() === 'north', line: points.length > 1 ? lineOf(points) : null, now: performance.now() },
   );
   run();
 }
@@ -82,6 +87,10 @@ function drawFrame(): void {
     return;
   }
   const now = performance.now();
+  // Whoever follows the route has heard of the fix by now.
+  const toManeuver = kt2()._distanceToManeuverM;
+  const { road } = target;
+  if (road && toManeuver !== undefined && (chase.gps?.speed ?? 0) >= DRIVING_MPH) road.until ??= road.from + toManeuver;
   const next = glide(current, target, now, Math.min(LONGEST_FRAME_MS, now - lastFrameAt));
   lastFrameAt = now;
   chase.current = next;
@@ -90,7 +99,7 @@ function drawFrame(): void {
     const center = cameraCenterForGps(next, target.prof, { width, height, fieldOfView: map.getVerticalFieldOfView() });
     moveMap(map, { center, bearing: next.bearing, pitch: next.pitch, zoom: next.zoom });
   }
-  placeDriver({ lat: next.lat, lng: next.lng, bearing: target.course });
+  placeDriver({ lat: next.lat, lng: next.lng, bearing: expectedPlace(target, now).course });
   publishShownPlace(next);
   if (hasArrived(next, target, now)) isRunning = false;
   else requestAnimationFrame(drawFrame);

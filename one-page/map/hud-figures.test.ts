@@ -12,6 +12,9 @@ test('far from a maneuver the road to stay on is shown, near it the maneuver its
   expect(at(1000, 'Oak Road')?.instruction).toBe('Continue on Oak Road for 0.6 mi');
   const renamed = [...steps, { name: 'Ash Road', distance: 500, maneuver: { type: 'turn', modifier: 'left' } }];
   expect(shownManeuver({ steps: renamed, index: 2, metres: 900, roadName: '' })?.instruction).toBe('Continue on Main Street for 0.6 mi');
+  const turned = [...steps, { name: 'Elm Street', distance: 3000, maneuver: { type: 'turn', modifier: 'left' } }];
+  turned[1] = { ...turned[1]!, distance: 3000 };
+  expect(shownManeuver({ steps: turned, index: 2, metres: 2990, roadName: 'Main Street' })?.instruction).toBe('Continue on Elm Street for 1.9 mi');
   expect(at(200)).toMatchObject({ instruction: 'Bear left onto Elm Street', distance: 200, modifier: 'slight left' });
   expect(at()).toMatchObject({ distance: 300 });
   expect(shownManeuver({ steps, index: 2, metres: 10, roadName: '' })).toBeNull();

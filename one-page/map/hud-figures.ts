@@ -85,6 +85,8 @@ export function shownManeuver({ steps, index, metres, roadName }: Following): Sh
     const { type = 'continue', modifier } = step.maneuver ?? {};
     return { instruction: bannerInstruction(step, steps[index + 1]) || 'Continue', distance, type, modifier };
   }
-  const road = roadName || roadAt({ steps, index }, distance) || step.name || 'current road';
+  // For a moment after a turn the phone still names the road that was left.
+  const isLeft = roadName === steps[index - 2]?.name;
+  const road = (!isLeft && roadName) || roadAt({ steps, index }, distance) || step.name || 'current road';
   return { instruction: `Continue on ${road} for ${formatFtMi(distance)}`, distance, type: 'straight' };
 }

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import type { LngLat } from '../../../lib/geo.ts';
+import { distanceBetween, type LngLat } from '../../../lib/geo.ts';
 import type { RouteRecord } from '../../../lib/route/route-record.ts';
 import { type App, driveAlong, goingStraightAfter, test } from '../../kit/test.ts';
 
@@ -83,11 +83,14 @@ test('a page that the phone has ended goes on where the drive was, without anoth
   await app.pass(1);
   expect((await route(app)).active).toBe(true);
 
-  // In a tunnel the way to the turn gets shorter all the same.
+  // In a tunnel the way to the turn gets shorter all the same, and the driver goes on over the map.
   const toTurn = () => app.page.evaluate(() => window.KT2!._distanceToManeuverM!);
-  const known = await toTurn();
+  const shown = () => app.page.evaluate(() => ({ ...window.KT2!.displayPosition! }));
+  const [known, at] = [await toTurn(), await shown()];
   await app.pass(4);
+  const { lat, lng } = await shown();
   expect(known - (await toTurn())).toBeGreaterThan(30);
+  expect(distanceBetween(at.lat, at.lng, lat, lng)).toBeGreaterThan(30);
 });
 
 test('a drive next door begins before it ends, and its end is told whole', async ({ app }) => {
