@@ -30,6 +30,7 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
       device_id TEXT PRIMARY KEY,
       email TEXT NOT NULL
     );
+    CREATE INDEX IF NOT EXISTS signed_in_devices_by_email ON signed_in_devices (email);
     CREATE TABLE IF NOT EXISTS driver_settings (
       device_id TEXT NOT NULL,
       block TEXT NOT NULL,

@@ -4,6 +4,11 @@ import { OWN_DEVICES } from '../drivers.ts';
 import { readDeviceId, readFields, readText } from '../input.ts';
 import { sharedRoom } from '../room.ts';
 
+/** As many as on the one-page app; the profile page offers four. */
+const MOST_PLACES = 100;
+/** Phones that became one driver's bring what each had, and some kept any number before there was a limit. */
+const MOST_LISTED = 1000;
+
 interface SavedPlace {
   type: string;
   label: string;
@@ -15,7 +20,12 @@ export function savedPlaceEndpoints(app: Express, records: Records): void {
   const keepFor = sharedRoom(records);
   const find = records.prepare<{ deviceId: string }, SavedPlace>(
     // Phones that had one each before they became one driver's: the latest counts.
-    `SELECT type, label, address, MAX(rowid) AS latest FROM saved_places WHERE device_id IN (${OWN_DEVICES}) GROUP BY type ORDER BY latest`,
+    `SELECT type, label, address, MAX(rowid) AS latest
+     FROM (SELECT rowid, * FROM saved_places WHERE device_id IN (${OWN_DEVICES}) LIMIT ${MOST_LISTED})
+     GROUP BY type ORDER BY latest`,
+  );
+  const findLast = records.prepare<{ deviceId: string }>(
+    `SELECT 1 FROM saved_places WHERE device_id IN (${OWN_DEVICES}) LIMIT 1 OFFSET ${MOST_PLACES - 1}`,
   );
   const add = records.prepare('INSERT INTO saved_places (device_id, type, label, address) VALUES (?, ?, ?, ?)');
   const change = records.prepare(
@@ -39,9 +49,13 @@ export function savedPlaceEndpoints(app: Express, records: Records): void {
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     if (!type || address === null) return void response.status(400).json({ ok: false, error: 'invalid_place' });
     const label = readText(place.label, 60) ?? type;
-    keepFor(request, () => {
-      if (!change.run({ deviceId, type, label, address }).changes) add.run(deviceId, type, label, address);
+    const isFull = keepFor(request, () => {
+      if (change.run({ deviceId, type, label, address }).changes) return false;
+      if (findLast.get({ deviceId })) return true;
+      add.run(deviceId, type, label, address);
+      return false;
     });
+    if (isFull) return void response.status(409).json({ ok: false, error: 'too_many_places' });
     response.json({ ok: true });
   });
 

@@ -1,0 +1,35 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { openDatabase } from '../database.ts';
+import { startTestBackend } from '../test-backend.ts';
+
+const deviceId = 'ktd-abcdefgh-12345678';
+
+test('a phone keeps a hundred places, and what it kept before there was a limit holds nobody up', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'places-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const database = join(folder, 'backend.sqlite');
+  const old = openDatabase(database);
+  const add = old.prepare("INSERT INTO saved_places (device_id, type, label, address) VALUES ('ktd-kept-very-many', ?, '', '')");
+  old.transaction(() => {
+    for (let i = 0; i < 5000; i++) add.run(`place ${i}`);
+  })();
+  old.close();
+  const { ask, address, close } = await startTestBackend({ database });
+  onTestFinished(() => close());
+  const save = (type: string, where = '1 Willow Court') => ask('/saved-places/save', { deviceId, place: { type, address: where } });
+  const placesOf = async (id: string) => (await ask(`/saved-places/list?deviceId=${id}`)).places;
+
+  for (let i = 0; i < 100; i++) expect(await save(`place ${i}`)).toEqual({ ok: true });
+  expect(await save('home')).toEqual({ ok: false, error: 'too_many_places' });
+  expect(await save('place 7', '2 Elm Street')).toEqual({ ok: true });
+  await fetch(address(`/saved-places/place%208?deviceId=${deviceId}`), { method: 'DELETE' });
+  expect(await save('home')).toEqual({ ok: true });
+  const places = await placesOf(deviceId);
+  expect(places).toHaveLength(100);
+  expect(places).toContainEqual({ type: 'place 7', label: 'place 7', address: '2 Elm Street' });
+
+  expect((await placesOf('ktd-kept-very-many')).length).toBeLessThanOrEqual(1000);
+});
