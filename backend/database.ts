@@ -1,4 +1,5 @@
 import Database from 'better-sqlite3';
+import { phoneHash } from './phone-hash.ts';
 
 export type Records = Database.Database;
 
@@ -12,7 +13,6 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
   database.pragma('journal_mode = WAL');
   // Safe with this journal, and nobody waits for the disk.
   database.pragma('synchronous = NORMAL');
-  database.pragma(`max_page_count = ${Math.floor(largestBytes / PAGE_BYTES)}`);
   database.exec(`
     CREATE TABLE IF NOT EXISTS driver_profiles (
       device_id TEXT PRIMARY KEY,
@@ -180,9 +180,26 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
     CREATE INDEX IF NOT EXISTS unconfirmed_controls_by_network ON traffic_controls (network) WHERE reporter IS NOT NULL;
     CREATE UNIQUE INDEX IF NOT EXISTS posts_by_phone ON posts (driver, client_id);
     CREATE INDEX IF NOT EXISTS posts_by_time ON posts (kind, created_at);
-    CREATE INDEX IF NOT EXISTS driver_profiles_by_phone ON driver_profiles (fields ->> 'phone');
+    DROP INDEX IF EXISTS driver_profiles_by_phone;
   `);
+  addDriverPhones(database);
+  // A file that is full already still gets what is missing.
+  database.pragma(`max_page_count = ${Math.floor(largestBytes / PAGE_BYTES)}`);
   return database;
+}
+
+/** Hashed numbers stand apart from the profiles: those hold whole photos, which a new column would write again. */
+function addDriverPhones(database: Records): void {
+  if ((database.pragma('table_info(driver_phones)') as unknown[]).length) return;
+  database.function('phone_hash', { deterministic: true }, phoneHash);
+  const add = database.transaction(() =>
+    database.exec(`
+      CREATE TABLE driver_phones (profile_id TEXT PRIMARY KEY, phone_hash TEXT);
+      INSERT INTO driver_phones SELECT device_id, phone_hash(fields ->> 'phone') FROM driver_profiles WHERE fields ->> 'phone' <> '';
+      CREATE INDEX driver_phones_by_hash ON driver_phones (phone_hash);
+    `),
+  );
+  add();
 }
 
 /** For files from before the column existed. */

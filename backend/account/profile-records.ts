@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { isOtherDriver } from '../../lib/driver-profile.ts';
 import type { Records } from '../database.ts';
 import { boundedJson, type Fields, readEmail } from '../input.ts';
+import { phoneHash } from '../phone-hash.ts';
 
 /** With its photo, which pages make small and may name twice. */
 export const LARGEST_PROFILE = 2_000_000;
@@ -19,9 +20,10 @@ export function profileRecords(records: Records) {
   const findFirst = records.prepare<[string], { fields: string }>(
     'SELECT fields FROM driver_profiles WHERE email = ? ORDER BY created_at LIMIT 1',
   );
-  const write = records.prepare(`
+  const writeProfile = records.prepare(`
     INSERT INTO driver_profiles (device_id, email, fields, created_at) VALUES (@id, @email, @fields, @now)
     ON CONFLICT (device_id) DO UPDATE SET email = excluded.email, fields = excluded.fields`);
+  const writePhone = records.prepare('INSERT OR REPLACE INTO driver_phones (profile_id, phone_hash) VALUES (?, ?)');
   const findAccount = records.prepare<[string], Account>('SELECT * FROM driver_accounts WHERE email = ?');
   const addAccount = records.prepare('INSERT INTO driver_accounts (email, password, profile_id) VALUES (?, ?, ?)');
   const changePassword = records.prepare('UPDATE driver_accounts SET password = ? WHERE email = ?');
@@ -41,6 +43,11 @@ export function profileRecords(records: Records) {
     if (account) return read(account.profile_id);
     const first = findFirst.get(email);
     return first ? (JSON.parse(first.fields) as Fields) : null;
+  };
+
+  const write = (id: string, profile: Fields, fields: string) => {
+    writeProfile.run({ id, email: readEmail(profile.email), fields, now: Date.now() });
+    writePhone.run(id, phoneHash(profile.phone));
   };
 
   /** What the driver of a phone has made there, before it belonged to any account. */
@@ -68,8 +75,7 @@ export function profileRecords(records: Records) {
       const { changes: wasSignedIn } = isElsewhere ? signOut.run(deviceId) : { changes: 0 };
       const startsAnew = wasSignedIn || (isElsewhere && fields.signedUp === true && isOtherDriver(earlier, fields));
       const profile = startsAnew ? fields : { ...earlier, ...fields };
-      const id = findSignedIn.get(deviceId)?.profile_id ?? deviceId;
-      write.run({ id, email: readEmail(profile.email), fields: boundedJson(profile, LARGEST_PROFILE), now: Date.now() });
+      write(findSignedIn.get(deviceId)?.profile_id ?? deviceId, profile, boundedJson(profile, LARGEST_PROFILE));
       return profile;
     }),
     passwordOf: (email: string) => findAccount.get(email)?.password ?? null,
@@ -80,7 +86,7 @@ export function profileRecords(records: Records) {
       const id = randomUUID();
       // Whoever proved the address is its driver, whatever a stranger may have typed with it before.
       const profile = { signedUpAt: Date.now(), ...(ownProfile(deviceId) ?? ofEmail(email)), email, signedUp: true };
-      write.run({ id, email, fields: JSON.stringify(profile), now: Date.now() });
+      write(id, profile, JSON.stringify(profile));
       addAccount.run(email, password, id);
     }),
   };

@@ -1,6 +1,4 @@
-import { createHash } from 'node:crypto';
 import type { Express } from 'express';
-import { normalizePhone } from '../../lib/phone-number.ts';
 import type { Records } from '../database.ts';
 import type { DriverRecords } from '../drivers.ts';
 import { readFields, readText } from '../input.ts';
@@ -17,13 +15,8 @@ export function contactEndpoints(app: Express, records: Records, drivers: Driver
   const find = records.prepare<[string], { phoneHash: string; name: string }>(
     'SELECT phone_hash AS phoneHash, name FROM synced_contacts WHERE driver = ? ORDER BY name',
   );
-  const findPhones = records.prepare<[], string>("SELECT DISTINCT fields ->> 'phone' FROM driver_profiles WHERE fields ->> 'phone' <> ''").pluck();
-
-  /** Numbers of drivers, hashed as phones hash their contacts. */
-  const driverHashes = () => {
-    const numbers = findPhones.all().map((phone) => normalizePhone(String(phone)));
-    return new Set(numbers.filter((number) => number !== null).map((number) => createHash('sha256').update(number).digest('hex')));
-  };
+  const findDriver = records.prepare<[unknown]>('SELECT 1 FROM driver_phones WHERE phone_hash = ? LIMIT 1');
+  const isDriver = (phoneHash: unknown) => findDriver.get(phoneHash) !== undefined;
 
   app.post('/api/korvel-tambo/contacts/sync', (request, response) => {
     const asker = drivers.asking(request);
@@ -35,15 +28,13 @@ export function contactEndpoints(app: Express, records: Records, drivers: Driver
       drop.run(asker.id);
       for (const { name, phoneHash } of taken) save.run(asker.id, phoneHash, readText(name) ?? '');
     });
-    const known = driverHashes();
-    const matchedUsers = taken.filter(({ phoneHash }) => known.has(phoneHash as string)).length;
+    const matchedUsers = taken.filter(({ phoneHash }) => isDriver(phoneHash)).length;
     response.json({ ok: true, synced: taken.length, matchedUsers });
   });
 
   app.get('/api/korvel-tambo/contacts', (request, response) => {
     const asker = drivers.asking(request);
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
-    const known = driverHashes();
-    response.json({ ok: true, contacts: find.all(asker.id).map((contact) => ({ ...contact, isDriver: known.has(contact.phoneHash) })) });
+    response.json({ ok: true, contacts: find.all(asker.id).map((contact) => ({ ...contact, isDriver: isDriver(contact.phoneHash) })) });
   });
 }

@@ -1,7 +1,11 @@
 import { createHash } from 'node:crypto';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { openDatabase } from '../database.ts';
 import { type Backend, startBackend } from '../server.ts';
-import { signInWithCode } from '../test-backend.ts';
+import { signInWithCode, startTestBackend } from '../test-backend.ts';
 
 let backend: Backend;
 beforeAll(async () => {
@@ -165,14 +169,44 @@ test('phones of one account are one driver, with what each did before', async ()
   for (const phone of [first, second]) expect((await phone.get('/messages/unread')).messages).toMatchObject([{ text: 'Hi' }]);
 });
 
+const contactWith = (phone: string) => ({ name: phone, phoneHash: createHash('sha256').update(phone).digest('hex') });
+
 test('contacts are matched by the hash of their number', async () => {
   const [ada, ben] = [await newPhone('Ada'), await newPhone()];
   const number = `617555${1000 + phones - 1}`;
-  const contacts = [number, '6175550000'].map((phone) => ({ name: phone, phoneHash: createHash('sha256').update(phone).digest('hex') }));
+  const contacts = [number, '6175550000'].map(contactWith);
   expect(await ben.post('/contacts/sync', { deviceId: ben.deviceId, contacts })).toEqual({ ok: true, synced: 2, matchedUsers: 1 });
   expect((await ben.get(`/contacts?deviceId=${ben.deviceId}`)).contacts).toMatchObject([{ isDriver: false }, { isDriver: true }]);
   expect((await ada.get('/contacts')).contacts).toEqual([]);
+  await ada.post('/driver-profile', { deviceId: ada.deviceId, phone: '+1 (617) 555-0000' });
+  expect((await ben.get('/contacts')).contacts).toMatchObject([{ isDriver: true }, { isDriver: false }]);
 
   const addressBook = Array.from({ length: 10_000 }, (_, index) => ({ name: `Łukasz Wiśniewski ${index}`, phoneHash: contacts[0]!.phoneHash }));
   expect(await ben.post('/contacts/sync', { contacts: addressBook })).toMatchObject({ ok: true, synced: 10_000 });
+});
+
+test('profiles from before their numbers were hashed are matched too, and however many there are, nobody waits for them', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'phones-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const database = join(folder, 'backend.sqlite');
+  const old = openDatabase(database);
+  old.exec('DROP TABLE IF EXISTS driver_phones');
+  const add = old.prepare('INSERT INTO driver_profiles (device_id, fields, created_at) VALUES (?, ?, 0)');
+  old.transaction(() => {
+    for (let i = 0; i < 100_000; i++) add.run(`ktd-invented-${i}`, JSON.stringify({ phone: `+1 555 ${String(i).padStart(7, '0')}` }));
+  })();
+  old.close();
+
+  // Even a full file gets what it lacks.
+  openDatabase(database, 4096).close();
+  const { phone, close } = await startTestBackend({ database });
+  onTestFinished(() => close());
+  const ben = phone('ktd-with-two-friends');
+  const waits: number[] = [];
+  for (let i = 0; i < 3; i++) {
+    const asked = performance.now();
+    expect(await ben.ask('/contacts/sync', { contacts: ['5550012345', '6175550000'].map(contactWith) })).toMatchObject({ matchedUsers: 1 });
+    waits.push(performance.now() - asked);
+  }
+  expect(Math.min(...waits)).toBeLessThan(50);
 });
