@@ -71,7 +71,8 @@ type Fixed = keyof typeof FIXED;
 
 function readList<T>(key: string): T[] {
   const stored = deviceStore.readJson<unknown>(key);
-  return Array.isArray(stored) ? (stored as T[]) : [];
+  // One entry that is none must not cost the driver all others.
+  return Array.isArray(stored) ? stored.filter((item) => item && typeof item === 'object') : [];
 }
 
 const listeners: Record<Topic, Array<() => void>> = { places: [], recent: [], stats: [], avatar: [] };
