@@ -27,9 +27,11 @@ export const PROFILES = {
 } satisfies Record<string, CameraProfile>;
 
 /** With north at the top the road ahead may lie on any side, and tilted away the map would hide it. */
-const NORTH_UP = { pitch: 0, anchorX: 0.5, wideAnchorX: 0.63, anchorY: 0.5 };
-/** Fast drivers look farther. */
-const northZoom = (mph: number) => 16.2 - Math.min(1.4, mph / 50);
+const NORTH_UP = { pitch: 0, zoom: 16, anchorX: 0.5, wideAnchorX: 0.63, anchorY: 0.5 };
+
+const CLOSE_UP_MPH = 35;
+/** Beyond that speed the map shows as many seconds ahead, not as many metres. */
+const fartherAt = (mph: number) => Math.max(0, Math.log2(mph / CLOSE_UP_MPH));
 
 export type TravelMode = 'car' | 'bike' | 'walk';
 
@@ -142,7 +144,7 @@ export function takeFix(chase: Chase, fix: DriverFix, { travelMode, isNorthUp, l
   const isReady = chase.routeActive || (isMoving && now - movingSince >= profile.delayMs);
   const course = courseOf(chase, fix, isDriving);
   const view = isReady ? profile : PROFILES.idle;
-  const prof = isReady && isNorthUp ? { ...view, ...NORTH_UP, zoom: northZoom(speed) } : view;
+  const prof = isReady && isNorthUp ? { ...view, ...NORTH_UP } : view;
   const { lat, lng, t = now } = fix;
   const seconds = chase.gps ? (t - chase.gps.t) / 1000 : 0;
   const slowing = chase.gps && seconds > 0 ? (chase.gps.speed - speed) / MPH_PER_MPS / seconds : 0;
@@ -150,7 +152,7 @@ export function takeFix(chase: Chase, fix: DriverFix, { travelMode, isNorthUp, l
     lat,
     lng,
     bearing: isNorthUp ? 0 : course,
-    zoom: prof.zoom,
+    zoom: prof.zoom - fartherAt(speed),
     pitch: prof.pitch,
     prof,
     pace: isDriving ? speed / MPH_PER_MPS : 0,
