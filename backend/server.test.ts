@@ -67,6 +67,27 @@ test('a place found by its address, by its position and by its category is the s
   expect(typed.map((place: Reply) => place.id)).toContain(fuel.id);
 });
 
+test.each([
+  ['bakeries', / Bakery$/],
+  ['school', / School$/],
+  ['coffee shop', /Coffee/],
+  ['pizza place near me', / Pizza$/],
+  ['burger king', /^Burger /],
+  ['italian restaurant', /^restaurant$/],
+  ['bank street', null],
+])('"%s" lists what it names, the nearest first', async (query, named) => {
+  const { results } = await ask(`/search/suggest?q=${encodeURIComponent(query)}&${around}&radius=120000&mode=all`);
+  const found = results.slice(0, 5);
+  expect(found).toHaveLength(named ? 5 : 0);
+  for (const { name, type } of found) expect([name, type]).toContainEqual(expect.stringMatching(named!));
+  const miles = found.map(({ distanceMiles }: Reply) => distanceMiles);
+  expect(miles).toEqual(miles.toSorted((a: number, b: number) => a - b));
+});
+
+test('who goes to the first place found gets none that only resembles what was asked for', async () => {
+  expect((await ask(`/search/suggest?q=burger+king&${around}`)).results).toEqual([]);
+});
+
 test('limits are those of the street under the driver; some are estimated, some unknown', async () => {
   const sources = new Set<string>();
   const { result } = await ask('/route', { origin: here, destination: pointAt(here.lat, here.lng, 20, 12_000), context: { mode: 'scenic' } });

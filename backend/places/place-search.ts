@@ -2,7 +2,7 @@ import type { Express } from 'express';
 import { distanceBetween, EARTH_RADIUS_MILES, type LatLng } from '../../lib/geo.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { readNumber, readPosition, readText } from '../input.ts';
-import { townName } from '../world/names.ts';
+import { STREET_KINDS, townName } from '../world/names.ts';
 import { bigEdges, streetEdges } from '../world/network.ts';
 import { addressAt, houseOn, type Place, placesOf } from '../world/places.ts';
 import { type Cell, cellKey, cellsAround, HIGHWAY_EVERY, modulo, nearLng, toPlan } from '../world/plan.ts';
@@ -31,7 +31,10 @@ export function placeSearchEndpoints(app: Express): void {
     }
     const at = readPosition(request.query);
     const radius = readNumber(request.query.radius, 0, 160_000) ?? 50_000;
-    response.json({ ok: true, results: at ? searchPlaces(query, at, radius) : [] });
+    const found = at ? searchPlaces(query, at, radius) : [];
+    // The search page, which alone has modes, lets the driver choose; others go to the first place that they get.
+    const isForChoice = at && request.query.mode !== undefined;
+    response.json({ ok: true, results: found.length || !isForChoice ? found : placesLike(query, at, radius) });
   });
 
   app.get('/api/korvel-tambo/search/nearby', (request, response) => {
@@ -64,16 +67,26 @@ function positionIn(query: string): LatLng | null {
 
 const wordsOf = (text: string) => text.toLowerCase().match(/[a-z0-9&]+/g) ?? [];
 
+/** Words that tell what is wanted, whatever stands beside them. */
+const TELLING = `atm bakery bank burger cafe charger clinic coffee food fuel gas grocery hospital hotel motel parking pharmacy
+pizza restaurant school supermarket taco`.split(/\s+/);
+
 const ARTICLES = ['the', 'a', 'an'];
+/** What adds nothing to those: "coffee shop", "pizza place near me". */
+const ADDED = [...ARTICLES, 'shop', 'shops', 'store', 'stores', 'place', 'places', 'near', 'me', 'nearby'];
+
+const isSame = (typed: string, word: string) => typed === word || typed.replace(/ies$/, 'y').replace(/s$/, '') === word;
+const isTelling = (typed: string) => TELLING.some((word) => isSame(typed, word));
 
 /** Every word of the query must begin a word of the place. */
 function matcher(query: string): (place: { name: string; words?: string }) => boolean {
   const words = wordsOf(query);
-  const named = words.filter((word) => !ARTICLES.includes(word));
+  const idle = words.some(isTelling) ? ADDED : ARTICLES;
+  const named = words.filter((word) => !idle.includes(word));
   const wanted = named.length ? named : words;
   return ({ name, words = '' }) => {
     const own = wordsOf(`${name} ${words}`);
-    return wanted.every((word) => own.some((one) => one.startsWith(word)));
+    return wanted.every((word) => own.some((one) => one.startsWith(word) || isSame(word, one)));
   };
 }
 
@@ -89,11 +102,23 @@ export function searchPlaces(query: string, at: LatLng, radius: number): Result[
   const find = (cell: Cell) => [...streetsOf(cell, matches), ...placesOf(cell).filter(matches)];
   const found = nearest(at, radius, find, MOST_RESULTS);
   const towns = townsAround(at, radius).filter(matches);
-  // What is called exactly so comes first, then what is near.
-  const isExact = ({ name }: { name: string }) => Number(name.toLowerCase().startsWith(query.toLowerCase()));
+  const asked = wordsOf(query);
+  const isTyped = (kind: string) => wordsOf(kind).every((one) => asked.some((word) => isSame(word, one)));
+  const isCalledSo = (name: string) => name.toLowerCase().startsWith(query.toLowerCase());
+  // Schools come before the School Street, and that before what is only near.
+  const rank = ({ name, kind, type }: Result) => (isTyped(kind) || isTyped(type) ? 0 : isCalledSo(name) ? 1 : 2);
   return [...found, ...towns.map((town) => withDistance(town, at))]
-    .sort((a, b) => isExact(b) - isExact(a) || a.distanceMiles - b.distanceMiles)
+    .sort((a, b) => rank(a) - rank(b) || a.distanceMiles - b.distanceMiles)
     .slice(0, MOST_RESULTS);
+}
+
+const STREETS = STREET_KINDS.map((kind) => kind.toLowerCase());
+
+/** Places of the kind that a query names, when nothing fits all of it: "burger king". A street that isn't there is no such place. */
+function placesLike(query: string, at: LatLng, radius: number): Result[] {
+  const words = wordsOf(query);
+  const telling = words.filter(isTelling).join(' ');
+  return telling && !words.some((word) => STREETS.includes(word)) ? searchPlaces(telling, at, radius) : [];
 }
 
 /** The nearest finds of ever more cells, until there are enough. */

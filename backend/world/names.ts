@@ -26,6 +26,8 @@ export type Axis = 'northSouth' | 'eastWest';
 const SMALL_KINDS = { northSouth: ['Avenue', 'Road', 'Lane', 'Drive'], eastWest: ['Street', 'Way', 'Court', 'Terrace'] };
 const MAIN_KINDS = { northSouth: ['Avenue', 'Boulevard', 'Road'], eastWest: ['Street', 'Street', 'Road'] };
 
+export const STREET_KINDS = [SMALL_KINDS, MAIN_KINDS].flatMap(({ northSouth, eastWest }) => [...northSouth, ...eastWest]);
+
 /** Streets keep their name over this many cells. */
 const STRETCH = 4;
 

@@ -16,7 +16,7 @@ export interface Place extends LatLng {
   class: string;
   type: string;
   hours?: string;
-  /** Words under which people look for it. */
+  /** Words under which people look for it, besides its name: what all of its type are or offer. */
   words: string;
 }
 
@@ -33,20 +33,20 @@ interface PlaceKind {
 }
 
 const KINDS: PlaceKind[] = [
-  { kind: 'food', class: 'amenity', type: 'restaurant', names: ['* Kitchen', '* Grill', 'The * Table', '* House', '* Pizza', '* Noodle Bar'], number: 1.6, hours: '11:00-22:00', words: 'restaurant restaurants food eat dinner lunch pizza' },
-  { kind: 'food', class: 'amenity', type: 'fast_food', names: ['Burger Barn', 'Taco Lantern', 'Golden Fry', 'Crisp & Quick'], number: 0.7, hours: '10:00-23:00', words: 'restaurant restaurants fast food burger burgers tacos' },
-  { kind: 'food', class: 'amenity', type: 'cafe', names: ['Corner Mug Coffee', 'Corner Mug Coffee', '* Cafe', '* Bakery'], number: 0.8, hours: '06:30-18:00', words: 'restaurant restaurants food coffee cafe breakfast bakery' },
-  { kind: 'fuel', class: 'amenity', type: 'fuel', names: ['Northway Fuel', 'Violet Pump', 'Roadstar Gas', 'Milepost Fuel'], number: 0.7, hours: '24/7', words: 'gas station stations fuel petrol diesel gasoline rest stop restroom bathroom' },
-  { kind: 'grocery', class: 'shop', type: 'supermarket', names: ['Pantry Mart', 'Green Basket Market', 'Dayfresh Grocery', '* Food Market'], number: 0.5, hours: '07:00-22:00', words: 'grocery groceries store stores supermarket market food' },
-  { kind: 'hotels', class: 'tourism', type: 'hotel', names: ['Rest & Ride Hotel', 'Moonlit Inn', '* Hotel', '* Lodge'], number: 0.35, hours: '24/7', words: 'hotel hotels motel inn lodging stay' },
-  { kind: 'hospital', class: 'amenity', type: 'hospital', names: ['* General Hospital', '* Medical Center'], number: 0.12, hours: '24/7', words: 'hospital hospitals emergency room clinic' },
-  { kind: 'hospital', class: 'amenity', type: 'clinic', names: ['* Urgent Care', '* Clinic'], number: 0.15, hours: '08:00-20:00', words: 'hospital hospitals clinic clinics urgent care doctor' },
+  { kind: 'food', class: 'amenity', type: 'restaurant', names: ['* Kitchen', '* Grill', 'The * Table', '* House', '* Pizza', '* Noodle Bar'], number: 1.6, hours: '11:00-22:00', words: 'restaurant food eat dinner lunch' },
+  { kind: 'food', class: 'amenity', type: 'fast_food', names: ['Burger Barn', 'Taco Lantern', 'Golden Fry', 'Crisp & Quick'], number: 0.7, hours: '10:00-23:00', words: 'restaurant fast food' },
+  { kind: 'food', class: 'amenity', type: 'cafe', names: ['Corner Mug Coffee', 'Corner Mug Coffee', '* Coffee House', '* Bakery'], number: 0.8, hours: '06:30-18:00', words: 'restaurant food cafe breakfast' },
+  { kind: 'fuel', class: 'amenity', type: 'fuel', names: ['Northway Fuel', 'Violet Pump', 'Roadstar Gas', 'Milepost Fuel'], number: 0.7, hours: '24/7', words: 'gas station fuel petrol diesel gasoline rest stop restroom bathroom' },
+  { kind: 'grocery', class: 'shop', type: 'supermarket', names: ['Pantry Mart', 'Green Basket Market', 'Dayfresh Grocery', '* Food Market'], number: 0.5, hours: '07:00-22:00', words: 'grocery store supermarket market food' },
+  { kind: 'hotels', class: 'tourism', type: 'hotel', names: ['Rest & Ride Hotel', 'Moonlit Inn', '* Hotel', '* Lodge'], number: 0.35, hours: '24/7', words: 'hotel motel inn lodging stay' },
+  { kind: 'hospital', class: 'amenity', type: 'hospital', names: ['* General Hospital', '* Medical Center'], number: 0.12, hours: '24/7', words: 'hospital emergency room clinic' },
+  { kind: 'hospital', class: 'amenity', type: 'clinic', names: ['* Urgent Care', '* Clinic'], number: 0.15, hours: '08:00-20:00', words: 'hospital clinic urgent care doctor' },
   { kind: 'pharmacy', class: 'amenity', type: 'pharmacy', names: ['Wellspring Pharmacy', '* Pharmacy'], number: 0.35, hours: '08:00-21:00', words: 'pharmacy drugstore medicine' },
   { kind: 'bank', class: 'amenity', type: 'bank', names: ['Harbor Savings Bank', 'First * Bank'], number: 0.3, hours: '09:00-17:00', words: 'bank atm cash money' },
-  { kind: 'parking', class: 'amenity', type: 'parking', names: ['* Parking', 'Town Garage'], number: 0.3, hours: '24/7', words: 'parking garage car park' },
+  { kind: 'parking', class: 'amenity', type: 'parking', names: ['* Parking', 'Town Garage'], number: 0.3, hours: '24/7', words: 'parking garage carpark' },
   { kind: 'charging_station', class: 'amenity', type: 'charging_station', names: ['Bright Charge', 'Volt Stop'], number: 0.3, hours: '24/7', words: 'charging station charger electric ev' },
   { kind: 'school', class: 'amenity', type: 'school', names: ['* School', '* High School'], number: 0.3, words: 'school' },
-  { kind: 'car_repair', class: 'shop', type: 'car_repair', names: ['* Auto Repair', 'Wrench & Wheel'], number: 0.25, hours: '08:00-18:00', words: 'car repair garage tire tires mechanic' },
+  { kind: 'car_repair', class: 'shop', type: 'car_repair', names: ['* Auto Repair', 'Wrench & Wheel'], number: 0.25, hours: '08:00-18:00', words: 'car repair garage tire mechanic' },
   { kind: 'shop', class: 'shop', type: 'department_store', names: ['Everyday Depot', '* Books', '* Hardware Store', '* Outfitters'], number: 0.6, hours: '09:00-20:00', words: 'shop shopping store mall' },
 ];
 
@@ -83,7 +83,7 @@ export const placesOf: (cell: Cell) => Place[] = remember(600, cellKey, (cell) =
       class: 'leisure',
       type: 'park',
       hours: 'sunrise-sunset',
-      words: 'park parks playground garden trail nature',
+      words: 'park playground garden trail nature',
     });
   }
   return places;
