@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type LngLat, pointAt } from '../lib/geo.ts';
-import { astrayFrom, distanceToRouteMeters } from './reroute-distance.ts';
+import { astrayFrom, distanceToRouteMeters, isAgainst } from './reroute-distance.ts';
 
 const corner = pointAt(48, 11, 0, 1000);
 const end = pointAt(corner.lat, corner.lng, 90, 1000);
@@ -25,4 +25,11 @@ test('a driver beside the line is astray by the angle between the two', () => {
   const beside = pointAt(48.004, 11, 90, 30);
   expect(astrayFrom(beside.lat, beside.lng, 25, line)).toBeCloseTo(25, 0);
   expect(astrayFrom(beside.lat, beside.lng, 25, [])).toBe(0);
+});
+
+test('a driver goes against the line only where none of it goes their way', () => {
+  const at = pointAt(48.004, 11, 90, 10);
+  const thereAndBack: LngLat[] = [...line.slice(0, 2), [11.0001, 48]];
+  const against = (course: number, way: LngLat[]) => isAgainst(at.lat, at.lng, course, way);
+  expect([against(5, line), against(90, line), against(185, line), against(185, thereAndBack)]).toEqual([false, false, true, false]);
 });

@@ -22,6 +22,19 @@ export function astrayFrom(lat: number, lng: number, course: number, geometry: R
   return a && b ? angleBetween(course, bearingBetween(a[1], a[0], b[1], b[0])) : 0;
 }
 
+const AGAINST_DEG = 120;
+/** A route may lead back along its own road; the way out then lies this near. */
+const OTHER_WAY_M = 60;
+
+/** Whether a driver on the line goes the way that it comes from. */
+export function isAgainst(lat: number, lng: number, course: number, geometry: RouteGeometry): boolean {
+  const nearest = nearestSegment(lineOf(positionsOf(geometry)), lat, lng, (a, b) => {
+    const isOpposed = angleBetween(course, bearingBetween(a[1], a[0], b[1], b[0])) > AGAINST_DEG;
+    return { metres: distanceToSegment(lat, lng, a, b) + (isOpposed ? OTHER_WAY_M : 0), isOpposed };
+  });
+  return nearest?.hit.isOpposed ?? false;
+}
+
 /** The closest point is found on a flat plane around the fix, the way to it measured on the sphere. */
 function distanceToSegment(lat: number, lng: number, a: LngLat, b: LngLat): number {
   const narrowing = narrowingAt(lat);

@@ -13,7 +13,9 @@ export interface RouteWishes {
   preferences?: Record<string, boolean>;
   /** The kind of route, as its service names it. */
   kind?: string;
-  /** Another kind is no answer. */
+  /** An alternative to the first route of its kind. */
+  isAlternate?: boolean;
+  /** Nothing but that is an answer. */
   mustBeOfKind?: boolean;
   /** Places to pass on the way. */
   via?: LatLng[];
@@ -23,7 +25,7 @@ export interface RouteWishes {
 export async function fetchForwardRoute(
   origin: ForwardOrigin,
   destination: LatLng,
-  { preferences, kind, mustBeOfKind = false, via }: RouteWishes = {},
+  { preferences, kind, isAlternate, mustBeOfKind = false, via }: RouteWishes = {},
 ): Promise<AdaptedRoute> {
   const { lat, lng, heading } = origin;
   const context = {
@@ -37,19 +39,26 @@ export async function fetchForwardRoute(
     ...(preferences && { preferences }),
     ...(kind && { mode: kind, routeType: kind }),
   };
+  const chosen = { kind, isAlternate, mustBeOfKind };
   const adapter: RouteAdapter | undefined = window.ktFetchRoute;
   const route = adapter
-    ? ofKind((await adapter(lat, lng, destination.lat, destination.lng, { ...preferences, ...context, via })).routes, kind, mustBeOfKind)
-    : await askRouteService({ origin: { lat, lng, heading }, destination: { lat: destination.lat, lng: destination.lng }, context }, kind);
+    ? choose((await adapter(lat, lng, destination.lat, destination.lng, { ...preferences, ...context, via })).routes, ({ _korvel }) => _korvel, chosen)
+    : await askRouteService({ origin: { lat, lng, heading }, destination: { lat: destination.lat, lng: destination.lng }, context }, chosen);
   if (!route) throw new Error('No reroute returned');
   return route;
 }
 
-function ofKind(routes: AdaptedRoute[], kind: string | undefined, isStrict: boolean): AdaptedRoute | undefined {
-  return routes.find(({ _korvel }) => _korvel?.routeType === kind) ?? (isStrict ? undefined : routes[0]);
+type Kind = Pick<RouteOption, 'routeType' | 'isAlternate'>;
+
+export function choose<T>(routes: T[], kindOf: (route: T) => Kind | undefined, { kind, isAlternate = false, mustBeOfKind }: RouteWishes): T | undefined {
+  const ofKind = routes.filter((route) => kindOf(route)?.routeType === kind);
+  const same = ofKind.filter((route) => Boolean(kindOf(route)?.isAlternate) === isAlternate);
+  // A service without kinds doesn't tell which one the driver chose.
+  if (mustBeOfKind) return kind && same.length === 1 ? same[0] : undefined;
+  return same[0] ?? ofKind[0] ?? routes[0];
 }
 
-async function askRouteService(body: object, kind: string | undefined): Promise<AdaptedRoute | null> {
+async function askRouteService(body: object, chosen: RouteWishes): Promise<AdaptedRoute | null> {
   const response = await fetch('/api/korvel-tambo/route', {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
@@ -59,7 +68,7 @@ async function askRouteService(body: object, kind: string | undefined): Promise<
   const reply = response.ok ? ((await response.json().catch(() => null)) as RouteReply | null) : null;
   if (!reply) throw new Error(`route_fetch_failed_${response.status}`);
   const options = (reply.ok === true && reply.result?.options) || [];
-  const option = options.find(({ routeType }) => routeType === kind) ?? options[0];
+  const option = choose(options, (one) => one, { ...chosen, mustBeOfKind: false });
   return option?.geometry ? adaptOption(option) : null;
 }
 

@@ -1,17 +1,22 @@
 import { kt2 } from '../browser/kt2.ts';
 import { storedRoute } from '../browser/records/route-store.ts';
-import { distanceBetween, hasPosition, type LatLng } from '../lib/geo.ts';
+import { distanceBetween, hasPosition, type LatLng, pointAt } from '../lib/geo.ts';
 import { type AnyFix, isAccurateEnough, mphOf } from '../lib/gps-fix.ts';
 import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/route/reroute-controller.ts';
+import { MPH_PER_MPS } from '../lib/units.ts';
 import { classify, wantsReroute } from './reroute-classes.ts';
 import { showRerouteDebug } from './reroute-debug.ts';
-import { astrayFrom, distanceToRouteMeters, positionsOf } from './reroute-distance.ts';
+import { astrayFrom, distanceToRouteMeters, isAgainst, positionsOf } from './reroute-distance.ts';
 import { forwardOrigin, fromDriver } from './reroute-origin.ts';
 import { fetchForwardRoute, type RouteWishes } from './reroute-request.ts';
 
 const CHECK_INTERVAL_MS = 500;
 const REROUTE_COOLDOWN_MS = 900;
 const AFTER_START_MS = 250;
+const MOVING_MPH = 3;
+const SLOW_ANSWER_MS = 2000;
+/** Nearer to a turn, a driver may still be taking it. */
+const PAST_M = 25;
 const AT_START = 'ROUTE_START_LIVE_FORWARD';
 /** On a large parking lot every new route starts at the same far road; another one is worth a try only this much further. */
 const TRY_AGAIN_M = 100;
@@ -21,6 +26,9 @@ const ASTRAY_FROM_M = 25;
 const ASTRAY_DEG = 20;
 const ASTRAY_MPH = 20;
 const ASTRAY_MS = 2000;
+/** Who drives their own route the wrong way round may still be turning, or going round a parking lot. */
+const AGAINST_MS = 4000;
+const AGAINST_MPH = 10;
 /** Then it counts as much as being so far away. */
 const OFF_ROUTE_FROM_M = 76;
 /** Until an answer takes this long, the driver needn't know that there is no route. */
@@ -49,6 +57,8 @@ export function installReroute(isVoiceOn = () => true): void {
   };
   let fetching = false;
   let lastAttemptAt = 0;
+  /** How long the last answer took. */
+  let answerMs = 0;
   /** Since when the driver has been going another way than the line beside them. */
   let astraySince: number | null = null;
   /** Where the driver was given a new route, until they have come to its line. */
@@ -81,8 +91,8 @@ export function installReroute(isVoiceOn = () => true): void {
       if (!hasPosition(fix) || !isSharp(fix)) return;
       const metres = distanceToRouteMeters(fix.lat, fix.lng, route.routeGeometry);
       astraySince = isAstray(fix, metres, route.routeGeometry) ? (astraySince ?? now) : null;
-      const hasMissedRamp = astraySince !== null && now - astraySince >= ASTRAY_MS;
-      const { status, ...times } = classify(state, hasMissedRamp ? Math.max(OFF_ROUTE_FROM_M, metres) : metres, now);
+      const isAway = astraySince !== null && now - astraySince >= (metres < ASTRAY_FROM_M ? AGAINST_MS : ASTRAY_MS);
+      const { status, ...times } = classify(state, isAway ? Math.max(OFF_ROUTE_FROM_M, metres) : metres, now);
       Object.assign(state, times);
       setStatus(status, metres);
       if (status === 'ON_ROUTE' || status === 'MINOR_DEVIATION') {
@@ -108,14 +118,18 @@ export function installReroute(isVoiceOn = () => true): void {
       try {
         refreshDebugLine();
         console.log('[Reroute] silent fetch start', trigger, Math.round(metres));
-        const origin = controller.forwardOriginV105C(fix, trigger);
+        const origin = controller.forwardOriginV105C(afterWaiting(fix, answerMs), trigger);
         if (!origin) return;
         bringMapForward();
         console.log('[Reroute V105C] forward fetch start', Math.round(metres), origin);
         const isAtStart = trigger === AT_START;
-        const newRoute = fromDriver(await fetchForwardRoute(origin, destination, { ...wishes(), mustBeOfKind: isAtStart }), origin);
+        const answer = await fetchForwardRoute(origin, destination, { ...wishes(), mustBeOfKind: isAtStart });
+        answerMs = Date.now() - now;
         // The driver may have ended the route meanwhile, or chosen another one.
         if (!isStillBoundFor(destination)) return;
+        const newRoute = fromDriver(answer, origin);
+        // The next question begins as much farther ahead.
+        if (hasLeft(newRoute.geometry, fix, kt2().gpsPosition)) return;
         if (!kt2().routeSwapRoute?.({ routes: [newRoute], code: 'Ok' }, `silent_${trigger.toLowerCase()}`)) return;
         quietly(() => kt2().routeSetDestination?.(destination));
         quietly(() => kt2().mapDrawRoute?.(newRoute.geometry));
@@ -154,7 +168,8 @@ export function installReroute(isVoiceOn = () => true): void {
     setTimeout(() => {
       const fix = kt2().gpsPosition;
       const route = followedRoute();
-      if (fix && route?.active && !route.isResumed && route.destination && !kt2().odIsRunning?.()) {
+      // Whoever stands is where the route was planned from.
+      if (fix && fix.speed >= MOVING_MPH && route?.active && !route.isResumed && route.destination && !kt2().odIsRunning?.()) {
         void controller.silentRerouteFromGps(fix, AT_START, 999);
       }
     }, AFTER_START_MS);
@@ -166,13 +181,29 @@ export function installReroute(isVoiceOn = () => true): void {
   window.addEventListener('kt:routeStarted', rerouteSoon);
 }
 
+/** Where the driver will be by the time a slow answer is there. */
+function afterWaiting(fix: RerouteFix, answerMs: number): RerouteFix {
+  const mph = mphOf(fix as AnyFix) ?? 0;
+  if (answerMs < SLOW_ANSWER_MS || !fix.heading || mph < MOVING_MPH) return fix;
+  return { ...fix, ...pointAt(fix.lat, fix.lng, fix.heading, (mph / MPH_PER_MPS) * (answerMs / 1000)) };
+}
+
+/** Whether the driver has driven past the new route's first turn while it was being looked for. */
+function hasLeft(line: RouteGeometry, asked: LatLng, now: LatLng | undefined): boolean {
+  if (!now || distanceBetween(asked.lat, asked.lng, now.lat, now.lng) < PAST_M) return false;
+  const metres = distanceToRouteMeters(now.lat, now.lng, line);
+  return metres > PAST_M && metres > distanceToRouteMeters(asked.lat, asked.lng, line);
+}
+
 /** The rule by which the page takes positions; a weak one says nothing about having left the route. */
 const isSharp = (fix: RerouteFix) =>
   fix.accuracy === undefined || isAccurateEnough({ speed: mphOf(fix as AnyFix) ?? 0, accuracy: fix.accuracy || Infinity }, true);
 
 function isAstray(fix: RerouteFix, metres: number, line: RouteGeometry): boolean {
-  if (metres < ASTRAY_FROM_M || !fix.heading || (mphOf(fix as AnyFix) ?? 0) < ASTRAY_MPH) return false;
-  return astrayFrom(fix.lat, fix.lng, fix.heading, line) > ASTRAY_DEG;
+  const mph = mphOf(fix as AnyFix) ?? 0;
+  if (!fix.heading) return false;
+  if (metres < ASTRAY_FROM_M) return mph >= AGAINST_MPH && isAgainst(fix.lat, fix.lng, fix.heading, line);
+  return mph >= ASTRAY_MPH && astrayFrom(fix.lat, fix.lng, fix.heading, line) > ASTRAY_DEG;
 }
 
 /** The kind of route that the driver chose, what it was to avoid, and the places of a loop that are still ahead. */
@@ -180,7 +211,8 @@ function wishes(): RouteWishes {
   const via = kt2().odPlacesLeft?.();
   try {
     const record = storedRoute();
-    return { preferences: record?.preferences, kind: record?.selectedRoute?.type, via };
+    const { type: kind, isAlternate } = record?.selectedRoute ?? {};
+    return { preferences: record?.preferences, kind, isAlternate, via };
   } catch {
     return { via };
   }

@@ -3,7 +3,7 @@ import { kt2 } from '../browser/kt2.ts';
 import { forgetRoute, isRouteStored, storedRoute, storeRoute } from '../browser/records/route-store.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
 import type { DirectionsResponse } from '../lib/route/directions.ts';
-import { atStart, follow } from '../lib/route/follow-route.ts';
+import { atStart, follow, metresWithoutFix } from '../lib/route/follow-route.ts';
 import type { NavDestination } from '../lib/route/followed-route.ts';
 import { PHASE } from '../lib/route/guidance-packet.ts';
 import { followerInstruction } from '../lib/route/maneuver-wording.ts';
@@ -30,6 +30,7 @@ export function installRouteFollower(): void {
   kt2().routeSwapRoute = (response, reason) => swapRoute(nav, response, reason);
   installRouteBridge(nav);
   (kt2()._gpsSubscribers ??= []).push((fix) => onFix(nav, fix));
+  setInterval(() => goOnWithoutFix(nav), 1000);
   setTimeout(() => {
     start(nav, 0);
     keepDrawn(nav);
@@ -174,6 +175,12 @@ function onFix(nav: FollowerNav, fix: GpsFix): void {
 
 const tellGuidance = (nav: FollowerNav, fix: GpsFix) =>
   window.KTGuidanceEngine?.tick(fix, navStateOf(nav, kt2().rerouteState?.isWithoutRoute));
+
+function goOnWithoutFix(nav: FollowerNav): void {
+  const { gpsPosition: fix, rerouteState } = kt2();
+  const metres = fix ? metresWithoutFix(nav, fix.speed, Date.now()) : null;
+  if (metres !== null) window.KTGuidanceEngine?.tick(fix!, { ...navStateOf(nav, rerouteState?.isWithoutRoute), distanceToManeuverM: metres });
+}
 
 function followFix(nav: FollowerNav, fix: GpsFix): void {
   const { progress, arrived } = follow(wayOf(nav), nav, fix, Date.now());

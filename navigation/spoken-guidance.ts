@@ -139,12 +139,18 @@ function wordsOf(step: RouteStep, next?: RouteStep | null): string {
 /** Names keep their capitals: "us 101" would be read as a word. */
 const uncapped = (words: string) => words.charAt(0).toLowerCase() + words.slice(1);
 
+const JITTER_M = 3;
+
+/** Who drives away from a maneuver has missed it, or not come to its road yet. */
+const isReceding = (before: GuidanceTick, now: GuidanceTick) =>
+  before.currentStep === now.currentStep && now.distanceToManeuverM > before.distanceToManeuverM + JITTER_M;
+
 /** Pages keep the route that is being followed in different places. */
 export function installSpokenGuidance(followedRoute: () => NavRecord | undefined): void {
   const lastDue = new Map<string, number>();
   let said: SaidManeuvers = new Map();
   let steps: RouteStep[] | undefined;
-  let latest: GuidanceTick;
+  let latest: GuidanceTick | undefined;
 
   const canSpeak = (key: string, cooldownMs: number) => {
     const now = Date.now();
@@ -158,6 +164,7 @@ export function installSpokenGuidance(followedRoute: () => NavRecord | undefined
 
   window.KTAudioGuidance = { speak, canSpeak };
   window.addEventListener('kt:guidance:tick', ({ detail }) => {
+    const before = latest;
     latest = detail;
     const route = followedRoute();
     if (!window.KTGuidanceEngine?.PHASE || !route?.active || route._arrivalFired) return;
@@ -165,6 +172,7 @@ export function installSpokenGuidance(followedRoute: () => NavRecord | undefined
     steps = route.steps;
     const notice = noticeOf(detail);
     if (notice && canSpeak(notice.key, notice.forMs)) speak(notice.line, true);
+    if (before && isReceding(before, detail)) return;
     const announced = announce(detail, said);
     said = announced.said;
     const { due } = announced;
@@ -172,7 +180,7 @@ export function installSpokenGuidance(followedRoute: () => NavRecord | undefined
     route.lastSpokenStep = due.step;
     // The queue speaks it later when something else is being said.
     const { steps: driven } = route;
-    const anew = () => (route.steps === driven && !route._arrivalFired ? wordedAnew(due, latest) : '');
+    const anew = () => (route.steps === driven && !route._arrivalFired ? wordedAnew(due, latest!) : '');
     window.ktSpeakOnce?.(due.line, { isUrgent: due.isUrgent, anew });
   });
 }

@@ -13,6 +13,8 @@ export interface RouteDetails {
   name?: string;
   /** The kind of route, as the service names it. */
   routeType?: string;
+  /** An alternative to the first route of its kind. */
+  isAlternate?: boolean;
   tags?: string[];
   personality?: string;
   /** Miles, with one decimal. */

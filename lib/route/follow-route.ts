@@ -59,12 +59,28 @@ export function follow(route: FollowedRoute, before: Progress, fix: Position, no
   progress._secsSinceTurn = turnedAt === null ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000;
 
   const isLastStep = progress.stepIndex >= route.steps.length - 1 || isNextDoor(route);
-  const arrived = !before._arrivalFired && isLastStep && isAtDestination(route, along, fix);
+  const arrived = !before._arrivalFired && (isLastStep || mayBeRoundTheCorner(fix)) && isAtDestination(route, along, fix);
   if (arrived) progress._arrivalFired = true;
   return { progress, arrived };
 }
 
 const MOVING_MPH = 3;
+const WEAK_M = 20;
+
+/** A weak signal may leave somebody who stands at the door in the street before it. */
+const mayBeRoundTheCorner = ({ speed, accuracy = 0 }: Position) => speed < MOVING_MPH && accuracy >= WEAK_M;
+
+/** Phones that are late don't take so long. */
+const NO_FIX_S = 1.5;
+/** Some phones say nothing more once they stand. */
+const DRIVING_MPH = 10;
+
+/** In a tunnel the driver goes on all the same: how far the maneuver is by now, or null while the phone tells. */
+export function metresWithoutFix({ active, lastTick, distanceToManeuverM }: NavRecord, mph: number, now: number): number | null {
+  const seconds = (now - lastTick) / 1000;
+  if (!active || mph < DRIVING_MPH || seconds < NO_FIX_S || !Number.isFinite(distanceToManeuverM)) return null;
+  return Math.max(0, distanceToManeuverM - (mph / MPH_PER_MPS) * seconds);
+}
 
 /** Phones without a course report north, and the course of a standing phone is anything. */
 export const courseOf = ({ speed, heading }: Position) => (heading && Number.isFinite(heading) && speed >= MOVING_MPH ? heading : null);

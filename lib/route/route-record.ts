@@ -34,6 +34,7 @@ export interface StoredPlace {
 export interface SelectedRoute {
   name?: string;
   type?: string;
+  isAlternate?: boolean;
   /** Whole minutes; `durationSeconds` is exact. */
   duration?: number;
   durationSeconds?: number;

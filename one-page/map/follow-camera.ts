@@ -119,7 +119,10 @@ function recenter(): void {
   isPaused = false;
   chase.movingSince = performance.now() - PROFILES[travelMode()].delayMs;
   chase.mode = 'follow';
-  if (chase.gps) ingestGps(chase.gps);
+  const { gps, target } = chase;
+  if (gps) ingestGps(gps);
+  // In a tunnel the driver has gone on since.
+  if (target && chase.target?.road?.line === target.road?.line) Object.assign(chase.target!, { road: target.road, at: target.at, slowing: target.slowing });
   run();
 }
 

@@ -1,13 +1,13 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { say } from '../../browser/page-voice.ts';
+import { forgetRoute } from '../../browser/records/route-store.ts';
 import { isSpeaking } from '../../browser/speech.ts';
 import type { GpsFix } from '../../lib/gps-fix.ts';
-import { atStart, follow } from '../../lib/route/follow-route.ts';
+import { atStart, follow, metresWithoutFix } from '../../lib/route/follow-route.ts';
 import type { NavRecord } from '../../lib/route/followed-route.ts';
 import { followerInstruction, ownInstruction } from '../../lib/route/maneuver-wording.ts';
 import { emptyNav, navStateOf, secondsLeft, wayOf } from '../../lib/route/nav-record.ts';
 import { lengthOf } from '../../lib/route/route-progress.ts';
-import { MPH_PER_MPS } from '../../lib/units.ts';
 import { moveToStep } from './route-state.ts';
 
 /*
@@ -22,10 +22,6 @@ const LONGEST_ARRIVAL_MS = 10_000;
 const LOOK_AGAIN_MS = 250;
 /** The drive begins before it can end, also for a driver who is nearly there. */
 const NO_ARRIVAL_MS = 4000;
-/** Phones that are late don't take so long. */
-const NO_FIX_S = 1.5;
-/** Some phones say nothing more once they stand. */
-const DRIVING_MPH = 10;
 /** Whoever starts a drive greets the driver; after so long the follower does. */
 const GREET_MS = 800;
 
@@ -69,15 +65,18 @@ function followFix(fix: GpsFix): void {
   if (hasArrived) arrive();
 }
 
-/** In a tunnel the driver goes on all the same. */
 function goOnWithoutFix(): void {
-  const mph = kt2().gpsPosition?.speed ?? 0;
-  const seconds = (Date.now() - nav.lastTick) / 1000;
-  if (!nav.active || mph < DRIVING_MPH || seconds < NO_FIX_S || !Number.isFinite(nav.distanceToManeuverM)) return;
-  kt2()._distanceToManeuverM = Math.max(0, nav.distanceToManeuverM - (mph / MPH_PER_MPS) * seconds);
+  const shared = kt2();
+  const { gpsPosition: fix } = shared;
+  const metres = fix ? metresWithoutFix(nav, fix.speed, Date.now()) : null;
+  if (metres === null) return;
+  shared._distanceToManeuverM = metres;
+  window.KTGuidanceEngine?.tick(fix!, { ...navStateOf(nav, shared.rerouteState?.isWithoutRoute), distanceToManeuverM: metres });
 }
 
 function arrive(): void {
+  // The phone may be put away before the end has been told.
+  forgetRoute();
   const name = kt2().routeGetDestination?.()?.name || 'your destination';
   if (isVoiceOn()) say(`You have arrived at ${name}.`, SPEAKERS, { isUrgent: true });
   kt2().hudUpdate?.();

@@ -14,6 +14,7 @@ function recordOfDrive(): RouteRecord {
     selectedRoute: {
       name: details?.name || destination?.name || 'Route',
       type: details?.routeType,
+      isAlternate: details?.isAlternate,
       routeId: details?.routeId,
       distance,
       distanceMeters: distance,
@@ -37,7 +38,7 @@ function resume(): void {
   const { lat, lng, latitude, longitude, name, address } = route?.destination ?? {};
   const at = { lat: Number(lat ?? latitude), lng: Number(lng ?? longitude) };
   if (!route || !at.lat || !at.lng) return;
-  const { distanceMeters: distance = 0, durationSeconds: duration = 0, type, name: label, routeId } = stored!.selectedRoute!;
+  const { distanceMeters: distance = 0, durationSeconds: duration = 0, type, isAlternate, name: label, routeId } = stored!.selectedRoute!;
   const { isOpenDrive, via = [] } = stored!;
   // A leg ends at each turning place of a loop.
   const ends = [...via.map(({ along }) => along), distance];
@@ -53,7 +54,7 @@ function resume(): void {
         duration,
         geometry: { type: 'LineString', coordinates: route.points },
         legs,
-        _korvel: { name: label, routeType: type, routeId, preferences: stored!.preferences ?? {} },
+        _korvel: { name: label, routeType: type, isAlternate, routeId, preferences: stored!.preferences ?? {} },
       },
     ],
   });

@@ -136,9 +136,15 @@ async function odReturnToStart(): Promise<void> {
   if (!home || !shared.gpsPosition?.lat || !shared.searchExecuteAutoNav) return;
   const { lat, lng } = home;
   const start = { name: 'Back to start', lat, lng, address: 'Open Drive start point' };
-  await shared.searchExecuteAutoNav(start, 'Routing you back to where you started.');
-  // Straight back: what the loop would still have led through doesn't count any more.
-  if (loop) loop.places = [];
+  // Straight back, from however near: what the loop would still have led through doesn't count any more.
+  const given = loop;
+  if (given) loop = { ...given, state: 'return_leg', departed: Math.max(given.departed, DEPART_THRESHOLD_M), places: [] };
+  try {
+    await shared.searchExecuteAutoNav(start, 'Routing you back to where you started.');
+  } catch (error) {
+    if (loop) loop = given;
+    throw error;
+  }
 }
 
 /** Drives loops: tells when one is over, and where it still has to lead. */

@@ -58,7 +58,7 @@ function adaptStep(step: RouteStep, next: RouteStep | undefined): RouteStep {
 
 function adaptOption(option: RouteOption, preferences: Preferences): AdaptedRoute {
   const { distanceMeters: distance = 0, durationSeconds: duration = 0, geometry, steps = [], name = '' } = option;
-  const { routeId, tags, routeType, personality } = option;
+  const { routeId, tags, routeType, isAlternate, personality } = option;
   const weight = { weight: duration, weight_name: 'duration' };
   return {
     distance,
@@ -71,6 +71,7 @@ function adaptOption(option: RouteOption, preferences: Preferences): AdaptedRout
       name,
       tags,
       routeType,
+      isAlternate,
       personality,
       distanceMi: (distance / METRES_PER_MILE).toFixed(1),
       durationMin: Math.round(duration / 60),

@@ -20,7 +20,7 @@ interface Content {
 
 /** By what the service says of the route, not by its place in the list. */
 const LABELS: Partial<Record<string, string>> = { fastest: 'Fastest', scenic: 'Scenic', eco: 'Least fuel' };
-export const labelOf = ({ _korvel }: AdaptedRoute, index: number) => LABELS[_korvel?.routeType ?? ''] ?? (index ? 'Alternative' : 'Fastest');
+export const labelOf = ({ _korvel }: AdaptedRoute, index: number) => (!_korvel?.isAlternate && LABELS[_korvel?.routeType ?? '']) || (index ? 'Alternative' : 'Fastest');
 
 export function durationText(seconds: number): string {
   const minutes = Math.ceil(seconds / 60);

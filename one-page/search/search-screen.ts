@@ -179,7 +179,8 @@ async function searchSelectPlace(place: GivenPlace): Promise<void> {
     else shared.store?.saveWork(place);
     stopAskingForFixed();
     renderFixed();
-    shared.hudShowToast?.(FIXED[type].saved);
+    const isKept = savedPlace(type)?.address === place.address;
+    shared.hudShowToast?.(isKept ? FIXED[type].saved : `The phone has no room to keep ${FIXED[type].name}.`);
   }
   addRecent(destination);
   // A drive that is under way keeps its own until another one starts.
@@ -323,6 +324,13 @@ export function installSearchScreen(): void {
     if (input()?.value.trim()) search();
   };
   window.addEventListener('kt:gps', onFirstPosition, { once: true });
+  // Whoever comes back from a drive looks for something else, and nothing that is still being looked for lies over the map.
+  shared.on?.('route:started', () => {
+    chosen = undefined;
+    asked += 1;
+    const field = input();
+    if (field) field.value = '';
+  });
   // Whoever goes away without choosing doesn't mean the next place that they go to.
   window.addEventListener('kt-screen-change', ({ detail }) => detail.screen === 'search' || stopAskingForFixed());
   whenReady(searchInit);

@@ -9,6 +9,9 @@ import { closePanels } from '../shell/screen-host.ts';
 import { addRecent } from './recents.ts';
 import { hideSheet, showSheet } from './route-sheet.ts';
 
+/** Whoever drives can't set out the other way. */
+const MOVING_MPH = 3;
+
 /** What the driver is choosing between. */
 const plan: { destination: Destination | null; routes: AdaptedRoute[]; selected: number } = { destination: null, routes: [], selected: 0 };
 /** Of the last question for routes; its answer counts only while nobody has asked again, cancelled or driven off. */
@@ -33,9 +36,9 @@ function onlyOnce(routes: AdaptedRoute[]): AdaptedRoute[] {
 }
 
 async function fetchRoutes(to: LatLng): Promise<AdaptedRoute[]> {
-  const { lat, lng } = kt2().gpsPosition ?? {};
+  const { lat, lng, heading, speed = 0 } = kt2().gpsPosition ?? {};
   if (!isPosition([lng, lat]) || (!lat && !lng)) throw new Error('GPS not ready — wait for position lock');
-  const { routes } = await window.ktFetchRoute!(lat!, lng!, to.lat, to.lng);
+  const { routes } = await window.ktFetchRoute!(lat!, lng!, to.lat, to.lng, speed >= MOVING_MPH ? { heading } : undefined);
   if (!routes?.length) throw new Error('No routes returned');
   return onlyOnce(routes);
 }
@@ -135,8 +138,8 @@ async function searchExecuteAutoNav(destination: Destination, greeting?: string)
   if (!hasPosition()) throw new Error('GPS unavailable');
   if (!destination?.lat || !destination.lng) throw new Error('Invalid destination coords');
   console.log('[EYE_AUTONAV] destination resolved:', destination.name, destination.lat, destination.lng);
-  forgetPlan();
-  const mine = asked;
+  // What the driver is choosing between stays until there is another way.
+  const mine = (asked += 1);
   const routes = await fetchRoutes(destination);
   if (mine !== asked) throw new Error('Another route was asked for');
   const route = routes[0]!;

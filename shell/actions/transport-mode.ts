@@ -30,15 +30,23 @@ async function recalculate(words: Words | undefined): Promise<void> {
   if (kt2().odIsRunning?.()) return;
   const route = routeGet?.();
   if (!route?.active || !route.destination || !fix?.lat || !fix.lng || !routeFetchDirections) return;
+  const to = { lat: route.destination.lat, lng: route.destination.lng };
   notify(`${words ? `${words.icon} ` : ''}Recalculating...`);
   try {
-    const fetched = await routeFetchDirections(fix.lat, fix.lng, route.destination.lat, route.destination.lng);
+    const fetched = await routeFetchDirections(fix.lat, fix.lng, to.lat, to.lng);
+    // The driver may have ended the drive meanwhile, or set out for another place.
+    const isStillBound = () => {
+      const now = app().routeGet?.();
+      return now?.active && now.destination?.lat === to.lat && now.destination.lng === to.lng;
+    };
+    if (!isStillBound()) return;
     const first = fetched?.routes?.[0];
     if (!first) throw new Error('no route');
     app().mapClearRoute?.();
     app().routeSwapRoute?.(fetched, 'transport_switch');
     notify(words?.route ?? 'Route updated');
     setTimeout(() => {
+      if (!isStillBound()) return;
       app().mapDrawRoute?.(first.geometry);
       app().hudUpdate?.();
     }, REDRAW_MS);

@@ -46,6 +46,8 @@ test('from nothing stored to the door, by a missed turn, and on to the next plac
   const { name } = begun.destination!;
   expect(lines(app).at(-1)).toBe(`You have arrived at ${name}.`);
   expect(lines(app)[0]).toMatch(/^Navigation started\. Head .+\.$/);
+  // Whoever puts the phone away now mustn't find the drive again.
+  expect(await app.stored('kt_route_state')).toBe(null);
   // The next place may be chosen before the drive has ended.
   await app.page.evaluate((place) => void window.KT2!.searchSelectPlace!(place), { name: 'North Pier', lat: 42.375, lng: -71.058 });
   await app.pass(4);
@@ -107,6 +109,41 @@ test('a drive next door begins before it ends, and its end is told whole', async
   }
   expect(app.heard).toMatchObject([{ text: expect.stringMatching(/^Navigation started\./) }, { text: `You have arrived at ${name}.`, cut: false }]);
   expect((await route(app)).active).toBe(false);
+});
+
+test('a late answer for one place leads nobody there who has set out for another, and the way begins ahead of the driver', async ({ app }) => {
+  await app.phone.moveTo(HOME);
+  await app.open('/kt2');
+  await goTo(app, 'harbor', 2);
+  const track = driveAlong((await route(app)).line as LngLat[], { limit: () => 13 });
+  await app.drive(track.slice(0, 60));
+  await app.phone.delayReplies({ '/korvel-tambo/route': 6 });
+  await app.page.evaluate(() => window.KT2!.setTransportMode!('bike'));
+  await app.pass(1);
+  await app.phone.delayReplies({});
+  const asked = app.page.waitForRequest(/korvel-tambo\/route$/);
+  const place = { name: 'South Mill', address: '', lat: 42.345, lng: -71.06 };
+  await app.page.evaluate((place) => void window.KT2!.searchExecuteAutoNav!(place), place);
+  expect((await asked).postDataJSON().context.heading).toBeCloseTo(track[59]!.heading!, -1);
+  await app.pass(10);
+  expect((await route(app)).line.at(-1)![1]).toBeCloseTo(place.lat, 2);
+});
+
+test('whoever drives on past the turn of a late new route isn’t told to take it', async ({ app }) => {
+  await app.phone.moveTo(HOME);
+  await app.open('/kt2');
+  await goTo(app, 'pizza', 3);
+  const { line } = await route(app);
+  const [first, second] = await app.page.evaluate(() => window.KT2!.routeGet!().routeSteps.map(({ distance }) => distance!));
+  await app.phone.delayReplies({ '/korvel-tambo/route': 5 });
+  const { heard } = await app.drive(driveAlong(goingStraightAfter(line as LngLat[], first! + second!, 450), { limit: () => 13 }));
+  const missed = heard.findIndex(({ metres }) => metres > first! + second! + 40);
+  for (const { text, position } of heard.slice(missed)) {
+    const [, road] = /turn (?:left|right) onto ([^,.]+)/.exec(text) ?? [];
+    if (!road) continue;
+    const ahead = await app.page.evaluate((name) => window.KT2!.routeGet!().routeSteps.find((step) => step.name === name)?.maneuver?.location, road);
+    expect(ahead && distanceBetween(position.lat, position.lng, ahead[1], ahead[0])).toBeLessThan(400);
+  }
 });
 
 test('without a connection a driver who has missed a turn hears and reads so, not of the turn', async ({ app }) => {

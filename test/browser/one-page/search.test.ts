@@ -126,6 +126,23 @@ test('who walks is told that roads and times are those of a car, also on a full 
   await app.screenshot('kt2-routes-walking');
 });
 
+test('a phone without room says so of Home, and after a start the search begins anew', async ({ app }) => {
+  await openSearch(app);
+  await app.phone.refuseToStore('*');
+  await app.page.tap('[data-place="home"]');
+  await app.page.fill('[data-search-input]', 'harbor');
+  await app.until(() => app.page.isVisible('.kt-has-results .kt-search-result'));
+  await app.page.tap('.kt-search-result >> nth=0');
+  await app.page.getByText('The phone has no room to keep Home.').waitFor();
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+  await app.page.tap('.kt-rp-start-btn >> nth=0');
+  await app.pass(1);
+  await app.page.tap('#kt-bottom-nav >> text=Search');
+  await app.pass(1);
+  expect(await app.page.inputValue('[data-search-input]')).toBe('');
+  expect(await app.page.isVisible('[data-place="home"]')).toBe(true);
+});
+
 test('looking at another place on the way changes nothing of the drive', async ({ app }) => {
   await openSearch(app);
   await choose(app, NORTH);
