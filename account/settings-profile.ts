@@ -28,6 +28,7 @@ const FIELDS: Record<string, (profile: Profile) => string | undefined> = {
 };
 /** What the phone's record said in each field. */
 let shown: Partial<Record<string, string>> = {};
+let loading: Promise<void> | undefined;
 let closing: ReturnType<typeof setTimeout> | undefined;
 
 /** Leaves alone what the driver has typed. */
@@ -47,7 +48,7 @@ function openEditProfile(): void {
   clearTimeout(closing);
   openSheet(sheet(), { keepsBar: true });
   // Another phone of the driver may have changed it.
-  void window.KTDevice?.loadFromBackend().then(showProfile);
+  loading = window.KTDevice?.loadFromBackend().then(showProfile);
 }
 
 function showStatus(text: string, isGood = false): void {
@@ -57,15 +58,16 @@ function showStatus(text: string, isGood = false): void {
 }
 
 async function saveProfile(): Promise<void> {
-  const [displayName, firstName, phone] = ['epDisplayName', 'epFirstName', 'epPhone'].map((id) => field(id).value.trim());
-  if (!displayName) return alert('Display name cannot be empty.');
-  const changed = phone === (shown['epPhone'] ?? '').trim() ? {} : { phone };
-  const profile = knownProfile();
-  const deviceId = profile?.deviceId || profile?.id || profile?.userId || storedDeviceId() || '';
-
+  if (!field('epDisplayName').value.trim()) return alert('Display name cannot be empty.');
   const button = byId<HTMLButtonElement>('epSaveBtn')!;
   button.disabled = true;
   button.textContent = 'Saving...';
+  // The names go along, and older ones must not undo what another phone has changed.
+  await Promise.race([loading, new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS))]);
+  const [displayName, firstName, phone] = ['epDisplayName', 'epFirstName', 'epPhone'].map((id) => field(id).value.trim());
+  const changed = phone === (shown['epPhone'] ?? '').trim() ? {} : { phone };
+  const profile = knownProfile();
+  const deviceId = profile?.deviceId || profile?.id || profile?.userId || storedDeviceId() || '';
   try {
     const reply = await askJson<{ ok?: boolean; error?: string }>('/api/korvel-tambo/driver-profile/update', {
       // A number that this phone doesn't know must not be emptied.

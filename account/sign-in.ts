@@ -26,6 +26,7 @@ export function installSignIn(): void {
   const email = byId<HTMLInputElement>('signInEmail')!;
   const password = byId<HTMLInputElement>('signInPassword')!;
   const code = byId<HTMLInputElement>('signInCode')!;
+  const codeField = byId('signInCodeField')!;
   const button = byId<HTMLButtonElement>('signInButton')!;
   const message = byId('signInMessage')!;
 
@@ -49,11 +50,13 @@ export function installSignIn(): void {
     button.disabled = true;
     say('Signing in...', 'busy');
     try {
-      const { ok, profile, newId, message: refusal, codeRequired } = await signIn(address, password.value, code.value.trim());
+      const { ok, profile, newId, message: refusal, codeRequired } = await signIn(address, password.value, codeField.hidden ? null : code.value.trim());
       if (ok && profile) {
         if (newId && !startAsNewDriver(newId)) {
           button.disabled = false;
+          // It is used up, and the password will do from now on.
           code.value = '';
+          codeField.hidden = true;
           return say('Not signed in. The phone stays as it was.', 'failed');
         }
         keepProfile(profile);
@@ -63,7 +66,7 @@ export function installSignIn(): void {
         return;
       }
       say(refusal || 'Could not sign in. Check your email.', 'failed');
-      byId('signInCodeField')!.hidden = !codeRequired;
+      codeField.hidden = !codeRequired;
       if (!codeRequired) code.value = '';
       // What was typed is of no more use, and the next try replaces it.
       (codeRequired ? code : password).select();
@@ -76,11 +79,11 @@ export function installSignIn(): void {
   byId('signInCreate')!.addEventListener('click', () => (location.href = pageAddress('signup')));
 }
 
-async function signIn(email: string, password: string, code: string): Promise<Reply> {
+async function signIn(email: string, password: string, code: string | null): Promise<Reply> {
   // A sign-up that the backend doesn't know yet would lose against whatever a stranger has typed with the address.
   await sendProfile();
   return askJson<Reply>('/api/korvel-tambo/driver-profile/signin', {
-    body: { email, password, deviceId: getDeviceId(), ...(code && { code }) },
+    body: { email, password, deviceId: getDeviceId(), ...(code !== null && { code }) },
     timeoutMs: LONGEST_WAIT_MS,
   });
 }

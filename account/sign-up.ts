@@ -25,7 +25,9 @@ async function createProfile(): Promise<void> {
   error.hidden = !error.textContent;
   if (!error.hidden) return;
 
-  if (isOtherDriver(getProfile() ?? {}, { email, firstName }) && !startAsNewDriver()) return;
+  const known = getProfile() ?? {};
+  const isOther = isOtherDriver(known, { email, firstName });
+  if (isOther && !startAsNewDriver()) return;
   const button = byId<HTMLButtonElement>('signUpCreate')!;
   button.disabled = true;
   button.textContent = 'Saving...';
@@ -37,6 +39,8 @@ async function createProfile(): Promise<void> {
     bio: typed('signUpMotto'),
     signedUp: true,
     signedUpAt: Date.now(),
+    // Until the backend answers, the phone still has to know that an account's places hang on the address.
+    ...(known.signedIn && !isOther && { signedIn: true }),
   };
   deviceStore.writeJson(PROFILE_KEY, profile);
   // Without a connection it is sent from the next page that has one.

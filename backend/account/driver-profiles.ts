@@ -45,7 +45,8 @@ export function profileEndpoints(app: Express, records: Records): void {
     const sent = readFields(request.body);
     const deviceId = readDeviceId(sent.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
-    const { deviceId: _, ...fields } = plainFields(sent);
+    // Whether a phone is signed in is not for the phone to say.
+    const { deviceId: _, signedIn: _said, ...fields } = plainFields(sent);
     keepFor(request, () => {
       profiles.save(deviceId, fields);
       mergeSettings(deviceId, sent);

@@ -78,7 +78,10 @@ test('wrong passwords lead to a pause, even all at once, but never keep the driv
   expect(await signIn('my new secret', stranger)).toMatchObject({ ok: true });
   expect(await signIn('secret', stranger)).toMatchObject({ message: 'Wrong password. Try again.' });
 
-  // The answer got lost, or the mail was read too late.
+  // The answer got lost: the code is used up, but the password is the account's.
+  expect(await post({ email, password: 'my new secret', deviceId: other, code })).toMatchObject({ ok: true });
+  // The mail was read too late, or never came.
+  expect(await post({ email, password: 'forgotten', deviceId: other, code: '' })).toMatchObject({ codeRequired: true, message: expect.stringContaining('We sent a code') });
   expect(await post({ email, password: 'secret', deviceId: other, code })).toMatchObject({ ok: false, codeRequired: true });
   const [newCode] = /\S+$/.exec(log.mock.lastCall![0])!;
   expect(newCode).not.toBe(code);

@@ -27,28 +27,38 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
   const keepFor = sharedRoom(records);
   const tries = limitedTries();
 
-  /** Why the phone isn't signed in, or null when it is. */
+  /** Why the phone isn't signed in, or null when it is. The code is empty where the page asked for one and got none. */
   async function signIn(request: Request, email: string, password: string, code: string | null, deviceId: string): Promise<Refusal | null> {
     const stored = profiles.passwordOf(email);
-    if (code) {
-      // It may have been used up or have grown too old, so there is always a new one.
-      if (!codes.redeem(email, code)) return askForCode(request, email, 'That code is not right. Look for the latest one in your mail.');
+    if (code && codes.redeem(email, code)) {
       if (!stored && !profiles.hasProfileFor(email, deviceId)) return { message: `There is no account for ${email} yet. Create one below.` };
       const hash = await hashPassword(password);
       keepFor(request, () => profiles.keepPassword(email, hash, deviceId));
       tries.forget(email);
     } else if (stored) {
       const result = await tries.check(email, () => isPassword(password, stored));
+      // When the answer to a right code was lost, the password is the account's by now.
+      if (result !== 'right' && code !== null) return askAgain(request, email, code);
       if (result === 'wrong') return { message: 'Wrong password. Try again.' };
       // Anybody can use up a driver's tries. The driver still gets in.
       if (result === 'paused') return askForCode(request, email, `Too many tries. Wait ${PAUSE_MINUTES} minutes, or enter the code that we sent to ${email} to make this password yours.`);
     } else {
-      // The same words whether or not there is an account: only who reads mail at the address may know.
-      return askForCode(request, email, `We sent a code to ${email}. Enter it to make this password yours.`);
+      return askAgain(request, email, code);
     }
     keepFor(request, () => profiles.signIn(deviceId, email));
     return null;
   }
+
+  /**
+   * A code may have been used up or have grown too old, so there is always a new one. The same words whether or not there
+   * is an account: only who reads mail at the address may know.
+   */
+  const askAgain = (request: Request, email: string, code: string | null): Refusal =>
+    askForCode(
+      request,
+      email,
+      code ? 'That code is not right. Look for the latest one in your mail.' : `We sent a code to ${email}. Enter it to make this password yours.`,
+    );
 
   function askForCode(request: Request, email: string, message: string): Refusal {
     const isSent = codes.send(email, networkOf(request));
@@ -66,7 +76,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
     }
     // All that a driver has hangs on the phone's identity, so somebody else gets another one.
     const newId = profiles.isSomebodyElses(deviceId, email) ? `ktd-${randomUUID()}` : undefined;
-    const refusal = await signIn(request, email, password, readText(code), newId ?? deviceId);
+    const refusal = await signIn(request, email, password, typeof code === 'string' ? (readText(code) ?? '') : null, newId ?? deviceId);
     if (refusal) return void response.status(401).json({ ok: false, error: 'not_signed_in', ...refusal });
     response.json({ ok: true, profile: profileOf(newId ?? deviceId), newId });
   };

@@ -257,6 +257,13 @@ test('saving a name or a number keeps what another phone has saved', async ({ ap
   await app.phone.delayReplies({ '/driver-profile': 3 });
   await app.open('/korvel-tambo-shell/settings');
   await app.page.tap('#openEditProfile');
+  await app.page.fill('#epPhone', '555 0150');
+  // Saved before the new name has come.
+  await app.page.tap('#epSaveBtn');
+  await app.pass(8);
+  await expect.poll(() => backendProfile(app)).toMatchObject({ profile: { displayName: 'Sir Bob', phone: '555 0150' } });
+  await app.open('/korvel-tambo-shell/settings');
+  await app.page.tap('#openEditProfile');
   await app.page.fill('#epPhone', '555 0200');
   await app.pass(4);
   expect(await app.page.inputValue('#epDisplayName')).toBe('Sir Bob');
@@ -264,4 +271,60 @@ test('saving a name or a number keeps what another phone has saved', async ({ ap
   await app.page.tap('#epSaveBtn');
   await app.page.getByText('Profile updated!').waitFor();
   expect(await backendProfile(app)).toMatchObject({ profile: { displayName: 'Sir Bob', phone: '555 0200' } });
+});
+
+test('a lost answer or a No leaves a way on, and on a signed-in phone another address is another driver', async ({ app, otherPhone, mailbox }) => {
+  const { page } = app;
+  await app.open(SIGN_UP);
+  await signUp(app, 'Ann', 'ann.one@example.com');
+  await app.arrive(PROFILE);
+  await app.open(SIGN_IN);
+  await signIn(app, 'ann.one@example.com', 'my secret');
+  await page.fill('#signInCode', mailbox.latestCode());
+  await page.route('**/driver-profile/signin', async (route) => {
+    await route.fetch();
+    await route.abort();
+  }, { times: 1 });
+  await page.keyboard.press('Enter');
+  await page.getByText('Network error. Try again.').waitFor();
+  await page.tap('#signInButton');
+  await page.getByText('Welcome back, Ann.').waitFor();
+  await app.pass(1);
+  await app.arrive(PROFILE);
+  app.dialogs.answer('1 Willow Court');
+  await page.locator('.kt-place', { hasText: 'Home' }).tap();
+  await page.getByText('1 Willow Court').waitFor();
+
+  // The same address again, which doesn't get through, makes nobody else of her.
+  app.backend.faults.set('/driver-profile', { status: 503 });
+  await app.open(SIGN_UP);
+  await signUp(app, 'Ann', 'ann.one@example.com');
+  await app.arrive(PROFILE);
+  await app.open(SIGN_UP);
+  await signUp(app, 'Ann', 'ann.two@example.com');
+  expect(app.dialogs.texts.at(-1)).toContain("Ann's places");
+  app.backend.faults.clear();
+
+  await app.open(SIGN_IN);
+  await signIn(app, 'ann.two@example.com', 'another secret');
+  await page.fill('#signInCode', mailbox.latestCode());
+  await page.keyboard.press('Enter');
+  await page.getByText('There is no account for ann.two@example.com yet.').waitFor();
+  await app.open(SIGN_UP);
+  app.dialogs.answer(true);
+  await signUp(app, 'Ann', 'ann.two@example.com');
+  await app.arrive(PROFILE);
+  await page.getByText('Set home address').waitFor();
+
+  await otherPhone.open(SIGN_UP);
+  await signUp(otherPhone, 'Bob', 'bob@example.com');
+  await otherPhone.arrive(PROFILE);
+  await otherPhone.open(SIGN_IN);
+  expect(await signIn(otherPhone, 'ann.one@example.com', 'my secret')).toBe('Not signed in. The phone stays as it was.');
+  otherPhone.dialogs.answer(true);
+  await otherPhone.page.tap('#signInButton');
+  await otherPhone.page.getByText('Welcome back, Ann.').waitFor();
+  await otherPhone.pass(1);
+  await otherPhone.arrive(PROFILE);
+  await otherPhone.page.getByText('1 Willow Court').waitFor();
 });
