@@ -36,7 +36,11 @@ function open(): void {
       return;
     }
     const { store, profile } = kt2();
-    store?.[TYPES[name.toLowerCase()] ?? 'savePlace']({ name, address, icon: chosen });
+    if (!store?.[TYPES[name.toLowerCase()] ?? 'savePlace']({ name, address, icon: chosen })) {
+      error = "The phone couldn't keep the place.";
+      draw();
+      return;
+    }
     // The driver's other phones show them, too.
     askAsDriver('user/saved-places', { body: { places: read() } }).catch(() => {});
     overlay.remove();

@@ -175,11 +175,9 @@ async function searchSelectPlace(place: GivenPlace): Promise<void> {
   if (type) {
     // Through the data store, where the Eye looks for it.
     const place = { ...destination, name: FIXED[type].name, address: wholeAddress(destination) };
-    if (type === 'home') shared.store?.saveHome(place);
-    else shared.store?.saveWork(place);
+    const isKept = type === 'home' ? shared.store?.saveHome(place) : shared.store?.saveWork(place);
     stopAskingForFixed();
     renderFixed();
-    const isKept = savedPlace(type)?.address === place.address;
     shared.hudShowToast?.(isKept ? FIXED[type].saved : `The phone has no room to keep ${FIXED[type].name}.`);
   }
   addRecent(destination);

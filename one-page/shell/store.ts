@@ -46,9 +46,10 @@ export interface DriverStore {
   getPlaces(): SavedPlace[];
   getHome(): SavedPlace | null;
   getWork(): SavedPlace | null;
-  savePlace(place: GivenPlace): SavedPlace;
-  saveHome(place: GivenPlace): SavedPlace;
-  saveWork(place: GivenPlace): SavedPlace;
+  /** Null when the phone has no room for it; so for Home and Work. */
+  savePlace(place: GivenPlace): SavedPlace | null;
+  saveHome(place: GivenPlace): SavedPlace | null;
+  saveWork(place: GivenPlace): SavedPlace | null;
   removePlace(id: string): void;
   getRecent(limit?: number): RecentPlace[];
   addRecent(place: RecentPlace): void;
@@ -115,7 +116,7 @@ function freshId(): string {
   return `place_${at.toString(36)}`;
 }
 
-function savePlace(given: GivenPlace): SavedPlace {
+function savePlace(given: GivenPlace): SavedPlace | null {
   const type = given.type || 'custom';
   const place: SavedPlace = {
     // Of a custom place there may be many.
@@ -130,7 +131,7 @@ function savePlace(given: GivenPlace): SavedPlace {
   };
   const places = storedPlaces();
   const same = places.findIndex(({ id, type }) => id === place.id || (place.type !== 'custom' && type === place.type));
-  deviceStore.writeJson(KEYS.places, same < 0 ? [place, ...places] : places.with(same, place));
+  if (!deviceStore.writeJson(KEYS.places, same < 0 ? [place, ...places] : places.with(same, place))) return null;
   if (Object.hasOwn(FIXED, type)) deviceStore.writeJson(FIXED[type as Fixed].copy, place);
   tell('places');
   return place;

@@ -126,7 +126,7 @@ test('who walks is told that roads and times are those of a car, also on a full 
   await app.screenshot('kt2-routes-walking');
 });
 
-test('a phone without room says so of Home, and after a start the search begins anew', async ({ app }) => {
+test('a phone without room says so of Home and other places, and after a start the search begins anew', async ({ app }) => {
   await openSearch(app);
   await app.phone.refuseToStore('*');
   await app.page.tap('[data-place="home"]');
@@ -141,6 +141,12 @@ test('a phone without room says so of Home, and after a start the search begins 
   await app.pass(1);
   expect(await app.page.inputValue('[data-search-input]')).toBe('');
   expect(await app.page.isVisible('[data-place="home"]')).toBe(true);
+
+  await app.page.tap('#kt-bottom-nav >> text=Profile');
+  await app.page.tap('[data-action="profile-edit"]');
+  await app.page.fill('#kt-sp-name', 'Gym');
+  await app.page.tap('#kt-sp-save');
+  expect(await app.page.innerText('#kt-sp-err')).toBe("The phone couldn't keep the place.");
 });
 
 test('looking at another place on the way changes nothing of the drive', async ({ app }) => {
