@@ -16,6 +16,8 @@ const MOVING_MPH = 3;
 const plan: { destination: Destination | null; routes: AdaptedRoute[]; selected: number } = { destination: null, routes: [], selected: 0 };
 /** Of the last question for routes; its answer counts only while nobody has asked again, cancelled or driven off. */
 let asked = 0;
+/** Of the last wish to drive off at once. What the driver is choosing from stays until its route is there. */
+let wished = 0;
 /** The driver is looking at ways to a place, and hasn't set out yet. */
 let isChoosing = false;
 
@@ -138,16 +140,16 @@ async function searchExecuteAutoNav(destination: Destination, greeting?: string)
   if (!hasPosition()) throw new Error('GPS unavailable');
   if (!destination?.lat || !destination.lng) throw new Error('Invalid destination coords');
   console.log('[EYE_AUTONAV] destination resolved:', destination.name, destination.lat, destination.lng);
-  // What the driver is choosing between stays until there is another way.
-  const mine = (asked += 1);
+  const before = asked;
+  const mine = (wished += 1);
   const routes = await fetchRoutes(destination);
-  if (mine !== asked) throw new Error('Another route was asked for');
+  if (before !== asked || mine !== wished) throw new Error('Another route was asked for');
   const route = routes[0]!;
   console.log('[EYE_AUTONAV] route selected:', `${Math.round(route.duration / 60)}min`, `${Math.round(route.distance / METRES_PER_MILE)}mi`);
   shared.routeSetDestination?.(destination);
   addRecent(destination);
-  Object.assign(plan, { destination, routes, selected: 0 });
   if (!shared.routeSetRoute?.({ routes: [route] })) throw new Error('routeSetRoute failed');
+  Object.assign(plan, { destination, routes, selected: 0 });
   begin(destination, greeting);
   console.log('[EYE_AUTONAV] navigation started →', destination.name);
   return { ok: true, destination, route };

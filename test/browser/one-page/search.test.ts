@@ -160,3 +160,20 @@ test('looking at another place on the way changes nothing of the drive', async (
   await app.page.tap('#kt-rp-cancel');
   expect(await app.page.evaluate(() => window.KT2!.routeGet!())).toMatchObject({ active: true, destination: { name: 'North Pier' } });
 });
+
+test('a spoken wish that finds no route leaves the driver the routes that they are choosing from', async ({ app }) => {
+  await openSearch(app);
+  const wish = () => app.page.evaluate((place) => window.KT2!.searchExecuteAutoNav!(place).catch(() => 'failed'), SOUTH);
+  await app.phone.delayReplies({ '/route': 5 });
+  await choose(app, NORTH);
+  await app.pass(1);
+  await app.phone.delayReplies({});
+  await app.page.context().setOffline(true);
+  expect(await wish()).toBe('failed');
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+  expect(await wish()).toBe('failed');
+  await app.page.context().setOffline(false);
+  await app.page.tap('.kt-rp-start-btn');
+  await app.pass(1);
+  expect(await app.page.evaluate(() => window.KT2!.routeGet!())).toMatchObject({ active: true, destination: { name: 'North Pier' } });
+});
