@@ -328,6 +328,7 @@ export function installSearchScreen(): void {
     asked += 1;
     const field = input();
     if (field) field.value = '';
+    renderRecents();
   });
   // Whoever goes away without choosing doesn't mean the next place that they go to.
   window.addEventListener('kt-screen-change', ({ detail }) => detail.screen === 'search' || stopAskingForFixed());

@@ -135,8 +135,14 @@ test('a phone without room says so of Home and other places, and after a start t
   await app.page.tap('.kt-search-result >> nth=0');
   await app.page.getByText('The phone has no room to keep Home.').waitFor();
   await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+  await app.page.tap('#kt-rp-cancel');
+  expect(await app.page.isVisible('.kt-has-results .kt-search-result')).toBe(true);
+  await app.page.tap('.kt-search-result >> nth=0');
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
   await app.page.tap('.kt-rp-start-btn >> nth=0');
   await app.pass(1);
+  // What was found doesn't even flash up.
+  expect(await app.page.locator('.kt-has-results').count()).toBe(0);
   await app.page.tap('#kt-bottom-nav >> text=Search');
   await app.pass(1);
   expect(await app.page.inputValue('[data-search-input]')).toBe('');
