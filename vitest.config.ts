@@ -21,6 +21,8 @@ export default defineConfig({
           // For busy machines; each takes a few seconds on an idle one.
           testTimeout: 180_000,
           hookTimeout: 60_000,
+          // Servers answer in real time while a page's clock runs as fast as it can: on a busy machine an answer may come too late.
+          retry: 1,
           expect: { poll: { timeout: 15_000 } },
           maxWorkers: '50%',
           sequence: { groupOrder: 1 },
