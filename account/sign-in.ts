@@ -1,11 +1,12 @@
 import { pageAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { getDeviceId } from '../browser/records/device-id.ts';
+import { shownName } from '../browser/records/driver-name.ts';
 import { startAsNewDriver } from '../browser/records/new-driver.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
 import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
-import { sendProfile } from './profile-record.ts';
+import { getProfile, sendProfile } from './profile-record.ts';
 import { returnPage } from './sign-in-return.ts';
 
 const WELCOME_MS = 900;
@@ -18,6 +19,8 @@ interface Reply {
   newId?: string;
   message?: string;
   codeRequired?: boolean;
+  /** The address is new, and the phone has a profile with another one. */
+  asksWhose?: boolean;
 }
 
 /** Lets the driver into an existing account, and brings its profile onto the phone. */
@@ -29,6 +32,7 @@ export function installSignIn(): void {
   const codeField = byId('signInCodeField')!;
   const button = byId<HTMLButtonElement>('signInButton')!;
   const message = byId('signInMessage')!;
+  const forgotten = byId('signInForgotten')!;
 
   const say = (text: string, kind: 'failed' | 'busy' | 'done') => {
     message.textContent = text;
@@ -50,7 +54,8 @@ export function installSignIn(): void {
     button.disabled = true;
     say('Signing in...', 'busy');
     try {
-      const { ok, profile, newId, message: refusal, codeRequired } = await signIn(address, password.value, codeField.hidden ? null : code.value.trim());
+      const typedCode = codeField.hidden ? null : code.value.trim();
+      const { ok, profile, newId, message: refusal, codeRequired } = await signIn(address, password.value, typedCode);
       if (ok && profile) {
         if (newId && !startAsNewDriver(newId)) {
           button.disabled = false;
@@ -65,9 +70,11 @@ export function installSignIn(): void {
         setTimeout(() => (location.href = returnPage(wanted, location.origin)), WELCOME_MS);
         return;
       }
-      say(refusal || 'Could not sign in. Check your email.', 'failed');
+      // Being asked for the first code is no failure.
+      say(refusal || 'Could not sign in. Check your email.', codeRequired && typedCode === null ? 'done' : 'failed');
       codeField.hidden = !codeRequired;
       if (!codeRequired) code.value = '';
+      forgotten.hidden = Boolean(codeRequired);
       // What was typed is of no more use, and the next try replaces it.
       (codeRequired ? code : password).select();
     } catch {
@@ -76,16 +83,31 @@ export function installSignIn(): void {
     button.disabled = false;
   });
 
+  // Who proves the address with a code chooses the password anew.
+  forgotten.addEventListener('click', () => {
+    forgotten.hidden = true;
+    codeField.hidden = false;
+    code.value = '';
+    password.value = '';
+    password.placeholder = 'Choose a new password';
+    password.focus();
+    say('Choose a new password, then tap Sign In: we mail you a code that makes it yours.', 'done');
+  });
   byId('signInCreate')!.addEventListener('click', () => (location.href = pageAddress('signup')));
 }
 
 async function signIn(email: string, password: string, code: string | null): Promise<Reply> {
   // A sign-up that the backend doesn't know yet would lose against whatever a stranger has typed with the address.
   await sendProfile();
-  return askJson<Reply>('/api/korvel-tambo/driver-profile/signin', {
-    body: { email, password, deviceId: getDeviceId(), ...(code !== null && { code }) },
-    timeoutMs: LONGEST_WAIT_MS,
-  });
+  const ask = (isMine?: boolean) =>
+    askJson<Reply>('/api/korvel-tambo/driver-profile/signin', {
+      body: { email, password, deviceId: getDeviceId(), ...(code !== null && { code }), isMine },
+      timeoutMs: LONGEST_WAIT_MS,
+    });
+  const reply = await ask();
+  if (!reply.asksWhose) return reply;
+  const name = shownName();
+  return ask(confirm(`There is no account for ${email} yet. Are you ${name}, whose profile is on this phone with the address ${getProfile()?.email}? Then it gets the new address.`));
 }
 
 /** Throws when the phone has no room for the profile. */

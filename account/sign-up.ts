@@ -31,12 +31,14 @@ async function createProfile(): Promise<void> {
   const button = byId<HTMLButtonElement>('signUpCreate')!;
   button.disabled = true;
   button.textContent = 'Saving...';
+  // Who signs up again, to correct something, needn't type the rest.
+  const earlier = isOther ? {} : known;
   const profile = {
     firstName,
-    lastName: typed('signUpLastName'),
-    displayName: typed('signUpNickname') || firstName,
+    lastName: typed('signUpLastName') || earlier.lastName || '',
+    displayName: typed('signUpNickname') || earlier.displayName || firstName,
     email,
-    bio: typed('signUpMotto'),
+    bio: typed('signUpMotto') || earlier.bio || '',
     signedUp: true,
     signedUpAt: Date.now(),
     // Until the backend answers, the phone still has to know that an account's places hang on the address.

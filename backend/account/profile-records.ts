@@ -65,6 +65,8 @@ export function profileRecords(records: Records) {
       const signedIn = findSignedIn.get(deviceId) !== undefined;
       return isOtherDriver({ ...ofDevice(deviceId), signedIn }, { ...(account && read(account.profile_id)), email });
     },
+    /** Whether the phone's profile could belong to an address that has no account yet. */
+    mayBeMistyped: (deviceId: string, email: string): boolean => !findAccount.get(email) && ownProfile(deviceId) !== null,
     hasProfileFor: (email: string, deviceId: string): boolean => Boolean(ownProfile(deviceId) ?? ofEmail(email)),
     /** Lays fields over a device's profile, and answers the whole. */
     save: records.transaction((deviceId: string, fields: Fields): Fields => {

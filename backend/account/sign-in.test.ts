@@ -164,6 +164,24 @@ test.each<[before: keyof typeof BEFORE, who: string, phoneIs: 'theirs' | "somebo
   expect(await homeOf(other)).toBe("Bob's home");
 });
 
+test('an address that was mistyped at the sign-up is put right by a Yes, which opens nothing that is somebody else\'s', async () => {
+  await save(phone, { firstName: 'Ada', bio: 'Slowly', email: 'ada@exmaple.com', signedUp: true });
+  await keepHome(phone, 'a home');
+  const log = vi.spyOn(console, 'log').mockReturnValue();
+  await signIn('secret');
+  const code = /\S+$/.exec(log.mock.lastCall![0])![0];
+  const answer = (isMine?: boolean, deviceId = phone) => post({ email, password: 'secret', deviceId, code, isMine });
+  expect(await answer()).toMatchObject({ ok: false, asksWhose: true, message: expect.stringContaining('no account') });
+  const { profile, newId } = await answer(true);
+  expect(profile).toMatchObject({ firstName: 'Ada', bio: 'Slowly', email, signedIn: true });
+  expect([newId, await homeOf(phone)]).toEqual([undefined, 'a home']);
+
+  await save(other, { firstName: 'Bob', email: 'bob@example.com', signedUp: true });
+  const { newId: bobsNewId } = await post({ email, password: 'secret', deviceId: other, isMine: true });
+  expect(bobsNewId).toEqual(expect.any(String));
+  expect((await load(other)).profile).toMatchObject({ firstName: 'Bob', signedIn: false });
+});
+
 test("one phone's sign-ins keep nobody else's waiting", async () => {
   await save(phone, { email, signedUp: true });
   await prove('secret');

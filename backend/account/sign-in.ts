@@ -17,6 +17,18 @@ interface Refusal {
   message: string;
   /** The page then shows a field for the code. */
   codeRequired?: boolean;
+  /** The page then asks whether the profile on the phone is the driver's, and says so as `isMine`. */
+  asksWhose?: boolean;
+}
+
+interface SigningIn {
+  email: string;
+  password: string;
+  /** Empty where the page asked for one and got none. */
+  code: string | null;
+  deviceId: string;
+  /** The phone has a profile with another address, which may be this one mistyped. */
+  isUnclear: boolean;
 }
 
 /**
@@ -27,11 +39,15 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
   const keepFor = sharedRoom(records);
   const tries = limitedTries();
 
-  /** Why the phone isn't signed in, or null when it is. The code is empty where the page asked for one and got none. */
-  async function signIn(request: Request, email: string, password: string, code: string | null, deviceId: string): Promise<Refusal | null> {
+  /** Why the phone isn't signed in, or null when it is. */
+  async function signIn(request: Request, { email, password, code, deviceId, isUnclear }: SigningIn): Promise<Refusal | null> {
     const stored = profiles.passwordOf(email);
-    if (code && codes.redeem(email, code)) {
-      if (!stored && !profiles.hasProfileFor(email, deviceId)) return { message: `There is no account for ${email} yet. Create one below.` };
+    if (code && codes.isRight(email, code)) {
+      if (!stored && !profiles.hasProfileFor(email, deviceId)) {
+        // The code stays good for the next step.
+        return { message: `There is no account for ${email} yet. Create one below.`, asksWhose: isUnclear };
+      }
+      codes.redeem(email, code);
       const hash = await hashPassword(password);
       keepFor(request, () => profiles.keepPassword(email, hash, deviceId));
       tries.forget(email);
@@ -67,7 +83,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
 
   const answer = async (request: Request, response: Response) => {
     if (response.destroyed) return;
-    const { email: sentEmail, password, code, deviceId: sentId } = readFields(request.body);
+    const { email: sentEmail, password, code, deviceId: sentId, isMine } = readFields(request.body);
     const email = readEmail(sentEmail);
     const deviceId = readDeviceId(sentId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
@@ -75,8 +91,16 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
       return void response.status(400).json({ ok: false, error: 'invalid_sign_in', message: 'Enter your e-mail address and a password.' });
     }
     // All that a driver has hangs on the phone's identity, so somebody else gets another one.
-    const newId = profiles.isSomebodyElses(deviceId, email) ? `ktd-${randomUUID()}` : undefined;
-    const refusal = await signIn(request, email, password, typeof code === 'string' ? (readText(code) ?? '') : null, newId ?? deviceId);
+    const mayBeMistyped = profiles.mayBeMistyped(deviceId, email);
+    const isOther = !(mayBeMistyped && isMine === true) && profiles.isSomebodyElses(deviceId, email);
+    const newId = isOther ? `ktd-${randomUUID()}` : undefined;
+    const refusal = await signIn(request, {
+      email,
+      password,
+      code: typeof code === 'string' ? (readText(code) ?? '') : null,
+      deviceId: newId ?? deviceId,
+      isUnclear: isOther && mayBeMistyped && isMine === undefined,
+    });
     if (refusal) return void response.status(401).json({ ok: false, error: 'not_signed_in', ...refusal });
     response.json({ ok: true, profile: profileOf(newId ?? deviceId), newId });
   };
