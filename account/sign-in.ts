@@ -1,12 +1,11 @@
 import { pageAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { getDeviceId } from '../browser/records/device-id.ts';
-import { shownName } from '../browser/records/driver-name.ts';
 import { startAsNewDriver } from '../browser/records/new-driver.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
 import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
-import { getProfile, sendProfile } from './profile-record.ts';
+import { sendProfile } from './profile-record.ts';
 import { returnPage } from './sign-in-return.ts';
 
 const WELCOME_MS = 900;
@@ -19,8 +18,8 @@ interface Reply {
   newId?: string;
   message?: string;
   codeRequired?: boolean;
-  /** The address is new, and the phone has a profile with another one. */
-  asksWhose?: boolean;
+  /** A profile that may be the driver's, when the address has no account yet. */
+  claim?: { name: string; isHere: boolean };
 }
 
 /** Lets the driver into an existing account, and brings its profile onto the phone. */
@@ -99,15 +98,21 @@ export function installSignIn(): void {
 async function signIn(email: string, password: string, code: string | null): Promise<Reply> {
   // A sign-up that the backend doesn't know yet would lose against whatever a stranger has typed with the address.
   await sendProfile();
-  const ask = (isMine?: boolean) =>
+  const ask = (isMine: boolean | null) =>
     askJson<Reply>('/api/korvel-tambo/driver-profile/signin', {
       body: { email, password, deviceId: getDeviceId(), ...(code !== null && { code }), isMine },
       timeoutMs: LONGEST_WAIT_MS,
     });
-  const reply = await ask();
-  if (!reply.asksWhose) return reply;
-  const name = shownName();
-  return ask(confirm(`There is no account for ${email} yet. Are you ${name}, whose profile is on this phone with the address ${getProfile()?.email}? Then it gets the new address.`));
+  const reply = await ask(null);
+  if (!reply.claim) return reply;
+  const { name, isHere } = reply.claim;
+  return ask(
+    confirm(
+      isHere
+        ? `There is no account for ${email} yet. Are you ${name}, whose profile is on this phone? Then it gets this address.`
+        : `Somebody called ${name} signed up with ${email} on another phone. Was that you?`,
+    ),
+  );
 }
 
 /** Throws when the phone has no room for the profile. */

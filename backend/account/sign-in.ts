@@ -6,7 +6,7 @@ import { networkOf, sharedRoom } from '../room.ts';
 import { askerOf, oneByOne } from '../turns.ts';
 import type { OneTimeCodes } from './one-time-codes.ts';
 import { hashPassword, isPassword } from './passwords.ts';
-import type { ProfileRecords } from './profile-records.ts';
+import type { Claim, ProfileRecords } from './profile-records.ts';
 
 const LONGEST_PASSWORD = 1000;
 const MOST_TRIES = 5;
@@ -17,8 +17,8 @@ interface Refusal {
   message: string;
   /** The page then shows a field for the code. */
   codeRequired?: boolean;
-  /** The page then asks whether the profile on the phone is the driver's, and says so as `isMine`. */
-  asksWhose?: boolean;
+  /** The page then asks the driver whether this profile is theirs, and says so as `isMine`. */
+  claim?: Claim;
 }
 
 interface SigningIn {
@@ -27,8 +27,9 @@ interface SigningIn {
   /** Empty where the page asked for one and got none. */
   code: string | null;
   deviceId: string;
-  /** The phone has a profile with another address, which may be this one mistyped. */
-  isUnclear: boolean;
+  claim: Claim | null;
+  /** Null from pages that can ask and haven't. */
+  isMine: unknown;
 }
 
 /**
@@ -40,16 +41,20 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
   const tries = limitedTries();
 
   /** Why the phone isn't signed in, or null when it is. */
-  async function signIn(request: Request, { email, password, code, deviceId, isUnclear }: SigningIn): Promise<Refusal | null> {
+  async function signIn(request: Request, { email, password, code, deviceId, claim, isMine }: SigningIn): Promise<Refusal | null> {
     const stored = profiles.passwordOf(email);
     if (code && codes.isRight(email, code)) {
-      if (!stored && !profiles.hasProfileFor(email, deviceId)) {
+      if (!stored) {
         // The code stays good for the next step.
-        return { message: `There is no account for ${email} yet. Create one below.`, asksWhose: isUnclear };
+        const refusal = { message: `There is no account for ${email} yet. Create one below.` };
+        if (claim && isMine === null) return { ...refusal, claim };
+        if ((claim && isMine === false) || !profiles.hasProfileFor(email, deviceId)) return refusal;
       }
       codes.redeem(email, code);
-      const hash = await hashPassword(password);
-      keepFor(request, () => profiles.keepPassword(email, hash, deviceId));
+      if (!stored || !(await isPassword(password, stored))) {
+        const hash = await hashPassword(password);
+        keepFor(request, () => profiles.keepPassword(email, hash, deviceId));
+      }
       tries.forget(email);
     } else if (stored) {
       const result = await tries.check(email, () => isPassword(password, stored));
@@ -91,15 +96,16 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
       return void response.status(400).json({ ok: false, error: 'invalid_sign_in', message: 'Enter your e-mail address and a password.' });
     }
     // All that a driver has hangs on the phone's identity, so somebody else gets another one.
-    const mayBeMistyped = profiles.mayBeMistyped(deviceId, email);
-    const isOther = !(mayBeMistyped && isMine === true) && profiles.isSomebodyElses(deviceId, email);
+    const claim = profiles.claimFor(email, deviceId);
+    const isOther = !(claim?.isHere && isMine === true) && profiles.isSomebodyElses(deviceId, email);
     const newId = isOther ? `ktd-${randomUUID()}` : undefined;
     const refusal = await signIn(request, {
       email,
       password,
       code: typeof code === 'string' ? (readText(code) ?? '') : null,
       deviceId: newId ?? deviceId,
-      isUnclear: isOther && mayBeMistyped && isMine === undefined,
+      claim,
+      isMine,
     });
     if (refusal) return void response.status(401).json({ ok: false, error: 'not_signed_in', ...refusal });
     response.json({ ok: true, profile: profileOf(newId ?? deviceId), newId });

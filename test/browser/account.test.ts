@@ -59,6 +59,7 @@ test('a driver signs up on one phone, sets a password on another, and signs in t
   await otherPhone.screenshot('sign-in-code');
   // What was typed is selected, so that the right code takes its place.
   await page.keyboard.type(mailbox.latestCode());
+  otherPhone.dialogs.answer(true);
   await page.keyboard.press('Enter');
   await page.getByText('✓ Signed in! Welcome back, Ada.').waitFor();
   expect(await page.isDisabled('#signInButton')).toBe(true);
@@ -188,6 +189,8 @@ test.for([
   app.dialogs.answer(true);
   await app.open(how === 'signs in' ? SIGN_IN : SIGN_UP);
   if (how === 'signs in') {
+    // That the profile made on the other phone is his, too.
+    app.dialogs.answer(true);
     await signIn(app, email, 'my secret');
     await app.page.fill('#signInCode', mailbox.latestCode());
     await app.page.keyboard.press('Enter');
