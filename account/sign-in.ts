@@ -64,9 +64,12 @@ export function installSignIn(): void {
           return say('Not signed in. The phone stays as it was.', 'failed');
         }
         keepProfile(profile);
-        say(`✓ Signed in! Welcome back, ${profile.displayName || profile.firstName || 'Driver'}.`, 'done');
+        const name = profile.displayName || profile.firstName;
         const wanted = new URLSearchParams(location.search).get('ret');
-        setTimeout(() => (location.href = returnPage(wanted, location.origin)), WELCOME_MS);
+        // A new account has no more than an address.
+        const next = name || wanted ? returnPage(wanted, location.origin) : pageAddress('signup');
+        say(`✓ Signed in! Welcome back, ${name || 'Driver'}.`, 'done');
+        setTimeout(() => (location.href = next), WELCOME_MS);
         return;
       }
       // Being asked for the first code is no failure.
@@ -106,13 +109,9 @@ async function signIn(email: string, password: string, code: string | null): Pro
   const reply = await ask(null);
   if (!reply.claim) return reply;
   const { name, isHere } = reply.claim;
-  return ask(
-    confirm(
-      isHere
-        ? `There is no account for ${email} yet. Are you ${name}, whose profile is on this phone? Then it gets this address.`
-        : `Somebody called ${name} signed up with ${email} on another phone. Was that you?`,
-    ),
-  );
+  if (!isHere) return ask(confirm(`Somebody called ${name} signed up with ${email} on another phone. Was that you?`));
+  const isMine = confirm(`There is no account for ${email} yet. Are you ${name}, whose profile is on this phone? Then it gets this address.`);
+  return isMine ? ask(true) : reply;
 }
 
 /** Throws when the phone has no room for the profile. */

@@ -12,6 +12,8 @@ const typed = (id: string) => byId<HTMLInputElement>(id)!.value.trim();
 
 /** Makes a driver profile for this phone. The profile page then asks the backend whether it took. */
 export function installSignUp(): void {
+  const known = getProfile();
+  if (known?.signedIn && !known.displayName && !known.firstName) byId<HTMLInputElement>('signUpEmail')!.value = known.email ?? '';
   byId('signUpCreate')!.addEventListener('click', createProfile);
   byId('signUpSkip')!.addEventListener('click', toProfile);
   byId('signUpBack')!.addEventListener('click', () => (history.length > 1 ? history.back() : toProfile()));

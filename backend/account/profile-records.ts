@@ -69,6 +69,9 @@ export function profileRecords(records: Records) {
     return isOtherDriver({ ...ofDevice(deviceId), signedIn }, { ...(account && read(account.profile_id)), email });
   };
 
+  /** What a new account begins with; `takesKnown` lets that be what was signed up elsewhere. */
+  const profileFor = (email: string, deviceId: string, takesKnown: boolean) => ownProfile(deviceId) ?? (takesKnown ? ofEmail(email) : null);
+
   return {
     ofDevice,
     ofEmail,
@@ -87,7 +90,7 @@ export function profileRecords(records: Records) {
       const claimed = elsewhere ?? own;
       return claimed && { name: readText(claimed.displayName) ?? readText(claimed.firstName) ?? 'Driver', isHere: !elsewhere };
     },
-    hasProfileFor: (email: string, deviceId: string): boolean => Boolean(ownProfile(deviceId) ?? ofEmail(email)),
+    hasProfileFor: (email: string, deviceId: string, takesKnown: boolean): boolean => profileFor(email, deviceId, takesKnown) !== null,
     /** Lays fields over a device's profile, and answers the whole. */
     save: records.transaction((deviceId: string, fields: Fields): Fields => {
       const earlier = ofDevice(deviceId) ?? {};
@@ -101,16 +104,23 @@ export function profileRecords(records: Records) {
       return profile;
     }),
     passwordOf: (email: string) => findAccount.get(email)?.password ?? null,
-    signIn: (deviceId: string, email: string) => void signIn.run(deviceId, email),
+    signIn: records.transaction((deviceId: string, email: string) => {
+      const own = ownProfile(deviceId);
+      signIn.run(deviceId, email);
+      const { profile_id: id } = findAccount.get(email)!;
+      const profile = read(id);
+      // An account that was made without a name gets it from the first phone that has one.
+      if (own && !profile?.firstName && !profile?.displayName) write(id, { ...own, email }, JSON.stringify({ ...own, email }));
+    }),
     /**
      * Gives an address its password and, with the first one, a profile that no phone can write without it. With another one
      * every phone has to show that it knows it.
      */
-    keepPassword: records.transaction((email: string, password: string, deviceId: string) => {
+    keepPassword: records.transaction((email: string, password: string, deviceId: string, takesKnown: boolean) => {
       if (changePassword.run(password, email).changes) return void signOutAll.run(email);
       const id = randomUUID();
       // Whoever proved the address is its driver, whatever a stranger may have typed with it before.
-      const profile = { signedUpAt: Date.now(), ...(ownProfile(deviceId) ?? ofEmail(email)), email, signedUp: true };
+      const profile = { signedUpAt: Date.now(), ...profileFor(email, deviceId, takesKnown), email, signedUp: true };
       write(id, profile, JSON.stringify(profile));
       addAccount.run(email, password, id);
     }),

@@ -194,11 +194,14 @@ test('who proves an address is asked whether its profile is theirs, and can leav
   const code = /\S+$/.exec(log.mock.lastCall![0])![0];
   const answer = (isMine: boolean | null) => post({ email, password: 'secret', deviceId: phone, code, isMine });
   expect(await answer(null)).toMatchObject({ ok: false, claim: { name: 'Evil Twin', isHere: false } });
-  expect(await answer(false)).toMatchObject({ ok: false, message: expect.stringContaining('Create one') });
-  await save(phone, { firstName: 'Ada', email, signedUp: true });
-  const { profile } = await answer(null);
-  expect(profile).toMatchObject({ firstName: 'Ada', signedIn: true });
-  expect(profile).not.toHaveProperty('displayName');
+  const { profile } = await answer(false);
+  expect(profile).toMatchObject({ email, signedUp: true, signedIn: true });
+  expect(profile).not.toHaveProperty('firstName');
+
+  // Signed up without knowing of the account, which has no name yet.
+  await save(other, { firstName: 'Ada', email, signedUp: true });
+  expect((await signIn('secret', other)).profile).toMatchObject({ firstName: 'Ada', signedIn: true });
+  expect((await load(phone)).profile).toMatchObject({ firstName: 'Ada' });
 });
 
 test('a new password signs all other phones out, the same one none', async () => {

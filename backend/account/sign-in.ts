@@ -30,6 +30,8 @@ interface SigningIn {
   claim: Claim | null;
   /** Null from pages that can ask and haven't. */
   isMine: unknown;
+  /** The phone has been somebody else's. */
+  isOther: boolean;
 }
 
 /**
@@ -41,19 +43,21 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
   const tries = limitedTries();
 
   /** Why the phone isn't signed in, or null when it is. */
-  async function signIn(request: Request, { email, password, code, deviceId, claim, isMine }: SigningIn): Promise<Refusal | null> {
+  async function signIn(request: Request, { email, password, code, deviceId, claim, isMine, isOther }: SigningIn): Promise<Refusal | null> {
     const stored = profiles.passwordOf(email);
     if (code && codes.isRight(email, code)) {
       if (!stored) {
         // The code stays good for the next step.
         const refusal = { message: `There is no account for ${email} yet. Create one below.` };
         if (claim && isMine === null) return { ...refusal, claim };
-        if ((claim && isMine === false) || !profiles.hasProfileFor(email, deviceId)) return refusal;
+        // A phone without a driver takes the new account, and its page then asks for a name.
+        const isEmpty = !profiles.hasProfileFor(email, deviceId, isMine !== false);
+        if (isEmpty && (isOther || isMine === undefined)) return refusal;
       }
       codes.redeem(email, code);
       if (!stored || !(await isPassword(password, stored))) {
         const hash = await hashPassword(password);
-        keepFor(request, () => profiles.keepPassword(email, hash, deviceId));
+        keepFor(request, () => profiles.keepPassword(email, hash, deviceId, isMine !== false));
       }
       tries.forget(email);
     } else if (stored) {
@@ -106,6 +110,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
       deviceId: newId ?? deviceId,
       claim,
       isMine,
+      isOther,
     });
     if (refusal) return void response.status(401).json({ ok: false, error: 'not_signed_in', ...refusal });
     response.json({ ok: true, profile: profileOf(newId ?? deviceId), newId });

@@ -237,6 +237,22 @@ test('a driver who corrects the address keeps everything, and nobody else takes 
   expect(await backendProfile(app)).toMatchObject({ profile: { firstName: 'Ann', email: 'ann@example.com', signedIn: true } });
 });
 
+test('who signs in first, with a new address, has an account after one code and is asked for a name', async ({ app, mailbox }) => {
+  await app.open(SIGN_IN);
+  await signIn(app, 'gus@example.com', 'my secret');
+  await app.page.fill('#signInCode', mailbox.latestCode());
+  await app.page.keyboard.press('Enter');
+  await app.page.getByText('✓ Signed in!').waitFor();
+  await app.pass(1);
+  await app.arrive(SIGN_UP);
+  expect(await app.page.inputValue('#signUpEmail')).toBe('gus@example.com');
+  await app.page.fill('#signUpFirstName', 'Gus');
+  await app.page.tap('#signUpCreate');
+  await app.arrive(PROFILE);
+  expect(await nameOnProfile(app)).toBe('Gus');
+  expect(await backendProfile(app)).toMatchObject({ profile: { firstName: 'Gus', email: 'gus@example.com', signedIn: true } });
+});
+
 test("a sign-up that didn't reach the backend wins against a stranger's who typed the same address", async ({ app, otherPhone, mailbox }) => {
   await otherPhone.open(SIGN_UP);
   await signUp(otherPhone, 'Mallory', 'ann@example.com');
