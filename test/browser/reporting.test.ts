@@ -36,11 +36,13 @@ test('a hazard is reported with photo, video and place, and nothing is lost when
   expect(report['evidenceImage']).toMatch(/^data:image\//);
   expect(report['evidenceVideo']).toMatch(/^data:video\/(webm|mp4);base64/);
 
-  // The same hazard again is refused with the reason.
+  // Whoever reports what is known confirms it.
   await record(app, '#ktHazardBtn');
   await stopAndSay(app, 'a ladder done');
   await app.page.tap('[data-action=confirm]');
-  await app.until(async () => (await bubble(app)) === 'Hazard report failed: This hazard is already on the map.');
+  await app.until(async () => (await bubble(app)) === 'This hazard is already on the map. Thank you.');
+  await app.pass(2);
+  expect(await app.page.isVisible('.kt-confirm-card')).toBe(false);
 });
 
 test('a report whose answer got lost is known for the own one, and taken when it is sent again', async ({ app }) => {
@@ -107,6 +109,8 @@ test('a camera that goes away and a post that hangs lose nothing', async ({ app 
   await app.page.tap('[data-action=confirm]');
   await app.until(async () => (await bubble(app)) === 'Hazard report failed: no answer in time', 120);
   await app.until(() => app.page.isVisible('.kt-confirm-card video'));
+  await app.pass(10);
+  expect(await bubble(app)).toBe('Submitting hazard report...');
 });
 
 test('a hazard lies where it was seen, however weak the signal and far the driver has gone', async ({ app }) => {
