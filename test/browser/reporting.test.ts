@@ -84,7 +84,7 @@ test('a post goes out without the exact place when the driver says no', async ({
   expect(app.dialogs.texts[0]).toContain('Share this post location as a public destination?');
 });
 
-test('two taps start one recording, and a missing camera is said to be so', async ({ app }) => {
+test('two taps start one recording, which ends before it is too large, and a missing camera is said to be so', async ({ app }) => {
   await app.open('/kt');
   await app.drive(standAt(HERE, 1));
   await app.page.evaluate(() => {
@@ -93,6 +93,8 @@ test('two taps start one recording, and a missing camera is said to be so', asyn
   });
   await app.until(() => app.page.isVisible('#ktBundleRecHUD'));
   expect(await app.page.locator('#ktBundleRecHUD').count()).toBe(1);
+  await app.page.evaluate(() => Object.defineProperty(Blob.prototype, 'size', { get: () => 20_000_000 }));
+  await expect.poll(() => app.page.isVisible('#ktBundleRecHUD'), { timeout: 30_000 }).toBe(false);
 
   await app.open('/kt');
   await app.phone.refuse('camera');
@@ -107,10 +109,10 @@ test('a camera that goes away and a post that hangs lose nothing', async ({ app 
 
   await app.phone.delayReplies({ 'community-hazards': 9999 });
   await app.page.tap('[data-action=confirm]');
-  await app.until(async () => (await bubble(app)) === 'Hazard report failed: no answer in time', 120);
-  await app.until(() => app.page.isVisible('.kt-confirm-card video'));
   await app.pass(10);
   expect(await bubble(app)).toBe('Submitting hazard report...');
+  await app.until(async () => (await bubble(app)) === 'Hazard report failed: no answer in time', 120);
+  await app.until(() => app.page.isVisible('.kt-confirm-card video'));
 });
 
 test('a hazard lies where it was seen, however weak the signal and far the driver has gone', async ({ app }) => {
