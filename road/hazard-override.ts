@@ -36,12 +36,19 @@ export function overrideFor(hazard: PlacedHazard | null, lat: number, lng: numbe
 export function installHazardOverride(): void {
   let hazards: ListedHazard[] = [];
   let clearing: ReturnType<typeof setTimeout> | undefined;
+  let shown: HazardOverride | undefined;
 
+  const giveBack = () => {
+    clearTimeout(clearing);
+    shown = undefined;
+    window.KTGuidanceEngine?.clearHazardOverride();
+  };
   const takeOver = (override: HazardOverride | null) => {
     if (!override) return;
+    shown = override;
     window.KTGuidanceEngine?.setHazardOverride(override);
     clearTimeout(clearing);
-    clearing = setTimeout(() => window.KTGuidanceEngine?.clearHazardOverride(), CLEAR_AFTER_MS);
+    clearing = setTimeout(giveBack, CLEAR_AFTER_MS);
   };
   const evaluate = (hazard: PlacedHazard | null, lat: number, lng: number, mph: number) => takeOver(overrideFor(hazard, lat, lng, mph));
 
@@ -67,8 +74,11 @@ export function installHazardOverride(): void {
     const mph = fix.speed || 0;
     for (const hazard of hazards) {
       const override = overrideFor(hazard, fix.lat, fix.lng, mph);
+      if (!override) continue;
       // It may block the road for both directions, whichever way its reporter went.
-      if (override && driverWay(fix)({ lat: hazard.lat, lng: hazard.lng }, alertRadius(mph))) takeOver(override);
+      if (driverWay(fix)({ lat: hazard.lat, lng: hazard.lng }, alertRadius(mph))) takeOver(override);
+      // The driver has passed it.
+      else if (shown?.id && shown.id === override.id) giveBack();
     }
   });
   window.addEventListener('kt:vision:detections', ({ detail }) => {

@@ -76,7 +76,9 @@ test('an urgent hazard is told once and shown beside the next maneuver, which go
   expect(drive.read.banner.filter(({ text }) => /accident/.test(text))).toEqual([]);
   const notes = drive.read.note.filter(({ text }) => /hazard/i.test(text));
   expect(new Set(notes.map(({ text }) => text))).toEqual(new Set(['⚠️ Hazard ahead: accident']));
-  expect(drive.read.note.at(-1)!.text).toBe('');
+  const over = drive.read.note.at(-1)!;
+  expect(over.text).toBe('');
+  expect(over.metres - lengthOf(prepareLine(line)) / 2).toBeLessThan(50);
   expect(drive.heard.filter(({ text }) => /hazard|accident|road report|flooding/i.test(text))).toEqual([
     expect.objectContaining({ text: expect.stringMatching(/accident/i) }),
   ]);
