@@ -17,6 +17,7 @@ test.each([
     '',
     "Pothole reported in the road ahead. About 60% chance it's still there. bdeep/b one",
   ],
+  [{ type: 'accident', confidence: 70 }, '', "Accident reported ahead. About 70% chance it's still there."],
   [
     { type: 'constructor', confidence: 49, note: 'never said' },
     '',

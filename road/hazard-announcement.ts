@@ -1,5 +1,6 @@
 import { kt2 } from '../browser/kt2.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
+import { URGENT_TYPES } from './hazard-override.ts';
 
 export interface HazardToAnnounce {
   hazardId?: string;
@@ -69,6 +70,12 @@ const ANY_HAZARD = [
   '{name}heads up — possible hazard ahead. {confidencePhrase}',
   '{name}road report ahead, {confidencePhraseShort}.',
 ];
+/** Whoever hears of danger has to know of which. */
+const urgent = (type: string) => [
+  `{name}${type} reported ahead. {confidencePhrase}`,
+  `{name}heads up — possible ${type} ahead. {confidencePhrase}`,
+  `{name}${type} reported ahead, {confidencePhraseShort}.`,
+];
 
 const PHRASES: Record<Tier, { label: string; long: (p: number) => string; short: (p: number) => string }> = {
   high: {
@@ -116,7 +123,7 @@ export function announcementBuilder() {
     if (isUsable) named += 1;
     const isNamed = isUsable && (tier === 'high' || named % 3 === 0);
 
-    const templates = TEMPLATES.get(type) ?? ANY_HAZARD;
+    const templates = TEMPLATES.get(type) ?? (URGENT_TYPES.has(type) ? urgent(type) : ANY_HAZARD);
     const side = hazard.side ? ` ${hazard.side.trim()}` : hazard.lane ? ` in the ${hazard.lane.trim()}` : '';
     const fill: Record<string, string> = {
       name: isNamed ? `${name}, ` : '',

@@ -11,8 +11,7 @@ test.each([
   ['object_in_road', 100, 20, false],
   ['construction', 10, 60, false],
 ])('%s %d m away at %d mph takes over guidance: %s', (type, metres, mph, urgent) => {
-  // Behind the driver or ahead, it makes no difference.
-  const at = pointAt(42, -71, 180, metres);
+  const at = pointAt(42, -71, 0, metres);
   const override = overrideFor({ type, ...at }, 42, -71, mph);
   expect(override?.label).toBe(urgent ? `Hazard ahead: ${type}` : undefined);
 });

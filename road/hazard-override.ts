@@ -2,20 +2,17 @@ import { kt2 } from '../browser/kt2.ts';
 import { isOwnReport } from '../browser/records/own-reports.ts';
 import { askJson } from '../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
-import type { GpsFix } from '../lib/gps-fix.ts';
 import type { HazardOverride } from '../lib/route/guidance-packet.ts';
 import { PRIORITY } from '../lib/route/guidance-priority.ts';
+import { driverWay } from './driver-way.ts';
 import type { HazardList, ListedHazard, PlacedHazard } from './listed-hazard.ts';
 
 /** More urgent than the next maneuver. Matched as written, so types with underscores are none of these. */
-const URGENT_TYPES = new Set(['accident', 'police', 'object in road', 'road hazard', 'flooding', 'ice', 'pedestrian', 'animal']);
+export const URGENT_TYPES = new Set(['accident', 'police', 'object in road', 'road hazard', 'flooding', 'ice', 'pedestrian', 'animal']);
 const REFRESH_EVERY_MS = 300_000;
 const ANSWER_WITHIN_MS = 30_000;
 const ASK_WITHIN_M = 20_000;
 const CLEAR_AFTER_MS = 12_000;
-const PASSED_M = 50;
-/** From here on the driver may come back to it. */
-const FORGOTTEN_M = 1000;
 const SEEN_FROM = 0.75;
 const SEEN_ABOVE_MPH = 5;
 const SEEN_TYPES = new Map([
@@ -26,7 +23,7 @@ const SEEN_TYPES = new Map([
 
 const alertRadius = (mph: number) => (mph > 55 ? 800 : mph > 30 ? 500 : 250);
 
-/** The override for an urgent hazard close by, in whatever direction it lies. */
+/** The override for an urgent hazard close by. Whether the driver comes to it is another matter. */
 export function overrideFor(hazard: PlacedHazard | null, lat: number, lng: number, mph: number): HazardOverride | null {
   if (!hazard?.type || !URGENT_TYPES.has(hazard.type) || !hazard.lat || !hazard.lng) return null;
   const distM = distanceBetween(lat, lng, hazard.lat, hazard.lng);
@@ -39,14 +36,21 @@ export function overrideFor(hazard: PlacedHazard | null, lat: number, lng: numbe
 export function installHazardOverride(): void {
   let hazards: ListedHazard[] = [];
   let clearing: ReturnType<typeof setTimeout> | undefined;
+  let shown: HazardOverride | undefined;
 
-  const evaluate = (hazard: PlacedHazard | null, lat: number, lng: number, mph: number) => {
-    const override = overrideFor(hazard, lat, lng, mph);
+  const giveBack = () => {
+    clearTimeout(clearing);
+    shown = undefined;
+    window.KTGuidanceEngine?.clearHazardOverride();
+  };
+  const takeOver = (override: HazardOverride | null) => {
     if (!override) return;
+    shown = override;
     window.KTGuidanceEngine?.setHazardOverride(override);
     clearTimeout(clearing);
-    clearing = setTimeout(() => window.KTGuidanceEngine?.clearHazardOverride(), CLEAR_AFTER_MS);
+    clearing = setTimeout(giveBack, CLEAR_AFTER_MS);
   };
+  const evaluate = (hazard: PlacedHazard | null, lat: number, lng: number, mph: number) => takeOver(overrideFor(hazard, lat, lng, mph));
 
   let askedFrom: LatLng | undefined;
   const refresh = async () => {
@@ -65,19 +69,17 @@ export function installHazardOverride(): void {
   };
 
   window.KTHazardIntelligence = { PRIORITY, evaluate };
-  /** The nearest that the driver has come to each hazard; whoever gets farther away again has passed it. */
-  const nearest = new Map<string, number>();
-  const isPassed = (hazard: ListedHazard, { lat, lng }: GpsFix) => {
-    const id = hazard.hazardId || hazard.id;
-    if (!id || !hazard.lat || !hazard.lng) return false;
-    const metres = distanceBetween(lat, lng, hazard.lat, hazard.lng);
-    const least = Math.min(metres, nearest.get(id) ?? Infinity);
-    nearest.set(id, metres > FORGOTTEN_M ? Infinity : least);
-    return metres > least + PASSED_M;
-  };
   (kt2()._gpsSubscribers ??= []).push((fix) => {
     if (!askedFrom || distanceBetween(fix.lat, fix.lng, askedFrom.lat, askedFrom.lng) > ASK_WITHIN_M / 2) void refresh();
-    for (const hazard of hazards) if (!isPassed(hazard, fix)) evaluate(hazard, fix.lat, fix.lng, fix.speed || 0);
+    const mph = fix.speed || 0;
+    for (const hazard of hazards) {
+      const override = overrideFor(hazard, fix.lat, fix.lng, mph);
+      if (!override) continue;
+      // It may block the road for both directions, whichever way its reporter went.
+      if (driverWay(fix)({ lat: hazard.lat, lng: hazard.lng }, alertRadius(mph))) takeOver(override);
+      // The driver has passed it.
+      else if (shown?.id && shown.id === override.id) giveBack();
+    }
   });
   window.addEventListener('kt:vision:detections', ({ detail }) => {
     const { gpsPosition: fix, currentSpeedMph: mph = 0 } = kt2();

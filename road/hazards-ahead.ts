@@ -5,9 +5,11 @@ import { spokenName } from '../browser/records/driver-name.ts';
 import { isOwnReport } from '../browser/records/own-reports.ts';
 import { askJson } from '../browser/requests.ts';
 import { isSpeaking } from '../browser/speech.ts';
-import { angleBetween, hasPosition, type LatLng } from '../lib/geo.ts';
+import { hasPosition, type LatLng } from '../lib/geo.ts';
 import type { AnyFix } from '../lib/gps-fix.ts';
+import type { WayAhead } from '../lib/route/way-ahead.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
+import { driverWay } from './driver-way.ts';
 import { percentOf } from './hazard-announcement.ts';
 import type { HazardList, ListedHazard } from './listed-hazard.ts';
 
@@ -15,21 +17,18 @@ const CHECK_MIN_INTERVAL_MS = 8000;
 const QUERY_RADIUS_M = 1500;
 const MOST_HAZARDS = 20;
 const ANNOUNCE_WITHIN_M = 900;
-const AHEAD_ANGLE_DEG = 70;
 const SOON_S = 20;
 const TOLD_MS = 300_000;
 
 const idOf = (hazard: ListedHazard) => hazard.hazardId || hazard.id;
 const metresTo = (hazard: ListedHazard) => Number(hazard._distM ?? hazard.distanceMeters ?? Number.NaN);
 
-/** The first hazard that hasn't been spoken, is close, and was reported by someone going the driver's way. */
-export function nextHazard(hazards: ListedHazard[], heading: number, spoken: ReadonlySet<string>): ListedHazard | undefined {
+/** The first hazard that hasn't been spoken, is close, and lies on the driver's way. */
+export function nextHazard(hazards: ListedHazard[], isAhead: WayAhead, spoken: ReadonlySet<string>): ListedHazard | undefined {
   return hazards.find((hazard) => {
     const id = idOf(hazard);
     const metres = metresTo(hazard);
-    if (!id || spoken.has(id) || !Number.isFinite(metres) || metres > ANNOUNCE_WITHIN_M) return false;
-    const theirs = hazard.headingDeg;
-    return typeof theirs !== 'number' || !Number.isFinite(theirs) || angleBetween(heading, theirs) <= AHEAD_ANGLE_DEG;
+    return id && !spoken.has(id) && metres <= ANNOUNCE_WITHIN_M && isAhead(hazard, ANNOUNCE_WITHIN_M);
   });
 }
 
@@ -50,8 +49,7 @@ export function installHazardsAhead(): void {
       timeoutMs: CHECK_MIN_INTERVAL_MS,
     });
     const hazards = (Array.isArray(reply?.results) ? reply.results : []).filter((hazard) => !isOwnReport(idOf(hazard)));
-    const { activeHeading, compassHeading } = kt2();
-    const hazard = nextHazard(hazards, activeHeading || compassHeading || fix.heading || 0, spoken);
+    const hazard = nextHazard(hazards, driverWay(fix), spoken);
     if (!hazard) return;
     const isUrgent = isSoon(metresTo(hazard));
     // What is further off can wait until nothing else is being said and no turn comes up.

@@ -165,7 +165,8 @@ export function hazardEndpoints(app: Express, records: Records): void {
     const ahead = around.filter(({ hazard }) => isAhead(hazard));
     const reports = sharedOut(ahead, MOST_NEARBY).map(({ hazard, metres }) => {
       const { headingDeg, roadName } = listed(hazard);
-      return { _id: hazard.id, type: hazard.type, headingDeg, distanceMeters: Math.round(metres), streetName: roadName };
+      const { id: _id, type, lat, lng } = hazard;
+      return { _id, type, lat, lng, headingDeg, distanceMeters: Math.round(metres), streetName: roadName };
     });
     response.json({ ok: true, reports });
   });

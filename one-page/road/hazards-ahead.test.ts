@@ -1,11 +1,21 @@
 import { expect, test } from 'vitest';
+import { wayAhead } from '../../lib/route/way-ahead.ts';
 import { hazardAnswer } from './hazard-answer.ts';
 import { metresLeft, reportsAhead } from './hazards-ahead.ts';
 
 test('a driver hears of reports on their own way, the nearest first', () => {
-  const report = (_id: string, distanceMeters?: number, headingDeg?: number) => ({ _id, type: 'police', distanceMeters, headingDeg });
-  const reports = [report('far', 1500, 180), report('oncoming', 900, 180), report('near', 300, 30), report('known', 100), report('anywhere')];
-  expect(reportsAhead(reports, 0, (id) => id === 'known').map(({ _id }) => _id)).toEqual(['near', 'far', 'anywhere']);
+  const report = (_id: string, distanceMeters?: number, headingDeg?: number, place = {}) => ({ _id, type: 'police', distanceMeters, headingDeg, ...place });
+  const reports = [
+    // Services that don't tell the place leave open where the road leads.
+    report('far', 1500, 180),
+    report('far and oncoming', 1500, 180, { lat: 42.0135, lng: -71 }),
+    report('oncoming', 900, 180),
+    report('near', 300, 30),
+    report('known', 100),
+    report('anywhere'),
+  ];
+  const isAhead = wayAhead({ lat: 42, lng: -71, heading: 0 });
+  expect(reportsAhead(reports, isAhead, ({ _id }) => _id === 'known').map(({ _id }) => _id)).toEqual(['near', 'far', 'anywhere']);
 });
 
 test('a report that had to wait is as far as it is by now, and gone once the driver has passed it', () => {

@@ -5,7 +5,9 @@ import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { isOwnReport } from '../../browser/records/own-reports.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
-import { angleBetween, distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { distanceBetween, hasPosition, type LatLng } from '../../lib/geo.ts';
+import { type Reported, type WayAhead, wayAhead } from '../../lib/route/way-ahead.ts';
+import { MPH_PER_MPS } from '../../lib/units.ts';
 import { formatFtMi } from '../map/hud-figures.ts';
 import { hazardGetEntry } from './hazard-types.ts';
 
@@ -16,29 +18,36 @@ const NEARBY_RADIUS_M = 2000;
 const FIRST_AFTER_START_MS = 3000;
 const SHOWN_MS = 15_000;
 const WARNING_MS = 5000;
-const SAME_WAY_DEG = 70;
-/** Farther off the road may still turn. */
-const ANY_WAY_FROM_M = 1000;
+/** Farther off the road may still turn, and what is told is forgotten by the time the driver gets there. */
+const FAR_M = 1000;
+/** Half a minute later it would be too late to tell. */
+const NEAR_S = 45;
+/** Who stands at a light soon drives on. */
+const LEAST_MPH = 25;
 
-export interface NearbyHazardReport {
+export interface NearbyHazardReport extends Reported {
   _id: string;
   type: string;
-  headingDeg?: number;
   distanceMeters?: number;
   streetName?: string;
   imageBase64?: string;
 }
 
 /** New reports on the driver's way, the nearest first. */
-export function reportsAhead(reports: NearbyHazardReport[], heading: number, isKnown: (id: string) => boolean): NearbyHazardReport[] {
-  const isAhead = ({ headingDeg, distanceMeters = Number.POSITIVE_INFINITY }: NearbyHazardReport) =>
-    typeof headingDeg !== 'number' || distanceMeters >= ANY_WAY_FROM_M || angleBetween(heading, headingDeg) <= SAME_WAY_DEG;
-  return reports
-    .filter((report) => !isKnown(report._id) && isAhead(report))
-    .sort((a, b) => (a.distanceMeters ?? Number.POSITIVE_INFINITY) - (b.distanceMeters ?? Number.POSITIVE_INFINITY));
+export function reportsAhead(reports: NearbyHazardReport[], isAhead: WayAhead, isKnown: (report: NearbyHazardReport) => boolean): NearbyHazardReport[] {
+  const isOnWay = (report: NearbyHazardReport) => (!hasPosition(report) && isFar(report)) || isAhead(report, NEARBY_RADIUS_M);
+  return reports.filter((report) => !isKnown(report) && isOnWay(report)).sort((a, b) => metresTo(a) - metresTo(b));
 }
 
+const metresTo = ({ distanceMeters = Number.POSITIVE_INFINITY }: NearbyHazardReport) => distanceMeters;
+const isFar = (report: NearbyHazardReport) => metresTo(report) >= FAR_M;
+const isNear = (report: NearbyHazardReport) => metresTo(report) < (NEAR_S * Math.max(LEAST_MPH, kt2().currentSpeedMph ?? 0)) / MPH_PER_MPS;
+
 const shown = new Set<string>();
+/** Shown while they were far away, and not answered: these come once more. */
+const shownFar = new Set<string>();
+const isKnown = (report: NearbyHazardReport) =>
+  isOwnReport(report._id) || (shown.has(report._id) && !(shownFar.has(report._id) && isNear(report)));
 /** One card at a time; the others wait, with where the driver was when they were so far away. */
 const waiting: Array<{ report: NearbyHazardReport; from: LatLng }> = [];
 let card: HTMLElement | null = null;
@@ -59,8 +68,10 @@ async function pollNearbyReports(): Promise<void> {
   try {
     const reply = await askAsDriver<{ reports?: NearbyHazardReport[] } | null>(`reports/nearby?${query}`, { cache: 'no-store', timeoutMs: NEARBY_POLL_MS });
     const reports = Array.isArray(reply?.reports) ? reply.reports : [];
-    for (const report of reportsAhead(reports, heading, (id) => shown.has(id) || isOwnReport(id))) {
+    const way = wayAhead({ lat: fix.lat, lng: fix.lng, heading }, routeGet().routeGeometry?.coordinates);
+    for (const report of reportsAhead(reports, way, isKnown)) {
       shown.add(report._id);
+      shownFar.delete(report._id);
       waiting.push({ report, from: { lat: fix.lat, lng: fix.lng } });
     }
     showNext();
@@ -96,7 +107,10 @@ function showNext(): void {
     if (card === box) card = null;
     showNext();
   };
-  const closing = setTimeout(close, SHOWN_MS);
+  const closing = setTimeout(() => {
+    if (isFar(report) && !isNear(report)) shownFar.add(report._id);
+    close();
+  }, SHOWN_MS);
   const vote = (choice: 'confirm' | 'dismiss', told: string) => {
     close();
     kt2().hudShowToast?.(`${label} ${told}`);
@@ -135,6 +149,7 @@ export function installHazardsAhead(): void {
   setInterval(() => void pollNearbyReports(), NEARBY_POLL_MS);
   kt2().on?.('route:started', () => {
     shown.clear();
+    shownFar.clear();
     waiting.length = 0;
     setTimeout(() => void pollNearbyReports(), FIRST_AFTER_START_MS);
   });

@@ -84,13 +84,22 @@ test('nobody hears of a railway in other streets, nor of a limit that has begun'
 test('an urgent hazard is told once and shown beside the next maneuver, which goes on', async ({ app }) => {
   const line = await startRoute(app);
   await report(app, 'accident', at(line, 0.5));
+  // In the next street.
+  const [lng, lat] = at(line, 0.3);
+  const aside = pointAt(lat, lng, 0, 130);
+  await report(app, 'flooding', [aside.lng, aside.lat]);
   await app.open('/kt?nav=1');
   await app.pass(2);
   const drive = await app.drive(driveAlong(line), { watch: { banner: '#ktManeuverText', note: '#ktManeuverNote' } });
   expect(drive.read.banner.filter(({ text }) => /accident/.test(text))).toEqual([]);
-  expect(drive.read.note.map(({ text }) => text)).toContain('⚠️ Hazard ahead: accident');
-  expect(drive.read.note.at(-1)!.text).toBe('');
-  expect(drive.heard.filter(({ text }) => /hazard|accident|road report/i.test(text))).toHaveLength(1);
+  const notes = drive.read.note.filter(({ text }) => /hazard/i.test(text));
+  expect(new Set(notes.map(({ text }) => text))).toEqual(new Set(['⚠️ Hazard ahead: accident']));
+  const over = drive.read.note.at(-1)!;
+  expect(over.text).toBe('');
+  expect(over.metres - lengthOf(prepareLine(line)) / 2).toBeLessThan(50);
+  expect(drive.heard.filter(({ text }) => /hazard|accident|road report|flooding/i.test(text))).toEqual([
+    expect.objectContaining({ text: expect.stringMatching(/accident/i) }),
+  ]);
 });
 
 test('driving on and on leaves no growth', async ({ app }) => {

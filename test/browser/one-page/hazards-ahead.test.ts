@@ -7,11 +7,11 @@ const HOME = { lat: 42.3601, lng: -71.0589 };
 const WORK = { lat: 42.3488, lng: -71.0852 };
 
 /** Another driver's report. */
-async function report({ backend }: App, type: string, [lng, lat]: LngLat): Promise<void> {
+async function report({ backend }: App, type: string, [lng, lat]: LngLat, heading?: number): Promise<void> {
   const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/community-hazards`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ type, lat, lng, evidenceImage: 'data:image/png;base64,aaaa' }),
+    body: JSON.stringify({ type, lat, lng, heading, deviceId: `ktd-who-saw-${type}`, evidenceImage: 'data:image/png;base64,aaaa' }),
   });
   expect(response.ok).toBe(true);
 }
@@ -40,7 +40,7 @@ test('the card of a hazard covers neither button nor figure on any screen', asyn
   }
 });
 
-test('what others have reported ahead comes one by one, before the driver is there, unless hazard alerts are off', async ({ app }) => {
+test('what lies on the way comes one by one, far ahead and again before the driver is there, unless hazard alerts are off', async ({ app }) => {
   const [route] = await app.routes(HOME, WORK);
   const line = route!.geometry!.coordinates!;
   const track = driveAlong(route!);
@@ -52,13 +52,17 @@ test('what others have reported ahead comes one by one, before the driver is the
   };
   await report(app, 'pothole', line[Math.floor(line.length / 3)]!);
   await report(app, 'police', line[Math.floor(line.length / 2)]!);
+  // By somebody who came towards the driver, and in the next street.
+  await report(app, 'accident', line[Math.floor(line.length / 3)]!, 87);
+  const [lng, lat] = line[Math.floor(line.length / 4)]!;
+  await report(app, 'fire', [lng, lat + 0.0012]);
   const warnings = (heard: Array<{ text: string }>) => heard.map(({ text }) => text).filter((text) => /reported ahead/.test(text));
 
   await start();
   let most = 0;
   const cards = app.page.locator('.kt-hazard-alert');
-  const { heard } = await app.drive(track.slice(3, 80), { each: async () => void (most = Math.max(most, await cards.count())) });
-  expect(warnings(heard)).toEqual(['Pothole reported ahead.', 'Police reported ahead.']);
+  const { heard } = await app.drive(track.slice(3, 200), { each: async () => void (most = Math.max(most, await cards.count())) });
+  expect(warnings(heard)).toEqual(['Pothole', 'Police', 'Pothole', 'Police'].map((hazard) => `${hazard} reported ahead.`));
   expect(most).toBe(1);
 
   await app.store('kt_settings', { announce_traffic: false });
