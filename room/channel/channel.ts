@@ -29,8 +29,12 @@ export function installChannel(): void {
   const say = (text: string) => void render(emptyHtml(text), byId('channelFeed')!);
   render(emptyHtml('Loading creator media...'), byId('creatorLibrary')!);
   say('Loading channel feed...');
-  if (!userId) return say('Missing channel user.');
-  void load(userId, normalizeMode(params.get('mode') ?? '')).catch((error: Error) => say(`Channel load failed: ${error.message}`));
+  const fail = (text: string) => {
+    say(text);
+    document.body.classList.add('failed');
+  };
+  if (!userId) return fail('Missing channel user.');
+  void load(userId, normalizeMode(params.get('mode') ?? '')).catch((error: Error) => fail(`Channel load failed: ${error.message}`));
 }
 
 async function load(userId: string, mode: string): Promise<void> {

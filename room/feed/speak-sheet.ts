@@ -28,8 +28,15 @@ export function openFeedSpeakSheet({ postId, clipId, mode = 'social', user = 'th
   clearInput(inputOf(sheet));
   Object.assign(sheet.dataset, { postId: (postId || clipId || '').trim(), mode, user });
   renderFeedSpeakSheetList(sheet);
+  if (!sheet.classList.contains('is-open')) history.pushState({ sheet: SHEET_ID }, '');
   sheet.classList.add('is-open');
   setTimeout(() => inputOf(sheet).focus(), FOCUS_MS);
+}
+
+/** By its own buttons or by the phone's Back, which each opening gives something to go back from. */
+function closeSheet(sheet: HTMLElement): void {
+  sheet.classList.remove('is-open');
+  if (history.state?.sheet === SHEET_ID) history.back();
 }
 
 function addSheet(): HTMLElement {
@@ -40,6 +47,7 @@ function addSheet(): HTMLElement {
         <div class="feedSpeakSheetHandle"></div>
         <h2 class="feedSpeakSheetTitle">Speak your peace</h2>
         <p class="feedSpeakSheetSub"></p>
+        <p class="feedSpeakSheetNote">What you write stays on this device.</p>
         <div class="feedSpeakSheetList"></div>
         <textarea class="feedSpeakSheetInput" rows="2" aria-label="Comment"></textarea>
         <div class="feedSpeakSheetBtns">
@@ -50,6 +58,7 @@ function addSheet(): HTMLElement {
     </div>
   `);
   bindFeedSpeakSheetActions(sheet);
+  window.addEventListener('popstate', () => sheet.classList.remove('is-open'));
   document.body.append(sheet);
   return sheet;
 }
@@ -75,7 +84,7 @@ function bindFeedSpeakSheetActions(sheet: HTMLElement): void {
     const closest = (mark: string) => target.closest<HTMLElement>(`[data-${mark}]`);
     const reaction = closest('piece-react');
     const reply = closest('piece-reply');
-    if (closest('feed-speak-close')) sheet.classList.remove('is-open');
+    if (closest('feed-speak-close')) closeSheet(sheet);
     else if (reaction) react(sheet, reaction.dataset.pieceId!, reaction.dataset.pieceReact === 'like' ? 'likes' : 'downs');
     else if (reply) replyTo(inputOf(sheet), reply.dataset.pieceReply!);
     else if (closest('feed-speak-send')) send(sheet);

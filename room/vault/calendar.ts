@@ -2,6 +2,7 @@ import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { showToast } from '../../ui/toast.ts';
+import { findOnDevice } from '../session.ts';
 
 interface CalendarItem {
   title: string;
@@ -10,6 +11,8 @@ interface CalendarItem {
   date: string;
   /** As hh:mm, or empty. */
   time: string;
+  /** Who is signed in when it is added. Only they see it; what nobody has signed is for everyone on this device. */
+  userId?: string;
 }
 
 const KEY = 'kr_calendar_items_v1';
@@ -33,7 +36,8 @@ export function installCalendar(): void {
   form.addEventListener('submit', (event) => {
     event.preventDefault();
     const valueOf = (id: string) => byId<HTMLInputElement>(id)!.value.trim();
-    const item = { title: valueOf('eventName'), type: valueOf('eventType'), date: valueOf('eventDate'), time: valueOf('eventTime') };
+    const userId = findOnDevice('vaultUser');
+    const item: CalendarItem = { title: valueOf('eventName'), type: valueOf('eventType'), date: valueOf('eventDate'), time: valueOf('eventTime'), ...(userId && { userId }) };
     if (!item.title || !item.date) return;
     if (!deviceStore.writeJson(KEY, [...readItems(), item])) return showToast('Not saved: this device has no room for it.', { isWarning: true });
     form.reset();
@@ -44,7 +48,9 @@ export function installCalendar(): void {
 
 function show(today: Date): void {
   const timeOf = ({ date, time }: CalendarItem) => `${date}${time || ''}`;
-  const items = readItems().sort((a, b) => (timeOf(a) < timeOf(b) ? -1 : 1));
+  const viewer = findOnDevice('vaultUser');
+  const isSeen = ({ userId }: CalendarItem) => !userId || userId === viewer;
+  const items = readItems().filter(isSeen).sort((a, b) => (timeOf(a) < timeOf(b) ? -1 : 1));
   byId('monthTitle')!.textContent = today.toLocaleDateString(undefined, { month: 'long', year: 'numeric' });
   render(monthHtml(today, new Set(items.map(({ date }) => date))), byId('calGrid')!);
   const upcoming = items.filter(({ date }) => date >= dateText(today)).slice(0, MOST_UPCOMING);

@@ -37,19 +37,23 @@ test('two people read, like, comment and delete, each only what is theirs', asyn
   const before = Number((await like(app).innerText()).split(' ')[1]);
   await Promise.all([other.page.waitForResponse(/\/react$/), like(other).tap()]);
   expect(await like(other).innerText()).toBe('😉');
+  await expect.poll(() => like(other).getAttribute('aria-pressed')).toBe('true');
   await app.page.reload();
   await seeFeed(app);
   await expect.poll(() => like(app).innerText()).toBe(`😉 ${before + 1}`);
   other.dialogs.answer(true);
   await like(other).tap();
   await expect.poll(() => other.dialogs.texts).toEqual(['You already liked this post. Remove your like?']);
+  await expect.poll(() => like(other).getAttribute('aria-pressed')).toBe('false');
 
   await cardOf(app, own).locator('[data-count="comment"]').tap();
   await app.page.fill('.feedSpeakSheetInput', 'Lovely <b>light</b>');
   await app.page.tap('[data-feed-speak-send]');
   expect(await app.page.innerText('.feedSpeakBubble')).toBe('Lovely <b>light</b>');
   expect(await cardOf(app, own).locator('[data-count="comment"]').innerText()).toBe('🤔 1');
-  await app.page.tap('.feedSpeakSheetBtn');
+  await app.page.goBack();
+  expect(await app.page.isVisible('.feedSpeakSheetInput')).toBe(false);
+  expect(new URL(app.page.url()).pathname).toBe('/feed');
 
   // A menu without Delete is no protection: the platform must refuse, too.
   const menuButton = cardOf(other, own).locator('.postcard-menu-btn');
@@ -96,6 +100,10 @@ test('the feed follows tabs and search', async ({ app }) => {
   await app.until(async () => (await page.innerText('#feedList')) === 'Feed failed: no answer in time');
   await page.fill('#feedSearchInput', 'bakery');
   expect(await page.innerText('#feedList')).toBe('Feed failed: no answer in time');
+  await page.fill('#feedSearchInput', '');
+  await page.getByText('Try again').tap();
+  await page.waitForSelector(spotlight);
+  expect(await page.isVisible('#feedAgain')).toBe(false);
   // A link to a video is played in place.
   await page.getByRole('button', { name: 'All' }).tap();
   await page.fill('#feedSearchInput', 'paint dried');

@@ -1,9 +1,9 @@
 import { expect } from 'vitest';
 import { type App, test } from '../kit/test.ts';
 
-async function signIn({ page }: App): Promise<void> {
+async function signIn({ page }: App, name = 'Nora Vale'): Promise<void> {
   await page.goto(new URL('/login', page.url()).href);
-  await page.getByText('Nora Vale').tap();
+  await page.getByText(name).tap();
   await page.waitForURL(/\/feed\?t=/);
 }
 
@@ -55,6 +55,27 @@ test('the calendar lists the next five entries, the earliest first', async ({ ap
   expect(await page.locator('.eventItem b').allInnerTexts()).toEqual(['today', '<i>whole day</i>', 'late', 'in 40', 'in 41']);
   expect(await page.locator('.day.today.hasItem').count()).toBe(1);
   expect(await app.stored<unknown[]>('kr_calendar_items_v1')).toHaveLength(8);
+});
+
+test('nobody reads the calendar of whoever was signed in before', async ({ app }) => {
+  const { page } = app;
+  const listed = async () => {
+    await app.open('/vault');
+    return page.locator('.eventItem b').allInnerTexts();
+  };
+  await signIn(app);
+  await app.open('/vault');
+  await page.tap('#addEvent');
+  await page.fill('#eventName', 'secret');
+  await page.fill('#eventDate', '2999-01-01');
+  await page.getByText('Save to Calendar').tap();
+  await page.tap('#krLogoutBtn');
+  await page.waitForURL(/\/login\?t=/);
+  expect(await listed()).toEqual(['Clear']);
+  await signIn(app, 'Otis Fern');
+  expect(await listed()).toEqual(['Clear']);
+  await signIn(app);
+  expect(await listed()).toEqual(['secret']);
 });
 
 test('whoever logs out is unknown to every page, and keeps what is theirs', async ({ app }) => {
