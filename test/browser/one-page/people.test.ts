@@ -117,6 +117,20 @@ test('a name changed on another phone takes the place of the one typed here, but
   await expect.poll(() => name.inputValue()).toBe('Anna Five');
 });
 
+test('the settings lead to the sign-in, and that back to the map', async ({ app }) => {
+  await app.open('/kt2');
+  await open(app, 'settings');
+  await app.page.getByText('Sign in or change driver').tap();
+  await app.arrive('/korvel-tambo-shell/signin');
+  await app.page.route('**/driver-profile/signin', (route) => route.fulfill({ json: { ok: true, profile: { email: 'ada@example.com' } } }));
+  await app.page.fill('#signInEmail', 'ada@example.com');
+  await app.page.fill('#signInPassword', 'secret');
+  await app.page.tap('#signInButton');
+  await app.page.getByText('Signed in!').waitFor();
+  await app.pass(1);
+  await app.arrive('/kt2');
+});
+
 test('the camera that waits for reports goes off with its switch', async ({ app }) => {
   await app.store('kt_korvel_eye_settings_v1', { korvelEyeAwareness: true });
   await app.open('/kt2');
