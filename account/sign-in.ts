@@ -73,7 +73,7 @@ export function installSignIn(): void {
         return;
       }
       // Being asked for the first code is no failure.
-      say(refusal || 'Could not sign in. Check your email.', codeRequired && typedCode === null ? 'done' : 'failed');
+      say(refusal || 'Could not sign in. Check your email.', codeRequired && !typedCode ? 'done' : 'failed');
       codeField.hidden = !codeRequired;
       if (!codeRequired) code.value = '';
       forgotten.hidden = Boolean(codeRequired);
