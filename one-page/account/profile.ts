@@ -16,6 +16,8 @@ import { hasRemovedPlaces, openPlace } from './save-place.ts';
 
 /** There until the backend has it. */
 const UNSENT_NAME_KEY = 'kt_profile_name_unsent';
+/** The backend's when it last told it: once it tells another one, that is newer than the phone's own. */
+const KNOWN_NAME_KEY = 'kt_profile_name_known';
 const NAMELESS = 'Korvel Tambo Driver';
 const ANSWER_WITHIN_MS = 15_000;
 const AVATAR_PX = 512;
@@ -25,6 +27,7 @@ let newest = 0;
 
 const theScreen = () => document.querySelector<HTMLElement>('.kt-profile-screen');
 const within = <T extends HTMLElement>(selector: string) => theScreen()?.querySelector<T>(selector) ?? null;
+const nameField = () => within<HTMLInputElement>('input.kt-profile-name');
 const write = (selector: string, text: string) => {
   const element = within(selector);
   if (element) element.textContent = text;
@@ -45,10 +48,12 @@ async function load(): Promise<void> {
   const mine = (newest += 1);
   // What the phone knows itself shows at once.
   show(profile.data ?? {});
+  const knownName = deviceStore.readText(KNOWN_NAME_KEY);
   try {
     const record = await askAsDriver<ProfileRecord>('user/profile', { timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
     if (mine !== newest) return;
     Object.assign(profile, { data: record, loaded: true });
+    takeNewerName(record.name, knownName);
     show(record);
   } catch (error) {
     console.warn('[KT2] Profile load failed:', error);
@@ -56,10 +61,18 @@ async function load(): Promise<void> {
   }
 }
 
+/** Drivers change their names on other phones and pages, too. `known` is from before the backend was asked. */
+function takeNewerName(name: string | undefined, known: string | null): void {
+  const hasChangedHere = deviceStore.readText(UNSENT_NAME_KEY) || deviceStore.readText(KNOWN_NAME_KEY) !== known;
+  if (!name || name === known || hasChangedHere || nameField() === document.activeElement) return;
+  if (known && deviceStore.readText(NAME_KEY)) deviceStore.writeText(NAME_KEY, name);
+  deviceStore.writeText(KNOWN_NAME_KEY, name);
+}
+
 function show(record: ProfileRecord): void {
   const store = kt2().store;
   const name = deviceStore.readText(NAME_KEY) || record.name || record.preferredName || record.username || '';
-  const field = within<HTMLInputElement>('input.kt-profile-name');
+  const field = nameField();
   // The driver may be writing.
   if (field && field !== document.activeElement) field.value = name;
   const photo = store?.getAvatar() || record.avatar;
@@ -129,6 +142,7 @@ async function sendName(): Promise<void> {
   if (!name) return;
   try {
     await askAsDriver('user/profile/update', { body: { name }, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
+    deviceStore.writeText(KNOWN_NAME_KEY, name);
     if (deviceStore.readText(UNSENT_NAME_KEY) === name) deviceStore.remove(UNSENT_NAME_KEY);
   } catch (error) {
     console.warn('[KT2] Name not sent yet:', error);
@@ -152,7 +166,7 @@ function changePhoto(): void {
 }
 
 function wire(): void {
-  const field = within<HTMLInputElement>('input.kt-profile-name');
+  const field = nameField();
   field?.addEventListener('focus', () => field.select());
   field?.addEventListener('keydown', ({ key }) => key === 'Enter' && field.blur());
   field?.addEventListener('blur', () => keepName(field.value.trim()));

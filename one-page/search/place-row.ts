@@ -10,9 +10,18 @@ interface Look {
   miles?: number;
 }
 
+function choose(place: GivenPlace): void {
+  const shared = kt2();
+  const asksFor = shared._pendingSaveType;
+  const hasSearched = document.querySelector<HTMLInputElement>('[data-search-input]')?.value.trim();
+  // Home may have been touched by accident, on the way to somewhere else.
+  if (asksFor && !hasSearched && !confirm(`Keep ${nameOf(place)} as your ${asksFor} address?`)) shared._pendingSaveType = null;
+  void shared.searchSelectPlace?.(place);
+}
+
 /** A place in any list of the search screen. */
 export const placeRow = (place: GivenPlace, { icon, colour, miles }: Look): TemplateResult =>
-  html`<button class="kt-list-item kt-search-result" @click=${() => void kt2().searchSelectPlace?.(place)}>
+  html`<button class="kt-list-item kt-search-result" @click=${() => choose(place)}>
     <span class="kt-list-icon kt-search-result-icon ${colour}" aria-hidden="true">${icon}</span>
     <span class="kt-list-body kt-search-result-body">
       <span class="kt-list-name kt-search-result-name">${nameOf(place)}</span>

@@ -172,11 +172,11 @@ async function searchSelectPlace(place: GivenPlace): Promise<void> {
   }
   const shared = kt2();
   const type = shared._pendingSaveType;
+  stopAskingForFixed();
   if (type) {
     // Through the data store, where the Eye looks for it.
     const place = { ...destination, name: FIXED[type].name, address: wholeAddress(destination) };
     const isKept = type === 'home' ? shared.store?.saveHome(place) : shared.store?.saveWork(place);
-    stopAskingForFixed();
     renderFixed();
     shared.hudShowToast?.(isKept ? FIXED[type].saved : `The phone has no room to keep ${FIXED[type].name}.`);
   }
@@ -210,7 +210,7 @@ function stopAskingForFixed(): void {
   input()?.setAttribute('placeholder', 'Search destination');
 }
 
-/** A tap goes there, a long press changes it. */
+/** A tap goes there, or asks where it is until the next one; a long press changes it. */
 function bindFixed(type: Fixed): void {
   const row = fixedRow(type);
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -227,6 +227,7 @@ function bindFixed(type: Fixed): void {
     const place = savedPlace(type);
     if (isChanging) return;
     if (place?.lat || place?.address) void searchSelectPlace(place);
+    else if (kt2()._pendingSaveType === type) stopAskingForFixed();
     else askForFixed(type);
   });
 }

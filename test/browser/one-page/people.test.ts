@@ -82,6 +82,55 @@ test('a new name reaches other drivers, though not at once', async ({ app }) => 
   await expect.poll(name).toMatchObject({ profile: { displayName: 'Countess' } });
 });
 
+test('a name changed on another phone takes the place of the one typed here, but not of one still to be sent', async ({ app }) => {
+  const { page, backend } = app;
+  const name = page.locator('input.kt-profile-name');
+  const type = async (text: string) => {
+    await name.fill(text);
+    await name.press('Enter');
+    await app.pass(1);
+  };
+  const changeElsewhere = (displayName: string) =>
+    page.evaluate(async (displayName) => {
+      const deviceId = localStorage.getItem('kt_device_id');
+      const body = JSON.stringify({ deviceId, displayName });
+      await fetch('/api/korvel-tambo/driver-profile/update', { method: 'POST', headers: { 'Content-Type': 'application/json' }, body });
+    }, displayName);
+  const reopen = async () => {
+    await app.open('/kt2');
+    await open(app, 'profile');
+  };
+  await reopen();
+  await type('Anna Two');
+  await changeElsewhere('Anna Three');
+  await reopen();
+  await expect.poll(() => name.inputValue()).toBe('Anna Three');
+
+  backend.faults.set('/user/profile/update', { status: 503 }, 2);
+  await type('Anna Four');
+  await reopen();
+  expect(await name.inputValue()).toBe('Anna Four');
+  await reopen();
+  await changeElsewhere('Anna Five');
+  await open(app, 'map');
+  await open(app, 'profile');
+  await expect.poll(() => name.inputValue()).toBe('Anna Five');
+});
+
+test('the settings lead to the sign-in, and that back to the map', async ({ app }) => {
+  await app.open('/kt2');
+  await open(app, 'settings');
+  await app.page.getByText('Sign in or change driver').tap();
+  await app.arrive('/korvel-tambo-shell/signin');
+  await app.page.route('**/driver-profile/signin', (route) => route.fulfill({ json: { ok: true, profile: { email: 'ada@example.com' } } }));
+  await app.page.fill('#signInEmail', 'ada@example.com');
+  await app.page.fill('#signInPassword', 'secret');
+  await app.page.tap('#signInButton');
+  await app.page.getByText('Signed in!').waitFor();
+  await app.pass(1);
+  await app.arrive('/kt2');
+});
+
 test('the camera that waits for reports goes off with its switch', async ({ app }) => {
   await app.store('kt_korvel_eye_settings_v1', { korvelEyeAwareness: true });
   await app.open('/kt2');

@@ -113,6 +113,15 @@ test('a Home that is only an address is found; who asks for Work and goes away w
   await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
   expect(await app.page.evaluate(() => window.KT2!.store!.getWork())).toBe(null);
   expect(await app.page.getAttribute('[data-search-input]', 'placeholder')).toBe('Search destination');
+
+  // Nor who asks by accident, and goes somewhere near.
+  await app.page.tap('#kt-rp-cancel');
+  await openSearch(app);
+  await app.page.tap('[data-place="work"]');
+  await app.page.tap('[data-results="nearby"] .kt-search-result >> nth=0');
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+  expect(app.dialogs.texts).toEqual([expect.stringMatching(/^Keep .* as your work address\?$/)]);
+  expect(await app.page.evaluate(() => window.KT2!.store!.getWork())).toBe(null);
 });
 
 test('who walks is told that roads and times are those of a car, also on a full phone', async ({ app }) => {
