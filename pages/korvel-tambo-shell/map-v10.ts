@@ -1,6 +1,7 @@
 import { installShellSettings } from '../../account/shell-settings.ts';
 import { installInOrder } from '../../browser/install.ts';
 import { seenNow } from '../../browser/records/seen-place.ts';
+import { installSecondTapGuard } from '../../browser/second-tap.ts';
 import { installDismissedReports } from '../../eye/dismissed-report.ts';
 import { installMicrophone } from '../../eye/microphone.ts';
 import { installEyeHooks } from '../../eye/page-hooks.ts';
@@ -62,6 +63,7 @@ import { installReadAloud } from '../../social/messages/read-aloud.ts';
  * subscribers, event listeners and document-ready work run in the order in which they are installed here.
  */
 installInOrder([
+  ['second taps', installSecondTapGuard],
   ['search button', installSearchButton],
   ['base-map switcher', installBaseMapSwitcher],
   ['page state', installState],

@@ -48,6 +48,8 @@ export function installClock(time: number): void {
   });
   Date.now = () => Math.floor(now());
   performance.now = () => elapsed;
+  // A test's taps follow each other faster than any finger's.
+  Object.defineProperty(MouseEvent.prototype, 'timeStamp', { get: () => elapsed });
   AbortSignal.timeout = (ms) => {
     const control = new AbortController();
     after(ms, () => control.abort(new DOMException('signal timed out', 'TimeoutError')));
