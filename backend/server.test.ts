@@ -84,6 +84,14 @@ test.each([
   expect(miles).toEqual(miles.toSorted((a: number, b: number) => a - b));
 });
 
+test.each([
+  ['Linden Food', 'Linden Food Market'],
+  ['🚗', undefined],
+])('"%s" finds first what is called so', async (query, name) => {
+  const { results } = await ask(`/search/suggest?q=${encodeURIComponent(query)}&lat=42.3601&lng=-71.0589&mode=all`);
+  expect(results[0]?.name).toBe(name);
+});
+
 test.each([[26.0086, -116.8822], [31.1553, -115.4206], [31.6016, -113.1182]])('among all food around %f, %f is some of each kind', async (lat, lng) => {
   const { results } = await ask(`/search/nearby?lat=${lat}&lng=${lng}&mode=food&q=restaurants&radius=8000`);
   const names = results.map(({ name }: Reply) => name).join();
