@@ -145,6 +145,7 @@ test('only the routes of the latest choice are shown, however late others come',
 test.for<[name: string, prepare: (app: App) => unknown, words: RegExp]>([
   ['refuses', ({ backend }) => backend.faults.set('/route', { refuse: 'no_route' }, 1), /No route found/],
   ['fails', ({ backend }) => backend.faults.set('/route', { garbled: true }, 1), /Route request failed/],
+  ['has a fault', ({ backend }) => backend.faults.set('/route', { status: 500 }, 1), /Route request failed: the service has a problem/],
   ['never answers', ({ phone }) => phone.delayReplies({ '/route': 60 }), /Route request failed: no answer in time/],
 ])('a route service that %s gets its own words and a way on', async ([, prepare, words], { app }) => {
   await app.store(PICKED, { destination: THERE });
