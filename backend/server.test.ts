@@ -92,6 +92,12 @@ test.each([
   expect(results[0]?.name).toBe(name);
 });
 
+test('a street is found by its short form', async () => {
+  const find = async (street: string) => (await ask(`/search/suggest?q=12+willow+${street}&${around}&radius=160000`)).results;
+  expect((await find('court'))[0]).toMatchObject({ name: 'Willow Court' });
+  expect(await find('ct')).toEqual(await find('court'));
+});
+
 test.each([[26.0086, -116.8822], [31.1553, -115.4206], [31.6016, -113.1182]])('among all food around %f, %f is some of each kind', async (lat, lng) => {
   const { results } = await ask(`/search/nearby?lat=${lat}&lng=${lng}&mode=food&q=restaurants&radius=8000`);
   const names = results.map(({ name }: Reply) => name).join();

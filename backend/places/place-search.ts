@@ -81,6 +81,9 @@ const ARTICLES = ['the', 'a', 'an'];
 /** What adds nothing to those: "coffee shop", "pizza place near me". */
 const ADDED = [...ARTICLES, 'shop', 'shops', 'store', 'stores', 'place', 'places', 'near', 'me', 'nearby'];
 
+/** Other short forms are how the word begins: "st", "ave". */
+const SHORT_FORMS = new Map([['blvd', 'boulevard'], ['ct', 'court'], ['ln', 'lane'], ['rd', 'road']]);
+
 const isSame = (typed: string, word: string) => typed === word || typed.replace(/ies$/, 'y').replace(/s$/, '') === word;
 const isTelling = (typed: string) => TELLING.some((word) => isSame(typed, word));
 
@@ -92,7 +95,7 @@ function someOfEach(places: Result[]): Result[] {
 
 /** Every word of the query must begin a word of the place. */
 function matcher(query: string): (place: { name: string; words?: string }) => boolean {
-  const words = wordsOf(query);
+  const words = wordsOf(query).map((word) => SHORT_FORMS.get(word) ?? word);
   const idle = words.some(isTelling) ? ADDED : ARTICLES;
   const named = words.filter((word) => !idle.includes(word));
   const wanted = named.length ? named : words;

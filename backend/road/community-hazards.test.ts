@@ -77,8 +77,7 @@ test.each([
   expect(await feed()).not.toContain('road_closed');
   if (hasDriven) await honest.drive(here);
   const closed = { ...report, deviceId: undefined, type: 'road_closed' };
-  await honest.ask('/community-hazards', closed);
-  expect(await honest.ask('/community-hazards', closed)).toMatchObject({ error: 'duplicate_hazard_claim' });
+  expect(await honest.ask('/community-hazards', closed)).toMatchObject({ ok: true, report: { type: 'road_closed' } });
   expect((await feed()).slice(0, 2)).toContain('road_closed');
   vi.advanceTimersByTime(1000);
   for (let i = 0; i < 200; i++) await hostile.ask('/community-hazards', { type: `${i}`, source: 'korvel_eye', lat: -40, lng: 20 });

@@ -100,11 +100,15 @@ export function hazardEndpoints(app: Express, records: Records): void {
       return;
     }
     const headingDeg = readNumber(report.heading ?? report.headingDeg, 0, 360);
-    // What nobody else confirms may go with other reports of whoever made it, so that this one has to stand for itself.
-    const isKnown = (hazard: HazardRow) => vote(request, hazard, true) === 'own_report' || find.get(hazard.id)!.confirmations > 0;
-    if (at && !isDismissed && allOf({ ...at, type, headingDeg }).some(isKnown)) {
-      response.json({ ok: false, error: 'duplicate_hazard_claim', detail: 'This hazard is already on the map.' });
-      return;
+    for (const known of at && !isDismissed ? allOf({ ...at, type, headingDeg }) : []) {
+      if (vote(request, known, true) === 'own_report') {
+        response.json({ ok: false, error: 'duplicate_hazard_claim', detail: 'This hazard is already on the map.' });
+        return;
+      }
+      const hazard = find.get(known.id)!;
+      // Confirmed, it counts as this driver's report, too. What nobody else confirms may go with other reports of whoever
+      // made it, so this one has to stand for itself then.
+      if (hazard.confirmations > 0) return void response.json({ ok: true, hazardId: hazard.id, report: listed(hazard) });
     }
     const fields: Fields = {
       ...textsOf(report),

@@ -6,6 +6,8 @@ import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { settingIsOn } from './setting-records.ts';
 
 const PANEL = 'kt-inline-panel';
+/** Long enough to read that it is done. */
+const RESTART_MS = 1500;
 
 /** Covers the page until its way back is taken. */
 function showInlinePanel(_id: string, title: string, body: TemplateResult | string): void {
@@ -26,6 +28,11 @@ function clearData(): void {
   localStorage.clear();
   byId(PANEL)?.remove();
   kt2().hudShowToast?.('Local data cleared');
+  // What the modules remember would go on showing, and some of it come back into the storage.
+  setTimeout(() => {
+    localStorage.clear();
+    location.reload();
+  }, RESTART_MS);
 }
 
 function openPrivacy(): void {

@@ -1,12 +1,16 @@
 import './profile.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import pencil from 'lucide-static/icons/pencil.svg?raw';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { readPhoto } from '../../browser/photo-file.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
+import { icon as drawing } from '../../ui/icon.ts';
+import type { SavedPlace } from '../shell/store.ts';
 import { experience, type ProfileRecord, recentTrips, type RecentTrip, shownStats } from './profile-figures.ts';
+import { hasRemovedPlaces, openPlace } from './save-place.ts';
 
 /* Differs from the profile page: a screen over the map, with places that lead straight to a route. */
 
@@ -73,12 +77,18 @@ function show(record: ProfileRecord): void {
 
 function showPlaces({ savedPlaces = [] }: ProfileRecord): void {
   const own = kt2().store?.getPlaces() ?? [];
-  const places = own.length > 0 ? own : savedPlaces;
-  const card = ({ id = '', icon, name, address, lat, lng }: (typeof places)[number] & { id?: string }) => html`
-    <button class="kt-tile kt-profile-saved-card" data-action="search-select-place" data-place-id=${id} data-name=${name ?? ''} data-address=${address ?? ''} data-lat=${lat || ''} data-lng=${lng || ''}>
-      ${icon || '📍'} <b class="kt-profile-saved-card-name">${name}</b><span class="kt-profile-saved-card-address">${address}</span>
-    </button>
-  `;
+  const places = own.length > 0 || hasRemovedPlaces() ? own : savedPlaces;
+  const card = (place: (typeof places)[number] & { id?: string }) => {
+    const { id = '', icon, name, address, lat, lng } = place;
+    return html`
+      <div class="kt-place">
+        <button class="kt-tile kt-profile-saved-card" data-action="search-select-place" data-place-id=${id} data-name=${name ?? ''} data-address=${address ?? ''} data-lat=${lat || ''} data-lng=${lng || ''}>
+          ${icon || '📍'} <b class="kt-profile-saved-card-name">${name}</b><span class="kt-profile-saved-card-address">${address}</span>
+        </button>
+        ${own.length > 0 ? html`<button class="kt-place-change" aria-label="Change ${name}" @click=${() => openPlace(place as SavedPlace)}>${drawing(pencil)}</button>` : nothing}
+      </div>
+    `;
+  };
   fill('.kt-profile-saved-grid', places.length > 0 ? places.map(card) : html`<p>No saved places yet</p>`);
 }
 

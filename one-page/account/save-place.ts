@@ -4,11 +4,17 @@ import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { deviceStore } from '../../browser/storage.ts';
+import type { SavedPlace } from '../shell/store.ts';
 
 const OVERLAY = 'kt-save-place-overlay';
 const ICONS = ['🏠', '💼', '⭐', '📍', '🏋️', '🛒', '🏥', '🏫', '🍕', '⛽'];
 /** There is one of each, and the Eye finds them by that. */
 const TYPES: Record<string, 'saveHome' | 'saveWork'> = { home: 'saveHome', work: 'saveWork' };
+
+/** Whoever has removed a place here wants none back from the backend's list. */
+const REMOVED_KEY = 'kt_saved_places_removed';
+export const hasRemovedPlaces = () => deviceStore.readText(REMOVED_KEY) !== null;
 
 const read = () => kt2().store?.getPlaces() ?? [];
 
@@ -22,10 +28,30 @@ function write(places: unknown): void {
   if (Array.isArray(places)) for (const place of places.toReversed()) kt2().store?.savePlace(place);
 }
 
-function open(): void {
+/** The driver's other phones show them, too. */
+function refresh(): void {
+  askAsDriver('user/saved-places', { body: { places: read() } }).catch(() => {});
+  const { profile } = kt2();
+  if (profile) profile.loaded = false;
+  profile?.load?.();
+}
+
+/** What is put in place of another stands where that stood, unless it is of another kind. */
+function keep(fields: Pick<SavedPlace, 'name' | 'address' | 'icon'>, old?: SavedPlace): boolean {
+  const { store } = kt2();
+  const fixed = TYPES[fields.name.toLowerCase()];
+  const isSameKind = old && !fixed && !Object.hasOwn(TYPES, old.type);
+  const position = old?.address === fields.address && { lat: old.lat, lng: old.lng };
+  const place = store?.[fixed ?? 'savePlace']({ ...(isSameKind && old), lat: null, lng: null, ...position, ...fields });
+  if (place && old && place.id !== old.id) store?.removePlace(old.id);
+  return Boolean(place);
+}
+
+/** To correct or remove a place, or to add one. */
+export function openPlace(old?: SavedPlace): void {
   byId(OVERLAY)?.remove();
   const overlay = Object.assign(document.createElement('section'), { id: OVERLAY, className: 'kt-pass-overlay' });
-  let chosen = ICONS[0]!;
+  let chosen = old?.icon ?? ICONS[0]!;
   let error = '';
 
   const save = () => {
@@ -35,18 +61,21 @@ function open(): void {
       draw();
       return;
     }
-    const { store, profile } = kt2();
-    if (!store?.[TYPES[name.toLowerCase()] ?? 'savePlace']({ name, address, icon: chosen })) {
+    if (!keep({ name, address, icon: chosen }, old)) {
       error = "The phone couldn't keep the place.";
       draw();
       return;
     }
-    // The driver's other phones show them, too.
-    askAsDriver('user/saved-places', { body: { places: read() } }).catch(() => {});
     overlay.remove();
-    if (profile) profile.loaded = false;
-    profile?.load?.();
+    refresh();
     kt2().hudShowToast?.(`✓ ${name} saved`);
+  };
+  const remove = ({ id, name }: SavedPlace) => {
+    deviceStore.writeText(REMOVED_KEY, '1');
+    kt2().store?.removePlace(id);
+    overlay.remove();
+    refresh();
+    kt2().hudShowToast?.(`${name} removed`);
   };
   const icon = (sign: string) => html`
     <button class="kt-sp-icon" data-icon=${sign} aria-pressed=${sign === chosen} @click=${() => {
@@ -58,11 +87,12 @@ function open(): void {
     render(
       html`
         <h2>📍 Save a Place</h2>
-        <label>Place name<input id="kt-sp-name" placeholder="e.g. Home, Work, Gym" /></label>
-        <label>Address or note<input id="kt-sp-addr" placeholder="123 Main St or leave blank" /></label>
+        <label>Place name<input id="kt-sp-name" placeholder="e.g. Home, Work, Gym" value=${old?.name ?? ''} /></label>
+        <label>Address or note<input id="kt-sp-addr" placeholder="123 Main St or leave blank" value=${old?.address ?? ''} /></label>
         <div id="kt-sp-icons">${ICONS.map(icon)}</div>
         <p id="kt-sp-err" class="kt-pass-error" role="alert">${error}</p>
         <button id="kt-sp-save" class="kt-button" @click=${save}>Save Place</button>
+        ${old && html`<button id="kt-sp-remove" class="kt-button quiet" @click=${() => remove(old)}>Remove Place</button>`}
         <button id="kt-sp-cancel" class="kt-button quiet" data-back @click=${() => overlay.remove()}>Cancel</button>
       `,
       overlay,
@@ -73,14 +103,14 @@ function open(): void {
 
 /** Keeps a place by its name, before the driver has ever searched for it. */
 export function installSavePlace(): void {
-  kt2().profileSavedPlaces = { read, write, add: open, clear };
+  kt2().profileSavedPlaces = { read, write, add: () => openPlace(), clear };
   document.addEventListener(
     'click',
     (event) => {
       if (!(event.target instanceof Element) || !event.target.closest('[data-action="profile-edit"], [data-action="setting-saved-places"]')) return;
       event.preventDefault();
       event.stopPropagation();
-      open();
+      openPlace();
     },
     true,
   );

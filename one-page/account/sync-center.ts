@@ -158,7 +158,7 @@ export function installSyncCenter(): void {
     'click',
     (event) => {
       const tapped = (actions: string) => event.target instanceof Element && event.target.closest(actions);
-      if (tapped('[data-action="sync-close"]')) close();
+      if (tapped('[data-action="sync-close"], #kt-sync-center [data-back]')) close();
       const card = tapped('.kt-sync-card label') ? null : tapped('.kt-sync-card');
       if (card) syncCard(card);
       if (!tapped('[data-action="setting-account"], [data-action="profile-account"]')) return;

@@ -207,6 +207,7 @@ export function installStore(): void {
         KEYS.places,
         storedPlaces().filter((place) => place.id !== id),
       );
+      if (Object.hasOwn(FIXED, id)) deviceStore.remove(FIXED[id as Fixed].copy);
       tell('places');
     },
     getRecent: (limit = 20) => readList<RecentPlace>(KEYS.recent).slice(0, limit),

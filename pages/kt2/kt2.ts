@@ -28,6 +28,7 @@ import { installGuide } from '../../one-page/eye/guide.ts';
 import { installEyeReports } from '../../eye/watch/reports.ts';
 import { installShellSettings } from '../../account/shell-settings.ts';
 import { installInOrder } from '../../browser/install.ts';
+import { installSecondTapGuard } from '../../browser/second-tap.ts';
 import { installSpeechQueue } from '../../map/speech-queue.ts';
 import { installGuidanceEngine } from '../../navigation/guidance-engine.ts';
 import { installReroute } from '../../navigation/reroute.ts';
@@ -89,6 +90,7 @@ import { installActions } from '../../shell/actions/router.ts';
  * in the order in which they are installed here.
  */
 installInOrder([
+  ['second taps', installSecondTapGuard],
   // What all others stand on.
   ['route state and bus', installRouteState],
   ['API client', installApiClient],

@@ -20,10 +20,13 @@ let rest: ReturnType<typeof setTimeout> | undefined;
 export async function boot(): Promise<void> {
   clearTimeout(rest);
   showInFeed('loading', 'Loading feed…');
+  const again = byId<HTMLButtonElement>('feedAgain');
+  if (again) Object.assign(again, { hidden: true, onclick: () => void boot() });
   try {
     if (!(await loadFeed())) return;
   } catch (error) {
     console.error('boot loadFeed failed:', error);
+    if (again) again.hidden = false;
     return;
   }
   try {

@@ -68,8 +68,10 @@ export function wireFeedReactions(article: HTMLElement, post: FeedPost): void {
 async function react(article: HTMLElement, post: FeedPost, button: HTMLButtonElement): Promise<void> {
   const value = button.dataset.feedReaction;
   if (!value) return;
-  const send = async (confirmRemove: boolean) =>
+  const send = async (confirmRemove: boolean) => {
     applyFeedReactionCounts(article, post, await sendCanonicalReaction(post.id, value, post.mode, 'feed', confirmRemove));
+    button.ariaPressed = String(!confirmRemove);
+  };
   button.disabled = true;
   try {
     await send(false);
@@ -80,6 +82,7 @@ async function react(article: HTMLElement, post: FeedPost, button: HTMLButtonEle
     const { message } = inWords(error) as Error;
     if (message !== 'reaction_already_exists') return alert(REFUSALS.get(message) ?? message);
     applyFeedReactionCounts(article, post, (error as ReactionError).data);
+    button.ariaPressed = 'true';
     const word = value === 'positive' ? 'like' : 'reaction';
     if (!confirm(`You already liked this post. Remove your ${word}?`)) return;
     await send(true).catch((failure: unknown) => {

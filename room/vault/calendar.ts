@@ -2,6 +2,7 @@ import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { showToast } from '../../ui/toast.ts';
+import { findOnDevice } from '../session.ts';
 
 interface CalendarItem {
   title: string;
@@ -10,6 +11,8 @@ interface CalendarItem {
   date: string;
   /** As hh:mm, or empty. */
   time: string;
+  /** Only they see it. What was added without a sign-in is the next person's who signs in. */
+  userId?: string;
 }
 
 const KEY = 'kr_calendar_items_v1';
@@ -20,7 +23,9 @@ const dateText = (date: Date) => [date.getFullYear(), date.getMonth() + 1, date.
 
 function readItems(): CalendarItem[] {
   const items = deviceStore.readJson<CalendarItem[]>(KEY);
-  return Array.isArray(items) ? items.filter((item) => typeof item?.date === 'string') : [];
+  const dated = Array.isArray(items) ? items.filter((item) => typeof item?.date === 'string') : [];
+  const userId = findOnDevice('vaultUser');
+  return userId ? dated.map((item) => ({ userId, ...item })) : dated;
 }
 
 /** The month, what is coming up, and a form to add to it. All of it stays on this device. */
@@ -28,12 +33,16 @@ export function installCalendar(): void {
   const today = new Date();
   const tile = byId('calendar')!;
   const form = byId<HTMLFormElement>('eventForm')!;
+  // Entries of nobody would otherwise be the next person's, too.
+  const items = readItems();
+  if (items.length > 0) deviceStore.writeJson(KEY, items);
   show(today);
   byId('addEvent')!.addEventListener('click', () => tile.classList.toggle('open'));
   form.addEventListener('submit', (event) => {
     event.preventDefault();
     const valueOf = (id: string) => byId<HTMLInputElement>(id)!.value.trim();
-    const item = { title: valueOf('eventName'), type: valueOf('eventType'), date: valueOf('eventDate'), time: valueOf('eventTime') };
+    const userId = findOnDevice('vaultUser');
+    const item: CalendarItem = { title: valueOf('eventName'), type: valueOf('eventType'), date: valueOf('eventDate'), time: valueOf('eventTime'), ...(userId && { userId }) };
     if (!item.title || !item.date) return;
     if (!deviceStore.writeJson(KEY, [...readItems(), item])) return showToast('Not saved: this device has no room for it.', { isWarning: true });
     form.reset();
@@ -44,7 +53,9 @@ export function installCalendar(): void {
 
 function show(today: Date): void {
   const timeOf = ({ date, time }: CalendarItem) => `${date}${time || ''}`;
-  const items = readItems().sort((a, b) => (timeOf(a) < timeOf(b) ? -1 : 1));
+  const viewer = findOnDevice('vaultUser');
+  const isSeen = ({ userId }: CalendarItem) => !userId || userId === viewer;
+  const items = readItems().filter(isSeen).sort((a, b) => (timeOf(a) < timeOf(b) ? -1 : 1));
   byId('monthTitle')!.textContent = today.toLocaleDateString(undefined, { month: 'long', year: 'numeric' });
   render(monthHtml(today, new Set(items.map(({ date }) => date))), byId('calGrid')!);
   const upcoming = items.filter(({ date }) => date >= dateText(today)).slice(0, MOST_UPCOMING);

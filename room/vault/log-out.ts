@@ -8,4 +8,6 @@ export function installLogOut(): void {
     if (await signOut()) location.href = freshAddress('/login');
     else alert(NOT_SIGNED_OUT);
   });
+  // Back would bring the page as the person left it.
+  window.addEventListener('pageshow', ({ persisted }) => persisted && location.reload());
 }

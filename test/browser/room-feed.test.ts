@@ -37,19 +37,23 @@ test('two people read, like, comment and delete, each only what is theirs', asyn
   const before = Number((await like(app).innerText()).split(' ')[1]);
   await Promise.all([other.page.waitForResponse(/\/react$/), like(other).tap()]);
   expect(await like(other).innerText()).toBe('😉');
+  await expect.poll(() => like(other).getAttribute('aria-pressed')).toBe('true');
   await app.page.reload();
   await seeFeed(app);
   await expect.poll(() => like(app).innerText()).toBe(`😉 ${before + 1}`);
   other.dialogs.answer(true);
   await like(other).tap();
   await expect.poll(() => other.dialogs.texts).toEqual(['You already liked this post. Remove your like?']);
+  await expect.poll(() => like(other).getAttribute('aria-pressed')).toBe('false');
 
   await cardOf(app, own).locator('[data-count="comment"]').tap();
   await app.page.fill('.feedSpeakSheetInput', 'Lovely <b>light</b>');
   await app.page.tap('[data-feed-speak-send]');
   expect(await app.page.innerText('.feedSpeakBubble')).toBe('Lovely <b>light</b>');
   expect(await cardOf(app, own).locator('[data-count="comment"]').innerText()).toBe('🤔 1');
-  await app.page.tap('.feedSpeakSheetBtn');
+  await app.page.goBack();
+  expect(await app.page.isVisible('.feedSpeakSheetInput')).toBe(false);
+  expect(new URL(app.page.url()).pathname).toBe('/feed');
 
   // A menu without Delete is no protection: the platform must refuse, too.
   const menuButton = cardOf(other, own).locator('.postcard-menu-btn');
@@ -96,6 +100,10 @@ test('the feed follows tabs and search', async ({ app }) => {
   await app.until(async () => (await page.innerText('#feedList')) === 'Feed failed: no answer in time');
   await page.fill('#feedSearchInput', 'bakery');
   expect(await page.innerText('#feedList')).toBe('Feed failed: no answer in time');
+  await page.fill('#feedSearchInput', '');
+  await page.getByText('Try again').tap();
+  await page.waitForSelector(spotlight);
+  expect(await page.isVisible('#feedAgain')).toBe(false);
   // A link to a video is played in place.
   await page.getByRole('button', { name: 'All' }).tap();
   await page.fill('#feedSearchInput', 'paint dried');
@@ -186,6 +194,36 @@ test('comments outlive an unreadable record, and one that has no room stays in i
   await send('No room for this');
   expect(app.dialogs.texts).toEqual(['Not kept: this device has no room for it.']);
   expect(await page.inputValue('.feedSpeakSheetInput')).toBe('No room for this');
+});
+
+test('a comment is its author’s alone on a shared phone, and Back keeps one that is being typed', async ({ app }) => {
+  const { page } = app;
+  await signIn(app, 'Nora Vale');
+  const id = (await page.locator('#feedList .postcard').first().getAttribute('data-post-id'))!;
+  const button = cardOf(app, id).locator('[data-count="comment"]').first();
+  const publicCount = await button.innerText();
+  const openSheet = async () => {
+    await button.tap();
+    return page.locator('.feedSpeakBubble').allInnerTexts();
+  };
+  await openSheet();
+  await page.fill('.feedSpeakSheetInput', 'For myself');
+  await page.goBack();
+  await openSheet();
+  expect(await page.inputValue('.feedSpeakSheetInput')).toBe('For myself');
+  await page.tap('[data-feed-speak-send]');
+  await page.fill('.feedSpeakSheetInput', 'Not this');
+  await page.getByText('Cancel').tap();
+  expect(await openSheet()).toEqual(['For myself']);
+  expect(await page.inputValue('.feedSpeakSheetInput')).toBe('');
+
+  await signIn(app, 'Otis Fern');
+  expect(await button.innerText()).toBe(publicCount);
+  expect(await openSheet()).toEqual([]);
+  await page.fill('.feedSpeakSheetInput', 'By Otis');
+  await page.tap('[data-feed-speak-send]');
+  await signIn(app, 'Nora Vale');
+  expect(await openSheet()).toEqual(['For myself']);
 });
 
 test('the feed shows where storage can not be read, and writes over nothing', async ({ app }) => {

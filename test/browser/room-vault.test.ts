@@ -1,9 +1,9 @@
 import { expect } from 'vitest';
 import { type App, test } from '../kit/test.ts';
 
-async function signIn({ page }: App): Promise<void> {
+async function signIn({ page }: App, name = 'Nora Vale'): Promise<void> {
   await page.goto(new URL('/login', page.url()).href);
-  await page.getByText('Nora Vale').tap();
+  await page.getByText(name).tap();
   await page.waitForURL(/\/feed\?t=/);
 }
 
@@ -57,6 +57,29 @@ test('the calendar lists the next five entries, the earliest first', async ({ ap
   expect(await app.stored<unknown[]>('kr_calendar_items_v1')).toHaveLength(8);
 });
 
+test('nobody reads the calendar of whoever was signed in before', async ({ app }) => {
+  const { page } = app;
+  const listed = async () => {
+    await app.open('/vault');
+    return page.locator('.eventItem b').allInnerTexts();
+  };
+  // Earlier pages didn't note whose an entry is.
+  await app.store('kr_calendar_items_v1', [{ title: 'older', type: 'Event', date: '2998-01-01', time: '' }]);
+  await signIn(app);
+  await app.open('/vault');
+  await page.tap('#addEvent');
+  await page.fill('#eventName', 'secret');
+  await page.fill('#eventDate', '2999-01-01');
+  await page.getByText('Save to Calendar').tap();
+  await page.tap('#krLogoutBtn');
+  await page.waitForURL(/\/login\?t=/);
+  expect(await listed()).toEqual(['Clear']);
+  await signIn(app, 'Otis Fern');
+  expect(await listed()).toEqual(['Clear']);
+  await signIn(app);
+  expect(await listed()).toEqual(['older', 'secret']);
+});
+
 test('whoever logs out is unknown to every page, and keeps what is theirs', async ({ app }) => {
   const { page } = app;
   await signIn(app);
@@ -98,6 +121,10 @@ test('a channel shows what its creator posted and reshared', async ({ app }) => 
   await app.screenshot('room-channel');
   await app.open('/channel');
   expect(await page.innerText('#channelFeed')).toBe('Missing channel user.');
+  expect(await page.innerText('h1')).toBe('There is no such channel.');
   await app.open(`/channel?userId=nobody`);
   await page.getByText('Channel load failed: channel_not_found').waitFor();
+  expect(await page.innerText('h1')).toBe('There is no such channel.');
+  await page.getByText('Back to the feed').tap();
+  await page.waitForURL(/\/feed$/);
 });

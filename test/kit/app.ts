@@ -14,7 +14,7 @@ import { type RemotePhone, remotePhone } from './remote-phone.ts';
 import { findRoutes } from './routes.ts';
 import type { Servers } from './servers.ts';
 import { settler } from './settle.ts';
-import { drag, type Point } from './touch.ts';
+import { drag, type Point, tapTwice } from './touch.ts';
 import type { Track } from './track.ts';
 
 /** The app on a phone, in the hands of a test. */
@@ -42,6 +42,8 @@ export interface App {
   routes(origin: LatLng, destination: LatLng): Promise<RouteOption[]>;
   /** Draws a finger over the screen. */
   drag(from: Point, to: Point): Promise<void>;
+  /** Taps twice in quick succession where a control is now, whatever comes to lie there. */
+  tapTwice(selector: string): Promise<void>;
   /** Writes a record into device storage, as text or JSON. */
   store(key: string, record: unknown): Promise<void>;
   stored<T>(key: string): Promise<T | null>;
@@ -126,6 +128,10 @@ export async function openApp(browser: Browser, { phoneScript }: Built, { origin
     },
     routes: (origin, destination) => findRoutes(backend, origin, destination),
     drag: (from, to) => drag(page, phone, from, to),
+    async tapTwice(selector) {
+      const { x, y, width, height } = (await page.locator(selector).boundingBox())!;
+      await tapTwice(page, { x: x + width / 2, y: y + height / 2 }, () => advance(100));
+    },
     async store(key, record) {
       const text = typeof record === 'string' ? record : JSON.stringify(record);
       await page.evaluate(([key, text]) => localStorage.setItem(key, text), [key, text] as const);

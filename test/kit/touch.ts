@@ -19,3 +19,15 @@ export async function drag(page: Page, phone: RemotePhone, from: Point, to: Poin
   await touch('touchEnd');
   await screen.detach();
 }
+
+/** Taps twice at one place, a moment apart by the phone's own clock, however long the page takes to answer. */
+export async function tapTwice(page: Page, at: Point, answer: () => Promise<unknown>): Promise<void> {
+  const screen = await page.context().newCDPSession(page);
+  const start = Date.now() / 1000;
+  for (const after of [0, 0.2]) {
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [at], timestamp: start + after });
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp: start + after + 0.05 });
+    await answer();
+  }
+  await screen.detach();
+}

@@ -138,3 +138,48 @@ test('a place saved by name alone leads to its route', async ({ app }) => {
   await app.until(() => app.page.isVisible('#kt-route-picker'));
   expect(await told(app)).not.toMatch(/Could not|needs/);
 });
+
+test('a saved place can be corrected and removed, here and for the driver’s other phones', async ({ app }) => {
+  const { page } = app;
+  await app.store('kt_saved_places', [
+    { id: 'home', type: 'home', name: 'Home', address: '3 Mill Lane', lat: 1, lng: 2 },
+    { id: 'place_1', type: 'custom', name: 'Gym', address: '1 Wrong Street', lat: 1, lng: 2 },
+  ]);
+  await app.open('/kt2');
+  await open(app, 'profile');
+  const change = async (name: string, fields: Record<string, string>) => {
+    await page.tap(`[aria-label="Change ${name}"]`);
+    for (const [id, text] of Object.entries(fields)) await page.fill(id, text);
+    await page.tap(Object.keys(fields).length > 0 ? '#kt-sp-save' : '#kt-sp-remove');
+    await app.pass(1);
+  };
+  const places = () => app.stored<object[]>('kt_saved_places');
+  await change('Gym', { '#kt-sp-addr': '2 Right Street' });
+  expect(await places()).toMatchObject([{ id: 'home' }, { id: 'place_1', name: 'Gym', address: '2 Right Street', lat: null }]);
+  // The Eye would go on taking the driver there as home.
+  await change('Home', { '#kt-sp-name': 'Parents' });
+  expect(await places()).toMatchObject([{ type: 'custom', name: 'Parents', address: '3 Mill Lane', lat: 1 }, { id: 'place_1' }]);
+
+  await change('Gym', {});
+  await change('Parents', {});
+  expect(await places()).toEqual([]);
+  const kept = () => page.evaluate(() => fetch('/api/korvel-tambo/user/profile', { headers: { 'X-Device-Id': localStorage.getItem('kt_device_id')! } }).then((reply) => reply.json()));
+  await app.until(async () => (await kept()).savedPlaces?.length === 0);
+  expect(await page.textContent('.kt-profile-saved-grid')).toBe('No saved places yet');
+});
+
+test('cleared data is gone from the screen, too', async ({ app }) => {
+  await app.store('kt_night_mode', 'day');
+  await app.open('/kt2');
+  await open(app, 'settings');
+  const mode = () => app.page.textContent('[data-night-mode-label]');
+  expect(await mode()).toBe('Day ›');
+  await app.page.getByText('Privacy & Data').tap();
+  app.dialogs.answer(true);
+  await app.page.tap('#kt-clear-data-btn');
+  const fresh = app.page.waitForEvent('load');
+  await app.pass(2);
+  await fresh;
+  await app.arrive('/kt2');
+  expect(await mode()).toBe('Auto ›');
+});

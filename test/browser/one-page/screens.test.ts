@@ -45,7 +45,7 @@ test('Back closes the panel in front and leaves the screen beneath', async ({ ap
   await app.open('/kt2');
   const panels = () => page.locator('[data-back]:visible').count();
 
-  for (const [screen, rows] of Object.entries({ profile: ['Add', 'Music', 'Messaging Center'], settings: ['Privacy & Data', 'Messaging password'] })) {
+  for (const [screen, rows] of Object.entries({ profile: ['Add', 'Music', 'Messaging Center', 'Sync Center'], settings: ['Privacy & Data', 'Messaging password'] })) {
     await page.tap(`#kt-bottom-nav [data-nav="${screen}"]`);
     await app.pass(0.5);
     for (const row of rows) {
@@ -67,4 +67,31 @@ test('Back closes the panel in front and leaves the screen beneath', async ({ ap
     expect([action, await panels(), new URL(page.url()).pathname]).toEqual([action, 0, '/kt2']);
   }
   expect(await page.evaluate(() => history.state)).toBe(null);
+});
+
+test('a quick second tap is for what the first one hit, never for what comes to lie there', async ({ app }) => {
+  const { page } = app;
+  await app.phone.moveTo({ lat: 42.3601, lng: -71.0589 });
+  await app.open('/kt2');
+  await app.pass(3);
+  const zoom = () => page.evaluate(() => window.KT_V2_MAP!.getZoom());
+  const before = await zoom();
+  // The sheet's ✕ comes to lie under the finger, then the map.
+  await app.tapTwice('[data-action="report-hazard"]');
+  expect(await page.isVisible('.kt-hz-close')).toBe(true);
+  await page.getByText('Police').tap();
+  await app.tapTwice('#kt-hz-confirm');
+  await app.pass(2);
+  expect(await zoom()).toBe(before);
+  await app.tapTwice('#kt-map-container');
+  await app.pass(2);
+  expect(await zoom()).toBeGreaterThan(before);
+
+  await page.tap('#kt-bottom-nav [data-nav="settings"]');
+  await app.pass(0.5);
+  const box = page.locator('[data-setting="avoid_ferries"]');
+  const wasOn = await box.isChecked();
+  await app.tapTwice('[data-setting="avoid_ferries"]');
+  expect(await box.isChecked()).toBe(wasOn);
+  expect(await app.stored('kt_settings')).toMatchObject({ avoid_ferries: wasOn });
 });
