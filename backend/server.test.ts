@@ -84,6 +84,14 @@ test.each([
   expect(miles).toEqual(miles.toSorted((a: number, b: number) => a - b));
 });
 
+test.each([
+  ['Linden Food', 'Linden Food Market'],
+  ['🚗', undefined],
+])('"%s" finds first what is called so', async (query, name) => {
+  const { results } = await ask(`/search/suggest?q=${encodeURIComponent(query)}&lat=42.3601&lng=-71.0589&mode=all`);
+  expect(results[0]?.name).toBe(name);
+});
+
 test('a street is found by its short form', async () => {
   const find = async (street: string) => (await ask(`/search/suggest?q=12+willow+${street}&${around}&radius=160000`)).results;
   expect((await find('court'))[0]).toMatchObject({ name: 'Willow Court' });

@@ -1,10 +1,13 @@
 import { isPosition } from '../lib/geo.ts';
 import type { DirectionsResponse } from '../lib/route/directions.ts';
+import { placesOf } from '../lib/route/joined-route.ts';
 import type { RouteRecord, StoredRoute } from '../lib/route/route-record.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
 
 export interface NewRoute extends Omit<StoredRoute, 'destination'> {
   metres: number;
+  /** Where a loop still turns. */
+  via?: RouteRecord['via'];
 }
 
 /** The first route of the route service's answer, or null when nobody could be guided along it. */
@@ -13,14 +16,15 @@ export function newRoute(response: DirectionsResponse | null | undefined): NewRo
   const points = route?.geometry?.coordinates;
   const steps = route?.legs?.flatMap((leg) => leg.steps ?? []) ?? [];
   if (!route || !Array.isArray(points) || points.filter(isPosition).length < 2 || !steps.length) return null;
-  return { points, steps, metres: route.distance, seconds: route.duration };
+  return { points, steps, metres: route.distance, seconds: route.duration, via: route.via && placesOf(route) };
 }
 
 /** The stored record with a new way to its destination, so that a reload goes on along it. */
-export function withNewRoute(record: RouteRecord, { points, steps, metres, seconds }: NewRoute): RouteRecord {
+export function withNewRoute(record: RouteRecord, { points, steps, metres, seconds, via }: NewRoute): RouteRecord {
   const { legs: _, raw: __, ...kept } = record.selectedRoute ?? {};
   return {
     ...record,
+    via,
     selectedRoute: {
       ...kept,
       geometry: { type: 'LineString', coordinates: points },

@@ -1,7 +1,8 @@
 import type { LatLng } from '../lib/geo.ts';
 import type { AdaptedRoute, RouteAdapter } from '../lib/route/directions.ts';
 import type { ForwardOrigin } from '../lib/route/reroute-controller.ts';
-import type { RouteOption, RouteReply } from '../lib/route/route-option.ts';
+import { asDirections, type RouteOption, type RouteReply } from '../lib/route/route-option.ts';
+import { routeThrough } from '../lib/route/route-through.ts';
 
 /** A lost reply must not keep the next attempt waiting for ever. */
 const NO_ANSWER_MS = 20_000;
@@ -20,6 +21,8 @@ export interface RouteWishes {
   /** Places to pass on the way. */
   via?: LatLng[];
 }
+
+type RouteContext = { heading: number | null } & Record<string, unknown>;
 
 /** A route of the chosen kind from just ahead of the driver, through the page's route adapter where it has one. */
 export async function fetchForwardRoute(
@@ -43,7 +46,7 @@ export async function fetchForwardRoute(
   const adapter: RouteAdapter | undefined = window.ktFetchRoute;
   const route = adapter
     ? choose((await adapter(lat, lng, destination.lat, destination.lng, { ...preferences, ...context, via })).routes, ({ _korvel }) => _korvel, chosen)
-    : await askRouteService({ origin: { lat, lng, heading }, destination: { lat: destination.lat, lng: destination.lng }, context }, chosen);
+    : await askRouteService({ lat, lng }, destination, context, chosen, via);
   if (!route) throw new Error('No reroute returned');
   return route;
 }
@@ -58,7 +61,20 @@ export function choose<T>(routes: T[], kindOf: (route: T) => Kind | undefined, {
   return same[0] ?? ofKind[0] ?? routes[0];
 }
 
-async function askRouteService(body: object, chosen: RouteWishes): Promise<AdaptedRoute | null> {
+async function askRouteService(from: LatLng, { lat, lng }: LatLng, context: RouteContext, chosen: RouteWishes, via: LatLng[] = []): Promise<AdaptedRoute | undefined> {
+  const { heading } = context;
+  const ask = async (origin: LatLng, destination: LatLng, course = heading) => {
+    const options = await askForOptions({ origin: { ...origin, heading: course }, destination, context: { ...context, heading: course, bearing: course } });
+    return options.filter(({ geometry }) => geometry);
+  };
+  if (via.length) {
+    return routeThrough(from, [...via, { lat, lng }], { heading }, async (origin, to, wishes) => (await ask(origin, to, wishes.heading)).map(asDirections));
+  }
+  const option = choose(await ask(from, { lat, lng }), (one) => one, { ...chosen, mustBeOfKind: false });
+  return option && asDirections(option);
+}
+
+async function askForOptions(body: object): Promise<RouteOption[]> {
   const response = await fetch('/api/korvel-tambo/route', {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
@@ -68,19 +84,6 @@ async function askRouteService(body: object, chosen: RouteWishes): Promise<Adapt
   const reply = response.ok ? ((await response.json().catch(() => null)) as RouteReply | null) : null;
   if (!reply) throw new Error(`route_fetch_failed_${response.status}`);
   const options = (reply.ok === true && reply.result?.options) || [];
-  const option = choose(options, (one) => one, { ...chosen, mustBeOfKind: false });
-  return option?.geometry ? adaptOption(option) : null;
-}
-
-/** The steps stay as the service gave them, so that guidance words them as it did before the driver left the route. */
-function adaptOption(option: RouteOption): AdaptedRoute {
-  const distance = option.distanceMeters ?? 0;
-  const duration = option.durationSeconds ?? 0;
-  const { type = 'LineString', coordinates = [] } = option.geometry ?? {};
-  return {
-    distance,
-    duration,
-    geometry: { type, coordinates },
-    legs: [{ distance, duration, summary: option.name ?? '', steps: option.steps ?? [] }],
-  };
+  if (!options.length) throw new Error('No reroute returned');
+  return options;
 }

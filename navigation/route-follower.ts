@@ -1,6 +1,7 @@
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { forgetRoute, isRouteStored, storedRoute, storeRoute } from '../browser/records/route-store.ts';
+import { distanceBetween } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
 import type { DirectionsResponse } from '../lib/route/directions.ts';
 import { atStart, follow, metresWithoutFix } from '../lib/route/follow-route.ts';
@@ -11,6 +12,7 @@ import { emptyNav, type FollowerNav, measureSteps, navStateOf, wayOf } from '../
 import { readRoute, type RouteRecord, type StoredPlace, type StoredRoute } from '../lib/route/route-record.ts';
 import { arrowOf } from '../lib/route/route-step.ts';
 import { arrive } from './arrival.ts';
+import { hasPlacesAhead, takePlaces, watchPlaces } from './loop-places.ts';
 import { newRoute, withNewRoute } from './new-route.ts';
 import { installRouteBridge } from './route-bridge.ts';
 import { drawRoute, eraseRoute, hasStyle } from './route-drawing.ts';
@@ -88,7 +90,9 @@ function load(nav: FollowerNav): void {
     document.body.classList.add('ktRouteActive');
     kt2().currentDestination = route.destination && destinationName(route.destination);
     draw(nav);
-    if (!resume(nav, record)) announceStart(nav);
+    const isResumed = resume(nav, record);
+    takePlaces(record.via, nav._lastRouteProgressM ?? 0);
+    if (!isResumed) announceStart(nav);
   } catch (error) {
     console.warn('[KTNav load]', error);
   }
@@ -106,6 +110,9 @@ function resume(nav: FollowerNav, { startedAt }: RouteRecord): boolean {
   const isOld = Date.now() - new Date(startedAt ?? Number.NaN).getTime() > SETTING_OUT_MS;
   if (!isOld || !at) return false;
   const here = { lat: at[1], lng: at[0], speed: 0 };
+  // Where a loop begins, it ends, too.
+  const start = wayOf(nav).line.points[0];
+  if (start && distanceBetween(here.lat, here.lng, start[1], start[0]) < UNDER_WAY_M) return false;
   const { progress } = follow(wayOf(nav), { ...nav, _lastProjTickAt: 0 }, here, Date.now());
   if ((progress._lastRouteProgressM ?? 0) < UNDER_WAY_M) return false;
   // The position may be an old one, so the first fix may find the driver anywhere.
@@ -146,6 +153,7 @@ function swapRoute(nav: FollowerNav, response: DirectionsResponse, reason: strin
   // The answer may come after the driver has stopped or arrived.
   if (!route || !nav.active || nav._arrivalFired) return false;
   takeRoute(nav, route);
+  takePlaces(route.via);
   draw(nav);
   try {
     const record = storedRoute();
@@ -183,7 +191,9 @@ function goOnWithoutFix(nav: FollowerNav): void {
 }
 
 function followFix(nav: FollowerNav, fix: GpsFix): void {
-  const { progress, arrived } = follow(wayOf(nav), nav, fix, Date.now());
+  const way = wayOf(nav);
+  const { progress, arrived } = follow(hasPlacesAhead() ? { ...way, destination: null } : way, nav, fix, Date.now());
   Object.assign(nav, progress);
+  watchPlaces(fix, progress._lastRouteProgressM ?? 0);
   if (arrived) arrive(nav, () => endNav(nav));
 }

@@ -113,15 +113,20 @@ export function searchPlaces(query: string, at: LatLng, radius: number): Result[
     // No such number: the street itself still brings the driver near.
     return houses.length ? houses : nearest(at, radius, (cell) => streetsOf(cell, onStreet), MOST_RESULTS);
   }
+  const asked = wordsOf(query);
+  // Signs alone, such as a picture of a car, name no place.
+  if (!asked.length) return [];
   const matches = matcher(query);
   const find = (cell: Cell) => [...streetsOf(cell, matches), ...placesOf(cell).filter(matches)];
   const found = nearest(at, radius, find, MOST_RESULTS);
   const towns = townsAround(at, radius).filter(matches);
-  const asked = wordsOf(query);
   const isTyped = (kind: string) => wordsOf(kind).every((one) => asked.some((word) => isSame(word, one)));
   const isCalledSo = (name: string) => name.toLowerCase().startsWith(query.toLowerCase());
+  const isOfKind = ({ kind, type }: Result) => isTyped(kind) || isTyped(type);
+  // Whoever types more than a kind of place, as in "Linden Food", may be on the way to a name.
+  const isName = asked.some((word) => !isTelling(word) && !ADDED.includes(word));
   // Schools come before the School Street, and that before what is only near.
-  const rank = ({ name, kind, type }: Result) => (isTyped(kind) || isTyped(type) ? 0 : isCalledSo(name) ? 1 : 2);
+  const rank = (one: Result) => (isName && isCalledSo(one.name) ? 0 : isOfKind(one) ? 1 : isCalledSo(one.name) ? 2 : 3);
   return [...found, ...towns.map((town) => withDistance(town, at))]
     .sort((a, b) => rank(a) - rank(b) || a.distanceMiles - b.distanceMiles)
     .slice(0, MOST_RESULTS);

@@ -49,6 +49,12 @@ export function joinRoutes(routes: AdaptedRoute[]): AdaptedRoute {
   };
 }
 
+/** Where a route's legs meet, and how many metres of it lie before each of these places. */
+export function placesOf({ via = [], legs }: AdaptedRoute): Array<LatLng & { along: number }> {
+  let along = 0;
+  return via.map((place, i) => ({ ...place, along: (along += legs[i]!.distance) }));
+}
+
 /** The beginning of a route with one leg, so many metres long. */
 export function cutRoute(route: AdaptedRoute, metres: number): AdaptedRoute {
   const line = lineOf(route.geometry.coordinates);

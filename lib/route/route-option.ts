@@ -1,5 +1,6 @@
 import type { LngLat } from '../geo.ts';
 import { METRES_PER_MILE } from '../units.ts';
+import type { AdaptedRoute } from './directions.ts';
 import type { SelectedRoute } from './route-record.ts';
 import type { RouteStep } from './route-step.ts';
 
@@ -29,6 +30,22 @@ export interface RouteReply {
   result?: { options?: RouteOption[] };
   options?: RouteOption[];
 }
+
+/** An option as others hand routes on. Its steps stay as the service gave them, so that guidance words them as ever. */
+export function asDirections(option: RouteOption): AdaptedRoute {
+  const { distanceMeters: distance = 0, durationSeconds: duration = 0, geometry, name, routeType, steps = [] } = option;
+  const { type = 'LineString', coordinates = [] } = geometry ?? {};
+  return { distance, duration, geometry: { type, coordinates }, legs: [{ distance, duration, summary: name ?? '', steps }], _korvel: { routeType, preferences: {} } };
+}
+
+/** The other way round, with the steps of all legs in order. */
+export const asOption = ({ distance, duration, geometry, legs, _korvel }: AdaptedRoute): RouteOption => ({
+  routeType: _korvel?.routeType,
+  distanceMeters: distance,
+  durationSeconds: duration,
+  geometry,
+  steps: legs.flatMap(({ steps }) => steps),
+});
 
 /** One option as the route picker shows it. */
 export interface RouteCard {

@@ -44,7 +44,7 @@ function resume(): void {
   const ends = [...via.map(({ along }) => along), distance];
   const legs = ends.map((end, i) => ({ distance: end - (ends[i - 1] ?? 0), duration: i ? 0 : duration, steps: i ? [] : route.steps }));
   const shared = kt2();
-  // The Open Drive page's drives end elsewhere, and have no such places.
+  // All others of the Open Drive page end elsewhere, and have no such places.
   if (isOpenDrive && stored!.via) shared.odGoOn?.(at, via);
   shared.routeSetDestination?.({ ...at, name, address });
   shared.routeSetRoute?.({

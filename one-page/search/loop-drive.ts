@@ -1,7 +1,7 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { distanceBetween, hasPosition, type LatLng } from '../../lib/geo.ts';
 import type { GpsFix } from '../../lib/gps-fix.ts';
-import { PASSED_M } from '../../lib/route/joined-route.ts';
+import { comeBy, type PlacesAhead, withMetres } from '../../lib/route/places-ahead.ts';
 import type { LoopRoute } from './loops.ts';
 
 /**
@@ -13,20 +13,12 @@ type LoopState = 'pending_start' | 'started' | 'return_leg' | 'completed';
 const DEPART_THRESHOLD_M = 200;
 const RETURN_FROM = 0.6;
 const COMPLETE_THRESHOLD = 0.75;
-/** Nobody drives so far between two positions, unless the phone has told none for so long. */
-const LEAP_M = 500;
-const SILENCE_MS = 10_000;
 
-interface Loop {
+interface Loop extends PlacesAhead {
   state: LoopState;
   start: LatLng;
   /** The farthest that the driver has been from the start, in metres. */
   departed: number;
-  /** Its turning places that are still ahead. */
-  places: LatLng[];
-  /** How far along the present route the driver has come, and when that was. */
-  driven: number;
-  seenAt: number;
 }
 
 let loop: Loop | null = null;
@@ -77,25 +69,11 @@ function legEnds(): number[] {
   return legs.slice(0, -1).map(({ distance }) => (along += distance));
 }
 
-/** The turning places that are still ahead, and how many metres of the present route lie before each. */
-function odPlaces(): Array<LatLng & { along: number }> {
-  const ends = legEnds();
-  return (loop?.places ?? []).map((place, i, { length }) => ({ ...place, along: ends.at(i - length)! }));
-}
+const odPlaces = () => (loop ? withMetres(loop, legEnds()) : []);
 
 function watchPlaces(running: Loop, fix: GpsFix): void {
   const { traveledDistance = 0 } = kt2().routeGet?.() ?? {};
-  const { driven, seenAt } = running;
-  running.seenAt = fix.ts;
-  const hasLeapt = fix.ts - seenAt < SILENCE_MS && Math.abs(traveledDistance - driven) > LEAP_M;
-  if (hasLeapt && legEnds().some((end) => end > driven !== end > traveledDistance)) {
-    // A missed turn may lead onto another part of the loop, past places that are still ahead or back to some that aren't.
-    void kt2().rerouteController?.silentRerouteFromGps(fix, 'OFF_ROUTE', 0);
-    return;
-  }
-  running.driven = traveledDistance;
-  const [next] = odPlaces();
-  if (next && (next.along < traveledDistance || distanceBetween(fix.lat, fix.lng, next.lat, next.lng) < PASSED_M)) running.places = running.places.slice(1);
+  if (!comeBy(running, legEnds(), traveledDistance, fix)) void kt2().rerouteController?.silentRerouteFromGps(fix, 'OFF_ROUTE', 0);
 }
 
 function begin(start: LatLng, places: LatLng[], state: LoopState): void {

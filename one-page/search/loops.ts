@@ -1,6 +1,7 @@
 import { kt2 } from '../../browser/kt2.ts';
-import { type LatLng, pointAt } from '../../lib/geo.ts';
+import type { LatLng } from '../../lib/geo.ts';
 import type { AdaptedRoute } from '../../lib/route/directions.ts';
+import { findLoop } from '../../lib/route/loop.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 
 export const CATEGORIES = [
@@ -15,10 +16,10 @@ export const CATEGORIES = [
 ] as const;
 
 export const DURATIONS = [
-  { label: '30 min', minutes: 30, legMiles: 6 },
-  { label: '1 hr', minutes: 60, legMiles: 11 },
-  { label: '1.5 hr', minutes: 90, legMiles: 16 },
-  { label: '2 hr', minutes: 120, legMiles: 21 },
+  { label: '30 min', minutes: 30 },
+  { label: '1 hr', minutes: 60 },
+  { label: '1.5 hr', minutes: 90 },
+  { label: '2 hr', minutes: 120 },
 ] as const;
 
 export type Duration = (typeof DURATIONS)[number];
@@ -46,14 +47,6 @@ export interface LoopRoute {
 /** They share the first turning place and differ in the second. */
 const OFFSETS = [0, 120, 240];
 
-/** Roads are faster in one place than in another, so a loop that takes much longer or shorter than asked is tried anew. */
-const MOST_TRIES = 3;
-const WELL_TIMED = 0.15;
-/** Each try is at most so many times as long as the one before, or as short. */
-const MOST_CHANGE = 2;
-/** Turning places only give a loop its shape: by this share of the way to them they may lie elsewhere. */
-const MOVABLE = 0.4;
-
 async function generateLoop(start: LatLng, category: Category, duration: Duration, variant: number): Promise<LoopRoute> {
   const { activeHeading, gpsPosition, settings } = kt2();
   const bearing = activeHeading || gpsPosition?.heading || Math.random() * 360;
@@ -62,23 +55,10 @@ async function generateLoop(start: LatLng, category: Category, duration: Duratio
     avoidHighways: Boolean(wishes['avoid_highways']),
     avoidTolls: Boolean(wishes['avoid_tolls']),
   };
-  const ask = async (metres: number) => {
-    const wp1 = pointAt(start.lat, start.lng, bearing, metres);
-    const wp2 = pointAt(start.lat, start.lng, (bearing + category.spread) % 360, 0.7 * metres);
-    const options = { ...avoid, heading: gpsPosition?.heading, via: [wp1, wp2], viaWithin: MOVABLE * metres };
+  const route = await findLoop({ start, bearing, spread: category.spread, minutes: duration.minutes }, async (via) => {
+    const options = { ...avoid, heading: gpsPosition?.heading, ...via };
     return (await window.ktFetchRoute!(start.lat, start.lng, start.lat, start.lng, options)).routes[0]!;
-  };
-  const timesAsked = ({ duration: seconds }: AdaptedRoute) => Math.max(1, seconds) / 60 / duration.minutes;
-  const misfit = (route: AdaptedRoute) => Math.abs(Math.log(timesAsked(route)));
-
-  let metres = duration.legMiles * METRES_PER_MILE;
-  let route = await ask(metres);
-  let latest: AdaptedRoute | null = route;
-  for (let tries = 1; latest && tries < MOST_TRIES && misfit(latest) > WELL_TIMED; tries += 1) {
-    metres /= Math.min(MOST_CHANGE, Math.max(1 / MOST_CHANGE, timesAsked(latest)));
-    latest = await ask(metres).catch(() => null);
-    if (latest && misfit(latest) < misfit(route)) route = latest;
-  }
+  });
   const [wp1, wp2] = route.via as [LatLng, LatLng];
   return {
     route,

@@ -2,11 +2,10 @@ import { kt2 } from '../../browser/kt2.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import type { AdaptedRoute, DirectionsResponse, RouteWishes } from '../../lib/route/directions.ts';
-import { arrivalCourse, cutRoute, endOf, joinRoutes, PASSED_M } from '../../lib/route/joined-route.ts';
 import { engineInstruction, followerInstruction, ownInstruction } from '../../lib/route/maneuver-wording.ts';
 import type { RouteOption, RouteReply } from '../../lib/route/route-option.ts';
 import { maneuverType, type RouteStep } from '../../lib/route/route-step.ts';
-import { freshest, turnOff } from '../../lib/route/there-and-back.ts';
+import { routeThrough } from '../../lib/route/route-through.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 
 const MOST_ROUTES = 3;
@@ -98,36 +97,6 @@ async function ask(origin: LatLng, destination: LatLng, wishes: RouteWishes): Pr
   return options.slice(0, MOST_ROUTES).map((option) => adaptOption(option, preferences));
 }
 
-const MOST_CUTS = 3;
-
-/**
- * Leg by leg, each in the direction in which the one before comes in, or most would begin with a U-turn. Where the way
- * would still come back from a place, it turns off before it.
- */
-async function askThrough(from: LatLng, places: LatLng[], { viaWithin = PASSED_M, ...wishes }: RouteWishes): Promise<AdaptedRoute> {
-  const legs: AdaptedRoute[] = [];
-  const askOn = async (place: LatLng) => {
-    const before = legs.at(-1);
-    const onward = before && { ...wishes, heading: arrivalCourse(before), suppressImmediateTurn: undefined };
-    return freshest(await (onward ? ask(endOf(before), place, onward) : ask(from, place, wishes)), legs);
-  };
-  for (const place of places) {
-    let leg = await askOn(place);
-    let room = viaWithin;
-    for (let cuts = 0; cuts < MOST_CUTS; cuts += 1) {
-      const before = legs.at(-1);
-      const metres = before && turnOff(before, leg, room);
-      if (!metres) break;
-      const shorter = cutRoute(before, metres);
-      room -= before.distance - shorter.distance;
-      legs.splice(-1, 1, shorter);
-      leg = await askOn(place);
-    }
-    legs.push(leg);
-  }
-  return joinRoutes(legs);
-}
-
 // Callers look at the number of its parameters to know that it takes wishes.
 async function ktFetchRoute(
   fromLat: number,
@@ -141,7 +110,7 @@ async function ktFetchRoute(
     { lat: toLat, lng: toLng },
   ];
   const { via, ...wishes } = options ?? {};
-  return { routes: via ? [await askThrough(from, [...via, to], wishes)] : await ask(from, to, wishes), code: 'Ok' };
+  return { routes: via ? [await routeThrough(from, [...via, to], wishes, ask)] : await ask(from, to, wishes), code: 'Ok' };
 }
 
 /** The page's way to the route service. */

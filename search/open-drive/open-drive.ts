@@ -7,8 +7,11 @@ import { deviceStore, writeMakingRoom } from '../../browser/storage.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { handOver, milesText, moodOf, OPEN_DRIVE_KEY, optionFor, summarize, targetPoint } from '../../lib/open-drive.ts';
 import { type CardPick, PICKER_KEY, readPickerState } from '../../lib/picker-state.ts';
-import type { RouteOption, RouteReply } from '../../lib/route/route-option.ts';
-import type { StoredPlace } from '../../lib/route/route-record.ts';
+import { placesOf } from '../../lib/route/joined-route.ts';
+import { findLoop } from '../../lib/route/loop.ts';
+import { asDirections, asOption, type RouteOption, type RouteReply } from '../../lib/route/route-option.ts';
+import type { RouteRecord, StoredPlace } from '../../lib/route/route-record.ts';
+import { type AskRoutes, routeThrough } from '../../lib/route/route-through.ts';
 import { paintSwitch } from '../../ui/switch.ts';
 
 const ROUTE_LIMIT_MS = 20_000;
@@ -87,14 +90,18 @@ function _syncUI(state: OpenDriveState = loadState()): void {
 
 const _getCurrentPosition = () => readPosition({ maximumAge: 8000, timeout: 9000 });
 
-/** A new direction every time; the drive goes one way. */
+/** A new direction every time. All but loops go one way. */
 const _synthesizeLoopDestination = (lat: number, lng: number, duration: number, mood: string): LatLng =>
   targetPoint({ lat, lng }, duration, mood, Math.random() * 360);
+
+/** There is an answer, but no way in it. */
+class NoRoute extends Error {}
 
 async function startOpenDrive(): Promise<void> {
   const state = loadState();
   showStarting(true);
   const failure = await findAndStart(state).catch((error: unknown) => {
+    if (error instanceof NoRoute) return 'Could not generate an Open Drive route right now. Please try again.';
     console.error('[KTOpenDrive] start failed:', error);
     return 'Could not start Open Drive. Please try again.';
   });
@@ -110,38 +117,52 @@ function showStarting(isStarting: boolean): void {
 
 /** Answers what went wrong, or nothing once the map page is opening. */
 async function findAndStart(state: OpenDriveState): Promise<string | undefined> {
-  const { mood } = state;
-  const preferences: Partial<typeof PREFERENCES> = state.preferences ?? {};
   const from = await _getCurrentPosition();
   if (!from) return 'Could not get your current location. Please enable location access and try again.';
+  const { option, to, via } = state.mood === 'loop' ? await findRound(state, from) : await findWayOut(state, from);
 
-  const to = _synthesizeLoopDestination(from.lat, from.lng, state.duration, mood);
-  const routeType = mood === 'scenic' ? 'scenic' : preferences.avoidHighways ? 'surface' : 'recommended';
-  const reply = await askJson<RouteReply>('/api/korvel-tambo/route', {
-    body: { origin: from, destination: to, context: { routeType, preferences } },
-    timeoutMs: ROUTE_LIMIT_MS,
-  });
-  const option = reply.ok ? optionFor(mood, reply.result?.options ?? []) : undefined;
-  if (!option) return 'Could not generate an Open Drive route right now. Please try again.';
-  return handOverAndGo(option, mood, from, to, preferences);
-}
-
-function handOverAndGo(
-  option: RouteOption,
-  mood: string,
-  origin: LatLng,
-  to: LatLng,
-  preferences: Partial<typeof PREFERENCES>,
-): string | undefined {
+  const { mood, preferences = {} } = state;
   const startedAt = new Date().toISOString();
   const destination = { name: moodOf(mood)?.startName ?? 'Open Drive', ...to };
-  const record = { destination, origin, selectedRoute: handOver(option, mood), preferences, active: true, startedAt, isOpenDrive: true };
+  const record = { destination, origin: from, selectedRoute: handOver(option, mood), preferences, active: true, startedAt, isOpenDrive: true, via };
   if (!storeRoute(record)) return 'Could not save the route. Please try again.';
   // From here on the drive has begun: the page's own record is only what the next visit shows.
   saveState({ isActive: true, startedAt, destination, selectedRoute: { ...summarize(option, mood), raw: option } as CardPick });
   console.log('[KTOpenDrive] Started with real route:', record);
   location.href = pageAddress('/kt');
   return undefined;
+}
+
+interface FoundDrive {
+  option: RouteOption;
+  to: LatLng;
+  /** Where a loop turns. */
+  via?: RouteRecord['via'];
+}
+
+async function findWayOut(state: OpenDriveState, from: LatLng): Promise<FoundDrive> {
+  const to = _synthesizeLoopDestination(from.lat, from.lng, state.duration, state.mood);
+  return { option: optionFor(state.mood, await askForRoutes(state, from, to))!, to };
+}
+
+const LOOP_SPREAD = 90;
+
+async function findRound(state: OpenDriveState, start: LatLng): Promise<FoundDrive> {
+  const wish = { start, bearing: Math.random() * 360, spread: LOOP_SPREAD, minutes: state.duration };
+  const ask: AskRoutes = async (from, to, { heading }) => (await askForRoutes(state, from, to, heading)).map(asDirections);
+  const route = await findLoop(wish, ({ via, viaWithin }) => routeThrough(start, [...via, start], { viaWithin }, ask));
+  return { option: asOption(route), to: start, via: placesOf(route) };
+}
+
+async function askForRoutes({ mood, preferences = {} as OpenDriveState['preferences'] }: OpenDriveState, origin: LatLng, destination: LatLng, heading?: number | null): Promise<RouteOption[]> {
+  const routeType = mood === 'scenic' ? 'scenic' : preferences.avoidHighways ? 'surface' : 'recommended';
+  const reply = await askJson<RouteReply>('/api/korvel-tambo/route', {
+    body: { origin, destination, context: { routeType, preferences, heading } },
+    timeoutMs: ROUTE_LIMIT_MS,
+  });
+  const options = (reply.ok && reply.result?.options) || [];
+  if (!options.length) throw new NoRoute();
+  return options;
 }
 
 /** Flips the preference behind a toggle. */

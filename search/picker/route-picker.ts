@@ -125,11 +125,15 @@ async function load(): Promise<void> {
   };
   ktDebugLog(`POST /api/korvel-tambo/route payload: ${JSON.stringify(request)}`);
   let reply: RouteReply;
+  let hasServiceFailed = false;
   try {
     reply = await askJson<RouteReply>('/api/korvel-tambo/route', {
       body: request,
       timeoutMs: ROUTE_LIMIT_MS,
-      onStatus: (status) => ktDebugLog(`route API HTTP status: ${status}`),
+      onStatus(status) {
+        hasServiceFailed = status >= 500;
+        ktDebugLog(`route API HTTP status: ${status}`);
+      },
     });
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error);
@@ -143,6 +147,10 @@ async function load(): Promise<void> {
   ktDebugLog(`route API option count: ${options.length}`);
   const routes = cardsFor(mode, options);
   keepTollChoice(preferences);
+  if (routes.length === 0 && hasServiceFailed) {
+    showStatus(html`Route request failed: the service has a problem right now. ${retryLink()}`);
+    return;
+  }
   if (routes.length === 0) {
     showStatus(html`No route found to this destination. Try other preferences below, or ${retryLink('tap to retry')}.`);
     return;

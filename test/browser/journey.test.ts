@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
+import { distanceBetween } from '../../lib/geo.ts';
 import type { RouteRecord } from '../../lib/route/route-record.ts';
-import { type App, driveAlong, test } from '../kit/test.ts';
+import { type App, driveAlong, goingStraightAfter, test } from '../kit/test.ts';
 
 const HERE = { lat: 42.3601, lng: -71.0589 };
 const THERE = { name: 'Harbor Diner', address: '12 Elm Street', lat: 42.378, lng: -71.04, type: 'restaurant' };
@@ -65,6 +66,44 @@ test('Open Drive finds a way of its own', async ({ app }) => {
   expect(await app.stored('kt_route_state')).toMatchObject({ isOpenDrive: true, destination: { name: 'Scenic Route' } });
 });
 
+test('a loop of Open Drive leads back to where it began, also after a missed turn', async ({ app }) => {
+  await app.open('/korvel-tambo-shell/open-drive');
+  await standHere(app);
+  // Into a direction in which a missed turn leads onto the way home.
+  await app.page.evaluate(() => void (Math.random = () => 0.125));
+  await app.page.tap('[data-value=loop]');
+  await app.page.tap('[data-value="15"]');
+  await app.page.tap('#start-btn');
+  await app.arrive('/kt');
+  await standHere(app);
+  const loop = (await app.stored<RouteRecord>('kt_route_state'))!;
+  const { geometry, steps, durationSeconds } = loop.selectedRoute!;
+  expect(Math.abs(durationSeconds! / 60 - 15)).toBeLessThan(5);
+  expect(steps!.filter(({ maneuver }) => /arrive|uturn/.test(`${maneuver!.type} ${maneuver!.modifier}`))).toHaveLength(1);
+
+  // Standing at its end is no arrival, and neither is coming back to the page.
+  await app.pass(40);
+  await app.open('/kt');
+  await app.pass(5);
+  expect(await app.page.evaluate(() => window.KT2!.routeGet!().active)).toBe(true);
+
+  await app.drive(driveAlong(goingStraightAfter(geometry!.coordinates!, steps![0]!.distance!, 500), { limit: () => 12 }).slice(0, -12));
+  const again = (await app.stored<RouteRecord>('kt_route_state'))!;
+  const line = again.selectedRoute!.geometry!.coordinates!;
+  expect(line).not.toEqual(geometry!.coordinates);
+  for (const { lat, lng } of loop.via!) {
+    expect(Math.min(...line.map((at) => distanceBetween(at[1], at[0], lat, lng)))).toBeLessThan(400);
+  }
+  // Most of the way the phone tells no position.
+  const home = driveAlong(line, { limit: () => 20 });
+  await app.drive(home.slice(0, 20));
+  await app.pass(130);
+  await app.drive(home.slice(-40));
+  expect(app.heard.at(-1)!.text).toBe('You have arrived.');
+  const [lng, lat] = line.at(-1)!;
+  expect(distanceBetween(lat, lng, HERE.lat, HERE.lng)).toBeLessThan(100);
+});
+
 test('Open Drive that can not begin says why and lets the driver try again', async ({ app }) => {
   await app.open('/korvel-tambo-shell/open-drive');
   await standHere(app);
@@ -106,6 +145,7 @@ test('only the routes of the latest choice are shown, however late others come',
 test.for<[name: string, prepare: (app: App) => unknown, words: RegExp]>([
   ['refuses', ({ backend }) => backend.faults.set('/route', { refuse: 'no_route' }, 1), /No route found/],
   ['fails', ({ backend }) => backend.faults.set('/route', { garbled: true }, 1), /Route request failed/],
+  ['has a fault', ({ backend }) => backend.faults.set('/route', { status: 500 }, 1), /Route request failed: the service has a problem/],
   ['never answers', ({ phone }) => phone.delayReplies({ '/route': 60 }), /Route request failed: no answer in time/],
 ])('a route service that %s gets its own words and a way on', async ([, prepare, words], { app }) => {
   await app.store(PICKED, { destination: THERE });

@@ -1,0 +1,38 @@
+import type { LatLng } from '../geo.ts';
+import type { AdaptedRoute, RouteWishes } from './directions.ts';
+import { arrivalCourse, cutRoute, endOf, joinRoutes, PASSED_M } from './joined-route.ts';
+import { freshest, turnOff } from './there-and-back.ts';
+
+/** Asks the route service for the ways between two points. */
+export type AskRoutes = (from: LatLng, to: LatLng, wishes: RouteWishes) => Promise<AdaptedRoute[]>;
+
+const MOST_CUTS = 3;
+
+/**
+ * One route by several places, the last of which is its end. It is asked for leg by leg, each in the direction in which the
+ * one before comes in, or most would begin with a U-turn. Where the way would still come back from a place, it turns off
+ * before it.
+ */
+export async function routeThrough(from: LatLng, places: LatLng[], { viaWithin = PASSED_M, ...wishes }: RouteWishes, ask: AskRoutes): Promise<AdaptedRoute> {
+  const legs: AdaptedRoute[] = [];
+  const askOn = async (place: LatLng) => {
+    const before = legs.at(-1);
+    const onward = before && { ...wishes, heading: arrivalCourse(before), suppressImmediateTurn: undefined };
+    return freshest(await (onward ? ask(endOf(before), place, onward) : ask(from, place, wishes)), legs);
+  };
+  for (const place of places) {
+    let leg = await askOn(place);
+    let room = viaWithin;
+    for (let cuts = 0; cuts < MOST_CUTS; cuts += 1) {
+      const before = legs.at(-1);
+      const metres = before && turnOff(before, leg, room);
+      if (!metres) break;
+      const shorter = cutRoute(before, metres);
+      room -= before.distance - shorter.distance;
+      legs.splice(-1, 1, shorter);
+      leg = await askOn(place);
+    }
+    legs.push(leg);
+  }
+  return joinRoutes(legs);
+}
