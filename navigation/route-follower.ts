@@ -1,6 +1,7 @@
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { forgetRoute, isRouteStored, storedRoute, storeRoute } from '../browser/records/route-store.ts';
+import { drawRoute, eraseRoute, hasStyle } from '../browser/route-drawing.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
 import type { DirectionsResponse } from '../lib/route/directions.ts';
 import { atStart, follow, metresWithoutFix } from '../lib/route/follow-route.ts';
@@ -13,7 +14,6 @@ import { arrowOf } from '../lib/route/route-step.ts';
 import { arrive } from './arrival.ts';
 import { newRoute, withNewRoute } from './new-route.ts';
 import { installRouteBridge } from './route-bridge.ts';
-import { drawRoute, eraseRoute, hasStyle } from './route-drawing.ts';
 
 const START_AFTER_MS = 500;
 /** Until then the position known may still be that of an earlier drive. */
