@@ -14,6 +14,8 @@ import { cleanInstruction, isCompassDeparture } from './wording.ts';
 
 const mine = own('navigating', 'route', 'activeRouteCoords', 'selectedRouteIndex', 'arrival', 'guidance', 'reroute');
 
+const DRIVING_MPH = 3;
+
 /** Told when a drive begins and ends. */
 const watchers: Array<() => void> = [];
 export const onDriveChange = (work: () => void) => void watchers.push(work);
@@ -52,7 +54,8 @@ export function startNav(index: number, dest: DriveDestination): void {
   waypoints._idx = drive.place?.waypoint ?? 0;
   note('ROUTE', 'KTWaypoints initialized', { count: waypoints._wps.length });
   navTick.start(route.summary.distance ?? 0);
-  sayFirst(route.steps);
+  if (isDriving()) sayAhead();
+  else sayFirst(route.steps);
   tellAll();
   note('VOICE', 'Route locked chit-chat suppressed');
   const { distance = 0, duration = 0 } = route.summary;
@@ -74,6 +77,14 @@ export function firstInstruction(steps: readonly FeatureStep[]): string | null {
   if (isCompassDeparture(text)) return street ? `Continue on ${street}` : 'Continue forward';
   const whole = cleanInstruction(text, street);
   return street && !whole.toLowerCase().includes(street.toLowerCase()) ? `${whole} — ${street}` : whole;
+}
+
+const isDriving = () => drive.gps.speedMph >= DRIVING_MPH;
+
+/** Whoever drives already has no use for how to set out, and may be past the first turn. */
+function sayAhead(): void {
+  topHud.show();
+  if (drive.place) navTick.advance(drive.place.waypoint);
 }
 
 function sayFirst(steps: readonly FeatureStep[]): void {
