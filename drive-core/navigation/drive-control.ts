@@ -1,4 +1,5 @@
 import { byId } from '../../browser/dom.ts';
+import { forgetRoute } from '../../browser/records/route-store.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import type { ActiveRoute, DriveDestination, FeatureStep, RouteFeature } from '../state/route.ts';
@@ -7,6 +8,7 @@ import { clearManeuver } from './maneuver-hud.ts';
 import { navTick } from './nav-tick.ts';
 import { hideCards } from './route-cards.ts';
 import { speech } from './speech.ts';
+import { keepDrive, keptDrive } from './stored-drive.ts';
 import { topHud } from './top-hud.ts';
 import { cleanStreet } from './waypoint.ts';
 import { waypoints } from './waypoints.ts';
@@ -38,6 +40,23 @@ export function startNav(index: number, dest: DriveDestination): void {
   if (!feature) return;
   const route = routeOf(feature, dest);
   mine.selectedRouteIndex = index;
+  begin(route);
+  keepDrive(route);
+  const { distance = 0, duration = 0 } = route.summary;
+  note('ROUTE', 'Navigation started', { miles: (distance * 0.000621371).toFixed(1), minutes: Math.round(duration / 60) });
+}
+
+/** Goes on with the drive that the driver was on when the last page closed. */
+export function resumeDrive(): void {
+  const kept = keptDrive();
+  if (!kept || drive.navigating) return;
+  begin(routeOf(kept.feature, kept.dest), true);
+  // The road doesn't wait for the intro.
+  window.KTGPSManager?.init();
+  note('ROUTE', 'Navigation resumed', { dest: kept.dest });
+}
+
+function begin(route: ActiveRoute, isUnderWay = false): void {
   mine.navigating = true;
   Object.assign(mine.reroute, { offRouteSince: null, active: false });
   resetArrival();
@@ -50,16 +69,14 @@ export function startNav(index: number, dest: DriveDestination): void {
   document.body.classList.add('navigating', 'nav-active');
   document.body.classList.remove('open-drive');
   waypoints.init(mine.activeRouteCoords, route.steps);
-  beginFollowing(route, waypoints._wps);
+  beginFollowing(route, waypoints._wps, isUnderWay);
   waypoints._idx = drive.place?.waypoint ?? 0;
   note('ROUTE', 'KTWaypoints initialized', { count: waypoints._wps.length });
   navTick.start(route.summary.distance ?? 0);
-  if (isDriving()) sayAhead();
+  if (isUnderWay || isDriving()) sayAhead();
   else sayFirst(route.steps);
   tellAll();
   note('VOICE', 'Route locked chit-chat suppressed');
-  const { distance = 0, duration = 0 } = route.summary;
-  note('ROUTE', 'Navigation started', { miles: (distance * 0.000621371).toFixed(1), minutes: Math.round(duration / 60) });
 }
 
 const isNamed = ({ name = '' }: FeatureStep) => name !== '-' && name.length > 1;
@@ -106,6 +123,7 @@ export function endDrive({ hasArrived = false } = {}): void {
   if (hasArrived) Object.assign(mine.arrival, { phase: 'arrived', announced: true });
   mine.route = null;
   mine.activeRouteCoords = [];
+  forgetRoute();
   navTick.stop();
   endFollowing();
   waypoints.init([], []);

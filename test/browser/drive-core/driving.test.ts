@@ -110,6 +110,34 @@ test('who drives off the other way gets a way that begins ahead, and hears of no
   for (const text of heard) expect(text).toMatch(new RegExp(`^${turn} in \\d+ feet`));
 });
 
+test('a drive goes on when the page is loaded again or left for another one, until the driver ends it', async ({ app }) => {
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  const { line, turns } = await setOff(app, 'Medical Center');
+  const track = driveAlong(line);
+  const isPast = ({ lat, lng }: LatLng) => farFrom({ lat, lng }, home) > turns[0]!.metres * 1.2;
+  const half = track.findIndex(isPast);
+  await app.drive(track.slice(0, half));
+  const shown = () => app.page.evaluate(() => ({ to: window.KTState!.route?.dest, turn: window.KTWaypoints!._idx, steps: window.KTState!.route?.steps }));
+  const before = await shown();
+
+  await app.open('/korvel-tambo-map');
+  await app.drive(track.slice(half, half + 2).map((reading, at) => ({ ...reading, at })));
+  expect(await shown()).toEqual(before);
+  expect(await app.page.textContent('#ktRouteDestName')).toMatch(/Medical Center/i);
+  expect(await app.page.evaluate(() => window.KTMap!.map!.getSource('kt-route') !== undefined)).toBe(true);
+
+  await app.open('/kt');
+  const { read: { turn } } = await app.drive(track.slice(half + 2, half + 4).map((reading, at) => ({ ...reading, at })), { watch: { turn: '#ktManeuverText' } });
+  expect(turn.at(-1)!.text).toContain(turns[1]!.text);
+
+  await app.open('/korvel-tambo-map');
+  await app.page.click('#ktBtnEndRoute');
+  await app.open('/korvel-tambo-map');
+  await app.pass(2);
+  expect(await app.page.isVisible('#ktNoDestPill')).toBe(true);
+});
+
 test('a phone that can draw no map is guided all the same', async ({ app }) => {
   await app.phone.lack('webgl');
   await app.phone.moveTo(home);

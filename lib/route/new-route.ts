@@ -1,7 +1,7 @@
-import { isPosition } from '../lib/geo.ts';
-import type { DirectionsResponse } from '../lib/route/directions.ts';
-import type { RouteRecord, StoredRoute } from '../lib/route/route-record.ts';
-import { METRES_PER_MILE } from '../lib/units.ts';
+import { isPosition } from '../geo.ts';
+import type { DirectionsResponse } from './directions.ts';
+import type { RouteRecord, StoredRoute } from './route-record.ts';
+import { METRES_PER_MILE } from '../units.ts';
 
 export interface NewRoute extends Omit<StoredRoute, 'destination'> {
   metres: number;
