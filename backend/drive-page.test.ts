@@ -12,6 +12,10 @@ test('the AR drive page gets each way once, with steps that lie on its line and 
   expect(features.length).toBeGreaterThan(1);
   expect(new Set(features.map(({ geometry }: Answer) => JSON.stringify(geometry))).size).toBe(features.length);
 
+  // The page recommends the first one.
+  const durations = features.map(({ properties }: Answer) => properties.summary.duration);
+  expect(durations[0]).toBe(Math.min(...durations));
+
   let turns = 0;
   for (const { geometry, properties } of features) {
     const line: LngLat[] = geometry.coordinates;
@@ -23,7 +27,8 @@ test('the AR drive page gets each way once, with steps that lie on its line and 
       expect(first).toBe(i ? steps[i - 1].way_points[1] : 0);
       const metres = line.slice(first, last).reduce((sum, [lng, lat], k) => sum + distanceBetween(lat, lng, line[first + k + 1]![1], line[first + k + 1]![0]), 0);
       expect(Math.abs(metres - step.distance)).toBeLessThan(5 + metres / 50);
-      if (step.type !== 2 && step.type !== 6) continue;
+      // Out of a roundabout the way bends to the right wherever it leads.
+      if ((step.type !== 2 && step.type !== 6) || step.instruction.startsWith('Exit the roundabout')) continue;
       turns += 1;
       expect(step.instruction).toMatch(step.type === 2 ? /left/ : /right/);
       expect(angleBetween(course(first - 1) + (step.type === 2 ? -90 : 90), course(first))).toBeLessThan(50);

@@ -1,7 +1,6 @@
 import type { Express } from 'express';
 import type { Faults } from './faults.ts';
 import { type Fields, readFields, readNumber, readPosition } from './input.ts';
-import { FEATURE_CHOICES } from './routing/features.ts';
 import type { RouteChoice, RouteRequest } from './routing/options.ts';
 import { searchRoutes } from './routing/threads.ts';
 import { askerOf } from './turns.ts';
@@ -29,7 +28,7 @@ export function routeEndpoints(app: Express, faults: Faults): void {
         avoidHighways: preferences.avoidHighways === true || context.routeType === 'surface',
         avoidTolls: preferences.avoidTolls === true || preferences.allowTolls === false,
       },
-      types: asFeatures ? FEATURE_CHOICES : choicesFor(context, preferences),
+      types: choicesFor(context, preferences),
       withInstructions: asFeatures || faults.stepInstructions,
       asFeatures,
     };

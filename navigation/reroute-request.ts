@@ -1,13 +1,11 @@
 import type { LatLng } from '../lib/geo.ts';
-import type { AdaptedRoute, RouteAdapter } from '../lib/route/directions.ts';
+import { type AdaptedRoute, type RouteAdapter, TURNS_AT_ONCE_MPS } from '../lib/route/directions.ts';
 import type { ForwardOrigin } from '../lib/route/reroute-controller.ts';
 import { asDirections, type RouteOption, type RouteReply } from '../lib/route/route-option.ts';
 import { routeThrough } from '../lib/route/route-through.ts';
 
 /** A lost reply must not keep the next attempt waiting for ever. */
 const NO_ANSWER_MS = 20_000;
-/** Faster, nobody can take a turn of which they have only just heard. */
-const TURNS_AT_ONCE_MPS = 5;
 
 /** What the driver chose for this drive. */
 export interface RouteWishes {

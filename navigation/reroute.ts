@@ -3,11 +3,11 @@ import { storedRoute } from '../browser/records/route-store.ts';
 import { distanceBetween, hasPosition, type LatLng, pointAt } from '../lib/geo.ts';
 import { type AnyFix, isAccurateEnough, mphOf } from '../lib/gps-fix.ts';
 import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/route/reroute-controller.ts';
+import { AGAINST_MPH, astrayFrom, distanceToRouteMeters, isAgainst, positionsOf } from '../lib/route/reroute-distance.ts';
+import { forwardOrigin, fromDriver } from '../lib/route/reroute-origin.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 import { classify, wantsReroute } from './reroute-classes.ts';
 import { showRerouteDebug } from './reroute-debug.ts';
-import { astrayFrom, distanceToRouteMeters, isAgainst, positionsOf } from './reroute-distance.ts';
-import { forwardOrigin, fromDriver } from './reroute-origin.ts';
 import { fetchForwardRoute, type RouteWishes } from './reroute-request.ts';
 
 const CHECK_INTERVAL_MS = 500;
@@ -26,9 +26,8 @@ const ASTRAY_FROM_M = 25;
 const ASTRAY_DEG = 20;
 const ASTRAY_MPH = 20;
 const ASTRAY_MS = 2000;
-/** Who drives their own route the wrong way round may still be turning, or going round a parking lot. */
+/** Who drives their own route the wrong way round may still be turning. */
 const AGAINST_MS = 4000;
-const AGAINST_MPH = 10;
 /** Then it counts as much as being so far away. */
 const OFF_ROUTE_FROM_M = 76;
 /** Until an answer takes this long, the driver needn't know that there is no route. */

@@ -1,21 +1,20 @@
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { forgetRoute, isRouteStored, storedRoute, storeRoute } from '../browser/records/route-store.ts';
+import { drawRoute, eraseRoute, hasStyle } from '../browser/route-drawing.ts';
 import { distanceBetween } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
 import type { DirectionsResponse } from '../lib/route/directions.ts';
 import { atStart, follow, metresWithoutFix } from '../lib/route/follow-route.ts';
-import type { NavDestination } from '../lib/route/followed-route.ts';
 import { PHASE } from '../lib/route/guidance-packet.ts';
 import { followerInstruction } from '../lib/route/maneuver-wording.ts';
 import { emptyNav, type FollowerNav, measureSteps, navStateOf, wayOf } from '../lib/route/nav-record.ts';
-import { readRoute, type RouteRecord, type StoredPlace, type StoredRoute } from '../lib/route/route-record.ts';
+import { newRoute, withNewRoute } from '../lib/route/new-route.ts';
+import { destinationOf, readRoute, type RouteRecord, type StoredRoute } from '../lib/route/route-record.ts';
 import { arrowOf } from '../lib/route/route-step.ts';
 import { arrive } from './arrival.ts';
 import { hasPlacesAhead, takePlaces, watchPlaces } from './loop-places.ts';
-import { newRoute, withNewRoute } from './new-route.ts';
 import { installRouteBridge } from './route-bridge.ts';
-import { drawRoute, eraseRoute, hasStyle } from './route-drawing.ts';
 
 const START_AFTER_MS = 500;
 /** Until then the position known may still be that of an earlier drive. */
@@ -88,7 +87,7 @@ function load(nav: FollowerNav): void {
     nav.destination = destinationOf(route.destination);
     kt2().ktRouteActive = true;
     document.body.classList.add('ktRouteActive');
-    kt2().currentDestination = route.destination && destinationName(route.destination);
+    kt2().currentDestination = nav.destination?.name ?? null;
     draw(nav);
     const isResumed = resume(nav, record);
     takePlaces(record.via, nav._lastRouteProgressM ?? 0);
@@ -119,18 +118,6 @@ function resume(nav: FollowerNav, { startedAt }: RouteRecord): boolean {
   Object.assign(nav, progress, { _lastProjTickAt: 0, _turnCompletedAt: null });
   tellGuidance(nav, kt2().gpsPosition ?? { ...here, heading: Number.NaN, accuracy: 0, ts: Date.now() });
   return true;
-}
-
-const destinationName = (place: StoredPlace) => place.name || place.displayName || '';
-
-function destinationOf(place: StoredPlace | null): NavDestination | null {
-  return (
-    place && {
-      lat: Number(place.lat ?? place.latitude ?? 0),
-      lng: Number(place.lng ?? place.longitude ?? 0),
-      name: destinationName(place),
-    }
-  );
 }
 
 function announceStart(nav: FollowerNav): void {

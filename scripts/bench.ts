@@ -8,7 +8,7 @@ import type { RouteStep } from '../lib/route/route-step.ts';
 import { takeSnapshot } from '../map/route-snapshot.ts';
 import { chooseSurface, type MapHold, NO_HOLD } from '../map/route-surface.ts';
 import { guide, idleGuidance } from '../navigation/guidance-engine.ts';
-import { distanceToRouteMeters } from '../navigation/reroute-distance.ts';
+import { distanceToRouteMeters } from '../lib/route/reroute-distance.ts';
 import { openApp } from '../test/kit/app.ts';
 import { launchBrowser } from '../test/kit/browser.ts';
 import { buildAll, removeBuilt } from '../test/kit/build.ts';

@@ -1,28 +1,5 @@
-import type { RouteChoice, RouteOption } from './options.ts';
-import type { Step } from './steps.ts';
-
-/** What the AR drive page chooses from, the way that it starts by itself first. */
-export const FEATURE_CHOICES: RouteChoice[] = [{ type: 'recommended' }, { type: 'fastest' }, { type: 'scenic' }];
-
-const STRAIGHT = 4;
-const TURNS: Record<string, number> = {
-  uturn: 0,
-  'sharp left': 1,
-  left: 2,
-  'slight left': 3,
-  'slight right': 5,
-  right: 6,
-  'sharp right': 7,
-};
-const ROUNDABOUT = 8;
-const RAMP = 9;
-
-function maneuverNumber({ type, modifier = '' }: Step['maneuver']): number {
-  if (type === 'depart' || type === 'arrive') return STRAIGHT;
-  if (type === 'roundabout') return ROUNDABOUT;
-  if (type.endsWith(' ramp') && !modifier.includes('left')) return RAMP;
-  return TURNS[modifier] ?? STRAIGHT;
-}
+import { maneuverNumber } from '../../lib/route/maneuver-number.ts';
+import type { RouteOption } from './options.ts';
 
 /** Routes as GeoJSON features, each way once. */
 export function featuresOf(options: RouteOption[]) {

@@ -10,10 +10,13 @@ const SOON_MS = 80;
 
 const mine = own('audioEnabled');
 
-/** Lets the driver in, with sound or without. Who has chosen sound once isn't asked again. */
-export function installAudioGate(open: () => void): void {
+/** Lets the driver in, with sound or without. Who has chosen sound once isn't asked again. `onEnter` runs at once, `open` after the intro. */
+export function installAudioGate(onEnter: () => void, open: () => void): void {
   warmIntro();
-  const enter = (withAudio: boolean) => playIntro(withAudio, open);
+  const enter = (withAudio: boolean) => {
+    playIntro(withAudio, open);
+    onEnter();
+  };
   const buttons = [byId('enableAudio'), byId('skipAudio')];
 
   if (deviceStore.readText(KEY) === '1') {

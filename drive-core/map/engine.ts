@@ -14,6 +14,7 @@ import { keepUserMarker, updateUserMarker } from './driver-layer.ts';
 import type { MapEngine } from './engine-state.ts';
 import { ktLoadLastGps, ktSaveLastGps } from './last-fix.ts';
 import { ktUpdateSmoothPosition } from './position-glide.ts';
+import { keepRouteLine } from './route-line.ts';
 
 const FIRST_FIX_MS = 8000;
 const CHECK_EVERY_MS = 2000;
@@ -119,6 +120,7 @@ function openMap(engine: MapEngine, library: MapLibrary, container: HTMLElement)
   map.on('style.load', () => raiseBuildings(map));
   // Whoever shows it again lets it measure itself.
   map.on('resize', () => catchUp(map));
+  keepRouteLine(map);
   keepUserMarker(engine, map);
   engine.initDone = true;
   console.log('[KTMap] Initialized — Shell M4 3D standard surface');

@@ -1,9 +1,14 @@
 import { expect, test } from 'vitest';
+import { type LngLat, pointAt } from '../../lib/geo.ts';
+import { forwardOrigin } from '../../lib/route/reroute-origin.ts';
+import type { FeatureStep } from '../state/route.ts';
 import { arrivalPhase } from './arrival-brain.ts';
 import { firstInstruction } from './drive-control.ts';
 import { confidenceIn, phaseAt } from './guidance-brain.ts';
 import { estimateLaneCount, laneModel } from './lane-model.ts';
+import { fromDriver } from './lead-in.ts';
 import { readHighway } from './highway.ts';
+import { maneuverAt, waypointsOf } from './waypoint.ts';
 
 const gps = (accuracy: number | null, speedMph: number) => ({ accuracy, speedMph, heading: null, lat: 42, lng: -71 });
 
@@ -41,6 +46,20 @@ test.each([
   [[], null],
 ])('a drive along %j begins with "%s"', (steps, told) => {
   expect(firstInstruction(steps)).toBe(told);
+});
+
+test('a route that was asked for from ahead begins at the driver, with the turn into a side road', () => {
+  const origin = forwardOrigin({ lat: 42, lng: -71, heading: 90, speed: 30 }, '')!;
+  const lead = (bearing: number) => {
+    const line = [origin, pointAt(origin.lat, origin.lng, bearing, 500)].map(({ lat, lng }): LngLat => [lng, lat]);
+    const steps: FeatureStep[] = [{ instruction: 'Head on', name: 'Elm Street', distance: 500, way_points: [0, 1] }];
+    const { geometry, properties } = fromDriver({ geometry: { coordinates: line }, properties: { segments: [{ steps }] } }, origin);
+    expect(geometry.coordinates).toEqual([[-71, 42], ...line]);
+    const points = geometry.coordinates.map(([lng, lat]) => ({ lat, lng }));
+    return waypointsOf(points, properties!.segments![0]!.steps!).map((_, i, all) => maneuverAt(all, i)!.instruction);
+  };
+  expect(lead(95)).toEqual(['Arrive at destination']);
+  expect(lead(180)).toEqual(['Turn right onto Elm Street', 'Arrive at destination']);
 });
 
 test('lanes: what the camera counts goes before what the road should have, and a two-way road is shared', () => {

@@ -1,4 +1,5 @@
 import { byId } from '../../browser/dom.ts';
+import { forgetRoute } from '../../browser/records/route-store.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import type { ActiveRoute, DriveDestination, FeatureStep, RouteFeature } from '../state/route.ts';
@@ -7,12 +8,15 @@ import { clearManeuver } from './maneuver-hud.ts';
 import { navTick } from './nav-tick.ts';
 import { hideCards } from './route-cards.ts';
 import { speech } from './speech.ts';
+import { keepDrive, keptDrive } from './stored-drive.ts';
 import { topHud } from './top-hud.ts';
 import { cleanStreet } from './waypoint.ts';
 import { waypoints } from './waypoints.ts';
 import { cleanInstruction, isCompassDeparture } from './wording.ts';
 
 const mine = own('navigating', 'route', 'activeRouteCoords', 'selectedRouteIndex', 'arrival', 'guidance', 'reroute');
+
+const DRIVING_MPH = 3;
 
 /** Told when a drive begins and ends. */
 const watchers: Array<() => void> = [];
@@ -36,6 +40,23 @@ export function startNav(index: number, dest: DriveDestination): void {
   if (!feature) return;
   const route = routeOf(feature, dest);
   mine.selectedRouteIndex = index;
+  begin(route);
+  keepDrive(route);
+  const { distance = 0, duration = 0 } = route.summary;
+  note('ROUTE', 'Navigation started', { miles: (distance * 0.000621371).toFixed(1), minutes: Math.round(duration / 60) });
+}
+
+/** Goes on with the drive that the driver was on when the last page closed. */
+export function resumeDrive(): void {
+  const kept = keptDrive();
+  if (!kept || drive.navigating) return;
+  begin(routeOf(kept.feature, kept.dest), true);
+  // The road doesn't wait for the intro.
+  window.KTGPSManager?.init();
+  note('ROUTE', 'Navigation resumed', { dest: kept.dest });
+}
+
+function begin(route: ActiveRoute, isUnderWay = false): void {
   mine.navigating = true;
   Object.assign(mine.reroute, { offRouteSince: null, active: false });
   resetArrival();
@@ -48,15 +69,14 @@ export function startNav(index: number, dest: DriveDestination): void {
   document.body.classList.add('navigating', 'nav-active');
   document.body.classList.remove('open-drive');
   waypoints.init(mine.activeRouteCoords, route.steps);
-  beginFollowing(route, waypoints._wps);
+  beginFollowing(route, waypoints._wps, isUnderWay);
   waypoints._idx = drive.place?.waypoint ?? 0;
   note('ROUTE', 'KTWaypoints initialized', { count: waypoints._wps.length });
   navTick.start(route.summary.distance ?? 0);
-  sayFirst(route.steps);
+  if (isUnderWay || isDriving()) sayAhead();
+  else sayFirst(route.steps);
   tellAll();
   note('VOICE', 'Route locked chit-chat suppressed');
-  const { distance = 0, duration = 0 } = route.summary;
-  note('ROUTE', 'Navigation started', { miles: (distance * 0.000621371).toFixed(1), minutes: Math.round(duration / 60) });
 }
 
 const isNamed = ({ name = '' }: FeatureStep) => name !== '-' && name.length > 1;
@@ -74,6 +94,14 @@ export function firstInstruction(steps: readonly FeatureStep[]): string | null {
   if (isCompassDeparture(text)) return street ? `Continue on ${street}` : 'Continue forward';
   const whole = cleanInstruction(text, street);
   return street && !whole.toLowerCase().includes(street.toLowerCase()) ? `${whole} — ${street}` : whole;
+}
+
+const isDriving = () => drive.gps.speedMph >= DRIVING_MPH;
+
+/** Whoever drives already has no use for how to set out, and may be past the first turn. */
+function sayAhead(): void {
+  topHud.show();
+  if (drive.place) navTick.advance(drive.place.waypoint);
 }
 
 function sayFirst(steps: readonly FeatureStep[]): void {
@@ -95,6 +123,7 @@ export function endDrive({ hasArrived = false } = {}): void {
   if (hasArrived) Object.assign(mine.arrival, { phase: 'arrived', announced: true });
   mine.route = null;
   mine.activeRouteCoords = [];
+  forgetRoute();
   navTick.stop();
   endFollowing();
   waypoints.init([], []);

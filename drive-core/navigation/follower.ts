@@ -30,10 +30,11 @@ function wayAlong({ geometry }: Pick<ActiveRoute, 'geometry'>, waypoints: readon
   return { steps, line, maneuversAlong: steps.map((_, i) => line.along[waypoints[i]!.point]!), destination: { lat, lng } };
 }
 
-export function beginFollowing(route: ActiveRoute, waypoints: readonly Waypoint[]): void {
+/** A driver who was under way already may be anywhere on the line. */
+export function beginFollowing(route: ActiveRoute, waypoints: readonly Waypoint[], isUnderWay: boolean): void {
   way = waypoints.length ? wayAlong(route, waypoints) : null;
-  progress = { ...atStart(), lastTick: 0 };
-  place(way?.maneuversAlong[0] ?? Number.POSITIVE_INFINITY);
+  progress = { ...atStart(), lastTick: 0, ...(isUnderWay && { _lastProjTickAt: 0 }) };
+  if (!isUnderWay) place(way?.maneuversAlong[0] ?? Number.POSITIVE_INFINITY);
   // Who is there already arrives with the next fix.
   if (followFix()) progress._arrivalFired = false;
 }

@@ -1,5 +1,6 @@
 import { angleBetween, distanceBetween, type LatLng, type LngLat } from '../../lib/geo.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
+import { AGAINST_MPH, isAgainst } from '../../lib/route/reroute-distance.ts';
 import { pointAlong, progressOn } from '../../lib/route/route-progress.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, type DriveGps, own } from '../state/drive.ts';
@@ -30,7 +31,9 @@ export function offLine(line: LngLat[], { lat, lng, heading, speedMph }: Readonl
   if (!at) return null;
   const agrees = heading === null || angleBetween(heading, pointAlong(road, at.progressM + 1).heading) < AGREES;
   const isAway = at.distanceM > AWAY_M && (speedMph > MOVING_MPH || wasLost);
-  return { metres: at.distanceM, isLost: isAway && (!agrees || at.distanceM > LOST_M) };
+  // Phones without a course report north.
+  const goesBack = Boolean(heading) && (speedMph >= AGAINST_MPH || wasLost) && isAgainst(lat!, lng!, heading!, line);
+  return { metres: at.distanceM, isLost: goesBack || (isAway && (!agrees || at.distanceM > LOST_M)) };
 }
 
 /** Without an answer nothing is being worked out, and nobody wants to hear again and again that it is. */

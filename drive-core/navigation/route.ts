@@ -1,10 +1,15 @@
 import { askJson } from '../../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { TURNS_AT_ONCE_MPS } from '../../lib/route/directions.ts';
+import { courseOf } from '../../lib/route/follow-route.ts';
+import type { ForwardOrigin } from '../../lib/route/reroute-controller.ts';
+import { forwardOrigin } from '../../lib/route/reroute-origin.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import type { DriveDestination, RouteFeature } from '../state/route.ts';
 import { findDestination } from './destination-search.ts';
 import { startNav, updateGuidance } from './drive-control.ts';
+import { fromDriver } from './lead-in.ts';
 import { nameFoundPlace, showCard, showRoutes } from './route-cards.ts';
 
 const EARTH_MILES = 3958.8;
@@ -25,8 +30,17 @@ interface Fetching {
 
 const position = (): LatLng | null => (drive.gps.lat && drive.gps.lng ? { lat: drive.gps.lat, lng: drive.gps.lng } : null);
 
-async function askRoutes(from: LatLng, to: LatLng): Promise<RouteFeature[]> {
-  const body = { fromLat: from.lat, fromLng: from.lng, toLat: to.lat, toLng: to.lng, mode: 'drive', korvelRoute: true, alternatives: true };
+/** Whoever drives can't set out the other way, and is a little farther on when the answer comes. */
+function originOf(at: LatLng): ForwardOrigin {
+  const { speedMph: speed, heading } = drive.gps;
+  return forwardOrigin({ ...at, speed, heading: courseOf({ speed, heading: heading ?? undefined }) }, 'AR_DRIVE')!;
+}
+
+async function askRoutes(at: LatLng, to: LatLng): Promise<RouteFeature[]> {
+  const from = originOf(at);
+  const { heading, speedMps } = from;
+  const context = heading === null ? undefined : { heading, suppressImmediateTurn: speedMps > TURNS_AT_ONCE_MPS };
+  const body = { fromLat: from.lat, fromLng: from.lng, toLat: to.lat, toLng: to.lng, mode: 'drive', korvelRoute: true, alternatives: true, context };
   let status = 0;
   const asking = askJson<{ features?: RouteFeature[] }>('/api/korvel-tambo/route', { body, timeoutMs: ANSWERED_MS, onStatus: (told) => (status = told) });
   const reply = await asking.catch((error: unknown) => {
@@ -36,7 +50,7 @@ async function askRoutes(from: LatLng, to: LatLng): Promise<RouteFeature[]> {
   if (status >= 400) throw new Error(`Route server ${status}`);
   const features = (reply?.features ?? []).filter((feature) => feature?.geometry?.coordinates?.length);
   if (!features.length) throw new Error('No route geometry');
-  return features;
+  return features.map((feature) => fromDriver(feature, from));
 }
 
 /** The latest wish counts; an answer to an earlier one comes too late. */

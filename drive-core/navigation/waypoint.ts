@@ -115,7 +115,7 @@ const WORDS: Record<number, string | undefined> = {
   9: 'Take the ramp',
 };
 
-function wordsFor(type: number | undefined, street: string): string {
+export function wordsFor(type: number | undefined, street: string): string {
   const words = WORDS[type ?? -1];
   if (!street) return words ?? 'Continue';
   return words ? `${words} onto ${street}` : `Continue on ${street}`;

@@ -11,6 +11,7 @@ import { openSheet } from '../../ui/sheet.ts';
 import { showToast } from '../../ui/toast.ts';
 import { note } from '../state/diagnostics.ts';
 import { stillOfRoad } from './road-still.ts';
+import { keepUnsent } from './unsent-report.ts';
 
 const ID = 'ktHazardSheet';
 const refuse = (text: string) => showToast(text, { ms: 5000, isWarning: true });
@@ -21,15 +22,24 @@ function latestFix(): TimedFix | null {
   return lat === null || lng === null ? null : { lat, lng, speed, heading, accuracy, ts };
 }
 
+interface Sighting {
+  hazard: HazardEntry;
+  /** Sent again after a lost answer, it is still the same report. */
+  clientId: string;
+  still: Promise<string | null>;
+  place: () => ReportPlace;
+}
+
 /** Picture and place belong to the moment at which the driver saw something, not to that of the choice. */
 function openHazardModal(): void {
   const still = stillOfRoad();
   const seenAt = Date.now();
-  const first = latestFix();
+  let best = latestFix();
+  // With a weak signal, a later reading may tell the place better.
+  const place = () => placeOf((best = bestFix([best, latestFix()], seenAt)));
   const choose = (hazard: HazardEntry) => {
     sheet.close();
-    // With a weak signal, a later reading may tell the place better.
-    void send(hazard, placeOf(bestFix([first, latestFix()], seenAt)), still);
+    void send({ hazard, clientId: newReportId(), still, place });
   };
   const sheet = (byId(ID) ?? document.body.appendChild(Object.assign(document.createElement('dialog'), { id: ID, className: 'kt-sheet' }))) as HTMLDialogElement;
   sheet.setAttribute('aria-labelledby', 'ktHazardTitle');
@@ -45,20 +55,27 @@ function openHazardModal(): void {
   openSheet(sheet);
 }
 
-async function send({ key, label }: HazardEntry, { lat, lng, heading, speedMph }: ReportPlace, still: Promise<string | null>): Promise<void> {
+async function send(sighting: Sighting): Promise<void> {
+  const { hazard, clientId, still, place } = sighting;
+  const { key, label } = hazard;
+  const { lat, lng, heading, speedMph } = place();
+  const waitWith = (reason: string) => keepUnsent(label, reason, () => void send(sighting));
   const evidence = await still;
   if (!evidence) return refuse('A report needs a picture. Allow the camera for this page.');
-  if (lat === null || lng === null) return refuse("Korvel can't tell where you are. Try again with a better signal.");
+  if (lat === null || lng === null) return waitWith("Korvel can't tell where you are. Try again with a better signal.");
   showToast('Sending your report…', { ms: 30_000 });
   try {
-    const report = { clientId: newReportId(), type: key, hazardType: key, source: 'user', lat, lng, heading, speedMph: Math.round(speedMph ?? 0), evidence, deviceId: getDeviceId() };
+    const report = { clientId, type: key, hazardType: key, source: 'user', lat, lng, heading, speedMph: Math.round(speedMph ?? 0), evidence, deviceId: getDeviceId() };
     const { hazardId } = await postReport('community-hazards', report);
     rememberOwnReport(hazardId);
     showToast(`✓ ${label} reported`);
   } catch (error) {
     const { message, cause } = error as Error;
     note('HAZARD', 'Report failed', { error: message });
-    refuse(cause === 'duplicate_hazard_claim' ? 'Somebody has reported this already.' : `Your report wasn't sent: ${message}`);
+    if (cause === 'duplicate_hazard_claim') return refuse('Somebody has reported this already.');
+    showToast("Your report wasn't sent.");
+    // A code says nothing to a driver.
+    waitWith(message.includes(' ') ? message : "the service didn't take it.");
   }
 }
 

@@ -7,6 +7,8 @@ export interface FeatureStep {
   name?: string;
   /** Metres. */
   distance?: number;
+  /** Seconds. */
+  duration?: number;
   /** Kind of maneuver: 1 to 3 lead left, 4 straight on, 5 to 7 right. */
   type?: number;
   /** The first and last point of the route line that the step covers. */

@@ -34,6 +34,9 @@ export interface AdaptedRoute {
   via?: LatLng[];
 }
 
+/** Faster, nobody can take a turn of which they have only just heard. */
+export const TURNS_AT_ONCE_MPS = 5;
+
 export interface RouteWishes {
   /** Degrees; the way in which the driver is going. */
   heading?: number | null;

@@ -83,7 +83,7 @@ export function metresWithoutFix({ active, lastTick, distanceToManeuverM }: NavR
 }
 
 /** Phones without a course report north, and the course of a standing phone is anything. */
-export const courseOf = ({ speed, heading }: Position) => (heading && Number.isFinite(heading) && speed >= MOVING_MPH ? heading : null);
+export const courseOf = ({ speed, heading }: Pick<Position, 'speed' | 'heading'>) => (heading && Number.isFinite(heading) && speed >= MOVING_MPH ? heading : null);
 
 /** Faster than any car. */
 const FASTEST_MPS = 45;

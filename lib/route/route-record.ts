@@ -1,4 +1,5 @@
 import { isPosition, type LatLng, type LngLat } from '../geo.ts';
+import type { NavDestination } from './followed-route.ts';
 import type { RouteStep } from './route-step.ts';
 
 /**
@@ -49,6 +50,12 @@ export interface SelectedRoute {
   raw?: { steps?: RouteStep[] } | null;
   destination?: StoredPlace | null;
 }
+
+const nameOf = (place: StoredPlace) => place.name || place.displayName || '';
+
+/** Where a route leads; at 0, 0 when its writer knew only a name. */
+export const destinationOf = (place: StoredPlace | null): NavDestination | null =>
+  place && { lat: Number(place.lat ?? place.latitude ?? 0), lng: Number(place.lng ?? place.longitude ?? 0), name: nameOf(place) };
 
 export const ROUTE_KEY = 'kt_route_state';
 /** The whole record for this tab, when the device's storage has no room for it. */

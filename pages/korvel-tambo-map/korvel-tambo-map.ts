@@ -25,7 +25,7 @@ import { installRoadSnap } from '../../drive-core/map/road-snap.ts';
 import { installArrivalBrain } from '../../drive-core/navigation/arrival-brain.ts';
 import { installCompass } from '../../drive-core/navigation/compass.ts';
 import { installDestinationPill } from '../../drive-core/navigation/destination-pill.ts';
-import { updateGuidance } from '../../drive-core/navigation/drive-control.ts';
+import { resumeDrive, updateGuidance } from '../../drive-core/navigation/drive-control.ts';
 import { routeCourse } from '../../drive-core/navigation/follower.ts';
 import { installGuidanceBrain } from '../../drive-core/navigation/guidance-brain.ts';
 import { installHazardBrain } from '../../drive-core/navigation/hazard-brain.ts';
@@ -117,5 +117,5 @@ installInOrder([
   ['HUD probe', installHudDebug],
 
   ['return to the page', installPageResume],
-  ['way in', () => whenReady(() => installAudioGate(() => openDrive({ wireControls, startVision })))],
+  ['way in', () => whenReady(() => installAudioGate(resumeDrive, () => openDrive({ wireControls, startVision })))],
 ]);

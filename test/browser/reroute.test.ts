@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { pointAt } from '../../lib/geo.ts';
-import { distanceToRouteMeters } from '../../navigation/reroute-distance.ts';
+import { distanceToRouteMeters } from '../../lib/route/reroute-distance.ts';
 import { type App, driveAlong, goingStraightAfter, standAt, test } from '../kit/test.ts';
 
 const start = { lat: 42.3601, lng: -71.0589 };

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { distanceBetween, type LatLng, type LngLat } from '../../../lib/geo.ts';
+import { angleBetween, bearingBetween, distanceBetween, type LatLng, type LngLat, pointAt } from '../../../lib/geo.ts';
 import { type App, driveAlong, goingStraightAfter, test } from '../../kit/test.ts';
 import { enterDrive, findWays } from './enter.ts';
 
@@ -90,6 +90,52 @@ test('who misses a turn gets a new way to the same place, and hears of it', asyn
   expect(farFrom({ lat, lng }, home)).toBeGreaterThan(250);
   expect(heard.map(({ text }) => text).join('|')).not.toContain('Unable');
   expect(await app.page.isVisible('.route-card')).toBe(false);
+});
+
+test('who drives off the other way gets a way that begins ahead, and hears of no turn that lies behind', async ({ app }) => {
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  const { line } = await setOff(app, 'Forge Outfitters');
+  const [[lng, lat], [nextLng, nextLat]] = line as [LngLat, LngLat];
+  const course = bearingBetween(nextLat, nextLng, lat, lng);
+  const away = pointAt(lat, lng, course, 250);
+  const said = app.heard.length;
+  await app.drive(driveAlong([[lng, lat], [away.lng, away.lat]]));
+  const [from, to] = await app.page.evaluate(() => window.KTState!.route!.geometry.slice(0, 2) as [LngLat, LngLat]);
+  expect(from).not.toEqual(line[0]);
+  expect(angleBetween(bearingBetween(from[1], from[0], to[1], to[0]), course)).toBeLessThan(30);
+  const turn = await app.page.evaluate(() => window.KTState!.route!.steps[1]!.instruction!);
+  const heard = app.heard.slice(said).map(({ text }) => text);
+  expect(heard.length).toBeGreaterThan(0);
+  for (const text of heard) expect(text).toMatch(new RegExp(`^${turn} in \\d+ feet`));
+});
+
+test('a drive goes on when the page is loaded again or left for another one, until the driver ends it', async ({ app }) => {
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  const { line, turns } = await setOff(app, 'Medical Center');
+  const track = driveAlong(line);
+  const isPast = ({ lat, lng }: LatLng) => farFrom({ lat, lng }, home) > turns[0]!.metres * 1.2;
+  const half = track.findIndex(isPast);
+  await app.drive(track.slice(0, half));
+  const shown = () => app.page.evaluate(() => ({ to: window.KTState!.route?.dest, turn: window.KTWaypoints!._idx, steps: window.KTState!.route?.steps }));
+  const before = await shown();
+
+  await app.open('/korvel-tambo-map');
+  await app.drive(track.slice(half, half + 2).map((reading, at) => ({ ...reading, at })));
+  expect(await shown()).toEqual(before);
+  expect(await app.page.textContent('#ktRouteDestName')).toMatch(/Medical Center/i);
+  expect(await app.page.evaluate(() => window.KTMap!.map!.getSource('kt-route') !== undefined)).toBe(true);
+
+  await app.open('/kt');
+  const { read: { turn } } = await app.drive(track.slice(half + 2, half + 4).map((reading, at) => ({ ...reading, at })), { watch: { turn: '#ktManeuverText' } });
+  expect(turn.at(-1)!.text).toContain(turns[1]!.text);
+
+  await app.open('/korvel-tambo-map');
+  await app.page.click('#ktBtnEndRoute');
+  await app.open('/korvel-tambo-map');
+  await app.pass(2);
+  expect(await app.page.isVisible('#ktNoDestPill')).toBe(true);
 });
 
 test('a phone that can draw no map is guided all the same', async ({ app }) => {

@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { pointAt } from '../../../lib/geo.ts';
 import { standAt, test } from '../../kit/test.ts';
 import { enterDrive } from './enter.ts';
 
@@ -16,13 +17,25 @@ test('a hazard is reported with its place and a picture of the road; without a c
   };
   await report();
   await app.until(async () => /Pothole reported/.test((await app.page.textContent('#ktToast')) ?? ''));
-  const sent = app.backend.faults.received.filter(({ path, method }) => path === '/community-hazards' && method === 'POST');
-  expect(sent).toHaveLength(1);
-  expect(sent[0]!.body).toMatchObject({ type: 'pothole', ...home, evidence: expect.stringContaining('data:image/jpeg') });
+  const reports = () => app.backend.faults.received.filter(({ path, method }) => path === '/community-hazards' && method === 'POST');
+  expect(reports()).toHaveLength(1);
+  expect(reports()[0]!.body).toMatchObject({ type: 'pothole', ...home, evidence: expect.stringContaining('data:image/jpeg') });
+
+  // One that gets lost waits with its picture, and is the same when it is sent again.
+  await app.phone.moveTo(pointAt(home.lat, home.lng, 90, 500));
+  await app.page.route('**/community-hazards', (route) => route.abort(), { times: 1 });
+  await report();
+  await app.screenshot('ar-hazard-unsent');
+  await app.page.getByRole('button', { name: 'Send again' }).click();
+  await app.until(async () => /Pothole reported/.test((await app.page.textContent('#ktToast')) ?? ''));
+  expect(await app.page.isVisible('.kt-unsent-report')).toBe(false);
+  expect(reports()).toHaveLength(2);
+  expect(reports()[1]!.body).toMatchObject({ evidence: expect.stringContaining('data:image/jpeg') });
 
   await app.drive(standAt(home, 3).map((reading) => ({ ...reading, accuracy: 900 })));
   await report();
-  expect(await app.page.textContent('#ktToast')).toMatch(/can't tell where you are/);
+  expect(await app.page.textContent('.kt-unsent-report')).toMatch(/Pothole not reported yet: Korvel can't tell where you are/);
+  await app.page.getByRole('button', { name: 'Give up' }).click();
 
   await app.phone.refuse('camera');
   await app.open('/korvel-tambo-map');

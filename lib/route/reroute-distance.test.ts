@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type LngLat, pointAt } from '../lib/geo.ts';
+import { type LngLat, pointAt } from '../geo.ts';
 import { astrayFrom, distanceToRouteMeters, isAgainst } from './reroute-distance.ts';
 
 const corner = pointAt(48, 11, 0, 1000);

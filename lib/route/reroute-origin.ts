@@ -1,10 +1,10 @@
-import { angleBetween, bearingBetween, distanceBetween, hasPosition, type LngLat, pointAt } from '../lib/geo.ts';
-import type { AdaptedRoute } from '../lib/route/directions.ts';
-import { lineOf } from '../lib/route/route-line.ts';
-import { pointAlong } from '../lib/route/route-progress.ts';
-import type { ForwardOrigin, RerouteFix } from '../lib/route/reroute-controller.ts';
-import type { RouteStep } from '../lib/route/route-step.ts';
-import { MPH_PER_MPS } from '../lib/units.ts';
+import { angleBetween, bearingBetween, distanceBetween, hasPosition, type LngLat, pointAt } from '../geo.ts';
+import { MPH_PER_MPS } from '../units.ts';
+import type { AdaptedRoute } from './directions.ts';
+import type { ForwardOrigin, RerouteFix } from './reroute-controller.ts';
+import { lineOf } from './route-line.ts';
+import { pointAlong } from './route-progress.ts';
+import type { RouteStep } from './route-step.ts';
 
 /** What the page knows when the fix itself has no heading or speed: the first that is present counts. */
 export interface KnownMotion {
@@ -49,26 +49,39 @@ const BEGINS_WITHIN_M = MOST_AHEAD_M + 20;
 const AHEAD_DEG = 45;
 const BACK_DEG = 150;
 
+export interface LeadIn {
+  metres: number;
+  seconds: number;
+  /** Into the road in which the route begins, as a maneuver's modifier; null where it goes on along the driver's. */
+  turn: string | null;
+}
+
+/** How whoever drives comes to the start of a route; null when it doesn't begin just ahead. */
+export function leadInto(line: LngLat[], { rawLat, rawLng, heading, speedMps }: ForwardOrigin): LeadIn | null {
+  const [start] = line;
+  if (!start || heading === null || speedMps < MOVING_MPS) return null;
+  const metres = distanceBetween(rawLat, rawLng, start[1], start[0]);
+  if (metres > BEGINS_WITHIN_M || angleBetween(heading, bearingBetween(rawLat, rawLng, start[1], start[0])) > AHEAD_DEG) return null;
+  return { metres, seconds: metres / speedMps, turn: turnBetween(heading, pointAlong(lineOf(line), 1).heading) };
+}
+
 /**
  * The route from where the driver is, who would otherwise be told to set out on it while driving. One that begins in a side
  * road begins with the turn into it.
  */
-export function fromDriver(route: AdaptedRoute, { rawLat, rawLng, heading, speedMps }: ForwardOrigin): AdaptedRoute {
+export function fromDriver(route: AdaptedRoute, origin: ForwardOrigin): AdaptedRoute {
   const { coordinates } = route.geometry;
-  const [start] = coordinates;
+  const lead = leadInto(coordinates, origin);
   const [first, ...legs] = route.legs;
   const [depart, ...steps] = first?.steps ?? [];
-  if (!start || !first || !depart || heading === null || speedMps < MOVING_MPS) return route;
-  const metres = distanceBetween(rawLat, rawLng, start[1], start[0]);
-  if (metres > BEGINS_WITHIN_M || angleBetween(heading, bearingBetween(rawLat, rawLng, start[1], start[0])) > AHEAD_DEG) return route;
+  if (!lead || !first || !depart) return route;
 
-  const seconds = metres / speedMps;
-  const here: LngLat = [rawLng, rawLat];
-  const turn = turnBetween(heading, pointAlong(lineOf(coordinates), 1).heading);
+  const { metres, seconds, turn } = lead;
+  const here: LngLat = [origin.rawLng, origin.rawLat];
   const begin: RouteStep[] = turn
     ? [
         { distance: metres, duration: seconds, maneuver: { type: 'depart', location: here } },
-        { ...depart, maneuver: { type: 'turn', modifier: turn, location: start } },
+        { ...depart, maneuver: { type: 'turn', modifier: turn, location: coordinates[0] } },
       ]
     : [
         {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { distanceBetween, type LngLat, pointAt } from '../lib/geo.ts';
-import type { AdaptedRoute } from '../lib/route/directions.ts';
+import { distanceBetween, type LngLat, pointAt } from '../geo.ts';
+import type { AdaptedRoute } from './directions.ts';
 import { forwardOrigin, fromDriver, metresAhead } from './reroute-origin.ts';
 
 test.each([

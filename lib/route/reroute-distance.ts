@@ -1,6 +1,6 @@
-import { angleBetween, bearingBetween, distanceBetween, type LngLat, narrowingAt, nearestPart } from '../lib/geo.ts';
-import type { RouteGeometry } from '../lib/route/reroute-controller.ts';
-import { lineOf, nearestSegment } from '../lib/route/route-line.ts';
+import { angleBetween, bearingBetween, distanceBetween, type LngLat, narrowingAt, nearestPart } from '../geo.ts';
+import type { RouteGeometry } from './reroute-controller.ts';
+import { lineOf, nearestSegment } from './route-line.ts';
 
 export function positionsOf(geometry: RouteGeometry): ReadonlyArray<LngLat> {
   const positions = geometry && 'coordinates' in geometry ? geometry.coordinates : geometry;
@@ -22,6 +22,8 @@ export function astrayFrom(lat: number, lng: number, course: number, geometry: R
   return a && b ? angleBetween(course, bearingBetween(a[1], a[0], b[1], b[0])) : 0;
 }
 
+/** Slower, a driver may still be turning, or going round a parking lot. */
+export const AGAINST_MPH = 10;
 const AGAINST_DEG = 120;
 /** A route may lead back along its own road; the way out then lies this near. */
 const OTHER_WAY_M = 60;

@@ -1,8 +1,8 @@
-import { isPosition } from '../lib/geo.ts';
-import type { DirectionsResponse } from '../lib/route/directions.ts';
-import { placesOf } from '../lib/route/joined-route.ts';
-import type { RouteRecord, StoredRoute } from '../lib/route/route-record.ts';
-import { METRES_PER_MILE } from '../lib/units.ts';
+import { isPosition } from '../geo.ts';
+import { METRES_PER_MILE } from '../units.ts';
+import type { DirectionsResponse } from './directions.ts';
+import { placesOf } from './joined-route.ts';
+import type { RouteRecord, StoredRoute } from './route-record.ts';
 
 export interface NewRoute extends Omit<StoredRoute, 'destination'> {
   metres: number;

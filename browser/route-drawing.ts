@@ -18,8 +18,13 @@ export function hasStyle(map: MapInstance): boolean {
   return Boolean(map.getStyle());
 }
 
-export function drawRoute(map: MapInstance | null | undefined, points: LngLat[]): void {
-  if (!map) return;
+/** The line, with a pin at its end. */
+export function drawRoute(map: MapInstance, points: LngLat[]): void {
+  drawRouteLine(map, points);
+  drawPin(map, points);
+}
+
+export function drawRouteLine(map: MapInstance, points: LngLat[]): void {
   const line: GeoJSON.Feature = {
     type: 'Feature',
     properties: {},
@@ -28,8 +33,6 @@ export function drawRoute(map: MapInstance | null | undefined, points: LngLat[])
   const source = map.getSource<GeoJSONSource>(SOURCE);
   if (source) {
     source.setData(line);
-    const end = points.findLast(isPosition);
-    if (end) map.getSource<GeoJSONSource>(PIN)?.setData(pinAt(end));
     return;
   }
   map.addSource(SOURCE, { type: 'geojson', data: line });
@@ -42,7 +45,6 @@ export function drawRoute(map: MapInstance | null | undefined, points: LngLat[])
     labels,
   );
   map.addLayer({ id: LINE, type: 'line', source: SOURCE, layout, paint: { 'line-color': colour.line, 'line-width': widthAt(8, 16, 24) } }, labels);
-  drawPin(map, points);
 }
 
 const PIN_SIZE = { width: 48, height: 64 };
@@ -50,7 +52,9 @@ const PIN_SIZE = { width: 48, height: 64 };
 /** Marks where the route ends. */
 function drawPin(map: MapInstance, points: LngLat[]): void {
   const end = points.findLast(isPosition);
-  const image = pinImage();
+  const source = map.getSource<GeoJSONSource>(PIN);
+  const image = source ? undefined : pinImage();
+  if (end) source?.setData(pinAt(end));
   if (!end || !image) return;
   if (!map.hasImage(PIN)) map.addImage(PIN, image, { pixelRatio: 1.5 });
   map.addSource(PIN, { type: 'geojson', data: pinAt(end) });
