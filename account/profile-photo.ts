@@ -6,6 +6,7 @@ import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 import { openSheet } from '../ui/sheet.ts';
+import { showToast } from '../ui/toast.ts';
 import { goSignup } from './profile-links.ts';
 import { isSignedUp } from './profile-record.ts';
 
@@ -72,7 +73,8 @@ export function installProfilePhoto(): void {
     const photo = file && (await readPhoto(file, LONGEST_SIDE).catch(() => null));
     // The same file can be chosen again.
     chooser.value = '';
-    if (!photo) return;
+    if (!file) return;
+    if (!photo) return showToast("This file can't be read as a photo. Choose another one.", { ms: 4000, isWarning: true });
     savePhoto(photo);
     shareWithBackend(photo);
     sheet.close();

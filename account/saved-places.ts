@@ -4,6 +4,7 @@ import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
 import { storedDeviceId } from '../browser/records/device-id.ts';
 import { askJson } from '../browser/requests.ts';
+import { showToast } from '../ui/toast.ts';
 
 const PATH = '/api/korvel-tambo/saved-places';
 
@@ -13,6 +14,8 @@ const FIXED_PLACES = [
   { type: 'family', label: 'Family', placeholder: 'Set family address', icon: '👥' },
   { type: 'gym', label: 'Gym', placeholder: 'Set gym address', icon: '🏆' },
 ] as const;
+
+const FAILURE = { ms: 4000, isWarning: true };
 
 type FixedPlace = (typeof FIXED_PLACES)[number];
 
@@ -26,8 +29,10 @@ interface Reply {
   places?: SavedPlace[];
 }
 
-/** As the backend last told. */
-let places: SavedPlace[] = [];
+/** As the backend last told, or null before it did. */
+let places: SavedPlace[] | null = null;
+/** What was typed and couldn't be saved, by type, for the next try. */
+const unsaved = new Map<string, string>();
 
 /** The driver's four places, each an address that only the backend keeps. */
 export function installSavedPlaces(): void {
@@ -39,7 +44,7 @@ export function installSavedPlaces(): void {
 const deviceId = () => storedDeviceId() ?? '';
 const query = () => `deviceId=${encodeURIComponent(deviceId())}`;
 
-/** Whether the backend did it. Failures are no news for the driver: the cards stay as they are. */
+/** Null where there was no answer. */
 const ask = (...asking: Parameters<typeof askJson>) => askJson<Reply | null>(...asking).catch(() => null);
 
 async function loadSavedPlaces(): Promise<void> {
@@ -54,8 +59,8 @@ function renderSavedPlaces(): void {
   if (grid) render(FIXED_PLACES.map(placeCard), grid);
 }
 
-const savedAs = (type: string) => places.find((place) => place.type === type);
-const placesBut = (type: string) => places.filter((place) => place.type !== type);
+const savedAs = (type: string) => places?.find((place) => place.type === type);
+const placesBut = (type: string) => (places ?? []).filter((place) => place.type !== type);
 
 function placeCard(place: FixedPlace) {
   const { type, label, placeholder, icon } = place;
@@ -64,17 +69,21 @@ function placeCard(place: FixedPlace) {
     <button class="kt-tile kt-place-edit" @click=${() => openSavedPlaceEdit(place)}>
       <span class="kt-list-icon ${type}" aria-hidden="true">${icon}</span>
       <strong>${label}${type === 'home' ? ' ⭐' : ''}</strong>
-      <span id="placeAddr_${type}" class="kt-place-address">${saved ? saved.address || 'Tap to navigate' : placeholder}</span>
+      <span id="placeAddr_${type}" class="kt-place-address">${saved ? saved.address || 'Tap to navigate' : places ? placeholder : 'No connection right now'}</span>
     </button>
     ${saved ? html`<button class="kt-place-remove" aria-label="Remove ${label}" @click=${() => deleteSavedPlace(type)}>×</button>` : nothing}
   </div>`;
 }
 
 async function openSavedPlaceEdit({ type, label }: FixedPlace): Promise<void> {
-  const address = prompt(`Set ${label} address:`, savedAs(type)?.address ?? '')?.trim();
-  if (address === undefined) return;
+  const address = prompt(`Set ${label} address:`, unsaved.get(type) ?? savedAs(type)?.address ?? '')?.trim();
+  if (address === undefined) return void unsaved.delete(type);
   const reply = await ask(`${PATH}/save`, { body: { deviceId: deviceId(), place: { type, label, address } } });
-  if (!reply?.ok) return;
+  if (!reply?.ok) {
+    unsaved.set(type, address);
+    return showToast(`${label} not saved. Tap it to try again.`, FAILURE);
+  }
+  unsaved.delete(type);
   places = [{ type, address }, ...placesBut(type)];
   renderSavedPlaces();
   await loadSavedPlaces();
@@ -83,7 +92,7 @@ async function openSavedPlaceEdit({ type, label }: FixedPlace): Promise<void> {
 async function deleteSavedPlace(type: string): Promise<void> {
   if (!confirm(`Remove ${type} address?`)) return;
   const reply = await ask(`${PATH}/${encodeURIComponent(type)}?${query()}`, { method: 'DELETE' });
-  if (!reply?.ok) return;
+  if (!reply?.ok) return showToast('Not removed. Try again.', FAILURE);
   places = placesBut(type);
   await loadSavedPlaces();
 }

@@ -62,6 +62,7 @@ async function saveProfile(): Promise<void> {
   const button = byId<HTMLButtonElement>('epSaveBtn')!;
   button.disabled = true;
   button.textContent = 'Saving...';
+  showStatus('');
   // The names go along, and older ones must not undo what another phone has changed.
   await Promise.race([loading, new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS))]);
   const [displayName, firstName, phone] = ['epDisplayName', 'epFirstName', 'epPhone'].map((id) => field(id).value.trim());

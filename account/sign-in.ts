@@ -18,6 +18,8 @@ interface Reply {
   newId?: string;
   message?: string;
   codeRequired?: boolean;
+  /** A profile that may be the driver's, when the address has no account yet. */
+  claim?: { name: string; isHere: boolean };
 }
 
 /** Lets the driver into an existing account, and brings its profile onto the phone. */
@@ -29,6 +31,7 @@ export function installSignIn(): void {
   const codeField = byId('signInCodeField')!;
   const button = byId<HTMLButtonElement>('signInButton')!;
   const message = byId('signInMessage')!;
+  const forgotten = byId('signInForgotten')!;
 
   const say = (text: string, kind: 'failed' | 'busy' | 'done') => {
     message.textContent = text;
@@ -50,7 +53,8 @@ export function installSignIn(): void {
     button.disabled = true;
     say('Signing in...', 'busy');
     try {
-      const { ok, profile, newId, message: refusal, codeRequired } = await signIn(address, password.value, codeField.hidden ? null : code.value.trim());
+      const typedCode = codeField.hidden ? null : code.value.trim();
+      const { ok, profile, newId, message: refusal, codeRequired } = await signIn(address, password.value, typedCode);
       if (ok && profile) {
         if (newId && !startAsNewDriver(newId)) {
           button.disabled = false;
@@ -60,14 +64,19 @@ export function installSignIn(): void {
           return say('Not signed in. The phone stays as it was.', 'failed');
         }
         keepProfile(profile);
-        say(`✓ Signed in! Welcome back, ${profile.displayName || profile.firstName || 'Driver'}.`, 'done');
+        const name = profile.displayName || profile.firstName;
         const wanted = new URLSearchParams(location.search).get('ret');
-        setTimeout(() => (location.href = returnPage(wanted, location.origin)), WELCOME_MS);
+        // A new account has no more than an address.
+        const next = name || wanted ? returnPage(wanted, location.origin) : pageAddress('signup');
+        say(`✓ Signed in! Welcome back, ${name || 'Driver'}.`, 'done');
+        setTimeout(() => (location.href = next), WELCOME_MS);
         return;
       }
-      say(refusal || 'Could not sign in. Check your email.', 'failed');
+      // Being asked for the first code is no failure.
+      say(refusal || 'Could not sign in. Check your email.', codeRequired && !typedCode ? 'done' : 'failed');
       codeField.hidden = !codeRequired;
       if (!codeRequired) code.value = '';
+      forgotten.hidden = Boolean(codeRequired);
       // What was typed is of no more use, and the next try replaces it.
       (codeRequired ? code : password).select();
     } catch {
@@ -76,16 +85,33 @@ export function installSignIn(): void {
     button.disabled = false;
   });
 
+  // Who proves the address with a code chooses the password anew.
+  forgotten.addEventListener('click', () => {
+    forgotten.hidden = true;
+    codeField.hidden = false;
+    code.value = '';
+    password.value = '';
+    password.placeholder = 'Choose a new password';
+    password.focus();
+    say('Choose a new password, then tap Sign In: we mail you a code that makes it yours.', 'done');
+  });
   byId('signInCreate')!.addEventListener('click', () => (location.href = pageAddress('signup')));
 }
 
 async function signIn(email: string, password: string, code: string | null): Promise<Reply> {
   // A sign-up that the backend doesn't know yet would lose against whatever a stranger has typed with the address.
   await sendProfile();
-  return askJson<Reply>('/api/korvel-tambo/driver-profile/signin', {
-    body: { email, password, deviceId: getDeviceId(), ...(code !== null && { code }) },
-    timeoutMs: LONGEST_WAIT_MS,
-  });
+  const ask = (isMine: boolean | null) =>
+    askJson<Reply>('/api/korvel-tambo/driver-profile/signin', {
+      body: { email, password, deviceId: getDeviceId(), ...(code !== null && { code }), isMine },
+      timeoutMs: LONGEST_WAIT_MS,
+    });
+  const reply = await ask(null);
+  if (!reply.claim) return reply;
+  const { name, isHere } = reply.claim;
+  if (!isHere) return ask(confirm(`Somebody called ${name} signed up with ${email} on another phone. Was that you?`));
+  const isMine = confirm(`There is no account for ${email} yet. Are you ${name}, whose profile is on this phone? Then it gets this address.`);
+  return isMine ? ask(true) : reply;
 }
 
 /** Throws when the phone has no room for the profile. */

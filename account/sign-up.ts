@@ -12,6 +12,8 @@ const typed = (id: string) => byId<HTMLInputElement>(id)!.value.trim();
 
 /** Makes a driver profile for this phone. The profile page then asks the backend whether it took. */
 export function installSignUp(): void {
+  const known = getProfile();
+  if (known?.signedIn && !known.displayName && !known.firstName) byId<HTMLInputElement>('signUpEmail')!.value = known.email ?? '';
   byId('signUpCreate')!.addEventListener('click', createProfile);
   byId('signUpSkip')!.addEventListener('click', toProfile);
   byId('signUpBack')!.addEventListener('click', () => (history.length > 1 ? history.back() : toProfile()));
@@ -31,12 +33,14 @@ async function createProfile(): Promise<void> {
   const button = byId<HTMLButtonElement>('signUpCreate')!;
   button.disabled = true;
   button.textContent = 'Saving...';
+  // Who signs up again, to correct something, needn't type the rest.
+  const earlier = isOther ? {} : known;
   const profile = {
     firstName,
-    lastName: typed('signUpLastName'),
-    displayName: typed('signUpNickname') || firstName,
+    lastName: typed('signUpLastName') || earlier.lastName || '',
+    displayName: typed('signUpNickname') || earlier.displayName || firstName,
     email,
-    bio: typed('signUpMotto'),
+    bio: typed('signUpMotto') || earlier.bio || '',
     signedUp: true,
     signedUpAt: Date.now(),
     // Until the backend answers, the phone still has to know that an account's places hang on the address.

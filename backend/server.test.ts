@@ -84,6 +84,20 @@ test.each([
   expect(miles).toEqual(miles.toSorted((a: number, b: number) => a - b));
 });
 
+test('a street is found by its short form', async () => {
+  const find = async (street: string) => (await ask(`/search/suggest?q=12+willow+${street}&${around}&radius=160000`)).results;
+  expect((await find('court'))[0]).toMatchObject({ name: 'Willow Court' });
+  expect(await find('ct')).toEqual(await find('court'));
+});
+
+test.each([[26.0086, -116.8822], [31.1553, -115.4206], [31.6016, -113.1182]])('among all food around %f, %f is some of each kind', async (lat, lng) => {
+  const { results } = await ask(`/search/nearby?lat=${lat}&lng=${lng}&mode=food&q=restaurants&radius=8000`);
+  const names = results.map(({ name }: Reply) => name).join();
+  for (const kind of ['Burger', 'Taco', 'Pizza', 'Coffee', 'Bakery']) expect(names).toContain(kind);
+  const miles = results.map(({ distanceMiles }: Reply) => distanceMiles);
+  expect(miles).toEqual(miles.toSorted((a: number, b: number) => a - b));
+});
+
 test('who goes to the first place found gets none that only resembles what was asked for', async () => {
   expect((await ask(`/search/suggest?q=burger+king&${around}`)).results).toEqual([]);
 });

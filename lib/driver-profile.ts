@@ -30,7 +30,7 @@ export interface DriverProfile {
   [other: string]: unknown;
 }
 
-const EMAIL = /^[^@\s]+@[^@\s]+$/;
+const EMAIL = /^[^@\s,;]+@[^@\s.,;]+(\.[^@\s.,;]+)+$/;
 export const isEmail = (text: string): boolean => EMAIL.test(text);
 
 const firstNameOf = (profile: DriverProfile) => String(profile.firstName || '').trim().split(' ')[0]!.toLowerCase();
@@ -80,8 +80,9 @@ export function sharedProfileFields(profile: DriverProfile) {
     avatar: pictureOf(profile),
     bio: profile.bio || '',
     signedUp: profile.signedUp || false,
-    // Typed on another phone, perhaps.
-    ...(profile['phone'] ? { phone: profile['phone'] } : {}),
+    // Changed or emptied on another phone, perhaps.
+    ...(typeof profile.firstName === 'string' && { firstName: profile.firstName }),
+    ...(typeof profile['phone'] === 'string' && { phone: profile['phone'] }),
   };
 }
 

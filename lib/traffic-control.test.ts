@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { pointAt } from './geo.ts';
-import { cleanControl, fromOverpass, mergeControls, railCrossingsNear, unannouncedRailways } from './traffic-control.ts';
+import { cleanControl, fromOverpass, isStraightAhead, mergeControls, railCrossingsNear, unannouncedRailways } from './traffic-control.ts';
 
 const here = { lat: 42, lng: -71 };
 
@@ -32,18 +32,27 @@ test.each([
   expect(railCrossingsNear([crossing], { ...here, speedMph, heading: 0 })).toHaveLength(warned ? 1 : 0);
 });
 
+test.each([
+  [0, 250, true],
+  [10, 250, true],
+  [30, 250, false],
+  [70, 75, false],
+  [180, 50, false],
+])('a crossing at %d degrees, %d m away, lies on the road straight ahead: %s', (bearing, metres, isAhead) => {
+  expect(isStraightAhead({ ...here, heading: 0 }, pointAt(here.lat, here.lng, bearing, metres))).toBe(isAhead);
+});
+
 test('one railway with many streets across it is announced once, two of them twice', () => {
   /** A railway runs from west to east, with a crossing in each street. */
-  const railway = (north: number, streets = [-420, -280, -140, 0, 140, 280, 420]) =>
-    streets.flatMap((east) =>
+  const railway = (north: number, slant = 0.1) =>
+    [-420, -280, -140, 0, 140, 280, 420].flatMap((east) =>
       // Two tracks, a little askew.
       [0, 12].map((track) => {
-        const on = pointAt(here.lat, here.lng, 0, north + track + east / 10);
+        const on = pointAt(here.lat, here.lng, 0, north + track + east * slant);
         return { type: 'level_crossing', ...pointAt(on.lat, on.lng, 90, east) };
       }),
     );
-  const drive = (all: ReturnType<typeof railway>, known: { heading?: number } = { heading: 0 }) => {
-    const announced: typeof all = [];
+  const drive = (all: ReturnType<typeof railway>, known: { heading?: number } = { heading: 0 }, announced: typeof all = []) => {
     for (let metres = 0; metres < 1200; metres += 40) {
       const at = { ...pointAt(here.lat, here.lng, 0, metres), speedMph: 45, ...known };
       const [next] = unannouncedRailways(railCrossingsNear(all, at), announced, all, at);
@@ -55,4 +64,8 @@ test('one railway with many streets across it is announced once, two of them twi
   expect(drive([...railway(700), ...railway(860)])).toBe(2);
   // Who has no heading has no line either.
   expect(drive([...railway(700), ...railway(860)], {})).toBe(1);
+  // A driver who heard of a slanting railway in the next street, which it crosses sooner, turns into this one.
+  const slanting = railway(700, 0.47);
+  expect(drive(slanting, { heading: 0 }, slanting.slice(4, 5))).toBe(1);
+  expect(drive([...slanting, ...railway(860, 0.47)], { heading: 0 }, slanting.slice(4, 5))).toBe(2);
 });

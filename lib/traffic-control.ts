@@ -78,13 +78,16 @@ const LEAST_MPH = 3;
 const ANY_DIRECTION_M = 85;
 const AHEAD_ANGLE_DEG = 80;
 
+/** So many metres before a crossing drivers of this speed hear of it. */
+export const warnWithin = (mph: number): number => Math.min(520, Math.max(260, mph * 7.5));
+
 /** Rail crossings close enough to warn of, those behind the driver only when they are very near. */
 export function railCrossingsNear(
   controls: TrafficControl[],
   at: LatLng & { speedMph: number; heading?: number },
 ): TrafficControl[] {
   if (at.speedMph < LEAST_MPH) return [];
-  const reach = Math.min(520, Math.max(260, at.speedMph * 7.5));
+  const reach = warnWithin(at.speedMph);
   return controls.filter((control) => {
     if (control.type !== 'level_crossing') return false;
     const metres = distanceBetween(at.lat, at.lng, control.lat, control.lng);
@@ -97,8 +100,16 @@ export function railCrossingsNear(
 /** From one street to the next, a railway has its crossings this near to each other. */
 const NEXT_STREET_M = 300;
 const OWN_LINE_M = 25;
-/** The tracks of one railway lie closer together. */
+/** The tracks of one railway lie closer together, and the next street farther away. */
 const NEXT_RAILWAY_M = 60;
+/** So much aside for each metre ahead, since roads bend. */
+const BEND = 0.1;
+
+/** Whether a place lies on the road ahead, as far as a heading tells; without one nobody knows. */
+export function isStraightAhead(at: LatLng & { heading?: number }, place: LatLng): boolean {
+  const { along, aside } = offLine(at, place);
+  return at.heading === undefined || (along > 0 && aside <= OWN_LINE_M + BEND * along);
+}
 
 /**
  * The crossings that still need a warning. One is enough for a railway, with all its tracks and its crossings in the
@@ -109,12 +120,21 @@ export function unannouncedRailways(near: TrafficControl[], announced: TrafficCo
   const ownLine = [...near].sort((a, b) => offLine(at, a).aside - offLine(at, b).aside);
   return ownLine.filter((crossing) => {
     const { aside, along } = offLine(at, crossing);
-    const known = railwaysOf(crossing, all).filter((other) => said.includes(other));
+    const railways = railwaysOf(crossing, all);
+    const known = railways.filter((other) => said.includes(other)).map((other) => onOwnLine(other, railways, at));
     const isNext = aside <= OWN_LINE_M && known.every((other) => along - offLine(at, other).along > NEXT_RAILWAY_M);
     if (known.length && !isNext) return false;
     said.push(crossing);
     return true;
   });
+}
+
+/** Where the driver's line crosses the railway that was announced in another street; it may run at a slant. */
+function onOwnLine(announced: TrafficControl, railways: TrafficControl[], at: LatLng & { heading?: number }): TrafficControl {
+  if (offLine(at, announced).aside <= NEXT_RAILWAY_M) return announced;
+  const metresTo = ({ lat, lng }: LatLng) => distanceBetween(announced.lat, announced.lng, lat, lng);
+  const own = railways.filter((other) => offLine(at, other).aside <= OWN_LINE_M);
+  return own.sort((a, b) => metresTo(a) - metresTo(b))[0] ?? announced;
 }
 
 /** All crossings that hang together with one, from street to street. */

@@ -7,7 +7,10 @@ import { say } from '../browser/page-voice.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import type { LatLng } from '../lib/geo.ts';
+import { lineOf } from '../lib/route/route-line.ts';
+import { progressOn } from '../lib/route/route-progress.ts';
 import { type DriverReading, readDriver } from './driver-reading.ts';
+import { metresAhead } from './rail-crossings.ts';
 import { railwayToAnnounce } from './railway-warnings.ts';
 import { badgeLayer } from '../ui/map-badges.ts';
 import {
@@ -15,11 +18,13 @@ import {
   cleanControl,
   controlKey,
   fromOverpass,
+  isStraightAhead,
   mergeControls,
   type OverpassElement,
   overpassQuery,
   railCrossingsNear,
   type TrafficControl,
+  warnWithin,
 } from '../lib/traffic-control.ts';
 import './road-controls.css';
 
@@ -29,6 +34,8 @@ const TICK_EVERY_MS = 3500;
 const FORCED_AFTER_MS = [1800, 6500];
 /** Requests that hang would pile up, and keep those of the rest of the page waiting. */
 const ANSWER_WITHIN_MS = 10_000;
+/** Farther from the route, drivers may have left it, and come to what lies ahead of them. */
+const OFF_ROUTE_M = 50;
 /** Further out they would hide the streets. */
 const LEAST_ZOOM = 15;
 /** A public service that says no is left alone for a while. */
@@ -122,9 +129,21 @@ function badgeFor({ type }: TrafficControl): HTMLElement {
   return element;
 }
 
-/** Speaks of rail crossings near the driver, whether or not a route is driven. */
+/** Whether the driver will come to a crossing: along the route, or straight ahead for who has none or has left it. */
+function isOnWay(here: DriverReading): (crossing: TrafficControl) => boolean {
+  const route = kt2().routeGet?.();
+  const line = route?.active ? lineOf(route.geometry) : null;
+  const offRouteM = (line && progressOn(line, here.lat, here.lng)?.distanceM) ?? Infinity;
+  if (!line || offRouteM > OFF_ROUTE_M) return (crossing) => isStraightAhead(here, crossing);
+  return (crossing) => {
+    const aheadM = metresAhead(line, here, crossing) ?? -1;
+    return aheadM >= 0 && aheadM <= warnWithin(here.speedMph);
+  };
+}
+
+/** Speaks of rail crossings on the driver's way, whether or not a route is driven. */
 function warnOfRail(here: DriverReading): void {
-  if (!railwayToAnnounce(railCrossingsNear(list, here), list, here)) return;
+  if (!railwayToAnnounce(railCrossingsNear(list, here).filter(isOnWay(here)), list, here)) return;
   try {
     say('Railroad crossing ahead.', ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak'], { isUrgent: true });
     toast('🚂 Railroad crossing ahead');

@@ -8,12 +8,13 @@ import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { lineOf } from '../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../lib/route/route-progress.ts';
 import { ASKED_AHEAD, findLimit, type SpeedLimitReply } from '../lib/speed-limit.ts';
-import { distancePhrase, isChange, isHighSpeed, isTurnNear, pairGuard, samplesFor } from './speed-change.ts';
+import { distancePhrase, findBeginning, isChange, isHighSpeed, isTooLate, isTurnNear, pairGuard, samplesFor } from './speed-change.ts';
 
 export interface SpeedLimitChange {
   currentLimitMph: number;
   upcomingLimitMph: number;
   deltaMph: number;
+  /** Of the place ahead where the new limit was found; it may begin before. */
   distanceM: number;
   speedMph: number;
   highSpeedContext: boolean;
@@ -26,7 +27,7 @@ const LOOK_UP_LIMIT_MS = 4200;
 const TRUSTED_MS = 120_000;
 
 let lastTickAt = 0;
-const mayAnnounce = pairGuard();
+const pairs = pairGuard();
 const known = new Map<string, { mph: number; at: number }>();
 
 async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise<void> {
@@ -43,38 +44,45 @@ async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise
   const speedMph = Math.max(0, shared.currentSpeedMph ?? mphOf(fix) ?? 0);
   const heading = fix.heading ?? shared.activeHeading ?? shared.compassHeading ?? 0;
   const accuracy = fix.accuracy ?? 0;
-  const current = currentLimit() ?? (await limitAt(fix.lat, fix.lng, speedMph, heading, accuracy));
-  if (!current) return;
+  const shown = currentLimit() ?? (await limitAt(fix.lat, fix.lng, speedMph, heading, accuracy));
+  if (!shown) return;
+  const limitAlong = (metres: number) => {
+    const point = pointAlong(line, metres);
+    return limitAt(point.lat, point.lng, speedMph, point.heading, accuracy);
+  };
 
   const highSpeedContext = isHighSpeed(speedMph, route.currentStep);
   for (const distanceM of samplesFor(speedMph, highSpeedContext)) {
     const target = driven + distanceM;
     if (target > lengthOf(line)) continue;
-    const point = pointAlong(line, target);
-    const upcoming = await limitAt(point.lat, point.lng, speedMph, point.heading, accuracy);
-    if (!upcoming || !isChange(current, upcoming)) continue;
-    // The turn may have come near while the limits were looked up.
-    if (isTurnNear(shared.routeGet?.().distanceToManeuverM, speedMph)) return;
-    if (mayAnnounce(current, upcoming, Date.now())) {
-      warn({
-        currentLimitMph: current,
-        upcomingLimitMph: upcoming,
-        deltaMph: upcoming - current,
-        distanceM,
-        speedMph,
-        highSpeedContext,
-        source,
-      });
-    }
+    const upcoming = await limitAlong(target);
+    if (!upcoming || !isChange(shown, upcoming)) continue;
+    // After a turn the sign still shows the road before it for a moment.
+    const current = (await limitAlong(driven)) ?? shown;
+    if (!isChange(current, upcoming)) continue;
+    // The driver goes on meanwhile, perhaps on another route, and the turn may come near.
+    const metresTo = (place: number) => {
+      const now = shared.routeGet?.();
+      const isFree = now?.geometry === route.geometry && !isTurnNear(now.distanceToManeuverM, speedMph);
+      return isFree ? place - lengthOf(line) + now.remainingDistance : 0;
+    };
+    if (!metresTo(target) || !pairs.isDue(current, upcoming, Date.now())) return;
+    const beginsAt = await findBeginning(driven, target, async (metres) => (await limitAlong(metres)) === upcoming);
+    const metresLeft = () => metresTo(beginsAt);
+    if (isTooLate(metresLeft(), speedMph) || !pairs.take(current, upcoming, Date.now())) return;
+    const deltaMph = upcoming - current;
+    warn({ currentLimitMph: current, upcomingLimitMph: upcoming, deltaMph, distanceM, speedMph, highSpeedContext, source }, metresLeft);
     return;
   }
 }
 
-function warn(change: SpeedLimitChange): void {
+function warn(change: SpeedLimitChange, metresLeft: () => number): void {
   const trend = change.deltaMph < 0 ? 'decreases' : 'increases';
-  const where = distancePhrase(change.distanceM);
-  say(`${where}, speed limit ${trend} to ${change.upcomingLimitMph} miles per hour.`, ['ktSpeakOnce', 'voiceSpeak']);
-  kt2().hudShowToast?.(`Speed limit ${trend} to ${change.upcomingLimitMph} mph ${where}`);
+  const where = () => distancePhrase(metresLeft());
+  const line = () => `${where()}, speed limit ${trend} to ${change.upcomingLimitMph} miles per hour.`;
+  // It may have to wait for other lines.
+  say(line(), ['ktSpeakOnce', 'voiceSpeak'], { anew: () => (isTooLate(metresLeft(), change.speedMph) ? '' : line()) });
+  kt2().hudShowToast?.(`Speed limit ${trend} to ${change.upcomingLimitMph} mph ${where()}`);
   announce('kt:speed-limit-change-ahead', change);
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { distancePhrase, isChange, isHighSpeed, isTurnNear, pairGuard, samplesFor } from './speed-change.ts';
+import { distancePhrase, findBeginning, isChange, isHighSpeed, isTurnNear, pairGuard, samplesFor } from './speed-change.ts';
 
 test.each([
   [60, 'Main St', [805, 402]],
@@ -16,19 +16,26 @@ test('nothing is said of limits while the last call for a turn is due', () => {
 });
 
 test('distances are said as a driver would', () => {
-  expect([805, 402, 250, 150, 60, 1700, 3219].map(distancePhrase)).toEqual([
+  expect([805, 550, 402, 300, 250, 150, 60].map(distancePhrase)).toEqual([
     'in half a mile',
+    'in 1800 feet',
     'in a quarter mile',
+    'in 1000 feet',
     'in 800 feet',
     'in 500 feet',
     'ahead',
-    'in 1.1 miles',
-    'in 2 miles',
   ]);
 });
 
+test.each([1, 90, 200, 299])('a limit that begins %d m ahead is found there with few questions', async (begins) => {
+  const asked: number[] = [];
+  const found = await findBeginning(1000, 1300, (metres) => Promise.resolve(asked.push(metres) > 0 && metres >= 1000 + begins));
+  expect(Math.abs(found - 1000 - begins)).toBeLessThan(15);
+  expect(asked.length).toBeLessThan(6);
+});
+
 test('a pair of limits is announced once in three minutes, its reverse on its own', () => {
-  const may = pairGuard();
+  const { take: may } = pairGuard();
   expect([may(45, 30, 0), may(45, 30, 179_999), may(30, 45, 1000), may(45, 30, 180_000)]).toEqual([true, false, true, true]);
   // On a ramp between two roads the limit ahead stays the same while the current one changes.
   expect([may(35, 30, 209_999), may(35, 30, 210_000)]).toEqual([false, true]);

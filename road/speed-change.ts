@@ -1,4 +1,5 @@
 import type { RouteStep } from '../lib/route/route-step.ts';
+import { distanceWords } from '../lib/spoken-distance.ts';
 import { FEET_PER_METRE, METRES_PER_MILE, MPH_PER_MPS } from '../lib/units.ts';
 
 const SMALLEST_CHANGE_MPH = 5;
@@ -19,22 +20,37 @@ export function samplesFor(mph: number, highSpeed: boolean): number[] {
 }
 
 const LEAST_MPH = 10;
+const isWithin = (seconds: number, metres: number, mph: number) => metres < (seconds * Math.max(mph, LEAST_MPH)) / MPH_PER_MPS;
+
 /** The turn's last call comes some seconds later, and this warning takes as long to say. */
 const TURN_NEAR_S = 18;
-
 /** Whoever is about to turn hears of nothing else. */
-export const isTurnNear = (metres = Infinity, mph: number): boolean => metres < (TURN_NEAR_S * Math.max(mph, LEAST_MPH)) / MPH_PER_MPS;
+export const isTurnNear = (metres = Infinity, mph: number): boolean => isWithin(TURN_NEAR_S, metres, mph);
+
+const SAID_IN_S = 4;
+/** Whether the new limit counts before the driver has heard of it. */
+export const isTooLate = (metres: number, mph: number): boolean => isWithin(SAID_IN_S, metres, mph);
 
 export const isChange = (current: number, upcoming: number): boolean => Math.abs(upcoming - current) >= SMALLEST_CHANGE_MPH;
 
+/** As turns are announced, but a quarter mile by its name. */
 export function distancePhrase(metres: number): string {
-  const feet = metres * FEET_PER_METRE;
-  if (!Number.isFinite(feet) || feet < 250) return 'ahead';
-  if (feet < 900) return `in ${Math.round(feet / 50) * 50} feet`;
-  if (metres < 650) return 'in a quarter mile';
-  if (metres < 1100) return 'in half a mile';
-  const miles = metres / METRES_PER_MILE;
-  return `in ${miles.toFixed(miles < 1.5 ? 1 : 0)} miles`;
+  const quarters = (4 * metres) / METRES_PER_MILE;
+  if (metres * FEET_PER_METRE < 250) return 'ahead';
+  return Math.abs(quarters - 1) < 1 / 8 ? 'in a quarter mile' : `in ${distanceWords(metres)}`;
+}
+
+const CLOSE_ENOUGH_M = 20;
+
+/** Where something begins that is there at `to`, by halves: the nearer, the closer. */
+export async function findBeginning(from: number, to: number, isThere: (metres: number) => Promise<boolean>): Promise<number> {
+  const start = from;
+  while (to - from > Math.max(CLOSE_ENOUGH_M, (to - start) / 10)) {
+    const middle = (from + to) / 2;
+    if (await isThere(middle)) to = middle;
+    else from = middle;
+  }
+  return (from + to) / 2;
 }
 
 /**
@@ -44,14 +60,17 @@ export function distancePhrase(metres: number): string {
 export function pairGuard() {
   const announced = new Map<string, number>();
   let last = { current: 0, upcoming: 0, at: 0 };
-  return (current: number, upcoming: number, now: number): boolean => {
-    const pair = `${current}>${upcoming}`;
-    if (now - (announced.get(pair) ?? Number.NEGATIVE_INFINITY) < SAME_PAIR_AFTER_MS) return false;
+  const isDue = (current: number, upcoming: number, now: number): boolean => {
+    if (now - (announced.get(`${current}>${upcoming}`) ?? Number.NEGATIVE_INFINITY) < SAME_PAIR_AFTER_MS) return false;
     const isSameRamp = upcoming === last.upcoming || current === last.current;
-    if (isSameRamp && now - last.at < SAME_RAMP_MS) return false;
+    return !isSameRamp || now - last.at >= SAME_RAMP_MS;
+  };
+  const take = (current: number, upcoming: number, now: number): boolean => {
+    if (!isDue(current, upcoming, now)) return false;
     last = { current, upcoming, at: now };
     for (const [other, at] of announced) if (now - at > 3 * SAME_PAIR_AFTER_MS) announced.delete(other);
-    announced.set(pair, now);
+    announced.set(`${current}>${upcoming}`, now);
     return true;
   };
+  return { isDue, take };
 }

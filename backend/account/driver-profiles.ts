@@ -1,5 +1,6 @@
 import type { Express, Request, Response } from 'express';
 import type { Records } from '../database.ts';
+import { OWN_DEVICES } from '../drivers.ts';
 import { boundedJson, type Fields, plainFields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import { oneTimeCodes } from './one-time-codes.ts';
@@ -17,15 +18,21 @@ const LARGEST_SETTINGS = 100_000;
 export function profileEndpoints(app: Express, records: Records): void {
   const profiles = profileRecords(records);
   const keepFor = sharedRoom(records);
-  const findSettings = records.prepare<[string], { block: string; fields: string }>(
-    'SELECT block, fields FROM driver_settings WHERE device_id = ?',
-  );
+  // The phone's own come last, and win.
+  const findSettings = records.prepare<{ deviceId: string }, { block: (typeof SETTINGS_BLOCKS)[number]; fields: string }>(`
+    SELECT block, fields FROM driver_settings
+    WHERE device_id IN (${OWN_DEVICES}) AND block IN (${SETTINGS_BLOCKS.map((block) => `'${block}'`).join()})
+    ORDER BY device_id = @deviceId, rowid`);
   const saveSettings = records.prepare(`
     INSERT INTO driver_settings (device_id, block, fields) VALUES (?, ?, ?)
     ON CONFLICT (device_id, block) DO UPDATE SET fields = excluded.fields`);
 
-  const settingsOf = (deviceId: string): Record<string, Fields> =>
-    Object.fromEntries(findSettings.all(deviceId).map(({ block, fields }) => [block, JSON.parse(fields) as Fields]));
+  /** What a phone hasn't chosen itself is as on the driver's others. */
+  const settingsOf = (deviceId: string): Record<string, Fields> => {
+    const settings: Record<string, Fields> = {};
+    for (const { block, fields } of findSettings.all({ deviceId })) settings[block] = { ...settings[block], ...(JSON.parse(fields) as Fields) };
+    return settings;
+  };
 
   /** Lays the fields that were sent over the stored ones. */
   const mergeSettings = (deviceId: string, sent: Fields) => {

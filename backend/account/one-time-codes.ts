@@ -27,6 +27,11 @@ export function oneTimeCodes(now = Date.now) {
     return Array.from(bytes.subarray(0, LENGTH), (byte) => SIGNS[byte % SIGNS.length]).join('');
   };
 
+  const isRight = (email: string, typed: string): boolean => {
+    const code = Buffer.from(typed.replace(/[\s-]/g, '').toUpperCase());
+    return [period(), period() - 1].some((when) => code.length === LENGTH && timingSafeEqual(code, Buffer.from(codeOf(email, when))));
+  };
+
   return {
     /** False when the network has asked for too many. */
     send(email: string, network: string): boolean {
@@ -41,12 +46,12 @@ export function oneTimeCodes(now = Date.now) {
       console.log(`[backend] one-time code for ${shortened(email)}, in place of an e-mail: ${code}`);
       return true;
     },
+    isRight,
     /** Good for ten minutes and up to twenty, once. */
     redeem(email: string, typed: string): boolean {
-      const code = Buffer.from(typed.replace(/[\s-]/g, '').toUpperCase());
-      const isRight = [period(), period() - 1].some((when) => code.length === LENGTH && timingSafeEqual(code, Buffer.from(codeOf(email, when))));
-      if (isRight) used.set(email, (used.get(email) ?? 0) + 1);
-      return isRight;
+      const isRedeemed = isRight(email, typed);
+      if (isRedeemed) used.set(email, (used.get(email) ?? 0) + 1);
+      return isRedeemed;
     },
   };
 }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { isOtherDriver } from '../../lib/driver-profile.ts';
 import type { Records } from '../database.ts';
-import { boundedJson, type Fields, readEmail } from '../input.ts';
+import { boundedJson, type Fields, readEmail, readText } from '../input.ts';
 import { phoneHash } from '../phone-hash.ts';
 
 /** With its photo, which pages make small and may name twice. */
@@ -11,6 +11,12 @@ interface Account {
   email: string;
   password: string;
   profile_id: string;
+}
+
+export interface Claim {
+  name: string;
+  /** On the phone that asks. */
+  isHere: boolean;
 }
 
 /** Drivers' profiles. A phone has one of its own until its driver signs in; from then on it shares the account's. */
@@ -31,6 +37,7 @@ export function profileRecords(records: Records) {
     'SELECT driver_accounts.* FROM driver_accounts JOIN signed_in_devices USING (email) WHERE device_id = ?',
   );
   const signIn = records.prepare('INSERT OR REPLACE INTO signed_in_devices (device_id, email) VALUES (?, ?)');
+  const signOutAll = records.prepare('DELETE FROM signed_in_devices WHERE email = ?');
   const signOut = records.prepare('DELETE FROM signed_in_devices WHERE device_id = ?');
 
   const read = (id: string): Fields | null => {
@@ -56,16 +63,34 @@ export function profileRecords(records: Records) {
     return profile?.signedUp === true ? profile : null;
   };
 
+  const isSomebodyElses = (deviceId: string, email: string): boolean => {
+    const account = findAccount.get(email);
+    const signedIn = findSignedIn.get(deviceId) !== undefined;
+    return isOtherDriver({ ...ofDevice(deviceId), signedIn }, { ...(account && read(account.profile_id)), email });
+  };
+
+  /** What a new account begins with; `takesKnown` lets that be what was signed up elsewhere. */
+  const profileFor = (email: string, deviceId: string, takesKnown: boolean) => ownProfile(deviceId) ?? (takesKnown ? ofEmail(email) : null);
+
   return {
     ofDevice,
     ofEmail,
     isSignedIn: (deviceId: string): boolean => findSignedIn.get(deviceId) !== undefined,
-    isSomebodyElses(deviceId: string, email: string): boolean {
-      const account = findAccount.get(email);
-      const signedIn = findSignedIn.get(deviceId) !== undefined;
-      return isOtherDriver({ ...ofDevice(deviceId), signedIn }, { ...(account && read(account.profile_id)), email });
+    isSomebodyElses,
+    /**
+     * The profile that an address without an account may stand for, when only the driver can tell: one made on another
+     * phone, by them or by anybody else, or this phone's, with the address mistyped.
+     */
+    claimFor(email: string, deviceId: string): Claim | null {
+      if (findAccount.get(email)) return null;
+      const own = ownProfile(deviceId);
+      const isOwn = readEmail(read(deviceId)?.email) === email || (own && !isSomebodyElses(deviceId, email));
+      if (isOwn) return null;
+      const elsewhere = ofEmail(email);
+      const claimed = elsewhere ?? own;
+      return claimed && { name: readText(claimed.displayName) ?? readText(claimed.firstName) ?? 'Driver', isHere: !elsewhere };
     },
-    hasProfileFor: (email: string, deviceId: string): boolean => Boolean(ownProfile(deviceId) ?? ofEmail(email)),
+    hasProfileFor: (email: string, deviceId: string, takesKnown: boolean): boolean => profileFor(email, deviceId, takesKnown) !== null,
     /** Lays fields over a device's profile, and answers the whole. */
     save: records.transaction((deviceId: string, fields: Fields): Fields => {
       const earlier = ofDevice(deviceId) ?? {};
@@ -79,13 +104,23 @@ export function profileRecords(records: Records) {
       return profile;
     }),
     passwordOf: (email: string) => findAccount.get(email)?.password ?? null,
-    signIn: (deviceId: string, email: string) => void signIn.run(deviceId, email),
-    /** Gives an address its password and, with the first one, a profile that no phone can write without it. */
-    keepPassword: records.transaction((email: string, password: string, deviceId: string) => {
-      if (changePassword.run(password, email).changes) return;
+    signIn: records.transaction((deviceId: string, email: string) => {
+      const own = ownProfile(deviceId);
+      signIn.run(deviceId, email);
+      const { profile_id: id } = findAccount.get(email)!;
+      const profile = read(id);
+      // An account that was made without a name gets it from the first phone that has one.
+      if (own && !profile?.firstName && !profile?.displayName) write(id, { ...own, email }, JSON.stringify({ ...own, email }));
+    }),
+    /**
+     * Gives an address its password and, with the first one, a profile that no phone can write without it. With another one
+     * every phone has to show that it knows it.
+     */
+    keepPassword: records.transaction((email: string, password: string, deviceId: string, takesKnown: boolean) => {
+      if (changePassword.run(password, email).changes) return void signOutAll.run(email);
       const id = randomUUID();
       // Whoever proved the address is its driver, whatever a stranger may have typed with it before.
-      const profile = { signedUpAt: Date.now(), ...(ownProfile(deviceId) ?? ofEmail(email)), email, signedUp: true };
+      const profile = { signedUpAt: Date.now(), ...profileFor(email, deviceId, takesKnown), email, signedUp: true };
       write(id, profile, JSON.stringify(profile));
       addAccount.run(email, password, id);
     }),

@@ -108,6 +108,11 @@ test('phones signed in to an account share its profile; a new driver on one of t
   await signIn('secret', other);
   await save(phone, { bio: 'Slowly', email, phone: '617' });
   expect(await save(other, {})).toMatchObject({ profile: { bio: 'Slowly' } });
+  // The settings of one phone are those of the next one until it has its own.
+  await save(phone, { navSettings: { avoidHighways: true, allowTolls: true } });
+  await save(other, { navSettings: { allowTolls: false } });
+  expect((await load(other)).profile.navSettings).toEqual({ avoidHighways: true, allowTolls: false });
+  expect((await load(phone)).profile.navSettings).toEqual({ avoidHighways: true, allowTolls: true });
 
   const { profile } = await save(other, { firstName: 'Bob', email: 'bob@example.com', signedUp: true });
   expect(profile).toMatchObject({ firstName: 'Bob', signedIn: false });
@@ -162,6 +167,58 @@ test.each<[before: keyof typeof BEFORE, who: string, phoneIs: 'theirs' | "somebo
   // Whoever had the phone keeps everything, and brings nothing into the other's account.
   expect({ profile: (await load(phone)).profile?.firstName, home: await homeOf(phone) }).toEqual(earlier);
   expect(await homeOf(other)).toBe("Bob's home");
+});
+
+test('an address that was mistyped at the sign-up is put right by a Yes, which opens nothing that is somebody else\'s', async () => {
+  await save(phone, { firstName: 'Ada', bio: 'Slowly', email: 'ada@exmaple.com', signedUp: true });
+  await keepHome(phone, 'a home');
+  const log = vi.spyOn(console, 'log').mockReturnValue();
+  await signIn('secret');
+  const code = /\S+$/.exec(log.mock.lastCall![0])![0];
+  const answer = (isMine: boolean | null) => post({ email, password: 'secret', deviceId: phone, code, isMine });
+  expect(await answer(null)).toMatchObject({ ok: false, claim: { name: 'Ada', isHere: true }, message: expect.stringContaining('no account') });
+  const { profile, newId } = await answer(true);
+  expect(profile).toMatchObject({ firstName: 'Ada', bio: 'Slowly', email, signedIn: true });
+  expect([newId, await homeOf(phone)]).toEqual([undefined, 'a home']);
+
+  await save(other, { firstName: 'Bob', email: 'bob@example.com', signedUp: true });
+  const { newId: bobsNewId } = await post({ email, password: 'secret', deviceId: other, isMine: true });
+  expect(bobsNewId).toEqual(expect.any(String));
+  expect((await load(other)).profile).toMatchObject({ firstName: 'Bob', signedIn: false });
+});
+
+test('who proves an address is asked whether its profile is theirs, and can leave a stranger\'s', async () => {
+  await save(stranger, { firstName: 'Eve', displayName: 'Evil Twin', email, signedUp: true });
+  const log = vi.spyOn(console, 'log').mockReturnValue();
+  await signIn('secret');
+  const code = /\S+$/.exec(log.mock.lastCall![0])![0];
+  const answer = (isMine: boolean | null) => post({ email, password: 'secret', deviceId: phone, code, isMine });
+  expect(await answer(null)).toMatchObject({ ok: false, claim: { name: 'Evil Twin', isHere: false } });
+  const { profile } = await answer(false);
+  expect(profile).toMatchObject({ email, signedUp: true, signedIn: true });
+  expect(profile).not.toHaveProperty('firstName');
+
+  // Signed up without knowing of the account, which has no name yet.
+  await save(other, { firstName: 'Ada', email, signedUp: true });
+  expect((await signIn('secret', other)).profile).toMatchObject({ firstName: 'Ada', signedIn: true });
+  expect((await load(phone)).profile).toMatchObject({ firstName: 'Ada' });
+});
+
+test('a new password signs all other phones out, the same one none', async () => {
+  await save(phone, { firstName: 'Ada', email, signedUp: true });
+  await prove('guessable');
+  await signIn('guessable', stranger);
+  const log = vi.spyOn(console, 'log').mockReturnValue();
+  const proveAnew = async (password: string, deviceId: string) => {
+    await post({ email, password: '?', deviceId, code: '' });
+    const code = /\S+$/.exec(log.mock.lastCall![0])![0];
+    expect(await post({ email, password, deviceId, code })).toMatchObject({ ok: true });
+  };
+  await proveAnew('guessable', other);
+  expect((await load(stranger)).profile).toMatchObject({ firstName: 'Ada', signedIn: true });
+  await proveAnew('my new secret', phone);
+  expect(await load(stranger)).toEqual({ ok: true, found: false });
+  expect((await load(phone)).profile).toMatchObject({ signedIn: true });
 });
 
 test("one phone's sign-ins keep nobody else's waiting", async () => {

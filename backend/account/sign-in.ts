@@ -6,7 +6,7 @@ import { networkOf, sharedRoom } from '../room.ts';
 import { askerOf, oneByOne } from '../turns.ts';
 import type { OneTimeCodes } from './one-time-codes.ts';
 import { hashPassword, isPassword } from './passwords.ts';
-import type { ProfileRecords } from './profile-records.ts';
+import type { Claim, ProfileRecords } from './profile-records.ts';
 
 const LONGEST_PASSWORD = 1000;
 const MOST_TRIES = 5;
@@ -17,6 +17,21 @@ interface Refusal {
   message: string;
   /** The page then shows a field for the code. */
   codeRequired?: boolean;
+  /** The page then asks the driver whether this profile is theirs, and says so as `isMine`. */
+  claim?: Claim;
+}
+
+interface SigningIn {
+  email: string;
+  password: string;
+  /** Empty where the page asked for one and got none. */
+  code: string | null;
+  deviceId: string;
+  claim: Claim | null;
+  /** Null from pages that can ask and haven't. */
+  isMine: unknown;
+  /** The phone has been somebody else's. */
+  isOther: boolean;
 }
 
 /**
@@ -27,13 +42,23 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
   const keepFor = sharedRoom(records);
   const tries = limitedTries();
 
-  /** Why the phone isn't signed in, or null when it is. The code is empty where the page asked for one and got none. */
-  async function signIn(request: Request, email: string, password: string, code: string | null, deviceId: string): Promise<Refusal | null> {
+  /** Why the phone isn't signed in, or null when it is. */
+  async function signIn(request: Request, { email, password, code, deviceId, claim, isMine, isOther }: SigningIn): Promise<Refusal | null> {
     const stored = profiles.passwordOf(email);
-    if (code && codes.redeem(email, code)) {
-      if (!stored && !profiles.hasProfileFor(email, deviceId)) return { message: `There is no account for ${email} yet. Create one below.` };
-      const hash = await hashPassword(password);
-      keepFor(request, () => profiles.keepPassword(email, hash, deviceId));
+    if (code && codes.isRight(email, code)) {
+      if (!stored) {
+        // The code stays good for the next step.
+        const refusal = { message: `There is no account for ${email} yet. Create one below.` };
+        if (claim && isMine === null) return { ...refusal, claim };
+        // A phone without a driver takes the new account, and its page then asks for a name.
+        const isEmpty = !profiles.hasProfileFor(email, deviceId, isMine !== false);
+        if (isEmpty && (isOther || isMine === undefined)) return refusal;
+      }
+      codes.redeem(email, code);
+      if (!stored || !(await isPassword(password, stored))) {
+        const hash = await hashPassword(password);
+        keepFor(request, () => profiles.keepPassword(email, hash, deviceId, isMine !== false));
+      }
       tries.forget(email);
     } else if (stored) {
       const result = await tries.check(email, () => isPassword(password, stored));
@@ -67,7 +92,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
 
   const answer = async (request: Request, response: Response) => {
     if (response.destroyed) return;
-    const { email: sentEmail, password, code, deviceId: sentId } = readFields(request.body);
+    const { email: sentEmail, password, code, deviceId: sentId, isMine } = readFields(request.body);
     const email = readEmail(sentEmail);
     const deviceId = readDeviceId(sentId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
@@ -75,8 +100,18 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
       return void response.status(400).json({ ok: false, error: 'invalid_sign_in', message: 'Enter your e-mail address and a password.' });
     }
     // All that a driver has hangs on the phone's identity, so somebody else gets another one.
-    const newId = profiles.isSomebodyElses(deviceId, email) ? `ktd-${randomUUID()}` : undefined;
-    const refusal = await signIn(request, email, password, typeof code === 'string' ? (readText(code) ?? '') : null, newId ?? deviceId);
+    const claim = profiles.claimFor(email, deviceId);
+    const isOther = !(claim?.isHere && isMine === true) && profiles.isSomebodyElses(deviceId, email);
+    const newId = isOther ? `ktd-${randomUUID()}` : undefined;
+    const refusal = await signIn(request, {
+      email,
+      password,
+      code: typeof code === 'string' ? (readText(code) ?? '') : null,
+      deviceId: newId ?? deviceId,
+      claim,
+      isMine,
+      isOther,
+    });
     if (refusal) return void response.status(401).json({ ok: false, error: 'not_signed_in', ...refusal });
     response.json({ ok: true, profile: profileOf(newId ?? deviceId), newId });
   };

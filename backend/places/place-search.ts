@@ -14,6 +14,10 @@ const MOST_NEARBY = 40;
 /** How far one looks, step by step, until enough is found. */
 const REACH_M = [1800, 4000, 8000];
 const ENOUGH = 12;
+/** Far enough for one of each chain and kitchen, nearly always. */
+const REACH_FOR_A_KIND_M = REACH_M.slice(1);
+/** Pages join it with what they found a little earlier and cut off what is farther than the 40th, so there is room left. */
+const MOST_OF_A_KIND = 30;
 
 type Found = Omit<Place, 'words'> & { words?: string };
 type Result = Found & { distanceMiles: number };
@@ -44,7 +48,9 @@ export function placeSearchEndpoints(app: Express): void {
     const kind = CATEGORIES[String(request.query.mode)];
     const query = kind ? null : readText(request.query.q);
     const isWanted = kind ? (place: Place) => place.kind === kind : matcher(query ?? '');
-    response.json({ ok: true, results: nearest(at, radius, (cell) => placesOf(cell).filter(isWanted), MOST_NEARBY) });
+    const find = (cell: Cell) => placesOf(cell).filter(isWanted);
+    const results = kind ? someOfEach(nearest(at, radius, find, Infinity, REACH_FOR_A_KIND_M)) : nearest(at, radius, find, MOST_NEARBY);
+    response.json({ ok: true, results });
   });
 }
 
@@ -75,12 +81,21 @@ const ARTICLES = ['the', 'a', 'an'];
 /** What adds nothing to those: "coffee shop", "pizza place near me". */
 const ADDED = [...ARTICLES, 'shop', 'shops', 'store', 'stores', 'place', 'places', 'near', 'me', 'nearby'];
 
+/** Other short forms are how the word begins: "st", "ave". */
+const SHORT_FORMS = new Map([['blvd', 'boulevard'], ['ct', 'court'], ['ln', 'lane'], ['rd', 'road']]);
+
 const isSame = (typed: string, word: string) => typed === word || typed.replace(/ies$/, 'y').replace(/s$/, '') === word;
 const isTelling = (typed: string) => TELLING.some((word) => isSame(typed, word));
 
+/** Whoever types "burger" gets the list of all food, so there are some in it, however many others are nearer. */
+function someOfEach(places: Result[]): Result[] {
+  const some = TELLING.flatMap((word) => places.filter(matcher(word)).slice(0, 3));
+  return [...new Set([...some, ...places])].slice(0, MOST_OF_A_KIND).sort((a, b) => a.distanceMiles - b.distanceMiles);
+}
+
 /** Every word of the query must begin a word of the place. */
 function matcher(query: string): (place: { name: string; words?: string }) => boolean {
-  const words = wordsOf(query);
+  const words = wordsOf(query).map((word) => SHORT_FORMS.get(word) ?? word);
   const idle = words.some(isTelling) ? ADDED : ARTICLES;
   const named = words.filter((word) => !idle.includes(word));
   const wanted = named.length ? named : words;
@@ -122,11 +137,11 @@ function placesLike(query: string, at: LatLng, radius: number): Result[] {
 }
 
 /** The nearest finds of ever more cells, until there are enough. */
-function nearest(at: LatLng, radius: number, find: (cell: Cell) => Found[], most: number): Result[] {
+function nearest(at: LatLng, radius: number, find: (cell: Cell) => Found[], most: number, reaches = REACH_M): Result[] {
   const { u, v } = toPlan(at.lat, at.lng);
   const seen = new Set<number>();
   const found = new Map<string, Result>();
-  for (const reach of REACH_M) {
+  for (const reach of reaches) {
     for (const cell of cellsAround(u, v, Math.min(reach, radius))) {
       if (seen.has(cellKey(cell))) continue;
       seen.add(cellKey(cell));

@@ -21,7 +21,7 @@ const all = async (): Promise<Answer[]> => (await backend.ask('/community-hazard
 test('listed with their heading, refused without evidence, without a place or twice, hidden when dismissed at once', async () => {
   const { ask } = backend;
   const { hazardId } = await ask('/community-hazards', report);
-  expect(await ask('/community-hazards', { ...report, deviceId: 'another-driver-0001' })).toMatchObject({ error: 'duplicate_hazard_claim' });
+  expect(await ask('/community-hazards', report)).toMatchObject({ error: 'duplicate_hazard_claim' });
   expect(await ask('/community-hazards', { ...report, type: 'ice', evidenceImage: '' })).toMatchObject({ ok: false, error: 'evidence_required' });
   expect(await ask('/community-hazards', { ...report, type: 'ice', source: 'korvel_eye', lat: null })).toMatchObject({ ok: false, error: 'place_required' });
   await ask('/community-hazards', { ...report, type: 'police', source: 'korvel_eye', status: 'dismissed_by_driver' });
@@ -64,16 +64,37 @@ test('forty false reports of one phone silence no true one, nor does one for ano
   expect(reports).toHaveLength(4);
 });
 
-test('a true report is heard, though a liar has filed the same one among others', async () => {
+test.each([
+  ['a known driver', 'another network', true],
+  ['a driver on the first drive', 'another network', false],
+  ['a neighbour', 'a hostile network', true],
+])('a true report of %s is heard and stays, though a liar has filed the same one among others', async (_, network, hasDriven) => {
   const hostile = backend.phone('ktd-a-hostile-phone', 'a hostile network');
-  const honest = backend.phone('ktd-an-honest-phone', 'another network');
+  const honest = backend.phone('ktd-an-honest-phone', network);
   const kinds = ['weather', 'fire', 'pothole', 'road_closed', 'lane_closed', 'ice', 'debris'];
   for (const [i, type] of kinds.entries()) await hostile.ask('/community-hazards', { type, source: 'korvel_eye', ...pointAt(here.lat, here.lng, 0, 10 * i) });
   const feed = async () => (await backend.ask(`/hazards/feed?lat=${here.lat}&lng=${here.lng}&radius=1500&limit=20`)).results.map(({ type }: Answer) => type);
   expect(await feed()).not.toContain('road_closed');
-  await honest.drive(here);
-  expect(await honest.ask('/community-hazards', { ...report, type: 'road_closed' })).toMatchObject({ error: 'duplicate_hazard_claim' });
+  if (hasDriven) await honest.drive(here);
+  const closed = { ...report, deviceId: undefined, type: 'road_closed' };
+  expect(await honest.ask('/community-hazards', closed)).toMatchObject({ ok: true, report: { type: 'road_closed' } });
   expect((await feed()).slice(0, 2)).toContain('road_closed');
+  vi.advanceTimersByTime(1000);
+  for (let i = 0; i < 200; i++) await hostile.ask('/community-hazards', { type: `${i}`, source: 'korvel_eye', lat: -40, lng: 20 });
+  expect(await feed()).toEqual(['road_closed']);
+});
+
+test('what several phones report is one hazard: told once, and gone when drivers say so', async () => {
+  const phones = ['ktd-the-first-phone', 'ktd-the-second-phone', 'ktd-the-third-phone'].map((deviceId) => backend.phone(deviceId));
+  for (const phone of phones) expect(await phone.ask('/community-hazards', { ...report, deviceId: undefined })).toMatchObject({ ok: true });
+  const [{ hazardId }, ...others] = await all();
+  expect(others).toEqual([]);
+  for (const deviceId of ['ktd-who-passes-by', 'ktd-who-passes-later']) {
+    const driver = backend.phone(deviceId);
+    await driver.drive(here);
+    await driver.ask(`/community-hazards/${hazardId}/dismiss`, {});
+  }
+  expect(await all()).toEqual([]);
 });
 
 test('what a map page loads of a whole town stays small, whatever one phone reports there', async () => {

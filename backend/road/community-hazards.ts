@@ -9,11 +9,8 @@ import { storeMedia } from '../media.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import { feedReactions } from '../social/reactions.ts';
 import { nearestRoad } from '../world/network.ts';
-import { forgetHazards, type HazardRow, hazardsAround, latestHazards, sharedOut } from './living-hazards.ts';
+import { forgetHazards, type HazardRow, latestReports, reportsAround, reportsOf, sharedOut, sightOf } from './living-hazards.ts';
 
-/** Two reports of one kind this near to each other mean the same thing, for whoever drives the same way. */
-const SAME_HAZARD_M = 120;
-const SAME_WAY_DEG = 45;
 const MOST_LISTED = 200;
 const MOST_NEARBY = 20;
 const AHEAD_DEG = 90;
@@ -34,8 +31,9 @@ export function hazardEndpoints(app: Express, records: Records): void {
   const insert = records.prepare(`
     INSERT INTO hazards (id, type, lat, lng, fields, device_id, network, dismissed, reported_at, confirmed_at)
     VALUES (@id, @type, @lat, @lng, @fields, @deviceId, @network, @dismissed, @now, @now)`);
-  const activeAround = hazardsAround(records);
-  const latest = latestHazards(records, 5 * MOST_LISTED);
+  const activeAround = reportsAround(records);
+  const allOf = reportsOf(records);
+  const latest = latestReports(records, 5 * MOST_LISTED);
   const forgetGone = forgetHazards(records);
   const find = records.prepare<[string], HazardRow>('SELECT * FROM hazards WHERE id = ?');
   const hasDriven = drivenBefore(records);
@@ -52,8 +50,8 @@ export function hazardEndpoints(app: Express, records: Records): void {
   /** Each driver has one vote, and only who is known to drive has any. Answers why there is none. */
   function vote(request: Request, hazard: HazardRow, agrees: boolean): string | null {
     const driver = drivers.asking(request);
+    if (driver && hazard.device_id && drivers.ofDevice(hazard.device_id) === driver.id) return 'own_report';
     if (!driver || !hasDriven(driver)) return 'drive_first';
-    if (hazard.device_id && drivers.ofDevice(hazard.device_id) === driver.id) return 'own_report';
     keepFor(request, () => {
       saveVote.run(hazard.id, driver.id, networkOf(request), Number(agrees));
       countVotes.run(hazard.id);
@@ -65,6 +63,8 @@ export function hazardEndpoints(app: Express, records: Records): void {
   const voting = (agrees: boolean) => (request: Request<{ id: string }>, response: Response) => {
     const hazard = findPlaced.get(request.params.id);
     const error = hazard ? vote(request, hazard, agrees) : 'not_found';
+    // The driver was told of one report and means the hazard.
+    if (hazard && !error) for (const same of allOf(sightOf(hazard))) vote(request, same, agrees);
     response.json(error ? { ok: false, error } : { ok: true });
   };
   for (const reports of ['community-hazards', 'reports']) {
@@ -100,11 +100,15 @@ export function hazardEndpoints(app: Express, records: Records): void {
       return;
     }
     const headingDeg = readNumber(report.heading ?? report.headingDeg, 0, 360);
-    const known = at && activeAround(at, SAME_HAZARD_M).find(({ hazard }) => hazard.type === type && isToldTo(headingDeg, hazard));
-    if (known && !isDismissed) {
-      vote(request, known.hazard, true);
-      response.json({ ok: false, error: 'duplicate_hazard_claim', detail: 'This hazard is already on the map.' });
-      return;
+    for (const known of at && !isDismissed ? allOf({ ...at, type, headingDeg }) : []) {
+      if (vote(request, known, true) === 'own_report') {
+        response.json({ ok: false, error: 'duplicate_hazard_claim', detail: 'This hazard is already on the map.' });
+        return;
+      }
+      const hazard = find.get(known.id)!;
+      // Confirmed, it counts as this driver's report, too. What nobody else confirms may go with other reports of whoever
+      // made it, so this one has to stand for itself then.
+      if (hazard.confirmations > 0) return void response.json({ ok: true, hazardId: hazard.id, report: listed(hazard) });
     }
     const fields: Fields = {
       ...textsOf(report),
@@ -170,12 +174,6 @@ export function hazardEndpoints(app: Express, records: Records): void {
 function storableMedia(evidence: unknown[], kind: string): string | null {
   const found = evidence.find((value) => typeof value === 'string' && value.startsWith(kind));
   return (found as string | undefined) ?? null;
-}
-
-/** Whether somebody who goes this way would be told of a hazard. Of those without a heading everybody is. */
-function isToldTo(heading: number | null, { fields }: HazardRow): boolean {
-  const theirs = readNumber((JSON.parse(fields) as Fields).headingDeg);
-  return theirs === null || (heading !== null && angleBetween(heading, theirs) <= SAME_WAY_DEG);
 }
 
 const TEXTS = ['label', 'detail', 'description', 'note', 'transcript', 'source', 'severity'] as const;

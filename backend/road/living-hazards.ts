@@ -1,14 +1,21 @@
-import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { angleBetween, distanceBetween, type LatLng } from '../../lib/geo.ts';
 import type { Records } from '../database.ts';
+import { type Fields, readNumber } from '../input.ts';
 import { deleteMedia } from '../media.ts';
 import { NEAR_PLACE, type NearPlace, nearPlace } from './near-place.ts';
 
 /** A hazard that nobody confirms is gone after this time. */
 const LASTS_MS = 6 * 3_600_000;
-/** More than all phones of a house see in that time. Beyond it, the oldest of whoever reports most are forgotten. */
+/**
+ * More than all phones of a house see in that time. Beyond it, the oldest of whoever reports most are forgotten, and those
+ * last that others confirmed: they aren't only their reporter's any more.
+ */
 const MOST_OF_A_NETWORK = 200;
 /** What part of a list one phone may fill, and one network. */
 const SHARE = { phone: 1 / 8, network: 1 / 3 };
+/** Two reports of one kind this near to each other mean the same thing, for whoever drives the same way. */
+const SAME_HAZARD_M = 120;
+const SAME_WAY_DEG = 45;
 
 export interface HazardRow {
   id: string;
@@ -26,14 +33,44 @@ export interface HazardRow {
   confirmed_at: number;
 }
 
+/** What makes it the same hazard for others who see it. */
+export interface Sight extends LatLng {
+  type: string;
+  headingDeg: number | null;
+}
+
+export const sightOf = ({ type, lat, lng, fields }: HazardRow): Sight => ({
+  type,
+  lat: lat!,
+  lng: lng!,
+  headingDeg: readNumber((JSON.parse(fields) as Fields).headingDeg),
+});
+
+/** Whether a report tells whoever drives there of what they see. One without a heading tells everybody. */
+function tellsOf(hazard: HazardRow, seen: Sight): boolean {
+  if (hazard.type !== seen.type || distanceBetween(hazard.lat!, hazard.lng!, seen.lat, seen.lng) > SAME_HAZARD_M) return false;
+  const { headingDeg } = sightOf(hazard);
+  return headingDeg === null || (seen.headingDeg !== null && angleBetween(seen.headingDeg, headingDeg) <= SAME_WAY_DEG);
+}
+
+/** Leaves out what an earlier report of the list tells already. */
+function onceEach<T extends { hazard: HazardRow }>(list: T[]): T[] {
+  const told: T[] = [];
+  for (const item of list) {
+    const seen = sightOf(item.hazard);
+    if (!told.some(({ hazard }) => tellsOf(hazard, seen))) told.push(item);
+  }
+  return told;
+}
+
 const since = () => Date.now() - LASTS_MS;
 const ACTIVE = 'lat IS NOT NULL AND dismissed = 0 AND confirmed_at > @since AND dismissals < confirmations + 2';
 
 const WITH_CONFIRMER = `SELECT *, CASE WHEN confirmations > 0 THEN (
   SELECT network FROM hazard_votes WHERE hazard_id = id AND agrees = 1 AND network IS NOT hazards.network LIMIT 1) END AS confirmer FROM hazards`;
 
-/** Gives the hazards around a position, the nearest first. However many there are elsewhere, none is left out for them. */
-export function hazardsAround(records: Records) {
+/** Gives the reports around a position, the nearest first. However many there are elsewhere, none is left out for them. */
+export function reportsAround(records: Records) {
   const findNear = records.prepare<NearPlace & { since: number }, HazardRow>(`${WITH_CONFIRMER} WHERE ${NEAR_PLACE} AND ${ACTIVE}`);
   return (at: LatLng, radius: number) =>
     findNear
@@ -43,20 +80,32 @@ export function hazardsAround(records: Records) {
       .sort((a, b) => a.metres - b.metres);
 }
 
-/** Gives the hazards that were reported last, wherever they are. */
-export function latestHazards(records: Records, most: number) {
+/** Gives the hazards around a position, the nearest first. */
+export function hazardsAround(records: Records) {
+  const around = reportsAround(records);
+  return (at: LatLng, radius: number) => onceEach(around(at, radius));
+}
+
+/** Gives all reports of what somebody sees. */
+export function reportsOf(records: Records) {
+  const around = reportsAround(records);
+  return (seen: Sight): HazardRow[] => around(seen, SAME_HAZARD_M).flatMap(({ hazard }) => (tellsOf(hazard, seen) ? [hazard] : []));
+}
+
+/** Gives what was reported last, wherever that is. */
+export function latestReports(records: Records, most: number) {
   const find = records.prepare<object, HazardRow>(`${WITH_CONFIRMER} WHERE ${ACTIVE} ORDER BY reported_at DESC LIMIT ${most}`);
   return () => find.all({ since: since() }).map((hazard) => ({ hazard }));
 }
 
 /**
- * Cuts a list so that nobody crowds others out: the first of each phone come before anybody's second, and so do those of
- * each network, whose phones may take any names. What another network confirms may take a place of that one, or a liar
- * could report what is true and have it left out with the lies.
+ * Lists hazards, each once, so that nobody crowds others out: the first of each phone come before anybody's second, and
+ * so do those of each network, whose phones may take any names. What another network confirms may take a place of that
+ * one, or a liar could report what is true and have it left out with the lies.
  */
-export function sharedOut<T extends { hazard: Pick<HazardRow, 'device_id' | 'network' | 'confirmer'> }>(list: T[], most: number): T[] {
+export function sharedOut<T extends { hazard: HazardRow }>(list: T[], most: number): T[] {
   const ofPhones = inTurns(list, ({ hazard }) => [`${hazard.network} ${hazard.device_id}`, hazard.confirmer], most * SHARE.phone);
-  return inTurns(ofPhones, ({ hazard }) => [hazard.network, hazard.confirmer], most * SHARE.network).slice(0, most);
+  return onceEach(inTurns(ofPhones, ({ hazard }) => [hazard.network, hazard.confirmer], most * SHARE.network)).slice(0, most);
 }
 
 function inTurns<T>(list: T[], whose: (item: T) => [owner: string | null, other?: string | null], most: number): T[] {
@@ -80,9 +129,9 @@ export function forgetHazards(records: Records) {
   const endOldest = records.prepare(`
     UPDATE hazards SET confirmed_at = 0 WHERE rowid IN (
       SELECT hazard FROM (
-        SELECT rowid AS hazard, confirmed_at, ROW_NUMBER() OVER (PARTITION BY device_id ORDER BY confirmed_at DESC) AS turn
+        SELECT rowid AS hazard, confirmations, confirmed_at, ROW_NUMBER() OVER (PARTITION BY device_id ORDER BY confirmed_at DESC) AS turn
         FROM hazards WHERE network = ? AND lat IS NOT NULL)
-      ORDER BY turn, confirmed_at DESC LIMIT -1 OFFSET ${MOST_OF_A_NETWORK - 1})`);
+      ORDER BY confirmations DESC, turn, confirmed_at DESC LIMIT -1 OFFSET ${MOST_OF_A_NETWORK - 1})`);
   const GONE = 'hazards.lat IS NOT NULL AND confirmed_at <= ?';
   const findMedia = records.prepare<[number], string>(`SELECT media_files.id FROM hazards JOIN media_files ON record = hazards.id WHERE ${GONE}`).pluck();
   const forgetSaid = ['hazard_votes WHERE hazard_id', "feed_votes WHERE target_type = 'hazard_report' AND target_id", "feed_comments WHERE target_type = 'hazard_report' AND target_id"].map(

@@ -2,6 +2,8 @@ import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { newReportId, rememberOwnReport } from '../../browser/records/own-reports.ts';
+import { notePlace } from '../../browser/records/seen-place.ts';
+import { KNOWN_HAZARD, KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
 import { app, page } from '../app.ts';
 import { askDriver } from '../question.ts';
 import type { SceneSummaryItem } from '../scene.ts';
@@ -13,8 +15,8 @@ export interface HazardProposal {
   type: string;
   description: string;
   visionItem?: SceneSummaryItem;
-  lat?: number;
-  lng?: number;
+  lat: number | null;
+  lng: number | null;
   ts: number;
 }
 
@@ -54,18 +56,32 @@ function ktDismissHazard(): void {
   say('Got it.');
 }
 
+function tell(line: string): void {
+  page().ktBubble?.(line, 4000);
+  say(line);
+}
+
 async function ktConfirmHazard(): Promise<void> {
-  const proposal = takeProposal();
+  const proposal = window.KTProactive?.pendingHazard;
   if (!proposal) return;
   const { type, description, lat, lng } = proposal;
-  page().ktBubble?.('Submitting hazard report…', 3000);
+  if (lat === null) {
+    // The card stays, since the phone may know it in a moment.
+    tell('Your phone does not know yet where this was.');
+    return;
+  }
+  takeProposal();
+  page().ktBubble?.('Submitting hazard report…');
   const report = { clientId: newReportId(), type, label: description, lat, lng, note: description, source: 'korvel_eye', confidence: 1, severity: 'low' };
   try {
     const reply = await askAsDriver<Reply | null>('community-hazards', { body: report, timeoutMs: ANSWER_WITHIN_MS });
     if (reply?.ok === true) {
       rememberOwnReport(reply.hazardId);
-      page().ktBubble?.('Hazard reported.', 4000);
-      say('Hazard reported.');
+      tell('Hazard reported.');
+      return;
+    }
+    if (reply?.error === KNOWN_HAZARD) {
+      tell(KNOWN_HAZARD_TOLD);
       return;
     }
     console.warn('[Hazard] not taken', reply?.error, reply?.detail);
@@ -100,8 +116,20 @@ function ktShowHazardProposal(description: string): void {
 
 function ktProposeHazard(type: string, description: string, visionItem?: SceneSummaryItem): void {
   if (!window.KTProactive) return;
-  const { lat, lng } = app().gpsPosition ?? {};
-  window.KTProactive.pendingHazard = { type, description, visionItem, lat, lng, ts: Date.now() };
+  const place = notePlace();
+  window.KTProactive.pendingHazard = {
+    type,
+    description,
+    visionItem,
+    // With a weak signal, one of the next readings may tell it better.
+    get lat() {
+      return place().lat;
+    },
+    get lng() {
+      return place().lng;
+    },
+    ts: Date.now(),
+  };
   window.ktShowHazardProposal?.(description);
   takeBackQuestion = askDriver(`I noticed ${description.toLowerCase()}. Should I report this?`, {
     yes: () => void window.ktConfirmHazard?.(),

@@ -1,6 +1,7 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
 import { newReportId, rememberOwnReport } from '../../browser/records/own-reports.ts';
+import { placeOf, type ReportPlace, seenNow } from '../../browser/records/seen-place.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { toast } from '../shown.ts';
 import { speak } from '../voice.ts';
@@ -37,14 +38,7 @@ export interface Observation {
   createdAt?: string;
 }
 
-type Position = LatLng | { lat: null; lng: null };
-
-interface ContextSnapshot {
-  lat?: unknown;
-  lng?: unknown;
-  location?: { lat?: unknown; lng?: unknown };
-  coords?: { lat?: unknown; lng?: unknown };
-}
+type Position = Pick<ReportPlace, 'lat' | 'lng'>;
 
 interface Reply {
   ok?: boolean;
@@ -55,7 +49,6 @@ interface Reply {
 }
 
 interface Members {
-  eyeContextSnapshot?: () => ContextSnapshot | null;
   eyeSpeak?: (line: string) => void;
   eyeCreateKorvelReportV55?: { version: string; endpoint: string; feed: string };
   eyeCreateKorvelReport?: (observation?: Observation) => Promise<unknown>;
@@ -77,13 +70,9 @@ function pair(lat: unknown, lng: unknown): LatLng | null {
   return Number.isFinite(position.lat) && Number.isFinite(position.lng) ? position : null;
 }
 
-function positionNow(): LatLng | null {
-  try {
-    const { lat, lng, location, coords } = app().eyeContextSnapshot?.() ?? {};
-    return pair(lat ?? location?.lat ?? coords?.lat, lng ?? location?.lng ?? coords?.lng);
-  } catch {
-    return null;
-  }
+function positionNow(): Position {
+  const { lat, lng } = placeOf(seenNow());
+  return { lat, lng };
 }
 
 /** The report as the Eye files it in its own name. Roads and feeds recognise it by its five marks. */
@@ -132,7 +121,7 @@ function tellCreated(): void {
 
 /** Rejects with the service's own reason; telling the driver is up to the caller then. */
 async function createReport(seen: Observation = {}): Promise<unknown> {
-  const position = pair(seen.lat ?? seen.location?.lat, seen.lng ?? seen.location?.lng) ?? positionNow() ?? { lat: null, lng: null };
+  const position = pair(seen.lat ?? seen.location?.lat, seen.lng ?? seen.location?.lng) ?? positionNow();
   const report = eyeReport(seen, position, new Date().toISOString());
   console.log(TAG, report);
   const headers = { 'Content-Type': 'application/json', 'X-Device-Id': getDeviceId() };

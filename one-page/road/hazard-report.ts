@@ -7,6 +7,7 @@ import { notePlace, type ReportPlace } from '../../browser/records/seen-place.ts
 import { shellMap } from '../../browser/shell-map.ts';
 import { postReport } from '../../browser/uploads.ts';
 import { distanceBetween } from '../../lib/geo.ts';
+import { KNOWN_HAZARD } from '../../lib/known-hazard.ts';
 import { hazardAnswer } from './hazard-answer.ts';
 import { captureEvidence } from './hazard-evidence.ts';
 import { classifyHazardText, hazardGetEntry } from './hazard-types.ts';
@@ -24,6 +25,8 @@ const LISTEN_AFTER_CARD_MS = 600;
 const LISTEN_FOR_MS = 12_000;
 /** Whoever hasn't answered by then has other things to do; the question lies over much of the page. */
 const ASK_FOR_MS = 30_000;
+/** Until then the driver reads what went wrong. */
+const COME_BACK_AFTER_MS = 3000;
 const INSTALL_AGAIN_MS = 800;
 
 const QUESTIONS = ['What are you seeing?', 'What is it?', 'What happened out there?', 'What should I report?', 'Tell me what you see.'];
@@ -32,6 +35,13 @@ const QUESTIONS = ['What are you seeing?', 'What is it?', 'What happened out the
 interface Sighting {
   picture: string | null;
   place: () => ReportPlace;
+}
+
+/** Sent again after a lost answer, it is still the same report. */
+interface HazardReport extends Sighting {
+  type: string;
+  transcript: string;
+  clientId: string;
 }
 
 const see = (): Sighting => ({ picture: captureEvidence(), place: notePlace() });
@@ -104,25 +114,9 @@ async function open(): Promise<void> {
 function confirm(type: string, transcript: string): void {
   stopListening();
   hideHazardSheet();
-  const { picture, place } = seen ?? see();
+  const answer = ask({ ...(seen ?? see()), type, transcript, clientId: newReportId() });
   seen = null;
-  const card = (asked += 1);
-  void placeMarker(type, place());
-
-  const answer = async (isConfirmed: boolean) => {
-    if (card !== asked) return;
-    asked += 1;
-    stopListening();
-    hideConfirmCard();
-    if (isConfirmed) {
-      await send(type, place(), picture, transcript);
-      kt2().intersectionFlagIncident?.();
-    } else {
-      toast('Hazard report cancelled');
-    }
-    removeMarker();
-  };
-  showConfirmCard(type, picture, (isConfirmed) => void answer(isConfirmed));
+  const card = asked;
   setTimeout(() => void answer(false), ASK_FOR_MS);
   setTimeout(() => {
     if (card !== asked) return;
@@ -132,6 +126,37 @@ function confirm(type: string, transcript: string): void {
     });
   }, LISTEN_AFTER_CARD_MS);
 }
+
+/** Shows the card and gives what answers it. When the report isn't taken, the card comes back with everything on it. */
+function ask(report: HazardReport): (isConfirmed: boolean) => Promise<void> {
+  const card = (asked += 1);
+  void placeMarker(report.type, report.place());
+  const answer = async (isConfirmed: boolean) => {
+    if (card !== asked) return;
+    asked += 1;
+    stopListening();
+    hideConfirmCard();
+    if (isConfirmed) {
+      const isDone = await send(report);
+      kt2().intersectionFlagIncident?.();
+      if (!isDone) {
+        do {
+          await new Promise((resolve) => setTimeout(resolve, COME_BACK_AFTER_MS));
+        } while (isBusy());
+        ask(report);
+        return;
+      }
+    } else {
+      toast('Hazard report cancelled');
+    }
+    removeMarker();
+  };
+  showConfirmCard(report.type, report.picture, (isConfirmed) => void answer(isConfirmed));
+  return answer;
+}
+
+/** The driver may be reporting something else by now, or talking to the police. */
+const isBusy = () => document.querySelector('[data-hazard-panel], #kt-hz-confirm') !== null || kt2().trafficStopIsActive?.();
 
 const submitFromVoice = async (type: string, transcript = '') => confirm(type, transcript);
 const submit = async (type: string) => confirm(type, '');
@@ -153,42 +178,46 @@ async function placeMarker(type: string, { lat, lng }: ReportPlace): Promise<voi
   }
 }
 
-async function send(type: string, { lat, lng, heading, speedMph }: ReportPlace, picture: string | null, transcript: string): Promise<void> {
+/** False when the report is worth sending again. */
+async function send({ type, place, picture, transcript, clientId }: HazardReport): Promise<boolean> {
+  const { lat, lng, heading, speedMph } = place();
   const ts = Date.now();
   recent = recent.filter((report) => ts - report.ts < DEDUP_TTL_MS);
   const isNear = (report: (typeof recent)[number]) =>
     report.type === type && lat && lng && distanceBetween(report.lat, report.lng, lat, lng) < DEDUP_RADIUS_M;
   if (recent.some(isNear)) {
     toast('Similar report already submitted nearby');
-    return;
+    return true;
   }
   if (!picture) {
     toast('Hazard report needs a photo — please try again.');
-    return;
+    return true;
   }
   if (!lat || !lng) {
     toast("Korvel can't tell where you are. Try again with a better signal.");
-    return;
+    return false;
   }
   const report = { type, lat, lng, ts };
   recent.push(report);
   const words = { note: transcript, transcript, speech: transcript };
-  const body = { clientId: newReportId(), type, hazardType: type, source: 'user', lat, lng, heading, speedMph, evidence: picture, deviceId: getDeviceId(), ...words };
+  const body = { clientId, type, hazardType: type, source: 'user', lat, lng, heading, speedMph, evidence: picture, deviceId: getDeviceId(), ...words };
   try {
     const reply = await postReport('community-hazards', body);
     rememberOwnReport(reply.hazardId);
     Object.assign(kt2(), { lastHazardScreenshot: picture, lastHazardScreenshotAt: Date.now(), lastHazardType: type });
     toast(`✓ ${type.replaceAll('_', ' ')} reported`);
+    return true;
   } catch (error) {
     console.warn('[Hazard] Submit failed:', error);
     const { message: reason, cause } = error as Error;
-    if (cause === 'duplicate_hazard_claim') {
+    if (cause === KNOWN_HAZARD) {
       toast('Similar report already active nearby');
-      return;
+      return true;
     }
     // It may be sent again.
     recent = recent.filter((other) => other !== report);
     toast(/connection|in time/.test(reason) ? 'Hazard report failed — check connection' : `Hazard report failed — ${reason || 'server error'}`);
+    return false;
   }
 }
 

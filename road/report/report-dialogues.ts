@@ -5,6 +5,7 @@ import { spokenName } from '../../browser/records/driver-name.ts';
 import { newReportId, rememberOwnReport } from '../../browser/records/own-reports.ts';
 import { placeOf, type ReportPlace } from '../../browser/records/seen-place.ts';
 import { postReport } from '../../browser/uploads.ts';
+import { KNOWN_HAZARD, KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
 import { listenOpen } from './ask-aloud.ts';
 import { wait } from './capture-camera.ts';
 import { type CardButton, compactCard } from './confirm-card.ts';
@@ -23,20 +24,26 @@ No means the post stays public, but the exact destination is not shared.`;
 /** A report belongs where the driver saw something, however far they have gone since. */
 const placeOfReport = (bundle: CaptureBundle): ReportPlace => bundle.place?.() ?? placeOf(window.currentGps?.());
 
-/** Nobody finds a hazard without its place. */
-async function reportHazard(bundle: CaptureBundle, words: HazardWords, clientId: string): Promise<void> {
+/** Nobody finds a hazard without its place. Gives what the driver is told when it was taken. */
+async function reportHazard(bundle: CaptureBundle, words: HazardWords, clientId: string): Promise<string> {
   const place = placeOfReport(bundle);
   if (place.lat === null) throw new Error('your phone does not know yet where this was');
-  const { hazardId } = await postReport('community-hazards', { ...hazardReport(bundle, words, place, deviceId()), clientId });
-  rememberOwnReport(hazardId);
+  try {
+    const { hazardId } = await postReport('community-hazards', { ...hazardReport(bundle, words, place, deviceId()), clientId });
+    rememberOwnReport(hazardId);
+    return 'Hazard reported.';
+  } catch (error) {
+    if ((error as Error).cause === KNOWN_HAZARD) return KNOWN_HAZARD_TOLD;
+    throw error;
+  }
 }
 
 const deviceId = () => window.currentDeviceId?.() ?? 'unknown-driver';
 
-interface Sending {
+interface Sending<Answer> {
   waiting: string;
-  post: () => Promise<unknown>;
-  thanks: () => void;
+  post: () => Promise<Answer>;
+  thanks: (answer: Answer) => void;
   failure: string;
   tag: string;
   card: string;
@@ -47,11 +54,11 @@ interface Sending {
  * Sends something and says how it went. When it isn't taken, the card comes back with everything on it, so that photo
  * and video aren't lost.
  */
-async function send({ waiting, post, thanks, failure, tag, card, showCardAgain }: Sending): Promise<void> {
-  showBubble(waiting, 2500);
+async function send<Answer>({ waiting, post, thanks, failure, tag, card, showCardAgain }: Sending<Answer>): Promise<void> {
+  // It stands until there is an answer.
+  showBubble(waiting, 0);
   try {
-    await post();
-    thanks();
+    thanks(await post());
   } catch (error) {
     showBubble(`${failure}: ${error instanceof Error ? error.message : error}`, 4500);
     console.warn(tag, error);
@@ -71,9 +78,9 @@ function showHazardCard(bundle: CaptureBundle, words: HazardWords, clientId = ne
     void send({
       waiting: 'Submitting hazard report...',
       post: () => reportHazard(bundle, words, clientId),
-      thanks: () => {
-        showBubble('Hazard reported. Thank you.', 3000);
-        tell('Hazard reported.');
+      thanks: (told) => {
+        showBubble(`${told} Thank you.`, 3000);
+        tell(told);
       },
       failure: 'Hazard report failed',
       tag: '[KT Hazard Bundle Submit]',

@@ -10,6 +10,8 @@ import { webAddress } from '../web-address.ts';
 
 const MODE_LABEL: Record<string, string | undefined> = { social: 'Social', friends: 'Friends', work: 'Work' };
 
+const NOT_FOUND = 404;
+
 const firstAddress = (fields: Fields, names: string[]) => webAddress(firstText(fields, names));
 
 function normalizeMode(mode: string): string {
@@ -29,12 +31,14 @@ export function installChannel(): void {
   const say = (text: string) => void render(emptyHtml(text), byId('channelFeed')!);
   render(emptyHtml('Loading creator media...'), byId('creatorLibrary')!);
   say('Loading channel feed...');
-  const fail = (text: string) => {
+  const fail = (text: string, isUnknown: boolean) => {
     say(text);
     document.body.classList.add('failed');
+    byId('toFeed')!.hidden = false;
+    if (isUnknown) byId('displayName')!.textContent = 'There is no such channel.';
   };
-  if (!userId) return fail('Missing channel user.');
-  void load(userId, normalizeMode(params.get('mode') ?? '')).catch((error: Error) => fail(`Channel load failed: ${error.message}`));
+  if (!userId) return fail('Missing channel user.', true);
+  void load(userId, normalizeMode(params.get('mode') ?? '')).catch(({ message, cause }: Error) => fail(`Channel load failed: ${message}`, cause === NOT_FOUND));
 }
 
 async function load(userId: string, mode: string): Promise<void> {
@@ -58,7 +62,7 @@ async function fetchJson(address: string): Promise<unknown> {
     throw inWords(error);
   });
   const reply: unknown = await response.json().catch(() => ({}));
-  if (!response.ok) throw new Error(firstText(recordOf(reply), ['error']) || `http_${response.status}`);
+  if (!response.ok) throw new Error(firstText(recordOf(reply), ['error']) || `http_${response.status}`, { cause: response.status });
   return reply;
 }
 

@@ -1,16 +1,20 @@
 import { html, type TemplateResult } from 'lit-html';
 import { ageLabel } from '../../lib/ages.ts';
 import { recordOf } from '../fields.ts';
+import { currentViewerUserId } from '../session.ts';
 import { resolveAvatar } from './pictures.ts';
-import type { SpeakPiece, SpeakReply } from './speak-pieces.ts';
+import { isSeen, type SpeakPiece, type SpeakReply } from './speak-pieces.ts';
 import { feedViewerAvatar, feedViewerName } from './viewer.ts';
 
 const NEUTRAL_AVATAR = '/uploads/optimized/default-avatar-neutral.webp';
 
-/** Older pages kept comments without the viewer's name and picture. */
+/** Older pages kept comments without the viewer's name, picture and id. What somebody else wrote stays as it is. */
 export function normalizeFeedSpeakPiece(piece: unknown): SpeakPiece {
+  if (!isSeen(piece)) return piece as SpeakPiece;
   const { replies } = recordOf(piece);
-  return { ...withAuthor(piece), replies: (Array.isArray(replies) ? replies : []).map(withAuthor) } as SpeakPiece;
+  const signed = withAuthor(piece);
+  const userId = signed.user === feedViewerName() && currentViewerUserId();
+  return { ...(userId && { userId }), ...signed, replies: (Array.isArray(replies) ? replies : []).map(withAuthor) } as SpeakPiece;
 }
 
 function withAuthor(piece: unknown): SpeakReply {

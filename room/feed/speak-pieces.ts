@@ -1,4 +1,6 @@
 import { deviceStore } from '../../browser/storage.ts';
+import { recordOf } from '../fields.ts';
+import { currentViewerUserId } from '../session.ts';
 
 /** A comment. It lives on this device only. */
 export interface SpeakPiece {
@@ -10,6 +12,8 @@ export interface SpeakPiece {
   likes: number;
   downs: number;
   replies: SpeakReply[];
+  /** Only they see it. Older ones name nobody, and everyone on this device sees them until their author does. */
+  userId?: string;
 }
 export type SpeakReply = Pick<SpeakPiece, 'id' | 'text' | 'user' | 'avatar' | 'createdAt'>;
 
@@ -35,9 +39,14 @@ export const piecesIn = (store: Store, postId: string): unknown[] => {
   return Array.isArray(pieces) ? pieces : [];
 };
 
-/** How many comments and replies the device holds for a post; the platform's own number when it holds none. */
+export const isSeen = (piece: unknown): boolean => {
+  const { userId } = recordOf(piece);
+  return !userId || userId === currentViewerUserId();
+};
+
+/** How many comments and replies of the viewer the device holds for a post; the platform's own number when it holds none. */
 export function getUnifiedCommentCount(postId: string, fallbackCount: number): number {
-  const pieces = postId ? piecesIn(readFeedSpeakPiecesStore(), postId) : [];
+  const pieces = postId ? piecesIn(readFeedSpeakPiecesStore(), postId).filter(isSeen) : [];
   if (pieces.length === 0) return fallbackCount;
   return pieces.reduce<number>((sum, piece) => {
     const { replies } = (piece ?? {}) as Partial<SpeakPiece>;

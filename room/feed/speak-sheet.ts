@@ -4,7 +4,7 @@ import { byId } from '../../browser/dom.ts';
 import { elementOf } from '../element.ts';
 import { modeLook } from './mode-looks.ts';
 import { normalizeFeedSpeakPiece, pieceHtml } from './speak-list.ts';
-import { getUnifiedCommentCount, piecesIn, readFeedSpeakPiecesStore, type SpeakPiece, writeFeedSpeakPiecesStore } from './speak-pieces.ts';
+import { getUnifiedCommentCount, isSeen, piecesIn, readFeedSpeakPiecesStore, type SpeakPiece, writeFeedSpeakPiecesStore } from './speak-pieces.ts';
 import { feedViewerAvatar, feedViewerName, SHEET_ID } from './viewer.ts';
 
 const PLACEHOLDER = 'Speak your peace...';
@@ -25,16 +25,19 @@ export function openFeedSpeakSheet({ postId, clipId, mode = 'social', user = 'th
   const panel = sheet.querySelector('.feedSpeakSheetPanel')!;
   panel.className = `feedSpeakSheetPanel mode-${modeLook('sheet', mode)}`;
   sheet.querySelector('.feedSpeakSheetSub')!.textContent = `Replying to ${user}.`;
-  clearInput(inputOf(sheet));
-  Object.assign(sheet.dataset, { postId: (postId || clipId || '').trim(), mode, user });
+  const id = (postId || clipId || '').trim();
+  // What Back has interrupted can be finished.
+  if (id !== sheet.dataset.postId || !inputOf(sheet).value.trim()) clearInput(inputOf(sheet));
+  Object.assign(sheet.dataset, { postId: id, mode, user });
   renderFeedSpeakSheetList(sheet);
   if (!sheet.classList.contains('is-open')) history.pushState({ sheet: SHEET_ID }, '');
   sheet.classList.add('is-open');
   setTimeout(() => inputOf(sheet).focus(), FOCUS_MS);
 }
 
-/** By its own buttons or by the phone's Back, which each opening gives something to go back from. */
-function closeSheet(sheet: HTMLElement): void {
+/** The phone's Back closes the sheet, too: each opening gives it something to go back from. */
+function cancel(sheet: HTMLElement): void {
+  clearInput(inputOf(sheet));
   sheet.classList.remove('is-open');
   if (history.state?.sheet === SHEET_ID) history.back();
 }
@@ -47,7 +50,7 @@ function addSheet(): HTMLElement {
         <div class="feedSpeakSheetHandle"></div>
         <h2 class="feedSpeakSheetTitle">Speak your peace</h2>
         <p class="feedSpeakSheetSub"></p>
-        <p class="feedSpeakSheetNote">What you write stays on this device.</p>
+        <p class="feedSpeakSheetNote">You see only your own comments here. They stay on this device.</p>
         <div class="feedSpeakSheetList"></div>
         <textarea class="feedSpeakSheetInput" rows="2" aria-label="Comment"></textarea>
         <div class="feedSpeakSheetBtns">
@@ -72,8 +75,9 @@ function clearInput(input: HTMLTextAreaElement): void {
 function renderFeedSpeakSheetList(sheet: HTMLElement): void {
   const store = readFeedSpeakPiecesStore();
   const postId = sheet.dataset.postId!;
-  const pieces = piecesIn(store, postId).map(normalizeFeedSpeakPiece);
-  writeFeedSpeakPiecesStore(store.set(postId, pieces));
+  const kept = piecesIn(store, postId).map(normalizeFeedSpeakPiece);
+  writeFeedSpeakPiecesStore(store.set(postId, kept));
+  const pieces = kept.filter(isSeen);
   const list = sheet.querySelector<HTMLElement>('.feedSpeakSheetList')!;
   render(pieces.length > 0 ? pieces.map(pieceHtml) : html`<p class="feedSpeakSheetEmpty">No comments yet. Start the conversation.</p>`, list);
 }
@@ -84,7 +88,7 @@ function bindFeedSpeakSheetActions(sheet: HTMLElement): void {
     const closest = (mark: string) => target.closest<HTMLElement>(`[data-${mark}]`);
     const reaction = closest('piece-react');
     const reply = closest('piece-reply');
-    if (closest('feed-speak-close')) closeSheet(sheet);
+    if (closest('feed-speak-close')) cancel(sheet);
     else if (reaction) react(sheet, reaction.dataset.pieceId!, reaction.dataset.pieceReact === 'like' ? 'likes' : 'downs');
     else if (reply) replyTo(inputOf(sheet), reply.dataset.pieceReply!);
     else if (closest('feed-speak-send')) send(sheet);

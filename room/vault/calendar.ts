@@ -11,7 +11,7 @@ interface CalendarItem {
   date: string;
   /** As hh:mm, or empty. */
   time: string;
-  /** Who is signed in when it is added. Only they see it; what nobody has signed is for everyone on this device. */
+  /** Only they see it. What was added without a sign-in is the next person's who signs in. */
   userId?: string;
 }
 
@@ -23,7 +23,9 @@ const dateText = (date: Date) => [date.getFullYear(), date.getMonth() + 1, date.
 
 function readItems(): CalendarItem[] {
   const items = deviceStore.readJson<CalendarItem[]>(KEY);
-  return Array.isArray(items) ? items.filter((item) => typeof item?.date === 'string') : [];
+  const dated = Array.isArray(items) ? items.filter((item) => typeof item?.date === 'string') : [];
+  const userId = findOnDevice('vaultUser');
+  return userId ? dated.map((item) => ({ userId, ...item })) : dated;
 }
 
 /** The month, what is coming up, and a form to add to it. All of it stays on this device. */
@@ -31,6 +33,9 @@ export function installCalendar(): void {
   const today = new Date();
   const tile = byId('calendar')!;
   const form = byId<HTMLFormElement>('eventForm')!;
+  // Entries of nobody would otherwise be the next person's, too.
+  const items = readItems();
+  if (items.length > 0) deviceStore.writeJson(KEY, items);
   show(today);
   byId('addEvent')!.addEventListener('click', () => tile.classList.toggle('open'));
   form.addEventListener('submit', (event) => {

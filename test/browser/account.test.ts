@@ -59,6 +59,7 @@ test('a driver signs up on one phone, sets a password on another, and signs in t
   await otherPhone.screenshot('sign-in-code');
   // What was typed is selected, so that the right code takes its place.
   await page.keyboard.type(mailbox.latestCode());
+  otherPhone.dialogs.answer(true);
   await page.keyboard.press('Enter');
   await page.getByText('✓ Signed in! Welcome back, Ada.').waitFor();
   expect(await page.isDisabled('#signInButton')).toBe(true);
@@ -76,7 +77,14 @@ test('a driver signs up on one phone, sets a password on another, and signs in t
 
   await otherPhone.open(`${SIGN_IN}?ret=garage`);
   expect(await signIn(otherPhone, 'ada@example.com', 'not my secret')).toBe('Wrong password. Try again.');
-  expect(await signIn(otherPhone, 'ada@example.com', 'my secret')).toContain('Welcome back');
+  await page.getByText('Forgot your password?').tap();
+  expect(await signIn(otherPhone, 'ada@example.com', 'my new secret')).toBe('We sent a code to ada@example.com. Enter it to make this password yours.');
+  await otherPhone.screenshot('sign-in-forgotten');
+  await page.fill('#signInCode', mailbox.latestCode());
+  await page.tap('#signInButton');
+  await page.getByText('Welcome back').waitFor();
+  await otherPhone.open(`${SIGN_IN}?ret=garage`);
+  expect(await signIn(otherPhone, 'ada@example.com', 'my new secret')).toContain('Welcome back');
   await otherPhone.pass(1);
   await otherPhone.arrive('/korvel-tambo-shell/garage');
 });
@@ -181,6 +189,8 @@ test.for([
   app.dialogs.answer(true);
   await app.open(how === 'signs in' ? SIGN_IN : SIGN_UP);
   if (how === 'signs in') {
+    // That the profile made on the other phone is his, too.
+    app.dialogs.answer(true);
     await signIn(app, email, 'my secret');
     await app.page.fill('#signInCode', mailbox.latestCode());
     await app.page.keyboard.press('Enter');
@@ -195,7 +205,7 @@ test.for([
   expect(await app.page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(RegExp(`ann|willow|${annsId}`, 'i'));
 });
 
-test('a driver who corrects the address keeps everything, and nobody else takes the phone over by a slip', async ({ app }) => {
+test('a driver who corrects the address keeps everything, and nobody else takes the phone over by a slip', async ({ app, mailbox }) => {
   await app.open(SIGN_UP);
   await signUp(app, 'Ann', 'ann@exmaple.com');
   await app.arrive(PROFILE);
@@ -206,10 +216,41 @@ test('a driver who corrects the address keeps everything, and nobody else takes 
   await app.open(SIGN_UP);
   await signUp(app, 'Bob', 'bob@example.com');
   expect(app.dialogs.texts.at(-1)).toContain("Ann's places");
-  await signUp(app, 'Ann', 'ann@example.com');
+  await signUp(app, 'Ann', 'ann@exampel.com');
   await app.arrive(PROFILE);
   await app.page.getByText('1 Willow Court').waitFor();
-  expect(await backendProfile(app)).toMatchObject({ profile: { firstName: 'Ann', email: 'ann@example.com' } });
+
+  await app.open(SIGN_IN);
+  await signIn(app, 'ann@example.com', 'my secret');
+  await app.page.fill('#signInCode', mailbox.latestCode());
+  await app.page.keyboard.press('Enter');
+  await app.page.getByText('There is no account for ann@example.com yet.').waitFor();
+  expect(app.dialogs.texts.at(-1)).toContain('Are you Ann');
+  app.dialogs.answer(true);
+  await signIn(app, 'ann@example.com', 'my secret');
+  await app.page.fill('#signInCode', mailbox.latestCode());
+  await app.page.keyboard.press('Enter');
+  await app.page.getByText('Welcome back, Ann.').waitFor();
+  await app.pass(1);
+  await app.arrive(PROFILE);
+  await app.page.getByText('1 Willow Court').waitFor();
+  expect(await backendProfile(app)).toMatchObject({ profile: { firstName: 'Ann', email: 'ann@example.com', signedIn: true } });
+});
+
+test('who signs in first, with a new address, has an account after one code and is asked for a name', async ({ app, mailbox }) => {
+  await app.open(SIGN_IN);
+  await signIn(app, 'gus@example.com', 'my secret');
+  await app.page.fill('#signInCode', mailbox.latestCode());
+  await app.page.keyboard.press('Enter');
+  await app.page.getByText('✓ Signed in!').waitFor();
+  await app.pass(1);
+  await app.arrive(SIGN_UP);
+  expect(await app.page.inputValue('#signUpEmail')).toBe('gus@example.com');
+  await app.page.fill('#signUpFirstName', 'Gus');
+  await app.page.tap('#signUpCreate');
+  await app.arrive(PROFILE);
+  expect(await nameOnProfile(app)).toBe('Gus');
+  expect(await backendProfile(app)).toMatchObject({ profile: { firstName: 'Gus', email: 'gus@example.com', signedIn: true } });
 });
 
 test("a sign-up that didn't reach the backend wins against a stranger's who typed the same address", async ({ app, otherPhone, mailbox }) => {
@@ -271,6 +312,16 @@ test('saving a name or a number keeps what another phone has saved', async ({ ap
   await app.page.tap('#epSaveBtn');
   await app.page.getByText('Profile updated!').waitFor();
   expect(await backendProfile(app)).toMatchObject({ profile: { displayName: 'Sir Bob', phone: '555 0200' } });
+
+  await fetch(`http://127.0.0.1:${app.backend.port}/api/korvel-tambo/driver-profile`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ deviceId, firstName: 'Robert', phone: '' }),
+  });
+  await app.open('/korvel-tambo-shell/settings');
+  await app.page.tap('#openEditProfile');
+  await expect.poll(() => app.page.inputValue('#epFirstName')).toBe('Robert');
+  expect(await app.page.inputValue('#epPhone')).toBe('');
 });
 
 test('a lost answer or a No leaves a way on, and on a signed-in phone another address is another driver', async ({ app, otherPhone, mailbox }) => {

@@ -77,6 +77,12 @@ test('a driver sets, changes and removes a place', async ({ app }) => {
   expect(app.dialogs.texts.at(-1)).toBe('Set Home address:');
   expect(saves()).toBe(0);
 
+  app.backend.faults.set('/saved-places/save', { status: 503 });
+  app.dialogs.answer('1 Willow Ct');
+  await home.tap();
+  await app.page.getByText('Home not saved.').waitFor();
+  app.backend.faults.clear();
+
   app.dialogs.answer(' 1 Willow Court ');
   await home.tap();
   await app.until(async () => (await address('home')) === '1 Willow Court');
@@ -84,6 +90,11 @@ test('a driver sets, changes and removes a place', async ({ app }) => {
   await home.tap();
   await app.until(async () => (await address('home')) === 'Tap to navigate');
 
+  app.backend.faults.set('/saved-places/list', { status: 503 });
+  await app.open(PROFILE);
+  // Not as if it had been lost.
+  expect(await address('home')).toBe('No connection right now');
+  app.backend.faults.clear();
   await app.open(PROFILE);
   expect(await address('home')).toBe('Tap to navigate');
   expect(await address('work')).toBe('Set work address');

@@ -36,11 +36,13 @@ test('a hazard is reported with photo, video and place, and nothing is lost when
   expect(report['evidenceImage']).toMatch(/^data:image\//);
   expect(report['evidenceVideo']).toMatch(/^data:video\/(webm|mp4);base64/);
 
-  // The same hazard again is refused with the reason.
+  // Whoever reports what is known confirms it.
   await record(app, '#ktHazardBtn');
   await stopAndSay(app, 'a ladder done');
   await app.page.tap('[data-action=confirm]');
-  await app.until(async () => (await bubble(app)) === 'Hazard report failed: This hazard is already on the map.');
+  await app.until(async () => (await bubble(app)) === 'This hazard is already on the map. Thank you.');
+  await app.pass(2);
+  expect(await app.page.isVisible('.kt-confirm-card')).toBe(false);
 });
 
 test('a report whose answer got lost is known for the own one, and taken when it is sent again', async ({ app }) => {
@@ -82,7 +84,7 @@ test('a post goes out without the exact place when the driver says no', async ({
   expect(app.dialogs.texts[0]).toContain('Share this post location as a public destination?');
 });
 
-test('two taps start one recording, and a missing camera is said to be so', async ({ app }) => {
+test('two taps start one recording, which ends before it is too large, and a missing camera is said to be so', async ({ app }) => {
   await app.open('/kt');
   await app.drive(standAt(HERE, 1));
   await app.page.evaluate(() => {
@@ -91,6 +93,8 @@ test('two taps start one recording, and a missing camera is said to be so', asyn
   });
   await app.until(() => app.page.isVisible('#ktBundleRecHUD'));
   expect(await app.page.locator('#ktBundleRecHUD').count()).toBe(1);
+  await app.page.evaluate(() => Object.defineProperty(Blob.prototype, 'size', { get: () => 20_000_000 }));
+  await expect.poll(() => app.page.isVisible('#ktBundleRecHUD'), { timeout: 30_000 }).toBe(false);
 
   await app.open('/kt');
   await app.phone.refuse('camera');
@@ -105,6 +109,8 @@ test('a camera that goes away and a post that hangs lose nothing', async ({ app 
 
   await app.phone.delayReplies({ 'community-hazards': 9999 });
   await app.page.tap('[data-action=confirm]');
+  await app.pass(10);
+  expect(await bubble(app)).toBe('Submitting hazard report...');
   await app.until(async () => (await bubble(app)) === 'Hazard report failed: no answer in time', 120);
   await app.until(() => app.page.isVisible('.kt-confirm-card video'));
 });

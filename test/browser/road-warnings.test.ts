@@ -2,6 +2,7 @@ import { expect, vi } from 'vitest';
 import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
 import { prepareLine } from '../../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../../lib/route/route-progress.ts';
+import { FEET_PER_METRE } from '../../lib/units.ts';
 import { type App, driveAlong, test } from '../kit/test.ts';
 
 // A street with a railway across it, and with a lower limit at its far end.
@@ -53,14 +54,31 @@ test('a driver hears each warning once, in time, and sees the limit of the road'
   expect(pothole).toBeLessThan(lengthOf(prepareLine(line)) / 2);
   expect(metresOf(/debris|object|construction|work zone/i)).toHaveLength(0);
   expect(metresOf(/railroad/i)).toHaveLength(1);
-  const [change, ...again] = metresOf(/speed limit decreases to 35 miles per hour/);
+  const [change, ...again] = drive.heard.filter(({ text }) => /speed limit decreases to 35 miles per hour/.test(text));
   expect(again).toEqual([]);
 
   const signs = drive.read.limit.map(({ text }) => text);
   expect(signs.slice(-2)).toEqual(['40', '35']);
   const lower = drive.read.limit.at(-1)!.metres;
-  expect(lower - change!).toBeGreaterThan(150);
-  expect(lower - change!).toBeLessThan(500);
+  const [, feet] = /^in (\d+) feet/.exec(change!.text)!;
+  expect(lower - change!.metres).toBeGreaterThan(150);
+  // The sign follows the road some metres later.
+  expect(Math.abs(lower - change!.metres - Number(feet) / FEET_PER_METRE)).toBeLessThan(50);
+});
+
+test('nobody hears of a railway in other streets, nor of a limit that has begun', async ({ app }) => {
+  const warnings = async (from: LatLng, to: LatLng) => {
+    const [route] = await app.routes(from, to);
+    await app.store('kt_route_state', { active: true, startedAt: 1, destination: to, selectedRoute: route });
+    await app.open('/kt?nav=1');
+    const { heard } = await app.drive(driveAlong(route!).slice(0, 32));
+    return heard.map(({ text }) => text).filter((text) => /railroad|speed limit/i.test(text));
+  };
+  // A railway crosses the streets beside this one.
+  const limitAhead = 'in 500 feet, speed limit increases to 35 miles per hour.';
+  expect(await warnings({ lat: -18.14, lng: 179.99 }, { lat: -18.13686, lng: -179.97229 })).toEqual([limitAhead]);
+  // The limit rises with the first turn.
+  expect(await warnings({ lat: -1.286, lng: 36.817 }, { lat: -1.27476, lng: 36.79752 })).toEqual([]);
 });
 
 test('an urgent hazard is told once and shown beside the next maneuver, which goes on', async ({ app }) => {

@@ -196,6 +196,36 @@ test('comments outlive an unreadable record, and one that has no room stays in i
   expect(await page.inputValue('.feedSpeakSheetInput')).toBe('No room for this');
 });
 
+test('a comment is its author’s alone on a shared phone, and Back keeps one that is being typed', async ({ app }) => {
+  const { page } = app;
+  await signIn(app, 'Nora Vale');
+  const id = (await page.locator('#feedList .postcard').first().getAttribute('data-post-id'))!;
+  const button = cardOf(app, id).locator('[data-count="comment"]').first();
+  const publicCount = await button.innerText();
+  const openSheet = async () => {
+    await button.tap();
+    return page.locator('.feedSpeakBubble').allInnerTexts();
+  };
+  await openSheet();
+  await page.fill('.feedSpeakSheetInput', 'For myself');
+  await page.goBack();
+  await openSheet();
+  expect(await page.inputValue('.feedSpeakSheetInput')).toBe('For myself');
+  await page.tap('[data-feed-speak-send]');
+  await page.fill('.feedSpeakSheetInput', 'Not this');
+  await page.getByText('Cancel').tap();
+  expect(await openSheet()).toEqual(['For myself']);
+  expect(await page.inputValue('.feedSpeakSheetInput')).toBe('');
+
+  await signIn(app, 'Otis Fern');
+  expect(await button.innerText()).toBe(publicCount);
+  expect(await openSheet()).toEqual([]);
+  await page.fill('.feedSpeakSheetInput', 'By Otis');
+  await page.tap('[data-feed-speak-send]');
+  await signIn(app, 'Nora Vale');
+  expect(await openSheet()).toEqual(['For myself']);
+});
+
 test('the feed shows where storage can not be read, and writes over nothing', async ({ app }) => {
   const key = 'kr.korvelClips.speakPieces.v1';
   await app.store(key, { elsewhere: [] });

@@ -63,6 +63,8 @@ test('nobody reads the calendar of whoever was signed in before', async ({ app }
     await app.open('/vault');
     return page.locator('.eventItem b').allInnerTexts();
   };
+  // Earlier pages didn't note whose an entry is.
+  await app.store('kr_calendar_items_v1', [{ title: 'older', type: 'Event', date: '2998-01-01', time: '' }]);
   await signIn(app);
   await app.open('/vault');
   await page.tap('#addEvent');
@@ -75,7 +77,7 @@ test('nobody reads the calendar of whoever was signed in before', async ({ app }
   await signIn(app, 'Otis Fern');
   expect(await listed()).toEqual(['Clear']);
   await signIn(app);
-  expect(await listed()).toEqual(['secret']);
+  expect(await listed()).toEqual(['older', 'secret']);
 });
 
 test('whoever logs out is unknown to every page, and keeps what is theirs', async ({ app }) => {
@@ -119,6 +121,10 @@ test('a channel shows what its creator posted and reshared', async ({ app }) => 
   await app.screenshot('room-channel');
   await app.open('/channel');
   expect(await page.innerText('#channelFeed')).toBe('Missing channel user.');
+  expect(await page.innerText('h1')).toBe('There is no such channel.');
   await app.open(`/channel?userId=nobody`);
   await page.getByText('Channel load failed: channel_not_found').waitFor();
+  expect(await page.innerText('h1')).toBe('There is no such channel.');
+  await page.getByText('Back to the feed').tap();
+  await page.waitForURL(/\/feed$/);
 });

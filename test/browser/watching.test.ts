@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { type LngLat, pointAt } from '../../lib/geo.ts';
-import { type App, driveAlong, test } from '../kit/test.ts';
+import { type App, driveAlong, during, test } from '../kit/test.ts';
 
 const start = { lat: 42.3601, lng: -71.0589 };
 const end = pointAt(start.lat, start.lng, 0, 4000);
@@ -66,6 +66,26 @@ test('a report that the Eye files stands in the hazard feed, and a refused one s
   expect(listed.results).toContainEqual(expect.objectContaining({ hazardId: id, type: 'debris', label: 'Ladder', source: 'korvel_eye', lat: expect.any(Number) }));
   await app.until(() => lines(app).includes('Korvel Eye report created.'));
   expect(await file()).toBe('duplicate_hazard_claim');
+});
+
+test('what the Eye sees is reported where it is, however weak the signal', async ({ app }) => {
+  await app.open('/kt');
+  const propose = (type: string) => app.page.evaluate((type) => window.ktProposeHazard!(type, 'Somebody'), type);
+  await propose('animal');
+  await app.page.tap('#ktHazardConfirm');
+  await app.until(() => lines(app).includes('Your phone does not know yet where this was.'));
+  expect(await isAsked(app)).toBe(true);
+
+  // The map takes no reading as weak as these.
+  const way = road.slice(0, 60);
+  await app.drive(during(way, [10, 60], { accuracy: 60 }));
+  await propose('pedestrian');
+  await app.page.tap('#ktHazardConfirm');
+  await app.until(() => lines(app).includes('Hazard reported.'));
+  await app.page.evaluate(() => (window.KT2 as { eyeCreateKorvelReport?: (seen: object) => Promise<unknown> }).eyeCreateKorvelReport!({ hazardType: 'debris' }));
+  const { lat, lng } = way.at(-1)!;
+  const filed = app.backend.faults.received.filter(({ method, path }) => method === 'POST' && path.includes('community')).map(({ body }) => body);
+  expect(filed).toMatchObject([{ type: 'pedestrian', lat, lng }, { type: 'debris', lat, lng }]);
 });
 
 test('the Eye tells once of a signal that it keeps seeing', async ({ app }) => {

@@ -89,6 +89,12 @@ test('a hazard is reported by voice where the driver saw it, and may be sent aga
   await app.screenshot('one-page-hazard-sheet');
   await app.page.getByRole('button', { name: 'Pothole' }).tap();
   await app.screenshot('one-page-hazard-card');
+  app.backend.faults.set('/community-hazards', { status: 503 }, 1);
+  await app.page.tap('#kt-hz-confirm');
+  await app.until(async () => (await app.page.evaluate(told)).startsWith('Hazard report failed'));
+  // It waits for a better moment, however long that takes.
+  await app.pass(60);
+  await app.screenshot('one-page-hazard-card-again');
   await app.page.tap('#kt-hz-confirm');
   await app.until(async () => (await app.page.evaluate(told)) === '✓ pothole reported');
 });
