@@ -25,7 +25,13 @@ async function profileRender(): Promise<void> {
 
   showName(local);
   const loaded = await window.KTDevice?.loadFromBackend();
-  if (loaded ? loaded.signedUp !== true : await isUnknownToBackend()) return showSignedOut();
+  const isUnknown = loaded ? loaded.signedUp !== true : await isUnknownToBackend();
+  if (local.signedIn && (isUnknown || loaded?.signedIn === false)) {
+    byId('accountTitle')!.textContent = 'You are signed out';
+    byId('accountText')!.textContent = 'Your password was changed on another phone. Sign in with the new one to have everything back.';
+    return showSignedUp({ ...local, signedIn: false });
+  }
+  if (isUnknown) return showSignedOut();
   showSignedUp(loaded ?? local);
   // A photo chosen on this phone is newer than the local record's, and than a reply that was under way.
   const confirmed = avatarFromProfile(loaded ?? local);

@@ -20,6 +20,8 @@ interface Reply {
   codeRequired?: boolean;
   /** A profile that may be the driver's, when the address has no account yet. */
   claim?: { name: string; isHere: boolean };
+  /** A new account, and the phone is still somebody else's. */
+  needsPhone?: boolean;
 }
 
 /** Lets the driver into an existing account, and brings its profile onto the phone. */
@@ -107,11 +109,12 @@ async function signIn(email: string, password: string, code: string | null): Pro
       timeoutMs: LONGEST_WAIT_MS,
     });
   const reply = await ask(null);
-  if (!reply.claim) return reply;
-  const { name, isHere } = reply.claim;
-  if (!isHere) return ask(confirm(`Somebody called ${name} signed up with ${email} on another phone. Was that you?`));
-  const isMine = confirm(`There is no account for ${email} yet. Are you ${name}, whose profile is on this phone? Then it gets this address.`);
-  return isMine ? ask(true) : reply;
+  const { name, isHere } = reply.claim ?? {};
+  const question = isHere
+    ? `There is no account for ${email} yet. Are you ${name}, whose profile is on this phone? Then it gets this address.`
+    : `Somebody called ${name} signed up with ${email} on another phone. Was that you?`;
+  const answered = reply.claim ? await ask(confirm(question)) : reply;
+  return answered.needsPhone && startAsNewDriver() ? ask(false) : answered;
 }
 
 /** Throws when the phone has no room for the profile. */

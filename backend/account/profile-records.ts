@@ -13,6 +13,9 @@ interface Account {
   profile_id: string;
 }
 
+/** All that an account finds through the phones that are signed in to it. */
+const RECORDS_OF_PHONES = ['signed_in_devices', 'driver_settings', 'saved_places', 'vehicles', 'drives', 'hazards'];
+
 export interface Claim {
   name: string;
   /** On the phone that asks. */
@@ -37,7 +40,8 @@ export function profileRecords(records: Records) {
     'SELECT driver_accounts.* FROM driver_accounts JOIN signed_in_devices USING (email) WHERE device_id = ?',
   );
   const signIn = records.prepare('INSERT OR REPLACE INTO signed_in_devices (device_id, email) VALUES (?, ?)');
-  const signOutAll = records.prepare('DELETE FROM signed_in_devices WHERE email = ?');
+  const findOthers = records.prepare<[string, string], string>('SELECT device_id FROM signed_in_devices WHERE email = ? AND device_id <> ?').pluck();
+  const renames = RECORDS_OF_PHONES.map((table) => records.prepare(`UPDATE ${table} SET device_id = ? WHERE device_id = ?`));
   const signOut = records.prepare('DELETE FROM signed_in_devices WHERE device_id = ?');
 
   const read = (id: string): Fields | null => {
@@ -67,6 +71,14 @@ export function profileRecords(records: Records) {
     const account = findAccount.get(email);
     const signedIn = findSignedIn.get(deviceId) !== undefined;
     return isOtherDriver({ ...ofDevice(deviceId), signedIn }, { ...(account && read(account.profile_id)), email });
+  };
+
+  /** Takes the account from all phones but one. What they brought into it stays there, under names that no phone has. */
+  const signOutOthers = (email: string, deviceId: string) => {
+    for (const other of findOthers.all(email, deviceId)) {
+      const name = `left-${randomUUID()}`;
+      for (const rename of renames) rename.run(name, other);
+    }
   };
 
   /** What a new account begins with; `takesKnown` lets that be what was signed up elsewhere. */
@@ -117,7 +129,7 @@ export function profileRecords(records: Records) {
      * every phone has to show that it knows it.
      */
     keepPassword: records.transaction((email: string, password: string, deviceId: string, takesKnown: boolean) => {
-      if (changePassword.run(password, email).changes) return void signOutAll.run(email);
+      if (changePassword.run(password, email).changes) return signOutOthers(email, deviceId);
       const id = randomUUID();
       // Whoever proved the address is its driver, whatever a stranger may have typed with it before.
       const profile = { signedUpAt: Date.now(), ...profileFor(email, deviceId, takesKnown), email, signedUp: true };

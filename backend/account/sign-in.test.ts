@@ -214,9 +214,13 @@ test('a new password signs all other phones out, the same one none', async () =>
     const code = /\S+$/.exec(log.mock.lastCall![0])![0];
     expect(await post({ email, password, deviceId, code })).toMatchObject({ ok: true });
   };
+  await keepHome(stranger, 'a home');
   await proveAnew('guessable', other);
   expect((await load(stranger)).profile).toMatchObject({ firstName: 'Ada', signedIn: true });
   await proveAnew('my new secret', phone);
+  // What the account has stays in it, wherever it came from.
+  expect(await homeOf(phone)).toBe('a home');
+  expect(await homeOf(stranger)).toBeUndefined();
   expect(await load(stranger)).toEqual({ ok: true, found: false });
   expect((await load(phone)).profile).toMatchObject({ signedIn: true });
 });

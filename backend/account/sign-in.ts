@@ -19,6 +19,8 @@ interface Refusal {
   codeRequired?: boolean;
   /** The page then asks the driver whether this profile is theirs, and says so as `isMine`. */
   claim?: Claim;
+  /** The account could be made once the phone has been handed over. */
+  needsPhone?: boolean;
 }
 
 interface SigningIn {
@@ -52,7 +54,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
         if (claim && isMine === null) return { ...refusal, claim };
         // A phone without a driver takes the new account, and its page then asks for a name.
         const isEmpty = !profiles.hasProfileFor(email, deviceId, isMine !== false);
-        if (isEmpty && (isOther || isMine === undefined)) return refusal;
+        if (isEmpty && (isOther || isMine === undefined)) return { ...refusal, needsPhone: isMine !== undefined };
       }
       codes.redeem(email, code);
       if (!stored || !(await isPassword(password, stored))) {

@@ -29,6 +29,13 @@ async function signIn({ page }: App, email: string, password: string): Promise<s
   return message.innerText();
 }
 
+async function signInWith(app: App, password: string): Promise<void> {
+  await app.open(SIGN_IN);
+  expect(await signIn(app, 'ada@example.com', password)).toContain('Welcome back');
+  await app.pass(1);
+  await app.arrive(PROFILE);
+}
+
 const nameOnProfile = ({ page }: App) => page.locator('#profileName').innerText();
 
 async function backendProfile({ page, backend }: App): Promise<unknown> {
@@ -77,6 +84,7 @@ test('a driver signs up on one phone, sets a password on another, and signs in t
 
   await otherPhone.open(`${SIGN_IN}?ret=garage`);
   expect(await signIn(otherPhone, 'ada@example.com', 'not my secret')).toBe('Wrong password. Try again.');
+  await signInWith(app, 'my secret');
   await page.getByText('Forgot your password?').tap();
   expect(await signIn(otherPhone, 'ada@example.com', 'my new secret')).toBe('We sent a code to ada@example.com. Enter it to make this password yours.');
   await otherPhone.screenshot('sign-in-forgotten');
@@ -87,6 +95,10 @@ test('a driver signs up on one phone, sets a password on another, and signs in t
   expect(await signIn(otherPhone, 'ada@example.com', 'my new secret')).toContain('Welcome back');
   await otherPhone.pass(1);
   await otherPhone.arrive('/korvel-tambo-shell/garage');
+
+  await app.open(PROFILE);
+  await app.page.getByText('You are signed out').waitFor();
+  expect(await nameOnProfile(app)).toBe('Ada');
 });
 
 test('whoever can not be signed in reads why and can try again', async ({ app }) => {
@@ -225,7 +237,8 @@ test('a driver who corrects the address keeps everything, and nobody else takes 
   await app.page.fill('#signInCode', mailbox.latestCode());
   await app.page.keyboard.press('Enter');
   await app.page.getByText('There is no account for ann@example.com yet.').waitFor();
-  expect(app.dialogs.texts.at(-1)).toContain('Are you Ann');
+  // And nobody else's phone either.
+  expect(app.dialogs.texts.slice(-2)).toEqual([expect.stringContaining('Are you Ann'), expect.stringContaining('Hand this phone over')]);
   app.dialogs.answer(true);
   await signIn(app, 'ann@example.com', 'my secret');
   await app.page.fill('#signInCode', mailbox.latestCode());
@@ -251,6 +264,23 @@ test('who signs in first, with a new address, has an account after one code and 
   await app.arrive(PROFILE);
   expect(await nameOnProfile(app)).toBe('Gus');
   expect(await backendProfile(app)).toMatchObject({ profile: { firstName: 'Gus', email: 'gus@example.com', signedIn: true } });
+});
+
+test("who takes over somebody's phone has an account after one code, too", async ({ app, mailbox }) => {
+  await app.open(SIGN_UP);
+  await signUp(app, 'Olga', 'olga@example.com');
+  await app.arrive(PROFILE);
+  await app.open(SIGN_IN);
+  await signIn(app, 'pia@example.com', 'my secret');
+  await app.page.fill('#signInCode', mailbox.latestCode());
+  // Not Olga, and the phone is hers now.
+  app.dialogs.answer(false, true);
+  await app.page.keyboard.press('Enter');
+  await app.page.getByText('✓ Signed in!').waitFor();
+  await app.pass(1);
+  await app.arrive(SIGN_UP);
+  expect(await app.page.inputValue('#signUpEmail')).toBe('pia@example.com');
+  expect(await app.page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/olga/i);
 });
 
 test("a sign-up that didn't reach the backend wins against a stranger's who typed the same address", async ({ app, otherPhone, mailbox }) => {
