@@ -1,7 +1,6 @@
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { forgetRoute, isRouteStored, storedRoute, storeRoute } from '../browser/records/route-store.ts';
-import { drawRoute, eraseRoute, hasStyle } from '../browser/route-drawing.ts';
 import { distanceBetween } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
 import type { DirectionsResponse } from '../lib/route/directions.ts';
@@ -12,6 +11,7 @@ import { emptyNav, type FollowerNav, measureSteps, navStateOf, wayOf } from '../
 import { newRoute, withNewRoute } from '../lib/route/new-route.ts';
 import { destinationOf, readRoute, type RouteRecord, type StoredRoute } from '../lib/route/route-record.ts';
 import { arrowOf } from '../lib/route/route-step.ts';
+import { drawRoute, eraseRoute, hasStyle } from '../ui/route-drawing.ts';
 import { arrive } from './arrival.ts';
 import { hasPlacesAhead, takePlaces, watchPlaces } from './loop-places.ts';
 import { installRouteBridge } from './route-bridge.ts';

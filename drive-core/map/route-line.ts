@@ -1,5 +1,5 @@
 import type { Map as MapInstance } from 'maplibre-gl';
-import { drawRouteLine, eraseRoute, hasStyle } from '../../browser/route-drawing.ts';
+import { drawRouteLine, eraseRoute, hasStyle } from '../../ui/route-drawing.ts';
 import { onDriveChange } from '../navigation/drive-control.ts';
 import { drive } from '../state/drive.ts';
 

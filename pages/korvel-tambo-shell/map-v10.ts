@@ -1,7 +1,6 @@
 import { installShellSettings } from '../../account/shell-settings.ts';
 import { installInOrder } from '../../browser/install.ts';
 import { seenNow } from '../../browser/records/seen-place.ts';
-import { installSecondTapGuard } from '../../browser/second-tap.ts';
 import { installDismissedReports } from '../../eye/dismissed-report.ts';
 import { installMicrophone } from '../../eye/microphone.ts';
 import { installEyeHooks } from '../../eye/page-hooks.ts';
@@ -57,6 +56,7 @@ import { installNightMode } from '../../shell/actions/night-mode.ts';
 import { installActions } from '../../shell/actions/router.ts';
 import { requestServiceWorker } from '../../shell/service-worker-request.ts';
 import { installReadAloud } from '../../social/messages/read-aloud.ts';
+import { installSecondTapGuard } from '../../ui/second-tap.ts';
 
 /**
  * The order is behaviour: a later module owns any member of `KT2` that an earlier one also set, and fix

@@ -28,7 +28,6 @@ import { installGuide } from '../../one-page/eye/guide.ts';
 import { installEyeReports } from '../../eye/watch/reports.ts';
 import { installShellSettings } from '../../account/shell-settings.ts';
 import { installInOrder } from '../../browser/install.ts';
-import { installSecondTapGuard } from '../../browser/second-tap.ts';
 import { installSpeechQueue } from '../../map/speech-queue.ts';
 import { installGuidanceEngine } from '../../navigation/guidance-engine.ts';
 import { installReroute } from '../../navigation/reroute.ts';
@@ -84,6 +83,7 @@ import { installChaseCameraTrigger } from '../../shell/actions/chase-camera.ts';
 import { installMessageTaps, installMusicTaps, installSettingBoxes } from '../../shell/actions/earlier-clicks.ts';
 import { installNightMode } from '../../shell/actions/night-mode.ts';
 import { installActions } from '../../shell/actions/router.ts';
+import { installSecondTapGuard } from '../../ui/second-tap.ts';
 
 /**
  * The order is behaviour: a later module owns any member of `KT2` that an earlier one also set, and listeners are called
