@@ -6,7 +6,7 @@ import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 import { openSheet } from '../ui/sheet.ts';
-import { showToast } from '../ui/toast.ts';
+import { showFailure } from '../ui/toast.ts';
 import { goSignup } from './profile-links.ts';
 import { isSignedUp } from './profile-record.ts';
 
@@ -74,7 +74,7 @@ export function installProfilePhoto(): void {
     // The same file can be chosen again.
     chooser.value = '';
     if (!file) return;
-    if (!photo) return showToast("This file can't be read as a photo. Choose another one.", { ms: 4000, isWarning: true });
+    if (!photo) return showFailure("This file can't be read as a photo. Choose another one.");
     savePhoto(photo);
     shareWithBackend(photo);
     sheet.close();

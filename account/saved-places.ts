@@ -4,7 +4,7 @@ import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
 import { storedDeviceId } from '../browser/records/device-id.ts';
 import { askJson } from '../browser/requests.ts';
-import { showToast } from '../ui/toast.ts';
+import { showFailure } from '../ui/toast.ts';
 
 const PATH = '/api/korvel-tambo/saved-places';
 
@@ -14,8 +14,6 @@ const FIXED_PLACES = [
   { type: 'family', label: 'Family', placeholder: 'Set family address', icon: '👥' },
   { type: 'gym', label: 'Gym', placeholder: 'Set gym address', icon: '🏆' },
 ] as const;
-
-const FAILURE = { ms: 4000, isWarning: true };
 
 type FixedPlace = (typeof FIXED_PLACES)[number];
 
@@ -71,7 +69,7 @@ function placeCard(place: FixedPlace) {
       <strong>${label}${type === 'home' ? ' ⭐' : ''}</strong>
       <span id="placeAddr_${type}" class="kt-place-address">${saved ? saved.address || 'Tap to navigate' : places ? placeholder : 'No connection right now'}</span>
     </button>
-    ${saved ? html`<button class="kt-place-remove" aria-label="Remove ${label}" @click=${() => deleteSavedPlace(type)}>×</button>` : nothing}
+    ${saved ? html`<button class="kt-tile-corner kt-place-remove" aria-label="Remove ${label}" @click=${() => deleteSavedPlace(type)}>×</button>` : nothing}
   </div>`;
 }
 
@@ -81,7 +79,7 @@ async function openSavedPlaceEdit({ type, label }: FixedPlace): Promise<void> {
   const reply = await ask(`${PATH}/save`, { body: { deviceId: deviceId(), place: { type, label, address } } });
   if (!reply?.ok) {
     unsaved.set(type, address);
-    return showToast(`${label} not saved. Tap it to try again.`, FAILURE);
+    return showFailure(`${label} not saved. Tap it to try again.`);
   }
   unsaved.delete(type);
   places = [{ type, address }, ...placesBut(type)];
@@ -92,7 +90,7 @@ async function openSavedPlaceEdit({ type, label }: FixedPlace): Promise<void> {
 async function deleteSavedPlace(type: string): Promise<void> {
   if (!confirm(`Remove ${type} address?`)) return;
   const reply = await ask(`${PATH}/${encodeURIComponent(type)}?${query()}`, { method: 'DELETE' });
-  if (!reply?.ok) return showToast('Not removed. Try again.', FAILURE);
+  if (!reply?.ok) return showFailure('Not removed. Try again.');
   places = placesBut(type);
   await loadSavedPlaces();
 }

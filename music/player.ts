@@ -3,7 +3,7 @@ import { byId } from '../browser/dom.ts';
 import { musicLibrary, recentSongs } from '../browser/records/music-lists.ts';
 import { isLocal, type Track, withRecent } from '../lib/music.ts';
 import { afterEnd, indexAfter, indexBefore, type Repeat } from '../lib/play-queue.ts';
-import { showToast } from '../ui/toast.ts';
+import { showFailure } from '../ui/toast.ts';
 
 declare global {
   interface Window {
@@ -90,7 +90,7 @@ export async function playTrack(track: Track | undefined): Promise<void> {
 
 function giveUp(reason: string): void {
   isLost = true;
-  showToast(reason, { ms: 4000, isWarning: true });
+  showFailure(reason);
   setPlaying(false);
 }
 

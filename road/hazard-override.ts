@@ -4,6 +4,7 @@ import { askJson } from '../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import type { HazardOverride } from '../lib/route/guidance-packet.ts';
 import { PRIORITY } from '../lib/route/guidance-priority.ts';
+import type { WayAhead } from '../lib/route/way-ahead.ts';
 import { driverWay } from './driver-way.ts';
 import type { HazardList, ListedHazard, PlacedHazard } from './listed-hazard.ts';
 
@@ -72,11 +73,13 @@ export function installHazardOverride(): void {
   (kt2()._gpsSubscribers ??= []).push((fix) => {
     if (!askedFrom || distanceBetween(fix.lat, fix.lng, askedFrom.lat, askedFrom.lng) > ASK_WITHIN_M / 2) void refresh();
     const mph = fix.speed || 0;
+    let isAhead: WayAhead | undefined;
     for (const hazard of hazards) {
       const override = overrideFor(hazard, fix.lat, fix.lng, mph);
       if (!override) continue;
       // It may block the road for both directions, whichever way its reporter went.
-      if (driverWay(fix)({ lat: hazard.lat, lng: hazard.lng }, alertRadius(mph))) takeOver(override);
+      isAhead ??= driverWay(fix);
+      if (isAhead({ lat: hazard.lat, lng: hazard.lng }, alertRadius(mph))) takeOver(override);
       // The driver has passed it.
       else if (shown?.id && shown.id === override.id) giveBack();
     }

@@ -1,8 +1,8 @@
 import { isConnected } from '../browser/leave-page.ts';
-import { showToast } from '../ui/toast.ts';
+import { showFailure } from '../ui/toast.ts';
 
 /** Opens the page that a bar leads to. Asks for a connection only when the phone knows of none, and stays where that is so. */
 export async function hopTo(address: string): Promise<void> {
   if (navigator.onLine || (await isConnected())) location.href = address;
-  else showToast('No connection. The page opens once there is one again.', { ms: 4000, isWarning: true });
+  else showFailure('No connection. The page opens once there is one again.');
 }

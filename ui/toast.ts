@@ -24,6 +24,9 @@ export function showToast(text: string, { ms = 2000, isWarning = false }: Manner
   hiding = setTimeout(() => toast.classList.remove('show'), ms);
 }
 
+/** Long enough to read why something the driver asked for wasn't done. */
+export const showFailure = (text: string) => showToast(text, { ms: 4000, isWarning: true });
+
 function createToast(): HTMLElement {
   const toast = document.createElement('div');
   toast.id = ID;

@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { storedDeviceId } from '../../browser/records/device-id.ts';
 import { emptyReason, emptyText } from '../../ui/empty-text.ts';
-import { showToast } from '../../ui/toast.ts';
+import { showFailure, showToast } from '../../ui/toast.ts';
 import { chooseVehicle, loadGarage, saveVehicle } from './garage-service.ts';
 import { emptyGarage, fullGarage, type GarageActions } from './garage-view.ts';
 import { installVehiclePhoto, openPhotoSheet } from './vehicle-photo.ts';
@@ -10,7 +10,6 @@ import { installVehicleSheet, openModal } from './vehicle-sheet.ts';
 import { type GarageVehicle, MOST_VEHICLES } from './vehicle.ts';
 
 const say = (text: string) => showToast(text, { ms: 2200 });
-const warn = (text: string) => showToast(text, { ms: 4000, isWarning: true });
 
 /** As the backend last listed them; none before it has. */
 let vehicles: GarageVehicle[] | null = null;
@@ -30,7 +29,7 @@ const actions: GarageActions = {
     const { ok } = await chooseVehicle(vehicleId);
     if (!ok) {
       activeGarageVehicleId = before;
-      warn("The active vehicle wasn't changed. Please try again.");
+      showFailure("The active vehicle wasn't changed. Please try again.");
     }
     await load();
   },
@@ -74,7 +73,7 @@ async function keepPhoto(vehicle: GarageVehicle, photoBase64: string): Promise<v
   if (ok) return;
   listed['photoBase64'] = before;
   renderGarage();
-  warn("The photo wasn't saved. Please try again.");
+  showFailure("The photo wasn't saved. Please try again.");
 }
 
 export function installGarage(): void {

@@ -1,7 +1,7 @@
 import './vehicle-profile.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { storedDeviceId } from '../../browser/records/device-id.ts';
-import { showToast } from '../../ui/toast.ts';
+import { showFailure } from '../../ui/toast.ts';
 import { chooseVehicle, loadGarage } from './garage-service.ts';
 import { type GarageVehicle, madeNameOf } from './vehicle.ts';
 
@@ -29,8 +29,8 @@ export async function fetchGarage(): Promise<LoadedGarage | null> {
 }
 
 /** Nothing is edited that nobody has seen: its empty fields would be laid over the vehicle. */
-export const sayUnseen = () => showToast("Your garage can't be loaded right now.", { ms: 4000, isWarning: true });
-export const sayUnsaved = (error?: string) => showToast(`Save failed${error ? `: ${error}` : ''}`, { ms: 4000, isWarning: true });
+export const sayUnseen = () => showFailure("Your garage can't be loaded right now.");
+export const sayUnsaved = (error?: string) => showFailure(`Save failed${error ? `: ${error}` : ''}`);
 
 interface Tile {
   icon: string;

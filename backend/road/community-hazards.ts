@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Express, Request, Response } from 'express';
 import { angleBetween, bearingBetween } from '../../lib/geo.ts';
+import { KNOWN_HAZARD, KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
 import { drivenBefore } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
 import { driverRecords } from '../drivers.ts';
@@ -102,7 +103,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
     const headingDeg = readNumber(report.heading ?? report.headingDeg, 0, 360);
     for (const known of at && !isDismissed ? allOf({ ...at, type, headingDeg }) : []) {
       if (vote(request, known, true) === 'own_report') {
-        response.json({ ok: false, error: 'duplicate_hazard_claim', detail: 'This hazard is already on the map.' });
+        response.json({ ok: false, error: KNOWN_HAZARD, detail: KNOWN_HAZARD_TOLD });
         return;
       }
       const hazard = find.get(known.id)!;

@@ -7,6 +7,7 @@ import { newReportId, rememberOwnReport } from '../../browser/records/own-report
 import { bestFix, placeOf, type ReportPlace, type TimedFix } from '../../browser/records/seen-place.ts';
 import { postReport } from '../../browser/uploads.ts';
 import { HAZARD_REGISTRY, type HazardEntry } from '../../lib/hazard-registry.ts';
+import { KNOWN_HAZARD } from '../../lib/known-hazard.ts';
 import { openSheet } from '../../ui/sheet.ts';
 import { showToast } from '../../ui/toast.ts';
 import { note } from '../state/diagnostics.ts';
@@ -72,7 +73,7 @@ async function send(sighting: Sighting): Promise<void> {
   } catch (error) {
     const { message, cause } = error as Error;
     note('HAZARD', 'Report failed', { error: message });
-    if (cause === 'duplicate_hazard_claim') return refuse('Somebody has reported this already.');
+    if (cause === KNOWN_HAZARD) return refuse('Somebody has reported this already.');
     showToast("Your report wasn't sent.");
     // A code says nothing to a driver.
     waitWith(message.includes(' ') ? message : "the service didn't take it.");

@@ -98,7 +98,7 @@ function showPlaces({ savedPlaces = [] }: ProfileRecord): void {
         <button class="kt-tile kt-profile-saved-card" data-action="search-select-place" data-place-id=${id} data-name=${name ?? ''} data-address=${address ?? ''} data-lat=${lat || ''} data-lng=${lng || ''}>
           ${icon || '📍'} <b class="kt-profile-saved-card-name">${name}</b><span class="kt-profile-saved-card-address">${address}</span>
         </button>
-        ${own.length > 0 ? html`<button class="kt-place-change" aria-label="Change ${name}" @click=${() => openPlace(place as SavedPlace)}>${drawing(pencil)}</button>` : nothing}
+        ${own.length > 0 ? html`<button class="kt-tile-corner kt-place-change" aria-label="Change ${name}" @click=${() => openPlace(place as SavedPlace)}>${drawing(pencil)}</button>` : nothing}
       </div>
     `;
   };
