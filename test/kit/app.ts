@@ -129,7 +129,10 @@ export async function openApp(browser: Browser, { phoneScript }: Built, { origin
     routes: (origin, destination) => findRoutes(backend, origin, destination),
     drag: (from, to) => drag(page, phone, from, to),
     async tapTwice(selector) {
-      const { x, y, width, height } = (await page.locator(selector).boundingBox())!;
+      const target = page.locator(selector);
+      // Waits for what still slides in.
+      await target.scrollIntoViewIfNeeded();
+      const { x, y, width, height } = (await target.boundingBox())!;
       await tapTwice(page, { x: x + width / 2, y: y + height / 2 }, () => advance(100));
     },
     async store(key, record) {

@@ -25,8 +25,11 @@ export async function tapTwice(page: Page, at: Point, answer: () => Promise<unkn
   const screen = await page.context().newCDPSession(page);
   const start = Date.now() / 1000;
   for (const after of [0, 0.2]) {
-    await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [at], timestamp: start + after });
-    await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp: start + after + 0.05 });
+    // Sent together: a finger that rests while a busy page answers is a long press.
+    await Promise.all([
+      screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [at], timestamp: start + after }),
+      screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp: start + after + 0.05 }),
+    ]);
     await answer();
   }
   await screen.detach();

@@ -73,9 +73,9 @@ test('a quick second tap is for what the first one hit, never for what comes to 
   const { page } = app;
   await app.phone.moveTo({ lat: 42.3601, lng: -71.0589 });
   await app.open('/kt2');
-  await app.pass(3);
   const zoom = () => page.evaluate(() => window.KT_V2_MAP!.getZoom());
-  const before = await zoom();
+  const before = 17;
+  await app.until(async () => (await zoom()) === before);
   // The sheet's ✕ comes to lie under the finger, then the map.
   await app.tapTwice('[data-action="report-hazard"]');
   expect(await page.isVisible('.kt-hz-close')).toBe(true);
