@@ -1,6 +1,7 @@
 import { pageAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { getDeviceId } from '../browser/records/device-id.ts';
+import { shownName } from '../browser/records/driver-name.ts';
 import { startAsNewDriver } from '../browser/records/new-driver.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
@@ -16,6 +17,8 @@ interface Reply {
   profile?: DriverProfile;
   /** An identity of the driver's own, where the phone was somebody else's. */
   newId?: string;
+  /** And yet it can be the driver's own, under another name. */
+  canBeTheirs?: boolean;
   message?: string;
   codeRequired?: boolean;
   /** A profile that may be the driver's, when the address has no account yet. */
@@ -56,15 +59,8 @@ export function installSignIn(): void {
     say('Signing in...', 'busy');
     try {
       const typedCode = codeField.hidden ? null : code.value.trim();
-      const { ok, profile, newId, message: refusal, codeRequired } = await signIn(address, password.value, typedCode);
+      const { ok, profile, message: refusal, codeRequired } = await signIn(address, password.value, typedCode);
       if (ok && profile) {
-        if (newId && !startAsNewDriver(newId)) {
-          button.disabled = false;
-          // It is used up, and the password will do from now on.
-          code.value = '';
-          codeField.hidden = true;
-          return say('Not signed in. The phone stays as it was.', 'failed');
-        }
         keepProfile(profile);
         const name = profile.displayName || profile.firstName;
         const wanted = new URLSearchParams(location.search).get('ret');
@@ -114,7 +110,10 @@ async function signIn(email: string, password: string, code: string | null): Pro
     ? `There is no account for ${email} yet. Are you ${name}, whose profile is on this phone? Then it gets this address.`
     : `Somebody called ${name} signed up with ${email} on another phone. Was that you?`;
   const answered = reply.claim ? await ask(confirm(question)) : reply;
-  return answered.needsPhone && startAsNewDriver() ? ask(false) : answered;
+  if (answered.needsPhone && startAsNewDriver()) return ask(false);
+  if (!answered.newId || startAsNewDriver(answered.newId)) return answered;
+  const isSameDriver = answered.canBeTheirs && confirm(`Or are you ${shownName()} yourself? Then what is on this phone joins the account of ${email}.`);
+  return isSameDriver ? ask(true) : { message: 'Not signed in. The phone stays as it was.' };
 }
 
 /** Throws when the phone has no room for the profile. */

@@ -89,6 +89,8 @@ export function profileRecords(records: Records) {
     ofEmail,
     isSignedIn: (deviceId: string): boolean => findSignedIn.get(deviceId) !== undefined,
     isSomebodyElses,
+    /** Its profile belongs to no account yet. */
+    isOnItsOwn: (deviceId: string): boolean => ownProfile(deviceId) !== null,
     /**
      * The profile that an address without an account may stand for, when only the driver can tell: one made on another
      * phone, by them or by anybody else, or this phone's, with the address mistyped.

@@ -180,11 +180,22 @@ test('an address that was mistyped at the sign-up is put right by a Yes, which o
   const { profile, newId } = await answer(true);
   expect(profile).toMatchObject({ firstName: 'Ada', bio: 'Slowly', email, signedIn: true });
   expect([newId, await homeOf(phone)]).toEqual([undefined, 'a home']);
+});
 
-  await save(other, { firstName: 'Bob', email: 'bob@example.com', signedUp: true });
-  const { newId: bobsNewId } = await post({ email, password: 'secret', deviceId: other, isMine: true });
-  expect(bobsNewId).toEqual(expect.any(String));
-  expect((await load(other)).profile).toMatchObject({ firstName: 'Bob', signedIn: false });
+test('who goes by another name on a phone brings what is there into the account, unless it is in one', async () => {
+  await save(other, { firstName: 'Ann', email, signedUp: true });
+  await prove('secret', other);
+  await save(phone, { firstName: 'Annie', email: '', signedUp: true });
+  await keepHome(phone, 'a home');
+  const answer = (deviceId: string, isMine: boolean | null) => post({ email, password: 'secret', deviceId, isMine });
+  expect(await answer(phone, null)).toMatchObject({ newId: expect.any(String), canBeTheirs: true });
+  const { profile, newId } = await answer(phone, true);
+  expect([profile?.firstName, newId, await homeOf(other)]).toEqual(['Ann', undefined, 'a home']);
+
+  await save(stranger, { firstName: 'Bob', email: 'bob@example.com', signedUp: true });
+  await prove("bob's secret", stranger, 'bob@example.com');
+  expect(await answer(stranger, true)).toMatchObject({ newId: expect.any(String), canBeTheirs: false });
+  expect((await load(stranger)).profile).toMatchObject({ firstName: 'Bob', signedIn: true });
 });
 
 test('who proves an address is asked whether its profile is theirs, and can leave a stranger\'s', async () => {

@@ -103,7 +103,10 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
     }
     // All that a driver has hangs on the phone's identity, so somebody else gets another one.
     const claim = profiles.claimFor(email, deviceId);
-    const isOther = !(claim?.isHere && isMine === true) && profiles.isSomebodyElses(deviceId, email);
+    // Some go by another name on another phone, which only they can tell.
+    const canBeTheirs = profiles.isOnItsOwn(deviceId);
+    const isSaidToBe = isMine === true && (claim ? claim.isHere : canBeTheirs);
+    const isOther = !isSaidToBe && profiles.isSomebodyElses(deviceId, email);
     const newId = isOther ? `ktd-${randomUUID()}` : undefined;
     const refusal = await signIn(request, {
       email,
@@ -115,7 +118,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
       isOther,
     });
     if (refusal) return void response.status(401).json({ ok: false, error: 'not_signed_in', ...refusal });
-    response.json({ ok: true, profile: profileOf(newId ?? deviceId), newId });
+    response.json({ ok: true, profile: profileOf(newId ?? deviceId), newId, ...(newId && { canBeTheirs }) });
   };
   // Checking a password takes up one of the few threads that also read the files of pages.
   const turn = oneByOne();

@@ -402,10 +402,39 @@ test('a lost answer or a No leaves a way on, and on a signed-in phone another ad
   await otherPhone.arrive(PROFILE);
   await otherPhone.open(SIGN_IN);
   expect(await signIn(otherPhone, 'ann.one@example.com', 'my secret')).toBe('Not signed in. The phone stays as it was.');
+  expect(otherPhone.dialogs.texts.slice(-2)).toEqual([expect.stringContaining('Hand this phone over'), expect.stringContaining('Or are you Bob yourself?')]);
   otherPhone.dialogs.answer(true);
   await otherPhone.page.tap('#signInButton');
   await otherPhone.page.getByText('Welcome back, Ann.').waitFor();
   await otherPhone.pass(1);
   await otherPhone.arrive(PROFILE);
   await otherPhone.page.getByText('1 Willow Court').waitFor();
+});
+
+test('who goes by another name on a phone signs in there with all that it has', async ({ app, otherPhone, mailbox }) => {
+  await otherPhone.open(SIGN_IN);
+  await signIn(otherPhone, 'ann@example.com', 'my secret');
+  await otherPhone.page.fill('#signInCode', mailbox.latestCode());
+  await otherPhone.page.keyboard.press('Enter');
+  await otherPhone.page.getByText('✓ Signed in!').waitFor();
+  await otherPhone.pass(1);
+  await otherPhone.arrive(SIGN_UP);
+  await otherPhone.page.fill('#signUpFirstName', 'Ann');
+  await otherPhone.page.tap('#signUpCreate');
+  await otherPhone.arrive(PROFILE);
+
+  await app.open(SIGN_UP);
+  await signUp(app, 'Annie', '');
+  await app.arrive(PROFILE);
+  app.dialogs.answer('1 Willow Court');
+  await app.page.locator('.kt-place', { hasText: 'Home' }).tap();
+  await app.page.getByText('1 Willow Court').waitFor();
+  await app.open(SIGN_IN);
+  // Nobody else takes the phone over, but Annie is Ann.
+  app.dialogs.answer(false, true);
+  expect(await signIn(app, 'ann@example.com', 'my secret')).toContain('Welcome back, Ann.');
+  await app.pass(1);
+  await app.arrive(PROFILE);
+  expect(await nameOnProfile(app)).toBe('Ann');
+  await app.page.getByText('1 Willow Court').waitFor();
 });
