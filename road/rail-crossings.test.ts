@@ -15,6 +15,10 @@ test('only crossings on the route ahead count, measured along the route', () => 
   expect(metresAhead(line, here, at(150, 20))).toBeCloseTo(150, 0);
   expect(metresAhead(line, here, at(150, 40))).toBeNull();
   expect(metresAhead(line, at(0, 130), at(150, 0))).toBeNull();
+
+  const thereAndBack = prepareLine([here, end, here].map(({ lat, lng }) => [lng, lat]) as LngLat[]);
+  const measured = [5, 175].map((heading) => Math.round(metresAhead(thereAndBack, { ...at(1000, 0), heading }, at(800, 0))!));
+  expect(measured).toEqual([-200, 200]);
 });
 
 test('a crossing is announced once and then forgotten', () => {

@@ -6,7 +6,7 @@ import { askJson } from '../browser/requests.ts';
 import { hasPosition, type LatLng } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { lineOf, type RouteLine } from '../lib/route/route-line.ts';
-import { progressOn } from '../lib/route/route-progress.ts';
+import { placeOn } from '../lib/route/route-place.ts';
 import { cleanControl, controlKey, type TrafficControl } from '../lib/traffic-control.ts';
 import { readDriver } from './driver-reading.ts';
 import { railwayToAnnounce } from './railway-warnings.ts';
@@ -22,11 +22,13 @@ const LEAST_MPH = 2;
 export type CrossingStage = 'idle' | 'announced' | 'cleared';
 
 /** Metres along the route from the driver to a crossing, or null when either is off the route. */
-export function metresAhead(line: RouteLine, driver: LatLng, crossing: TrafficControl): number | null {
-  const here = progressOn(line, driver.lat, driver.lng);
-  const there = progressOn(line, crossing.lat, crossing.lng);
-  if (!here || !there || here.distanceM > DRIVER_CORRIDOR_M || there.distanceM > CROSSING_CORRIDOR_M) return null;
-  return there.progressM - here.progressM;
+export function metresAhead(line: RouteLine, driver: LatLng & { heading?: number | null }, crossing: TrafficControl): number | null {
+  // Phones without a course report north.
+  const here = placeOn(line, driver, driver.heading || null, null);
+  if (!here || here.offLine > DRIVER_CORRIDOR_M) return null;
+  // A route there and back passes it twice.
+  const there = placeOn(line, crossing, null, { from: here.along + PASSED_M * 2, to: here.along + READ_RADIUS_M, along: here.along })!;
+  return there.offLine > CROSSING_CORRIDOR_M ? null : there.along - here.along;
 }
 
 /** A crossing is announced once, and never again on this visit once it has been passed. */
