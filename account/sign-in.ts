@@ -2,7 +2,7 @@ import { pageAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { getDeviceId } from '../browser/records/device-id.ts';
 import { shownName } from '../browser/records/driver-name.ts';
-import { startAsNewDriver } from '../browser/records/new-driver.ts';
+import { agreesToHandOver, clearForNewDriver } from '../browser/records/new-driver.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
 import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
@@ -17,14 +17,12 @@ interface Reply {
   profile?: DriverProfile;
   /** An identity of the driver's own, where the phone was somebody else's. */
   newId?: string;
-  /** And yet it can be the driver's own, under another name. */
-  canBeTheirs?: boolean;
   message?: string;
   codeRequired?: boolean;
-  /** A profile that may be the driver's, when the address has no account yet. */
-  claim?: { name: string; isHere: boolean };
-  /** A new account, and the phone is still somebody else's. */
-  needsPhone?: boolean;
+  /** Who has signed up with the address elsewhere, when it has no account yet. */
+  claim?: string;
+  /** The phone has another name on it than the account, if there is one. */
+  isOthers?: { account: string | null; canBeTheirs: boolean };
 }
 
 /** Lets the driver into an existing account, and brings its profile onto the phone. */
@@ -99,21 +97,32 @@ export function installSignIn(): void {
 async function signIn(email: string, password: string, code: string | null): Promise<Reply> {
   // A sign-up that the backend doesn't know yet would lose against whatever a stranger has typed with the address.
   await sendProfile();
-  const ask = (isMine: boolean | null) =>
+  const answers: { isMine?: boolean; phone?: 'own' | 'taken' } = {};
+  const ask = () =>
     askJson<Reply>('/api/korvel-tambo/driver-profile/signin', {
-      body: { email, password, deviceId: getDeviceId(), ...(code !== null && { code }), isMine },
+      body: { email, password, deviceId: getDeviceId(), ...(code !== null && { code }), ...answers },
       timeoutMs: LONGEST_WAIT_MS,
     });
-  const reply = await ask(null);
-  const { name, isHere } = reply.claim ?? {};
-  const question = isHere
-    ? `There is no account for ${email} yet. Are you ${name}, whose profile is on this phone? Then it gets this address.`
-    : `Somebody called ${name} signed up with ${email} on another phone. Was that you?`;
-  const answered = reply.claim ? await ask(confirm(question)) : reply;
-  if (answered.needsPhone && startAsNewDriver()) return ask(false);
-  if (!answered.newId || startAsNewDriver(answered.newId)) return answered;
-  const isSameDriver = answered.canBeTheirs && confirm(`Or are you ${shownName()} yourself? Then what is on this phone joins the account of ${email}.`);
-  return isSameDriver ? ask(true) : { message: 'Not signed in. The phone stays as it was.' };
+  let reply = await ask();
+  if (reply.claim) {
+    answers.isMine = confirm(`Somebody called ${reply.claim} signed up with ${email} on another phone. Was that you?`);
+    reply = await ask();
+  }
+  if (reply.isOthers) {
+    answers.phone = whoseIsPhone(email, reply.isOthers);
+    if (answers.phone) reply = await ask();
+  }
+  if (reply.newId) clearForNewDriver(reply.newId);
+  return reply;
+}
+
+/** The question that removes nothing comes first. */
+function whoseIsPhone(email: string, { account, canBeTheirs }: NonNullable<Reply['isOthers']>): 'own' | 'taken' | undefined {
+  const question = account
+    ? `This is the account of ${account}. Are you ${shownName()}, too, whose profile is on this phone? Then its places and drives join the account.`
+    : `There is no account for ${email} yet. Are you ${shownName()}, whose profile is on this phone? Then it gets this address.`;
+  if (canBeTheirs && confirm(question)) return 'own';
+  return agreesToHandOver() ? 'taken' : undefined;
 }
 
 /** Throws when the phone has no room for the profile. */

@@ -38,7 +38,7 @@ async function createProfile(): Promise<void> {
   const profile = {
     firstName,
     lastName: typed('signUpLastName') || earlier.lastName || '',
-    displayName: typed('signUpNickname') || earlier.displayName || firstName,
+    displayName: typed('signUpNickname') || (earlier.displayName !== earlier.firstName && earlier.displayName) || firstName,
     email,
     bio: typed('signUpMotto') || earlier.bio || '',
     signedUp: true,

@@ -10,12 +10,13 @@ export type Answer = any;
 export const photo = `data:image/jpeg;base64,${Buffer.from('a photo').toString('base64')}`;
 
 /** Signs a phone in with the code that the backend sends to the address, as its log tells it. */
-export async function signInWithCode(post: (body: object) => Promise<Answer>, email: string, password: string, deviceId: string): Promise<Answer> {
+export async function signInWithCode(post: (body: object) => Promise<Answer>, email: string, password: string, deviceId: string, answers?: object): Promise<Answer> {
   const log = vi.spyOn(console, 'log').mockImplementation(() => {});
   await post({ email, password, deviceId });
   const code = /\S+$/.exec(log.mock.calls.findLast(([line]) => String(line).includes('one-time code'))?.[0] ?? '')?.[0];
   log.mockRestore();
-  return post({ email, password, deviceId, code });
+  const reply = await post({ email, password, deviceId, code });
+  return reply.claim || reply.isOthers ? post({ email, password, deviceId, code, ...answers }) : reply;
 }
 
 /** A backend, and phones that ask it as if through the gateway. */

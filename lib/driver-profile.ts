@@ -27,6 +27,8 @@ export interface DriverProfile {
   signedUpAt?: number | null;
   /** The phone's driver has proved the address. */
   signedIn?: boolean;
+  /** Until another sign-in: by a new password the phone lost its account. */
+  wasSignedIn?: boolean;
   [other: string]: unknown;
 }
 

@@ -53,7 +53,10 @@ async function loadFromBackend(): Promise<DriverProfile | null> {
     if (isProfileUnsent()) return profile;
     // The shared record keeps what only this device knows, such as the driver's phone number.
     const shared = deviceStore.readJson<object>(SHARED_KEY);
-    if (deviceStore.writeJson(PROFILE_KEY, fullProfile(profile))) {
+    const known = deviceStore.readJson<DriverProfile>(PROFILE_KEY);
+    // The driver has still to hear of it on the profile page, however often that is opened.
+    const wasSignedIn = profile.signedIn === false && (known?.signedIn || known?.wasSignedIn);
+    if (deviceStore.writeJson(PROFILE_KEY, { ...fullProfile(profile), ...(wasSignedIn && { wasSignedIn }) })) {
       deviceStore.writeJson(SHARED_KEY, { ...shared, ...sharedProfileFields(profile) });
     }
     console.log('[KTDevice] Profile loaded from backend for', profile.displayName || masked(id));

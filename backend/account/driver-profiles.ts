@@ -53,7 +53,7 @@ export function profileEndpoints(app: Express, records: Records): void {
     const deviceId = readDeviceId(sent.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     // Whether a phone is signed in is not for the phone to say.
-    const { deviceId: _, signedIn: _said, ...fields } = plainFields(sent);
+    const { deviceId: _, signedIn: _said, wasSignedIn: _was, ...fields } = plainFields(sent);
     keepFor(request, () => {
       profiles.save(deviceId, fields);
       mergeSettings(deviceId, sent);

@@ -16,11 +16,7 @@ interface Account {
 /** All that an account finds through the phones that are signed in to it. */
 const RECORDS_OF_PHONES = ['signed_in_devices', 'driver_settings', 'saved_places', 'vehicles', 'drives', 'hazards'];
 
-export interface Claim {
-  name: string;
-  /** On the phone that asks. */
-  isHere: boolean;
-}
+const nameIn = (profile: Fields | null) => readText(profile?.displayName) ?? readText(profile?.firstName);
 
 /** Drivers' profiles. A phone has one of its own until its driver signs in; from then on it shares the account's. */
 export function profileRecords(records: Records) {
@@ -70,7 +66,10 @@ export function profileRecords(records: Records) {
   const isSomebodyElses = (deviceId: string, email: string): boolean => {
     const account = findAccount.get(email);
     const signedIn = findSignedIn.get(deviceId) !== undefined;
-    return isOtherDriver({ ...ofDevice(deviceId), signedIn }, { ...(account && read(account.profile_id)), email });
+    const known: Fields = { ...ofDevice(deviceId), signedIn };
+    // Families share an address, so on a phone of its own it doesn't say who somebody is.
+    if (!signedIn && readEmail(known.email) === email) known.email = '';
+    return isOtherDriver(known, { ...(account && read(account.profile_id)), email });
   };
 
   /** Takes the account from all phones but one. What they brought into it stays there, under names that no phone has. */
@@ -81,9 +80,6 @@ export function profileRecords(records: Records) {
     }
   };
 
-  /** What a new account begins with; `takesKnown` lets that be what was signed up elsewhere. */
-  const profileFor = (email: string, deviceId: string, takesKnown: boolean) => ownProfile(deviceId) ?? (takesKnown ? ofEmail(email) : null);
-
   return {
     ofDevice,
     ofEmail,
@@ -91,20 +87,18 @@ export function profileRecords(records: Records) {
     isSomebodyElses,
     /** Its profile belongs to no account yet. */
     isOnItsOwn: (deviceId: string): boolean => ownProfile(deviceId) !== null,
+    /** The name that belongs to an address. */
+    nameOf: (email: string): string | null => nameIn(ofEmail(email)),
     /**
-     * The profile that an address without an account may stand for, when only the driver can tell: one made on another
-     * phone, by them or by anybody else, or this phone's, with the address mistyped.
+     * Who has signed up on another phone with an address that has no account: perhaps the driver, perhaps anybody else. A
+     * phone with a profile for it doesn't need to know.
      */
-    claimFor(email: string, deviceId: string): Claim | null {
-      if (findAccount.get(email)) return null;
-      const own = ownProfile(deviceId);
-      const isOwn = readEmail(read(deviceId)?.email) === email || (own && !isSomebodyElses(deviceId, email));
-      if (isOwn) return null;
+    claimFor(email: string, deviceId: string): string | null {
+      const hasOwn = readEmail(read(deviceId)?.email) === email || (ownProfile(deviceId) && !isSomebodyElses(deviceId, email));
+      if (findAccount.get(email) || hasOwn) return null;
       const elsewhere = ofEmail(email);
-      const claimed = elsewhere ?? own;
-      return claimed && { name: readText(claimed.displayName) ?? readText(claimed.firstName) ?? 'Driver', isHere: !elsewhere };
+      return elsewhere && (nameIn(elsewhere) ?? 'Driver');
     },
-    hasProfileFor: (email: string, deviceId: string, takesKnown: boolean): boolean => profileFor(email, deviceId, takesKnown) !== null,
     /** Lays fields over a device's profile, and answers the whole. */
     save: records.transaction((deviceId: string, fields: Fields): Fields => {
       const earlier = ofDevice(deviceId) ?? {};
@@ -130,11 +124,12 @@ export function profileRecords(records: Records) {
      * Gives an address its password and, with the first one, a profile that no phone can write without it. With another one
      * every phone has to show that it knows it.
      */
-    keepPassword: records.transaction((email: string, password: string, deviceId: string, takesKnown: boolean) => {
+    keepPassword: records.transaction((email: string, password: string, deviceId: string, hasSignedUpElsewhere: boolean) => {
       if (changePassword.run(password, email).changes) return signOutOthers(email, deviceId);
       const id = randomUUID();
       // Whoever proved the address is its driver, whatever a stranger may have typed with it before.
-      const profile = { signedUpAt: Date.now(), ...profileFor(email, deviceId, takesKnown), email, signedUp: true };
+      const known = hasSignedUpElsewhere ? ofEmail(email) : findSignedIn.get(deviceId) ? null : read(deviceId);
+      const profile = { signedUpAt: Date.now(), ...known, email, signedUp: true };
       write(id, profile, JSON.stringify(profile));
       addAccount.run(email, password, id);
     }),

@@ -23,13 +23,20 @@ const save = (deviceId: string, fields: object) => backend.ask('/driver-profile'
 const load = (deviceId: string) => backend.ask(`/driver-profile?deviceId=${deviceId}`);
 const post = (body: object): Promise<Answer> => backend.ask('/driver-profile/signin', body);
 const signIn = (password: string, deviceId = phone, address = email) => post({ email: address, password, deviceId });
-const prove = (password: string, deviceId = phone, address = email) => signInWithCode(post, address, password, deviceId);
+const prove = (password: string, deviceId = phone, address = email, answers?: object) => signInWithCode(post, address, password, deviceId, answers);
+/** Has a code sent, and answers with it what the driver is asked. */
+async function withCode(password: string, deviceId = phone) {
+  const log = vi.spyOn(console, 'log').mockReturnValue();
+  await post({ email, password: '?', deviceId, code: '' });
+  const code = /\S+$/.exec(log.mock.lastCall![0])![0];
+  return (answers?: object) => post({ email, password, deviceId, code, ...answers });
+}
 
 test('a first password counts only with the code from the mail, and each code once', async () => {
   await save(phone, { firstName: 'Ada', email: 'Ada@Example.com', signedUp: true });
   expect(await signIn('secret', stranger)).toMatchObject({ ok: false, codeRequired: true, message: expect.stringContaining(`a code to ${email}`) });
   expect(await post({ email, password: 'stolen', deviceId: stranger, code: 'AAAAAAAA' })).toMatchObject({ ok: false, codeRequired: true });
-  expect(await prove(' secret', other)).toMatchObject({ ok: true, profile: { deviceId: other, firstName: 'Ada', signedIn: true } });
+  expect(await prove(' secret', other, email, { isMine: true })).toMatchObject({ ok: true, profile: { deviceId: other, firstName: 'Ada', signedIn: true } });
   expect(await signIn('secret')).toMatchObject({ ok: false, message: 'Wrong password. Try again.' });
   expect(await signIn(' secret')).toMatchObject({ ok: true, profile: { deviceId: phone } });
 
@@ -63,7 +70,7 @@ test('an address without an account is told so only to who reads its mail', asyn
   const asked = await signIn('secret');
   await save(other, { email });
   expect(await signIn('secret', other)).toEqual(asked);
-  expect(await prove('secret', phone, 'nobody@example.com')).toMatchObject({ ok: false, message: expect.stringContaining('no account') });
+  expect(await prove('secret', phone, 'nobody@example.com')).toMatchObject({ ok: true, profile: { email: 'nobody@example.com', signedIn: true } });
 });
 
 test('wrong passwords lead to a pause, even all at once, but never keep the driver out', async () => {
@@ -145,7 +152,7 @@ const BEFORE = {
 test.each<[before: keyof typeof BEFORE, who: string, phoneIs: 'theirs' | "somebody else's", name?: string, home?: string]>([
   ['is new', 'bob', 'theirs', 'Bob', "Bob's home"],
   ['was used without a profile', 'bob', 'theirs', 'Bob', 'a home'],
-  ['was used without a profile', 'dora', 'theirs'],
+  ['was used without a profile', 'dora', 'theirs', undefined, 'a home'],
   ['has a profile without an address', 'dora', 'theirs', 'Dora', 'a home'],
   ['has a profile without an address', 'bob', "somebody else's", 'Bob', "Bob's home"],
   ['Ann signed up on', 'ann', 'theirs', 'Ann', 'a home'],
@@ -160,52 +167,60 @@ test.each<[before: keyof typeof BEFORE, who: string, phoneIs: 'theirs' | "somebo
   await BEFORE[before]();
   const earlier = { profile: (await load(phone)).profile?.firstName, home: await homeOf(phone) };
 
-  const { profile, newId } = await prove(`${who}'s secret`, phone, `${who}@example.com`);
-  expect(profile?.firstName).toBe(name);
-  if (name) expect(await homeOf(newId ?? phone)).toBe(home);
-  if (phoneIs === 'theirs') return expect(newId).toBeUndefined();
+  const { profile, newId } = await prove(`${who}'s secret`, phone, `${who}@example.com`, { phone: 'taken' });
+  expect([profile?.firstName, await homeOf(newId ?? phone)]).toEqual([name, home]);
+  expect(newId === undefined).toBe(phoneIs === 'theirs');
+  if (!newId) return;
   // Whoever had the phone keeps everything, and brings nothing into the other's account.
   expect({ profile: (await load(phone)).profile?.firstName, home: await homeOf(phone) }).toEqual(earlier);
   expect(await homeOf(other)).toBe("Bob's home");
 });
 
-test('an address that was mistyped at the sign-up is put right by a Yes, which opens nothing that is somebody else\'s', async () => {
+test('an address that was mistyped at the sign-up is put right by who says that the phone is their own', async () => {
   await save(phone, { firstName: 'Ada', bio: 'Slowly', email: 'ada@exmaple.com', signedUp: true });
   await keepHome(phone, 'a home');
-  const log = vi.spyOn(console, 'log').mockReturnValue();
-  await signIn('secret');
-  const code = /\S+$/.exec(log.mock.lastCall![0])![0];
-  const answer = (isMine: boolean | null) => post({ email, password: 'secret', deviceId: phone, code, isMine });
-  expect(await answer(null)).toMatchObject({ ok: false, claim: { name: 'Ada', isHere: true }, message: expect.stringContaining('no account') });
-  const { profile, newId } = await answer(true);
+  const answer = await withCode('secret');
+  expect(await answer()).toMatchObject({ ok: false, isOthers: { account: null, canBeTheirs: true }, message: expect.stringContaining('no account') });
+  const { profile, newId } = await answer({ phone: 'own' });
   expect(profile).toMatchObject({ firstName: 'Ada', bio: 'Slowly', email, signedIn: true });
   expect([newId, await homeOf(phone)]).toEqual([undefined, 'a home']);
 });
 
-test('who goes by another name on a phone brings what is there into the account, unless it is in one', async () => {
+test.each(['', email])('another name on a phone, with the address "%s", is the driver\'s or somebody else\'s, as they say', async (address) => {
   await save(other, { firstName: 'Ann', email, signedUp: true });
   await prove('secret', other);
-  await save(phone, { firstName: 'Annie', email: '', signedUp: true });
+  const answer = (deviceId: string, whose?: string) => post({ email, password: 'secret', deviceId, phone: whose });
+  await save(phone, { firstName: 'Annie', email: address, signedUp: true });
   await keepHome(phone, 'a home');
-  const answer = (deviceId: string, isMine: boolean | null) => post({ email, password: 'secret', deviceId, isMine });
-  expect(await answer(phone, null)).toMatchObject({ newId: expect.any(String), canBeTheirs: true });
-  const { profile, newId } = await answer(phone, true);
+  expect(await answer(phone)).toMatchObject({ ok: false, isOthers: { account: 'Ann', canBeTheirs: true } });
+  expect((await answer(phone, 'taken')).newId).toEqual(expect.any(String));
+  expect(await homeOf(other)).toBeUndefined();
+  const { profile, newId } = await answer(phone, 'own');
   expect([profile?.firstName, newId, await homeOf(other)]).toEqual(['Ann', undefined, 'a home']);
 
+  // What is in somebody's account can't be brought into another one.
   await save(stranger, { firstName: 'Bob', email: 'bob@example.com', signedUp: true });
   await prove("bob's secret", stranger, 'bob@example.com');
-  expect(await answer(stranger, true)).toMatchObject({ newId: expect.any(String), canBeTheirs: false });
+  expect(await answer(stranger, 'own')).toMatchObject({ ok: false, isOthers: { canBeTheirs: false } });
   expect((await load(stranger)).profile).toMatchObject({ firstName: 'Bob', signedIn: true });
+});
+
+test('nothing has changed before the driver has said whose the phone is', async () => {
+  await save(phone, { firstName: 'Bob', email, signedUp: true });
+  await prove('old secret');
+  await save(other, { firstName: 'Ann', email: 'ann@example.com', signedUp: true });
+  const answer = await withCode('new secret', other);
+  expect(await answer()).toMatchObject({ ok: false, isOthers: { account: 'Bob' } });
+  expect(await signIn('old secret')).toMatchObject({ ok: true });
+  expect(await answer({ phone: 'taken' })).toMatchObject({ ok: true, newId: expect.any(String) });
+  expect((await load(phone)).profile).toMatchObject({ signedIn: false });
 });
 
 test('who proves an address is asked whether its profile is theirs, and can leave a stranger\'s', async () => {
   await save(stranger, { firstName: 'Eve', displayName: 'Evil Twin', email, signedUp: true });
-  const log = vi.spyOn(console, 'log').mockReturnValue();
-  await signIn('secret');
-  const code = /\S+$/.exec(log.mock.lastCall![0])![0];
-  const answer = (isMine: boolean | null) => post({ email, password: 'secret', deviceId: phone, code, isMine });
-  expect(await answer(null)).toMatchObject({ ok: false, claim: { name: 'Evil Twin', isHere: false } });
-  const { profile } = await answer(false);
+  const answer = await withCode('secret');
+  expect(await answer()).toMatchObject({ ok: false, claim: 'Evil Twin' });
+  const { profile } = await answer({ isMine: false });
   expect(profile).toMatchObject({ email, signedUp: true, signedIn: true });
   expect(profile).not.toHaveProperty('firstName');
 
@@ -219,12 +234,7 @@ test('a new password signs all other phones out, the same one none', async () =>
   await save(phone, { firstName: 'Ada', email, signedUp: true });
   await prove('guessable');
   await signIn('guessable', stranger);
-  const log = vi.spyOn(console, 'log').mockReturnValue();
-  const proveAnew = async (password: string, deviceId: string) => {
-    await post({ email, password: '?', deviceId, code: '' });
-    const code = /\S+$/.exec(log.mock.lastCall![0])![0];
-    expect(await post({ email, password, deviceId, code })).toMatchObject({ ok: true });
-  };
+  const proveAnew = async (password: string, deviceId: string) => expect(await (await withCode(password, deviceId))()).toMatchObject({ ok: true });
   await keepHome(stranger, 'a home');
   await proveAnew('guessable', other);
   expect((await load(stranger)).profile).toMatchObject({ firstName: 'Ada', signedIn: true });

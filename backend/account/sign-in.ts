@@ -6,7 +6,7 @@ import { networkOf, sharedRoom } from '../room.ts';
 import { askerOf, oneByOne } from '../turns.ts';
 import type { OneTimeCodes } from './one-time-codes.ts';
 import { hashPassword, isPassword } from './passwords.ts';
-import type { Claim, ProfileRecords } from './profile-records.ts';
+import type { ProfileRecords } from './profile-records.ts';
 
 const LONGEST_PASSWORD = 1000;
 const MOST_TRIES = 5;
@@ -17,10 +17,10 @@ interface Refusal {
   message: string;
   /** The page then shows a field for the code. */
   codeRequired?: boolean;
-  /** The page then asks the driver whether this profile is theirs, and says so as `isMine`. */
-  claim?: Claim;
-  /** The account could be made once the phone has been handed over. */
-  needsPhone?: boolean;
+  /** Who has signed up with the address elsewhere. The page asks the driver whether that was them, and says so as `isMine`. */
+  claim?: string;
+  /** The page then asks whose the phone is, and says so as `phone`. */
+  isOthers?: { account: string | null; canBeTheirs: boolean };
 }
 
 interface SigningIn {
@@ -29,11 +29,10 @@ interface SigningIn {
   /** Empty where the page asked for one and got none. */
   code: string | null;
   deviceId: string;
-  claim: Claim | null;
-  /** Null from pages that can ask and haven't. */
-  isMine: unknown;
-  /** The phone has been somebody else's. */
-  isOther: boolean;
+  /** Whether what was signed up elsewhere is the driver's; null from who hasn't been asked. */
+  isMine: boolean | null;
+  /** "own" although another name is on it, or "taken" over from somebody else. */
+  phone: unknown;
 }
 
 /**
@@ -44,22 +43,30 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
   const keepFor = sharedRoom(records);
   const tries = limitedTries();
 
-  /** Why the phone isn't signed in, or null when it is. */
-  async function signIn(request: Request, { email, password, code, deviceId, claim, isMine, isOther }: SigningIn): Promise<Refusal | null> {
+  /** The identity under which the phone is signed in now, or why it isn't. */
+  async function signIn(request: Request, { email, password, code, deviceId, isMine, phone }: SigningIn): Promise<string | Refusal> {
+    // All that a driver has hangs on the phone's identity, so somebody else gets another one.
+    const canBeTheirs = profiles.isOnItsOwn(deviceId);
+    const isOthers = !(phone === 'own' && canBeTheirs) && profiles.isSomebodyElses(deviceId, email);
+    const id = isOthers ? `ktd-${randomUUID()}` : deviceId;
+    /** Asked only once the driver is let in, and before anything is changed. */
+    const askWhose = (): Refusal | null => {
+      if (!isOthers || phone === 'taken') return null;
+      const why = stored ? 'Not signed in.' : `There is no account for ${email} yet.`;
+      return { message: `${why} The phone stays as it was.`, isOthers: { account: stored || isMine ? profiles.nameOf(email) : null, canBeTheirs } };
+    };
+
     const stored = profiles.passwordOf(email);
     if (code && codes.isRight(email, code)) {
-      if (!stored) {
-        // The code stays good for the next step.
-        const refusal = { message: `There is no account for ${email} yet. Create one below.` };
-        if (claim && isMine === null) return { ...refusal, claim };
-        // A phone without a driver takes the new account, and its page then asks for a name.
-        const isEmpty = !profiles.hasProfileFor(email, deviceId, isMine !== false);
-        if (isEmpty && (isOther || isMine === undefined)) return { ...refusal, needsPhone: isMine !== undefined };
-      }
+      // The code stays good for the next step.
+      const claim = isMine === null ? profiles.claimFor(email, deviceId) : null;
+      if (claim) return { message: `There is no account for ${email} yet.`, claim };
+      const question = askWhose();
+      if (question) return question;
       codes.redeem(email, code);
       if (!stored || !(await isPassword(password, stored))) {
         const hash = await hashPassword(password);
-        keepFor(request, () => profiles.keepPassword(email, hash, deviceId, isMine !== false));
+        keepFor(request, () => profiles.keepPassword(email, hash, id, isMine === true));
       }
       tries.forget(email);
     } else if (stored) {
@@ -69,11 +76,13 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
       if (result === 'wrong') return { message: 'Wrong password. Try again.' };
       // Anybody can use up a driver's tries. The driver still gets in.
       if (result === 'paused') return askForCode(request, email, `Too many tries. Wait ${PAUSE_MINUTES} minutes, or enter the code that we sent to ${email} to make this password yours.`);
+      const question = askWhose();
+      if (question) return question;
     } else {
       return askAgain(request, email, code);
     }
-    keepFor(request, () => profiles.signIn(deviceId, email));
-    return null;
+    keepFor(request, () => profiles.signIn(id, email));
+    return id;
   }
 
   /**
@@ -94,31 +103,23 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
 
   const answer = async (request: Request, response: Response) => {
     if (response.destroyed) return;
-    const { email: sentEmail, password, code, deviceId: sentId, isMine } = readFields(request.body);
+    const { email: sentEmail, password, code, deviceId: sentId, isMine, phone } = readFields(request.body);
     const email = readEmail(sentEmail);
     const deviceId = readDeviceId(sentId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     if (!email || typeof password !== 'string' || !password || password.length > LONGEST_PASSWORD) {
       return void response.status(400).json({ ok: false, error: 'invalid_sign_in', message: 'Enter your e-mail address and a password.' });
     }
-    // All that a driver has hangs on the phone's identity, so somebody else gets another one.
-    const claim = profiles.claimFor(email, deviceId);
-    // Some go by another name on another phone, which only they can tell.
-    const canBeTheirs = profiles.isOnItsOwn(deviceId);
-    const isSaidToBe = isMine === true && (claim ? claim.isHere : canBeTheirs);
-    const isOther = !isSaidToBe && profiles.isSomebodyElses(deviceId, email);
-    const newId = isOther ? `ktd-${randomUUID()}` : undefined;
-    const refusal = await signIn(request, {
+    const result = await signIn(request, {
       email,
       password,
       code: typeof code === 'string' ? (readText(code) ?? '') : null,
-      deviceId: newId ?? deviceId,
-      claim,
-      isMine,
-      isOther,
+      deviceId,
+      isMine: typeof isMine === 'boolean' ? isMine : null,
+      phone,
     });
-    if (refusal) return void response.status(401).json({ ok: false, error: 'not_signed_in', ...refusal });
-    response.json({ ok: true, profile: profileOf(newId ?? deviceId), newId, ...(newId && { canBeTheirs }) });
+    if (typeof result !== 'string') return void response.status(401).json({ ok: false, error: 'not_signed_in', ...result });
+    response.json({ ok: true, profile: profileOf(result), ...(result !== deviceId && { newId: result }) });
   };
   // Checking a password takes up one of the few threads that also read the files of pages.
   const turn = oneByOne();

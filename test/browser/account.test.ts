@@ -201,8 +201,8 @@ test.for([
   app.dialogs.answer(true);
   await app.open(how === 'signs in' ? SIGN_IN : SIGN_UP);
   if (how === 'signs in') {
-    // That the profile made on the other phone is his, too.
-    app.dialogs.answer(true);
+    // The profile made on the other phone is his, the one on this phone isn't.
+    app.dialogs.answer(true, false, true);
     await signIn(app, email, 'my secret');
     await app.page.fill('#signInCode', mailbox.latestCode());
     await app.page.keyboard.press('Enter');
@@ -237,7 +237,7 @@ test('a driver who corrects the address keeps everything, and nobody else takes 
   await app.page.fill('#signInCode', mailbox.latestCode());
   await app.page.keyboard.press('Enter');
   await app.page.getByText('There is no account for ann@example.com yet.').waitFor();
-  // And nobody else's phone either.
+  // Nor does somebody else take the phone over.
   expect(app.dialogs.texts.slice(-2)).toEqual([expect.stringContaining('Are you Ann'), expect.stringContaining('Hand this phone over')]);
   app.dialogs.answer(true);
   await signIn(app, 'ann@example.com', 'my secret');
@@ -402,8 +402,8 @@ test('a lost answer or a No leaves a way on, and on a signed-in phone another ad
   await otherPhone.arrive(PROFILE);
   await otherPhone.open(SIGN_IN);
   expect(await signIn(otherPhone, 'ann.one@example.com', 'my secret')).toBe('Not signed in. The phone stays as it was.');
-  expect(otherPhone.dialogs.texts.slice(-2)).toEqual([expect.stringContaining('Hand this phone over'), expect.stringContaining('Or are you Bob yourself?')]);
-  otherPhone.dialogs.answer(true);
+  expect(otherPhone.dialogs.texts.slice(-2)).toEqual([expect.stringContaining('This is the account of Ann. Are you Bob, too'), expect.stringContaining('Hand this phone over')]);
+  otherPhone.dialogs.answer(false, true);
   await otherPhone.page.tap('#signInButton');
   await otherPhone.page.getByText('Welcome back, Ann.').waitFor();
   await otherPhone.pass(1);
@@ -430,8 +430,7 @@ test('who goes by another name on a phone signs in there with all that it has', 
   await app.page.locator('.kt-place', { hasText: 'Home' }).tap();
   await app.page.getByText('1 Willow Court').waitFor();
   await app.open(SIGN_IN);
-  // Nobody else takes the phone over, but Annie is Ann.
-  app.dialogs.answer(false, true);
+  app.dialogs.answer(true);
   expect(await signIn(app, 'ann@example.com', 'my secret')).toContain('Welcome back, Ann.');
   await app.pass(1);
   await app.arrive(PROFILE);
