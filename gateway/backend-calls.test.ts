@@ -127,7 +127,8 @@ test('what a relay would have to hold is refused when it is broken, too large, t
   expect(await status('/api/kt-debug/gps-direct', JSON.stringify('a'.repeat(102_400)))).toBe(413);
   expect(await status('/api/kt-eye-context-direct', `[${'{},'.repeat(2_000_000)}0]`)).toBe(413);
   expect(await status('/api/kt-eye-context-direct', '{}', { 'Content-Encoding': 'gzip' })).toBe(415);
-  expect(await status('/api/korvel-eye/chat', 'a'.repeat(9_000_000))).toBe(413);
+  expect(await status('/api/korvel-eye/context', 'a'.repeat(9_000_000))).toBe(413);
+  expect(await status('/api/korvel-eye/chat', 'a'.repeat(2_000_000))).toBe(413);
   expect(gateway.asked).toEqual([]);
 });
 

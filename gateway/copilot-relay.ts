@@ -12,7 +12,7 @@ export function copilotRelay(backend: BackendConnection): RequestHandler {
   return async (req, res) => {
     if (hasDotSegment(req.originalUrl)) return void res.sendStatus(400);
     try {
-      const reply = await ask(backend, req, res, Buffer.isBuffer(req.body) ? req.body.toString() : '');
+      const reply = await ask(backend, req, res, Buffer.isBuffer(req.body) ? req.body : null);
       answerText(res, reply.statusCode ?? 502, reply.headers['content-type'], await text(reply));
     } catch (error) {
       answerFailure(res, FAILURE, error);
@@ -20,13 +20,13 @@ export function copilotRelay(backend: BackendConnection): RequestHandler {
   };
 }
 
-function ask({ target, agent, request }: BackendConnection, req: Request, res: Response, body: string): Promise<IncomingMessage> {
+function ask({ target, agent, request }: BackendConnection, req: Request, res: Response, body: Buffer | null): Promise<IncomingMessage> {
   const { method, originalUrl: path } = req;
-  const sent = method === 'GET' || method === 'HEAD' ? '' : body;
+  const sent = method === 'GET' || method === 'HEAD' ? null : body;
   const headers = {
     'Content-Type': req.get('content-type') ?? 'application/json',
     ...res.locals.network,
-    ...(sent && { 'Content-Length': Buffer.byteLength(sent) }),
+    ...(sent && { 'Content-Length': sent.length }),
   };
   return new Promise((resolve, reject) => {
     const options = { method, path, headers, agent, signal: whileWanted(res) };

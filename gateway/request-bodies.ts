@@ -1,5 +1,9 @@
 import express, { type Request, type RequestHandler, type Response } from 'express';
 import { isHeavyJson } from '../lib/json-weight.ts';
+import { readJsonWithMedia } from './json-with-media.ts';
+
+/** More than the longest address book. */
+const MOST_WITHOUT_MEDIA = 8 * 2 ** 20;
 
 /** Refuses a request with a status, in the way Express's own readers do. */
 const refusal = (status: number, message: string) => Object.assign(new Error(message), { status });
@@ -10,13 +14,19 @@ export const takeJson = (limit: string): RequestHandler => express.raw({ limit, 
 export const parseJson: RequestHandler = (request, _response, next) => {
   if (!Buffer.isBuffer(request.body) || !request.is('json')) return next();
   if (isHeavyJson(request.body)) throw refusal(413, 'The request holds too many values.');
+  const read = request.body.length ? readJson(request.body) : { value: {} };
+  if (!read) throw refusal(413, 'Only photos and videos may be so large.');
+  request.body = read.value;
+  next();
+};
+
+function readJson(bytes: Buffer) {
   try {
-    request.body = request.body.length ? JSON.parse(request.body.toString()) : {};
+    return readJsonWithMedia(bytes, MOST_WITHOUT_MEDIA);
   } catch {
     throw refusal(400, 'The request is no JSON.');
   }
-  next();
-};
+}
 
 /** Reads a JSON body up to a size. */
 export const jsonBody = (limit: string): RequestHandler[] => [takeJson(limit), parseJson];

@@ -93,7 +93,10 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
     ],
 
     ['use', '/', noStore],
-    ['use', '/api/korvel-eye', boundedBodies(MOST_HELD_BYTES, networkOf, () => true), plainBody('8mb'), copilotRelay(backend)],
+    ['use', '/api/korvel-eye', boundedBodies(MOST_HELD_BYTES, networkOf, () => true)],
+    // Only the scene comes with a picture.
+    ['use', '/api/korvel-eye/context', plainBody('8mb')],
+    ['use', '/api/korvel-eye', plainBody('1mb'), copilotRelay(backend)],
     ['use', '/', cors],
 
     // The platform behind the backend, between pages of ours.

@@ -31,7 +31,7 @@ test('without a connection the bottom bar says so and stays on its page', async 
     await app.page.context().setOffline(true);
     app.faults.allow(/ERR_INTERNET_DISCONNECTED/);
     await app.page.tap('[data-target="profile"]');
-    await app.page.getByText('No connection. The page opens once').waitFor();
+    await app.page.getByText('No connection. Tap again').waitFor();
     expect(app.page.url()).toContain(name);
     await app.page.context().setOffline(false);
   }
