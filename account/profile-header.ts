@@ -26,7 +26,7 @@ async function profileRender(): Promise<void> {
   showName(local);
   const loaded = await window.KTDevice?.loadFromBackend();
   const isUnknown = loaded ? loaded.signedUp !== true : await isUnknownToBackend();
-  if ((local.signedIn && isUnknown) || (loaded?.signedIn === false && (local.signedIn || local.wasSignedIn))) {
+  if ((local.signedIn || local.wasSignedIn) && (isUnknown || loaded?.signedIn === false)) {
     byId('accountTitle')!.textContent = 'You are signed out';
     byId('accountText')!.textContent = 'Your password was changed on another phone. Sign in with the new one to have everything back.';
     return showSignedUp({ ...local, signedIn: false });

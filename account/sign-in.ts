@@ -1,7 +1,7 @@
 import { pageAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { getDeviceId } from '../browser/records/device-id.ts';
-import { shownName } from '../browser/records/driver-name.ts';
+import { shownProfile } from '../browser/records/driver-name.ts';
 import { agreesToHandOver, clearForNewDriver } from '../browser/records/new-driver.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
@@ -22,7 +22,7 @@ interface Reply {
   /** Who has signed up with the address elsewhere, when it has no account yet. */
   claim?: string;
   /** The phone has another name on it than the account, if there is one. */
-  isOthers?: { account: string | null; canBeTheirs: boolean };
+  isOthers?: { here: string | null; account: string | null; canBeTheirs: boolean };
 }
 
 /** Lets the driver into an existing account, and brings its profile onto the phone. */
@@ -117,10 +117,12 @@ async function signIn(email: string, password: string, code: string | null): Pro
 }
 
 /** The question that removes nothing comes first. */
-function whoseIsPhone(email: string, { account, canBeTheirs }: NonNullable<Reply['isOthers']>): 'own' | 'taken' | undefined {
+function whoseIsPhone(email: string, { here, account, canBeTheirs }: NonNullable<Reply['isOthers']>): 'own' | 'taken' | undefined {
+  const address = shownProfile()?.email;
+  const driver = `${here ?? 'the driver'}${address ? ` (${address})` : ''}, whose profile is on this phone`;
   const question = account
-    ? `This is the account of ${account}. Are you ${shownName()}, too, whose profile is on this phone? Then its places and drives join the account.`
-    : `There is no account for ${email} yet. Are you ${shownName()}, whose profile is on this phone? Then it gets this address.`;
+    ? `You are signing in as ${account} (${email}). Are you also ${driver}? Then its places, cars and drives join that account.`
+    : `There is no account for ${email} yet. Are you ${driver}? Then it gets this address.`;
   if (canBeTheirs && confirm(question)) return 'own';
   return agreesToHandOver() ? 'taken' : undefined;
 }

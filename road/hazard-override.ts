@@ -1,5 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
-import { isOwnReport } from '../browser/records/own-reports.ts';
+import { isKnownReport } from '../browser/records/known-reports.ts';
 import { askJson } from '../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import type { HazardOverride } from '../lib/route/guidance-packet.ts';
@@ -62,7 +62,7 @@ export function installHazardOverride(): void {
       const reply = await askJson<HazardList>(`/api/korvel-tambo/community-hazards${near}`, { timeoutMs: ANSWER_WITHIN_MS });
       if (reply?.ok !== true) return;
       const listed = Array.isArray(reply.results) ? reply.results : [];
-      hazards = listed.filter(({ hazardId, id }) => !isOwnReport(hazardId || id));
+      hazards = listed.filter(({ hazardId, id }) => !isKnownReport(hazardId || id));
     } catch (error) {
       // The hazards known so far stay.
       console.warn('[KT Hazard Override] no hazards', error);

@@ -2,7 +2,7 @@ import { kt2 } from '../browser/kt2.ts';
 import { pacedRead } from '../browser/paced-read.ts';
 import { say } from '../browser/page-voice.ts';
 import { spokenName } from '../browser/records/driver-name.ts';
-import { isOwnReport } from '../browser/records/own-reports.ts';
+import { isKnownReport } from '../browser/records/known-reports.ts';
 import { askJson } from '../browser/requests.ts';
 import { isSpeaking } from '../browser/speech.ts';
 import { hasPosition, type LatLng } from '../lib/geo.ts';
@@ -48,7 +48,7 @@ export function installHazardsAhead(): void {
       cache: 'no-store',
       timeoutMs: CHECK_MIN_INTERVAL_MS,
     });
-    const hazards = (Array.isArray(reply?.results) ? reply.results : []).filter((hazard) => !isOwnReport(idOf(hazard)));
+    const hazards = (Array.isArray(reply?.results) ? reply.results : []).filter((hazard) => !isKnownReport(idOf(hazard)));
     const hazard = nextHazard(hazards, driverWay(fix), spoken);
     if (!hazard) return;
     const isUrgent = isSoon(metresTo(hazard));

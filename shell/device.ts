@@ -49,14 +49,16 @@ async function loadFromBackend(): Promise<DriverProfile | null> {
     const id = getDeviceId();
     const { ok, found, profile } = await askJson<ProfileReply>(`${PATH}?deviceId=${encodeURIComponent(id)}`);
     if (!ok || !found || !profile) return null;
-    // What the driver has changed meanwhile is newer than the reply.
+    // What the driver has changed meanwhile is newer than the reply, and the phone may be somebody else's by now.
     if (isProfileUnsent()) return profile;
+    if (id !== getDeviceId()) return null;
     // The shared record keeps what only this device knows, such as the driver's phone number.
     const shared = deviceStore.readJson<object>(SHARED_KEY);
     const known = deviceStore.readJson<DriverProfile>(PROFILE_KEY);
-    // The driver has still to hear of it on the profile page, however often that is opened.
+    // Until the driver signs in again, the profile page says that a new password has signed the phone out.
     const wasSignedIn = profile.signedIn === false && (known?.signedIn || known?.wasSignedIn);
-    if (deviceStore.writeJson(PROFILE_KEY, { ...fullProfile(profile), ...(wasSignedIn && { wasSignedIn }) })) {
+    const whole = wasSignedIn ? { ...fullProfile({ ...known, ...profile, signedUp: true }), wasSignedIn } : fullProfile(profile);
+    if (deviceStore.writeJson(PROFILE_KEY, whole)) {
       deviceStore.writeJson(SHARED_KEY, { ...shared, ...sharedProfileFields(profile) });
     }
     console.log('[KTDevice] Profile loaded from backend for', profile.displayName || masked(id));

@@ -16,6 +16,8 @@ interface Account {
 /** All that an account finds through the phones that are signed in to it. */
 const RECORDS_OF_PHONES = ['signed_in_devices', 'driver_settings', 'saved_places', 'vehicles', 'drives', 'hazards'];
 
+const namesIn = (profile: Fields | null) =>
+  [profile?.firstName, profile?.displayName].flatMap((name) => readText(name)?.toLowerCase().split(' ')[0] ?? []);
 const nameIn = (profile: Fields | null) => readText(profile?.displayName) ?? readText(profile?.firstName);
 
 /** Drivers' profiles. A phone has one of its own until its driver signs in; from then on it shares the account's. */
@@ -63,13 +65,15 @@ export function profileRecords(records: Records) {
     return profile?.signedUp === true ? profile : null;
   };
 
-  const isSomebodyElses = (deviceId: string, email: string): boolean => {
-    const account = findAccount.get(email);
-    const signedIn = findSignedIn.get(deviceId) !== undefined;
-    const known: Fields = { ...ofDevice(deviceId), signedIn };
-    // Families share an address, so on a phone of its own it doesn't say who somebody is.
-    if (!signedIn && readEmail(known.email) === email) known.email = '';
-    return isOtherDriver(known, { ...(account && read(account.profile_id)), email });
+  /** Whether a phone may have another driver than an address; nobody but them can tell people who share a name or an address. */
+  const isSomebodyElses = (deviceId: string, email: string, isMine: boolean): boolean => {
+    const account = findSignedIn.get(deviceId);
+    if (account) return account.email !== email;
+    const known = read(deviceId);
+    const address = readEmail(known?.email);
+    if (address && address !== email) return true;
+    const [here, there] = [namesIn(known), namesIn(findAccount.get(email) || isMine ? ofEmail(email) : null)];
+    return here.length > 0 && there.length > 0 && !here.some((name) => there.includes(name));
   };
 
   /** Takes the account from all phones but one. What they brought into it stays there, under names that no phone has. */
@@ -85,16 +89,14 @@ export function profileRecords(records: Records) {
     ofEmail,
     isSignedIn: (deviceId: string): boolean => findSignedIn.get(deviceId) !== undefined,
     isSomebodyElses,
-    /** Its profile belongs to no account yet. */
-    isOnItsOwn: (deviceId: string): boolean => ownProfile(deviceId) !== null,
-    /** The name that belongs to an address. */
-    nameOf: (email: string): string | null => nameIn(ofEmail(email)),
+    nameOfDevice: (deviceId: string): string | null => nameIn(ofDevice(deviceId)),
+    nameOfEmail: (email: string): string | null => nameIn(ofEmail(email)),
     /**
      * Who has signed up on another phone with an address that has no account: perhaps the driver, perhaps anybody else. A
      * phone with a profile for it doesn't need to know.
      */
     claimFor(email: string, deviceId: string): string | null {
-      const hasOwn = readEmail(read(deviceId)?.email) === email || (ownProfile(deviceId) && !isSomebodyElses(deviceId, email));
+      const hasOwn = readEmail(read(deviceId)?.email) === email || (ownProfile(deviceId) && !isSomebodyElses(deviceId, email, false));
       if (findAccount.get(email) || hasOwn) return null;
       const elsewhere = ofEmail(email);
       return elsewhere && (nameIn(elsewhere) ?? 'Driver');

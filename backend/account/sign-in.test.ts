@@ -138,6 +138,14 @@ const BEFORE = {
     await save(phone, { firstName: 'Dora', email: '', signedUp: true });
     await keepHome(phone, 'a home');
   },
+  'another Bob signed up on': async () => {
+    await save(phone, { firstName: 'Bob', email: 'old.bob@example.com', signedUp: true });
+    await keepHome(phone, 'a home');
+  },
+  'Mum has named as hers': async () => {
+    await save(phone, { displayName: 'Mum' });
+    await keepHome(phone, 'a home');
+  },
   'Ann signed up on': async () => {
     await save(phone, { firstName: 'Ann', email: 'ann@example.com', signedUp: true });
     await keepHome(phone, 'a home');
@@ -158,6 +166,8 @@ test.each<[before: keyof typeof BEFORE, who: string, phoneIs: 'theirs' | "somebo
   ['Ann signed up on', 'ann', 'theirs', 'Ann', 'a home'],
   ['Ann signed up on', 'bob', "somebody else's", 'Bob', "Bob's home"],
   ['Ann signed up on', 'dora', "somebody else's"],
+  ['another Bob signed up on', 'bob', "somebody else's", 'Bob', "Bob's home"],
+  ['Mum has named as hers', 'bob', "somebody else's", 'Bob', "Bob's home"],
   ['Ann is signed in on', 'ann', 'theirs', 'Ann', 'a home'],
   ['Ann is signed in on', 'bob', "somebody else's", 'Bob', "Bob's home"],
 ])('a phone that %s: when %s signs in, it is %s', async (before, who, phoneIs, name, home) => {

@@ -20,7 +20,7 @@ interface Refusal {
   /** Who has signed up with the address elsewhere. The page asks the driver whether that was them, and says so as `isMine`. */
   claim?: string;
   /** The page then asks whose the phone is, and says so as `phone`. */
-  isOthers?: { account: string | null; canBeTheirs: boolean };
+  isOthers?: { here: string | null; account: string | null; canBeTheirs: boolean };
 }
 
 interface SigningIn {
@@ -46,14 +46,15 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
   /** The identity under which the phone is signed in now, or why it isn't. */
   async function signIn(request: Request, { email, password, code, deviceId, isMine, phone }: SigningIn): Promise<string | Refusal> {
     // All that a driver has hangs on the phone's identity, so somebody else gets another one.
-    const canBeTheirs = profiles.isOnItsOwn(deviceId);
-    const isOthers = !(phone === 'own' && canBeTheirs) && profiles.isSomebodyElses(deviceId, email);
+    const canBeTheirs = !profiles.isSignedIn(deviceId);
+    const isOthers = !(phone === 'own' && canBeTheirs) && profiles.isSomebodyElses(deviceId, email, isMine === true);
     const id = isOthers ? `ktd-${randomUUID()}` : deviceId;
     /** Asked only once the driver is let in, and before anything is changed. */
     const askWhose = (): Refusal | null => {
       if (!isOthers || phone === 'taken') return null;
       const why = stored ? 'Not signed in.' : `There is no account for ${email} yet.`;
-      return { message: `${why} The phone stays as it was.`, isOthers: { account: stored || isMine ? profiles.nameOf(email) : null, canBeTheirs } };
+      const account = stored || isMine ? profiles.nameOfEmail(email) : null;
+      return { message: `${why} The phone stays as it was.`, isOthers: { here: profiles.nameOfDevice(deviceId), account, canBeTheirs } };
     };
 
     const stored = profiles.passwordOf(email);

@@ -3,7 +3,7 @@ import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
-import { newReportId, rememberOwnReport } from '../../browser/records/own-reports.ts';
+import { newReportId, rememberReport } from '../../browser/records/known-reports.ts';
 import { bestFix, placeOf, type ReportPlace, type TimedFix } from '../../browser/records/seen-place.ts';
 import { postReport } from '../../browser/uploads.ts';
 import { HAZARD_REGISTRY, type HazardEntry } from '../../lib/hazard-registry.ts';
@@ -68,7 +68,7 @@ async function send(sighting: Sighting): Promise<void> {
   try {
     const report = { clientId, type: key, hazardType: key, source: 'user', lat, lng, heading, speedMph: Math.round(speedMph ?? 0), evidence, deviceId: getDeviceId() };
     const { hazardId } = await postReport('community-hazards', report);
-    rememberOwnReport(hazardId);
+    rememberReport(hazardId);
     showToast(`✓ ${label} reported`);
   } catch (error) {
     const { message, cause } = error as Error;

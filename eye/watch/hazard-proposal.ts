@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
-import { newReportId, rememberOwnReport } from '../../browser/records/own-reports.ts';
+import { newReportId, rememberReport } from '../../browser/records/known-reports.ts';
 import { notePlace } from '../../browser/records/seen-place.ts';
 import { KNOWN_HAZARD, KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
 import { app, page } from '../app.ts';
@@ -76,7 +76,7 @@ async function ktConfirmHazard(): Promise<void> {
   try {
     const reply = await askAsDriver<Reply | null>('community-hazards', { body: report, timeoutMs: ANSWER_WITHIN_MS });
     if (reply?.ok === true) {
-      rememberOwnReport(reply.hazardId);
+      rememberReport(reply.hazardId);
       tell('Hazard reported.');
       return;
     }

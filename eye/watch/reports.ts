@@ -1,6 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
-import { newReportId, rememberOwnReport } from '../../browser/records/own-reports.ts';
+import { newReportId, rememberReport } from '../../browser/records/known-reports.ts';
 import { placeOf, type ReportPlace, seenNow } from '../../browser/records/seen-place.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { toast } from '../shown.ts';
@@ -131,7 +131,7 @@ async function createReport(seen: Observation = {}): Promise<unknown> {
     const reason = reply?.error || reply?.detail || `report_create_failed_${response.status}`;
     throw Object.assign(new Error(reason), { response: reply });
   }
-  rememberOwnReport(reply.hazardId);
+  rememberReport(reply.hazardId);
   app().lastKorvelEyeReportV55 = reply.report ?? reply;
   tellCreated();
   return reply;

@@ -2,7 +2,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { loadMapLibrary } from '../../browser/map-library.ts';
 import { canListen, listen, type Listener } from '../../browser/recognition.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
-import { newReportId, rememberOwnReport } from '../../browser/records/own-reports.ts';
+import { newReportId, rememberReport } from '../../browser/records/known-reports.ts';
 import { notePlace, type ReportPlace } from '../../browser/records/seen-place.ts';
 import { shellMap } from '../../browser/shell-map.ts';
 import { postReport } from '../../browser/uploads.ts';
@@ -203,7 +203,7 @@ async function send({ type, place, picture, transcript, clientId }: HazardReport
   const body = { clientId, type, hazardType: type, source: 'user', lat, lng, heading, speedMph, evidence: picture, deviceId: getDeviceId(), ...words };
   try {
     const reply = await postReport('community-hazards', body);
-    rememberOwnReport(reply.hazardId);
+    rememberReport(reply.hazardId);
     Object.assign(kt2(), { lastHazardScreenshot: picture, lastHazardScreenshotAt: Date.now(), lastHazardType: type });
     toast(`✓ ${type.replaceAll('_', ' ')} reported`);
     return true;

@@ -3,7 +3,7 @@ import { html, nothing, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { isOwnReport } from '../../browser/records/own-reports.ts';
+import { isKnownReport, rememberReport } from '../../browser/records/known-reports.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import { distanceBetween, hasPosition, type LatLng } from '../../lib/geo.ts';
 import { type Reported, type WayAhead, wayAhead } from '../../lib/route/way-ahead.ts';
@@ -47,7 +47,7 @@ const shown = new Set<string>();
 /** Shown while they were far away, and not answered: these come once more. */
 const shownFar = new Set<string>();
 const isKnown = (report: NearbyHazardReport) =>
-  isOwnReport(report._id) || (shown.has(report._id) && !(shownFar.has(report._id) && isNear(report)));
+  isKnownReport(report._id) || (shown.has(report._id) && !(shownFar.has(report._id) && isNear(report)));
 /** One card at a time; the others wait, with where the driver was when they were so far away. */
 const waiting: Array<{ report: NearbyHazardReport; from: LatLng }> = [];
 let card: HTMLElement | null = null;
@@ -113,6 +113,7 @@ function showNext(): void {
   }, SHOWN_MS);
   const vote = (choice: 'confirm' | 'dismiss', told: string) => {
     close();
+    if (choice === 'dismiss') rememberReport(report._id);
     kt2().hudShowToast?.(`${label} ${told}`);
     askAsDriver(`reports/${encodeURIComponent(report._id)}/${choice}`, { method: 'POST', cache: 'no-store', mustSucceed: true }).catch(
       (error: unknown) => console.warn('[HazardNearby] Confirm failed:', error instanceof Error ? error.message : error),

@@ -2,7 +2,7 @@ import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { showBubble, tell } from '../../browser/page-voice.ts';
 import { spokenName } from '../../browser/records/driver-name.ts';
-import { newReportId, rememberOwnReport } from '../../browser/records/own-reports.ts';
+import { newReportId, rememberReport } from '../../browser/records/known-reports.ts';
 import { placeOf, type ReportPlace } from '../../browser/records/seen-place.ts';
 import { postReport } from '../../browser/uploads.ts';
 import { KNOWN_HAZARD, KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
@@ -30,7 +30,7 @@ async function reportHazard(bundle: CaptureBundle, words: HazardWords, clientId:
   if (place.lat === null) throw new Error('your phone does not know yet where this was');
   try {
     const { hazardId } = await postReport('community-hazards', { ...hazardReport(bundle, words, place, deviceId()), clientId });
-    rememberOwnReport(hazardId);
+    rememberReport(hazardId);
     return 'Hazard reported.';
   } catch (error) {
     if ((error as Error).cause === KNOWN_HAZARD) return KNOWN_HAZARD_TOLD;

@@ -96,9 +96,17 @@ test('a driver signs up on one phone, sets a password on another, and signs in t
   await otherPhone.pass(1);
   await otherPhone.arrive('/korvel-tambo-shell/garage');
 
-  await app.open(PROFILE);
-  await app.page.getByText('You are signed out').waitFor();
-  expect(await nameOnProfile(app)).toBe('Ada');
+  for (const page of ['/korvel-tambo-shell/settings', PROFILE]) await app.open(page);
+  const isSaved = await app.page.evaluate(async () => {
+    const body = JSON.stringify({ deviceId: localStorage.getItem('kt_device_id'), displayName: 'Countess' });
+    return (await fetch('/api/korvel-tambo/driver-profile/update', { method: 'POST', headers: { 'Content-Type': 'application/json' }, body })).ok;
+  });
+  expect(isSaved).toBe(true);
+  for (const page of [PROFILE, PROFILE]) {
+    await app.open(page);
+    await app.page.getByText('You are signed out').waitFor();
+  }
+  expect(await nameOnProfile(app)).toBe('Countess');
 });
 
 test('whoever can not be signed in reads why and can try again', async ({ app }) => {
@@ -202,7 +210,7 @@ test.for([
   await app.open(how === 'signs in' ? SIGN_IN : SIGN_UP);
   if (how === 'signs in') {
     // The profile made on the other phone is his, the one on this phone isn't.
-    app.dialogs.answer(true, false, true);
+    app.dialogs.answer(false, true);
     await signIn(app, email, 'my secret');
     await app.page.fill('#signInCode', mailbox.latestCode());
     await app.page.keyboard.press('Enter');
@@ -402,7 +410,7 @@ test('a lost answer or a No leaves a way on, and on a signed-in phone another ad
   await otherPhone.arrive(PROFILE);
   await otherPhone.open(SIGN_IN);
   expect(await signIn(otherPhone, 'ann.one@example.com', 'my secret')).toBe('Not signed in. The phone stays as it was.');
-  expect(otherPhone.dialogs.texts.slice(-2)).toEqual([expect.stringContaining('This is the account of Ann. Are you Bob, too'), expect.stringContaining('Hand this phone over')]);
+  expect(otherPhone.dialogs.texts.slice(-2)).toEqual([expect.stringContaining('signing in as Ann (ann.one@example.com). Are you also Bob (bob@example.com)'), expect.stringContaining('Hand this phone over')]);
   otherPhone.dialogs.answer(false, true);
   await otherPhone.page.tap('#signInButton');
   await otherPhone.page.getByText('Welcome back, Ann.').waitFor();

@@ -69,3 +69,19 @@ test('what lies on the way comes one by one, far ahead and again before the driv
   await start();
   expect(warnings((await app.drive(track.slice(3, 50))).heard)).toEqual([]);
 });
+
+test('a driver who has said that a hazard is gone is not told of it again', async ({ app }) => {
+  const [route] = await app.routes(HOME, WORK);
+  const track = driveAlong(route!).slice(0, 50);
+  await report(app, 'pothole', route!.geometry!.coordinates![Math.floor(route!.geometry!.coordinates!.length / 3)]!);
+  const card = app.page.locator('.kt-hazard-alert');
+  const drive = async () => {
+    await app.store('kt_route_state', { active: true, destination: WORK, selectedRoute: route });
+    await app.open('/kt2');
+    await app.drive(track, { each: async () => !(await card.isVisible()) });
+    return card.isVisible();
+  };
+  expect(await drive()).toBe(true);
+  await card.getByText('CLEARED').tap();
+  expect(await drive()).toBe(false);
+});

@@ -9,16 +9,16 @@ const ids = () => {
   return Array.isArray(stored) ? stored : [];
 };
 
-/** Drivers need no warning of what they have reported themselves. */
-export const isOwnReport = (hazardId: string | undefined): boolean => hazardId !== undefined && ids().includes(hazardId);
+/** Drivers need no warning of what they have reported themselves or said to be gone. */
+export const isKnownReport = (hazardId: string | undefined): boolean => hazardId !== undefined && ids().includes(hazardId);
 
 /** An id for a report that is about to be sent: it is known for the phone's own even when no answer comes. */
 export function newReportId(): string {
   const id = crypto.randomUUID();
-  rememberOwnReport(id);
+  rememberReport(id);
   return id;
 }
 
-export function rememberOwnReport(hazardId: unknown): void {
-  if (typeof hazardId === 'string' && !isOwnReport(hazardId)) deviceStore.writeJson(KEY, [...ids(), hazardId].slice(-MOST));
+export function rememberReport(hazardId: unknown): void {
+  if (typeof hazardId === 'string' && !isKnownReport(hazardId)) deviceStore.writeJson(KEY, [...ids(), hazardId].slice(-MOST));
 }
