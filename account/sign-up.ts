@@ -12,16 +12,21 @@ const typed = (id: string) => byId<HTMLInputElement>(id)!.value.trim();
 
 /** Makes a driver profile for this phone. The profile page then asks the backend whether it took. */
 export function installSignUp(): void {
-  const known = getProfile();
-  if (known?.signedIn && !known.displayName && !known.firstName) byId<HTMLInputElement>('signUpEmail')!.value = known.email ?? '';
+  byId<HTMLInputElement>('signUpEmail')!.value = newAccount();
   byId('signUpCreate')!.addEventListener('click', createProfile);
   byId('signUpSkip')!.addEventListener('click', toProfile);
   byId('signUpBack')!.addEventListener('click', () => (history.length > 1 ? history.back() : toProfile()));
 }
 
+/** The address of an account that has no name yet, or an empty text. */
+function newAccount(): string {
+  const known = getProfile();
+  return (known?.signedIn && !known.displayName && !known.firstName && known.email) || '';
+}
+
 async function createProfile(): Promise<void> {
   const firstName = typed('signUpFirstName');
-  const email = typed('signUpEmail');
+  const email = typed('signUpEmail') || newAccount();
   const error = byId('signUpError')!;
   error.textContent = !firstName ? 'First name is required.' : email && !isEmail(email) ? 'Enter a valid email, or none.' : '';
   error.hidden = !error.textContent;

@@ -37,10 +37,13 @@ export function readText(value: unknown, longest = 200): string | null {
   return typeof value === 'string' && value.trim() && value.length <= longest ? value.trim() : null;
 }
 
+/** It stands for itself in no text that is stored or sent. */
+const HALF_SIGN = /\p{Cs}/u;
+
 /** The device id is a driver's only credential. A short one is a placeholder that phones without an id share. */
 export function readDeviceId(value: unknown): string | null {
   const id = readText(value, 100);
-  return id && id.length >= 16 ? id : null;
+  return id && id.length >= 16 && !HALF_SIGN.test(id) ? id : null;
 }
 
 /** In lower case: an address names the same mailbox however it is typed. */

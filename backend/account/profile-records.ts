@@ -7,6 +7,8 @@ import { phoneHash } from '../phone-hash.ts';
 /** With its photo, which pages make small and may name twice. */
 export const LARGEST_PROFILE = 2_000_000;
 
+const LONGEST_NAME = 40;
+
 interface Account {
   email: string;
   password: string;
@@ -18,7 +20,9 @@ const RECORDS_OF_PHONES = ['signed_in_devices', 'driver_settings', 'saved_places
 
 const namesIn = (profile: Fields | null) =>
   [profile?.firstName, profile?.displayName].flatMap((name) => readText(name)?.toLowerCase().split(' ')[0] ?? []);
-const nameIn = (profile: Fields | null) => readText(profile?.displayName) ?? readText(profile?.firstName);
+/** Anybody may have typed it, and it is shown in a question of the app's own. */
+const nameIn = (profile: Fields | null) =>
+  (readText(profile?.displayName) ?? readText(profile?.firstName))?.replace(/\s+/g, ' ').slice(0, LONGEST_NAME) ?? null;
 
 /** Drivers' profiles. A phone has one of its own until its driver signs in; from then on it shares the account's. */
 export function profileRecords(records: Records) {

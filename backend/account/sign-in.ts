@@ -86,10 +86,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
     return id;
   }
 
-  /**
-   * A code may have been used up or have grown too old, so there is always a new one. The same words whether or not there
-   * is an account: only who reads mail at the address may know.
-   */
+  /** A code may have been used up or have grown too old, so there is always a new one. */
   const askAgain = (request: Request, email: string, code: string | null): Refusal =>
     askForCode(
       request,

@@ -267,6 +267,7 @@ test('who signs in first, with a new address, has an account after one code and 
   await app.pass(1);
   await app.arrive(SIGN_UP);
   expect(await app.page.inputValue('#signUpEmail')).toBe('gus@example.com');
+  await app.page.fill('#signUpEmail', '');
   await app.page.fill('#signUpFirstName', 'Gus');
   await app.page.tap('#signUpCreate');
   await app.arrive(PROFILE);
