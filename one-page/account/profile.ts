@@ -5,6 +5,7 @@ import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { readPhoto } from '../../browser/photo-file.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { isSignedIn } from '../../browser/records/driver-name.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { icon as drawing } from '../../ui/icon.ts';
@@ -218,6 +219,8 @@ export function installProfile(): void {
     profile.init?.();
     wire();
     void sendName();
+    // The search and the Eye want the account's places, too.
+    if (isSignedIn()) void load();
   });
   window.addEventListener('kt-screen-change', ({ detail }) => {
     if (detail?.screen !== 'profile') return;

@@ -238,8 +238,11 @@ test('places of the driver’s other phones stay when one is added here, and can
   };
   await app.open('/kt2');
   await asOther('saved-places', [{ id: 'place_1', type: 'custom', icon: '🏠', name: 'Cabin', address: 'Lake 1', lat: null, lng: null }]);
+  // Whoever is signed in needn't open the profile for them.
+  await app.store('kt_user_profile', { signedIn: true });
+  await app.open('/kt2');
+  await expect.poll(() => app.stored('kt_saved_places')).toMatchObject([{ name: 'Cabin' }]);
   await open(app, 'profile');
-  await page.getByText('Cabin').waitFor();
   await add('Gym');
   await expect.poll(kept).toEqual(['Gym', 'Cabin']);
 
@@ -264,8 +267,12 @@ test('cleared data is gone from the screen, too', async ({ app }) => {
   const mode = () => app.page.textContent('[data-night-mode-label]');
   expect(await mode()).toBe('Day ›');
   await app.page.getByText('Privacy & Data').tap();
+  await app.page.tap('#kt-clear-data-btn');
+  expect(app.dialogs.texts.at(-1)).toContain('Nothing brings your places, vehicles, drives and profile back unless you sign in first.');
+  await app.store('kt_user_profile', { signedIn: true });
   app.dialogs.answer(true);
   await app.page.tap('#kt-clear-data-btn');
+  expect(app.dialogs.texts.at(-1)).toContain('Signing in again brings your places');
   const fresh = app.page.waitForEvent('load');
   await app.pass(2);
   await fresh;
