@@ -11,7 +11,7 @@ export interface KeyedStore {
   writeText(key: string, text: string): boolean;
   writeJson(key: string, value: unknown): boolean;
   remove(key: string): void;
-  clear(): void;
+  clearBut(kept: readonly string[]): void;
 }
 
 function store(area: () => Storage): KeyedStore {
@@ -40,7 +40,10 @@ function store(area: () => Storage): KeyedStore {
     writeText,
     writeJson: (key, value) => writeText(key, JSON.stringify(value)),
     remove: (key) => attempt(() => area().removeItem(key), undefined),
-    clear: () => attempt(() => area().clear(), undefined),
+    clearBut: (kept) =>
+      attempt(() => {
+        for (const key of Object.keys(area())) if (!kept.includes(key)) area().removeItem(key);
+      }, undefined),
   };
 }
 

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { openDatabase } from '../database.ts';
-import { startTestBackend } from '../test-backend.ts';
+import { signInWithCode, startTestBackend } from '../test-backend.ts';
 
 const deviceId = 'ktd-abcdefgh-12345678';
 
@@ -32,4 +32,31 @@ test('a phone keeps a hundred places, and what it kept before there was a limit 
   expect(places).toContainEqual({ type: 'place 7', label: 'place 7', address: '2 Elm Street' });
 
   expect((await placesOf('ktd-kept-very-many')).length).toBeLessThanOrEqual(1000);
+});
+
+test('an account keeps its list when another phone joins with one of its own', async () => {
+  const backend = await startTestBackend();
+  onTestFinished(() => backend.close());
+  const phone = (id: string) => {
+    const { ask } = backend.phone(id);
+    return {
+      save: (...ids: string[]) => ask('/user/saved-places', { places: ids.map((id) => ({ id })) }),
+      places: async () => (await ask('/user/profile')).savedPlaces.map((place: { id: string }) => place.id),
+      driverId: async () => (await ask('/user/profile')).driverId,
+      signIn: () => signInWithCode((body) => backend.ask('/driver-profile/signin', body), 'ada@example.com', 'secret', id),
+    };
+  };
+  const [first, second] = [phone('ktd-the-first-phone'), phone('ktd-another-phone')];
+  await backend.ask('/driver-profile', { deviceId: 'ktd-the-first-phone', firstName: 'Ada', email: 'ada@example.com', signedUp: true });
+  await first.save('cabin');
+  expect(await first.signIn()).toMatchObject({ ok: true });
+  expect(await first.places()).toEqual(['cabin']);
+  await second.save('gym');
+  const before = await second.driverId();
+  expect(await second.signIn()).toMatchObject({ ok: true });
+  expect([await first.places(), await second.places()]).toEqual([['cabin'], ['cabin']]);
+  // By this the phone knows that the account hasn't removed its own.
+  expect(await second.driverId()).not.toBe(before);
+  await second.save('gym', 'cabin');
+  expect(await first.places()).toEqual(['gym', 'cabin']);
 });

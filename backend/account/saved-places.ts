@@ -4,7 +4,7 @@ import { OWN_DEVICES } from '../drivers.ts';
 import { readDeviceId, readFields, readText } from '../input.ts';
 import { sharedRoom } from '../room.ts';
 
-/** As many as on the one-page app; the profile page offers four. */
+/** The profile page offers four. */
 const MOST_PLACES = 100;
 /** Phones that became one driver's bring what each had, and some kept any number before there was a limit. */
 const MOST_LISTED = 1000;

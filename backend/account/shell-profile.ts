@@ -1,8 +1,8 @@
-import type { Express } from 'express';
+import type { Express, Request } from 'express';
 import type { Records } from '../database.ts';
-import { driverRecords, OWN_DEVICES } from '../drivers.ts';
+import { type Asker, driverRecords, OWN_DEVICES } from '../drivers.ts';
 import { boundedJson, plainFields, readFields, readPosition, readText } from '../input.ts';
-import { sharedRoom } from '../room.ts';
+import { ifThereIsRoom, sharedRoom } from '../room.ts';
 import { controlsAround } from '../world/controls.ts';
 import { driverFigures } from './driver-stats.ts';
 import { profileRecords } from './profile-records.ts';
@@ -13,7 +13,6 @@ const TITLES = [
   { from: 10, title: 'Road Guide' },
 ];
 const FARTHEST_M = 5000;
-const MOST_PLACES = 100;
 const LONGEST_PLACES = 50_000;
 const LARGEST_SETTINGS = 100_000;
 
@@ -27,9 +26,20 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
   const keepSettings = records.prepare("INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, 'one-page', ?)");
 
   const keepPlaces = records.prepare("INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, 'one-page-places', ?)");
-  const findPlaces = records.prepare<{ deviceId: string }, { fields: string }>(
-    `SELECT fields FROM driver_settings WHERE block = 'one-page-places' AND device_id IN (${OWN_DEVICES}) ORDER BY rowid DESC LIMIT 1`,
-  );
+  const findPlaces = records.prepare<{ deviceId: string; holder: string }, { device_id: string; fields: string }>(`
+    SELECT device_id, fields FROM driver_settings
+    WHERE block = 'one-page-places' AND (device_id = @holder OR device_id IN (${OWN_DEVICES}))
+    ORDER BY device_id = @holder DESC, rowid DESC LIMIT 1`);
+  const holderOf = ({ id, deviceId }: Asker) => drivers.profileId(id) ?? deviceId;
+
+  /** An account's list begins with the latest of its phones. What others bring later must not take its place. */
+  const placesOf = (request: Request, asker: Asker): unknown[] => {
+    const holder = holderOf(asker);
+    const found = findPlaces.get({ deviceId: asker.deviceId, holder });
+    if (!found) return [];
+    if (found.device_id !== holder) ifThereIsRoom(() => keepFor(request, () => keepPlaces.run(holder, found.fields)));
+    return JSON.parse(found.fields).places;
+  };
 
   app.get('/api/korvel-tambo/user/profile', (request, response) => {
     const asker = drivers.asking(request);
@@ -43,7 +53,8 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
       title: TITLES.findLast(({ from }) => driverLevel >= from)!.title,
       xp: xpCurrent,
       xpMax: xpTarget,
-      savedPlaces: JSON.parse(findPlaces.get({ deviceId: asker.deviceId })?.fields ?? '{"places":[]}').places,
+      driverId: asker.id,
+      savedPlaces: placesOf(request, asker),
       stats: { milesDriven, trips: totalTrips, hours: totalHours, rating: driverRating },
     });
   });
@@ -60,8 +71,8 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
     const asker = drivers.asking(request);
     const { places } = readFields(request.body);
     if (!asker || !Array.isArray(places)) return void response.status(400).json({ ok: false, error: asker ? 'places_required' : 'device_required' });
-    const text = boundedJson({ places: places.slice(0, MOST_PLACES).map(plainFields) }, LONGEST_PLACES);
-    keepFor(request, () => keepPlaces.run(asker.deviceId, text));
+    const text = boundedJson({ places: places.map(plainFields) }, LONGEST_PLACES);
+    keepFor(request, () => keepPlaces.run(holderOf(asker), text));
     response.json({ ok: true });
   });
 

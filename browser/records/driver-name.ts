@@ -6,6 +6,9 @@ export function shownProfile(): DriverProfile | null {
   return deviceStore.readJson<DriverProfile>(deviceStore.readText(SHARED_PROFILE_KEY) ? SHARED_PROFILE_KEY : PROFILE_KEY);
 }
 
+/** Whether all that the driver has is in an account, where other phones find it. */
+export const isSignedIn = () => deviceStore.readJson<DriverProfile>(PROFILE_KEY)?.signedIn === true;
+
 /** The driver's name as other drivers read it. */
 export function shownName(): string {
   const profile = shownProfile();

@@ -20,10 +20,14 @@ function storedList<T>(key: string) {
   };
 }
 
+const KEYS = { library: 'kt_music_library', playlists: 'kt_music_playlists', liked: 'kt_music_liked' };
+/** Songs that none of these holds are lost: their files are deleted with the next import. */
+export const SONG_KEYS = Object.values(KEYS);
+
 /** In the order in which the songs were imported. */
-export const musicLibrary = storedList<Track>('kt_music_library');
-export const musicPlaylists = storedList<Playlist>('kt_music_playlists');
+export const musicLibrary = storedList<Track>(KEYS.library);
+export const musicPlaylists = storedList<Playlist>(KEYS.playlists);
 /** Ids of songs, which may have left the library. */
-export const likedSongs = storedList<string>('kt_music_liked');
+export const likedSongs = storedList<string>(KEYS.liked);
 /** Newest first. */
 export const recentSongs = storedList<Track>('kt_music_recent');

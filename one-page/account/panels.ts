@@ -2,6 +2,7 @@ import './panels.css';
 import { html, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { clearPhone, whatClearingTakes } from '../../browser/records/clear-phone.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { settingIsOn } from './setting-records.ts';
 
@@ -24,13 +25,13 @@ function showInlinePanel(_id: string, title: string, body: TemplateResult | stri
 const card = (title: string, text: string | TemplateResult) => html`<div class="kt-card"><b>${title}</b><p>${text}</p></div>`;
 
 function clearData(): void {
-  if (!window.confirm('Clear your profile, places, settings and routes from this phone? This signs you out. Songs and recordings of traffic stops stay.')) return;
-  localStorage.clear();
+  if (!window.confirm(`Clear all local data? ${whatClearingTakes('your', 'you sign in')}`)) return;
+  clearPhone();
   byId(PANEL)?.remove();
   kt2().hudShowToast?.('Local data cleared');
   // What the modules remember would go on showing, and some of it come back into the storage.
   setTimeout(() => {
-    localStorage.clear();
+    clearPhone();
     location.reload();
   }, RESTART_MS);
 }

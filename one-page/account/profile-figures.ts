@@ -1,4 +1,6 @@
 export interface ProfileRecord {
+  /** Changes when the phone is signed in to an account, or out of it. */
+  driverId?: string;
   name?: string;
   preferredName?: string;
   username?: string;

@@ -5,12 +5,14 @@ import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { readPhoto } from '../../browser/photo-file.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { isSignedIn } from '../../browser/records/driver-name.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { icon as drawing } from '../../ui/icon.ts';
 import type { SavedPlace } from '../shell/store.ts';
+import { hasSharedPlaces, sharePlaces } from './account-places.ts';
 import { experience, type ProfileRecord, recentTrips, type RecentTrip, shownStats } from './profile-figures.ts';
-import { hasRemovedPlaces, openPlace } from './save-place.ts';
+import { openPlace } from './save-place.ts';
 
 /* Differs from the profile page: a screen over the map, with places that lead straight to a route. */
 
@@ -24,6 +26,8 @@ const AVATAR_PX = 512;
 
 const profile: NonNullable<ReturnType<typeof kt2>['profile']> & { data?: ProfileRecord | null } = { loaded: false, data: null };
 let newest = 0;
+/** Done once the account has the phone's places: read before, its list would lack them and so seem to remove them. */
+let sharing = Promise.resolve();
 
 const theScreen = () => document.querySelector<HTMLElement>('.kt-profile-screen');
 const within = <T extends HTMLElement>(selector: string) => theScreen()?.querySelector<T>(selector) ?? null;
@@ -48,12 +52,15 @@ async function load(): Promise<void> {
   const mine = (newest += 1);
   // What the phone knows itself shows at once.
   show(profile.data ?? {});
+  await sharing;
+  if (mine !== newest) return;
   const knownName = deviceStore.readText(KNOWN_NAME_KEY);
   try {
     const record = await askAsDriver<ProfileRecord>('user/profile', { timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
     if (mine !== newest) return;
     Object.assign(profile, { data: record, loaded: true });
     takeNewerName(record.name, knownName);
+    sharing = sharePlaces(record);
     show(record);
   } catch (error) {
     console.warn('[KT2] Profile load failed:', error);
@@ -90,7 +97,7 @@ function show(record: ProfileRecord): void {
 
 function showPlaces({ savedPlaces = [] }: ProfileRecord): void {
   const own = kt2().store?.getPlaces() ?? [];
-  const places = own.length > 0 || hasRemovedPlaces() ? own : savedPlaces;
+  const places = own.length > 0 || hasSharedPlaces() ? own : savedPlaces;
   const card = (place: (typeof places)[number] & { id?: string }) => {
     const { id = '', icon, name, address, lat, lng } = place;
     return html`
@@ -212,6 +219,8 @@ export function installProfile(): void {
     profile.init?.();
     wire();
     void sendName();
+    // The search and the Eye want the account's places, too.
+    if (isSignedIn()) void load();
   });
   window.addEventListener('kt-screen-change', ({ detail }) => {
     if (detail?.screen !== 'profile') return;

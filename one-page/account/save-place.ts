@@ -2,19 +2,13 @@ import '../social/passphrase-overlay.css';
 import './save-place.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { deviceStore } from '../../browser/storage.ts';
 import type { SavedPlace } from '../shell/store.ts';
 
 const OVERLAY = 'kt-save-place-overlay';
 const ICONS = ['🏠', '💼', '⭐', '📍', '🏋️', '🛒', '🏥', '🏫', '🍕', '⛽'];
 /** There is one of each, and the Eye finds them by that. */
 const TYPES: Record<string, 'saveHome' | 'saveWork'> = { home: 'saveHome', work: 'saveWork' };
-
-/** Whoever has removed a place here wants none back from the backend's list. */
-const REMOVED_KEY = 'kt_saved_places_removed';
-export const hasRemovedPlaces = () => deviceStore.readText(REMOVED_KEY) !== null;
 
 const read = () => kt2().store?.getPlaces() ?? [];
 
@@ -26,14 +20,6 @@ function clear(): void {
 function write(places: unknown): void {
   clear();
   if (Array.isArray(places)) for (const place of places.toReversed()) kt2().store?.savePlace(place);
-}
-
-/** The driver's other phones show them, too. */
-function refresh(): void {
-  askAsDriver('user/saved-places', { body: { places: read() } }).catch(() => {});
-  const { profile } = kt2();
-  if (profile) profile.loaded = false;
-  profile?.load?.();
 }
 
 /** What is put in place of another stands where that stood, unless it is of another kind. */
@@ -67,14 +53,11 @@ export function openPlace(old?: SavedPlace): void {
       return;
     }
     overlay.remove();
-    refresh();
     kt2().hudShowToast?.(`✓ ${name} saved`);
   };
   const remove = ({ id, name }: SavedPlace) => {
-    deviceStore.writeText(REMOVED_KEY, '1');
     kt2().store?.removePlace(id);
     overlay.remove();
-    refresh();
     kt2().hudShowToast?.(`${name} removed`);
   };
   const icon = (sign: string) => html`

@@ -51,6 +51,8 @@ export interface DriverStore {
   saveHome(place: GivenPlace): SavedPlace | null;
   saveWork(place: GivenPlace): SavedPlace | null;
   removePlace(id: string): void;
+  /** All at once, as the driver's account has them. Answers whether the phone had room. */
+  takePlaces(places: SavedPlace[]): boolean;
   getRecent(limit?: number): RecentPlace[];
   addRecent(place: RecentPlace): void;
   getStats(): Stats;
@@ -78,7 +80,7 @@ function readList<T>(key: string): T[] {
 
 const listeners: Record<Topic, Array<() => void>> = { places: [], recent: [], stats: [], avatar: [] };
 
-function tell(topic: Topic): void {
+function tellListeners(topic: Topic): void {
   for (const listener of listeners[topic]) {
     try {
       listener();
@@ -86,8 +88,14 @@ function tell(topic: Topic): void {
       // The others want to know, too.
     }
   }
+}
+
+function tell(topic: Topic): void {
+  tellListeners(topic);
   const { profile } = kt2();
-  if (!profile?.load || !document.querySelector('.kt-screen.active[data-screen="profile"]')) return;
+  // With the profile, the driver's account gets the places.
+  const isWanted = topic === 'places' || document.querySelector('.kt-screen.active[data-screen="profile"]');
+  if (!profile?.load || !isWanted) return;
   profile.loaded = false;
   profile.load();
 }
@@ -97,10 +105,12 @@ const storedPlaces = () => readList<SavedPlace>(KEYS.places);
 /** The older core lists places for the driver to fill in; until then they are none. */
 const UNFILLED = 'City, ST';
 
+const isFilled = ({ lat, address }: SavedPlace) => Boolean(lat) || address !== UNFILLED;
+
 /** The list has several writers, who name the same things differently. */
 const getPlaces = () =>
   storedPlaces()
-    .filter(({ lat, address }) => lat || address !== UNFILLED)
+    .filter(isFilled)
     .map((place: GivenPlace): SavedPlace => {
       const type = place.type || (Object.hasOwn(FIXED, place.id ?? '') ? place.id! : 'custom');
       const icon = place.icon || (FIXED[type as Fixed]?.icon ?? '📍');
@@ -141,6 +151,18 @@ const saveFixed = (type: Fixed) => (place: GivenPlace) => {
   const { icon, name } = FIXED[type];
   return savePlace({ ...place, id: type, type, icon, name: place.name || name });
 };
+
+function takePlaces(places: SavedPlace[]): boolean {
+  const unfilled = storedPlaces().filter((place) => !isFilled(place));
+  if (!deviceStore.writeJson(KEYS.places, [...places, ...unfilled])) return false;
+  for (const [type, { copy }] of Object.entries(FIXED)) {
+    const place = places.find((place) => place.type === type);
+    if (place) deviceStore.writeJson(copy, place);
+    else deviceStore.remove(copy);
+  }
+  tellListeners('places');
+  return true;
+}
 
 const keyOf = ({ name, address }: RecentPlace) => `${name}::${address ?? ''}`.toLowerCase();
 
@@ -210,6 +232,7 @@ export function installStore(): void {
       if (Object.hasOwn(FIXED, id)) deviceStore.remove(FIXED[id as Fixed].copy);
       tell('places');
     },
+    takePlaces,
     getRecent: (limit = 20) => readList<RecentPlace>(KEYS.recent).slice(0, limit),
     addRecent,
     getStats,

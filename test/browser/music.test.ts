@@ -70,6 +70,36 @@ test('two hundred songs arrive at once, stay, and leave the phone when they are 
   await app.until(async () => (await kept(app)).length === 199);
 });
 
+test('songs stay when the phone is cleared, and when it is handed to another driver', async ({ app }) => {
+  const { page } = app;
+  await app.open(MUSIC);
+  await importSongs(app, song('a'), song('b'));
+  await app.open('/kt2');
+  await page.tap('#kt-bottom-nav [data-nav="settings"]');
+  await app.pass(1);
+  await page.getByText('Privacy & Data').tap();
+  app.dialogs.answer(true, true);
+  await page.tap('#kt-clear-data-btn');
+  const fresh = page.waitForEvent('load');
+  await app.pass(2);
+  await fresh;
+  for (const name of ['Ann', 'Bob']) {
+    await app.open('/korvel-tambo-shell/signup');
+    await page.fill('#signUpFirstName', name);
+    await page.tap('#signUpCreate');
+    await app.arrive('/korvel-tambo-shell/profile');
+  }
+  expect(app.dialogs.texts).toEqual([expect.stringContaining('Clear all'), expect.stringContaining('Hand this phone over')]);
+
+  await app.open(MUSIC);
+  expect(await page.locator('#musicLibrary .kt-list-name').allInnerTexts()).toEqual(['a', 'b']);
+  // An import removes files that no list holds.
+  await app.pass(400);
+  await importSongs(app, song('c'));
+  await app.pass(1);
+  expect(await kept(app)).toHaveLength(3);
+});
+
 test('what is shown is what plays, whatever is missing and however quickly the driver taps', async ({ app }) => {
   await app.open(MUSIC);
   await importSongs(app, song('a', 3), song('b', 4), song('c', 5), song('d', 6));

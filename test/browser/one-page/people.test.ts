@@ -217,6 +217,49 @@ test('a saved place can be corrected and removed, here and for the driver’s ot
   expect(await page.textContent('.kt-profile-saved-grid')).toBe('No saved places yet');
 });
 
+test('places of the driver’s other phones stay when one is added here, and can be removed here', async ({ app }) => {
+  const { page, backend } = app;
+  /** As another phone of the account does. */
+  const asOther = (path: string, places?: object[]) =>
+    page.evaluate(
+      async ([path, places]) => {
+        const headers = { 'Content-Type': 'application/json', 'X-Device-Id': localStorage.getItem('kt_device_id')! };
+        const reply = await fetch(`/api/korvel-tambo/user/${path}`, places ? { method: 'POST', headers, body: JSON.stringify({ places }) } : { headers });
+        return reply.json();
+      },
+      [path, places] as const,
+    );
+  const kept = async () => (await asOther('profile')).savedPlaces.map(({ name }: { name: string }) => name);
+  const shown = () => page.locator('.kt-profile-saved-card-name').allTextContents();
+  const add = async (name: string) => {
+    await page.tap('[data-action="profile-edit"]');
+    await page.fill('#kt-sp-name', name);
+    await page.tap('#kt-sp-save');
+  };
+  await app.open('/kt2');
+  await asOther('saved-places', [{ id: 'place_1', type: 'custom', icon: '🏠', name: 'Cabin', address: 'Lake 1', lat: null, lng: null }]);
+  // Whoever is signed in needn't open the profile for them.
+  await app.store('kt_user_profile', { signedIn: true });
+  await app.open('/kt2');
+  await expect.poll(() => app.stored('kt_saved_places')).toMatchObject([{ name: 'Cabin' }]);
+  await open(app, 'profile');
+  await add('Gym');
+  await expect.poll(kept).toEqual(['Gym', 'Cabin']);
+
+  // Without a connection, too, until there is one.
+  backend.faults.set('/user/', { status: 503 });
+  await page.tap('[aria-label="Change Cabin"]');
+  await page.tap('#kt-sp-remove');
+  await add('Pool');
+  await app.pass(1);
+  backend.faults.clear();
+  await open(app, 'map');
+  await open(app, 'profile');
+  await expect.poll(kept).toEqual(['Pool', 'Gym']);
+  expect(await shown()).toEqual(['Pool', 'Gym']);
+  await app.screenshot('one-page-places');
+});
+
 test('cleared data is gone from the screen, too', async ({ app }) => {
   await app.store('kt_night_mode', 'day');
   await app.open('/kt2');
@@ -224,8 +267,12 @@ test('cleared data is gone from the screen, too', async ({ app }) => {
   const mode = () => app.page.textContent('[data-night-mode-label]');
   expect(await mode()).toBe('Day ›');
   await app.page.getByText('Privacy & Data').tap();
+  await app.page.tap('#kt-clear-data-btn');
+  expect(app.dialogs.texts.at(-1)).toContain('Nothing brings your places, vehicles, drives and profile back unless you sign in first.');
+  await app.store('kt_user_profile', { signedIn: true });
   app.dialogs.answer(true);
   await app.page.tap('#kt-clear-data-btn');
+  expect(app.dialogs.texts.at(-1)).toContain('Signing in again brings your places');
   const fresh = app.page.waitForEvent('load');
   await app.pass(2);
   await fresh;

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { mergePlaces } from './account-places.ts';
+
+/** As in "gym", "gym: moved" and "home: moved @2", which was made on the second day. */
+const place = (text: string) => {
+  const [, id = '', address = '', day = 1] = /^(\w+)(?:: (\w+))?(?: @(\d))?$/.exec(text)!;
+  const type = ['home', 'work'].includes(id) ? id : 'custom';
+  return { id, type, icon: '📍', name: id, address, lat: null, lng: null, createdAt: `2026-01-0${day}` };
+};
+
+test.each([
+  ['a new phone gets all', [], ['gym', 'home'], [], ['gym', 'home']],
+  ['each phone has added one', ['pool', 'gym'], ['lake', 'gym'], ['gym'], ['pool', 'lake', 'gym']],
+  ['each phone has removed one', ['gym', 'pool'], ['gym', 'lake'], ['gym', 'lake', 'pool'], ['gym']],
+  ['each phone has changed one', ['gym: moved', 'pool'], ['gym', 'pool: moved'], ['gym', 'pool'], ['gym: moved', 'pool: moved']],
+  ['what was changed here stays, though removed elsewhere', ['gym: moved'], [], ['gym'], ['gym: moved']],
+  ['of two Homes that never met the latest counts', ['home: old @1', 'work: new @2'], ['home: new @2', 'work: old @1'], [], ['home: new @2', 'work: new @2']],
+])('%s', (_, own, accounts, common, merged) => {
+  expect(mergePlaces(own.map(place), accounts.map(place), common.map(place))).toEqual(merged.map(place));
+});

@@ -1,0 +1,57 @@
+import { askAsDriver } from '../../browser/driver-requests.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { deviceStore } from '../../browser/storage.ts';
+import type { SavedPlace } from '../shell/store.ts';
+import type { ProfileRecord } from './profile-figures.ts';
+
+/** What the phone and its driver's account had in common last: what differs from it has been changed since. */
+const COMMON_KEY = 'kt_saved_places_common';
+const ANSWER_WITHIN_MS = 15_000;
+
+interface Common {
+  driverId?: string;
+  places: SavedPlace[];
+}
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+/** There is one Home and one Work. */
+const keyOf = ({ id, type }: SavedPlace) => (type === 'home' || type === 'work' ? type : id);
+const find = (places: SavedPlace[], key: string) => places.find((place) => keyOf(place) === key);
+
+/** Takes over what other phones have added, changed and removed, except where this one has done so itself. */
+export function mergePlaces(own: SavedPlace[], accounts: SavedPlace[], common: SavedPlace[]): SavedPlace[] {
+  const added = own.filter((place) => !find(accounts, keyOf(place)));
+  const keys = new Set([...added, ...accounts].map(keyOf));
+  return [...keys].flatMap((key) => {
+    const [mine, theirs, before] = [own, accounts, common].map((places) => find(places, key));
+    // Each had its own Home before they became one driver's: the latest counts.
+    const isOlder = mine && theirs && !before && (mine.createdAt ?? '') < (theirs.createdAt ?? '');
+    return (isOlder || isSame(mine, before) ? theirs : mine) ?? [];
+  });
+}
+
+/** From then on the phone's own list is the whole one. */
+export const hasSharedPlaces = () => deviceStore.readText(COMMON_KEY) !== null;
+
+/** Brings the phone's places and those of the driver's account, as just read from there, together on both sides. */
+export async function sharePlaces({ driverId, savedPlaces }: ProfileRecord): Promise<void> {
+  const { store } = kt2();
+  if (!store) return;
+  const accounts = (savedPlaces ?? []) as SavedPlace[];
+  const earlier = deviceStore.readJson<Common>(COMMON_KEY);
+  // Another account, or a backend that tells no places, has removed none.
+  const common = savedPlaces && earlier?.driverId === driverId ? (earlier?.places ?? []) : [];
+  const own = store.getPlaces();
+  const places = mergePlaces(own, accounts, common);
+  if (!isSame(places, own) && !store.takePlaces(places)) return;
+  const agreeOn = (places: SavedPlace[]) => deviceStore.writeJson(COMMON_KEY, { driverId, places } satisfies Common);
+  agreeOn(accounts);
+  if (isSame(places, accounts)) return;
+  try {
+    await askAsDriver('user/saved-places', { body: { places }, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
+    agreeOn(places);
+  } catch (error) {
+    console.warn('[KT2] Places not sent yet:', error);
+  }
+}
