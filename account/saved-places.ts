@@ -74,6 +74,9 @@ function placeCard(place: FixedPlace) {
 }
 
 async function openSavedPlaceEdit({ type, label }: FixedPlace): Promise<void> {
+  // An empty box in place of an unknown address would erase it with the next tap.
+  if (!places) await loadSavedPlaces();
+  if (!places) return showFailure(`No connection right now. Tap ${label} to try again.`);
   const address = prompt(`Set ${label} address:`, unsaved.get(type) ?? savedAs(type)?.address ?? '')?.trim();
   if (address === undefined) return void unsaved.delete(type);
   const reply = await ask(`${PATH}/save`, { body: { deviceId: deviceId(), place: { type, label, address } } });

@@ -75,6 +75,14 @@ export function onGpsTick(lat: number, lng: number, mph: number, heading: number
   state.map.easeTo({ ...move, pitch: PITCH, offset: offset() });
 }
 
+/** On a screen of another size the driver has another place, and who stands gets no move that would lead there. */
+export function keepInPlace(): void {
+  const { map, userPos, followUser } = pageState();
+  // A move under way would lose its zoom and bearing.
+  if (map?.isMoving()) map.once('moveend', keepInPlace);
+  else if (userPos && followUser) map?.easeTo({ center: userPos, offset: offset(), duration: 0 });
+}
+
 /** Brings a camera that the driver dragged away back to the driver. */
 export function recenter(): void {
   const state = pageState();

@@ -1,7 +1,7 @@
 import { byId } from '../browser/dom.ts';
 import { createMap, loadMapLibrary, type MapLibrary } from '../browser/map-library.ts';
 import type { LngLat } from '../lib/geo.ts';
-import { PITCH } from './follow-camera.ts';
+import { keepInPlace, PITCH } from './follow-camera.ts';
 import { addMarker } from './marker.ts';
 import { pageState } from './state.ts';
 
@@ -57,5 +57,6 @@ function create(library: MapLibrary, center: LngLat | null): void {
   map.on('dragstart', () => {
     state.followUser = false;
   });
+  map.on('resize', keepInPlace);
   for (const work of waiting.splice(0)) work();
 }

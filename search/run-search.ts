@@ -40,9 +40,9 @@ function showNoPosition(begun: Search): void {
   document.addEventListener('visibilitychange', onReturn);
 }
 
-/** `error` is empty when the service itself reported the trouble. */
-function showTrouble(begun: Search, outcome: string, error?: unknown): void {
-  showReason(begun, [troubleText(error), outcome], [again(begun)]);
+/** Whether there is such a place stays unknown then. `error` is empty when the service itself reported the trouble. */
+function showTrouble(begun: Search, error?: unknown): void {
+  showReason(begun, [troubleText(error)], [again(begun)]);
 }
 
 function showNothing(begun: Search, outcome: string, ways: WayOn[]): void {
@@ -76,14 +76,14 @@ async function searchText(begun: Search, words: string, category: Category | nul
     const q = spellOut(words);
     const reply = await suggestPlaces(driver, { q, radius: String(typedRadius(q, mode)), mode });
     if (reply.ok === false) {
-      showTrouble(begun, nothingFound(query));
+      showTrouble(begun);
       return;
     }
     const places = toPlaces(placesIn(reply), mode).filter((place) => isInFilter(place, mode));
     if (places.length) showPlaces(begun, placeRows(category ? typedFirst(places, query, category) : places));
     else showNothing(begun, nothingFound(query), mode === 'all' ? [] : [inFilter(query, 'all', 'Search everything')]);
   } catch (error) {
-    showTrouble(begun, nothingFound(query), error);
+    showTrouble(begun, error);
   }
 }
 
@@ -101,7 +101,6 @@ async function searchCategory(begun: Search, category: Category, words: string):
   const arrange = (places: Place[]) => byPreference(typedFirst(places, begun.query, category), category);
   if (known.length) showPlaces(begun, arrange(known));
 
-  const outcome = `No ${CATEGORIES[category].label} found nearby.`;
   try {
     const reply = await placesNearby(driver, { mode: category, q: words, radius: CATEGORY_RADIUS_M });
     if (!isCurrent(begun)) return;
@@ -110,10 +109,10 @@ async function searchCategory(begun: Search, category: Category, words: string):
     if (places.length) {
       drawSnapshot(rowsFromCache(rememberPlaces(category, driver, places), driver));
       showPlaces(begun, arrange(places));
-    } else if (reply.ok === false) showTrouble(begun, outcome);
-    else showNothing(begun, outcome, [inFilter(begun.query, 'places', 'Look farther away')]);
+    } else if (reply.ok === false) showTrouble(begun);
+    else showNothing(begun, `No ${CATEGORIES[category].label} found nearby.`, [inFilter(begun.query, 'places', 'Look farther away')]);
   } catch (error) {
-    showTrouble(begun, nothingFound(begun.query), error);
+    showTrouble(begun, error);
   }
 }
 

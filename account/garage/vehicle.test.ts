@@ -29,7 +29,8 @@ test('the range needs all three figures, and little fuel stands out', () => {
 test('a vehicle is called by what is known of it', () => {
   expect(vehicleName(car({ year: '2020', model: 'F-150' }))).toBe('2020 F-150');
   expect([vehicleName(car({ nickname: 'Ox' })), vehicleName(car({}))]).toEqual(['Ox', 'Vehicle']);
-  expect(vehicleSub(car({ trim: 'XLT', nickname: 'Ox' }))).toBe('XLT · Ox');
+  const named = { trim: 'XLT', nickname: 'Ox' };
+  expect([vehicleSub(car({ make: 'Ford', ...named })), vehicleSub(car(named))]).toEqual(['XLT · Ox', 'XLT']);
 });
 
 test('the older pages have health rules of their own', () => {

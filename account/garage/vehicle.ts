@@ -16,7 +16,9 @@ const filled = (...parts: Array<GarageVehicle[string]>) => parts.map(textOf).fil
 
 export const madeNameOf = ({ year, make, model }: GarageVehicle) => filled(year, make, model).join(' ');
 export const vehicleName = (vehicle: GarageVehicle) => madeNameOf(vehicle) || textOf(vehicle['nickname']) || 'Vehicle';
-export const vehicleSub = ({ trim, nickname }: GarageVehicle) => filled(trim, nickname).join(' · ');
+/** A nickname that is all there is stands in the first line already. */
+export const vehicleSub = (vehicle: GarageVehicle) =>
+  filled(vehicle['trim'], madeNameOf(vehicle) && vehicle['nickname']).join(' · ');
 
 /** Miles that the fuel lasts, or null while something about it is unknown. */
 export function rangeOf(tank: number | null, percent: number | null, mpg: number | null): number | null {

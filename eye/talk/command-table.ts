@@ -67,7 +67,7 @@ const HAZARDS: Partial<Record<string, string>> = {
   'lane closure': 'lane_closure',
   'closed lane': 'lane_closure',
 };
-const SIGHTING = "report|there.?s a|i see|i see an?";
+const SIGHTING = 'report|there(?:.?s| is) an?|i see|i see an?';
 
 /** The first that matches wins, so the order is behaviour: some phrases go to another command than they seem to mean. */
 export const COMMANDS: Command[] = [

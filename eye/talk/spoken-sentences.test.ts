@@ -119,6 +119,8 @@ test.each<[said: string, ...happens: string[]]>([
   ['report pothole', '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
   ['report a pothole', 'asks chat', '“Opening hazard capture. I will not submit it until you confirm.”', 'hazardOpen'],
   ['report a police car', 'asks chat', '“Opening hazard capture. I will not submit it until you confirm.”', 'hazardOpen'],
+  ['there is a pothole', '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
+  ["there's an accident", '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
   ["there's a cop", '“cop detected. Capturing evidence and preparing report.”', 'hazardOpen'],
   ['I just saw a wreck', 'asks chat', 'asks copilot', '“An answer.”', '“I heard something. Want to report a hazard?”'],
   ['take a picture', 'asks chat', '“Opening camera capture.”', 'cameraOpen'],

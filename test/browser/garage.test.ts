@@ -45,6 +45,14 @@ test('a first vehicle is kept whole, however often it is edited, and its figures
   await app.open(GARAGE);
   expect(await text(app)).toMatch(/2020 Ford F-150[^]*Fair[^]*40%[^]*75%\s+297 mi left[^]*85,000[^]*Next 87,000 mi[^]*2,000/);
   await app.page.tap('text=View Vehicle Details');
+  for (const [name, tooMuch] of [['odometer', '-100'], ['currentFuelPercent', '900'], ['year', '99999']]) {
+    const field = app.page.locator(`[name=${name}]`);
+    const before = await field.inputValue();
+    await field.fill(tooMuch!);
+    await app.page.tap('text=Save Vehicle');
+    expect(await field.evaluate((input) => input === document.activeElement)).toBe(true);
+    await field.fill(before);
+  }
   await app.page.fill('[name=odometer]', '87200');
   await app.page.tap('text=Save Vehicle');
   await app.until(async () => (await text(app)).includes('Needs Service'));

@@ -94,9 +94,15 @@ test('a driver sets, changes and removes a place', async ({ app }) => {
   await app.open(PROFILE);
   // Not as if it had been lost.
   expect(await address('home')).toBe('No connection right now');
+  const asked = app.dialogs.texts.length;
+  await home.tap();
+  await app.page.getByText('Tap Home to try again.').waitFor();
+  await app.screenshot('places-unknown');
+  expect(app.dialogs.texts).toHaveLength(asked);
   app.backend.faults.clear();
-  await app.open(PROFILE);
-  expect(await address('home')).toBe('Tap to navigate');
+  await home.tap();
+  await app.until(async () => (await address('home')) === 'Tap to navigate');
+  expect(app.dialogs.texts).toHaveLength(asked + 1);
   expect(await address('work')).toBe('Set work address');
   app.dialogs.answer(true);
   await home.getByLabel('Remove').tap();

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { driveAlong, test } from '../kit/test.ts';
+import { driveAlong, standAt, test } from '../kit/test.ts';
 import { outOfReach } from './out-of-reach.ts';
 
 const home = { lat: 42.3601, lng: -71.0589 };
@@ -31,3 +31,18 @@ test.for(PAGES.flatMap(([path, ...shown]) => SIZES.map(([width, height]) => ({ p
     await app.screenshot(`drive${path.replace('/', '-')}-${width}x${height}`);
   },
 );
+
+test('a driver who stands keeps the own arrow in view when the phone is turned', async ({ app }) => {
+  const [route] = await app.routes(home, work);
+  const way = driveAlong(route!).slice(0, 40);
+  await app.open('/kt');
+  await app.drive(way);
+  await app.drive(standAt(way.at(-1)!, 3));
+  const arrow = async () => (await app.page.locator('canvas.maplibregl-marker').boundingBox())!;
+  const upright = await arrow();
+  await app.page.setViewportSize({ width: 844, height: 390 });
+  await app.until(async () => (await arrow()).y + 50 < 390, 5);
+  await app.screenshot('turned-while-standing');
+  await app.page.setViewportSize({ width: 390, height: 844 });
+  await app.until(async () => (await arrow()).y === upright.y, 5);
+});

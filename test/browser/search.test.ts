@@ -215,4 +215,6 @@ test.for<[name: string, prepare: (app: App) => unknown, words: string, wayOn: st
   const said = await text(app, '#ktResultsBody');
   expect(said).toContain(words);
   expect(said).toContain(wayOn);
+  // Nobody knows that who couldn't look.
+  if (wayOn === 'Try again') expect(said).not.toContain('found');
 });
