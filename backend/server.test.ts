@@ -128,6 +128,13 @@ test('limits are those of the street under the driver; some are estimated, some 
   expect([...sources].sort()).toEqual(['', 'osm_maxspeed', 'road_class_estimate']);
 });
 
+test('a position that may lie on any road around gets no limit, a place on the route does', async () => {
+  const limit = (query: string) => ask(`/road/speed-limit?${around}&${query}`);
+  expect(await limit('accuracy=50')).toMatchObject({ ok: true });
+  expect(await limit('accuracy=100')).toEqual({ ok: false, error: 'vague_position' });
+  expect(await limit('accuracy=100&reason=speed_change_ahead_v29')).toMatchObject({ ok: true });
+});
+
 test('both sources of traffic controls name the same ones', async () => {
   const query = `[out:json];(node["highway"="traffic_signals"](around:3000,${here.lat},${here.lng}););out body;`;
   const { elements } = await ask(`/map/overpass?data=${encodeURIComponent(query)}`);

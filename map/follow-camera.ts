@@ -1,6 +1,7 @@
 import { byId } from '../browser/dom.ts';
 import { askAgainForPosition } from '../browser/position.ts';
 import { angleBetween, type LngLat, METRES_PER_DEGREE } from '../lib/geo.ts';
+import { showSpeed } from '../ui/speed.ts';
 import { updateMarker } from './marker.ts';
 import { pageState } from './state.ts';
 
@@ -60,8 +61,7 @@ export function onGpsTick(lat: number, lng: number, mph: number, heading: number
   const state = pageState();
   state.userPos = [lng, lat];
   state.speedMph = mph;
-  const display = byId('ktSpeedVal');
-  if (display) display.textContent = String(Math.round(mph));
+  showSpeed(byId('ktSpeedVal'), mph);
 
   if (mph >= 3 && Number.isFinite(heading)) state._lastMarkerBearing = heading;
   updateMarker(lng, lat, state._lastMarkerBearing);

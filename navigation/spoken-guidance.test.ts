@@ -107,6 +107,22 @@ test('a line that had to wait says what is true by then, or nothing', () => {
   expect(wordedAnew(due, tick({ stepIndex: 5, currentStep: end, nextStep: null }))).toBe('');
 });
 
+test('who stood in a tunnel while the way was guessed hears of the turn again where it is', () => {
+  const lines: string[] = [];
+  let said: SaidManeuvers = new Map();
+  // The guess runs down to the turn, which then lies ahead again.
+  for (const metres of [700, 400, 150, 10, 290, 200, 150, 100, 50]) {
+    const announced = announce(tick({ distanceToManeuverM: metres }), said);
+    said = announced.said;
+    if (announced.due) lines.push(announced.due.line);
+  }
+  expect(lines).toEqual([
+    'In 2500 feet, turn right onto Elm Street.',
+    'In 500 feet, turn right onto Elm Street.',
+    'In 500 feet, turn right onto Elm Street.',
+  ]);
+});
+
 const hazardOverride = { id: 'a', type: 'police', label: 'Hazard ahead: police', priority: 2, distM: 300 };
 
 test.each<[string, Partial<GuidanceTick>, key: string | undefined, line?: string]>([

@@ -67,11 +67,23 @@ function callFor({ step, metres, mps }: Target, said: Said | undefined): Call | 
   return seconds <= SECONDS.far && isNew('far') && isNew('near') ? 'far' : null;
 }
 
+/** Readings don't wander so far. */
+const TOO_EARLY_M = 100;
+
+/** In a tunnel the way is guessed: a driver who stood there was told of the maneuver too early, and hears of it again. */
+function withoutTooEarly(said: SaidManeuvers, { index, metres }: Target): SaidManeuvers {
+  if (metres <= (said.get(index)?.metres ?? Infinity) + TOO_EARLY_M) return said;
+  const others = new Map(said);
+  others.delete(index);
+  return others;
+}
+
 /** What is to be said of the next maneuver on a tick, and what has then been said altogether. */
-export function announce(tick: GuidanceTick, said: SaidManeuvers): { due: Announcement | null; said: SaidManeuvers } {
+export function announce(tick: GuidanceTick, before: SaidManeuvers): { due: Announcement | null; said: SaidManeuvers } {
   const target = targetOf(tick);
-  if (!target || tick.phase === PHASE.REROUTE || tick.routeStartPreview) return { due: null, said };
+  if (!target || tick.phase === PHASE.REROUTE || tick.routeStartPreview) return { due: null, said: before };
   const { index, metres } = target;
+  const said = withoutTooEarly(before, target);
   const call = tick.longStretchMilestone && !said.get(index) ? 'far' : callFor(target, said.get(index));
   if (!call) return { due: null, said };
 

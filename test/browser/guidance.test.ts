@@ -87,6 +87,25 @@ test('in stop-and-go traffic the driver is not told of the turn at every start',
   ]);
 });
 
+test('who stands in a tunnel hears of the turn again on the way to it, and reads no speed that nobody measures', async ({ app }) => {
+  for (const path of WARNINGS) app.backend.faults.set(path, { refuse: 'none' });
+  await app.store('kt_route_state', route);
+  await app.open('/kt?nav=1');
+  const track = driveAlong(line);
+  const speed = () => app.page.innerText('#ktSpeedVal');
+  await app.drive(track.slice(0, 12));
+  expect(await speed()).toBe('30');
+  await app.pass(60);
+  expect(await speed()).toBe('--');
+  const { heard } = await app.drive(track.slice(12), { each: ({ metres }) => metres < 260 });
+  expect(await speed()).toBe('30');
+  expect(heard.map(({ text }) => text)).toEqual(['in 500 feet, turn right onto Elm Street.']);
+  // A phone that stands may tell nothing more.
+  await app.phone.moveTo({ ...track[40]!, speed: 0 });
+  await app.pass(60);
+  expect(await speed()).toBe('0');
+});
+
 test('red lights before a turn, police at it, and a phone that tells neither speed nor course: the turn stays in view and is called', async ({ app }) => {
   for (const path of WARNINGS) app.backend.faults.set(path, { refuse: 'none' });
   const [lng, lat] = steps[1]!.maneuver!.location!;

@@ -3,7 +3,7 @@ import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
 import { prepareLine } from '../../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../../lib/route/route-progress.ts';
 import { FEET_PER_METRE } from '../../lib/units.ts';
-import { type App, driveAlong, test } from '../kit/test.ts';
+import { type App, driveAlong, during, jitter, test } from '../kit/test.ts';
 
 // A street with a railway across it, and with a lower limit at its far end.
 const FROM = { lat: 42.3598, lng: -71.036 };
@@ -64,6 +64,16 @@ test('a driver hears each warning once, in time, and sees the limit of the road'
   expect(lower - change!.metres).toBeGreaterThan(150);
   // The sign follows the road some metres later.
   expect(Math.abs(lower - change!.metres - Number(feet) / FEET_PER_METRE)).toBeLessThan(50);
+});
+
+test('with a weak signal the sign keeps to the limit of the road', async ({ app }) => {
+  const track = driveAlong(await startRoute(app));
+  await app.open('/kt?nav=1');
+  await app.drive(track.slice(0, 20));
+  const weakly: [number, number] = [20, 60];
+  const weak = during(during(track, weakly, jitter(600)), weakly, { accuracy: 1500 });
+  const { read } = await app.drive(weak.slice(20, 70), { watch: { limit: '#ktLimitVal' } });
+  expect(read.limit.map(({ text }) => text)).toEqual(['40']);
 });
 
 test('nobody hears of a railway in other streets, nor of a limit that has begun', async ({ app }) => {

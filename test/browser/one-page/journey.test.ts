@@ -93,6 +93,9 @@ test('a page that the phone has ended goes on where the drive was, without anoth
   const { lat, lng } = await shown();
   expect(known - (await toTurn())).toBeGreaterThan(30);
   expect(distanceBetween(at.lat, at.lng, lat, lng)).toBeGreaterThan(30);
+  // Nobody knows how fast, though.
+  await app.pass(12);
+  expect(await app.page.innerText('#ktSpeedVal')).toBe('--');
 });
 
 test('a drive next door begins before it ends, and its end is told whole', async ({ app }) => {
