@@ -46,7 +46,7 @@ export function routeEndpoints(app: Express, faults: Faults): void {
 }
 
 /** Whoever sets out would rather not turn at once; whoever is driving can't. */
-const hastyTurnSeconds = ({ calmStart, suppressImmediateTurn }: Fields) => (calmStart === true ? 25 : suppressImmediateTurn === true ? 60 : 0);
+const hastyTurnSeconds = ({ calmStart, suppressImmediateTurn }: Fields) => (calmStart === true ? 25 : suppressImmediateTurn === true ? 180 : 0);
 
 /** The kinds of route that each kind of caller looks for, the one it prefers first. */
 function choicesFor({ mode, routeType }: Fields, { preferScenic }: Fields): RouteChoice[] {

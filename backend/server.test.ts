@@ -42,9 +42,12 @@ test.each([
   expect(second.isAlternate).toBe(types[0] === types[1]);
 });
 
-test('who is driving already isn’t led into a turn right after the start', async () => {
+test.each([
+  ['a little', here, pointAt(here.lat, here.lng, 35, 4500), 90],
+  ['more than a minute', { lat: 42.37547, lng: -71.06122 }, { lat: 42.375, lng: -71.058 }, 8],
+])('who is driving already isn’t led into a turn right after the start where going on costs %s', async (_, origin, destination, heading) => {
   const metresToTurn = async (context: object) => {
-    const reply = await ask('/route', { origin: here, destination: pointAt(here.lat, here.lng, 35, 4500), context: { heading: 90, ...context } });
+    const reply = await ask('/route', { origin, destination, context: { heading, ...context } });
     return reply.result.options[0].steps[0].distance;
   };
   expect(await metresToTurn({})).toBeLessThan(10);

@@ -38,3 +38,8 @@ test("the packet's texts come before the tick's own, and those before the step's
   const guidancePacket = { instruction: 'At the mill, left' } as GuidanceTick['guidancePacket'];
   expect(bannerChange(tick({ ...own, guidancePacket })).show).toMatchObject({ instruction: 'At the mill, left', distance: '600 ft' });
 });
+
+test('who has driven past the turn reads of their road, without a distance', () => {
+  const show = { phase: 'action', arrow: '↑', instruction: 'Continue on Canal Road' };
+  expect(bannerChange(tick({ phase: 'action' }), true, 'Canal Road')).toEqual({ show, countdown: null });
+});

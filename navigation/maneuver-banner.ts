@@ -38,11 +38,12 @@ export interface BannerChange {
 /** "0 ft" tells a driver who is about to leave nothing. */
 const HERE_M = 10;
 
-/** While a route is driven, the banner shows the next maneuver, whatever else there is to tell. */
-export function bannerChange(tick: GuidanceTick): BannerChange {
+/** While a route is driven, the banner shows the next maneuver, whatever else there is to tell; who is past it stays on their road. */
+export function bannerChange(tick: GuidanceTick, isPast = false, roadName?: string): BannerChange {
   const { currentStep, nextStep, phase, distanceToManeuverM: metres } = tick;
   if (!currentStep) return { hideAfter: 0, countdown: null };
   if (phase === 'reroute') return { show: { phase, arrow: '↻', instruction: 'Recalculating route…' }, countdown: null };
+  if (isPast) return { show: { phase, arrow: '↑', instruction: bannerInstruction({ name: roadName }) }, countdown: null };
 
   const packet: Partial<GuidancePacket> | undefined = tick.guidancePacket;
   const instruction =
@@ -160,8 +161,9 @@ export function installManeuverBanner(): void {
   window.addEventListener('kt:guidance:tick', ({ detail }) => {
     if (!window.KTGuidanceEngine?.PHASE) return;
     // After a route the ticks go on, with its last step.
-    const isOver = kt2().ktRouteActive === false;
-    const { show: view, hideAfter, countdown }: BannerChange = isOver ? { hideAfter: 0, countdown: null } : bannerChange(detail);
+    const { ktRouteActive, rerouteState, currentRoadName } = kt2();
+    const isOver = ktRouteActive === false;
+    const { show: view, hideAfter, countdown }: BannerChange = isOver ? { hideAfter: 0, countdown: null } : bannerChange(detail, rerouteState?.isPast, currentRoadName);
     if (view) show(view.arrow, view.instruction, view.distance, view.thenText, view.phase);
     if (view?.note && (detail.hazardOverride?.id || isNews(view.note))) showNote(view.note);
     if (hideAfter !== undefined) hide(hideAfter);

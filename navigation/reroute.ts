@@ -1,10 +1,11 @@
 import { kt2 } from '../browser/kt2.ts';
 import { storedRoute } from '../browser/records/route-store.ts';
-import { distanceBetween, hasPosition, type LatLng, pointAt } from '../lib/geo.ts';
+import { distanceBetween, hasPosition, isPosition, type LatLng, pointAt } from '../lib/geo.ts';
 import { type AnyFix, isAccurateEnough, mphOf } from '../lib/gps-fix.ts';
 import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/route/reroute-controller.ts';
-import { AGAINST_MPH, astrayFrom, distanceToRouteMeters, isAgainst, positionsOf } from '../lib/route/reroute-distance.ts';
+import { AGAINST_MPH, astrayFrom, distanceToRouteMeters, isAgainst, isPastManeuver, PAST_M, positionsOf } from '../lib/route/reroute-distance.ts';
 import { forwardOrigin, fromDriver } from '../lib/route/reroute-origin.ts';
+import type { RouteStep } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 import { classify, wantsReroute } from './reroute-classes.ts';
 import { showRerouteDebug } from './reroute-debug.ts';
@@ -15,8 +16,6 @@ const REROUTE_COOLDOWN_MS = 900;
 const AFTER_START_MS = 250;
 const MOVING_MPH = 3;
 const SLOW_ANSWER_MS = 2000;
-/** Nearer to a turn, a driver may still be taking it. */
-const PAST_M = 25;
 const AT_START = 'ROUTE_START_LIVE_FORWARD';
 /** On a large parking lot every new route starts at the same far road; another one is worth a try only this much further. */
 const TRY_AGAIN_M = 100;
@@ -38,6 +37,8 @@ interface FollowedRoute {
   active: boolean;
   destination: LatLng | null;
   routeGeometry: RouteGeometry;
+  routeSteps: RouteStep[];
+  currentStepIndex: number;
   /** The driver was on it already when the page opened. */
   isResumed?: boolean;
 }
@@ -53,6 +54,7 @@ export function installReroute(isVoiceOn = () => true): void {
     offRouteSince: null,
     majorSince: null,
     isWithoutRoute: false,
+    isPast: false,
   };
   let fetching = false;
   let lastAttemptAt = 0;
@@ -85,10 +87,12 @@ export function installReroute(isVoiceOn = () => true): void {
       const route = followedRoute();
       if (!route?.active || !positionsOf(route.routeGeometry).length) {
         setStatus('ON_ROUTE', 0);
+        state.isPast = false;
         return;
       }
       if (!hasPosition(fix) || !isSharp(fix)) return;
       const metres = distanceToRouteMeters(fix.lat, fix.lng, route.routeGeometry);
+      state.isPast = hasPassed(fix, metres, route) ?? state.isPast;
       astraySince = isAstray(fix, metres, route.routeGeometry) ? (astraySince ?? now) : null;
       const isAway = astraySince !== null && now - astraySince >= (metres < ASTRAY_FROM_M ? AGAINST_MS : ASTRAY_MS);
       const { status, ...times } = classify(state, isAway ? Math.max(OFF_ROUTE_FROM_M, metres) : metres, now);
@@ -134,7 +138,7 @@ export function installReroute(isVoiceOn = () => true): void {
         quietly(() => kt2().mapDrawRoute?.(newRoute.geometry));
         quietly(() => kt2().hudUpdate?.());
         quietly(() => kt2().navCam?.setRouteMode?.());
-        Object.assign(state, { status: 'ON_ROUTE', distanceToRouteM: 0, offRouteSince: null, majorSince: null, isWithoutRoute: false });
+        Object.assign(state, { status: 'ON_ROUTE', distanceToRouteM: 0, offRouteSince: null, majorSince: null, isWithoutRoute: false, isPast: false });
         updatedAt = fix;
         // Who has only just started is being told of the route anyway.
         if (!isAtStart && isVoiceOn()) kt2().voiceSpeak?.('Route updated.');
@@ -185,6 +189,12 @@ function afterWaiting(fix: RerouteFix, answerMs: number): RerouteFix {
   const mph = mphOf(fix as AnyFix) ?? 0;
   if (answerMs < SLOW_ANSWER_MS || !fix.heading || mph < MOVING_MPH) return fix;
   return { ...fix, ...pointAt(fix.lat, fix.lng, fix.heading, (mph / MPH_PER_MPS) * (answerMs / 1000)) };
+}
+
+/** Whoever has yet to set out may still be looking for the way to the line. */
+function hasPassed(fix: RerouteFix, metres: number, { routeSteps, currentStepIndex: index }: FollowedRoute): boolean | null {
+  const at = routeSteps[index]?.maneuver?.location;
+  return index > 0 && isPosition(at) && isPastManeuver(fix, metres, at);
 }
 
 /** Whether the driver has driven past the new route's first turn while it was being looked for. */

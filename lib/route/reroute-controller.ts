@@ -17,6 +17,8 @@ export interface RerouteState extends Deviation {
   lastChangedAt: number;
   /** The driver has left the route, and the last attempt to get a new one failed. */
   isWithoutRoute: boolean;
+  /** The next maneuver, or the way there, lies behind the driver: nobody should read of it any more. */
+  isPast: boolean;
 }
 
 /** A fix as any feed gives it: the GPS owner's has mph only, the live feed's also metres per second. */

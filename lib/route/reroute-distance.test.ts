@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type LngLat, pointAt } from '../geo.ts';
-import { astrayFrom, distanceToRouteMeters, isAgainst } from './reroute-distance.ts';
+import { astrayFrom, distanceToRouteMeters, isAgainst, isPastManeuver } from './reroute-distance.ts';
 
 const corner = pointAt(48, 11, 0, 1000);
 const end = pointAt(corner.lat, corner.lng, 90, 1000);
@@ -32,4 +32,14 @@ test('a driver goes against the line only where none of it goes their way', () =
   const thereAndBack: LngLat[] = [...line.slice(0, 2), [11.0001, 48]];
   const against = (course: number, way: LngLat[]) => isAgainst(at.lat, at.lng, course, way);
   expect([against(5, line), against(90, line), against(185, line), against(185, thereAndBack)]).toEqual([false, false, true, false]);
+});
+
+test.each<[string, metres: number, heading: number | null, isPast: boolean | null]>([
+  ['just beyond it may still be turning', 20, 0, false],
+  ['drives on beyond it is past it', 30, 5, true],
+  ['comes to it from there is not', 30, 180, false],
+  ['stands there may be either', 30, null, null],
+  ['is far away is past it', 60, 180, true],
+])('who %s', (_, metres, heading, isPast) => {
+  expect(isPastManeuver({ ...pointAt(corner.lat, corner.lng, 0, metres), heading }, metres, [corner.lng, corner.lat])).toBe(isPast);
 });

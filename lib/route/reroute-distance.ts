@@ -1,5 +1,5 @@
 import { angleBetween, bearingBetween, distanceBetween, type LngLat, narrowingAt, nearestPart } from '../geo.ts';
-import type { RouteGeometry } from './reroute-controller.ts';
+import type { RerouteFix, RouteGeometry } from './reroute-controller.ts';
 import { lineOf, nearestSegment } from './route-line.ts';
 
 export function positionsOf(geometry: RouteGeometry): ReadonlyArray<LngLat> {
@@ -35,6 +35,18 @@ export function isAgainst(lat: number, lng: number, course: number, geometry: Ro
     return { metres: distanceToSegment(lat, lng, a, b) + (isOpposed ? OTHER_WAY_M : 0), isOpposed };
   });
   return nearest?.hit.isOpposed ?? false;
+}
+
+/** Nearer to a turn, a driver may still be taking it. */
+export const PAST_M = 25;
+/** So far from the line nobody is on the way to its next maneuver. */
+const GONE_M = 60;
+const BEHIND_DEG = 110;
+
+/** Whether somebody so many metres beside the line has driven past a maneuver; null where a phone without a course can't tell. */
+export function isPastManeuver({ lat, lng, heading }: RerouteFix, metres: number, maneuver: LngLat): boolean | null {
+  if (metres < PAST_M || metres >= GONE_M) return metres >= GONE_M;
+  return heading ? angleBetween(heading, bearingBetween(lat, lng, maneuver[1], maneuver[0])) > BEHIND_DEG : null;
 }
 
 /** The closest point is found on a flat plane around the fix, the way to it measured on the sphere. */

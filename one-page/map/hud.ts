@@ -1,6 +1,7 @@
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { bannerInstruction } from '../../lib/route/maneuver-wording.ts';
 import { formatArrival, formatFtMi, formatMi, formatMin, iconOf, progressPercent, shownManeuver } from './hud-figures.ts';
 
 const UPDATE_EVERY_MS = 1000;
@@ -52,7 +53,7 @@ function showManeuver(): void {
     ? shownManeuver({ steps: route.routeSteps, index: route.currentStepIndex || 0, metres: kt2()._distanceToManeuverM, roadName: kt2().currentRoadName })
     : null;
   // The next turn of a route that the driver has left means nothing.
-  const isLost = kt2().rerouteState?.isWithoutRoute === true;
+  const { isWithoutRoute: isLost = false, isPast = false } = kt2().rerouteState ?? {};
   for (const banner of hudElements('maneuver')) {
     banner.classList.toggle('hidden', !maneuver);
     banner.classList.toggle('kt-lost', isLost);
@@ -64,11 +65,11 @@ function showManeuver(): void {
     write('…', { hud: 'maneuver-icon' });
     return;
   }
-  write(maneuver.instruction, { hud: 'maneuver-primary' });
+  write(isPast ? bannerInstruction({ name: kt2().currentRoadName }) : maneuver.instruction, { hud: 'maneuver-primary' });
   write(route?.destination ? `toward ${route.destination.name}` : '', { hud: 'maneuver-secondary' });
   // Whoever sets out has no way to go until then.
-  write(maneuver.type === 'depart' ? 'Start' : formatFtMi(maneuver.distance), { hud: 'maneuver-distance' });
-  write(iconOf(maneuver), { hud: 'maneuver-icon' });
+  write(isPast ? '' : maneuver.type === 'depart' ? 'Start' : formatFtMi(maneuver.distance), { hud: 'maneuver-distance' });
+  write(isPast ? '↑' : iconOf(maneuver), { hud: 'maneuver-icon' });
 }
 
 function startNavigation(): void {

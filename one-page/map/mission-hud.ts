@@ -34,7 +34,8 @@ function start(box: HTMLElement): void {
     frame = requestAnimationFrame(draw);
     if (!box.checkVisibility()) return;
     view = nextView(view, surroundings());
-    drawMission(pen, size.width, size.height, view, Date.now());
+    const isPast = kt2().rerouteState?.isPast === true;
+    drawMission(pen, size.width, size.height, isPast ? { ...view, turnType: 'straight', routeActive: false } : view, Date.now());
   };
   draw();
 

@@ -23,6 +23,12 @@ test('lanes come from the road, and on a route from its next step', () => {
   expect(turnCurve(stepView({ maneuver: { type: 'arrive', modifier: 'right' } }).turnType!)).toBe(0);
 });
 
+test('a road is named until nobody knows any more which one it is', () => {
+  const names = ['Elm Street', ' ', undefined];
+  let view = emptyRoad();
+  expect(names.map((roadName) => (view = nextView(view, { ...onRoute, roadName })).roadName)).toEqual(['Elm Street', 'Elm Street', '']);
+});
+
 test('a long name loses its end', () => {
   expect(fittingName('Massachusetts Avenue', (text) => text.length <= 8)).toBe('Massach…');
   expect(fittingName('Long', () => false)).toBe('Long');

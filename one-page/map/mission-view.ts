@@ -61,7 +61,8 @@ export function nextView(before: MissionView, { road = {}, roadName, heading = 0
   const isTurning = before.routeActive && before.turnType !== 'straight' && nearness > 0;
   return {
     ...before,
-    roadName: [road.name, roadName].find((name) => name?.trim())?.trim() ?? before.roadName,
+    // A blank name says nothing; none at all means that the driver has left the road that was known.
+    roadName: [road.name, roadName].find((name) => name?.trim())?.trim() ?? (roadName === undefined ? '' : before.roadName),
     laneCount,
     activeLanes: before.routeActive ? before.activeLanes : markedLanes(road.turnLanes ?? ''),
     curve: isTurning ? bent + (turnCurve(before.turnType) - bent) * nearness : bent,
