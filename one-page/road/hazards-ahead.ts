@@ -6,6 +6,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { isOwnReport } from '../../browser/records/own-reports.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import { distanceBetween, hasPosition, type LatLng } from '../../lib/geo.ts';
+import { hazardName } from '../../lib/hazard-registry.ts';
 import { type Reported, type WayAhead, wayAhead } from '../../lib/route/way-ahead.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { formatFtMi } from '../map/hud-figures.ts';
@@ -98,7 +99,8 @@ function showNext(): void {
     showNext();
     return;
   }
-  const { label, emoji } = hazardGetEntry(report.type || 'hazard');
+  const type = report.type || 'hazard';
+  const label = hazardName(type);
   const box = Object.assign(document.createElement('section'), { id: `kt-hazard-alert-${report._id}`, className: 'kt-hazard-alert', role: 'alert' });
   card = box;
   const close = () => {
@@ -121,7 +123,7 @@ function showNext(): void {
   render(
     html`
       <header>
-        <span aria-hidden="true">${emoji}</span>
+        <span aria-hidden="true">${hazardGetEntry(type).emoji}</span>
         <div><b>${label.toUpperCase()} AHEAD</b><br />${Number.isNaN(metres) ? 'Nearby' : formatFtMi(metres)} · ${report.streetName || 'on your route'}</div>
         <button id="kt-hz-close-${report._id}" aria-label="Close" @click=${close}>✕</button>
       </header>

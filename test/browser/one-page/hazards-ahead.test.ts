@@ -51,7 +51,8 @@ test('what lies on the way comes one by one, far ahead and again before the driv
     await app.until(() => app.page.evaluate(() => window.KT2!.routeGet!().active));
   };
   await report(app, 'pothole', line[Math.floor(line.length / 3)]!);
-  await report(app, 'police', line[Math.floor(line.length / 2)]!);
+  // From the main pages, which have more types.
+  await report(app, 'stalled_vehicle', line[Math.floor(line.length / 2)]!);
   // By somebody who came towards the driver, and in the next street.
   await report(app, 'accident', line[Math.floor(line.length / 3)]!, 87);
   const [lng, lat] = line[Math.floor(line.length / 4)]!;
@@ -62,7 +63,7 @@ test('what lies on the way comes one by one, far ahead and again before the driv
   let most = 0;
   const cards = app.page.locator('.kt-hazard-alert');
   const { heard } = await app.drive(track.slice(3, 200), { each: async () => void (most = Math.max(most, await cards.count())) });
-  expect(warnings(heard)).toEqual(['Pothole', 'Police', 'Pothole', 'Police'].map((hazard) => `${hazard} reported ahead.`));
+  expect(warnings(heard)).toEqual(['Pothole', 'Stalled vehicle', 'Pothole', 'Stalled vehicle'].map((hazard) => `${hazard} reported ahead.`));
   expect(most).toBe(1);
 
   await app.store('kt_settings', { announce_traffic: false });
