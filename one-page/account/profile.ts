@@ -5,6 +5,7 @@ import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { readPhoto } from '../../browser/photo-file.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { sharePhoto } from '../../browser/records/shared-photo.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { icon as drawing } from '../../ui/icon.ts';
@@ -155,7 +156,9 @@ function changePhoto(): void {
     const [file] = chooser.files ?? [];
     if (!file) return;
     try {
-      kt2().store?.saveAvatar(await readPhoto(file, AVATAR_PX));
+      const photo = await readPhoto(file, AVATAR_PX);
+      kt2().store?.saveAvatar(photo);
+      sharePhoto(photo);
       show(profile.data ?? {});
       toast('✓ Profile photo updated');
     } catch {
