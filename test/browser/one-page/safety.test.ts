@@ -109,6 +109,14 @@ test('a hazard is reported by voice where the driver saw it, and may be sent aga
   await app.page.tap('#kt-hz-confirm');
   await app.until(async () => (await app.page.evaluate(told)) === '✓ pothole reported');
   expect([await pill(), questions()]).toEqual([before, 1]);
+
+  // Its longest word leaves a limit to be read.
+  const [limit, eye] = await app.page.evaluate(() => {
+    window.KT2!.eyeWaveform!.setStatus('emergency');
+    document.querySelector('#ktLimitSign')!.classList.remove('unknown');
+    return ['#ktLimitSign', '#ktMicOrb'].map((selector) => document.querySelector(selector)!.getBoundingClientRect().toJSON() as DOMRect);
+  });
+  expect(eye!.left).toBeGreaterThan(limit!.right);
 });
 
 test('signs are drawn, and called once before the driver is there, but not those of side streets', async ({ app }) => {
