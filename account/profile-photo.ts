@@ -1,10 +1,8 @@
 import { byId } from '../browser/dom.ts';
 import { readPhoto } from '../browser/photo-file.ts';
-import { storedDeviceId } from '../browser/records/device-id.ts';
-import { isProfileUnsent, markProfileUnsent, sendUnsentProfile } from '../browser/records/unsent-profile.ts';
-import { askJson } from '../browser/requests.ts';
+import { sharePhoto } from '../browser/records/shared-photo.ts';
 import { deviceStore } from '../browser/storage.ts';
-import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
+import { PHOTO_KEY } from '../lib/driver-profile.ts';
 import { openSheet } from '../ui/sheet.ts';
 import { showFailure } from '../ui/toast.ts';
 import { goSignup } from './profile-links.ts';
@@ -36,24 +34,6 @@ export function savePhoto(source: string): void {
   avatarRender(source);
 }
 
-/** The photo is the driver's on every phone. */
-function shareWithBackend(avatarBase64: string): void {
-  const deviceId = storedDeviceId();
-  if (!deviceId) return;
-  for (const key of [PROFILE_KEY, SHARED_PROFILE_KEY]) {
-    const profile = deviceStore.readJson<DriverProfile>(key);
-    // Wherever an earlier photo is named, it would be shown in place of this one.
-    if (profile) deviceStore.writeJson(key, { ...profile, avatarBase64, avatar: avatarBase64, avatarUrl: '' });
-  }
-  const isMore = isProfileUnsent();
-  markProfileUnsent(['avatarBase64', 'avatar', 'avatarUrl']);
-  void sendUnsentProfile(async (profile) => {
-    if (isMore) return window.KTDevice?.saveToBackend(profile);
-    const reply = await askJson<{ ok?: boolean }>('/api/korvel-tambo/driver-profile/avatar', { body: { deviceId, avatarBase64 } }).catch(() => null);
-    return reply?.ok;
-  });
-}
-
 export function installProfilePhoto(): void {
   const sheet = byId<HTMLDialogElement>('avatarSheet')!;
   const chooser = byId<HTMLInputElement>('avatarFile')!;
@@ -76,7 +56,7 @@ export function installProfilePhoto(): void {
     if (!file) return;
     if (!photo) return showFailure("This file can't be read as a photo. Choose another one.");
     savePhoto(photo);
-    shareWithBackend(photo);
+    sharePhoto(photo, async (profile) => window.KTDevice?.saveToBackend(profile));
     sheet.close();
   });
 }

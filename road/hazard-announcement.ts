@@ -1,4 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
+import { typeInWords } from '../lib/hazard-registry.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
 import { URGENT_TYPES } from './hazard-override.ts';
 
@@ -170,8 +171,7 @@ function clockTime(value: HazardToAnnounce['createdAt']): string {
 }
 
 function hudText(hazard: HazardToAnnounce, type: string, percent: number, confirmed: string): string {
-  const named = (type.charAt(0).toUpperCase() + type.slice(1)).replace(/_/g, ' ');
-  const label = hazard.label || named || 'Hazard';
+  const label = hazard.label || typeInWords(type) || 'Hazard';
   const title = /\bahead$/i.test(label.trim()) ? label : `${label} ahead`;
   const metres = hazard.distanceMeters ?? Number.NaN;
   const distance = !Number.isFinite(metres)

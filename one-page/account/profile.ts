@@ -6,6 +6,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { readPhoto } from '../../browser/photo-file.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { isSignedIn } from '../../browser/records/driver-name.ts';
+import { sharePhoto } from '../../browser/records/shared-photo.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { icon as drawing } from '../../ui/icon.ts';
@@ -162,7 +163,9 @@ function changePhoto(): void {
     const [file] = chooser.files ?? [];
     if (!file) return;
     try {
-      kt2().store?.saveAvatar(await readPhoto(file, AVATAR_PX));
+      const photo = await readPhoto(file, AVATAR_PX);
+      kt2().store?.saveAvatar(photo);
+      sharePhoto(photo);
       show(profile.data ?? {});
       toast('✓ Profile photo updated');
     } catch {

@@ -60,6 +60,13 @@ function stopListening(): void {
   listener = null;
 }
 
+/** The driver is done with it. */
+function finish(): void {
+  asked += 1;
+  stopListening();
+  kt2().eyeWaveform?.setStatus('listening');
+}
+
 /** Takes one answer; an empty one when nothing was heard. False when the phone can't hear. */
 function hearOnce(onAnswer: (words: string) => void): boolean {
   if (!canListen() || kt2().trafficStopIsActive?.()) return false;
@@ -87,13 +94,12 @@ async function open(): Promise<void> {
   hideConfirmCard();
   showHazardSheet(
     (type) => void submit(type),
-    () => {
-      asked += 1;
-      stopListening();
-    },
+    finish,
   );
   kt2().eyeWaveform?.setStatus('hazard');
-  kt2().voiceSpeak?.(QUESTIONS[Math.floor(Math.random() * QUESTIONS.length)]!);
+  const line = QUESTIONS[Math.floor(Math.random() * QUESTIONS.length)]!;
+  // Behind a turn's own line and the Eye's, unless it is answered by then.
+  window.ktSpeakOnce?.(line, { anew: () => (question === asked ? line : '') });
   setTimeout(() => {
     if (question !== asked) return;
     const hears = hearOnce((words) => {
@@ -133,8 +139,7 @@ function ask(report: HazardReport): (isConfirmed: boolean) => Promise<void> {
   void placeMarker(report.type, report.place());
   const answer = async (isConfirmed: boolean) => {
     if (card !== asked) return;
-    asked += 1;
-    stopListening();
+    finish();
     hideConfirmCard();
     if (isConfirmed) {
       const isDone = await send(report);

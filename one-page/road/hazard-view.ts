@@ -1,7 +1,7 @@
 import './hazard-report.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { HAZARD_REGISTRY } from '../../lib/hazard-registry.ts';
+import { HAZARD_REGISTRY, typeInWords } from '../../lib/hazard-registry.ts';
 import { hazardGetEntry } from './hazard-types.ts';
 
 const SHEET = 'kt-hazard-voice-panel';
@@ -57,10 +57,9 @@ export function showConfirmCard(type: string, picture: string | null, onAnswer: 
     card.classList.add('with-picture');
     card.style.backgroundImage = `url("${picture}")`;
   }
-  const label = `${type.charAt(0).toUpperCase()}${type.slice(1).replaceAll('_', ' ')} Ahead`;
   render(
     html`
-      <div class="kt-hz-words"><span class="kt-hz-emoji">${hazardGetEntry(type).emoji}</span><b>${label}</b>Report to Korvel Tambo?</div>
+      <div class="kt-hz-words"><span class="kt-hz-emoji">${hazardGetEntry(type).emoji}</span><b>${typeInWords(type)} Ahead</b>Report to Korvel Tambo?</div>
       <footer>
         <button id="kt-hz-confirm" @click=${() => onAnswer(true)}>✓ Confirm</button>
         <button id="kt-hz-dismiss" data-back @click=${() => onAnswer(false)}>✕ Dismiss</button>

@@ -5,7 +5,9 @@ import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { isKnownReport, rememberReport } from '../../browser/records/known-reports.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
+import { deviceStore } from '../../browser/storage.ts';
 import { distanceBetween, hasPosition, type LatLng } from '../../lib/geo.ts';
+import { hazardName } from '../../lib/hazard-registry.ts';
 import { type Reported, type WayAhead, wayAhead } from '../../lib/route/way-ahead.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { formatFtMi } from '../map/hud-figures.ts';
@@ -42,6 +44,10 @@ export function reportsAhead(reports: NearbyHazardReport[], isAhead: WayAhead, i
 const metresTo = ({ distanceMeters = Number.POSITIVE_INFINITY }: NearbyHazardReport) => distanceMeters;
 const isFar = (report: NearbyHazardReport) => metresTo(report) >= FAR_M;
 const isNear = (report: NearbyHazardReport) => metresTo(report) < (NEAR_S * Math.max(LEAST_MPH, kt2().currentSpeedMph ?? 0)) / MPH_PER_MPS;
+
+/** What the driver has closed or voted on during this drive, for when the phone ends the page on the way. */
+const ANSWERED_KEY = 'kt_hazards_answered';
+const answered = () => deviceStore.readJson<string[]>(ANSWERED_KEY) ?? [];
 
 const shown = new Set<string>();
 /** Shown while they were far away, and not answered: these come once more. */
@@ -98,19 +104,24 @@ function showNext(): void {
     showNext();
     return;
   }
-  const { label, emoji } = hazardGetEntry(report.type || 'hazard');
+  const type = report.type || 'hazard';
+  const label = hazardName(type);
   const box = Object.assign(document.createElement('section'), { id: `kt-hazard-alert-${report._id}`, className: 'kt-hazard-alert', role: 'alert' });
   card = box;
-  const close = () => {
-    clearTimeout(closing);
+  const leave = () => {
     box.remove();
     if (card === box) card = null;
     showNext();
   };
   const closing = setTimeout(() => {
     if (isFar(report) && !isNear(report)) shownFar.add(report._id);
-    close();
+    leave();
   }, SHOWN_MS);
+  const close = () => {
+    clearTimeout(closing);
+    deviceStore.writeJson(ANSWERED_KEY, [...answered(), report._id]);
+    leave();
+  };
   const vote = (choice: 'confirm' | 'dismiss', told: string) => {
     close();
     if (choice === 'dismiss') rememberReport(report._id);
@@ -122,7 +133,7 @@ function showNext(): void {
   render(
     html`
       <header>
-        <span aria-hidden="true">${emoji}</span>
+        <span aria-hidden="true">${hazardGetEntry(type).emoji}</span>
         <div><b>${label.toUpperCase()} AHEAD</b><br />${Number.isNaN(metres) ? 'Nearby' : formatFtMi(metres)} · ${report.streetName || 'on your route'}</div>
         <button id="kt-hz-close-${report._id}" aria-label="Close" @click=${close}>✕</button>
       </header>
@@ -149,7 +160,9 @@ export function installHazardsAhead(): void {
   kt2().hazardNearbyPoll = pollNearbyReports;
   setInterval(() => void pollNearbyReports(), NEARBY_POLL_MS);
   kt2().on?.('route:started', () => {
+    if (!kt2().routeGet?.().isResumed) deviceStore.remove(ANSWERED_KEY);
     shown.clear();
+    for (const id of answered()) shown.add(id);
     shownFar.clear();
     waiting.length = 0;
     setTimeout(() => void pollNearbyReports(), FIRST_AFTER_START_MS);

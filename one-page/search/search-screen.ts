@@ -4,6 +4,7 @@ import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { askJson, inWords } from '../../browser/requests.ts';
+import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { emptyReason, emptyText } from '../../ui/empty-text.ts';
 import type { Destination } from '../navigation/route-state.ts';
 import { renderNearby } from './nearby-list.ts';
@@ -18,6 +19,8 @@ const DEBOUNCE_MS = 300;
 const LONG_PRESS_MS = 600;
 const ANSWER_MS = 10_000;
 const SLOW_MS = 1000;
+/** The list tells tenths of a mile. */
+const FAR_M = 150;
 const CATEGORY_QUERIES: Partial<Record<string, string>> = {
   addresses: 'address',
   places: 'place',
@@ -43,6 +46,11 @@ const driverAt = () => {
 let category = 'all';
 /** Of the last search: an older answer is nobody's any more. */
 let asked = 0;
+let askedFrom: LatLng | null = null;
+const hasMovedOn = () => {
+  const at = driverAt();
+  return at && askedFrom && distanceBetween(askedFrom.lat, askedFrom.lng, at.lat, at.lng) > FAR_M;
+};
 
 /** What the list says above the recents; with results there are none. */
 let note: string | null = null;
@@ -106,6 +114,7 @@ async function suggested(query: string): Promise<GivenPlace[]> {
 async function showFound(find: () => Promise<GivenPlace[]>, isRepeated = false): Promise<void> {
   if (!isRepeated) asked += 1;
   const mine = asked;
+  askedFrom = driverAt();
   const slow = setTimeout(() => mine === asked && !isRepeated && showNote('Searching…'), SLOW_MS);
   try {
     const places = await find();
@@ -311,7 +320,7 @@ export function installSearchScreen(): void {
       show?.(name, isBack);
       if (name !== 'search') return;
       setTimeout(() => {
-        if (!input()?.value) search();
+        if (!input()?.value || hasMovedOn()) search();
         input()?.focus();
       }, 100);
     },

@@ -1,29 +1,4 @@
-/** What a driver's words say about a hazard: the first type that matches is its type, all that match are its tags. */
-const HAZARD_TYPES: Array<[key: string, label: string, words: string[]]> = [
-  ['police', 'Police ahead', ['police', 'cop', 'state trooper', 'trooper', 'speed trap', 'radar']],
-  ['construction', 'Construction ahead', ['construction', 'work zone', 'road work', 'crew', 'workers', 'cones', 'barrels']],
-  ['lane_closed', 'Lane closed', ['lane closed', 'closed lane', 'right lane closed', 'left lane closed', 'lane closure']],
-  ['accident', 'Accident ahead', ['accident', 'crash', 'wreck', 'collision']],
-  ['pothole', 'Pothole ahead', ['pothole', 'hole in the road', 'road crater']],
-  [
-    'object_in_road',
-    'Object in road',
-    ['object', 'debris', 'trash', 'ladder', 'tire', 'box', 'branch', 'tree', 'tree limb', 'something in the road'],
-  ],
-  ['stalled_vehicle', 'Stalled vehicle', ['stalled', 'broken down', 'disabled vehicle', 'stuck car']],
-  ['vehicle_on_shoulder', 'Vehicle on shoulder', ['shoulder', 'car on the side', 'vehicle on the side', 'pulled over']],
-  ['flooding', 'Flooding ahead', ['flood', 'flooding', 'water across', 'standing water', 'washed out']],
-  ['weather', 'Weather hazard', ['rain', 'raining', 'storm', 'hail', 'fog', 'weather', 'wind', 'snow']],
-  ['ice', 'Ice ahead', ['ice', 'icy', 'black ice', 'slick']],
-  ['road_closed', 'Road closed', ['road closed', 'blocked road', 'closure', 'detour']],
-  ['animal', 'Animal near road', ['deer', 'animal', 'dog', 'cat', 'bear', 'moose', 'cow', 'horse']],
-  ['pedestrian_hazard', 'Pedestrian hazard', ['pedestrian', 'person walking', 'people walking', 'walker', 'runner']],
-  ['traffic_backup', 'Traffic backup', ['traffic', 'backup', 'backed up', 'jam', 'standstill', 'slowdown']],
-  ['railroad_crossing_issue', 'Railroad issue', ['railroad', 'train crossing', 'rail crossing', 'tracks blocked']],
-  ['low_visibility', 'Low visibility', ['low visibility', "can't see", 'foggy', 'smoke', 'whiteout']],
-  ['fire_smoke', 'Fire or smoke', ['fire', 'smoke', 'burning']],
-  ['emergency_vehicle', 'Emergency vehicle', ['ambulance', 'fire truck', 'emergency vehicle', 'ems']],
-];
+import { ANY_HAZARD, SPOKEN_HAZARDS } from '../../lib/hazard-registry.ts';
 
 const wholeWords = (words: string[]) => new RegExp(`\\b(?:${words.join('|')})\\b`, 'i');
 
@@ -36,8 +11,8 @@ export interface HazardWords {
 }
 
 export function classifyHazardDetail(words: string): HazardWords {
-  const found = HAZARD_TYPES.filter(([, , list]) => wholeWords(list).test(words));
-  const [type, label] = found[0] ?? ['general_hazard', 'Hazard report'];
+  const found = SPOKEN_HAZARDS.filter(([, , list]) => wholeWords(list).test(words));
+  const [type, label] = found[0] ?? ANY_HAZARD;
   return { type, label, tags: found.map(([key]) => key), detail: words.trim() || label };
 }
 

@@ -116,11 +116,22 @@ test('a new photo replaces the old one here and at the backend, where it may arr
   await app.open(PROFILE);
   await expect.poll(() => call(app, '/driver-profile')).toMatchObject({ profile: { avatarBase64: photo, displayName: 'Lady Ada' } });
 
-  // Neither the next visit nor one without a connection brings the old one back.
+  // One chosen on the one-page app is the driver's everywhere, too.
+  await app.open('/kt2');
+  await app.page.tap('#kt-bottom-nav >> text=Profile');
+  const chooser = app.page.waitForEvent('filechooser');
+  await app.page.tap('.kt-profile-avatar');
+  await (await chooser).setFiles(await picture(app, 200, 300));
+  await app.page.getByText('✓ Profile photo updated').waitFor();
+  const newer = await app.page.getAttribute('.kt-profile-avatar img', 'src');
+  expect(newer).not.toBe(photo);
+  await expect.poll(() => call(app, '/driver-profile')).toMatchObject({ profile: { avatarBase64: newer } });
+
+  // Neither the next visit nor one without a connection brings an old one back.
   for (const status of [200, 503]) {
     if (status !== 200) app.backend.faults.set('/driver-profile', { status });
     await app.open(PROFILE);
-    expect(await app.page.getAttribute('#profileAvatar img', 'src')).toBe(photo);
+    expect(await app.page.getAttribute('#profileAvatar img', 'src')).toBe(newer);
   }
   await app.screenshot('profile-photo');
 });

@@ -26,18 +26,25 @@ const covered = () => {
   });
 };
 
-test('the card of a hazard covers neither button nor figure on any screen', async ({ app }) => {
+test('the card of a hazard covers neither button nor figure on any screen, and asks once in a drive', async ({ app }) => {
   const [route] = await app.routes(HOME, WORK);
   await report(app, 'pothole', route!.geometry!.coordinates![Math.floor(route!.geometry!.coordinates!.length / 3)]!);
   await app.store('kt_route_state', { active: true, destination: WORK, selectedRoute: route });
   await app.open('/kt2');
   const card = app.page.locator('.kt-hazard-alert');
-  await app.drive(driveAlong(route!).slice(0, 50), { each: async () => !(await card.isVisible()) });
+  const untilAsked = () => app.drive(driveAlong(route!).slice(0, 50), { each: async () => !(await card.isVisible()) });
+  await untilAsked();
   for (const [width, height] of [[390, 844], [360, 640], [844, 390], [640, 360]] as const) {
     await app.page.setViewportSize({ width, height });
     await app.screenshot(`hazard-${width}x${height}`);
     expect([width, await card.isVisible(), await app.page.evaluate(covered), await app.page.evaluate(outOfReach)]).toEqual([width, true, [], []]);
   }
+
+  // The phone may end the page on the way.
+  await app.page.setViewportSize({ width: 390, height: 844 });
+  await card.getByText('STILL THERE').tap();
+  await app.open('/kt2');
+  expect((await untilAsked()).heard.filter(({ text }) => /reported ahead/.test(text))).toEqual([]);
 });
 
 test('what lies on the way comes one by one, far ahead and again before the driver is there, unless hazard alerts are off', async ({ app }) => {
@@ -51,7 +58,8 @@ test('what lies on the way comes one by one, far ahead and again before the driv
     await app.until(() => app.page.evaluate(() => window.KT2!.routeGet!().active));
   };
   await report(app, 'pothole', line[Math.floor(line.length / 3)]!);
-  await report(app, 'police', line[Math.floor(line.length / 2)]!);
+  // From the main pages, which have more types.
+  await report(app, 'stalled_vehicle', line[Math.floor(line.length / 2)]!);
   // By somebody who came towards the driver, and in the next street.
   await report(app, 'accident', line[Math.floor(line.length / 3)]!, 87);
   const [lng, lat] = line[Math.floor(line.length / 4)]!;
@@ -62,7 +70,7 @@ test('what lies on the way comes one by one, far ahead and again before the driv
   let most = 0;
   const cards = app.page.locator('.kt-hazard-alert');
   const { heard } = await app.drive(track.slice(3, 200), { each: async () => void (most = Math.max(most, await cards.count())) });
-  expect(warnings(heard)).toEqual(['Pothole', 'Police', 'Pothole', 'Police'].map((hazard) => `${hazard} reported ahead.`));
+  expect(warnings(heard)).toEqual(['Pothole', 'Stalled vehicle', 'Pothole', 'Stalled vehicle'].map((hazard) => `${hazard} reported ahead.`));
   expect(most).toBe(1);
 
   await app.store('kt_settings', { announce_traffic: false });

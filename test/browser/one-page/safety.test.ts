@@ -85,8 +85,19 @@ test('a hazard is reported by voice where the driver saw it, and may be sent aga
   const [route] = await app.routes(home, work);
   await app.open('/kt2');
   await app.drive(driveAlong(route!).slice(0, 25));
-  await app.page.tap('[data-action="report-hazard"]');
+  const pill = () => app.page.innerText('#ktMicOrb');
+  const before = await pill();
+  const report = () => app.page.evaluate(() => void window.KT2!.eyeCommand!('report a pothole'));
+  const questions = () => app.heard.filter(({ text }) => /^(What|Tell me what) /.test(text)).length;
+  await report();
+  await app.until(() => questions() === 1);
+  expect(app.heard.filter(({ cut }) => cut)).toEqual([]);
   await app.screenshot('one-page-hazard-sheet');
+  await app.page.tap('.kt-hz-close');
+  await app.pass(5);
+  expect(await pill()).toBe(before);
+
+  await report();
   await app.page.getByRole('button', { name: 'Pothole' }).tap();
   await app.screenshot('one-page-hazard-card');
   app.backend.faults.set('/community-hazards', { status: 503 }, 1);
@@ -97,6 +108,15 @@ test('a hazard is reported by voice where the driver saw it, and may be sent aga
   await app.screenshot('one-page-hazard-card-again');
   await app.page.tap('#kt-hz-confirm');
   await app.until(async () => (await app.page.evaluate(told)) === '✓ pothole reported');
+  expect([await pill(), questions()]).toEqual([before, 1]);
+
+  // Its longest word leaves a limit to be read.
+  const [limit, eye] = await app.page.evaluate(() => {
+    window.KT2!.eyeWaveform!.setStatus('emergency');
+    document.querySelector('#ktLimitSign')!.classList.remove('unknown');
+    return ['#ktLimitSign', '#ktMicOrb'].map((selector) => document.querySelector(selector)!.getBoundingClientRect().toJSON() as DOMRect);
+  });
+  expect(eye!.left).toBeGreaterThan(limit!.right);
 });
 
 test('signs are drawn, and called once before the driver is there, but not those of side streets', async ({ app }) => {

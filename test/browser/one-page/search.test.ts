@@ -80,6 +80,20 @@ test('what was asked before the phone knew where it is is found once it does', a
   await app.until(async () => (await results(app)).length > 0);
 });
 
+test('words that still stand in the field find what is near by now', async ({ app }) => {
+  await openSearch(app);
+  await app.page.fill('[data-search-input]', 'coffee');
+  await app.until(async () => (await results(app)).length > 0);
+  const first = () => app.page.innerText('#search-results-list .kt-search-result >> nth=0');
+  const before = await first();
+  await app.page.tap('#kt-bottom-nav >> text=Map');
+  await app.phone.moveTo({ lat: 42.45, lng: -71.2 });
+  await app.pass(2);
+  await app.page.tap('#kt-bottom-nav >> text=Search');
+  await app.until(async () => (await first()) !== before);
+  expect(await first()).toMatch(/\n0\.\d mi$/);
+});
+
 test('Home is set by choosing a place, and is where the Eye looks for it; avoided tolls are asked for', async ({ app }) => {
   await openSearch(app);
   await app.page.tap('[data-place="home"]');
