@@ -161,3 +161,15 @@ test('a new name shortly before a turn leaves the screen to the turn', () => {
   expect(named(400)).toMatchObject({ stepIndex: 2, distanceToManeuverM: expect.closeTo(600, -1) });
   expect(named(2000).stepIndex).toBe(1);
 });
+
+test('one reading that jumps to the destination ends no drive, two there do', () => {
+  const route = draw([10, 600], [10, 20]);
+  const fix = (metres: number) => ({ ...route.at(metres), speed: 30, accuracy: 5 });
+  let progress: Progress = { ...atStart(), lastTick: 0 };
+  const arrived = [300, 610, 315, 330, 610, 612].map((metres, second) => {
+    const followed = follow(route, progress, fix(metres), 1000 * second);
+    ({ progress } = followed);
+    return followed.arrived;
+  });
+  expect(arrived).toEqual([false, false, false, false, false, true]);
+});

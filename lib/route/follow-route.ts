@@ -43,7 +43,8 @@ export const ON_LINE_M = 60;
 
 /** How far a fix brings the driver, and whether it is the first at the destination. */
 export function follow(route: FollowedRoute, before: Progress, fix: Position, now: number): { progress: Progress; arrived: boolean } {
-  const place = placeOn(route.line, fix, courseOf(fix), expectedPlace(before, fix, now));
+  const expected = expectedPlace(before, fix, now);
+  const place = placeOn(route.line, fix, courseOf(fix), expected);
   const isOnLine = place !== null && place.offLine < ON_LINE_M;
   const along = isOnLine ? place.along : (before._lastRouteProgressM ?? 0);
   const progress: Progress = { ...before, lastTick: now };
@@ -59,7 +60,9 @@ export function follow(route: FollowedRoute, before: Progress, fix: Position, no
   progress._secsSinceTurn = turnedAt === null ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000;
 
   const isLastStep = progress.stepIndex >= route.steps.length - 1 || isNextDoor(route);
-  const arrived = !before._arrivalFired && (isLastStep || mayBeRoundTheCorner(fix)) && isAtDestination(route, along, fix);
+  // A reading that jumps there isn't enough to end the drive; the next one tells.
+  const isJump = before._lastRouteProgressM !== null && along > (expected?.to ?? Infinity);
+  const arrived = !before._arrivalFired && !isJump && (isLastStep || mayBeRoundTheCorner(fix)) && isAtDestination(route, along, fix);
   if (arrived) progress._arrivalFired = true;
   return { progress, arrived };
 }

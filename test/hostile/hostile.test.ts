@@ -11,7 +11,7 @@ const LONGEST_WAIT_MS = 1000;
 const TURNS = 30;
 /** A slow machine needs longer for a single look around, which nobody can be spared; this many in a row are too much. */
 const LOOKS = 6;
-/** Gateway and backend together, whatever comes in. */
+/** Gateway and backend together, while one of these goes on. All that each may hold adds up to about 4,000. */
 const MOST_MEMORY_MB = 2500;
 
 const agent = new https.Agent({ rejectUnauthorized: false, maxSockets: Infinity });
