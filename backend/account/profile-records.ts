@@ -46,6 +46,12 @@ export function profileRecords(records: Records) {
   const renames = RECORDS_OF_PHONES.map((table) => records.prepare(`UPDATE ${table} SET device_id = ? WHERE device_id = ?`));
   const signOut = records.prepare('DELETE FROM signed_in_devices WHERE device_id = ?');
 
+  const holdsThings = records
+    .prepare<{ deviceId: string }, number>(`
+      SELECT EXISTS (SELECT 1 FROM saved_places WHERE device_id = @deviceId) OR EXISTS (SELECT 1 FROM vehicles WHERE device_id = @deviceId)
+        OR EXISTS (SELECT 1 FROM driver_settings WHERE device_id = @deviceId AND block = 'one-page-places' AND fields <> '{"places":[]}')`)
+    .pluck();
+
   const read = (id: string): Fields | null => {
     const stored = find.get(id);
     return stored ? (JSON.parse(stored.fields) as Fields) : null;
@@ -76,8 +82,10 @@ export function profileRecords(records: Records) {
     const known = read(deviceId);
     const address = readEmail(known?.email);
     if (address && address !== email) return true;
-    const [here, there] = [namesIn(known), namesIn(findAccount.get(email) || isMine ? ofEmail(email) : null)];
-    return here.length > 0 && there.length > 0 && !here.some((name) => there.includes(name));
+    const hasAccount = findAccount.get(email) !== undefined;
+    const [here, there] = [namesIn(known), namesIn(hasAccount || isMine ? ofEmail(email) : null)];
+    if (!here.length) return hasAccount && holdsThings.get({ deviceId }) === 1;
+    return there.length > 0 && !here.some((name) => there.includes(name));
   };
 
   /** Takes the account from all phones but one. What they brought into it stays there, under names that no phone has. */
@@ -100,7 +108,7 @@ export function profileRecords(records: Records) {
      * phone with a profile for it doesn't need to know.
      */
     claimFor(email: string, deviceId: string): string | null {
-      const hasOwn = readEmail(read(deviceId)?.email) === email || (ownProfile(deviceId) && !isSomebodyElses(deviceId, email, false));
+      const hasOwn = readEmail(read(deviceId)?.email) === email || (ownProfile(deviceId) && !isSomebodyElses(deviceId, email, true));
       if (findAccount.get(email) || hasOwn) return null;
       const elsewhere = ofEmail(email);
       return elsewhere && (nameIn(elsewhere) ?? 'Driver');

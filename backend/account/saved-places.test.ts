@@ -43,7 +43,7 @@ test('an account keeps its list when another phone joins with one of its own', a
       save: (...ids: string[]) => ask('/user/saved-places', { places: ids.map((id) => ({ id })) }),
       places: async () => (await ask('/user/profile')).savedPlaces.map((place: { id: string }) => place.id),
       driverId: async () => (await ask('/user/profile')).driverId,
-      signIn: () => signInWithCode((body) => backend.ask('/driver-profile/signin', body), 'ada@example.com', 'secret', id),
+      signIn: () => signInWithCode((body) => backend.ask('/driver-profile/signin', body), 'ada@example.com', 'secret', id, { phone: 'own' }),
     };
   };
   const [first, second] = [phone('ktd-the-first-phone'), phone('ktd-another-phone')];

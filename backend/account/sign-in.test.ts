@@ -159,7 +159,7 @@ const BEFORE = {
 /** Bob has an account and a home on a phone of his own; the others have neither, unless they come from here. */
 test.each<[before: keyof typeof BEFORE, who: string, phoneIs: 'theirs' | "somebody else's", name?: string, home?: string]>([
   ['is new', 'bob', 'theirs', 'Bob', "Bob's home"],
-  ['was used without a profile', 'bob', 'theirs', 'Bob', 'a home'],
+  ['was used without a profile', 'bob', "somebody else's", 'Bob', "Bob's home"],
   ['was used without a profile', 'dora', 'theirs', undefined, 'a home'],
   ['has a profile without an address', 'dora', 'theirs', 'Dora', 'a home'],
   ['has a profile without an address', 'bob', "somebody else's", 'Bob', "Bob's home"],
@@ -224,6 +224,16 @@ test('nothing has changed before the driver has said whose the phone is', async 
   expect(await signIn('old secret')).toMatchObject({ ok: true });
   expect(await answer({ phone: 'taken' })).toMatchObject({ ok: true, newId: expect.any(String) });
   expect((await load(phone)).profile).toMatchObject({ signedIn: false });
+});
+
+test('nobody gets an address with which somebody of another name has signed up elsewhere, unless they say so', async () => {
+  await save(other, { firstName: 'Dad', email, signedUp: true });
+  await save(phone, { firstName: 'Mum', email: '', signedUp: true });
+  const answer = await withCode('secret');
+  expect(await answer()).toMatchObject({ ok: false, claim: 'Dad' });
+  expect(await answer({ isMine: true })).toMatchObject({ ok: false, isOthers: { here: 'Mum', account: 'Dad' } });
+  expect(await answer({ isMine: true, phone: 'taken' })).toMatchObject({ ok: true, newId: expect.any(String), profile: { firstName: 'Dad' } });
+  expect((await load(phone)).profile).toMatchObject({ firstName: 'Mum', signedIn: false });
 });
 
 test('who proves an address is asked whether its profile is theirs, and can leave a stranger\'s', async () => {

@@ -4,14 +4,14 @@ import { deviceStore } from '../../browser/storage.ts';
 import type { SavedPlace } from '../shell/store.ts';
 import type { ProfileRecord } from './profile-figures.ts';
 
-/** What the phone and its driver's account had in common last: what differs from it has been changed since. */
+/**
+ * What the phone and its driver's account had in common last: what differs from it has been changed since. By driver, since
+ * a phone that was signed out is another one until it comes back.
+ */
 const COMMON_KEY = 'kt_saved_places_common';
 const ANSWER_WITHIN_MS = 15_000;
 
-interface Common {
-  driverId?: string;
-  places: SavedPlace[];
-}
+type Common = Record<string, SavedPlace[] | undefined>;
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
@@ -35,17 +35,17 @@ export function mergePlaces(own: SavedPlace[], accounts: SavedPlace[], common: S
 export const hasSharedPlaces = () => deviceStore.readText(COMMON_KEY) !== null;
 
 /** Brings the phone's places and those of the driver's account, as just read from there, together on both sides. */
-export async function sharePlaces({ driverId, savedPlaces }: ProfileRecord): Promise<void> {
+export async function sharePlaces({ driverId = '', savedPlaces }: ProfileRecord): Promise<void> {
   const { store } = kt2();
   if (!store) return;
   const accounts = (savedPlaces ?? []) as SavedPlace[];
   const earlier = deviceStore.readJson<Common>(COMMON_KEY);
   // Another account, or a backend that tells no places, has removed none.
-  const common = savedPlaces && earlier?.driverId === driverId ? (earlier?.places ?? []) : [];
+  const common = (savedPlaces && earlier?.[driverId]) ?? [];
   const own = store.getPlaces();
   const places = mergePlaces(own, accounts, common);
   if (!isSame(places, own) && !store.takePlaces(places)) return;
-  const agreeOn = (places: SavedPlace[]) => deviceStore.writeJson(COMMON_KEY, { driverId, places } satisfies Common);
+  const agreeOn = (places: SavedPlace[]) => deviceStore.writeJson(COMMON_KEY, { ...earlier, [driverId]: places } satisfies Common);
   agreeOn(accounts);
   if (isSame(places, accounts)) return;
   try {
