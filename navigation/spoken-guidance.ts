@@ -68,7 +68,7 @@ function callFor({ step, metres, mps }: Target, said: Said | undefined): Call | 
 }
 
 /** Readings don't wander so far. */
-const TOO_EARLY_M = 100;
+const TOO_EARLY_M = 60;
 
 /** In a tunnel the way is guessed: a driver who stood there was told of the maneuver too early, and hears of it again. */
 function withoutTooEarly(said: SaidManeuvers, { index, metres }: Target): SaidManeuvers {

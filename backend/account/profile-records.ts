@@ -85,7 +85,8 @@ export function profileRecords(records: Records) {
     const hasAccount = findAccount.get(email) !== undefined;
     const [here, there] = [namesIn(known), namesIn(hasAccount || isMine ? ofEmail(email) : null)];
     if (!here.length) return hasAccount && holdsThings.get({ deviceId }) === 1;
-    return there.length > 0 && !here.some((name) => there.includes(name));
+    // An account without a name takes the first that a phone with its address brings.
+    return there.length ? !here.some((name) => there.includes(name)) : hasAccount && address !== email;
   };
 
   /** Takes the account from all phones but one. What they brought into it stays there, under names that no phone has. */

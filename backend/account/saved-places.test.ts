@@ -59,4 +59,8 @@ test('an account keeps its list when another phone joins with one of its own', a
   expect(await second.driverId()).not.toBe(before);
   await second.save('gym', 'cabin');
   expect(await first.places()).toEqual(['gym', 'cabin']);
+  // Made from a list that has changed since, it would take the gym away.
+  const late = { places: [{ id: 'cabin' }, { id: 'lake' }], known: [{ id: 'cabin' }] };
+  expect(await backend.phone('ktd-the-first-phone').ask('/user/saved-places', late)).toMatchObject({ ok: false, error: 'places_changed' });
+  expect(await first.places()).toEqual(['gym', 'cabin']);
 });

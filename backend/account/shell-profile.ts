@@ -54,6 +54,7 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
       xp: xpCurrent,
       xpMax: xpTarget,
       driverId: asker.id,
+      signedIn: profiles.isSignedIn(asker.deviceId),
       savedPlaces: placesOf(request, asker),
       stats: { milesDriven, trips: totalTrips, hours: totalHours, rating: driverRating },
     });
@@ -69,8 +70,11 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
 
   app.post('/api/korvel-tambo/user/saved-places', (request, response) => {
     const asker = drivers.asking(request);
-    const { places } = readFields(request.body);
+    const { places, known } = readFields(request.body);
     if (!asker || !Array.isArray(places)) return void response.status(400).json({ ok: false, error: asker ? 'places_required' : 'device_required' });
+    // Another phone has been quicker, and this one doesn't know its places yet.
+    const isOutdated = Array.isArray(known) && JSON.stringify(known.map(plainFields)) !== JSON.stringify(placesOf(request, asker));
+    if (isOutdated) return void response.status(409).json({ ok: false, error: 'places_changed' });
     const text = boundedJson({ places: places.map(plainFields) }, LONGEST_PLACES);
     keepFor(request, () => keepPlaces.run(holderOf(asker), text));
     response.json({ ok: true });

@@ -244,7 +244,11 @@ test('who proves an address is asked whether its profile is theirs, and can leav
   expect(profile).toMatchObject({ email, signedUp: true, signedIn: true });
   expect(profile).not.toHaveProperty('firstName');
 
-  // Signed up without knowing of the account, which has no name yet.
+  // The account has no name yet, and gets none from somebody else's phone.
+  await save('ktd-the-phone-of-mum', { firstName: 'Mum', email: '', signedUp: true });
+  expect(await signIn('secret', 'ktd-the-phone-of-mum')).toMatchObject({ ok: false, isOthers: { here: 'Mum', account: expect.any(String) } });
+
+  // Signed up without knowing of the account.
   await save(other, { firstName: 'Ada', email, signedUp: true });
   expect((await signIn('secret', other)).profile).toMatchObject({ firstName: 'Ada', signedIn: true });
   expect((await load(phone)).profile).toMatchObject({ firstName: 'Ada' });

@@ -53,7 +53,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
     const askWhose = (): Refusal | null => {
       if (!isOthers || phone === 'taken') return null;
       const why = stored ? 'Not signed in.' : `There is no account for ${email} yet.`;
-      const account = stored || isMine ? profiles.nameOfEmail(email) : null;
+      const account = stored || isMine ? (profiles.nameOfEmail(email) ?? 'a driver without a name') : null;
       return { message: `${why} The phone stays as it was.`, isOthers: { here: profiles.nameOfDevice(deviceId), account, canBeTheirs } };
     };
 

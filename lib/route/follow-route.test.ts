@@ -172,4 +172,6 @@ test('one reading that jumps to the destination ends no drive, two there do', ()
     return followed.arrived;
   });
   expect(arrived).toEqual([false, false, false, false, false, true]);
+  // The only reading of a phone that has stopped at the door.
+  expect(follow(route, { ...progress, _arrivalFired: false, _lastRouteProgressM: 300 }, { ...fix(612), speed: 0 }, 6000).arrived).toBe(true);
 });

@@ -60,8 +60,8 @@ export function follow(route: FollowedRoute, before: Progress, fix: Position, no
   progress._secsSinceTurn = turnedAt === null ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000;
 
   const isLastStep = progress.stepIndex >= route.steps.length - 1 || isNextDoor(route);
-  // A reading that jumps there isn't enough to end the drive; the next one tells.
-  const isJump = before._lastRouteProgressM !== null && along > (expected?.to ?? Infinity);
+  // One reading that jumps there ends no drive: the next one tells, which may not come from a phone that stands.
+  const isJump = before._lastRouteProgressM !== null && fix.speed >= MOVING_MPH && along > (expected?.to ?? Infinity);
   const arrived = !before._arrivalFired && !isJump && (isLastStep || mayBeRoundTheCorner(fix)) && isAtDestination(route, along, fix);
   if (arrived) progress._arrivalFired = true;
   return { progress, arrived };

@@ -14,6 +14,7 @@ test.each([
   ['each phone has removed one', ['gym', 'pool'], ['gym', 'lake'], ['gym', 'lake', 'pool'], ['gym']],
   ['each phone has changed one', ['gym: moved', 'pool'], ['gym', 'pool: moved'], ['gym', 'pool'], ['gym: moved', 'pool: moved']],
   ['what was changed here stays, though removed elsewhere', ['gym: moved'], [], ['gym'], ['gym: moved']],
+  ['of a Home changed on both the latest counts', ['home: mine @2', 'work: mine @3'], ['home: theirs @3', 'work: theirs @2'], ['home', 'work'], ['home: theirs @3', 'work: mine @3']],
   ['of two Homes that never met the latest counts', ['home: old @1', 'work: new @2'], ['home: new @2', 'work: old @1'], [], ['home: new @2', 'work: new @2']],
 ])('%s', (_, own, accounts, common, merged) => {
   expect(mergePlaces(own.map(place), accounts.map(place), common.map(place))).toEqual(merged.map(place));

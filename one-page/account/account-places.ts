@@ -25,8 +25,8 @@ export function mergePlaces(own: SavedPlace[], accounts: SavedPlace[], common: S
   const keys = new Set([...added, ...accounts].map(keyOf));
   return [...keys].flatMap((key) => {
     const [mine, theirs, before] = [own, accounts, common].map((places) => find(places, key));
-    // Each had its own Home before they became one driver's: the latest counts.
-    const isOlder = mine && theirs && !before && (mine.createdAt ?? '') < (theirs.createdAt ?? '');
+    // Changed on both sides: the latest counts.
+    const isOlder = mine && theirs && !isSame(theirs, before) && (mine.createdAt ?? '') < (theirs.createdAt ?? '');
     return (isOlder || isSame(mine, before) ? theirs : mine) ?? [];
   });
 }
@@ -49,7 +49,7 @@ export async function sharePlaces({ driverId = '', savedPlaces }: ProfileRecord)
   agreeOn(accounts);
   if (isSame(places, accounts)) return;
   try {
-    await askAsDriver('user/saved-places', { body: { places }, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
+    await askAsDriver('user/saved-places', { body: { places, known: accounts }, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
     agreeOn(places);
   } catch (error) {
     console.warn('[KT2] Places not sent yet:', error);

@@ -1,5 +1,6 @@
 export interface ProfileRecord {
   /** Changes when the phone is signed in to an account, or out of it. */
+  signedIn?: boolean;
   driverId?: string;
   name?: string;
   preferredName?: string;

@@ -5,7 +5,7 @@ import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { readPhoto } from '../../browser/photo-file.ts';
 import { whenReady } from '../../browser/ready.ts';
-import { isSignedIn } from '../../browser/records/driver-name.ts';
+import { isSignedIn, noteSignedOut } from '../../browser/records/driver-name.ts';
 import { sharePhoto } from '../../browser/records/shared-photo.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
@@ -61,6 +61,7 @@ async function load(): Promise<void> {
     if (mine !== newest) return;
     Object.assign(profile, { data: record, loaded: true });
     takeNewerName(record.name, knownName);
+    if (record.signedIn === false && noteSignedOut()) toast('You are signed out. Sign in with your new password to have everything back.');
     sharing = sharePlaces(record);
     show(record);
   } catch (error) {
@@ -223,6 +224,11 @@ export function installProfile(): void {
     wire();
     void sendName();
     // The search and the Eye want the account's places, too.
+    if (isSignedIn()) void load();
+  });
+  // What was saved without a connection goes out with it.
+  window.addEventListener('online', () => {
+    profile.loaded = false;
     if (isSignedIn()) void load();
   });
   window.addEventListener('kt-screen-change', ({ detail }) => {
