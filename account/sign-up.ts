@@ -1,10 +1,11 @@
 import { pageAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { leaveFor } from '../browser/leave-page.ts';
+import { shownName } from '../browser/records/driver-name.ts';
 import { startAsNewDriver } from '../browser/records/new-driver.ts';
 import { markProfileUnsent } from '../browser/records/unsent-profile.ts';
 import { deviceStore } from '../browser/storage.ts';
-import { isEmail, isOtherDriver, PROFILE_KEY } from '../lib/driver-profile.ts';
+import { type DriverProfile, isEmail, isOtherDriver, PROFILE_KEY } from '../lib/driver-profile.ts';
 import { getProfile, sendProfile } from './profile-record.ts';
 
 const toProfile = () => void (location.href = pageAddress('profile'));
@@ -24,6 +25,12 @@ function newAccount(): string {
   return (known?.signedIn && !known.displayName && !known.firstName && known.email) || '';
 }
 
+/** A family may share one. Only its drivers can tell a corrected name from another driver's. */
+function isSomebodyAtSameAddress(known: DriverProfile, firstName: string): boolean {
+  const isNewName = isOtherDriver({ firstName: known.firstName, signedUp: known.signedUp }, { firstName });
+  return isNewName && !confirm(`Are you ${shownName()}, whose profile is on this phone? Then you are called ${firstName} from now on.`);
+}
+
 async function createProfile(): Promise<void> {
   const firstName = typed('signUpFirstName');
   const email = typed('signUpEmail') || newAccount();
@@ -33,7 +40,7 @@ async function createProfile(): Promise<void> {
   if (!error.hidden) return;
 
   const known = getProfile() ?? {};
-  const isOther = isOtherDriver(known, { email, firstName });
+  const isOther = isOtherDriver(known, { email, firstName }) || isSomebodyAtSameAddress(known, firstName);
   if (isOther && !startAsNewDriver()) return;
   const button = byId<HTMLButtonElement>('signUpCreate')!;
   button.disabled = true;

@@ -238,6 +238,10 @@ test('a driver who corrects the address keeps everything, and nobody else takes 
   expect(app.dialogs.texts.at(-1)).toContain("Ann's places");
   await signUp(app, 'Ann', 'ann@exampel.com');
   await app.arrive(PROFILE);
+  await app.open(SIGN_UP);
+  await signUp(app, 'Bob', 'ann@exampel.com');
+  expect(app.dialogs.texts.slice(-2)).toEqual([expect.stringContaining('Are you Ann'), expect.stringContaining('Hand this phone over')]);
+  await app.open(PROFILE);
   await app.page.getByText('1 Willow Court').waitFor();
 
   await app.open(SIGN_IN);
