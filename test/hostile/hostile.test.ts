@@ -102,6 +102,7 @@ const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
   ['95 MB of nothing', () => post(`${API}/route`, Buffer.alloc(95_000_000, '{},'))],
   ['60 MB of nothing where videos go', async () => expect(await post(`${API}/captures`, `[${'{},'.repeat(20_000_000)}0]`)).toBe(413)],
   ['twenty scenes of nothing', () => Promise.all(times(20, () => post('/api/kt-eye-context-direct', `[${'{},'.repeat(2_500_000)}0]`)))],
+  ['190 questions of a megabyte', () => Promise.all(times(190, () => post('/api/korvel-eye/chat', Buffer.alloc(1_000_000, 'a'))))],
   ['searches near a pole', () => Promise.all(times(5, () => get(`${API}/search/suggest?q=zzz&lat=89.9&lng=10&radius=160000`)))],
   ['twenty looks around at twenty places', () => Promise.all(times(20, lookAround))],
   ['a search in the whole world', () => get(`${API}/map/geocoder/search?q=zzz&viewbox=-180,-80,180,80`)],
