@@ -6,7 +6,7 @@ import { agreesToHandOver, clearForNewDriver } from '../browser/records/new-driv
 import { askJson } from '../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
 import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
-import { sendProfile } from './profile-record.ts';
+import { getProfile, sendProfile } from './profile-record.ts';
 import { returnPage } from './sign-in-return.ts';
 
 const WELCOME_MS = 900;
@@ -97,10 +97,12 @@ export function installSignIn(): void {
 async function signIn(email: string, password: string, code: string | null): Promise<Reply> {
   // A sign-up that the backend doesn't know yet would lose against whatever a stranger has typed with the address.
   await sendProfile();
+  const known = getProfile();
+  const lastEmail = known?.signedIn || known?.wasSignedIn ? known.email : undefined;
   const answers: { isMine?: boolean; phone?: 'own' | 'taken' } = {};
   const ask = () =>
     askJson<Reply>('/api/korvel-tambo/driver-profile/signin', {
-      body: { email, password, deviceId: getDeviceId(), ...(code !== null && { code }), ...answers },
+      body: { email, password, deviceId: getDeviceId(), ...(code !== null && { code }), lastEmail, ...answers },
       timeoutMs: LONGEST_WAIT_MS,
     });
   let reply = await ask();

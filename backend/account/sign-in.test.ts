@@ -224,6 +224,12 @@ test('nothing has changed before the driver has said whose the phone is', async 
   expect(await signIn('old secret')).toMatchObject({ ok: true });
   expect(await answer({ phone: 'taken' })).toMatchObject({ ok: true, newId: expect.any(String) });
   expect((await load(phone)).profile).toMatchObject({ signedIn: false });
+
+  // Of a phone that was signed out only its own records tell whose it was.
+  const lastEmail = 'carl@example.com';
+  const askFor = (whose?: string) => post({ email, password: 'new secret', deviceId: stranger, lastEmail, phone: whose });
+  expect(await askFor('own')).toMatchObject({ ok: false, isOthers: { canBeTheirs: false } });
+  expect((await askFor('taken')).newId).toEqual(expect.any(String));
 });
 
 test('nobody gets an address with which somebody of another name has signed up elsewhere, unless they say so', async () => {

@@ -33,6 +33,8 @@ interface SigningIn {
   isMine: boolean | null;
   /** "own" although another name is on it, or "taken" over from somebody else. */
   phone: unknown;
+  /** The account that the phone was in before a new password signed it out: nothing else here tells of that. */
+  lastEmail: string | null;
 }
 
 /**
@@ -44,10 +46,11 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
   const tries = limitedTries();
 
   /** The identity under which the phone is signed in now, or why it isn't. */
-  async function signIn(request: Request, { email, password, code, deviceId, isMine, phone }: SigningIn): Promise<string | Refusal> {
+  async function signIn(request: Request, { email, password, code, deviceId, isMine, phone, lastEmail }: SigningIn): Promise<string | Refusal> {
     // All that a driver has hangs on the phone's identity, so somebody else gets another one.
-    const canBeTheirs = !profiles.isSignedIn(deviceId);
-    const isOthers = !(phone === 'own' && canBeTheirs) && profiles.isSomebodyElses(deviceId, email, isMine === true);
+    const isOfOtherAccount = lastEmail !== null && lastEmail !== email;
+    const canBeTheirs = !profiles.isSignedIn(deviceId) && !isOfOtherAccount;
+    const isOthers = !(phone === 'own' && canBeTheirs) && (isOfOtherAccount || profiles.isSomebodyElses(deviceId, email, isMine === true));
     const id = isOthers ? `ktd-${randomUUID()}` : deviceId;
     /** Asked only once the driver is let in, and before anything is changed. */
     const askWhose = (): Refusal | null => {
@@ -101,7 +104,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
 
   const answer = async (request: Request, response: Response) => {
     if (response.destroyed) return;
-    const { email: sentEmail, password, code, deviceId: sentId, isMine, phone } = readFields(request.body);
+    const { email: sentEmail, password, code, deviceId: sentId, isMine, phone, lastEmail } = readFields(request.body);
     const email = readEmail(sentEmail);
     const deviceId = readDeviceId(sentId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
@@ -115,6 +118,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
       deviceId,
       isMine: typeof isMine === 'boolean' ? isMine : null,
       phone,
+      lastEmail: readEmail(lastEmail),
     });
     if (typeof result !== 'string') return void response.status(401).json({ ok: false, error: 'not_signed_in', ...result });
     response.json({ ok: true, profile: profileOf(result), ...(result !== deviceId && { newId: result }) });
