@@ -75,7 +75,8 @@ test('a quick second tap is for what the first one hit, never for what comes to 
   await app.open('/kt2');
   const zoom = () => page.evaluate(() => window.KT_V2_MAP!.getZoom());
   const before = 17;
-  await app.until(async () => (await zoom()) === before);
+  // The map loads in real time, and only then comes to rest.
+  await expect.poll(zoom, { timeout: 60_000 }).toBe(before);
   // The sheet's ✕ comes to lie under the finger, then the map.
   await app.tapTwice('[data-action="report-hazard"]');
   expect(await page.isVisible('.kt-hz-close')).toBe(true);
