@@ -51,7 +51,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
   /** Each driver has one vote, and only who is known to drive has any. Answers why there is none. */
   function vote(request: Request, hazard: HazardRow, agrees: boolean): string | null {
     const driver = drivers.asking(request);
-    if (driver && hazard.device_id && drivers.ofDevice(hazard.device_id) === driver.id) return 'own_report';
+    if (driver && hazard.device_id === driver.owner) return 'own_report';
     if (!driver || !hasDriven(driver)) return 'drive_first';
     keepFor(request, () => {
       saveVote.run(hazard.id, driver.id, networkOf(request), Number(agrees));
@@ -81,7 +81,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
       response.status(400).json({ ok: false, error: 'type_required', detail: 'The report names no kind of hazard.' });
       return;
     }
-    const deviceId = drivers.asking(request)?.deviceId ?? null;
+    const deviceId = drivers.asking(request)?.owner ?? null;
     const clientId = readText(report.clientId);
     const sent = clientId ? find.get(clientId) : undefined;
     // Sent again by a phone that didn't hear that it arrived.
