@@ -2,6 +2,8 @@ import { kt2 } from '../browser/kt2.ts';
 import { isKnownReport } from '../browser/records/known-reports.ts';
 import { askJson } from '../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
+import { CAMERA_QUESTIONS, HAZARD_KEYS } from '../lib/hazards/kinds.ts';
+import { KNOWN } from '../lib/hazards/table.ts';
 import type { HazardOverride } from '../lib/route/guidance-packet.ts';
 import { PRIORITY } from '../lib/route/guidance-priority.ts';
 import type { WayAhead } from '../lib/route/way-ahead.ts';
@@ -9,18 +11,13 @@ import { driverWay } from './driver-way.ts';
 import type { HazardList, ListedHazard, PlacedHazard } from './listed-hazard.ts';
 
 /** More urgent than the next maneuver. Matched as written, so types with underscores are none of these. */
-export const URGENT_TYPES = new Set(['accident', 'police', 'object in road', 'road hazard', 'flooding', 'ice', 'pedestrian', 'animal']);
+const URGENT_TYPES = new Set(HAZARD_KEYS.flatMap((key) => KNOWN[key].overrides));
 const REFRESH_EVERY_MS = 300_000;
 const ANSWER_WITHIN_MS = 30_000;
 const ASK_WITHIN_M = 20_000;
 const CLEAR_AFTER_MS = 12_000;
 const SEEN_FROM = 0.75;
 const SEEN_ABOVE_MPH = 5;
-const SEEN_TYPES = new Map([
-  ['person', 'pedestrian'],
-  ['dog', 'animal'],
-  ['cat', 'animal'],
-]);
 
 const alertRadius = (mph: number) => (mph > 55 ? 800 : mph > 30 ? 500 : 250);
 
@@ -88,7 +85,7 @@ export function installHazardOverride(): void {
     const { gpsPosition: fix, currentSpeedMph: mph = 0 } = kt2();
     if (!fix || mph <= SEEN_ABOVE_MPH) return;
     for (const seen of detail.detections ?? []) {
-      const type = seen.score > SEEN_FROM ? SEEN_TYPES.get(seen.class) : undefined;
+      const type = seen.score > SEEN_FROM ? CAMERA_QUESTIONS.get(seen.class)?.type : undefined;
       if (type) evaluate({ type, lat: fix.lat, lng: fix.lng }, fix.lat, fix.lng, mph);
     }
   });

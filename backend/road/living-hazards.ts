@@ -1,4 +1,5 @@
 import { angleBetween, distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { isSameHazard, SAME_HAZARD_M } from '../../lib/hazards/kinds.ts';
 import type { Records } from '../database.ts';
 import { type Fields, readNumber } from '../input.ts';
 import { deleteMedia } from '../media.ts';
@@ -13,8 +14,6 @@ const LASTS_MS = 6 * 3_600_000;
 const MOST_OF_A_NETWORK = 200;
 /** What part of a list one phone may fill, and one network. */
 const SHARE = { phone: 1 / 8, network: 1 / 3 };
-/** Two reports of one kind this near to each other mean the same thing, for whoever drives the same way. */
-const SAME_HAZARD_M = 120;
 const SAME_WAY_DEG = 45;
 
 export interface HazardRow {
@@ -48,7 +47,7 @@ export const sightOf = ({ type, lat, lng, fields }: HazardRow): Sight => ({
 
 /** Whether a report tells whoever drives there of what they see. One without a heading tells everybody. */
 function tellsOf(hazard: HazardRow, seen: Sight): boolean {
-  if (hazard.type !== seen.type || distanceBetween(hazard.lat!, hazard.lng!, seen.lat, seen.lng) > SAME_HAZARD_M) return false;
+  if (!isSameHazard({ type: hazard.type, lat: hazard.lat!, lng: hazard.lng! }, seen)) return false;
   const { headingDeg } = sightOf(hazard);
   return headingDeg === null || (seen.headingDeg !== null && angleBetween(seen.headingDeg, headingDeg) <= SAME_WAY_DEG);
 }

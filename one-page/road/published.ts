@@ -1,6 +1,6 @@
 import type { Speak } from '../../browser/speech.ts';
 import type { TrafficControl } from '../../lib/traffic-control.ts';
-import type { HazardEntry } from '../../lib/hazard-registry.ts';
+import type { HazardEntry } from '../../lib/hazards/kinds.ts';
 import type { SignDetection } from './sign-confirm.ts';
 import type { DrawnSign } from './signs.ts';
 import type { SafetySession } from './traffic-stop.ts';
