@@ -1,6 +1,6 @@
 import { kt2 } from '../browser/kt2.ts';
 import { byName, typeInWords } from '../lib/hazards/kinds.ts';
-import { TOLD } from '../lib/hazards/table.ts';
+import { WARNED } from '../lib/hazards/table.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
 
 export interface HazardToAnnounce {
@@ -26,7 +26,7 @@ export interface HazardAnnouncement {
 
 type Tier = 'high' | 'moderate' | 'low';
 
-const WARNINGS = byName((key) => TOLD[key].warnings);
+const WARNINGS = byName((key) => WARNED[key].warnings);
 const ANY_HAZARD = [
   '{name}hazard reported ahead. {confidencePhrase}',
   '{name}heads up — possible hazard ahead. {confidencePhrase}',

@@ -2,14 +2,14 @@ import { loadMapLibrary } from '../browser/map-library.ts';
 import { askJson } from '../browser/requests.ts';
 import type { LngLat } from '../lib/geo.ts';
 import { byName } from '../lib/hazards/kinds.ts';
-import { KNOWN } from '../lib/hazards/table.ts';
+import { SHOWN } from '../lib/hazards/table.ts';
 import type { HazardList, ListedHazard } from './listed-hazard.ts';
 import { badgeLayer } from '../ui/map-badges.ts';
 import './hazard-markers.css';
 
 const MAP_RETRY_MS = 1000;
 const RADIUS_M = 100_000;
-const BADGES = byName((key) => KNOWN[key].badges);
+const BADGES = byName((key) => SHOWN[key].badges);
 const ANY_HAZARD = '⚠️';
 
 /** Draws what other drivers have reported; called once, when the map is there. */

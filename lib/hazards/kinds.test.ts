@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hazardLabel, isSameHazard, kindOf } from './kinds.ts';
+import { hazardLabel, kindOf, tellsOf } from './kinds.ts';
 
 test.each([
   ['flood', 'flooding'],
@@ -12,8 +12,8 @@ test.each([
   ['fire_smoke', 'fire'],
 ])('%s and %s are one hazard', (type, other) => {
   const at = { lat: 42, lng: -71 };
-  expect(isSameHazard({ type, ...at }, { type: other, ...at, lat: 42.001 })).toBe(true);
-  expect(isSameHazard({ type, ...at }, { type: 'police', ...at })).toBe(false);
+  expect(tellsOf({ type, ...at }, { type: other, ...at, lat: 42.001 })).toBe(true);
+  expect(tellsOf({ type, ...at }, { type: 'police', ...at })).toBe(false);
 });
 
 test.each(['Wrong way. Make a U-turn', 'constructor', '', undefined])('what a report calls %j is a hazard to drivers', (type) => {

@@ -1,10 +1,11 @@
-import { distanceBetween, type LatLng } from '../geo.ts';
-import { type HazardKey, KNOWN, REPORTED, TOLD } from './table.ts';
+import { angleBetween, distanceBetween, type LatLng } from '../geo.ts';
+import { type HazardKey, KNOWN, REPORTED } from './table.ts';
 
 export const HAZARD_KEYS = Object.keys(KNOWN) as HazardKey[];
 const KEY_OF = new Map(HAZARD_KEYS.flatMap((key) => [key, ...KNOWN[key].names].map((name) => [name, key] as const)));
-/** Two reports of one kind this near to each other mean the same thing. */
+/** Two reports of one kind this near to each other mean the same thing, for whoever drives the same way. */
 export const SAME_HAZARD_M = 120;
+const SAME_WAY_DEG = 45;
 
 export const isHazardName = (name: string): boolean => KEY_OF.has(name);
 
@@ -12,7 +13,7 @@ export const isHazardName = (name: string): boolean => KEY_OF.has(name);
 export const kindOf = (name: string | undefined): HazardKey => KEY_OF.get(String(name ?? '').toLowerCase().trim()) ?? 'hazard';
 
 export const hazardLabel = (name: string | undefined): string => KNOWN[kindOf(name)].label;
-export const hazardInWords = (name: string): string => TOLD[kindOf(name)].inWords;
+export const hazardInWords = (name: string): string => KNOWN[kindOf(name)].inWords;
 
 /** What is kept under the names that reports bring, for all kinds. */
 export const byName = <T>(column: (key: HazardKey) => Readonly<Record<string, T>>): ReadonlyMap<string, T> =>
@@ -34,12 +35,18 @@ export const CAMERA_QUESTIONS = new Map(
   }),
 );
 
-export interface PlacedKind extends LatLng {
-  type: string;
+/** What makes it the same hazard for others who see it. */
+export interface Sight extends LatLng {
+  type?: string;
+  headingDeg?: number | null;
 }
 
-export const isSameHazard = (a: PlacedKind, b: PlacedKind): boolean =>
-  kindOf(a.type) === kindOf(b.type) && distanceBetween(a.lat, a.lng, b.lat, b.lng) <= SAME_HAZARD_M;
+/** Whether a report tells whoever drives there of what they see. One without a heading tells everybody. */
+export function tellsOf(report: Sight, seen: Sight): boolean {
+  if (kindOf(report.type) !== kindOf(seen.type) || distanceBetween(report.lat, report.lng, seen.lat, seen.lng) > SAME_HAZARD_M) return false;
+  const { headingDeg = null } = report;
+  return headingDeg === null || (typeof seen.headingDeg === 'number' && angleBetween(seen.headingDeg, headingDeg) <= SAME_WAY_DEG);
+}
 
 /** A kind of hazard as one button shows it. */
 export interface HazardEntry {

@@ -19,22 +19,27 @@ export interface Known {
   /** What drivers read. */
   label: string;
   emoji: string;
-  /** On the main pages' map. */
-  badges: ByName<string>;
-  /** The names under which it is more urgent than the next maneuver. */
-  overrides: readonly string[];
-}
-
-export interface Told {
   /** Within a sentence. */
   inWords: string;
-  /** What is said before a driver gets there. */
-  warnings: ByName<readonly string[]>;
+  /** Which warnings come first where there are too many: 3 may kill, 1 is a nuisance. */
+  danger: number;
+}
+
+export interface Shown {
+  /** On the main pages' map. */
+  badges: ByName<string>;
   /** By what stands in the title of a feed's card. */
   feedIcon: (Words & { icon: string }) | null;
   /** By what a tile of the observation wall is about. */
   wallEmoji: (Words & { emoji: string }) | null;
   wallLabel: (Words & { label: string }) | null;
+}
+
+export interface Warned {
+  /** The names under which it is more urgent than the next maneuver. */
+  overrides: readonly string[];
+  /** What is said before a driver gets there. */
+  warnings: ByName<readonly string[]>;
 }
 
 export interface Reported {
@@ -77,9 +82,13 @@ const KINDS = {
     names: [],
     label: 'Police',
     emoji: '🚔',
-    badges: { police: '🚔' },
-    overrides: ['police'],
     inWords: 'police',
+    danger: 1,
+    badges: { police: '🚔' },
+    feedIcon: { rank: 2, words: 'police', icon: '🚔' },
+    wallEmoji: { rank: 3, words: 'police|cop|officer', emoji: '🚓' },
+    wallLabel: { rank: 2, words: 'police|cop|officer', label: 'Police reported' },
+    overrides: ['police'],
     warnings: {
       police: [
         '{name}police spotted ahead. {confidencePhrase}',
@@ -87,9 +96,6 @@ const KINDS = {
         '{name}possible police presence ahead{side}. {confidencePhrase}',
       ],
     },
-    feedIcon: { rank: 2, words: 'police', icon: '🚔' },
-    wallEmoji: { rank: 3, words: 'police|cop|officer', emoji: '🚓' },
-    wallLabel: { rank: 2, words: 'police|cop|officer', label: 'Police reported' },
     tap: { rank: 1, aheadLabel: 'Police Ahead', aliases: ['cop', 'officer', 'law enforcement'] },
     voice: { rank: 1, words: 'police|cop|state trooper|trooper|speed trap|radar', type: 'police', label: 'Police ahead' },
     onePageVoice: {
@@ -104,13 +110,14 @@ const KINDS = {
     names: [],
     label: 'Accident',
     emoji: '💥',
-    badges: { accident: '💥' },
-    overrides: ['accident'],
     inWords: 'an accident',
-    warnings: { accident: named('accident') },
+    danger: 3,
+    badges: { accident: '💥' },
     feedIcon: { rank: 6, words: 'accident', icon: '💥' },
     wallEmoji: { rank: 2, words: 'accident|crash|collision|wreck', emoji: '💥' },
     wallLabel: { rank: 5, words: 'accident|crash|collision|wreck', label: 'Accident reported' },
+    overrides: ['accident'],
+    warnings: { accident: named('accident') },
     tap: { rank: 2, aheadLabel: 'Accident Ahead', aliases: ['crash', 'collision', 'wreck'] },
     voice: { rank: 4, words: 'accident|crash|wreck|collision', type: 'accident', label: 'Accident ahead' },
     onePageVoice: {
@@ -125,9 +132,13 @@ const KINDS = {
     names: [],
     label: 'Construction',
     emoji: '🚧',
-    badges: { construction: '🚧' },
-    overrides: [],
     inWords: 'construction',
+    danger: 2,
+    badges: { construction: '🚧' },
+    feedIcon: { rank: 1, words: 'construction', icon: '🚧' },
+    wallEmoji: { rank: 1, words: 'construction|work zone|road work|cone', emoji: '🚧' },
+    wallLabel: { rank: 1, words: 'construction|work zone|road work|cone', label: 'Construction' },
+    overrides: [],
     warnings: {
       construction: [
         '{name}construction ahead. {confidencePhrase}',
@@ -135,9 +146,6 @@ const KINDS = {
         '{name}left lane may be closed ahead for construction. {confidencePhrase}',
       ],
     },
-    feedIcon: { rank: 1, words: 'construction', icon: '🚧' },
-    wallEmoji: { rank: 1, words: 'construction|work zone|road work|cone', emoji: '🚧' },
-    wallLabel: { rank: 1, words: 'construction|work zone|road work|cone', label: 'Construction' },
     tap: { rank: 3, aheadLabel: 'Construction Ahead', aliases: ['roadwork', 'road work', 'workers', 'work zone'] },
     voice: { rank: 2, words: 'construction|work zone|road work|crew|workers|cones|barrels', type: 'construction', label: 'Construction ahead' },
     onePageVoice: {
@@ -152,13 +160,14 @@ const KINDS = {
     names: ['traffic_backup', 'traffic backup'],
     label: 'Traffic',
     emoji: '🚦',
-    badges: { 'traffic backup': '🚦' },
-    overrides: [],
     inWords: 'heavy traffic',
-    warnings: {},
+    danger: 2,
+    badges: { 'traffic backup': '🚦' },
     feedIcon: { rank: 3, words: 'traffic', icon: '🚦' },
     wallEmoji: { rank: 4, words: 'traffic|backup|jam|congestion', emoji: '🚦' },
     wallLabel: { rank: 6, words: 'traffic|backup|jam|congestion', label: 'Traffic buildup' },
+    overrides: [],
+    warnings: {},
     tap: { rank: 4, aheadLabel: 'Heavy Traffic Ahead', aliases: ['slowdown', 'backup', 'jam', 'congestion'] },
     voice: { rank: 15, words: 'traffic|backup|backed up|jam|standstill|slowdown', type: 'traffic_backup', label: 'Traffic backup' },
     onePageVoice: {
@@ -173,9 +182,13 @@ const KINDS = {
     names: [],
     label: 'Pothole',
     emoji: '🕳️',
-    badges: {},
-    overrides: [],
     inWords: 'a pothole',
+    danger: 1,
+    badges: {},
+    feedIcon: null,
+    wallEmoji: { rank: 6, words: 'pothole|road damage', emoji: '🕳️' },
+    wallLabel: { rank: 7, words: 'pothole|road damage', label: 'Road damage' },
+    overrides: [],
     warnings: {
       pothole: [
         '{name}pothole reported in the road ahead. {confidencePhrase}',
@@ -183,9 +196,6 @@ const KINDS = {
         '{name}possible pothole ahead{side}. {confidencePhrase}',
       ],
     },
-    feedIcon: null,
-    wallEmoji: { rank: 6, words: 'pothole|road damage', emoji: '🕳️' },
-    wallLabel: { rank: 7, words: 'pothole|road damage', label: 'Road damage' },
     tap: { rank: 5, aheadLabel: 'Pothole Ahead', aliases: ['hole', 'bump'] },
     voice: { rank: 5, words: 'pothole|hole in the road|road crater', type: 'pothole', label: 'Pothole ahead' },
     onePageVoice: { rank: 4, words: 'pothole|pot hole|hole in the road|big hole|road hole|crater|bump|rough road|bad road', type: 'pothole' },
@@ -196,13 +206,14 @@ const KINDS = {
     names: ['object_in_road', 'object in road', 'debris'],
     label: 'Object in Road',
     emoji: '⚠️',
-    badges: { 'object in road': '🪨' },
-    overrides: ['object in road'],
     inWords: 'an object in the road',
-    warnings: { object: DEBRIS, debris: DEBRIS, 'object in road': named('object in road') },
+    danger: 3,
+    badges: { 'object in road': '🪨' },
     feedIcon: { rank: 5, words: 'debris', icon: '🪨' },
     wallEmoji: { rank: 7, words: 'debris|object|obstruction', emoji: '⚠️' },
     wallLabel: { rank: 3, words: 'object|debris|obstruction|blocked', label: 'Object on road' },
+    overrides: ['object in road'],
+    warnings: { object: DEBRIS, debris: DEBRIS, 'object in road': named('object in road') },
     tap: { rank: 6, aheadLabel: 'Object in Road', aliases: ['debris', 'obstacle', 'something in road'] },
     voice: {
       rank: 6,
@@ -222,13 +233,14 @@ const KINDS = {
     names: ['flood'],
     label: 'Flooding',
     emoji: '🌊',
-    badges: {},
-    overrides: ['flooding'],
     inWords: 'flooding',
-    warnings: { flooding: named('flooding'), flood: named('flooding') },
+    danger: 3,
+    badges: {},
     feedIcon: { rank: 4, words: 'water|flood', icon: '💧' },
     wallEmoji: { rank: 8, words: 'flood', emoji: '🌦️' },
     wallLabel: { rank: 8, words: 'flood', label: 'Weather condition' },
+    overrides: ['flooding'],
+    warnings: { flooding: named('flooding'), flood: named('flooding') },
     tap: { rank: 7, aheadLabel: 'Flooding Ahead', aliases: ['flood', 'water on road', 'flooded'] },
     voice: { rank: 9, words: 'flood|flooding|water across|standing water|washed out', type: 'flooding', label: 'Flooding ahead' },
     onePageVoice: { rank: 8, words: 'flood|flooded|water over|standing water|wash out|washed out|puddle|deep water|road under water', type: 'flood' },
@@ -239,13 +251,14 @@ const KINDS = {
     names: [],
     label: 'Animal',
     emoji: '🦌',
-    badges: { animal: '🐾' },
-    overrides: ['animal'],
     inWords: 'an animal near the road',
-    warnings: { animal: named('animal') },
+    danger: 3,
+    badges: { animal: '🐾' },
     feedIcon: null,
     wallEmoji: null,
     wallLabel: null,
+    overrides: ['animal'],
+    warnings: { animal: named('animal') },
     tap: { rank: 8, aheadLabel: 'Animal on Road', aliases: ['deer', 'animal crossing'] },
     voice: { rank: 13, words: 'deer|animal|dog|cat|bear|moose|cow|horse', type: 'animal', label: 'Animal near road' },
     onePageVoice: null,
@@ -256,13 +269,14 @@ const KINDS = {
     names: ['fire_smoke'],
     label: 'Fire',
     emoji: '🔥',
-    badges: {},
-    overrides: [],
     inWords: 'a fire',
-    warnings: {},
+    danger: 3,
+    badges: {},
     feedIcon: null,
     wallEmoji: null,
     wallLabel: null,
+    overrides: [],
+    warnings: {},
     tap: { rank: 9, aheadLabel: 'Fire Ahead', aliases: ['smoke', 'flames'] },
     voice: { rank: 18, words: 'fire|smoke|burning', type: 'fire_smoke', label: 'Fire or smoke' },
     onePageVoice: null,
@@ -273,13 +287,14 @@ const KINDS = {
     names: ['road_closed'],
     label: 'Road Closed',
     emoji: '⛔',
-    badges: {},
-    overrides: [],
     inWords: 'a closed road',
-    warnings: {},
+    danger: 3,
+    badges: {},
     feedIcon: null,
     wallEmoji: null,
     wallLabel: null,
+    overrides: [],
+    warnings: {},
     tap: { rank: 10, aheadLabel: 'Road Closed Ahead', aliases: ['road closed', 'lane closed', 'blocked', 'closure'] },
     voice: { rank: 12, words: 'road closed|blocked road|closure|detour', type: 'road_closed', label: 'Road closed' },
     onePageVoice: null,
@@ -290,13 +305,14 @@ const KINDS = {
     names: ['stalled_vehicle'],
     label: 'Disabled Vehicle',
     emoji: '🚗',
-    badges: {},
-    overrides: [],
     inWords: 'a disabled vehicle',
-    warnings: { disabled: STOPPED },
+    danger: 2,
+    badges: {},
     feedIcon: null,
     wallEmoji: { rank: 5, words: 'disabled', emoji: '🚗' },
     wallLabel: { rank: 4, words: 'disabled|stalled', label: 'Car on shoulder' },
+    overrides: [],
+    warnings: { disabled: STOPPED },
     tap: { rank: 11, aheadLabel: 'Disabled Vehicle Ahead', aliases: ['broken down', 'stalled', 'disabled car'] },
     voice: { rank: 7, words: 'stalled|broken down|disabled vehicle|stuck car', type: 'stalled_vehicle', label: 'Stalled vehicle' },
     onePageVoice: {
@@ -311,13 +327,14 @@ const KINDS = {
     names: ['lane_closed'],
     label: 'Lane closed',
     emoji: '⚠️',
-    badges: {},
-    overrides: [],
     inWords: 'a closed lane',
-    warnings: {},
+    danger: 2,
+    badges: {},
     feedIcon: null,
     wallEmoji: null,
     wallLabel: null,
+    overrides: [],
+    warnings: {},
     tap: null,
     voice: { rank: 3, words: 'lane closed|closed lane|right lane closed|left lane closed|lane closure', type: 'lane_closed', label: 'Lane closed' },
     onePageVoice: {
@@ -332,13 +349,14 @@ const KINDS = {
     names: ['vehicle on shoulder'],
     label: 'Vehicle on shoulder',
     emoji: '⚠️',
-    badges: { 'vehicle on shoulder': '🚗' },
-    overrides: [],
     inWords: 'a vehicle on the shoulder',
-    warnings: { vehicle_on_shoulder: STOPPED },
+    danger: 2,
+    badges: { 'vehicle on shoulder': '🚗' },
     feedIcon: null,
     wallEmoji: { rank: 5, words: 'vehicle|shoulder|truck|car', emoji: '🚗' },
     wallLabel: { rank: 4, words: 'shoulder|vehicle|truck|car', label: 'Car on shoulder' },
+    overrides: [],
+    warnings: { vehicle_on_shoulder: STOPPED },
     tap: null,
     voice: {
       rank: 8,
@@ -354,13 +372,14 @@ const KINDS = {
     names: [],
     label: 'Weather hazard',
     emoji: '⚠️',
-    badges: {},
-    overrides: [],
     inWords: 'bad weather',
-    warnings: {},
+    danger: 2,
+    badges: {},
     feedIcon: null,
     wallEmoji: { rank: 8, words: 'weather|rain|snow|cloud', emoji: '🌦️' },
     wallLabel: { rank: 8, words: 'weather|rain|snow|cloud|storm', label: 'Weather condition' },
+    overrides: [],
+    warnings: {},
     tap: null,
     voice: { rank: 10, words: 'rain|raining|storm|hail|fog|weather|wind|snow', type: 'weather', label: 'Weather hazard' },
     onePageVoice: {
@@ -375,13 +394,14 @@ const KINDS = {
     names: [],
     label: 'Ice',
     emoji: '⚠️',
-    badges: {},
-    overrides: ['ice'],
     inWords: 'ice',
-    warnings: { ice: named('ice') },
+    danger: 3,
+    badges: {},
     feedIcon: null,
     wallEmoji: { rank: 8, words: 'ice', emoji: '🌦️' },
     wallLabel: { rank: 8, words: 'ice', label: 'Weather condition' },
+    overrides: ['ice'],
+    warnings: { ice: named('ice') },
     tap: null,
     voice: { rank: 11, words: 'ice|icy|black ice|slick', type: 'ice', label: 'Ice ahead' },
     onePageVoice: null,
@@ -392,13 +412,14 @@ const KINDS = {
     names: ['pedestrian_hazard'],
     label: 'Pedestrian hazard',
     emoji: '⚠️',
-    badges: { pedestrian: '🚶' },
-    overrides: ['pedestrian'],
     inWords: 'a pedestrian near the road',
-    warnings: { pedestrian: named('pedestrian') },
+    danger: 3,
+    badges: { pedestrian: '🚶' },
     feedIcon: null,
     wallEmoji: null,
     wallLabel: null,
+    overrides: ['pedestrian'],
+    warnings: { pedestrian: named('pedestrian') },
     tap: null,
     voice: {
       rank: 14,
@@ -414,13 +435,14 @@ const KINDS = {
     names: [],
     label: 'Railroad issue',
     emoji: '⚠️',
-    badges: {},
-    overrides: [],
     inWords: 'a problem at a railroad crossing',
-    warnings: {},
+    danger: 2,
+    badges: {},
     feedIcon: null,
     wallEmoji: null,
     wallLabel: null,
+    overrides: [],
+    warnings: {},
     tap: null,
     voice: {
       rank: 16,
@@ -436,13 +458,14 @@ const KINDS = {
     names: [],
     label: 'Low visibility',
     emoji: '⚠️',
-    badges: {},
-    overrides: [],
     inWords: 'low visibility',
-    warnings: {},
+    danger: 2,
+    badges: {},
     feedIcon: null,
     wallEmoji: null,
     wallLabel: null,
+    overrides: [],
+    warnings: {},
     tap: null,
     voice: { rank: 17, words: "low visibility|can't see|foggy|smoke|whiteout", type: 'low_visibility', label: 'Low visibility' },
     onePageVoice: null,
@@ -453,13 +476,14 @@ const KINDS = {
     names: [],
     label: 'Emergency vehicle',
     emoji: '⚠️',
-    badges: {},
-    overrides: [],
     inWords: 'an emergency vehicle',
-    warnings: {},
+    danger: 2,
+    badges: {},
     feedIcon: null,
     wallEmoji: null,
     wallLabel: null,
+    overrides: [],
+    warnings: {},
     tap: null,
     voice: { rank: 19, words: 'ambulance|fire truck|emergency vehicle|ems', type: 'emergency_vehicle', label: 'Emergency vehicle' },
     onePageVoice: null,
@@ -471,13 +495,14 @@ const KINDS = {
     names: ['general_hazard', 'road hazard', 'korvel_eye_observation'],
     label: 'Hazard',
     emoji: '⚠️',
-    badges: {},
-    overrides: ['road hazard'],
     inWords: 'a hazard',
-    warnings: { 'road hazard': named('road hazard') },
+    danger: 1,
+    badges: {},
     feedIcon: null,
     wallEmoji: null,
     wallLabel: null,
+    overrides: ['road hazard'],
+    warnings: { 'road hazard': named('road hazard') },
     tap: null,
     voice: null,
     onePageVoice: { rank: 11, words: 'hazard|danger|dangerous|unsafe|watch out|be careful|caution|careful|warning', type: 'hazard' },
@@ -488,7 +513,8 @@ const KINDS = {
 
 export type HazardKey = keyof typeof KINDS;
 
-/* Three views, since the compiler names no more than five missing columns of each. */
+/* One by one, since the compiler names no more than five missing columns at a time. */
 export const KNOWN: Readonly<Record<HazardKey, Known>> = KINDS;
-export const TOLD: Readonly<Record<HazardKey, Told>> = KINDS;
+export const SHOWN: Readonly<Record<HazardKey, Shown>> = KINDS;
+export const WARNED: Readonly<Record<HazardKey, Warned>> = KINDS;
 export const REPORTED: Readonly<Record<HazardKey, Reported>> = KINDS;

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { ageLabel } from '../../lib/ages.ts';
 import { ranked } from '../../lib/hazards/kinds.ts';
-import { TOLD } from '../../lib/hazards/table.ts';
+import { SHOWN } from '../../lib/hazards/table.ts';
 import { avatar } from '../../ui/avatar.ts';
 import { actionRow, mediaBlock, placeLine, takeMeThere } from './card-parts.ts';
 import { hazardConfidence, hazardReward, hazardRingClass } from './hazard-confidence.ts';
@@ -10,7 +10,7 @@ import { asText, type FeedRecord, firstSet, hazardId, textOf } from './record.ts
 
 const PICTURE_FIELDS = ['avatar', 'avatarUrl', 'reporterAvatarUrl', 'avatarBase64', 'reporterAvatarBase64'];
 
-const ICONS = ranked((key) => TOLD[key].feedIcon).map(({ words, icon }) => ({ icon, pattern: new RegExp(words) }));
+const ICONS = ranked((key) => SHOWN[key].feedIcon).map(({ words, icon }) => ({ icon, pattern: new RegExp(words) }));
 export const iconFor = (title: string): string => ICONS.find(({ pattern }) => pattern.test(title.toLowerCase()))?.icon ?? '⚠️';
 
 /** A reward that nobody has earned yet only shows where the hazard itself speaks of drivers who were helped. */

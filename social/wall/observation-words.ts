@@ -1,5 +1,5 @@
 import { ranked } from '../../lib/hazards/kinds.ts';
-import { TOLD } from '../../lib/hazards/table.ts';
+import { SHOWN } from '../../lib/hazards/table.ts';
 import { locationLine } from '../feed/location-line.ts';
 import { asText, type FeedRecord, firstPresent, keIsKorvelReport } from '../feed/record.ts';
 import type { ObservationItem } from './observation-items.ts';
@@ -8,8 +8,8 @@ import { keObservationMedia } from './observation-media.ts';
 type Kind = ObservationItem['kind'];
 
 /** The first kind with a word in the hazard's own decides. Picture and words are chosen in different orders. */
-const EMOJI = ranked((key) => TOLD[key].wallEmoji).map(({ words, emoji }) => ({ answer: emoji, pattern: new RegExp(words) }));
-const LABELS = ranked((key) => TOLD[key].wallLabel).map(({ words, label }) => ({ answer: label, pattern: new RegExp(words) }));
+const EMOJI = ranked((key) => SHOWN[key].wallEmoji).map(({ words, emoji }) => ({ answer: emoji, pattern: new RegExp(words) }));
+const LABELS = ranked((key) => SHOWN[key].wallLabel).map(({ words, label }) => ({ answer: label, pattern: new RegExp(words) }));
 
 const LONGEST_LABEL = 34;
 const SHORTENED_TO = 31;
