@@ -7,7 +7,6 @@ import type { SafetySession } from './traffic-stop.ts';
 
 declare module '../../browser/kt2.ts' {
   interface KT2 {
-    trafficControls?: TrafficControl[];
     eyeReportMissingControl?: (type?: string, lat?: number, lng?: number, source?: string) => void;
     loadTrafficControlsForViewport?: (isForced?: boolean) => Promise<void>;
     reloadTrafficControls?: () => Promise<void>;
@@ -34,7 +33,6 @@ declare module '../../browser/kt2.ts' {
     _trafficStopTriggerPatterns?: RegExp[];
 
     eyeCommand?: (text?: string) => unknown;
-    eyeSpeak?: (line: string) => void;
   }
 }
 
