@@ -1,3 +1,4 @@
+import { clockTime } from '../../lib/figures.ts';
 import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import { maneuverType } from '../../lib/route/route-step.ts';
 import { distanceWords } from '../../lib/spoken-distance.ts';
@@ -11,7 +12,7 @@ export function timeLeft(): string {
   const route = app().routeGet?.();
   if (!route?.active) return 'No active route. Start navigation first.';
   const minutes = route.remainingMinutes ?? Math.ceil((route.remainingSeconds ?? 0) / 60);
-  const arrival = route.eta && new Date(route.eta).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
+  const arrival = route.eta && clockTime(route.eta);
   const miles = route.remainingDistance ? ` ${(route.remainingDistance / METRES_PER_MILE).toFixed(1)} miles to go.` : '';
   const time = [minutes && `About ${inFull(minutes, 'minute')} remaining.`, arrival && `Arriving around ${arrival}.`];
   return (time.filter(Boolean).join(' ') || 'Route time unavailable.') + miles;
