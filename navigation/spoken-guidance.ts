@@ -1,7 +1,7 @@
 import type { NavRecord, WeakSignal } from '../lib/route/followed-route.ts';
 import { type GuidanceTick, type Milestone, PHASE } from '../lib/route/guidance-packet.ts';
-import { followerInstruction, ownInstruction } from '../lib/route/maneuver-wording.ts';
-import { NOW_M } from '../lib/route/phase-wording.ts';
+import { followerInstruction, ownWords } from '../lib/route/maneuver-wording.ts';
+import { followsAtOnce, NOW_M } from '../lib/route/phase-wording.ts';
 import { isNameChange, isRoundabout, isRoundaboutExit, isStraightOn, maneuverType, type RouteStep } from '../lib/route/route-step.ts';
 import { distanceWords } from '../lib/spoken-distance.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
@@ -145,11 +145,8 @@ export function noticeOf({ phase, lastPhase, phaseChanged, hazardOverride }: Gui
   return { key: `hazard_${id ?? type}`, line: label || 'Hazard ahead.', forMs: SAME_HAZARD_MS };
 }
 
-const SOON_AFTER_M = 150;
 /** Nobody knows when there will be a time to tell of it. */
 const SOON_AFTER_GUESSED_M = 500;
-/** On fast roads the next maneuver comes as soon after a longer way. */
-const SOON_AFTER_S = 10;
 /** Whoever leaves one roundabout for another hears of that on the way there, unless it is as short as this. */
 const NEXT_DOOR_M = 40;
 
@@ -157,8 +154,10 @@ const NEXT_DOOR_M = 40;
 function following(target: Target): RouteStep | null {
   const { step, next, mps } = target;
   if (!next || isSilent(next) || isRoundabout(step)) return null;
-  const soonM = isRoundaboutExit(step) && isRoundabout(next) ? NEXT_DOOR_M : Math.max(isGuessed(target) ? SOON_AFTER_GUESSED_M : SOON_AFTER_M, SOON_AFTER_S * mps);
-  return (step.distance ?? Infinity) < soonM ? next : null;
+  const metres = step.distance ?? Infinity;
+  if (isGuessed(target)) return metres < SOON_AFTER_GUESSED_M ? next : null;
+  const isNextDoor = isRoundaboutExit(step) && isRoundabout(next);
+  return (isNextDoor ? metres < NEXT_DOOR_M : followsAtOnce(metres, mps)) ? next : null;
 }
 
 /** Words without the road that they lead onto. */
@@ -179,7 +178,7 @@ function lineFor(target: Target, follows: RouteStep | null, milestone: Milestone
 
 /** Many route services give no text of their own. That for the end mostly says that the driver is there, in whatever language. */
 function wordsOf(step: RouteStep, next?: RouteStep | null): string {
-  const own = ownInstruction(step);
+  const own = ownWords(step);
   if (own && (maneuverType(step) !== 'arrive' || /^your destination/i.test(own))) return own;
   return followerInstruction(step, next);
 }

@@ -7,7 +7,7 @@ import type { GpsFix, PhoneReading } from '../../lib/gps-fix.ts';
 import { atStart, follow } from '../../lib/route/follow-route.ts';
 import type { NavRecord } from '../../lib/route/followed-route.ts';
 import { guessedPlaceOf } from '../../lib/route/guessed-place.ts';
-import { followerInstruction, ownInstruction } from '../../lib/route/maneuver-wording.ts';
+import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import { emptyNav, navStateOf, secondsLeft, wayOf } from '../../lib/route/nav-record.ts';
 import { lengthOf } from '../../lib/route/route-progress.ts';
 import { moveToStep } from './route-state.ts';
@@ -116,7 +116,7 @@ function greet(greeting = 'Navigation started.'): void {
   if (!isVoiceOn()) return;
   // Whoever is moving hears of the first turn when it is due.
   const [first, second] = nav.stepIndex ? [] : nav.steps;
-  const words = first && (ownInstruction(first) || followerInstruction(first, second));
+  const words = first && (ownWords(first) || followerInstruction(first, second));
   // Whoever sets out from a road without a name needs no word for it.
   const instruction = words && !SAYS_NOTHING.includes(words) ? words : '';
   say(instruction ? `${greeting} ${instruction}.` : greeting, SPEAKERS);
