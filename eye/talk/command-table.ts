@@ -20,6 +20,8 @@ export interface Doing extends Pick<Share, 'answer'> {
 export interface Command {
   name: string;
   pattern: RegExp;
+  /** Opens a report, which nobody wants who only asks. */
+  isReport?: true;
   run(doing: Doing, heard: string[]): void;
 }
 
@@ -196,7 +198,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'guide-on',
-    pattern: words('enable|turn on|start|activate', 'guide'),
+    pattern: /\b(?:(?:enable|turn on|start|activate)\s+(?:the\s+)?guide|guide\s+on)\b/i,
     run(doing) {
       doing.safely('guideEnable', () => app().guideEnable?.());
       doing.answer(
@@ -206,7 +208,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'guide-off',
-    pattern: words('disable|turn off|stop|deactivate', 'guide'),
+    pattern: /\b(?:(?:disable|turn off|stop|deactivate)\s+(?:the\s+)?guide|guide\s+off)\b/i,
     run(doing) {
       doing.safely('guideDisable', () => app().guideDisable?.());
       doing.answer(app().guideDisable ? 'Korvel Guide is off.' : NO_GUIDE);
@@ -252,6 +254,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'report-hazard',
+    isReport: true,
     pattern: words(SIGHTING, 'hazard|accident|pothole|debris|object|danger|crash'),
     run: (doing) =>
       doing.safely('hazardOpen', () => {
@@ -297,6 +300,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'report-typed',
+    isReport: true,
     pattern: new RegExp(`\\b(?:${SIGHTING}|warning|heads up)\\s+(${Object.keys(HAZARDS).join('|')}|hazard)\\b`, 'i'),
     run(doing, [, heard]) {
       const word = heard!.toLowerCase();

@@ -1,6 +1,7 @@
+import { isQuestion } from '../../lib/spoken-question.ts';
 import { app } from '../app.ts';
 import type { Share } from '../request.ts';
-import { type Family, isQuestion } from './intent-families.ts';
+import type { Family } from './intent-families.ts';
 import { openScreen } from './screens.ts';
 
 const goTo = (place: string) => () => void app().eyeNavigateTo?.(place);

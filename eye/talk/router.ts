@@ -1,9 +1,10 @@
+import { isQuestion } from '../../lib/spoken-question.ts';
 import { app } from '../app.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
 import { toast } from '../shown.ts';
 import { installVoiceWatch } from '../voice.ts';
 import { isSceneQuestion } from '../scene.ts';
-import { withoutWakeWords } from '../wake-words.ts';
+import { withoutWakeWords } from '../../lib/wake-words.ts';
 import { capabilityMembers } from './capabilities.ts';
 import { askChat } from './chat.ts';
 import { COMMANDS, type Doing } from './command-table.ts';
@@ -26,9 +27,9 @@ type Result = boolean | undefined;
 
 function runCommand(said: string, share: Share): boolean {
   const text = withoutWakeWords(said);
-  for (const { name, pattern, run } of COMMANDS) {
+  for (const { name, pattern, isReport, run } of COMMANDS) {
     const heard = pattern.exec(text);
-    if (!heard) continue;
+    if (!heard || (isReport && isQuestion(said))) continue;
     try {
       run(doingWith(share), heard);
     } catch (error) {

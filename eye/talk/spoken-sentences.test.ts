@@ -122,6 +122,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['there is a pothole', '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
   ["there's an accident", '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
   ["there's a cop", '“cop detected. Capturing evidence and preparing report.”', 'hazardOpen'],
+  ["do you know if there's an accident ahead", 'asks chat', 'asks copilot', '“An answer.”'],
   ['I just saw a wreck', 'asks chat', 'asks copilot', '“An answer.”', '“I heard something. Want to report a hazard?”'],
   ['take a picture', 'asks chat', '“Opening camera capture.”', 'cameraOpen'],
   // Help.
@@ -130,7 +131,8 @@ test.each<[said: string, ...happens: string[]]>([
   ['traffic stop', '“Stay calm. Safety mode is not available here.”', 'asks copilot'],
   // What isn't there is said to be so.
   ['open help', '“There is no help page here. Ask me what I can do.”'],
-  ['enable guide', '“Korvel Guide is not available here.”'],
+  ['korvel guide on', '“Korvel Guide is not available here.”'],
+  ['turn off the guide', '“Korvel Guide is not available here.”'],
   ['remember this', "“I can't remember things for you here.”"],
   // Talk.
   ['show commands', expect.stringMatching(/^“I can help with/)],

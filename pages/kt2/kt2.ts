@@ -14,6 +14,7 @@ import { installSettings, isVoiceOn } from '../../one-page/account/settings.ts';
 import { installBubble } from '../../map/bubble.ts';
 import { installMicrophone } from '../../eye/microphone.ts';
 import { installEyeRouter } from '../../eye/talk/router.ts';
+import { speak } from '../../eye/voice.ts';
 import { installCapabilityCore } from '../../eye/talk/core.ts';
 import { installCommandBridge } from '../../eye/talk/bridge.ts';
 import { installPermissions } from '../../account/permissions.ts';
@@ -165,7 +166,7 @@ installInOrder([
   ['trip mode', installTripMode],
   ['Eye reports', installEyeReports],
   ['permissions', installPermissions],
-  ['wake word', installListener],
+  ['wake word', () => installListener(speak)],
   ['coarse intents', installWakeIntents],
   ['reflex voice', installReflexVoice],
   ['camera layer', installCameraLayer],

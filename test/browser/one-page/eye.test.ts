@@ -5,7 +5,7 @@ const HERE = { lat: 42.3601, lng: -71.0589 };
 const WORK = { lat: 42.3488, lng: -71.0852 };
 const hears = (app: App, line: RegExp, seconds?: number) => app.until(() => app.heard.some(({ text }) => line.test(text)), seconds);
 
-test('the Eye hears its name, and what is said after it', async ({ app }) => {
+test('the Eye hears its name, what is said after it and the answer to its question, and has one voice with the guidance', async ({ app }) => {
   await app.open('/kt2');
   await app.drive(standAt(HERE, 3));
   await app.page.getByText('Enable Korvel Eye Voice').tap();
@@ -21,6 +21,26 @@ test('the Eye hears its name, and what is said after it', async ({ app }) => {
   await hears(app, /^You're on /);
   expect(app.heard.slice(before).map(({ text }) => text)).toHaveLength(2);
   await app.screenshot('one-page-eye');
+
+  await app.pass(6);
+  await app.phone.say("Korvel, I'm low on gas");
+  await hears(app, /gas station\?$/);
+  await app.until(() => app.page.isVisible('#ktMicOrb.listening'));
+  await app.pass(1);
+  await app.phone.say('yes');
+  await hears(app, /^Starting route to /);
+  await app.pass(10);
+
+  const askForLights = () => app.page.evaluate(() => void window.KT2!.eyeCommand!('are there traffic lights around me'));
+  const answers = () => app.heard.filter(({ text }) => /^I found \d+ traffic controls/.test(text));
+  await app.page.evaluate(() => window.ktSpeakOnce!('Turn left now.', { isUrgent: true }));
+  await askForLights();
+  await app.until(() => answers().length === 1);
+  expect(app.heard.find(({ text }) => text === 'Turn left now.')).toMatchObject({ cut: false });
+  await app.page.evaluate(() => void window.KT2!.eyeCommand!('mute'));
+  await askForLights();
+  await app.pass(10);
+  expect(answers()).toHaveLength(1);
 });
 
 test('a drive that the Eye begins is told of once, and seen whatever was open', async ({ app }) => {
