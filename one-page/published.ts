@@ -130,6 +130,8 @@ declare module '../browser/kt2.ts' {
     applySettings?: (settings?: Record<string, unknown>) => void;
     screenShow?: (name: string, isBack?: boolean) => void;
     goBack?: () => void;
+    /** Closes what lies over the screens. */
+    closePanels?: () => void;
 
     /** How the driver travels, under the two names in use. */
     transportMode?: string;
@@ -152,6 +154,8 @@ declare module '../browser/kt2.ts' {
     currentRoadSpeedLimitExact?: boolean;
     currentRoadSpeedLimitSource?: string;
     _speedLimitAt?: number;
+    /** Keeps a limit that the driver corrected; false when the phone refused it. */
+    correctSpeedLimit?: (mph: number, lat?: number | object, lng?: number) => boolean;
     currentHeading?: number;
     heading?: number;
     lastHeading?: number;

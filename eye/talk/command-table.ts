@@ -1,3 +1,4 @@
+import { farPlace, isQuestion } from '../../lib/spoken-meaning.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
 import { app } from '../app.ts';
@@ -5,7 +6,7 @@ import { getEyeSettings } from './eye-settings.ts';
 import { confirmLimit } from './limit-card.ts';
 import { setMuted } from './mute.ts';
 import { timeLeft } from './route-answers.ts';
-import { hasScreens, openScreen } from './screens.ts';
+import { hasScreens, openScreen, showScreen } from './screens.ts';
 
 const NAMES_AFTER_MS = 300;
 const HAZARD_SHOWN_MS = 8000;
@@ -20,8 +21,8 @@ export interface Doing extends Pick<Share, 'answer'> {
 export interface Command {
   name: string;
   pattern: RegExp;
-  /** Opens a report, which nobody wants who only asks. */
-  isReport?: true;
+  /** False for a sentence that has the words and means something else. */
+  isMeant?(said: string): boolean;
   run(doing: Doing, heard: string[]): void;
 }
 
@@ -38,8 +39,10 @@ const screen = (name: string, called: string) => (doing: Doing) =>
 /** Calls a member of the app that opens something, or tells that there is none. */
 const member = (name: 'musicCenterOpen' | 'contactsPageOpen' | 'msgCenterOpen', page: string, called: string) => (doing: Doing) =>
   doing.safely(name, () => {
-    if (app()[name]) app()[name]!();
-    else if (!openScreen(page)) doing.answer(`${called} not available here.`);
+    if (app()[name]) {
+      app().closePanels?.();
+      app()[name]!();
+    } else if (!openScreen(page)) doing.answer(`${called} not available here.`);
   });
 
 const transport = (mode: string) => (doing: Doing) => doing.safely(`transport:${mode}`, () => app().setTransportMode?.(mode));
@@ -82,7 +85,7 @@ export const COMMANDS: Command[] = [
       if (!query) return;
       if (!hasScreens()) return void app().eyeNavigateTo?.(query);
       doing.safely('search', () => {
-        app().screenShow?.('search');
+        showScreen('search');
         setTimeout(() => app().searchQuery?.(query), NAMES_AFTER_MS);
       });
     },
@@ -163,8 +166,11 @@ export const COMMANDS: Command[] = [
     pattern: /\b(?:play|start|open)\s+playlist\s+(\w+)/i,
     run: (doing, [, playlist]) =>
       doing.safely('music:playlist', () => {
-        app().musicPlayPlaylist?.(playlist!);
-        doing.answer(app().musicPlayPlaylist ? `Playing playlist ${playlist}` : 'Playlists are not available here.');
+        const { musicPlayPlaylist } = app();
+        if (!musicPlayPlaylist) return doing.answer('Playlists are not available here.');
+        void Promise.resolve(musicPlayPlaylist(playlist!)).then((isPlaying) =>
+          doing.answer(isPlaying === false ? `There is no playlist ${playlist} to play.` : `Playing playlist ${playlist}`),
+        );
       }),
   },
   { name: 'open-contacts', pattern: words('open|show|view', 'contacts|contact list|people'), run: member('contactsPageOpen', 'contacts', 'Contacts are') },
@@ -254,7 +260,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'report-hazard',
-    isReport: true,
+    isMeant: (said) => !isQuestion(said),
     pattern: words(SIGHTING, 'hazard|accident|pothole|debris|object|danger|crash'),
     run: (doing) =>
       doing.safely('hazardOpen', () => {
@@ -273,6 +279,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'eta-query',
+    isMeant: (said) => isOnTheWay(farPlace(said)),
     pattern: /\b(?:eta|how long|time remaining|how many minutes|when do i arrive|arrival time)\b/i,
     run(doing) {
       const answer = timeLeft();
@@ -300,7 +307,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'report-typed',
-    isReport: true,
+    isMeant: (said) => !isQuestion(said),
     pattern: new RegExp(`\\b(?:${SIGHTING}|warning|heads up)\\s+(${Object.keys(HAZARDS).join('|')}|hazard)\\b`, 'i'),
     run(doing, [, heard]) {
       const word = heard!.toLowerCase();
@@ -336,6 +343,9 @@ export const COMMANDS: Command[] = [
     },
   },
 ];
+
+/** Whoever asks of another place isn't told of this one. */
+const isOnTheWay = (place: string | null) => !place || Boolean(app().routeGet?.()?.destination?.name?.toLowerCase().includes(place));
 
 const NO_HOME = 'No home address saved yet. Add one in Saved Places.';
 const NO_GUIDE = 'Korvel Guide is not available here.';

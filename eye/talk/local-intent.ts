@@ -1,4 +1,4 @@
-import { isQuestion } from '../../lib/spoken-question.ts';
+import { isQuestion } from '../../lib/spoken-meaning.ts';
 
 interface LocalIntent {
   intent: string;

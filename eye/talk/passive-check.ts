@@ -1,4 +1,4 @@
-import { isQuestion } from '../../lib/spoken-question.ts';
+import { isQuestion } from '../../lib/spoken-meaning.ts';
 import { app } from '../app.ts';
 import { askDriver } from '../question.ts';
 import { speakNext } from '../voice.ts';

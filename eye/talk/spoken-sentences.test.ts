@@ -64,6 +64,7 @@ beforeEach(async () => {
   vi.stubGlobal('navigator', { onLine: true });
   vi.stubGlobal('window', globalThis);
   vi.stubGlobal('KT2', mapPage());
+  vi.stubGlobal('KTVision', {});
   vi.stubGlobal('ktSearchGeocode', async (query: string) => {
     const names = query === 'coffee' ? ['Corner Mug', 'Elm Cafe'] : query === 'atlantis' ? [] : [query];
     return { features: names.map((text) => ({ text, center: [-71, 42] })) };
@@ -109,6 +110,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['switch to bike', 'setTransportMode bike'],
   // The route.
   ['how long to go', '“About 12 minutes remaining. 5.0 miles to go.”'],
+  ['how long to Depot Road', 'asks chat', 'asks copilot', '“An answer.”'],
   ["what's my next turn", '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
   ['hey what is my eta', '“Good morning. Still navigating to Mill Pond.”'],
   ["what's the speed limit", '“The speed limit here is 35 miles per hour.”'],
@@ -128,6 +130,7 @@ test.each<[said: string, ...happens: string[]]>([
   // Help.
   ['I need help', 'sosTrigger'],
   ['emergency contacts', 'sosTrigger'],
+  ["I've had an accident", '“Do you need help? Should I start an SOS?”', 'asks copilot'],
   ['traffic stop', '“Stay calm. Safety mode is not available here.”', 'asks copilot'],
   // What isn't there is said to be so.
   ['open help', '“There is no help page here. Ask me what I can do.”'],
@@ -170,6 +173,20 @@ test('a yes answers the last question, a no closes it, and both mean nothing wit
   await vi.advanceTimersByTimeAsync(21_000);
   eyeCommand('yes');
   expect(events).not.toContain('hazardOpen');
+});
+
+test.each([
+  ['same', ['“There is no better way right now.”']],
+  ['updated', []],
+  [undefined, ["“I couldn't look for another way. Try again in a moment.”"]],
+])('another way that is looked for and found to be %s', async (outcome, heard) => {
+  Object.assign(window.KT2!, { rerouteController: { silentRerouteFromGps: async () => outcome } });
+  eyeCommand('this traffic is awful');
+  await vi.advanceTimersByTimeAsync(5000);
+  events = [];
+  eyeCommand('yes');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(events).toEqual(heard);
 });
 
 test('a muted Eye acts in silence', async () => {

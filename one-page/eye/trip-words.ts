@@ -1,4 +1,4 @@
-import { isQuestion } from '../../lib/spoken-question.ts';
+import { isQuestion } from '../../lib/spoken-meaning.ts';
 
 /** The first phrase found anywhere in the request gives the type. */
 const SIGN_WORDS: Array<[phrase: string, type: string]> = [

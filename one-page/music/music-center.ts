@@ -105,15 +105,17 @@ const step = (by: number) => () => {
   void playTrack((place + by + queue.length) % queue.length);
 };
 
-async function playPlaylist(asked: unknown): Promise<void> {
+/** False when there is nothing to play. */
+async function playPlaylist(asked: unknown): Promise<boolean> {
   const playlist = playlistFor(musicPlaylists.read(), asked);
   if (!playlist) toast('No such playlist');
   else if (playlist.tracks.length === 0) toast('Playlist is empty');
   else if (await playTrack(0, playlist.tracks)) {
     deviceStore.writeJson(NOW_KEY, { playing: true, trackName: getState().trackName, playlistName: playlist.name || 'Playlist', ts: Date.now() });
-    return;
+    return true;
   }
   passOn('playlist', asked);
+  return false;
 }
 
 const getState = () => ({ playing: !player.paused, trackName: track()?.title || track()?.id });

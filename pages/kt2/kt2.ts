@@ -29,6 +29,8 @@ import { installGuide } from '../../one-page/eye/guide.ts';
 import { installEyeReports } from '../../eye/watch/reports.ts';
 import { installShellSettings } from '../../account/shell-settings.ts';
 import { installInOrder } from '../../browser/install.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { correctSpeedLimit } from '../../browser/records/limit-corrections.ts';
 import { installSpeechQueue } from '../../map/speech-queue.ts';
 import { installGuidanceEngine } from '../../navigation/guidance-engine.ts';
 import { installReroute } from '../../navigation/reroute.ts';
@@ -117,6 +119,7 @@ installInOrder([
   ['camera preferences', installCameraPreferences],
   ['speed', installSpeed],
   ['speed-limit sign', installSpeedLimitSign],
+  ['corrected limits', () => void (kt2().correctSpeedLimit = correctSpeedLimit)],
   ['compass', installCompass],
   ['position glide', installPositionGlide],
   ['route motion', installRouteMotion],

@@ -25,14 +25,14 @@ test('messages open only behind the passphrase, spoken or typed', async ({ app }
   await page.tap('[data-action="message-center-close"]');
 
   await page.getByText('Messaging Center').first().tap();
-  await app.pass(4);
+  await app.pass(8);
   await app.phone.say('close sesame');
   await app.until(() => overlay.locator('input').isVisible());
   expect(await center.isVisible()).toBe(false);
   await overlay.getByText('Cancel').tap();
 
   await page.getByText('Messaging Center').first().tap();
-  await app.pass(4);
+  await app.pass(8);
   await app.phone.say('Open Sesame');
   await app.until(() => center.isVisible());
   await app.screenshot('one-page-messages');
