@@ -97,6 +97,8 @@ interface AppMembers {
   trafficStopStart?: (trigger: string) => void;
 
   musicCenterOpen?: () => void;
+  musicPlay?: () => void;
+  musicPause?: () => void;
   musicNext?: () => void;
   musicPrev?: () => void;
   /** False when there is none of that name, or nothing in it. */

@@ -135,9 +135,11 @@ export const COMMANDS: Command[] = [
   {
     name: 'play-music',
     pattern: /\b(?:play|resume|start)\s+\w+/i,
-    run: (doing) =>
+    run: (doing, [said]) =>
       doing.safely('music:play', () => {
         if (player()) void player()!.play();
+        // Other things are started, too.
+        else if (app().musicPlay && !/^start/i.test(said!)) app().musicPlay!();
         else toast('Open Music Center to select a track');
       }),
   },
@@ -146,7 +148,8 @@ export const COMMANDS: Command[] = [
     pattern: /\b(?:pause|stop)\s+\w+/i,
     run: (doing) =>
       doing.safely('music:pause', () => {
-        player()?.pause();
+        if (player()) player()!.pause();
+        else app().musicPause?.();
         app().audioFocus?.releaseFocus('music');
       }),
   },

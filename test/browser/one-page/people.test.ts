@@ -44,6 +44,11 @@ test('each switch does what it says', async ({ app }) => {
   await app.drive(standAt(HERE, 2));
   await open(app, 'settings');
   await app.screenshot('one-page-settings');
+  const settings = await app.page.evaluate(() => {
+    const { settings } = window.KT2 as { settings: { get(key: string): unknown; getDrivePrefs(): object } };
+    return [settings.get('units'), settings.getDrivePrefs()];
+  });
+  expect(settings).toEqual(['MPH', { avoid_highways: false, avoid_tolls: false, prefer_scenic: false, avoid_traffic: false }]);
   const box = (name: string) => app.page.locator(`.kt-screen input[data-setting="${name}"]`);
   expect(await box('voice_guidance').isChecked()).toBe(true);
   expect(await box('passive_listening').isChecked()).toBe(false);
@@ -149,6 +154,25 @@ test('the camera that waits for reports goes off with its switch', async ({ app 
   await box.tap();
   await app.until(async () => /Camera permission/.test(await told(app)));
   expect(await box.isChecked()).toBe(false);
+});
+
+test('the profile shows whom the driver trusts, as the phone knows them, and keeps how to reach the driver', async ({ app }) => {
+  const mary = { name: 'Mary McDonald', tel: ['+44 20 7946 0958'], email: [] };
+  await app.store('kt_synced_contacts', [mary, { name: 'Ann Lee', tel: ['6175550123'], email: [] }]);
+  await app.store('kt_trusted_contacts', ['mary mcdonald::442079460958']);
+  await app.open('/kt2');
+  await open(app, 'profile');
+  const summary = app.page.locator('#kt-trusted-summary-list');
+  expect(await app.page.evaluate(() => (window.KT2 as { getTrustedContacts?: () => object }).getTrustedContacts!())).toEqual([mary]);
+  expect(await summary.innerText()).toMatch(/Mary McDonald\s+\+44 20 7946 0958/);
+  await app.page.getByText('Choose whom to trust').tap();
+  await app.page.locator('#kt-profile-contact-list >> text=Trust').nth(1).tap();
+  expect(await summary.innerText()).toContain('Ann Lee');
+  expect(await app.page.textContent('#kt-contacts-summary-meta')).toBe('2 contacts synced · 2 trusted');
+  await app.page.getByLabel('Phone', { exact: true }).fill('617 555 0100');
+  await app.screenshot('one-page-profile-contacts');
+  await app.open('/kt2');
+  expect(await app.page.getByLabel('Phone', { exact: true }).inputValue()).toBe('617 555 0100');
 });
 
 test('the Sync Center knows of contacts from other screens, and tries again at a tap', async ({ app }) => {
