@@ -114,6 +114,7 @@ test.each<[said: string, ...happens: string[]]>([
   ["what's my next turn", '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
   ['hey what is my eta', '“Good morning. Still navigating to Mill Pond.”'],
   ["what's the speed limit", '“The speed limit here is 35 miles per hour.”'],
+  ['am I speeding', 'asks chat', 'asks copilot', '“An answer.”'],
   ['how fast am I going', '“You are going 31 miles per hour.”'],
   ['should be 120', '“That does not look like a valid speed limit.”'],
   ['where am I', '“You\'re on Elm Street moving about 31 miles per hour. Your route is active to Mill Pond.”'],
