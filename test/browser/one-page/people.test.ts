@@ -38,7 +38,7 @@ test('messages open only behind the passphrase, spoken or typed', async ({ app }
   await app.screenshot('one-page-messages');
 });
 
-test('each switch does what it says', async ({ app }) => {
+test('each switch and slider does what it says', async ({ app }) => {
   const [route] = await app.routes(HERE, WORK);
   await app.open('/kt2');
   await app.drive(standAt(HERE, 2));
@@ -56,6 +56,12 @@ test('each switch does what it says', async ({ app }) => {
   expect(await app.page.evaluate(() => window.KT2!.eyeListeningStatus!().enabled)).toBe(true);
   await box('passive_listening').tap();
   expect(await box('passive_listening').isChecked()).toBe(false);
+  await app.page.evaluate(() => {
+    document.body.insertAdjacentHTML('beforeend', '<label id="row">HUD Brightness <input type="range" value="40" /></label>');
+    document.querySelector('#row input')!.dispatchEvent(new Event('input', { bubbles: true }));
+    document.querySelector('#row')!.remove();
+  });
+  expect(await app.stored('kt2.full.settings.v1')).toMatchObject({ hudBrightness: 40 });
   await box('voice_guidance').tap();
   await box('avoid_highways').tap();
   expect(await app.stored('kt2.navigation.settings.v1')).toMatchObject({ avoidHighways: true });
@@ -284,9 +290,16 @@ test('places of the driver’s other phones stay when one is added here, and can
   await app.screenshot('one-page-places');
 });
 
-test('cleared data is gone from the screen, too', async ({ app }) => {
+test('a panel shows harmless markup, and cleared data is gone from the screen, too', async ({ app }) => {
   await app.store('kt_night_mode', 'day');
   await app.open('/kt2');
+  await app.page.evaluate(() => {
+    const markup = '<h2>Hello</h2><img src="x" onerror="alert(1)"><p onclick="alert(1)">You &amp; me<script>alert(1)</script></p><a href="javascript:alert(1)">there</a>';
+    (window.KT2 as { showInlinePanel?: (id: string, title: string, body: string) => void }).showInlinePanel!('x', 'News', markup);
+  });
+  const panel = app.page.locator('#kt-inline-panel .kt-page');
+  expect((await panel.innerHTML()).replace(/<!--.*?-->/g, '')).toBe('<h2>Hello</h2><p>You &amp; me</p><a>there</a>');
+  await app.page.tap('#kt-inline-panel [data-back]');
   await open(app, 'settings');
   const mode = () => app.page.textContent('[data-night-mode-label]');
   expect(await mode()).toBe('Day ›');
