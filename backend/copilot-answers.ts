@@ -1,3 +1,5 @@
+import { hazardInWords, kindOf, ranked } from '../lib/hazards/kinds.ts';
+import { REPORTED } from '../lib/hazards/table.ts';
 import { farPlace, NEEDS_HELP } from '../lib/spoken-meaning.ts';
 
 /** What is known when a driver asks something. */
@@ -32,32 +34,15 @@ const counted = ({ name, count }: { name: string; count: number }) => {
 
 const sceneOf = ({ seen }: Pick<Facts, 'seen'>) => (seen.length ? `I see ${list(seen.slice(0, 3).map(counted))}.` : '');
 
-/** "an accident", but "police". */
-function withArticle(type: string): string {
-  const name = type.replaceAll('_', ' ');
-  if (/^(?:police|construction|debris|traffic|flooding|road ?work|ice|smoke|fire)\b/.test(name)) return name;
-  return `${/^[aeiou]/.test(name) ? 'an' : 'a'} ${name}`;
-}
-
-/** Whoever asks for one of these isn't told of another. */
-const KINDS: Array<[words: RegExp, called: string]> = [
-  [/accident|crash|wreck|collision/, 'an accident'],
-  [/police|\bcops?\b|trooper|speed trap/, 'police'],
-  [/construction|road ?work|work zone/, 'construction'],
-  [/pothole/, 'a pothole'],
-  [/debris|object/, 'debris'],
-  [/flood/, 'flooding'],
-  [/\bice\b|\bicy\b/, 'ice'],
-  [/closed|closure/, 'a closure'],
-  [/traffic|\bjam\b|backup/, 'heavy traffic'],
-];
+/** Whoever asks for one kind isn't told of another. */
+const ASKED_FOR = ranked((key) => REPORTED[key].voice).map(({ key, words }) => ({ key, words: new RegExp(`\\b(?:${words})s?\\b`) }));
 
 function hazardsOf({ hazards }: Facts, asked: string): string {
-  const [words, called] = KINDS.find(([words]) => words.test(asked)) ?? [/./, 'anything'];
-  const told = hazards.filter(({ type }) => words.test(type.replaceAll('_', ' ')));
+  const kind = ASKED_FOR.find(({ words }) => words.test(asked))?.key;
+  const told = kind ? hazards.filter(({ type }) => kindOf(type) === kind) : hazards;
   return told.length
-    ? `Drivers reported ${list(told.slice(0, 2).map(({ type, miles }) => `${withArticle(type)} ${milesAway(miles)}`))}.`
-    : `Nobody has reported ${called} near you.`;
+    ? `Drivers reported ${list(told.slice(0, 2).map(({ type, miles }) => `${hazardInWords(type)} ${milesAway(miles)}`))}.`
+    : `Nobody has reported ${kind ? hazardInWords(kind) : 'anything'} near you.`;
 }
 
 function arrivalOf({ isGuided, arrival, minutesLeft }: Facts): string {

@@ -8,6 +8,7 @@ import { parseJson } from '../gateway/request-bodies.ts';
 import { profileEndpoints } from './account/driver-profiles.ts';
 import { statsEndpoints } from './account/driver-stats.ts';
 import { driveMeasuring } from './account/drives.ts';
+import { joinEarlierPhones } from './account/earlier-sign-ins.ts';
 import { garageEndpoints } from './account/garage.ts';
 import { savedPlaceEndpoints } from './account/saved-places.ts';
 import { shellProfileEndpoints } from './account/shell-profile.ts';
@@ -65,6 +66,7 @@ export interface BackendOptions {
 export async function startBackend(options: BackendOptions = {}): Promise<Backend> {
   const { port = 0, host = '127.0.0.1', database = ':memory:', largestFile, company = false, keepsRequests = false, pagesDir } = options;
   const records = openDatabase(database, largestFile);
+  joinEarlierPhones(records);
   const { faults, misbehave } = createFaults(keepsRequests);
 
   const app = express();

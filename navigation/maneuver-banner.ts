@@ -3,7 +3,7 @@ import { kt2 } from '../browser/kt2.ts';
 import { guidanceDistance, watchedDistance } from '../lib/distance-text.ts';
 import type { GuidancePacket, GuidancePhase, GuidanceTick } from '../lib/route/guidance-packet.ts';
 import { bannerInstruction } from '../lib/route/maneuver-wording.ts';
-import { phaseInstruction } from '../lib/route/phase-wording.ts';
+import { inOneLine, phaseInstruction } from '../lib/route/phase-wording.ts';
 import { arrowFor, arrowOf, isNameChange, maneuverType } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 
@@ -103,7 +103,7 @@ function show(arrow: string, instruction: string, distance = '', then = '', phas
   write('ktManeuverArrowEl', arrow || '↑');
   write('ktManeuverText', instruction || '');
   write('ktManeuverDist', distance);
-  write('ktManeuverThen', then && `THEN  ${then}`);
+  write('ktManeuverThen', then && `THEN  ${inOneLine(then)}`);
   banner.dataset.phase = phase;
   banner.classList.toggle('near', NEAR.includes(phase));
   banner.classList.toggle('long', instruction?.length > LONG_TEXT);

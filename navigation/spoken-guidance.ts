@@ -1,7 +1,7 @@
 import type { NavRecord } from '../lib/route/followed-route.ts';
 import { type GuidanceTick, type Milestone, PHASE } from '../lib/route/guidance-packet.ts';
-import { followerInstruction, ownInstruction } from '../lib/route/maneuver-wording.ts';
-import { NOW_M } from '../lib/route/phase-wording.ts';
+import { followerInstruction, ownWords } from '../lib/route/maneuver-wording.ts';
+import { followsAtOnce, NOW_M } from '../lib/route/phase-wording.ts';
 import { isNameChange, isRoundabout, isRoundaboutExit, isStraightOn, maneuverType, type RouteStep } from '../lib/route/route-step.ts';
 import { distanceWords } from '../lib/spoken-distance.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
@@ -119,17 +119,14 @@ export function noticeOf({ phase, lastPhase, phaseChanged, hazardOverride }: Gui
   return { key: `hazard_${id ?? type}`, line: label || 'Hazard ahead.', forMs: SAME_HAZARD_MS };
 }
 
-const SOON_AFTER_M = 150;
-/** On fast roads the next maneuver comes as soon after a longer way. */
-const SOON_AFTER_S = 10;
 /** Whoever leaves one roundabout for another hears of that on the way there, unless it is as short as this. */
 const NEXT_DOOR_M = 40;
 
 /** The maneuver that comes so soon after this one that both belong into one line. */
 function following({ step, next, mps }: Target): RouteStep | null {
   if (!next || isSilent(next) || isRoundabout(step)) return null;
-  const soonM = isRoundaboutExit(step) && isRoundabout(next) ? NEXT_DOOR_M : Math.max(SOON_AFTER_M, SOON_AFTER_S * mps);
-  return (step.distance ?? Infinity) < soonM ? next : null;
+  const isNextDoor = isRoundaboutExit(step) && isRoundabout(next);
+  return (isNextDoor ? (step.distance ?? Infinity) < NEXT_DOOR_M : followsAtOnce(step.distance, mps)) ? next : null;
 }
 
 function lineFor({ step, next, metres }: Target, follows: RouteStep | null, milestone: Milestone | null): string {
@@ -143,7 +140,7 @@ function lineFor({ step, next, metres }: Target, follows: RouteStep | null, mile
 
 /** Many route services give no text of their own. That for the end mostly says that the driver is there, in whatever language. */
 function wordsOf(step: RouteStep, next?: RouteStep | null): string {
-  const own = ownInstruction(step);
+  const own = ownWords(step);
   if (own && (maneuverType(step) !== 'arrive' || /^your destination/i.test(own))) return own;
   return followerInstruction(step, next);
 }

@@ -1,4 +1,4 @@
-import { followerInstruction } from '../../lib/route/maneuver-wording.ts';
+import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import { maneuverType } from '../../lib/route/route-step.ts';
 import { distanceWords } from '../../lib/spoken-distance.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
@@ -30,7 +30,7 @@ export function nextTurn(): string {
   const metres = route?.distanceToManeuverM ?? app()._distanceToManeuverM ?? 0;
   const distance = metres > 0 && Number.isFinite(metres) && distanceWords(metres);
   if (step && maneuverType(step) === 'arrive' && distance) return `You arrive in ${distance}.`;
-  const turn = route?.currentInstruction || step?.maneuver?.instruction || (step && followerInstruction(step));
+  const turn = route?.currentInstruction || (step && (ownWords(step) || followerInstruction(step)));
   if (!turn) return route?.active ? 'Continue on your current route.' : 'No active route. Set a destination first.';
   return distance ? `In ${distance}, ${turn[0]!.toLowerCase()}${turn.slice(1)}.` : turn;
 }

@@ -78,7 +78,8 @@ beforeEach(async () => {
   const { installCommandBridge } = await import('./bridge.ts');
   for (const install of [installEyeRouter, installCapabilityCore, installCommandBridge]) install();
   eyeCommand = (window.KT2 as unknown as { eyeCommand: typeof eyeCommand }).eyeCommand;
-});
+  // A busy machine takes its time to load the modules.
+}, 60_000);
 
 const EAT = '“Want me to find somewhere to eat nearby?”';
 

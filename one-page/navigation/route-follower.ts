@@ -5,7 +5,7 @@ import { isSpeaking } from '../../browser/speech.ts';
 import type { GpsFix } from '../../lib/gps-fix.ts';
 import { atStart, follow, metresWithoutFix } from '../../lib/route/follow-route.ts';
 import type { NavRecord } from '../../lib/route/followed-route.ts';
-import { followerInstruction, ownInstruction } from '../../lib/route/maneuver-wording.ts';
+import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import { emptyNav, navStateOf, secondsLeft, wayOf } from '../../lib/route/nav-record.ts';
 import { lengthOf } from '../../lib/route/route-progress.ts';
 import { moveToStep } from './route-state.ts';
@@ -102,7 +102,7 @@ function greet(greeting = 'Navigation started.'): void {
   if (!isVoiceOn()) return;
   // Whoever is moving hears of the first turn when it is due.
   const [first, second] = nav.stepIndex ? [] : nav.steps;
-  const words = first && (ownInstruction(first) || followerInstruction(first, second));
+  const words = first && (ownWords(first) || followerInstruction(first, second));
   // Whoever sets out from a road without a name needs no word for it.
   const instruction = words && !SAYS_NOTHING.includes(words) ? words : '';
   say(instruction ? `${greeting} ${instruction}.` : greeting, SPEAKERS);

@@ -38,14 +38,15 @@ test('every turn is shown and said by road until it is done, with the Eye never 
   const { line, turns } = await setOff(app, 'Hazel Grill');
   expect(turns.length).toBeGreaterThan(2);
 
-  const { heard, read } = await app.drive(driveAlong(line), { watch: { first: '#topManeuverDistance', second: '#topManeuverText' } });
+  const { heard, read } = await app.drive(driveAlong(line), {
+    watch: { away: '#topManeuverAway', first: '#topManeuverDistance', second: '#topManeuverText' },
+  });
   const shownAt = (rows: Array<{ metres: number; text: string }>, metres: number) => rows.findLast((row) => row.metres <= metres)!.text;
   for (const [i, { text, metres }] of turns.entries()) {
     const before = turns[i - 1]?.metres ?? 0;
     if (metres - before > 140) {
-      const second = shownAt(read.second, metres - 100);
-      expect(second).toContain(text);
-      expect(Math.abs(feet(second) - 328)).toBeLessThan(70);
+      expect(shownAt(read.second, metres - 100)).toContain(text);
+      expect(Math.abs(feet(`in ${shownAt(read.away, metres - 100)}`) - 328)).toBeLessThan(70);
     }
     if (metres - before > 50) for (const left of [30, 14]) expect(shownAt(read.first, metres - left)).toBe(text);
     const called = heard.filter((line) => line.text.startsWith(text) && line.metres > before && line.metres < metres);
