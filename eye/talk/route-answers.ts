@@ -1,3 +1,4 @@
+import { clockTime } from '../../lib/figures.ts';
 import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import { maneuverType } from '../../lib/route/route-step.ts';
 import { distanceWords } from '../../lib/spoken-distance.ts';
@@ -9,7 +10,7 @@ const inFull = (count: number, unit: string) => `${count} ${unit}${count === 1 ?
 /** On the driver's clock; undefined while nobody knows. */
 export function arrivalTime(): string | undefined {
   const { active, eta } = app().routeGet?.() ?? {};
-  return active && eta ? new Date(eta).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }) : undefined;
+  return active && eta ? clockTime(eta) : undefined;
 }
 
 /** How long it still takes. */

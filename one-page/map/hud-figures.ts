@@ -1,3 +1,4 @@
+import { clockTime } from '../../lib/figures.ts';
 import { bannerInstruction } from '../../lib/route/maneuver-wording.ts';
 import { arrowOf, type Arrows, maneuverType, type RouteStep } from '../../lib/route/route-step.ts';
 import { FEET_PER_METRE, METRES_PER_MILE } from '../../lib/units.ts';
@@ -13,6 +14,7 @@ export const formatMin = (minutes: number): string => String(Math.max(0, Math.ro
 const MILES_FROM_FT = 900;
 
 export function formatFtMi(metres: number): string {
+  if (metres === Infinity) return 'Weak GPS';
   const feet = metres * FEET_PER_METRE;
   return feet < MILES_FROM_FT ? `${Math.round(feet / 50) * 50} ft` : `${(metres / METRES_PER_MILE).toFixed(1)} mi`;
 }
@@ -20,7 +22,7 @@ export function formatFtMi(metres: number): string {
 /** Local time of day with two digits each. */
 export function formatArrival(eta: string | number | null | undefined): string {
   const time = new Date(eta ?? Number.NaN);
-  return Number.isNaN(time.getTime()) ? '--:--' : time.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
+  return Number.isNaN(time.getTime()) ? '--:--' : clockTime(time);
 }
 
 /** The share of the way that is done, in percent. */
@@ -73,8 +75,9 @@ function roadAt({ steps, index }: Pick<Following, 'steps' | 'index'>, metres: nu
 export function shownManeuver({ steps, index, metres, roadName }: Following): ShownManeuver | null {
   const step = steps[index];
   if (!step) return null;
-  const distance = metres !== undefined && Number.isFinite(metres) ? metres : (step.distance ?? 0);
-  if (distance <= HEADSUP_M) {
+  const distance = metres ?? step.distance ?? 0;
+  // With a weak signal nobody knows how far it is, and the turn may be near.
+  if (distance <= HEADSUP_M || distance === Infinity) {
     return { instruction: bannerInstruction(step, steps[index + 1]), distance, icon: arrowOf(step, ICONS), isStart: maneuverType(step) === 'depart' };
   }
   // For a moment after a turn the phone still names the road that was left.

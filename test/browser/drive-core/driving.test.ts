@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import { angleBetween, bearingBetween, distanceBetween, type LatLng, type LngLat, pointAt } from '../../../lib/geo.ts';
+import { measure } from '../../kit/line.ts';
 import { type App, driveAlong, goingStraightAfter, test } from '../../kit/test.ts';
 import { enterDrive, findWays } from './enter.ts';
 
@@ -53,6 +54,8 @@ test('every turn is shown and said by road until it is done, with the Eye never 
     expect(called.length, text).toBeGreaterThan(0);
     for (const line of called) expect(Math.abs(feet(line.text) / 3.281 - (metres - line.metres)), line.text).toBeLessThan(line.text.includes('miles') ? 100 : 40);
     expect(heard.filter((line) => line.text.startsWith(text) && line.metres > metres + 25)).toEqual([]);
+    // What comes later is none of the driver's business yet.
+    if (called.some((line) => line.text.includes(' Then '))) expect((turns[i + 1]?.metres ?? measure(line).length) - metres, text).toBeLessThan(250);
   }
   expect(await app.page.evaluate(() => [window.KTState!.navigating, window.KTState!.arrival.phase, window.KTMap!.ktRouteActive])).toEqual([false, 'arrived', false]);
   expect(await app.page.textContent('#ktEyeStatus')).toBe('You have arrived.');
