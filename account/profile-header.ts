@@ -60,7 +60,6 @@ function showSignedUp(profile: DriverProfile): void {
   byId('signupCard')!.hidden = true;
   // A profile belongs to its phone until the driver has proven who they are.
   byId('accountCard')!.hidden = profile.signedIn !== false;
-  byId('rankAction')!.textContent = 'View Perks ›';
   removeGates();
 }
 
@@ -68,7 +67,6 @@ function showSignedOut(): void {
   showName({ displayName: 'Your Name' });
   byId('profileVerified')!.hidden = true;
   byId('signupCard')!.hidden = false;
-  byId('rankAction')!.textContent = '';
   for (const id of GATED_BLOCKS) addGate(byId(id)!);
 }
 

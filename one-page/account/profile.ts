@@ -116,7 +116,7 @@ function showPlaces({ savedPlaces = [] }: ProfileRecord): void {
 
 function showTrips({ recentDestinations = [] }: ProfileRecord): void {
   const stored = kt2().store?.getRecent();
-  const trips = stored ? recentTrips(stored as RecentTrip[], Date.now()) : recentTrips(recentDestinations, Date.now());
+  const trips = stored ? recentTrips((stored as RecentTrip[]).filter(({ drivenAt }) => drivenAt), Date.now()) : recentTrips(recentDestinations, Date.now());
   const item = ({ name, address, lat, lng, useCount }: (typeof trips)[number]) => html`
     <button class="kt-tile kt-profile-recent-item" data-action="search-select-place" data-name=${name ?? ''} data-address=${address ?? ''} data-lat=${lat ?? ''} data-lng=${lng ?? ''}>
       🕘 <b>${name}</b><small>${address}${useCount > 1 ? ` • visited ${useCount}x` : nothing}</small>

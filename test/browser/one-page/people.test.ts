@@ -189,7 +189,7 @@ test('the Sync Center knows of contacts from other screens, and tries again at a
   const card = (name: string) => app.page.locator('.kt-sync-card', { hasText: name });
   expect(await card('Phone contacts').textContent()).toMatch(/Enabled\s+Connected/);
   await card('Korvel Room').locator('.kt-sync-body').tap();
-  await app.until(async () => (await told(app)) === 'Korvel Room sync failed');
+  await app.until(async () => (await told(app)) === 'Korvel Room sync failed: no account is linked. Sign in there first.');
   expect(await card('Korvel Room').textContent()).toMatch(/Enabled\s+Not connected\s+Last sync: Never/);
 });
 
