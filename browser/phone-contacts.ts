@@ -1,4 +1,5 @@
 import { readTrustedContacts, type TrustedContact } from '../lib/trusted-contacts.ts';
+import { hiddenList } from './records/signed-out.ts';
 import { deviceStore } from './storage.ts';
 
 const SYNCED_KEY = 'kt_synced_contacts';
@@ -31,3 +32,6 @@ export const storeTrustedEntries = (entries: unknown[]): boolean => deviceStore.
 
 /** Everybody whom the driver trusts, in whichever form they are kept. */
 export const trustedContacts = (): TrustedContact[] => readTrustedContacts(trustedEntries());
+/** Whom to tell in an emergency. */
+export const emergencyEntries = (): unknown[] => [...trustedEntries(), ...hiddenList(TRUSTED_KEY)];
+export const emergencyContacts = (): TrustedContact[] => readTrustedContacts(emergencyEntries());
