@@ -1,3 +1,5 @@
+import { hazardInWords } from '../lib/hazards/kinds.ts';
+
 /** What is known when a driver asks something. */
 export interface Facts {
   roadName?: string;
@@ -28,16 +30,9 @@ const counted = ({ name, count }: { name: string; count: number }) => {
 
 const sceneOf = ({ seen }: Pick<Facts, 'seen'>) => (seen.length ? `I see ${list(seen.slice(0, 3).map(counted))}.` : '');
 
-/** "an accident", but "police". */
-function withArticle(type: string): string {
-  const name = type.replaceAll('_', ' ');
-  if (/^(?:police|construction|debris|traffic|flooding|road ?work|ice|smoke|fire)\b/.test(name)) return name;
-  return `${/^[aeiou]/.test(name) ? 'an' : 'a'} ${name}`;
-}
-
 const hazardsOf = ({ hazards }: Facts) =>
   hazards.length
-    ? `Drivers reported ${list(hazards.slice(0, 2).map(({ type, miles }) => `${withArticle(type)} ${milesAway(miles)}`))}.`
+    ? `Drivers reported ${list(hazards.slice(0, 2).map(({ type, miles }) => `${hazardInWords(type)} ${milesAway(miles)}`))}.`
     : 'Nobody has reported anything near you.';
 
 function routeOf({ isGuided, destination, minutesLeft, milesLeft }: Facts): string {

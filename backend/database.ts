@@ -144,10 +144,9 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
       type TEXT NOT NULL,
       size INTEGER NOT NULL,
       device_id TEXT,
-      record TEXT,
       created_at INTEGER NOT NULL
     );
-    CREATE INDEX IF NOT EXISTS media_files_by_record ON media_files (record);
+    DROP INDEX IF EXISTS media_files_by_record;
     CREATE TABLE IF NOT EXISTS media_pieces (
       media_id TEXT NOT NULL,
       number INTEGER NOT NULL,

@@ -7,6 +7,9 @@ export type Speak = (line?: string, manner?: { isUrgent?: boolean; anew?: () => 
 /** The phone's speech engine. A web view may have none, and then every line is silently lost. */
 const engine = () => window.speechSynthesis as SpeechSynthesis | undefined;
 
+/** What the app says is English, whatever language the phone is set to. */
+const LANGUAGE = 'en-US';
+
 interface Voicing {
   rate?: number;
   pitch?: number;
@@ -57,7 +60,7 @@ const silenced = new WeakSet<SpeechSynthesisUtterance>();
 export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart, onWord, onEnd }: Voicing = {}): boolean {
   try {
     const utterance = new SpeechSynthesisUtterance(line);
-    Object.assign(utterance, { rate, pitch, volume });
+    Object.assign(utterance, { lang: LANGUAGE, rate, pitch, volume });
     const end = (event: Event) => {
       const wasCut = 'error' in event && (event.error === 'interrupted' || event.error === 'canceled');
       if (!held.delete(utterance)) return;

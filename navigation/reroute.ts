@@ -1,7 +1,8 @@
 import { kt2 } from '../browser/kt2.ts';
 import { storedRoute } from '../browser/records/route-store.ts';
+import { guessedPlace } from '../browser/weak-signal.ts';
 import { distanceBetween, hasPosition, isPosition, type LatLng, pointAt } from '../lib/geo.ts';
-import { type AnyFix, isAccurateEnough, mphOf } from '../lib/gps-fix.ts';
+import { type AnyFix, mphOf, SHARP_M } from '../lib/gps-fix.ts';
 import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/route/reroute-controller.ts';
 import { AGAINST_MPH, astrayFrom, distanceToRouteMeters, isAgainst, isPastManeuver, PAST_M, positionsOf } from '../lib/route/reroute-distance.ts';
 import { forwardOrigin, fromDriver } from '../lib/route/reroute-origin.ts';
@@ -90,11 +91,13 @@ export function installReroute(isVoiceOn = () => true): void {
         state.isPast = false;
         return;
       }
-      if (!hasPosition(fix) || !isSharp(fix)) return;
-      const metres = distanceToRouteMeters(fix.lat, fix.lng, route.routeGeometry);
+      if (!hasPosition(fix)) return;
+      const doubtM = doubtOf(fix);
+      const metres = Math.max(0, distanceToRouteMeters(fix.lat, fix.lng, route.routeGeometry) - doubtM);
       state.isPast = hasPassed(fix, metres, route) ?? state.isPast;
-      astraySince = isAstray(fix, metres, route.routeGeometry) ? (astraySince ?? now) : null;
-      const isAway = astraySince !== null && now - astraySince >= (metres < ASTRAY_FROM_M ? AGAINST_MS : ASTRAY_MS);
+      astraySince = !doubtM && isAstray(fix, metres, route.routeGeometry) ? (astraySince ?? now) : null;
+      const isSurelyAstray = astraySince !== null && now - astraySince >= (metres < ASTRAY_FROM_M ? AGAINST_MS : ASTRAY_MS);
+      const isAway = isSurelyAstray || (doubtM > 0 && guessedPlace()?.isAstray);
       const { status, ...times } = classify(state, isAway ? Math.max(OFF_ROUTE_FROM_M, metres) : metres, now);
       Object.assign(state, times);
       setStatus(status, metres);
@@ -132,7 +135,7 @@ export function installReroute(isVoiceOn = () => true): void {
         if (!isStillBoundFor(destination)) return;
         const newRoute = fromDriver(answer, origin);
         // The next question begins as much farther ahead.
-        if (hasLeft(newRoute.geometry, fix, kt2().gpsPosition)) return;
+        if (hasLeft(newRoute.geometry, fix, kt2().newestReading ?? kt2().gpsPosition)) return;
         if (!kt2().routeSwapRoute?.({ routes: [newRoute], code: 'Ok' }, `silent_${trigger.toLowerCase()}`)) return;
         quietly(() => kt2().routeSetDestination?.(destination));
         quietly(() => kt2().mapDrawRoute?.(newRoute.geometry));
@@ -180,6 +183,7 @@ export function installReroute(isVoiceOn = () => true): void {
   kt2().rerouteState = state;
   kt2().rerouteController = controller;
   window.addEventListener('kt:gps', ({ detail }) => controller.onGps(detail));
+  window.addEventListener('kt:gps:weak', ({ detail }) => controller.onGps(detail));
   kt2().on?.('route:started', rerouteSoon);
   window.addEventListener('kt:routeStarted', rerouteSoon);
 }
@@ -204,9 +208,12 @@ function hasLeft(line: RouteGeometry, asked: LatLng, now: LatLng | undefined): b
   return metres > PAST_M && metres > distanceToRouteMeters(asked.lat, asked.lng, line);
 }
 
-/** The rule by which the page takes positions; a weak one says nothing about having left the route. */
-const isSharp = (fix: RerouteFix) =>
-  fix.accuracy === undefined || isAccurateEnough({ speed: mphOf(fix as AnyFix) ?? 0, accuracy: fix.accuracy || Infinity }, true);
+/** So many metres nearer to the route than a weak reading says the driver may be. */
+function doubtOf({ accuracy }: RerouteFix): number {
+  if (accuracy === undefined) return 0;
+  const metres = accuracy || Number.POSITIVE_INFINITY;
+  return metres > SHARP_M ? 2 * metres : 0;
+}
 
 function isAstray(fix: RerouteFix, metres: number, line: RouteGeometry): boolean {
   const mph = mphOf(fix as AnyFix) ?? 0;

@@ -1,3 +1,5 @@
+import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
+import { REPORTED } from '../../lib/hazards/table.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
 import { app } from '../app.ts';
@@ -49,24 +51,10 @@ const click = (selector: string) => {
 };
 const player = () => document.querySelector('audio');
 
-const HAZARDS: Partial<Record<string, string>> = {
-  accident: 'accident',
-  crash: 'accident',
-  collision: 'accident',
-  police: 'police',
-  cop: 'police',
-  construction: 'construction',
-  work: 'construction',
-  pothole: 'pothole',
-  hole: 'pothole',
-  object: 'object',
-  debris: 'object',
-  flood: 'flood',
-  flooded: 'flood',
-  water: 'flood',
-  'lane closure': 'lane_closure',
-  'closed lane': 'lane_closure',
-};
+/** What a driver may name after "report a …", and the type that is reported then. */
+const HAZARDS = new Map(
+  HAZARD_KEYS.flatMap((key) => REPORTED[key].command.map((word) => [word, REPORTED[key].onePageVoice?.type ?? key] as const)),
+);
 const SIGHTING = 'report|there(?:.?s| is) an?|i see|i see an?';
 
 /** The first that matches wins, so the order is behaviour: some phrases go to another command than they seem to mean. */
@@ -297,7 +285,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'report-typed',
-    pattern: new RegExp(`\\b(?:${SIGHTING}|warning|heads up)\\s+(${Object.keys(HAZARDS).join('|')}|hazard)\\b`, 'i'),
+    pattern: new RegExp(`\\b(?:${SIGHTING}|warning|heads up)\\s+(${[...HAZARDS.keys()].join('|')})\\b`, 'i'),
     run(doing, [, heard]) {
       const word = heard!.toLowerCase();
       const settings = getEyeSettings();
@@ -308,7 +296,7 @@ export const COMMANDS: Command[] = [
       doing.answer(`${word} detected. Capturing evidence and preparing report.`);
       doing.safely('hazardOpen', () => {
         app().hazardOpen!();
-        const submit = () => app().hazardSubmitFromVoice?.(HAZARDS[word] ?? 'hazard');
+        const submit = () => app().hazardSubmitFromVoice?.(HAZARDS.get(word) ?? 'hazard');
         if (!settings.confirm) setTimeout(submit, SUBMIT_AFTER_MS);
       });
     },

@@ -1,3 +1,4 @@
+import { rememberMapPage } from '../../browser/map-page.ts';
 import { installContacts } from '../../one-page/social/contacts.ts';
 import { installCommunications } from '../../one-page/social/communications.ts';
 import { installMessagingCenter } from '../../one-page/social/messaging-center.ts';
@@ -90,6 +91,7 @@ import { installSecondTapGuard } from '../../ui/second-tap.ts';
  * in the order in which they are installed here.
  */
 installInOrder([
+  ['way back to this page', () => rememberMapPage('/kt2')],
   ['second taps', installSecondTapGuard],
   // What all others stand on.
   ['route state and bus', installRouteState],

@@ -105,6 +105,13 @@ const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
   ['190 questions of a megabyte', () => Promise.all(times(190, () => post('/api/korvel-eye/chat', Buffer.alloc(1_000_000, 'a'))))],
   ['searches near a pole', () => Promise.all(times(5, () => get(`${API}/search/suggest?q=zzz&lat=89.9&lng=10&radius=160000`)))],
   ['twenty looks around at twenty places', () => Promise.all(times(20, lookAround))],
+  [
+    'four lists of signs from all over the world',
+    () => {
+      const list = (i: number) => times(500, (j) => ({ type: 'stop', lat: 30 + i, lng: j / 3 }));
+      return Promise.all(times(4, (i) => post(`${API}/road/traffic-controls/seed`, JSON.stringify({ lat: 42.36, lng: -71.06, controls: list(i) }), GREEDY)));
+    },
+  ],
   ['a search in the whole world', () => get(`${API}/map/geocoder/search?q=zzz&viewbox=-180,-80,180,80`)],
   [
     'a hundred posts by somebody with a huge photo',
