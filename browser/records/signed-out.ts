@@ -6,7 +6,7 @@ import { deviceStore } from '../storage.ts';
  * under other keys, where no page finds it, until its driver signs in again.
  */
 const HIDDEN = 'kt_until_sign_in:';
-export const SIGNED_OUT = 'You are signed out. Sign in with your new password to have everything back.';
+export const SIGNED_OUT = 'You are signed out. Sign in again to have everything back.';
 
 /** Many pages keep places, searches and contacts, each under keys of its own that say so. */
 const PRIVATE_KEY = /place|recent_?search|search_?history|saved_(?:home|work)|contact/i;
@@ -38,11 +38,10 @@ export function noteSignedOut(): boolean {
 function hideFields(key: string): void {
   const record = deviceStore.readJson<unknown>(key);
   if (!isRecord(record)) return;
-  const fields = PRIVATE_FIELDS.filter((field) => record[field]);
-  if (!fields.length) return;
-  const hidden = Object.fromEntries(fields.map((field) => [field, record[field]]));
-  if (!deviceStore.writeJson(HIDDEN + key, hidden)) return;
-  deviceStore.writeJson(key, { ...record, ...Object.fromEntries(fields.map((field) => [field, ''])) });
+  const [hidden, shown] = [true, false].map((isPrivate) =>
+    Object.fromEntries(Object.entries(record).filter(([field]) => PRIVATE_FIELDS.includes(field) === isPrivate)),
+  );
+  if (Object.keys(hidden!).length && deviceStore.writeJson(HIDDEN + key, hidden)) deviceStore.writeJson(key, shown);
 }
 
 /** Gives back what was hidden, beside what has been added since. */
