@@ -28,7 +28,7 @@ async function profileRender(): Promise<void> {
   const isUnknown = loaded ? loaded.signedUp !== true : await isUnknownToBackend();
   if ((local.signedIn || local.wasSignedIn) && (isUnknown || loaded?.signedIn === false)) {
     byId('accountTitle')!.textContent = 'You are signed out';
-    byId('accountText')!.textContent = 'Your password was changed on another phone. Sign in with the new one to have everything back.';
+    byId('accountText')!.textContent = 'Sign in again to have everything back. If the password was changed on another phone, use the new one.';
     return showSignedUp({ ...local, signedIn: false });
   }
   if (isUnknown) return showSignedOut();
