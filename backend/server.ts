@@ -114,8 +114,9 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
   });
   app.use(answerErrors);
 
-  // Videos may take their time, but the head of a request may not.
-  const server = createServer({ requestTimeout: 0, headersTimeout: 60_000 }, app);
+  // Videos may take their time, but the head of a request may not. The gateway leaves idle connections long before we
+  // do: ended by a busy backend, one could already hold the next request.
+  const server = createServer({ requestTimeout: 0, headersTimeout: 60_000, keepAliveTimeout: 60_000 }, app);
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen({ port, host, backlog: WAITING_CONNECTIONS }, resolve);

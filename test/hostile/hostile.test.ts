@@ -3,7 +3,9 @@ import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import https from 'node:https';
+import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import Database from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 /** While any of this goes on, another phone waits no longer than this for its speed limit and for a page. */
@@ -262,6 +264,8 @@ test('two invented drivers dismiss nothing; two real ones do', async () => {
   // 450 m, faster than any car would be a jump.
   await wait(7000);
   await beAt(-40.00405);
+  // Nobody's word counts on the first day.
+  new Database(join(folder, 'backend.sqlite')).exec('UPDATE drives SET ended_at = ended_at - 24 * 3600000').close();
   const dismiss = (some: typeof drivers) => Promise.all(some.map((driver) => post(`${API}/community-hazards/${id}/dismiss`, '{}', driver)));
   const isThere = async () => (await hazards()).some((hazard) => hazard.id === id);
   await dismiss(drivers.slice(0, 2));

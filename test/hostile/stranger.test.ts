@@ -29,6 +29,22 @@ test('whoever names a report after a post takes neither its photo nor its good n
   expect((await fetch(new URL(mediaImageUrl, backend.address('')))).status).toBe(200);
 });
 
+test('a machine with two addresses takes no warning away, drivers from earlier days do', async () => {
+  const drivers = ['a', 'b'].map((name) => backend.phone(`ktd-who-drives-every-day-${name}`));
+  for (const driver of drivers) await driver.drive(here);
+  vi.advanceTimersByTime(24 * 3_600_000);
+  const { hazardId } = await backend.phone('ktd-who-reports-ice').ask('/community-hazards', { type: 'ice', source: 'korvel_eye', ...here });
+  const leftBy = async (voters: typeof drivers) => {
+    for (const voter of voters) {
+      await voter.drive(here);
+      await voter.ask(`/community-hazards/${hazardId}/dismiss`, {});
+    }
+    return (await backend.ask('/community-hazards')).results.length;
+  };
+  expect(await leftBy(['one address', 'another'].map((network) => backend.phone(`ktd-invented-at-${network}`, network)))).toBe(1);
+  expect(await leftBy(drivers)).toBe(0);
+});
+
 test('a thousand sign-ins at the music service end nobody else\'s', async () => {
   const at = (path: string) => new URL(`/api/music/spotify/${path}`, backend.address(''));
   const signIn = async () => {
