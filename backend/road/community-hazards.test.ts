@@ -145,6 +145,35 @@ test('a report is as sure as drivers say who were there: one vote each, and none
   expect(await all()).toEqual([]);
 });
 
+test('a vote that waited for a connection counts for when the driver was there', async () => {
+  const { hazardId } = await backend.ask('/community-hazards', report);
+  vi.advanceTimersByTime(3_600_000);
+  const [first, second] = ['ktd-who-was-in-a-tunnel', 'ktd-who-passes-now'].map((deviceId) => backend.phone(deviceId));
+  for (const phone of [first!, second!]) await phone.drive(here);
+  const confirmed = async (phone: typeof first, ageMs?: number) => {
+    expect(await phone!.ask(`/reports/${hazardId}/confirm`, { ageMs })).toEqual({ ok: true });
+    return Date.now() - Date.parse((await all())[0].lastConfirmedAt);
+  };
+  expect(await confirmed(first, 1_800_000)).toBe(1_800_000);
+  expect(await confirmed(second)).toBe(0);
+  expect(await confirmed(first, 1_800_000)).toBe(0);
+});
+
+test('who drives past gets an address of the photo, and of a large one that of its small copy', async () => {
+  const large = `${photo.split(',')[0]},${'a'.repeat(500_000)}`;
+  const pictures = async (media: object) => {
+    const phone = backend.phone(`ktd-who-${crypto.randomUUID()}`);
+    const { hazardId } = await phone.ask('/community-hazards', { ...report, deviceId: undefined, type: 'ice', ...media });
+    const nearby = (await backend.ask(`/reports/nearby?lat=${here.lat}&lng=${here.lng}`)).reports.find(({ _id }: Answer) => _id === hazardId);
+    const size = async (path: string | null) => path && (await (await fetch(new URL(path, backend.address('')))).arrayBuffer()).byteLength;
+    return size(nearby.imageUrl);
+  };
+  const small = await pictures({ evidenceImage: photo });
+  expect(small).toBeGreaterThan(0);
+  expect(await pictures({ evidenceImage: large, evidenceSmall: photo, type: 'fire' })).toBe(small);
+  expect(await pictures({ evidenceImage: large, type: 'police' })).toBeNull();
+});
+
 test('all names of one network have one vote, which others join, and none for a report of their own', async () => {
   const home = 'the network of a reporter';
   const drivers = [['ktd-at-the-reporters', home], ['ktd-an-invented-name-1', 'a'], ['ktd-an-invented-name-2', 'a'], ['ktd-somebody-else', 'b']];

@@ -18,6 +18,8 @@ const AHEAD_DEG = 90;
 /** Each map page loads those of a whole town. */
 const LONGEST_TEXT = 280;
 const MOST_TAGS = 8;
+/** What a phone can load while its driver goes past: letters of a data URL. */
+const SMALL_PICTURE = 400_000;
 /** What a report is worth that nobody has voted on, and how many votes outweigh that. */
 const FIRST_TRUST = 0.7;
 const FIRST_WEIGHT = 2;
@@ -49,7 +51,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
       confirmations = (SELECT COUNT(DISTINCT network) FROM hazard_votes WHERE hazard_id = id AND agrees = 1 AND network IS NOT hazards.network),
       dismissals = (SELECT COUNT(DISTINCT network) FROM hazard_votes WHERE hazard_id = id AND agrees = 0)
     WHERE id = ?`);
-  const refresh = records.prepare('UPDATE hazards SET confirmed_at = ? WHERE id = ?');
+  const refresh = records.prepare('UPDATE hazards SET confirmed_at = MAX(confirmed_at, ?) WHERE id = ?');
 
   /** Each driver has one vote, and only who is known to drive has any. Answers why there is none. */
   function vote(request: Request, hazard: HazardRow, agrees: boolean): string | null {
@@ -59,7 +61,9 @@ export function hazardEndpoints(app: Express, records: Records): void {
     keepFor(request, () => {
       saveVote.run(hazard.id, driver.id, networkOf(request), Number(agrees));
       countVotes.run(hazard.id);
-      if (agrees) refresh.run(Date.now(), hazard.id);
+      // A phone without a connection votes later.
+      const ageMs = readNumber(readFields(request.body).ageMs, 0) ?? 0;
+      if (agrees) refresh.run(Date.now() - ageMs, hazard.id);
     });
     return null;
   }
@@ -103,6 +107,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
       response.json({ ok: false, error: 'evidence_required', detail: 'A report needs a photo or a video.' });
       return;
     }
+    const small = [report.evidenceSmall, image].find((picture) => typeof picture === 'string' && picture.length <= SMALL_PICTURE);
     const headingDeg = readNumber(report.heading ?? report.headingDeg, 0, 360);
     for (const known of at && !isDismissed ? allOf({ ...at, type, headingDeg }) : []) {
       if (vote(request, known, true) === 'own_report') {
@@ -125,7 +130,11 @@ export function hazardEndpoints(app: Express, records: Records): void {
       const reporter = { deviceId, network: networkOf(request) };
       forgetGone(reporter.network);
       // Nobody looks at what wasn't there.
-      if (!isDismissed) Object.assign(fields, { imageUrl: storeMedia(records, image, reporter), videoUrl: storeMedia(records, video, reporter) });
+      if (!isDismissed) {
+        const imageUrl = storeMedia(records, image, reporter);
+        const smallImageUrl = small === image ? imageUrl : storeMedia(records, small, reporter);
+        Object.assign(fields, { imageUrl, smallImageUrl, videoUrl: storeMedia(records, video, reporter) });
+      }
       const hazard = { id, type, lat: at?.lat ?? null, lng: at?.lng ?? null, fields: JSON.stringify(fields), dismissed: Number(isDismissed) };
       keepFor(request, () => insert.run({ ...hazard, ...reporter, now: Date.now() }));
     })();
@@ -167,9 +176,9 @@ export function hazardEndpoints(app: Express, records: Records): void {
     const around = activeAround(at, readNumber(request.query.radiusMeters, 0, 10_000) ?? 2000);
     const ahead = around.filter(({ hazard }) => isAhead(hazard));
     const reports = sharedOut(ahead, MOST_NEARBY).map(({ hazard, metres }) => {
-      const { headingDeg, roadName } = listed(hazard);
+      const { headingDeg, roadName: streetName, smallImageUrl: imageUrl = null, lastConfirmedAt } = listed(hazard);
       const { id: _id, type, lat, lng } = hazard;
-      return { _id, type, lat, lng, headingDeg, distanceMeters: Math.round(metres), streetName: roadName };
+      return { _id, type, lat, lng, headingDeg, distanceMeters: Math.round(metres), streetName, lastConfirmedAt, imageUrl };
     });
     response.json({ ok: true, reports });
   });

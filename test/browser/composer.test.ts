@@ -24,8 +24,7 @@ test('a photo is posted once, with its place, and leads to the feed', async ({ a
   await open(app);
   const label = page.locator('#cpLocLabel');
   await expect.poll(() => label.innerText()).toMatch(/ · /);
-  const region = await page.inputValue('#cpLocInput');
-  expect(await label.innerText()).toContain(region);
+  const place = await page.inputValue('#cpLocInput');
   expect(await page.isDisabled('#cpSubmit')).toBe(true);
   await app.screenshot('composer');
 
@@ -43,11 +42,12 @@ test('a photo is posted once, with its place, and leads to the feed', async ({ a
   await page.waitForURL(/road-feed\?t=/);
 
   const [post] = await posted(app);
-  expect(post).toMatchObject({ caption: 'Sunset', city: region, lat: 42.36, lng: -71.06, mediaType: 'image', locationShared: false });
+  expect(post).toMatchObject({ caption: 'Sunset', lat: 42.36, lng: -71.06, mediaType: 'image', locationShared: false });
+  expect(await page.locator('.place').first().innerText()).toBe(`📍 ${place}`);
   const [body] = sentBodies(app);
   expect(Object.values(body!).filter((value) => String(value).startsWith('data:image/jpeg'))).toHaveLength(1);
   expect(body!['deviceId']).toMatch(/^ktd-/);
-  expect(await app.stored('kt_feed_posts_v1')).toMatchObject([{ caption: 'Sunset', mediaType: 'image', mediaDataUrl: null, location: region }]);
+  expect(await app.stored('kt_feed_posts_v1')).toMatchObject([{ caption: 'Sunset', mediaType: 'image', mediaDataUrl: null, location: place }]);
 });
 
 test('a post that is not taken stays, and sent again it is one post', async ({ app }) => {
