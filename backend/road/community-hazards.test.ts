@@ -17,6 +17,12 @@ afterEach(async () => {
   await backend.close();
 });
 
+type Phone = ReturnType<typeof backend.phone>;
+/** Only who has driven on an earlier day speaks against a hazard. */
+async function getKnown(phones: Phone[]): Promise<void> {
+  for (const phone of phones) await phone.drive(here);
+  vi.advanceTimersByTime(24 * 3_600_000);
+}
 const all = async (): Promise<Answer[]> => (await backend.ask('/community-hazards')).results;
 
 test('listed with their heading, refused without evidence, without a place or twice, hidden when dismissed at once', async () => {
@@ -86,17 +92,15 @@ test.each([
 });
 
 test('what several phones report is one hazard, whatever their pages call it: told once, and gone when drivers say so', async () => {
+  const drivers = ['ktd-who-passes-by', 'ktd-who-passes-later'].map((deviceId) => backend.phone(deviceId));
+  await getKnown(drivers);
   for (const type of ['flooding', 'flood', 'flooding']) {
     const phone = backend.phone(`ktd-who-${crypto.randomUUID()}`);
     expect(await phone.ask('/community-hazards', { ...report, type, deviceId: undefined })).toMatchObject({ ok: true });
   }
   const [{ hazardId }, ...others] = await all();
   expect(others).toEqual([]);
-  for (const deviceId of ['ktd-who-passes-by', 'ktd-who-passes-later']) {
-    const driver = backend.phone(deviceId);
-    await driver.drive(here);
-    await driver.ask(`/community-hazards/${hazardId}/dismiss`, {});
-  }
+  for (const driver of drivers) await driver.ask(`/community-hazards/${hazardId}/dismiss`, {});
   expect(await all()).toEqual([]);
 });
 
@@ -123,10 +127,10 @@ test('sent again after a lost answer, it is the same report, but only for the ph
 });
 
 test('a report is as sure as drivers say who were there: one vote each, and none of its own', async () => {
+  const [first, second] = ['ktd-the-first-driver', 'ktd-the-second-driver'];
+  await getKnown([reporter, first, second].map((deviceId) => backend.phone(deviceId)));
   const { hazardId } = await backend.ask('/community-hazards', { ...report, confidence: 1 });
   const vote = (deviceId: string, how: 'confirm' | 'dismiss') => backend.phone(deviceId).ask(`/community-hazards/${hazardId}/${how}`, {});
-  const [first, second] = ['ktd-the-first-driver', 'ktd-the-second-driver'];
-  for (const driver of [reporter, first, second]) await backend.phone(driver).drive(here);
   expect((await all())[0].confidence).toBe(0.7);
 
   expect(await backend.ask(`/community-hazards/${hazardId}/dismiss`, {})).toMatchObject({ error: 'drive_first' });
@@ -143,11 +147,12 @@ test('a report is as sure as drivers say who were there: one vote each, and none
 
 test('all names of one network have one vote, which others join, and none for a report of their own', async () => {
   const home = 'the network of a reporter';
-  const { hazardId } = await backend.phone(reporter, home).ask('/community-hazards', report);
   const drivers = [['ktd-at-the-reporters', home], ['ktd-an-invented-name-1', 'a'], ['ktd-an-invented-name-2', 'a'], ['ktd-somebody-else', 'b']];
-  const [relative, first, second, other] = drivers.map(([deviceId, network]) => backend.phone(deviceId!, network));
+  const phones = drivers.map(([deviceId, network]) => backend.phone(deviceId!, network));
+  await getKnown(phones);
+  const { hazardId } = await backend.phone(reporter, home).ask('/community-hazards', report);
+  const [relative, first, second, other] = phones;
   const vote = async (phone: typeof first, how: 'confirm' | 'dismiss') => {
-    await phone!.drive(here);
     expect(await phone!.ask(`/community-hazards/${hazardId}/${how}`, {})).toEqual({ ok: true });
     return (await all()).map(({ confirmations, confidence }) => [confirmations, confidence]);
   };
@@ -158,14 +163,14 @@ test('all names of one network have one vote, which others join, and none for a 
 });
 
 test('the dislikes of a hazard in the feed are those of drivers, once for each network', async () => {
-  const { hazardId } = await backend.ask('/community-hazards', report);
-  const dislike = (phone: ReturnType<typeof backend.phone>) =>
-    phone.ask('/feed/interactions', { targetType: 'hazard_report', targetId: hazardId, action: 'dislike' });
-  const phones = ['ktd-the-first-driver', 'ktd-the-second-driver'].map((deviceId) => backend.phone(deviceId, 'a'));
+  const [liar, ...phones] = ['ktd-an-invented-driver', 'ktd-the-first-driver', 'ktd-the-second-driver'].map((deviceId) => backend.phone(deviceId, 'a'));
   // So far in no time, only an invented drive goes.
-  for (const phone of phones) await phone.drive(here, 3);
-  expect(await dislike(phones[0]!)).toMatchObject({ ok: false, error: 'drive_first' });
-  for (const phone of phones) await phone.drive(here);
+  await liar!.drive(here, 3);
+  await getKnown(phones);
+  const { hazardId } = await backend.ask('/community-hazards', report);
+  const dislike = (phone: Phone) =>
+    phone.ask('/feed/interactions', { targetType: 'hazard_report', targetId: hazardId, action: 'dislike' });
+  expect(await dislike(liar!)).toMatchObject({ ok: false, error: 'drive_first' });
   await phones[0]!.ask(`/community-hazards/${hazardId}/dismiss`, {});
   for (const phone of phones) expect(await dislike(phone)).toMatchObject({ ok: true, counts: { dislike: 1 } });
 });

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Express, Request, Response } from 'express';
 import { angleBetween, bearingBetween } from '../../lib/geo.ts';
 import { KNOWN_HAZARD, KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
-import { drivenBefore } from '../account/driver-stats.ts';
+import { drivenBefore, drivenOnEarlierDay } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
 import { driverRecords } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
@@ -40,6 +40,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
   // Reactions to a post are found by its id, and everybody knows that.
   const isTaken = records.prepare<{ id: string }>('SELECT 1 FROM hazards WHERE id = @id UNION ALL SELECT 1 FROM posts WHERE id = @id');
   const hasDriven = drivenBefore(records);
+  const isKnown = drivenOnEarlierDay(records);
   const findPlaced = records.prepare<[string], HazardRow>('SELECT * FROM hazards WHERE id = ? AND lat IS NOT NULL');
   const saveVote = records.prepare('INSERT OR REPLACE INTO hazard_votes (hazard_id, driver, network, agrees) VALUES (?, ?, ?, ?)');
   // Who invents drivers still speaks from one network; and who shares the reporter's saw no more than the report says.
@@ -54,7 +55,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
   function vote(request: Request, hazard: HazardRow, agrees: boolean): string | null {
     const driver = drivers.asking(request);
     if (driver && hazard.device_id === driver.owner) return 'own_report';
-    if (!driver || !hasDriven(driver)) return 'drive_first';
+    if (!driver || !(agrees ? hasDriven(driver) : isKnown(driver))) return 'drive_first';
     keepFor(request, () => {
       saveVote.run(hazard.id, driver.id, networkOf(request), Number(agrees));
       countVotes.run(hazard.id);
