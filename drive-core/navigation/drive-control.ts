@@ -51,8 +51,6 @@ export function resumeDrive(): void {
   const kept = keptDrive();
   if (!kept || drive.navigating) return;
   begin(routeOf(kept.feature, kept.dest), true);
-  // The road doesn't wait for the intro.
-  window.KTGPSManager?.init();
   note('ROUTE', 'Navigation resumed', { dest: kept.dest });
 }
 

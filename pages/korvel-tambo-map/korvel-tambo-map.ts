@@ -69,7 +69,6 @@ installInOrder([
 
   ['phone bearing', installPhoneBearing],
   ['road snap', () => installRoadSnap(() => window.KTMap?.map ?? null, drivenLine)],
-  ['map', () => installMapEngine(routeCourse)],
 
   // What guidance reads.
   ['distance stability', installStability],
@@ -86,6 +85,7 @@ installInOrder([
   ['lane strip', installLaneStrip],
   ['route', () => installRoute(holdDestination)],
   ['position', () => installGpsOwner([updateEnvironment, updateGuidance])],
+  ['map', () => installMapEngine(window.KTGPSManager!, routeCourse)],
   ['notice of a missing position', installPositionNotice],
   ['destination', installDestinationPill],
   ['search bar', installSearchBar],
