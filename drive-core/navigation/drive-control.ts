@@ -30,9 +30,13 @@ function tellAll(): void {
 const enRoute = () => ({ phase: 'enroute', announced: false, frontageSeen: false, entranceSeen: false }) as const;
 export const resetArrival = () => void Object.assign(mine.arrival, enRoute());
 
-function routeOf(feature: RouteFeature, dest: DriveDestination): ActiveRoute {
-  const { summary = {}, segments = [] } = feature.properties ?? {};
-  return { feature, geometry: feature.geometry.coordinates, summary, segments, steps: segments.flatMap(({ steps }) => steps ?? []), dest };
+/** A field that the route service leaves empty is one that it doesn't tell. */
+const told = <T extends object>(record?: T | null) => Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => value !== null)) as Partial<T>;
+
+export function routeOf(feature: RouteFeature, dest: DriveDestination): ActiveRoute {
+  const { summary, segments = [] } = told(feature.properties);
+  const steps = segments.flatMap((segment) => told(segment).steps ?? []).filter(Boolean);
+  return { feature, geometry: feature.geometry.coordinates, summary: told(summary), segments, steps: steps.map(told), dest };
 }
 
 export function startNav(index: number, dest: DriveDestination): void {
@@ -56,7 +60,8 @@ export function resumeDrive(): void {
 
 function begin(route: ActiveRoute, isUnderWay = false): void {
   mine.navigating = true;
-  Object.assign(mine.reroute, { offRouteSince: null, active: false });
+  // Hours later the driver may be anywhere: only a fix can tell.
+  Object.assign(mine.reroute, { offRouteSince: isUnderWay ? 0 : null, active: false });
   resetArrival();
   mine.route = route;
   mine.activeRouteCoords = route.geometry.map(([lng, lat]) => ({ lat, lng }));
@@ -111,7 +116,7 @@ function sayFirst(steps: readonly FeatureStep[]): void {
 
 export const setMode = (text: string) => {
   const label = byId('mode');
-  if (label) label.textContent = text;
+  if (label) label.textContent = drive.safetyMode ? 'SAFE' : text;
 };
 
 /** The one end of every drive: whoever ends one leaves nothing of it behind. */
@@ -122,6 +127,7 @@ export function endDrive({ hasArrived = false } = {}): void {
   mine.route = null;
   mine.activeRouteCoords = [];
   forgetRoute();
+  hideCards();
   navTick.stop();
   endFollowing();
   waypoints.init([], []);
