@@ -3,11 +3,13 @@ import type { AddressInfo } from 'node:net';
 import compression from 'compression';
 import express, { type ErrorRequestHandler } from 'express';
 import { WAITING_CONNECTIONS } from '../gateway/connections.ts';
+import { readable } from '../gateway/log.ts';
 import { nameNetwork } from '../gateway/networks.ts';
 import { parseJson } from '../gateway/request-bodies.ts';
 import { profileEndpoints } from './account/driver-profiles.ts';
 import { statsEndpoints } from './account/driver-stats.ts';
 import { driveMeasuring } from './account/drives.ts';
+import { joinEarlierPhones } from './account/earlier-sign-ins.ts';
 import { garageEndpoints } from './account/garage.ts';
 import { savedPlaceEndpoints } from './account/saved-places.ts';
 import { shellProfileEndpoints } from './account/shell-profile.ts';
@@ -65,6 +67,7 @@ export interface BackendOptions {
 export async function startBackend(options: BackendOptions = {}): Promise<Backend> {
   const { port = 0, host = '127.0.0.1', database = ':memory:', largestFile, company = false, keepsRequests = false, pagesDir } = options;
   const records = openDatabase(database, largestFile);
+  joinEarlierPhones(records);
   const { faults, misbehave } = createFaults(keepsRequests);
 
   const app = express();
@@ -137,7 +140,7 @@ const ERRORS: Partial<Record<number, string>> = { 413: 'too_large', 507: 'storag
 
 const answerErrors: ErrorRequestHandler = (error: { status?: number; code?: string; message?: string }, request, response, _next) => {
   const status = error.code === 'SQLITE_FULL' ? 507 : (error.status ?? 500);
-  if (status === 500) console.error('[backend]', request.method, request.path, error.message);
+  if (status === 500) console.error('[backend]', request.method, readable(request.path), error.message);
   const code = ERRORS[status] ?? (status < 500 ? 'bad_request' : 'internal_error');
   response.status(status).json({ ok: false, error: code, ...(status === 500 ? {} : { detail: error.message }) });
 };

@@ -34,9 +34,6 @@ export const outside = {
   musicPlayer: settings.KT_MUSIC_PLAYER || `https://${musicSite}/embed/track/`,
 } as const;
 
-/** Every phone dials it, also a locked one. */
-export const EMERGENCY_CALL = 'tel:911';
-
 declare global {
   interface ImportMetaEnv {
     readonly KT_MAP_STYLE?: string;

@@ -1,7 +1,8 @@
 import { kt2 } from '../browser/kt2.ts';
-import { typeInWords } from '../lib/hazard-registry.ts';
+import { clockTime } from '../lib/figures.ts';
+import { byName, typeInWords } from '../lib/hazards/kinds.ts';
+import { WARNED } from '../lib/hazards/table.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
-import { URGENT_TYPES } from './hazard-override.ts';
 
 export interface HazardToAnnounce {
   hazardId?: string;
@@ -26,56 +27,11 @@ export interface HazardAnnouncement {
 
 type Tier = 'high' | 'moderate' | 'low';
 
-const STOPPED = [
-  '{name}vehicle stopped on the shoulder ahead. {confidencePhrase}',
-  '{name}car reported ahead{side}. {confidencePhrase}',
-  '{name}watch for a stopped vehicle ahead. {confidencePhrase}',
-];
-const DEBRIS = [
-  '{name}debris reported in the road ahead. {confidencePhrase}',
-  '{name}object in the road reported ahead. {confidencePhrase}',
-  '{name}heads up — possible debris ahead{side}. {confidencePhrase}',
-];
-const TEMPLATES = new Map([
-  [
-    'police',
-    [
-      '{name}police spotted ahead. {confidencePhrase}',
-      '{name}heads up — police were reported ahead{side}. {confidencePhrase}',
-      '{name}possible police presence ahead{side}. {confidencePhrase}',
-    ],
-  ],
-  [
-    'construction',
-    [
-      '{name}construction ahead. {confidencePhrase}',
-      '{name}work zone reported ahead{side}. {confidencePhrase}',
-      '{name}left lane may be closed ahead for construction. {confidencePhrase}',
-    ],
-  ],
-  [
-    'pothole',
-    [
-      '{name}pothole reported in the road ahead. {confidencePhrase}',
-      '{name}watch the road ahead — pothole report is {confidencePhraseShort}.',
-      '{name}possible pothole ahead{side}. {confidencePhrase}',
-    ],
-  ],
-  ['disabled', STOPPED],
-  ['vehicle_on_shoulder', STOPPED],
-  ['object', DEBRIS],
-  ['debris', DEBRIS],
-]);
+const WARNINGS = byName((key) => WARNED[key].warnings);
 const ANY_HAZARD = [
   '{name}hazard reported ahead. {confidencePhrase}',
   '{name}heads up — possible hazard ahead. {confidencePhrase}',
   '{name}road report ahead, {confidencePhraseShort}.',
-];
-/** Whoever hears of danger has to know of which. */
-const urgent = (type: string) => [
-  `{name}${type} reported ahead. {confidencePhrase}`,
-  `{name}heads up — possible ${type} ahead. {confidencePhrase}`,
-  `{name}${type} reported ahead, {confidencePhraseShort}.`,
 ];
 
 const PHRASES: Record<Tier, { label: string; long: (p: number) => string; short: (p: number) => string }> = {
@@ -124,7 +80,7 @@ export function announcementBuilder() {
     if (isUsable) named += 1;
     const isNamed = isUsable && (tier === 'high' || named % 3 === 0);
 
-    const templates = TEMPLATES.get(type) ?? (URGENT_TYPES.has(type) ? urgent(type) : ANY_HAZARD);
+    const templates = WARNINGS.get(type) ?? ANY_HAZARD;
     const side = hazard.side ? ` ${hazard.side.trim()}` : hazard.lane ? ` in the ${hazard.lane.trim()}` : '';
     const fill: Record<string, string> = {
       name: isNamed ? `${name}, ` : '',
@@ -138,8 +94,8 @@ export function announcementBuilder() {
     );
     const note = tier === 'low' ? '' : cleanNote(hazard.note);
     if (note) spoken += ` ${note}`;
-    const confirmed = clockTime(hazard.lastConfirmedAt);
-    const reported = clockTime(hazard.firstReportedAt ?? hazard.createdAt);
+    const confirmed = timeOf(hazard.lastConfirmedAt);
+    const reported = timeOf(hazard.firstReportedAt ?? hazard.createdAt);
     const time = confirmed ? `Last confirmed at ${confirmed}.` : reported ? `Reported at ${reported}.` : '';
     if (time) spoken = `${spoken.trim().replace(/([^.!?])$/, '$1.')} ${time}`;
     spoken = spoken.replace(/\s+/g, ' ').trim();
@@ -165,9 +121,9 @@ function cleanNote(note: unknown): string {
   return clean.length > LONGEST_NOTE ? `${clean.slice(0, LONGEST_NOTE).trim()}…` : clean;
 }
 
-function clockTime(value: HazardToAnnounce['createdAt']): string {
+function timeOf(value: HazardToAnnounce['createdAt']): string {
   const date = new Date(value || Number.NaN);
-  return Number.isNaN(date.getTime()) ? '' : date.toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' });
+  return Number.isNaN(date.getTime()) ? '' : clockTime(date, 'numeric');
 }
 
 function hudText(hazard: HazardToAnnounce, type: string, percent: number, confirmed: string): string {

@@ -1,7 +1,7 @@
 import type { Express } from 'express';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import type { Records } from '../database.ts';
-import { OWN_DEVICES } from '../drivers.ts';
+import { OWNER } from '../drivers.ts';
 import { readDeviceId } from '../input.ts';
 import { profileRecords } from './profile-records.ts';
 
@@ -35,7 +35,7 @@ interface Reported {
 /** Tells who is known to drive: a new phone's name costs nothing, so only they speak for or against a hazard. */
 export function drivenBefore(records: Records): (phone: { deviceId: string }) => boolean {
   const find = records
-    .prepare<[{ deviceId: string }]>(`SELECT 1 FROM drives WHERE device_id IN (${OWN_DEVICES}) AND metres >= ${SHORTEST_TRIP_M} LIMIT 1`)
+    .prepare<[{ deviceId: string }]>(`SELECT 1 FROM drives WHERE device_id = ${OWNER} AND metres >= ${SHORTEST_TRIP_M} LIMIT 1`)
     .pluck();
   return (phone) => find.get(phone) !== undefined;
 }
@@ -73,10 +73,10 @@ export function driverFigures(records: Records) {
 
 const DRIVEN = `
   SELECT TOTAL(metres) AS metres, TOTAL(ended_at - started_at) AS ms, COUNT(*) FILTER (WHERE metres >= ${SHORTEST_TRIP_M}) AS trips
-  FROM drives WHERE device_id IN (${OWN_DEVICES}) AND started_at >= @start`;
+  FROM drives WHERE device_id = ${OWNER} AND started_at >= @start`;
 const REPORTED = `
   SELECT COUNT(*) AS reports, TOTAL(confirmations) AS confirmations, TOTAL(dismissals) AS dismissals
-  FROM hazards WHERE device_id IN (${OWN_DEVICES}) AND dismissed = 0`;
+  FROM hazards WHERE device_id = ${OWNER} AND dismissed = 0`;
 
 /** What the profile page shows of a driver, and the tokens that driving has earned. */
 export function statsEndpoints(app: Express, records: Records): void {
@@ -101,7 +101,7 @@ export function statsEndpoints(app: Express, records: Records): void {
   });
 
   const confirmed = records.prepare<{ deviceId: string }, { reports: number }>(`
-    SELECT COUNT(*) AS reports FROM hazards WHERE device_id IN (${OWN_DEVICES}) AND dismissed = 0 AND confirmations > dismissals`);
+    SELECT COUNT(*) AS reports FROM hazards WHERE device_id = ${OWNER} AND dismissed = 0 AND confirmations > dismissals`);
   app.get('/api/korvel-tambo/road-tokens/balance', (request, response) => {
     const deviceId = readDeviceId(request.query.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });

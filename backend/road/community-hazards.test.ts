@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pointAt } from '../../lib/geo.ts';
+import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { type Answer, photo, startTestBackend } from '../test-backend.ts';
 
 const here = { lat: 42.36, lng: -71.06 };
@@ -38,7 +39,7 @@ test('listed with their heading, refused without evidence, without a place or tw
 
 test('a thousand reports elsewhere silence no warning here', async () => {
   await backend.ask('/community-hazards', report);
-  const flood = Array.from({ length: 1100 }, (_, i) => ({ type: `police ${i}`, source: 'korvel_eye', lat: -40, lng: 20 }));
+  const flood = Array.from({ length: 1100 }, (_, i) => ({ type: 'police', source: 'korvel_eye', lat: -40, lng: 20 + i / 100 }));
   for (const one of flood) await backend.ask('/community-hazards', one);
   for (const path of ['/hazards/feed', '/community-hazards']) {
     expect((await backend.ask(`${path}?lat=${here.lat}&lng=${here.lng}&radius=1500&limit=20`)).results).toMatchObject([{ type: 'pothole' }]);
@@ -49,7 +50,7 @@ test('forty false reports of one phone silence no true one, nor does one for ano
   const hostile = backend.phone('ktd-a-hostile-phone', 'a network');
   const honest = backend.phone(reporter, 'a network');
   const fakes = [0, 180].flatMap((way) =>
-    Array.from({ length: 20 }, (_, i) => ({ type: `${way} ${i}`, source: 'korvel_eye', heading: 0, ...pointAt(here.lat, here.lng, way, 40) })),
+    HAZARD_KEYS.map((type) => ({ type, source: 'korvel_eye', heading: 0, ...pointAt(here.lat, here.lng, way, 130) })),
   );
   for (const fake of [...fakes, { ...fakes[0], type: 'ice', heading: 90 }]) await hostile.ask('/community-hazards', fake);
   const { hazardId } = await honest.ask('/community-hazards', { ...report, type: 'ice', heading: 0 });
@@ -80,13 +81,15 @@ test.each([
   expect(await honest.ask('/community-hazards', closed)).toMatchObject({ ok: true, report: { type: 'road_closed' } });
   expect((await feed()).slice(0, 2)).toContain('road_closed');
   vi.advanceTimersByTime(1000);
-  for (let i = 0; i < 200; i++) await hostile.ask('/community-hazards', { type: `${i}`, source: 'korvel_eye', lat: -40, lng: 20 });
+  for (let i = 0; i < 200; i++) await hostile.ask('/community-hazards', { type: 'ice', source: 'korvel_eye', lat: -40, lng: 20 + i / 100 });
   expect(await feed()).toEqual(['road_closed']);
 });
 
-test('what several phones report is one hazard: told once, and gone when drivers say so', async () => {
-  const phones = ['ktd-the-first-phone', 'ktd-the-second-phone', 'ktd-the-third-phone'].map((deviceId) => backend.phone(deviceId));
-  for (const phone of phones) expect(await phone.ask('/community-hazards', { ...report, deviceId: undefined })).toMatchObject({ ok: true });
+test('what several phones report is one hazard, whatever their pages call it: told once, and gone when drivers say so', async () => {
+  for (const type of ['flooding', 'flood', 'flooding']) {
+    const phone = backend.phone(`ktd-who-${crypto.randomUUID()}`);
+    expect(await phone.ask('/community-hazards', { ...report, type, deviceId: undefined })).toMatchObject({ ok: true });
+  }
   const [{ hazardId }, ...others] = await all();
   expect(others).toEqual([]);
   for (const deviceId of ['ktd-who-passes-by', 'ktd-who-passes-later']) {

@@ -37,6 +37,8 @@ export function hazardEndpoints(app: Express, records: Records): void {
   const latest = latestReports(records, 5 * MOST_LISTED);
   const forgetGone = forgetHazards(records);
   const find = records.prepare<[string], HazardRow>('SELECT * FROM hazards WHERE id = ?');
+  // Reactions to a post are found by its id, and everybody knows that.
+  const isTaken = records.prepare<{ id: string }>('SELECT 1 FROM hazards WHERE id = @id UNION ALL SELECT 1 FROM posts WHERE id = @id');
   const hasDriven = drivenBefore(records);
   const findPlaced = records.prepare<[string], HazardRow>('SELECT * FROM hazards WHERE id = ? AND lat IS NOT NULL');
   const saveVote = records.prepare('INSERT OR REPLACE INTO hazard_votes (hazard_id, driver, network, agrees) VALUES (?, ?, ?, ?)');
@@ -51,7 +53,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
   /** Each driver has one vote, and only who is known to drive has any. Answers why there is none. */
   function vote(request: Request, hazard: HazardRow, agrees: boolean): string | null {
     const driver = drivers.asking(request);
-    if (driver && hazard.device_id && drivers.ofDevice(hazard.device_id) === driver.id) return 'own_report';
+    if (driver && hazard.device_id === driver.owner) return 'own_report';
     if (!driver || !hasDriven(driver)) return 'drive_first';
     keepFor(request, () => {
       saveVote.run(hazard.id, driver.id, networkOf(request), Number(agrees));
@@ -81,12 +83,12 @@ export function hazardEndpoints(app: Express, records: Records): void {
       response.status(400).json({ ok: false, error: 'type_required', detail: 'The report names no kind of hazard.' });
       return;
     }
-    const deviceId = drivers.asking(request)?.deviceId ?? null;
+    const deviceId = drivers.asking(request)?.owner ?? null;
     const clientId = readText(report.clientId);
     const sent = clientId ? find.get(clientId) : undefined;
     // Sent again by a phone that didn't hear that it arrived.
     if (sent && sent.device_id === deviceId) return void response.json({ ok: true, hazardId: sent.id, report: listed(sent) });
-    const id = clientId && UUID.test(clientId) && !sent ? clientId : randomUUID();
+    const id = clientId && UUID.test(clientId) && !isTaken.get({ id: clientId }) ? clientId : randomUUID();
     const at = readPosition(report);
     const isDismissed = report.status === 'dismissed_by_driver';
     if (!isDismissed && !at) {
@@ -121,9 +123,8 @@ export function hazardEndpoints(app: Express, records: Records): void {
     records.transaction(() => {
       const reporter = { deviceId, network: networkOf(request) };
       forgetGone(reporter.network);
-      const owner = { ...reporter, record: id };
       // Nobody looks at what wasn't there.
-      if (!isDismissed) Object.assign(fields, { imageUrl: storeMedia(records, image, owner), videoUrl: storeMedia(records, video, owner) });
+      if (!isDismissed) Object.assign(fields, { imageUrl: storeMedia(records, image, reporter), videoUrl: storeMedia(records, video, reporter) });
       const hazard = { id, type, lat: at?.lat ?? null, lng: at?.lng ?? null, fields: JSON.stringify(fields), dismissed: Number(isDismissed) };
       keepFor(request, () => insert.run({ ...hazard, ...reporter, now: Date.now() }));
     })();

@@ -42,8 +42,9 @@ function pose({ arrow, body, bodyMaterial, ring, shadow, camera, halfWidthAt }: 
   if (!arrow.visible || !maneuver || metres === undefined) return;
 
   const now = Date.now();
-  const near = approachTo(maneuver, metres);
-  const shown = turnAngle(maneuver) * near;
+  const near = approachTo(maneuver.step, metres);
+  const angle = turnAngle(maneuver.step);
+  const shown = angle * near;
   // A positive yaw turns to the left.
   arrow.rotation.y += (-shown - arrow.rotation.y) * 0.26;
   arrow.rotation.x += (TILT - arrow.rotation.x) * 0.14;
@@ -64,7 +65,7 @@ function pose({ arrow, body, bodyMaterial, ring, shadow, camera, halfWidthAt }: 
     type,
     instruction,
     distM: Math.round(metres),
-    finalDeg: degrees(turnAngle(maneuver)),
+    finalDeg: degrees(angle),
     shownDeg: degrees(shown),
     approach: near.toFixed(2),
   });

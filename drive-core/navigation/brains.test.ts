@@ -6,6 +6,7 @@ import { arrivalPhase } from './arrival-brain.ts';
 import { firstInstruction, routeOf } from './drive-control.ts';
 import { confidenceIn, phaseAt } from './guidance-brain.ts';
 import { estimateLaneCount, laneModel } from './lane-model.ts';
+import { toldSteps } from './feature-step.ts';
 import { fromDriver } from './lead-in.ts';
 import { readHighway } from './highway.ts';
 import { maneuverAt, waypointsOf } from './waypoint.ts';
@@ -45,7 +46,8 @@ test.each([
   [[{ instruction: 'Depart' }, { instruction: '', name: 'Elm Street' }], 'Continue on Elm Street'],
   [[], null],
 ])('a drive along %j begins with "%s"', (steps, told) => {
-  expect(firstInstruction(steps)).toBe(told);
+  const line = [0, 1, 2, 3].map((i) => ({ lat: 42, lng: -71 + i / 1000 }));
+  expect(firstInstruction(toldSteps(steps, line))).toBe(told);
 });
 
 test('a route whose service leaves fields empty is driven like any other', () => {

@@ -1,3 +1,5 @@
+import { followsAtOnce } from '../../lib/route/phase-wording.ts';
+import { MPH_PER_MPS } from '../../lib/units.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import { hudRows } from './hud-rows.ts';
@@ -19,7 +21,7 @@ const BANDS = [
   [800, '0.5', 'miles'],
 ] as const;
 const ARRIVING_M = 90;
-const CALCULATING = { icon: '↻', first: 'Calculating route...', second: '', street: '' };
+const CALCULATING = { icon: '↻', away: '', first: 'Calculating route...', second: '', next: '', street: '' };
 /** Whoever comes upon a maneuver later than that hears how far it really is. */
 const ON_TIME = 0.8;
 const HERE_M = 20;
@@ -37,10 +39,12 @@ const isOffRoute = () => drive.reroute.active || drive.reroute.offRouteSince !==
 /** The last band that needs no call any more once the driver has heard the distance itself. */
 export const bandTold = (metres: number) => bandAround(metres / TOLD)?.[0] ?? null;
 
-/** What follows the maneuver that comes next. */
+/** What follows the maneuver that comes next, so soon that the driver has to hear of both. */
 function nextSpoken(): string {
-  const next = ahead()?.isArrival ? null : maneuverAt(waypoints._wps, waypoints._idx + 1);
-  return next && !isNewName(next) ? ` Then ${maneuverText(next)}.` : '';
+  const index = waypoints._idx + 1;
+  const next = ahead()?.isArrival ? null : maneuverAt(waypoints._wps, index);
+  const isSoon = followsAtOnce(waypoints._wps[index]?.distance, drive.gps.speedMph / MPH_PER_MPS);
+  return next && isSoon && !isNewName(next) ? ` Then ${maneuverText(next)}.` : '';
 }
 
 const lineFor = (maneuver: Maneuver, distance: string) => `${maneuverText(maneuver)} in ${distance}.${nextSpoken()}`;

@@ -1,10 +1,12 @@
 import { byId } from '../../browser/dom.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { readStep } from '../../lib/route/route-step.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, type DriveGps } from '../state/drive.ts';
 import type { FeatureStep } from '../state/route.ts';
+import { cleanStreet } from './feature-step.ts';
 import { speech } from './speech.ts';
-import { cleanStreet, type Maneuver, maneuverAt, streetFromInstruction, type Waypoint, waypointsOf } from './waypoint.ts';
+import { type Maneuver, maneuverAt, streetFromInstruction, type Waypoint, waypointsOf } from './waypoint.ts';
 import { cleanInstruction, distanceText, spokenDistance } from './wording.ts';
 
 const SPEAKING_MS = 1200;
@@ -19,7 +21,6 @@ interface Formatted {
   dir: 'left' | 'right' | 'straight';
 }
 
-const dirOf = (text: string) => (/left/i.test(text) ? 'left' : /right/i.test(text) ? 'right' : 'straight');
 const capitalised = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** By road to the waypoint that comes next, as the crow flies to any other. */
@@ -56,7 +57,7 @@ export const waypoints = {
     const distance = distanceText(metresTo(waypoint, gps));
     const text = cleanInstruction(maneuver.instruction, maneuver.street);
     const speak = `In ${distance}, ${text.charAt(0).toLowerCase()}${text.slice(1)}`;
-    return { display: capitalised(text), speak, distanceText: distance, street: maneuver.street, dir: dirOf(text) };
+    return { display: capitalised(text), speak, distanceText: distance, street: maneuver.street, dir: readStep(maneuver.step).side ?? 'straight' };
   },
   _announceFirst(): void {
     const waypoint = waypoints.current();

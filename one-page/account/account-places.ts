@@ -1,6 +1,7 @@
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { isSame, mergePlaces } from '../../lib/merge-places.ts';
 import type { SavedPlace } from '../shell/store.ts';
 import type { ProfileRecord } from './profile-figures.ts';
 
@@ -12,24 +13,6 @@ const COMMON_KEY = 'kt_saved_places_common';
 const ANSWER_WITHIN_MS = 15_000;
 
 type Common = Record<string, SavedPlace[] | undefined>;
-
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
-
-/** There is one Home and one Work. */
-const keyOf = ({ id, type }: SavedPlace) => (type === 'home' || type === 'work' ? type : id);
-const find = (places: SavedPlace[], key: string) => places.find((place) => keyOf(place) === key);
-
-/** Takes over what other phones have added, changed and removed, except where this one has done so itself. */
-export function mergePlaces(own: SavedPlace[], accounts: SavedPlace[], common: SavedPlace[]): SavedPlace[] {
-  const added = own.filter((place) => !find(accounts, keyOf(place)));
-  const keys = new Set([...added, ...accounts].map(keyOf));
-  return [...keys].flatMap((key) => {
-    const [mine, theirs, before] = [own, accounts, common].map((places) => find(places, key));
-    // Changed on both sides: the latest counts.
-    const isOlder = mine && theirs && !isSame(theirs, before) && (mine.createdAt ?? '') < (theirs.createdAt ?? '');
-    return (isOlder || isSame(mine, before) ? theirs : mine) ?? [];
-  });
-}
 
 /** From then on the phone's own list is the whole one. */
 export const hasSharedPlaces = () => deviceStore.readText(COMMON_KEY) !== null;

@@ -7,6 +7,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { storeSyncedContacts, syncedContacts, type SyncedContact } from '../../browser/phone-contacts.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { clockTime, localDate } from '../../lib/figures.ts';
 
 const SOURCES_KEY = 'kt_sync_sources';
 const STATUS_KEY = 'kt_sync_status';
@@ -48,7 +49,7 @@ function draw(): void {
       html`
         ${isOn ? pill('Enabled', 'enabled') : pill('Disabled', 'disabled')}
         ${connected ? pill('Connected', 'enabled') : pill('Not connected', 'not-connected')}
-        ${pill(`Last sync: ${lastSync ? new Date(lastSync).toLocaleString() : 'Never'}`)}
+        ${pill(`Last sync: ${lastSync ? `${localDate(lastSync)}, ${clockTime(lastSync)}` : 'Never'}`)}
       `,
       row,
     );

@@ -1,7 +1,7 @@
 import './hazard-report.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { HAZARD_REGISTRY, typeInWords } from '../../lib/hazard-registry.ts';
+import { HAZARD_REGISTRY, typeInWords } from '../../lib/hazards/kinds.ts';
 import { hazardGetEntry } from './hazard-types.ts';
 
 const SHEET = 'kt-hazard-voice-panel';

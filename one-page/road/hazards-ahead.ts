@@ -7,7 +7,7 @@ import { isKnownReport, rememberReport } from '../../browser/records/known-repor
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { distanceBetween, hasPosition, type LatLng } from '../../lib/geo.ts';
-import { hazardName } from '../../lib/hazard-registry.ts';
+import { hazardLabel } from '../../lib/hazards/kinds.ts';
 import { type Reported, type WayAhead, wayAhead } from '../../lib/route/way-ahead.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { formatFtMi } from '../map/hud-figures.ts';
@@ -105,7 +105,7 @@ function showNext(): void {
     return;
   }
   const type = report.type || 'hazard';
-  const label = hazardName(type);
+  const label = hazardLabel(type);
   const box = Object.assign(document.createElement('section'), { id: `kt-hazard-alert-${report._id}`, className: 'kt-hazard-alert', role: 'alert' });
   card = box;
   const leave = () => {

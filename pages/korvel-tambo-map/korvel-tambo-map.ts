@@ -1,4 +1,5 @@
 import { installInOrder } from '../../browser/install.ts';
+import { rememberMapPage } from '../../browser/map-page.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { installArrowRenderer } from '../../drive-core/arrow/renderer.ts';
 import { installRouteAim } from '../../drive-core/arrow/route-aim.ts';
@@ -59,6 +60,7 @@ import { installRuntime } from '../../shell/runtime.ts';
 const drivenLine = () => (drive.navigating && drive.route ? drive.route.geometry : null);
 
 installInOrder([
+  ['way back to this page', () => rememberMapPage('/korvel-tambo-map')],
   // What all others stand on.
   ['boot marks', installBootMarks],
   ['drive state', publishDrive],

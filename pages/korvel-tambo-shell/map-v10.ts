@@ -1,5 +1,6 @@
 import { installShellSettings } from '../../account/shell-settings.ts';
 import { installInOrder } from '../../browser/install.ts';
+import { rememberMapPage } from '../../browser/map-page.ts';
 import { seenNow } from '../../browser/records/seen-place.ts';
 import { installDismissedReports } from '../../eye/dismissed-report.ts';
 import { installMicrophone } from '../../eye/microphone.ts';
@@ -63,6 +64,7 @@ import { installSecondTapGuard } from '../../ui/second-tap.ts';
  * subscribers, event listeners and document-ready work run in the order in which they are installed here.
  */
 installInOrder([
+  ['way back to this page', () => rememberMapPage('/kt')],
   ['second taps', installSecondTapGuard],
   ['search button', installSearchButton],
   ['base-map switcher', installBaseMapSwitcher],

@@ -1,3 +1,4 @@
+import { rememberMapPage } from '../../browser/map-page.ts';
 import { installContacts } from '../../one-page/social/contacts.ts';
 import { installCommunications } from '../../one-page/social/communications.ts';
 import { installMessagingCenter } from '../../one-page/social/messaging-center.ts';
@@ -14,6 +15,7 @@ import { installSettings, isVoiceOn } from '../../one-page/account/settings.ts';
 import { installBubble } from '../../map/bubble.ts';
 import { installMicrophone } from '../../eye/microphone.ts';
 import { installEyeRouter } from '../../eye/talk/router.ts';
+import { speak } from '../../eye/voice.ts';
 import { installCapabilityCore } from '../../eye/talk/core.ts';
 import { installCommandBridge } from '../../eye/talk/bridge.ts';
 import { installPermissions } from '../../account/permissions.ts';
@@ -28,6 +30,8 @@ import { installGuide } from '../../one-page/eye/guide.ts';
 import { installEyeReports } from '../../eye/watch/reports.ts';
 import { installShellSettings } from '../../account/shell-settings.ts';
 import { installInOrder } from '../../browser/install.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { correctSpeedLimit } from '../../browser/records/limit-corrections.ts';
 import { installSpeechQueue } from '../../map/speech-queue.ts';
 import { installGuidanceEngine } from '../../navigation/guidance-engine.ts';
 import { installReroute } from '../../navigation/reroute.ts';
@@ -90,6 +94,7 @@ import { installSecondTapGuard } from '../../ui/second-tap.ts';
  * in the order in which they are installed here.
  */
 installInOrder([
+  ['way back to this page', () => rememberMapPage('/kt2')],
   ['second taps', installSecondTapGuard],
   // What all others stand on.
   ['route state and bus', installRouteState],
@@ -116,6 +121,7 @@ installInOrder([
   ['camera preferences', installCameraPreferences],
   ['speed', installSpeed],
   ['speed-limit sign', installSpeedLimitSign],
+  ['corrected limits', () => void (kt2().correctSpeedLimit = correctSpeedLimit)],
   ['compass', installCompass],
   ['position glide', installPositionGlide],
   ['route motion', installRouteMotion],
@@ -165,7 +171,7 @@ installInOrder([
   ['trip mode', installTripMode],
   ['Eye reports', installEyeReports],
   ['permissions', installPermissions],
-  ['wake word', installListener],
+  ['wake word', () => installListener(speak)],
   ['coarse intents', installWakeIntents],
   ['reflex voice', installReflexVoice],
   ['camera layer', installCameraLayer],

@@ -155,6 +155,10 @@ test('a sign-up needs a first name and no false address, and reaches the backend
   await app.page.fill('#signUpEmail', '');
   app.backend.faults.set('/driver-profile', { status: 500 });
   await app.page.fill('#signUpNickname', 'Countess');
+  await app.phone.refuseToStore('kt_user_profile');
+  await app.page.tap('#signUpCreate');
+  await app.page.getByText('This phone has no room left').waitFor();
+  await app.phone.refuseToStore();
   await app.page.context().setOffline(true);
   await app.page.tap('#signUpCreate');
   await app.page.getByText('Your profile is kept on this phone').waitFor();

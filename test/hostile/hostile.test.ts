@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';
 import { rmSync } from 'node:fs';
@@ -11,8 +12,8 @@ const LONGEST_WAIT_MS = 1000;
 const TURNS = 30;
 /** A slow machine needs longer for a single look around, which nobody can be spared; this many in a row are too much. */
 const LOOKS = 6;
-/** Gateway and backend together, while one of these goes on. All that each may hold adds up to about 4,000. */
-const MOST_MEMORY_MB = 2500;
+/** Gateway and backend together, as the README says. */
+const MOST_MEMORY_MB = 2000;
 
 const agent = new https.Agent({ rejectUnauthorized: false, maxSockets: Infinity });
 const JSON_TYPE = { 'Content-Type': 'application/json' };
@@ -23,6 +24,11 @@ let bystander: ChildProcess;
 let folder: string;
 let port: number;
 let lookMs: number;
+
+interface Health {
+  memory: number;
+  ended: number;
+}
 
 const start = (name: string) => fork(new URL(name, import.meta.url), { execArgv: ['--import', 'tsx'] });
 async function askProcess<Answer>(process: ChildProcess, message: string): Promise<Answer> {
@@ -48,8 +54,11 @@ afterAll(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
+/** From where somebody attacks who has more than one address. */
+const ownAddress = new AsyncLocalStorage<string>();
+
 function open(method: string, path: string, headers = {}) {
-  const request = https.request({ host: '127.0.0.1', port, method, path, headers, agent });
+  const request = https.request({ host: '127.0.0.1', port, method, path, headers, agent, localAddress: ownAddress.getStore() });
   request.on('error', () => {});
   return request;
 }
@@ -105,6 +114,13 @@ const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
   ['190 questions of a megabyte', () => Promise.all(times(190, () => post('/api/korvel-eye/chat', Buffer.alloc(1_000_000, 'a'))))],
   ['searches near a pole', () => Promise.all(times(5, () => get(`${API}/search/suggest?q=zzz&lat=89.9&lng=10&radius=160000`)))],
   ['twenty looks around at twenty places', () => Promise.all(times(20, lookAround))],
+  [
+    'four lists of signs from all over the world',
+    () => {
+      const list = (i: number) => times(500, (j) => ({ type: 'stop', lat: 30 + i, lng: j / 3 }));
+      return Promise.all(times(4, (i) => post(`${API}/road/traffic-controls/seed`, JSON.stringify({ lat: 42.36, lng: -71.06, controls: list(i) }), GREEDY)));
+    },
+  ],
   ['a search in the whole world', () => get(`${API}/map/geocoder/search?q=zzz&viewbox=-180,-80,180,80`)],
   [
     'a hundred posts by somebody with a huge photo',
@@ -182,11 +198,21 @@ test.each(ATTACKS)('%s: others go on, and memory has its bound', { retry: 2 }, a
   await askProcess(bystander, 'tell');
   await attack();
   const { longest, delay } = await askProcess<{ longest: number; delay: number }>(bystander, 'tell');
-  const memory = await askProcess<number>(stack, 'memory');
+  const { memory, ended } = await askProcess<Health>(stack, 'tell');
   console.log(`a look takes ${Math.round(lookMs)} ms; longest wait ${Math.round(longest)} ms, ${Math.round(delay)} ms from the machine's load; memory ${Math.round(memory)} MB`);
   expect(longest).toBeLessThan(Math.max(LONGEST_WAIT_MS, LOOKS * lookMs) + TURNS * delay);
   expect(memory).toBeLessThan(MOST_MEMORY_MB);
+  expect(ended).toBe(0);
 });
+
+test('all of it at once, from many addresses: memory still has its bound, and the backend goes on', async () => {
+  await Promise.allSettled(ATTACKS.map(([, attack], i) => ownAddress.run(`127.0.0.${i + 2}`, attack)));
+  const { memory, ended } = await askProcess<Health>(stack, 'tell');
+  console.log(`memory ${Math.round(memory)} MB`);
+  expect(memory).toBeLessThan(MOST_MEMORY_MB);
+  expect(ended).toBe(0);
+  // A busy machine needs its time for the handshakes.
+}, 180_000);
 
 const photo = `data:image/jpeg;base64,${'A'.repeat(1_000_000)}`;
 const report = (type: string) => JSON.stringify({ type, lat: -40, lng: 20, evidenceImage: photo });

@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import { angleBetween, bearingBetween, distanceBetween, type LatLng, type LngLat, pointAt } from '../../../lib/geo.ts';
+import { measure } from '../../kit/line.ts';
 import { type App, driveAlong, goingStraightAfter, standAt, test } from '../../kit/test.ts';
 import { enterDrive, findWays } from './enter.ts';
 
@@ -38,20 +39,23 @@ test('every turn is shown and said by road until it is done, with the Eye never 
   const { line, turns } = await setOff(app, 'Hazel Grill');
   expect(turns.length).toBeGreaterThan(2);
 
-  const { heard, read } = await app.drive(driveAlong(line), { watch: { first: '#topManeuverDistance', second: '#topManeuverText' } });
+  const { heard, read } = await app.drive(driveAlong(line), {
+    watch: { away: '#topManeuverAway', first: '#topManeuverDistance', second: '#topManeuverText' },
+  });
   const shownAt = (rows: Array<{ metres: number; text: string }>, metres: number) => rows.findLast((row) => row.metres <= metres)!.text;
   for (const [i, { text, metres }] of turns.entries()) {
     const before = turns[i - 1]?.metres ?? 0;
     if (metres - before > 140) {
-      const second = shownAt(read.second, metres - 100);
-      expect(second).toContain(text);
-      expect(Math.abs(feet(second) - 328)).toBeLessThan(70);
+      expect(shownAt(read.second, metres - 100)).toContain(text);
+      expect(Math.abs(feet(`in ${shownAt(read.away, metres - 100)}`) - 328)).toBeLessThan(70);
     }
     if (metres - before > 50) for (const left of [30, 14]) expect(shownAt(read.first, metres - left)).toBe(text);
     const called = heard.filter((line) => line.text.startsWith(text) && line.metres > before && line.metres < metres);
     expect(called.length, text).toBeGreaterThan(0);
     for (const line of called) expect(Math.abs(feet(line.text) / 3.281 - (metres - line.metres)), line.text).toBeLessThan(line.text.includes('miles') ? 100 : 40);
     expect(heard.filter((line) => line.text.startsWith(text) && line.metres > metres + 25)).toEqual([]);
+    // What comes later is none of the driver's business yet.
+    if (called.some((line) => line.text.includes(' Then '))) expect((turns[i + 1]?.metres ?? measure(line).length) - metres, text).toBeLessThan(250);
   }
   expect(await app.page.evaluate(() => [window.KTState!.navigating, window.KTState!.arrival.phase, window.KTMap!.ktRouteActive])).toEqual([false, 'arrived', false]);
   expect(await app.page.textContent('#ktEyeStatus')).toBe('You have arrived.');

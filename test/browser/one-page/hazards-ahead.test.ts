@@ -70,7 +70,7 @@ test('what lies on the way comes one by one, far ahead and again before the driv
   let most = 0;
   const cards = app.page.locator('.kt-hazard-alert');
   const { heard } = await app.drive(track.slice(3, 200), { each: async () => void (most = Math.max(most, await cards.count())) });
-  expect(warnings(heard)).toEqual(['Pothole', 'Stalled vehicle', 'Pothole', 'Stalled vehicle'].map((hazard) => `${hazard} reported ahead.`));
+  expect(warnings(heard)).toEqual(['Pothole', 'Disabled Vehicle', 'Pothole', 'Disabled Vehicle'].map((hazard) => `${hazard} reported ahead.`));
   expect(most).toBe(1);
 
   await app.store('kt_settings', { announce_traffic: false });

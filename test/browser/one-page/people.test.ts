@@ -25,25 +25,30 @@ test('messages open only behind the passphrase, spoken or typed', async ({ app }
   await page.tap('[data-action="message-center-close"]');
 
   await page.getByText('Messaging Center').first().tap();
-  await app.pass(4);
+  await app.pass(8);
   await app.phone.say('close sesame');
   await app.until(() => overlay.locator('input').isVisible());
   expect(await center.isVisible()).toBe(false);
   await overlay.getByText('Cancel').tap();
 
   await page.getByText('Messaging Center').first().tap();
-  await app.pass(4);
+  await app.pass(8);
   await app.phone.say('Open Sesame');
   await app.until(() => center.isVisible());
   await app.screenshot('one-page-messages');
 });
 
-test('each switch does what it says', async ({ app }) => {
+test('each switch and slider does what it says', async ({ app }) => {
   const [route] = await app.routes(HERE, WORK);
   await app.open('/kt2');
   await app.drive(standAt(HERE, 2));
   await open(app, 'settings');
   await app.screenshot('one-page-settings');
+  const settings = await app.page.evaluate(() => {
+    const { settings } = window.KT2 as { settings: { get(key: string): unknown; getDrivePrefs(): object } };
+    return [settings.get('units'), settings.getDrivePrefs()];
+  });
+  expect(settings).toEqual(['MPH', { avoid_highways: false, avoid_tolls: false, prefer_scenic: false, avoid_traffic: false }]);
   const box = (name: string) => app.page.locator(`.kt-screen input[data-setting="${name}"]`);
   expect(await box('voice_guidance').isChecked()).toBe(true);
   expect(await box('passive_listening').isChecked()).toBe(false);
@@ -51,6 +56,12 @@ test('each switch does what it says', async ({ app }) => {
   expect(await app.page.evaluate(() => window.KT2!.eyeListeningStatus!().enabled)).toBe(true);
   await box('passive_listening').tap();
   expect(await box('passive_listening').isChecked()).toBe(false);
+  await app.page.evaluate(() => {
+    document.body.insertAdjacentHTML('beforeend', '<label id="row">HUD Brightness <input type="range" value="40" /></label>');
+    document.querySelector('#row input')!.dispatchEvent(new Event('input', { bubbles: true }));
+    document.querySelector('#row')!.remove();
+  });
+  expect(await app.stored('kt2.full.settings.v1')).toMatchObject({ hudBrightness: 40 });
   await box('voice_guidance').tap();
   await box('avoid_highways').tap();
   expect(await app.stored('kt2.navigation.settings.v1')).toMatchObject({ avoidHighways: true });
@@ -149,6 +160,25 @@ test('the camera that waits for reports goes off with its switch', async ({ app 
   await box.tap();
   await app.until(async () => /Camera permission/.test(await told(app)));
   expect(await box.isChecked()).toBe(false);
+});
+
+test('the profile shows whom the driver trusts, as the phone knows them, and keeps how to reach the driver', async ({ app }) => {
+  const mary = { name: 'Mary McDonald', tel: ['+44 20 7946 0958'], email: [] };
+  await app.store('kt_synced_contacts', [mary, { name: 'Ann Lee', tel: ['6175550123'], email: [] }]);
+  await app.store('kt_trusted_contacts', ['mary mcdonald::442079460958']);
+  await app.open('/kt2');
+  await open(app, 'profile');
+  const summary = app.page.locator('#kt-trusted-summary-list');
+  expect(await app.page.evaluate(() => (window.KT2 as { getTrustedContacts?: () => object }).getTrustedContacts!())).toEqual([mary]);
+  expect(await summary.innerText()).toMatch(/Mary McDonald\s+\+44 20 7946 0958/);
+  await app.page.getByText('Choose whom to trust').tap();
+  await app.page.locator('#kt-profile-contact-list >> text=Trust').nth(1).tap();
+  expect(await summary.innerText()).toContain('Ann Lee');
+  expect(await app.page.textContent('#kt-contacts-summary-meta')).toBe('2 contacts synced · 2 trusted');
+  await app.page.getByLabel('Phone', { exact: true }).fill('617 555 0100');
+  await app.screenshot('one-page-profile-contacts');
+  await app.open('/kt2');
+  expect(await app.page.getByLabel('Phone', { exact: true }).inputValue()).toBe('617 555 0100');
 });
 
 test('the Sync Center knows of contacts from other screens, and tries again at a tap', async ({ app }) => {
@@ -260,9 +290,16 @@ test('places of the driver’s other phones stay when one is added here, and can
   await app.screenshot('one-page-places');
 });
 
-test('cleared data is gone from the screen, too', async ({ app }) => {
+test('a panel shows harmless markup, and cleared data is gone from the screen, too', async ({ app }) => {
   await app.store('kt_night_mode', 'day');
   await app.open('/kt2');
+  await app.page.evaluate(() => {
+    const markup = '<h2>Hello</h2><img src="x" onerror="alert(1)"><p onclick="alert(1)">You &amp; me<script>alert(1)</script></p><a href="javascript:alert(1)">there</a>';
+    (window.KT2 as { showInlinePanel?: (id: string, title: string, body: string) => void }).showInlinePanel!('x', 'News', markup);
+  });
+  const panel = app.page.locator('#kt-inline-panel .kt-page');
+  expect((await panel.innerHTML()).replace(/<!--.*?-->/g, '')).toBe('<h2>Hello</h2><p>You &amp; me</p><a>there</a>');
+  await app.page.tap('#kt-inline-panel [data-back]');
   await open(app, 'settings');
   const mode = () => app.page.textContent('[data-night-mode-label]');
   expect(await mode()).toBe('Day ›');
