@@ -1,4 +1,5 @@
 import { contactKey, readTrustedContacts, type TrustedContact } from '../lib/trusted-contacts.ts';
+import { hiddenList } from './records/signed-out.ts';
 import { deviceStore } from './storage.ts';
 
 const SYNCED_KEY = 'kt_synced_contacts';
@@ -37,3 +38,6 @@ function asSynced(entries: unknown[]): unknown[] {
 
 /** Everybody whom the driver trusts, in whichever form they are kept. */
 export const trustedContacts = (): TrustedContact[] => readTrustedContacts(asSynced(trustedEntries()));
+/** Whom to tell in an emergency. */
+export const emergencyEntries = (): unknown[] => [...trustedEntries(), ...hiddenList(TRUSTED_KEY)];
+export const emergencyContacts = (): TrustedContact[] => readTrustedContacts(asSynced(emergencyEntries()));

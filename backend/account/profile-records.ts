@@ -57,7 +57,8 @@ export function profileRecords(records: Records) {
     .prepare<{ deviceId: string }, number>(`
       SELECT EXISTS (SELECT 1 FROM saved_places WHERE device_id = @deviceId) OR EXISTS (SELECT 1 FROM vehicles WHERE device_id = @deviceId)
         OR EXISTS (SELECT 1 FROM driver_settings WHERE device_id = @deviceId AND block = '${PLACES_BLOCK}' AND fields <> '{"places":[]}')
-        OR EXISTS (SELECT 1 FROM drivers JOIN connections ON asker = drivers.id OR asked = drivers.id WHERE holder = @deviceId)`)
+        OR EXISTS (SELECT 1 FROM drivers JOIN connections ON asker = drivers.id OR asked = drivers.id WHERE holder = @deviceId)
+        OR EXISTS (SELECT 1 FROM drivers JOIN posts ON driver = drivers.id WHERE holder = @deviceId)`)
     .pluck();
 
   const read = (id: string): Fields | null => profiles.read(id)?.fields ?? null;

@@ -56,7 +56,7 @@ function findCard(): HTMLElement | undefined {
 const CHIP = 'kt-nav-arrow-chip';
 /** What stands there besides our own arrow. */
 const textOf = (element: HTMLElement): string =>
-  [...element.childNodes].map((node) => (node instanceof HTMLElement ? (node.className === CHIP ? '' : textOf(node)) : (node.textContent ?? ''))).join('');
+  [...element.childNodes].map((node) => (node instanceof HTMLElement ? (node.className === CHIP ? '' : textOf(node)) : (node.textContent ?? ''))).join(' ');
 
 /** Words an earlier module's card as a driver reads it, with an arrow before them. */
 function polishCard(): void {
@@ -77,7 +77,7 @@ function polishCard(): void {
     place.prepend(chip);
   }
   chip.textContent = cardArrow(text);
-  for (const node of [...place.childNodes].filter(({ nodeType }) => nodeType === Node.TEXT_NODE)) node.textContent = ` ${line}`;
+  for (const node of place.childNodes) if (node instanceof Text && node.data !== ` ${line}`) node.data = ` ${line}`;
 }
 
 export function installCardPolish(): void {

@@ -3,7 +3,7 @@ import { toDataUrl } from '../../browser/data-url.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { trustedContacts, trustedEntries } from '../../browser/phone-contacts.ts';
+import { emergencyContacts, emergencyEntries } from '../../browser/phone-contacts.ts';
 import { say } from '../../browser/page-voice.ts';
 import { canListen, listen, type Listener } from '../../browser/recognition.ts';
 import { isSpeaking, keepQuiet, onLineEnd } from '../../browser/speech.ts';
@@ -97,7 +97,7 @@ const tell = (what: string, body: object): Promise<SafetyReply | null> =>
 
 /** Says who was told, and who wasn't. */
 async function notifyContacts(type: string, sessionId: string): Promise<void> {
-  const names = trustedContacts().map(({ name, phones }) => name || phones[0] || '');
+  const names = emergencyContacts().map(({ name, phones }) => name || phones[0] || '');
   if (names.length === 0) return;
   console.log('[Safety] Notifying contacts:', names.length, type);
   const { gpsPosition } = kt2();
@@ -177,7 +177,7 @@ function mindSilence(): void {
 
 async function openSession(session: SafetySession, trigger: string): Promise<void> {
   const profileName = deviceStore.readText(NAME_KEY) ?? '';
-  const reply = await tell('start', { trigger, ...motion(), profileName, contacts: trustedEntries() });
+  const reply = await tell('start', { trigger, ...motion(), profileName, contacts: emergencyEntries() });
   if (reply?.session?.id) {
     Object.assign(session, reply.session);
     delete session.local;

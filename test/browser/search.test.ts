@@ -98,8 +98,8 @@ test('a category shows what is known at once, chosen brands and the typed word f
     service.answer = () => [place(`Pizza, ${filter}`, 'restaurant', 0.001), place(`Coffee, ${filter}`, 'cafe', 0.01)];
     await app.page.tap(`.kt-filter[data-mode=${filter}]`);
     await type(app, 'coffee');
-    await app.until(async () => (await results(app)).includes(`Pizza, ${filter}`));
-    expect((await results(app))[0]).toBe(`Coffee, ${filter}`);
+    await app.until(async () => (await results(app)).includes(`Coffee, ${filter}`));
+    expect(await results(app)).toEqual([`Coffee, ${filter}`, ...(filter === 'all' ? [] : [`Pizza, ${filter}`])]);
   }
 });
 

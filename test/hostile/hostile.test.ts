@@ -175,6 +175,26 @@ const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
     },
   ],
   [
+    'two phones that have written to each other for hours',
+    async () => {
+      const records = new Database(join(folder, 'backend.sqlite'));
+      const writer = 'ktd-a-phone-that-writes-a-lot';
+      records.exec(`
+        INSERT INTO drivers (id, holder) VALUES ('writer', '${writer}'), ('reader', 'ktd-a-phone-that-reads-a-lot');
+        INSERT INTO connections (id, asker, asked, status, created_at) VALUES ('known', 'writer', 'reader', 'accepted', 0);
+        WITH RECURSIVE numbers (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM numbers WHERE i < 57560)
+        INSERT INTO direct_messages (id, sender, receiver, body, client_id, created_at)
+        SELECT i, iif(i % 2, 'writer', 'reader'), iif(i % 2, 'reader', 'writer'), printf('%.1500c', 'a'), i, i FROM numbers`);
+      const begun = performance.now();
+      for (const path of ['tambo-messages-all', 'messages/unread', `tambo-messages-thread/${writer}__reader`, 'tambo-messages-all']) {
+        expect(JSON.parse(await get(`${API}/${path}`, phone(writer, HOSTILE)))).toMatchObject({ messages: expect.arrayContaining([expect.anything()]) });
+      }
+      expect(performance.now() - begun).toBeLessThan(Math.max(LONGEST_WAIT_MS, LOOKS * lookMs));
+      // Others need the room.
+      records.exec("DELETE FROM direct_messages WHERE sender IN ('writer', 'reader')").close();
+    },
+  ],
+  [
     'a long address book, a fat profile and long reports, asked for all the time',
     async () => {
       const contacts = times(9000, (i) => ({ name: 'A friend of many names'.repeat(5), phoneHash: String(i).padStart(64, '0') }));

@@ -55,8 +55,8 @@ test('a drive that the Eye begins is told of once, and seen whatever was open', 
   await app.page.evaluate(() => void (window.KT2 as { eyeNavigateTo?: (place: string) => void }).eyeNavigateTo!('12 Depot Road'));
   await hears(app, /^Starting route/);
   await app.pass(8);
-  expect(app.heard.at(-1)!.text).toMatch(/^Starting route to 12 Depot Road\. Drive safe\. Head .+\.$/);
-  expect(app.heard.filter(({ text }) => /Starting route|started/.test(text))).toHaveLength(1);
+  const starts = app.heard.map(({ text }) => text).filter((text) => /Starting route|started/.test(text));
+  expect(starts).toEqual([expect.stringMatching(/^Starting route to 12 Depot Road\. Drive safe\. Head .+\.$/)]);
   expect(await app.page.locator('[data-back]:visible').count()).toBe(0);
   await app.screenshot('one-page-eye-start');
 

@@ -189,7 +189,7 @@ test('the Sync Center knows of contacts from other screens, and tries again at a
   const card = (name: string) => app.page.locator('.kt-sync-card', { hasText: name });
   expect(await card('Phone contacts').textContent()).toMatch(/Enabled\s+Connected/);
   await card('Korvel Room').locator('.kt-sync-body').tap();
-  await app.until(async () => (await told(app)) === 'Korvel Room sync failed');
+  await app.until(async () => (await told(app)) === 'Korvel Room sync failed: no account is linked. Sign in there first.');
   expect(await card('Korvel Room').textContent()).toMatch(/Enabled\s+Not connected\s+Last sync: Never/);
 });
 
@@ -259,7 +259,8 @@ test('places of the driver’s other phones stay when one is added here, and can
       },
       [path, places] as const,
     );
-  const kept = async () => (await asOther('profile')).savedPlaces.map(({ name }: { name: string }) => name);
+  /** Null without an answer. */
+  const kept = async () => (await asOther('profile')).savedPlaces?.map(({ name }: { name: string }) => name) ?? null;
   const shown = () => page.locator('.kt-profile-saved-card-name').allTextContents();
   const add = async (name: string) => {
     await page.tap('[data-action="profile-edit"]');
@@ -277,11 +278,12 @@ test('places of the driver’s other phones stay when one is added here, and can
   await expect.poll(kept).toEqual(['Gym', 'Cabin']);
 
   // Without a connection, too, until there is one.
-  backend.faults.set('/user/', { status: 503 });
+  for (const path of ['profile', 'saved-places']) backend.faults.set(`/user/${path}`, { status: 503 });
   await page.tap('[aria-label="Change Cabin"]');
   await page.tap('#kt-sp-remove');
   await add('Pool');
   await app.pass(1);
+  expect(await kept()).toBeNull();
   backend.faults.clear();
   await open(app, 'map');
   await open(app, 'profile');
@@ -307,9 +309,10 @@ test('a panel shows harmless markup, and cleared data is gone from the screen, t
   await app.page.tap('#kt-clear-data-btn');
   expect(app.dialogs.texts.at(-1)).toContain('Nothing brings your places, vehicles, drives and profile back unless you sign in first.');
   await app.store('kt_user_profile', { signedIn: true });
+  await app.store('kt_saved_places', [{ id: 'place_1', name: 'Gym' }]);
   app.dialogs.answer(true);
   await app.page.tap('#kt-clear-data-btn');
-  expect(app.dialogs.texts.at(-1)).toContain('Signing in again brings your places');
+  expect(app.dialogs.texts.at(-1)).toMatch(/Signing in again brings your places.*, but not what hasn't been sent yet: 1 saved place\.$/);
   const fresh = app.page.waitForEvent('load');
   await app.pass(2);
   await fresh;

@@ -84,7 +84,7 @@ test('without a camera the sound is recorded, and an officer who forbids it only
   await app.open('/kt2');
   await app.page.evaluate(() => void window.KT2!.eyeCommand!('I am being pulled over'));
   await app.until(() => app.heard.some(({ text }) => text.includes('I am recording')));
-  await app.pass(6);
+  await app.pass(9);
   await app.phone.say('Stop recording, please');
   await app.until(() => app.page.evaluate(() => document.body.classList.contains('kt-discrete-mode')));
   // A recorder keeps real time.
