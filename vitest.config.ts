@@ -24,7 +24,9 @@ export default defineConfig({
           // Servers answer in real time while a page's clock runs as fast as it can: on a busy machine an answer may come too late.
           retry: 1,
           expect: { poll: { timeout: 15_000 } },
-          maxWorkers: '50%',
+          maxWorkers: '75%',
+          // Files share their worker's browser and modules: starting both takes longer than many a test.
+          isolate: false,
           sequence: { groupOrder: 1 },
         },
       },

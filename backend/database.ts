@@ -133,6 +133,9 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
       UNIQUE (sender, client_id)
     );
     CREATE INDEX IF NOT EXISTS direct_messages_by_receiver ON direct_messages (receiver, created_at);
+    CREATE INDEX IF NOT EXISTS direct_messages_by_sender ON direct_messages (sender, created_at);
+    CREATE INDEX IF NOT EXISTS direct_messages_by_pair ON direct_messages (MIN(sender, receiver), MAX(sender, receiver), created_at);
+    CREATE INDEX IF NOT EXISTS unread_messages ON direct_messages (receiver, created_at) WHERE is_read = 0;
     CREATE TABLE IF NOT EXISTS synced_contacts (
       driver TEXT NOT NULL,
       phone_hash TEXT NOT NULL,
@@ -144,10 +147,9 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
       type TEXT NOT NULL,
       size INTEGER NOT NULL,
       device_id TEXT,
-      record TEXT,
       created_at INTEGER NOT NULL
     );
-    CREATE INDEX IF NOT EXISTS media_files_by_record ON media_files (record);
+    DROP INDEX IF EXISTS media_files_by_record;
     CREATE TABLE IF NOT EXISTS media_pieces (
       media_id TEXT NOT NULL,
       number INTEGER NOT NULL,
@@ -170,6 +172,8 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
   `);
   for (const table of ['media_files', 'hazards', 'hazard_votes', 'feed_votes']) addColumn(database, table, 'network');
   for (const column of ['reporter', 'network']) addColumn(database, 'traffic_controls', column);
+  for (const table of ['saved_places', 'vehicles']) addColumn(database, table, 'changed_at', 'INTEGER NOT NULL DEFAULT 0');
+  addColumn(database, 'driver_profiles', 'times');
   addColumn(database, 'posts', 'driver');
   addColumn(database, 'posts', 'client_id');
   database.exec(`
@@ -181,6 +185,12 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
     CREATE UNIQUE INDEX IF NOT EXISTS posts_by_phone ON posts (driver, client_id);
     CREATE INDEX IF NOT EXISTS posts_by_time ON posts (kind, created_at);
     DROP INDEX IF EXISTS driver_profiles_by_phone;
+    -- For phones that are signed in: all that they have changes hands.
+    CREATE INDEX IF NOT EXISTS feed_votes_by_driver ON feed_votes (driver);
+    CREATE INDEX IF NOT EXISTS hazard_votes_by_driver ON hazard_votes (driver);
+    CREATE INDEX IF NOT EXISTS posts_by_owner ON posts (device_id) WHERE device_id IS NOT NULL;
+    CREATE INDEX IF NOT EXISTS media_files_by_owner ON media_files (device_id);
+    CREATE INDEX IF NOT EXISTS traffic_controls_by_reporter ON traffic_controls (reporter) WHERE reporter IS NOT NULL;
   `);
   addDriverPhones(database);
   // A file that is full already still gets what is missing.
@@ -203,7 +213,7 @@ function addDriverPhones(database: Records): void {
 }
 
 /** For files from before the column existed. */
-function addColumn(database: Records, table: string, column: string): void {
+function addColumn(database: Records, table: string, column: string, type = 'TEXT'): void {
   const isThere = database.pragma(`table_info(${table})`) as Array<{ name: string }>;
-  if (!isThere.some(({ name }) => name === column)) database.exec(`ALTER TABLE ${table} ADD COLUMN ${column} TEXT`);
+  if (!isThere.some(({ name }) => name === column)) database.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`);
 }

@@ -4,29 +4,25 @@ import type { Records } from './database.ts';
 import { readDeviceId, readFields } from './input.ts';
 import { ifThereIsRoom, sharedRoom } from './room.ts';
 
-/** Who asks: the driver as others know them, and the phone that they use. */
+/** Who asks: the driver as others know them, the phone that they use, and whose its records are. */
 export interface Asker {
   id: string;
   deviceId: string;
+  owner: string;
 }
 
-/** SQL: the phone `@deviceId` itself and, once its driver has signed in, all others of the account. */
-export const OWN_DEVICES = `
-  SELECT @deviceId UNION
-  SELECT other.device_id FROM signed_in_devices AS own JOIN signed_in_devices AS other USING (email) WHERE own.device_id = @deviceId`;
+/**
+ * SQL: whose it is, what the phone `@deviceId` stores and finds: its account's while it is signed in, else its own. All
+ * records of a driver say this as their `device_id`, so nobody has to work it out later.
+ */
+export const OWNER = `COALESCE((
+  SELECT profile_id FROM signed_in_devices AS session JOIN driver_accounts USING (email) WHERE session.device_id = @deviceId), @deviceId)`;
 
-/** Where records name a driver, and so change hands when two turn out to be one. */
-const NAMED_IN = [
-  ['posts', 'driver'],
-  ['feed_votes', 'driver'],
-  ['hazard_votes', 'driver'],
-  ['feed_comments', 'driver'],
-  ['connections', 'asker'],
-  ['connections', 'asked'],
-  ['direct_messages', 'sender'],
-  ['direct_messages', 'receiver'],
-  ['synced_contacts', 'driver'],
-] as const;
+/** Answers the same for one phone. */
+export function owners(records: Records): (deviceId: string) => string {
+  const find = records.prepare<{ deviceId: string }, string>(`SELECT ${OWNER}`).pluck();
+  return (deviceId) => find.get({ deviceId })!;
+}
 
 /**
  * Drivers as others know them. A device id opens everything its driver has, so no other phone ever learns it: each
@@ -34,19 +30,10 @@ const NAMED_IN = [
  */
 export function driverRecords(records: Records) {
   const keepFor = sharedRoom(records);
-  const findAccount = records
-    .prepare<[string], string>('SELECT profile_id FROM driver_accounts JOIN signed_in_devices USING (email) WHERE device_id = ?')
-    .pluck();
+  const ownerOf = owners(records);
   const findHeld = records.prepare<[string], string>('SELECT id FROM drivers WHERE holder = ?').pluck();
   const findHolder = records.prepare<[string], { holder: string | null; joined: string | null }>('SELECT holder, joined FROM drivers WHERE id = ?');
   const add = records.prepare('INSERT INTO drivers (id, holder) VALUES (?, ?)');
-  const retire = records.prepare('UPDATE drivers SET holder = NULL, joined = ? WHERE id = ?');
-  const moves = NAMED_IN.map(([table, column]) => ({
-    move: records.prepare(`UPDATE OR IGNORE ${table} SET ${column} = ? WHERE ${column} = ?`),
-    // What the other one has as well.
-    drop: records.prepare(`DELETE FROM ${table} WHERE ${column} = ?`),
-  }));
-  const dropOwn = records.prepare('DELETE FROM connections WHERE asker = asked');
 
   const heldBy = (holder: string): string => {
     const known = findHeld.get(holder);
@@ -56,24 +43,8 @@ export function driverRecords(records: Records) {
     return id;
   };
 
-  const join = records.transaction((phone: string, account: string) => {
-    for (const { move, drop } of moves) {
-      move.run(account, phone);
-      drop.run(phone);
-    }
-    dropOwn.run();
-    retire.run(account, phone);
-  });
-
-  /** The public id of whoever uses a phone. What it did before it was signed in joins the account. */
-  const ofDevice = (deviceId: string): string => {
-    const account = findAccount.get(deviceId);
-    if (!account) return heldBy(deviceId);
-    const driver = heldBy(account);
-    const before = findHeld.get(deviceId);
-    if (before) join(before, driver);
-    return driver;
-  };
+  /** The public id of whoever uses a phone. */
+  const ofDevice = (deviceId: string): string => heldBy(ownerOf(deviceId));
 
   /** The id that a driver has now, for one that other phones may have kept; null when there is no such driver. */
   const current = (publicId: unknown): string | null => {
@@ -88,8 +59,9 @@ export function driverRecords(records: Records) {
     asking(request: Request): Asker | null {
       const deviceId = readDeviceId(request.get('X-Device-Id') || request.query.deviceId || readFields(request.body).deviceId);
       if (deviceId === null) return null;
+      const owner = ownerOf(deviceId);
       // Newcomers can look around without a name in the records.
-      return { id: ifThereIsRoom(() => keepFor(request, () => ofDevice(deviceId))) ?? randomUUID(), deviceId };
+      return { id: ifThereIsRoom(() => keepFor(request, () => heldBy(owner))) ?? randomUUID(), deviceId, owner };
     },
     /** Whose id arrives: one's own phone, or another driver. */
     named(id: unknown, asker: Asker | null): string | null {

@@ -19,18 +19,17 @@ const PIECE_BYTES = (PIECE_LETTERS / 4) * 3;
 /** How much of the records' file photos and videos may fill: all together, and those of one phone. */
 const SHARE = { all: 2 / 3, phone: 1 / 6 };
 
-/** Whose a photo or video is, and the record that it goes away with. */
+/** Whose a photo or video is. */
 export interface MediaOwner {
   deviceId?: string | null;
   network?: string;
-  record?: string;
 }
 
 /**
  * Photos and videos come inside the JSON of a report; here they get an address of their own. They are kept in pieces,
  * so that nobody who watches one holds the whole of it in memory.
  */
-export function storeMedia(records: Records, value: unknown, { deviceId = null, network, record }: MediaOwner = {}): string | null {
+export function storeMedia(records: Records, value: unknown, { deviceId = null, network }: MediaOwner = {}): string | null {
   const found = typeof value === 'string' ? DATA_URL.exec(value) : null;
   if (!found) return null;
   const id = randomUUID();
@@ -42,8 +41,8 @@ export function storeMedia(records: Records, value: unknown, { deviceId = null, 
     size += bytes.length;
   }
   records
-    .prepare('INSERT INTO media_files (id, type, size, device_id, network, record, created_at) VALUES (?, ?, ?, ?, ?, ?, ?)')
-    .run(id, found[1], size, deviceId, network ?? null, record ?? null, Date.now());
+    .prepare('INSERT INTO media_files (id, type, size, device_id, network, created_at) VALUES (?, ?, ?, ?, ?, ?)')
+    .run(id, found[1], size, deviceId, network ?? null, Date.now());
   const held = records
     .prepare<object, { all: number; phone: number; network: number }>(`
       SELECT TOTAL(size) AS "all", TOTAL(size) FILTER (WHERE device_id IS @deviceId) AS phone,

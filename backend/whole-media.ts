@@ -4,12 +4,12 @@ import type { Records } from './database.ts';
 export function cutWholeMedia(records: Records, pieceBytes: number): void {
   if (!records.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'media'").get()) return;
   const owners = `
-    SELECT id, device_id, fields FROM posts UNION ALL
-    SELECT id, device_id, fields FROM hazards`;
+    SELECT device_id, fields FROM posts UNION ALL
+    SELECT device_id, fields FROM hazards`;
   records.exec(`
     BEGIN;
-    INSERT INTO media_files (id, type, size, device_id, record, created_at)
-    SELECT media.id, type, LENGTH(bytes), owner.device_id, owner.id, 0 FROM media
+    INSERT INTO media_files (id, type, size, device_id, created_at)
+    SELECT media.id, type, LENGTH(bytes), owner.device_id, 0 FROM media
     JOIN (${owners}) AS owner ON media.id IN (
       REPLACE(fields ->> 'imageUrl', '/api/korvel-tambo/media/', ''), REPLACE(fields ->> 'videoUrl', '/api/korvel-tambo/media/', '')
     );

@@ -1,4 +1,4 @@
-import { type GpsFix, isAccurateEnough, toGpsFix, withMotion } from '../lib/gps-fix.ts';
+import { type GpsFix, isAccurateEnough, toGpsFix, toReading, withMotion } from '../lib/gps-fix.ts';
 import { announce } from './events.ts';
 import { kt2 } from './kt2.ts';
 import { askAgainForPosition, readPosition, storePosition, watchPosition } from './position.ts';
@@ -14,12 +14,14 @@ interface PagePart {
   onFirstReading: (lat: number, lng: number) => void;
   /** After everyone else has heard of the fix. */
   onFix?: (fix: GpsFix) => void;
+  /** The same for a reading that is too weak for a fix; null where the phone doesn't tell the speed. */
+  onWeakSpeed?: (mph: number | null) => void;
   onForbidden: () => void;
   onAllowed?: () => void;
 }
 
 /** The one place where position readings become fixes. Runs for the life of the page. */
-export function startPositions({ isPositionKnown, onFirstReading, onFix, onForbidden, onAllowed }: PagePart): void {
+export function startPositions({ isPositionKnown, onFirstReading, onFix, onWeakSpeed, onForbidden, onAllowed }: PagePart): void {
   void readPosition(FIRST_READING).then((at) => {
     if (!at) return;
     storePosition(at.lat, at.lng);
@@ -30,8 +32,16 @@ export function startPositions({ isPositionKnown, onFirstReading, onFix, onForbi
   watchPosition({
     ...WATCH,
     onReading: (coords) => {
-      const fix = withMotion(toGpsFix(coords, Date.now()), coords, lately);
-      if (!isAccurateEnough(fix, isPositionKnown())) return;
+      const reading = toReading(coords, Date.now());
+      kt2().newestReading = reading;
+      const fix = withMotion(toGpsFix(coords, reading.ts), coords, lately);
+      if (!isAccurateEnough(fix, isPositionKnown())) {
+        // Speed and place are measured apart from each other.
+        if (reading.speed !== null) kt2().currentSpeedMph = fix.speed;
+        announce('kt:gps:weak', reading);
+        onWeakSpeed?.(reading.speed);
+        return;
+      }
       if (isRefused) onAllowed?.();
       isRefused = false;
       lately = [...lately.slice(-MOST_REMEMBERED), fix];

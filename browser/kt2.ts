@@ -1,9 +1,10 @@
 /**
  * The one object through which the modules of the map side meet.
  *
- * Each folder declares the members it adds in its own `published.ts`, all of them optional: whoever calls a
- * member looks it up at call time, checks that it is there and does nothing otherwise. Where two modules set
- * the same member, the one installed later owns it.
+ * Each folder declares the members it adds in its own `published.ts`, and the one beside this file has those that
+ * the main pages and the one-page app share. All are optional: whoever calls a member looks it up at call time,
+ * checks that it is there and does nothing otherwise. Where two modules set the same member, the one installed
+ * later owns it.
  */
 // Filled by declaration merging.
 // eslint-disable-next-line typescript/no-empty-interface

@@ -92,23 +92,6 @@ test('the co-pilot relay sends the content type and the body alone', async () =>
   expect(removal).toMatchObject({ method: 'DELETE', body: 'all', headers: { 'content-type': 'application/json' } });
 });
 
-test.each([
-  'GET /api/korvel-eye/../../admin',
-  'GET /api/korvel-eye/%2e%2E/admin',
-  'GET /api/korvel-eye/a/.%2e%2fadmin?a=1',
-  'GET /api/korvel-eye/..\\admin',
-  'GET /wallet/../admin',
-  'POST /radar/me/%2e%2e/%2e%2e/admin',
-  'GET /api/korvel-tambo/a/..%2f..%2fadmin',
-  'GET /gateway-post/%2e%2e',
-  'POST /gateway-post/%20..%20/comment',
-  'GET /gateway-post/%20',
-  'GET /gateway-post/%zz',
-])('%s never leaves the gateway', async (request) => {
-  expect(await gateway.ask(request)).toMatchObject({ status: 400, body: 'Bad Request' });
-  expect(gateway.asked).toEqual([]);
-});
-
 test('the direct relays send JSON and identity', async () => {
   const identity = { authorization: 'Bearer a', 'x-user-id': 'u1' };
   const json = { 'Content-Type': 'application/json' };

@@ -2,9 +2,9 @@ import type { ClientRequest, IncomingMessage } from 'node:http';
 import type { Request, RequestHandler, Response } from 'express';
 import { createProxyMiddleware, type Plugin } from 'http-proxy-middleware';
 import type { BackendConnection } from './backend-connection.ts';
-import { hasDotSegment } from './dot-segments.ts';
 import { answerFailure } from './failure-pages.ts';
 import { withoutSecrets } from './log.ts';
+import { leadsAstray } from './stray-paths.ts';
 
 const tagged = (name: string, tag = name) => ({
   tag: `[gateway][${tag}]`,
@@ -41,9 +41,9 @@ export function proxiesTo({ target, agent }: BackendConnection, publicDir: strin
     plugins: [passOnExactly(publicDir)],
   });
   return (name) => (req, res, next) => {
+    if (leadsAstray(req.originalUrl)) return void res.sendStatus(400);
     // A step before may have chosen another path.
     res.locals.backendPath ??= req.originalUrl;
-    if (hasDotSegment(res.locals.backendPath)) return void res.sendStatus(400);
     res.locals.proxy = name;
     logForwarding(name, req, res);
     // The library would parse the address again and tidy it. The true path is set on the way out, so the head

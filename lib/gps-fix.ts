@@ -53,6 +53,17 @@ export interface GpsReading {
   accuracy?: number | null;
 }
 
+/** A reading of whatever quality, null where the phone told nothing: a fix itself then has no speed, and goes north. */
+export interface PhoneReading {
+  readonly lat: number;
+  readonly lng: number;
+  /** Exact miles per hour. */
+  readonly speed: number | null;
+  readonly heading: number | null;
+  readonly accuracy: number;
+  readonly ts: number;
+}
+
 const MOVING_MPH = 5;
 const LIMIT_MOVING_M = 50;
 const LIMIT_SLOW_M = 30;
@@ -67,6 +78,21 @@ export function toGpsFix(reading: GpsReading, ts: number): GpsFix {
     ts,
   };
 }
+
+export function toReading(reading: GpsReading, ts: number): PhoneReading {
+  const { speed, heading } = reading;
+  return {
+    lat: Number(reading.latitude),
+    lng: Number(reading.longitude),
+    speed: isTold(speed) ? Number(speed) * MPH_PER_MPS : null,
+    heading: isTold(heading) ? Number(heading) : null,
+    accuracy: Number(reading.accuracy) || 999,
+    ts,
+  };
+}
+
+/** A weaker reading doesn't show a place, only where the driver may be. */
+export const SHARP_M = 20;
 
 /** So long back a place still tells how fast the driver is; longer than from one reading to the next, which may jump. */
 const MOTION_MS = 3500;

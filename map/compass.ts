@@ -1,3 +1,4 @@
+import { compassRequest, watchCompass } from '../browser/compass.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { angleBetween } from '../lib/geo.ts';
 import { pageState } from './state.ts';
@@ -19,16 +20,9 @@ interface AcceptedReading extends CompassReading {
   settles: boolean;
 }
 
-/** What the sensor's alpha angle means for the compass, or null for a reading that came too soon or is mere jitter. */
-export function acceptReading(
-  last: CompassReading | null,
-  alpha: number | null,
-  mph: number,
-  now: number,
-): AcceptedReading | null {
-  if (alpha === null || !Number.isFinite(alpha)) return null;
+/** Null for a reading that came too soon or is mere jitter. */
+export function acceptReading(last: CompassReading | null, heading: number, mph: number, now: number): AcceptedReading | null {
   if (last && now - last.at < MIN_INTERVAL_MS) return null;
-  const heading = (360 - alpha) % 360;
   const turned = last ? angleBetween(heading, last.heading) : 0;
   if (last && turned < (mph > MOVING_MPH ? DEAD_ZONE_MOVING : DEAD_ZONE_STANDING)) return null;
   return { heading, at: now, settles: turned > LARGE_SWING };
@@ -38,8 +32,8 @@ export function installCompass(): void {
   let last: CompassReading | null = null;
   let settling: ReturnType<typeof setTimeout> | undefined;
 
-  const onReading = (alpha: number | null) => {
-    const accepted = acceptReading(last, alpha, pageState().speedMph, performance.now());
+  watchCompass(({ heading }) => {
+    const accepted = acceptReading(last, heading, pageState().speedMph, performance.now());
     if (!accepted) return;
     last = accepted;
     if (accepted.settles) {
@@ -48,22 +42,9 @@ export function installCompass(): void {
     } else {
       onCompass(accepted.heading);
     }
-  };
-
-  // Many phones send both kinds, and only the absolute one counts from north.
-  let knowsNorth = false;
-  const onAbsolute = ({ absolute, alpha }: DeviceOrientationEvent) => {
-    if (!absolute) return;
-    knowsNorth ||= alpha !== null;
-    onReading(alpha);
-  };
-  const onRelative = (event: DeviceOrientationEvent & { webkitCompassHeading?: number }) => {
-    // iPhones count alpha from anywhere, and tell the way to north apart from it.
-    if (Number.isFinite(event.webkitCompassHeading)) onReading(360 - event.webkitCompassHeading!);
-    else if (!event.absolute && !knowsNorth) onReading(event.alpha);
-  };
-  window.addEventListener('deviceorientationabsolute', onAbsolute, true);
-  window.addEventListener('deviceorientation', onRelative, true);
+  });
+  const ask = compassRequest();
+  if (ask) window.addEventListener('click', () => void ask(), { once: true, capture: true });
 }
 
 /** The camera never moves here; a standing driver's next fix turns it to where the phone points. */

@@ -1,5 +1,6 @@
-import { EMERGENCY_CALL, pageAddress, plainAddress } from '../browser/addresses.ts';
+import { pageAddress, plainAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
+import { emergencyCall } from '../browser/emergency-call.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { leaveFor } from '../browser/leave-page.ts';
 import { recenter } from './follow-camera.ts';
@@ -33,7 +34,8 @@ export function installControls(): void {
   onClick('ktProfileBtn', () => void open('Profile', plainAddress('profile')));
   onClick('ktCenterBtn', recenter);
   onClick('ktSosBtn', () => {
-    if (confirm('Call 911?')) location.href = EMERGENCY_CALL;
+    const { address, number } = emergencyCall(kt2().gpsPosition);
+    if (confirm(`Call ${number}?`)) location.href = address;
   });
 }
 

@@ -1,8 +1,9 @@
 import { byId } from '../browser/dom.ts';
 import { askAgainForPosition } from '../browser/position.ts';
+import { guessedPlace } from '../browser/weak-signal.ts';
 import { angleBetween, type LngLat, METRES_PER_DEGREE } from '../lib/geo.ts';
 import { showSpeed } from '../ui/speed.ts';
-import { updateMarker } from './marker.ts';
+import { shownPlace, updateMarker } from './marker.ts';
 import { pageState } from './state.ts';
 
 /** The map's tilt while it follows the driver. */
@@ -64,13 +65,18 @@ export function onGpsTick(lat: number, lng: number, mph: number, heading: number
   state.userPos = [lng, lat];
   state.speedMph = mph;
   showSpeed(byId('ktSpeedVal'), mph);
+  // A weak fix is shown where the driver most likely is on the route.
+  if (!guessedPlace()) showDriver(lat, lng, mph, heading);
+}
 
+export function showDriver(lat: number, lng: number, mph: number, heading: number): void {
+  const state = pageState();
   if (mph >= 3 && Number.isFinite(heading)) state._lastMarkerBearing = heading;
   updateMarker(lng, lat, state._lastMarkerBearing);
 
   if (!state.map || !state.followUser) return;
   const last: LastMove = { at: state._lastEasePos, bearing: state._lastEaseBearing };
-  const move = nextCameraMove(last, state.heading, state.userPos, mph, heading);
+  const move = nextCameraMove(last, state.heading, [lng, lat], mph, heading);
   if (!move) return;
   state._lastEasePos = move.center;
   state._lastEaseBearing = move.bearing;
@@ -80,10 +86,11 @@ export function onGpsTick(lat: number, lng: number, mph: number, heading: number
 /** On a screen of another size the driver has another place, and who stands gets no move that would lead there. */
 export function keepInPlace(): void {
   place = undefined;
-  const { map, userPos, followUser } = pageState();
+  const { map, followUser } = pageState();
+  const at = shownPlace();
   // A move under way would lose its zoom and bearing.
   if (map?.isMoving()) map.once('moveend', keepInPlace);
-  else if (userPos && followUser) map?.easeTo({ center: userPos, offset: offset(), duration: 0 });
+  else if (at && followUser) map?.easeTo({ center: at, offset: offset(), duration: 0 });
 }
 
 /** Brings a camera that the driver dragged away back to the driver. */
@@ -91,6 +98,7 @@ export function recenter(): void {
   const state = pageState();
   state.followUser = true;
   askAgainForPosition();
-  if (!state.map || !state.userPos) return;
-  state.map.easeTo({ center: state.userPos, zoom: 17, pitch: PITCH, bearing: state.heading, offset: offset(), duration: 600 });
+  const at = shownPlace();
+  if (!state.map || !at) return;
+  state.map.easeTo({ center: at, zoom: 17, pitch: PITCH, bearing: state.heading, offset: offset(), duration: 600 });
 }

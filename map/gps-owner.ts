@@ -1,5 +1,8 @@
+import { byId } from '../browser/dom.ts';
 import { startPositions } from '../browser/gps-owner.ts';
-import { onGpsTick, PITCH } from './follow-camera.ts';
+import { guessedPlace } from '../browser/weak-signal.ts';
+import { showSpeed } from '../ui/speed.ts';
+import { onGpsTick, PITCH, showDriver } from './follow-camera.ts';
 import { updateMarker } from './marker.ts';
 import { pageState } from './state.ts';
 
@@ -12,8 +15,17 @@ export function startGPS(): void {
     isPositionKnown: () => pageState().userPos !== null,
     onFirstReading: bringMapTo,
     onFix: (fix) => onGpsTick(fix.lat, fix.lng, fix.speed, fix.heading),
+    onWeakSpeed: (mph) => showSpeed(byId('ktSpeedVal'), mph),
     onForbidden: () => window.ktBubble?.(NO_PERMISSION),
     onAllowed: () => window.ktBubbleClear?.(),
+  });
+  window.addEventListener('kt:gps:weak', ({ detail: { lat, lng, speed, heading } }) => {
+    if (!guessedPlace()) showDriver(lat, lng, speed ?? 0, heading ?? Number.NaN);
+  });
+  window.addEventListener('kt:guessed-place', ({ detail: { lat, lng, mph, heading, isSure } }) => {
+    // Warnings of what lies ahead begin there.
+    if (isSure) Object.assign(pageState(), { userPos: [lng, lat], speedMph: mph });
+    showDriver(lat, lng, mph, heading);
   });
 }
 

@@ -20,6 +20,9 @@ interface Pose {
 let rendered: Pose | null = null;
 let frame = 0;
 
+/** Where the driver is on the map: with a weak signal that is more than they surely know. */
+export const shownPlace = (): LngLat | null => rendered?.at ?? pageState().userPos;
+
 /** The pose at a fraction (0 to 1) of the way, turning the short way round. */
 function poseBetween(from: Pose, to: Pose, fraction: number): Pose {
   const turn = ((to.heading - from.heading + 540) % 360) - 180;

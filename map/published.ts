@@ -1,5 +1,5 @@
 import type { StyleSpecification } from 'maplibre-gl';
-import type { GpsFix, GpsSubscriber, LiveGpsRecord } from '../lib/gps-fix.ts';
+import type { LiveGpsRecord } from '../lib/gps-fix.ts';
 import type { BaseMapState } from './base-map-menu.ts';
 import type { CameraBroker, CameraState } from './camera-broker.ts';
 import type { LiveGpsBridge } from './live-gps-feed.ts';
@@ -10,29 +10,14 @@ import type { ShowSurface, Surface } from './surface.ts';
 
 declare module '../browser/kt2.ts' {
   interface KT2 {
-    /** Called with every accepted fix, in the order in which they were added. */
-    _gpsSubscribers?: GpsSubscriber[];
-    /** The last accepted fix, one record under three names. */
-    gpsPosition?: GpsFix;
-    rawGpsPosition?: GpsFix;
-    displayPosition?: GpsFix;
-    currentSpeedMph?: number;
-    /** Heading for display: the course of the last fix, or the compass at walking pace. */
-    activeHeading?: number;
-    compassHeading?: number;
-    /** Where the phone points, by its compass alone. */
-    phoneBearing?: number;
     /** The live feed's last record, one under three names. */
     latestGps?: LiveGpsRecord;
     currentGps?: LiveGpsRecord;
     lastGps?: LiveGpsRecord;
     /** The chase camera and the HUD of the pages that have them. */
     navCam?: { heading?: number; recenter?: () => void; setRouteMode?: () => void };
-    hudUpdate?: () => void;
     powerMode?: PowerMode;
     currentSurface?: Surface;
-    /** Brings the camera back to the driver. */
-    mapRecenter?: () => void;
   }
 }
 
@@ -55,8 +40,6 @@ declare global {
     KTApplySurfaceBlendV8?: ShowSurface;
     setView?: (view: string, source?: string) => void;
     KTRouteEyeSwitchV17?: RouteSurfaceSwitch;
-    ktBubbleClear?: () => void;
-    ktClearBubble?: () => void;
     KTLiveGpsBridgeV109?: LiveGpsBridge;
     KT_LATEST_GPS?: LiveGpsRecord;
     KT_CURRENT_GPS?: LiveGpsRecord;
@@ -78,8 +61,6 @@ declare global {
   }
   interface WindowEventMap {
     'kt:gps:update': CustomEvent<LiveGpsRecord>;
-    /** Comes about twice per position: the owner's fix, and the live feed's own record. */
-    'kt:gps': CustomEvent<GpsFix | LiveGpsRecord>;
     'kt:camera-broker-ready': CustomEvent<CameraState>;
     'kt:power-mode-change': CustomEvent<PowerMode>;
   }

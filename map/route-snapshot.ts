@@ -42,7 +42,8 @@ export function takeSnapshot({ route = {}, currentStep, nav, shared, guidance, i
   const mph = readMph(shared.currentSpeedMph, gps);
   const currentLoc = stepLocation(step);
 
-  const distances: Array<[source: string, metres: number | undefined]> = [
+  const isUnknown = guidance?.weakSignal?.atLeastM != null;
+  const distances: Array<[source: string, metres: number | undefined]> = isUnknown ? [] : [
     ['KT2._distanceToManeuverM', shared._distanceToManeuverM],
     ['kt:guidance:tick', guidance?.distanceToManeuverM],
     ['routeGet', route.distanceToManeuverM],

@@ -2,7 +2,7 @@ import { announce } from '../browser/events.ts';
 import { guidanceDistance } from '../lib/distance-text.ts';
 import { distanceBetween, isPosition } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
-import type { NavState } from '../lib/route/followed-route.ts';
+import type { NavState, WeakSignal } from '../lib/route/followed-route.ts';
 import {
   type GuidancePacket,
   type GuidancePhase,
@@ -28,6 +28,7 @@ export interface GuidanceState {
   speedMph: number;
   speedMps: number;
   distanceToManeuverM: number;
+  weakSignal?: WeakSignal | null;
   secondsToManeuver: number;
   secondsSinceManeuver: number;
   isHighway: boolean;
@@ -93,7 +94,7 @@ export function guide(
   const phase = phaseOf({
     isOffRoute: navState.isOffRoute === true,
     routeStartPreview,
-    secondsTo: distanceToManeuverM / Math.max(speedMps, LEAST_MPS),
+    secondsTo: (navState.weakSignal?.atLeastM ?? distanceToManeuverM) / Math.max(speedMps, LEAST_MPS),
     secondsSince: secondsSinceManeuver,
     isOverridden: (state.hazardOverride?.priority ?? Infinity) < PRIORITY.MANEUVER,
   });
@@ -117,6 +118,7 @@ export function guide(
     speedMph,
     speedMps,
     distanceToManeuverM,
+    weakSignal: navState.weakSignal,
     secondsToManeuver,
     secondsSinceManeuver,
     isHighway,
@@ -207,7 +209,7 @@ function packetOf(state: GuidanceState): GuidancePacket {
 function tickOf(state: GuidanceState, phaseChanged: boolean, longStretchMilestone: Milestone | null): GuidanceTick {
   const guidancePacket = packetOf(state);
   const { instruction, thenInstruction, arrow, thenArrow, distanceText, roadName, nextRoadName } = guidancePacket;
-  const { phase, lastPhase, secondsToManeuver, secondsSinceManeuver, distanceToManeuverM } = state;
+  const { phase, lastPhase, secondsToManeuver, secondsSinceManeuver, distanceToManeuverM, weakSignal } = state;
   const { currentStep, nextStep, stepIndex, speedMph, isHighway, hazardOverride, routeStartPreview } = state;
   return {
     phase,
@@ -225,6 +227,7 @@ function tickOf(state: GuidanceState, phaseChanged: boolean, longStretchMileston
     secondsToManeuver,
     secondsSinceManeuver,
     distanceToManeuverM,
+    weakSignal,
     currentStep,
     nextStep,
     stepIndex,

@@ -17,6 +17,6 @@ export function takePlaces(via: RouteRecord['via'] = [], driven = 0): void {
 /** A loop ends where it began, so being there says nothing before. */
 export const hasPlacesAhead = () => ahead.places.length > 0;
 
-export function watchPlaces(fix: GpsFix, along: number): void {
+export function watchPlaces(fix: Pick<GpsFix, 'lat' | 'lng' | 'ts'>, along: number): void {
   if (ends.length && !comeBy(ahead, ends, along, fix)) void kt2().rerouteController?.silentRerouteFromGps(fix, 'OFF_ROUTE', 0);
 }

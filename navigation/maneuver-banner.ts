@@ -3,7 +3,7 @@ import { kt2 } from '../browser/kt2.ts';
 import { guidanceDistance, watchedDistance } from '../lib/distance-text.ts';
 import type { GuidancePacket, GuidancePhase, GuidanceTick } from '../lib/route/guidance-packet.ts';
 import { bannerInstruction } from '../lib/route/maneuver-wording.ts';
-import { phaseInstruction } from '../lib/route/phase-wording.ts';
+import { inOneLine, phaseInstruction } from '../lib/route/phase-wording.ts';
 import { arrowFor, arrowOf, isNameChange, maneuverType } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 
@@ -35,16 +35,20 @@ export interface BannerChange {
   countdown: { metres: number; metresPerSecond: number } | null;
 }
 
+/** Stands in the place of a distance that nobody knows, else below the maneuver. */
+const WEAK = 'Weak GPS';
+
 /** "0 ft" tells a driver who is about to leave nothing. */
 const HERE_M = 10;
 
 /** While a route is driven, the banner shows the next maneuver, whatever else there is to tell; who is past it stays on their road. */
 export function bannerChange(tick: GuidanceTick, isPast = false, roadName?: string): BannerChange {
-  const { currentStep, nextStep, phase, distanceToManeuverM: metres } = tick;
+  const { currentStep, nextStep, phase, distanceToManeuverM: metres, weakSignal } = tick;
   if (!currentStep) return { hideAfter: 0, countdown: null };
   if (phase === 'reroute') return { show: { phase, arrow: '↻', instruction: 'Recalculating route…' }, countdown: null };
   if (isPast) return { show: { phase, arrow: '↑', instruction: bannerInstruction({ name: roadName }) }, countdown: null };
 
+  const isUnknown = weakSignal?.atLeastM != null;
   const packet: Partial<GuidancePacket> | undefined = tick.guidancePacket;
   const instruction =
     packet?.instruction || tick.instruction || phaseInstruction(bannerInstruction(currentStep, nextStep), phase, metres);
@@ -53,13 +57,14 @@ export function bannerChange(tick: GuidanceTick, isPast = false, roadName?: stri
     phase: isNameChange(currentStep) ? 'prepare' : phase,
     arrow: packet?.arrow || tick.arrow || arrowOf(currentStep),
     instruction,
-    distance: watched(packet?.distanceText || tick.distanceText, metres),
+    distance: isUnknown ? WEAK : watched(packet?.distanceText || tick.distanceText, metres),
     thenText: packet?.thenInstruction || tick.thenInstruction || bannerInstruction(nextStep),
     note: noteOf(tick, instruction),
   };
   if (packet?.routeStartPreview || tick.routeStartPreview || maneuverType(currentStep) === 'depart') {
     return { show: { ...show, distance: metres < HERE_M ? 'START' : show.distance || 'START' }, countdown: null };
   }
+  if (isUnknown) return { show, countdown: null };
   return { show, countdown: { metres, metresPerSecond: tick.speedMph / MPH_PER_MPS } };
 }
 
@@ -67,10 +72,11 @@ export function bannerChange(tick: GuidanceTick, isPast = false, roadName?: stri
 const watched = (text: string | undefined, metres: number) =>
   text && text !== guidanceDistance(metres) ? text : watchedDistance(metres);
 
-function noteOf({ hazardOverride, longStretchMilestone, distanceToManeuverM }: GuidanceTick, instruction: string): string | undefined {
+function noteOf({ hazardOverride, longStretchMilestone, distanceToManeuverM, weakSignal }: GuidanceTick, instruction: string): string | undefined {
   if (hazardOverride) return `⚠️ ${hazardOverride.label || 'Hazard ahead'}`;
   if (longStretchMilestone === 'halfway') return `Halfway — ${guidanceDistance(distanceToManeuverM)} remaining`;
-  return longStretchMilestone ? `In ${longStretchMilestone === '5mi' ? 5 : 2} miles — ${instruction}` : undefined;
+  if (longStretchMilestone) return `In ${longStretchMilestone === '5mi' ? 5 : 2} miles — ${instruction}`;
+  return weakSignal && weakSignal.atLeastM === null ? WEAK : undefined;
 }
 
 const FADE_MS = 500;
@@ -100,7 +106,7 @@ function show(arrow: string, instruction: string, distance = '', then = '', phas
   write('ktManeuverArrowEl', arrow || '↑');
   write('ktManeuverText', instruction || '');
   write('ktManeuverDist', distance);
-  write('ktManeuverThen', then && `THEN  ${then}`);
+  write('ktManeuverThen', then && `THEN  ${inOneLine(then)}`);
   banner.dataset.phase = phase;
   banner.classList.toggle('near', NEAR.includes(phase));
   banner.classList.toggle('long', instruction?.length > LONG_TEXT);
@@ -162,7 +168,7 @@ export function installManeuverBanner(): void {
     const isOver = ktRouteActive === false;
     const { show: view, hideAfter, countdown }: BannerChange = isOver ? { hideAfter: 0, countdown: null } : bannerChange(detail, rerouteState?.isPast, currentRoadName);
     if (view) show(view.arrow, view.instruction, view.distance, view.thenText, view.phase);
-    if (view?.note && (detail.hazardOverride?.id || isNews(view.note))) showNote(view.note);
+    if (view?.note && (detail.hazardOverride?.id || view.note === WEAK || isNews(view.note))) showNote(view.note);
     if (hideAfter !== undefined) hide(hideAfter);
     stopCountdown();
     if (countdown) starting = setTimeout(() => startCountdown(countdown.metres, countdown.metresPerSecond), IN_TIME_MS);

@@ -1,9 +1,10 @@
 import { kt2 } from '../browser/kt2.ts';
 import { storedRoute } from '../browser/records/route-store.ts';
+import { guessedPlace } from '../browser/weak-signal.ts';
 import { distanceBetween, hasPosition, isPosition, type LatLng, pointAt } from '../lib/geo.ts';
-import { type AnyFix, isAccurateEnough, mphOf } from '../lib/gps-fix.ts';
+import { type AnyFix, mphOf, SHARP_M } from '../lib/gps-fix.ts';
 import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/route/reroute-controller.ts';
-import { AGAINST_MPH, astrayFrom, distanceToRouteMeters, isAgainst, isPastManeuver, PAST_M, positionsOf } from '../lib/route/reroute-distance.ts';
+import { AGAINST_MPH, astrayFrom, distanceToRouteMeters, isAgainst, isPastManeuver, keepsTo, PAST_M, positionsOf } from '../lib/route/reroute-distance.ts';
 import { forwardOrigin, fromDriver } from '../lib/route/reroute-origin.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
@@ -17,6 +18,8 @@ const AFTER_START_MS = 250;
 const MOVING_MPH = 3;
 const SLOW_ANSWER_MS = 2000;
 const AT_START = 'ROUTE_START_LIVE_FORWARD';
+/** They are on their route, and want a better one. */
+const BY_DRIVER = 'DRIVER_ASKED';
 /** On a large parking lot every new route starts at the same far road; another one is worth a try only this much further. */
 const TRY_AGAIN_M = 100;
 
@@ -90,11 +93,13 @@ export function installReroute(isVoiceOn = () => true): void {
         state.isPast = false;
         return;
       }
-      if (!hasPosition(fix) || !isSharp(fix)) return;
-      const metres = distanceToRouteMeters(fix.lat, fix.lng, route.routeGeometry);
+      if (!hasPosition(fix)) return;
+      const doubtM = doubtOf(fix);
+      const metres = Math.max(0, distanceToRouteMeters(fix.lat, fix.lng, route.routeGeometry) - doubtM);
       state.isPast = hasPassed(fix, metres, route) ?? state.isPast;
-      astraySince = isAstray(fix, metres, route.routeGeometry) ? (astraySince ?? now) : null;
-      const isAway = astraySince !== null && now - astraySince >= (metres < ASTRAY_FROM_M ? AGAINST_MS : ASTRAY_MS);
+      astraySince = !doubtM && isAstray(fix, metres, route.routeGeometry) ? (astraySince ?? now) : null;
+      const isSurelyAstray = astraySince !== null && now - astraySince >= (metres < ASTRAY_FROM_M ? AGAINST_MS : ASTRAY_MS);
+      const isAway = isSurelyAstray || (doubtM > 0 && guessedPlace()?.isAstray);
       const { status, ...times } = classify(state, isAway ? Math.max(OFF_ROUTE_FROM_M, metres) : metres, now);
       Object.assign(state, times);
       setStatus(status, metres);
@@ -112,28 +117,29 @@ export function installReroute(isVoiceOn = () => true): void {
 
     async silentRerouteFromGps(fix, trigger, metres) {
       const now = Date.now();
-      if (fetching || now - lastAttemptAt < REROUTE_COOLDOWN_MS) return;
+      if (fetching || now - lastAttemptAt < REROUTE_COOLDOWN_MS) return undefined;
       const route = followedRoute();
       const destination = route?.destination;
-      if (!route?.active || !isKnownPlace(destination) || !hasPosition(fix)) return;
+      if (!route?.active || !isKnownPlace(destination) || !hasPosition(fix)) return undefined;
       fetching = true;
       lastAttemptAt = now;
       try {
         refreshDebugLine();
         console.log('[Reroute] silent fetch start', trigger, Math.round(metres));
         const origin = controller.forwardOriginV105C(afterWaiting(fix, answerMs), trigger);
-        if (!origin) return;
+        if (!origin) return undefined;
         bringMapForward();
         console.log('[Reroute V105C] forward fetch start', Math.round(metres), origin);
         const isAtStart = trigger === AT_START;
         const answer = await fetchForwardRoute(origin, destination, { ...wishes(), mustBeOfKind: isAtStart });
         answerMs = Date.now() - now;
         // The driver may have ended the route meanwhile, or chosen another one.
-        if (!isStillBoundFor(destination)) return;
+        if (!isStillBoundFor(destination)) return undefined;
         const newRoute = fromDriver(answer, origin);
         // The next question begins as much farther ahead.
-        if (hasLeft(newRoute.geometry, fix, kt2().gpsPosition)) return;
-        if (!kt2().routeSwapRoute?.({ routes: [newRoute], code: 'Ok' }, `silent_${trigger.toLowerCase()}`)) return;
+        if (hasLeft(newRoute.geometry, fix, kt2().newestReading ?? kt2().gpsPosition)) return undefined;
+        if (trigger === BY_DRIVER && keepsTo(newRoute.geometry, route.routeGeometry)) return 'same';
+        if (!kt2().routeSwapRoute?.({ routes: [newRoute], code: 'Ok' }, `silent_${trigger.toLowerCase()}`)) return undefined;
         quietly(() => kt2().routeSetDestination?.(destination));
         quietly(() => kt2().mapDrawRoute?.(newRoute.geometry));
         quietly(() => kt2().hudUpdate?.());
@@ -143,9 +149,11 @@ export function installReroute(isVoiceOn = () => true): void {
         // Who has only just started is being told of the route anyway.
         if (!isAtStart && isVoiceOn()) kt2().voiceSpeak?.('Route updated.');
         console.log('[Reroute V105C] forward route swapped');
+        return 'updated';
       } catch (error) {
         state.isWithoutRoute = state.status !== 'ON_ROUTE';
         console.warn('[Reroute] silent reroute failed', error instanceof Error ? error.message : error);
+        return undefined;
       } finally {
         fetching = false;
         refreshDebugLine();
@@ -180,6 +188,7 @@ export function installReroute(isVoiceOn = () => true): void {
   kt2().rerouteState = state;
   kt2().rerouteController = controller;
   window.addEventListener('kt:gps', ({ detail }) => controller.onGps(detail));
+  window.addEventListener('kt:gps:weak', ({ detail }) => controller.onGps(detail));
   kt2().on?.('route:started', rerouteSoon);
   window.addEventListener('kt:routeStarted', rerouteSoon);
 }
@@ -204,9 +213,12 @@ function hasLeft(line: RouteGeometry, asked: LatLng, now: LatLng | undefined): b
   return metres > PAST_M && metres > distanceToRouteMeters(asked.lat, asked.lng, line);
 }
 
-/** The rule by which the page takes positions; a weak one says nothing about having left the route. */
-const isSharp = (fix: RerouteFix) =>
-  fix.accuracy === undefined || isAccurateEnough({ speed: mphOf(fix as AnyFix) ?? 0, accuracy: fix.accuracy || Infinity }, true);
+/** So many metres nearer to the route than a weak reading says the driver may be. */
+function doubtOf({ accuracy }: RerouteFix): number {
+  if (accuracy === undefined) return 0;
+  const metres = accuracy || Number.POSITIVE_INFINITY;
+  return metres > SHARP_M ? 2 * metres : 0;
+}
 
 function isAstray(fix: RerouteFix, metres: number, line: RouteGeometry): boolean {
   const mph = mphOf(fix as AnyFix) ?? 0;

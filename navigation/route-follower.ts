@@ -1,10 +1,12 @@
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { asTold, isSilent, showGuessedPlace } from '../browser/weak-signal.ts';
 import { forgetRoute, isRouteStored, storedRoute, storeRoute } from '../browser/records/route-store.ts';
 import { distanceBetween } from '../lib/geo.ts';
-import type { GpsFix } from '../lib/gps-fix.ts';
+import type { GpsFix, PhoneReading } from '../lib/gps-fix.ts';
 import type { DirectionsResponse } from '../lib/route/directions.ts';
-import { atStart, follow, metresWithoutFix } from '../lib/route/follow-route.ts';
+import { atStart, follow } from '../lib/route/follow-route.ts';
+import { guessedPlaceOf } from '../lib/route/guessed-place.ts';
 import { PHASE } from '../lib/route/guidance-packet.ts';
 import { followerInstruction } from '../lib/route/maneuver-wording.ts';
 import { emptyNav, type FollowerNav, measureSteps, navStateOf, wayOf } from '../lib/route/nav-record.ts';
@@ -31,6 +33,7 @@ export function installRouteFollower(): void {
   kt2().routeSwapRoute = (response, reason) => swapRoute(nav, response, reason);
   installRouteBridge(nav);
   (kt2()._gpsSubscribers ??= []).push((fix) => onFix(nav, fix));
+  window.addEventListener('kt:gps:weak', ({ detail }) => onWeakReading(nav, detail));
   setInterval(() => goOnWithoutFix(nav), 1000);
   setTimeout(() => {
     start(nav, 0);
@@ -154,6 +157,7 @@ function swapRoute(nav: FollowerNav, response: DirectionsResponse, reason: strin
 
 function endNav(nav: FollowerNav): void {
   Object.assign(nav, { active: false, steps: [], geometry: [] });
+  showGuessedPlace(null);
   kt2().ktRouteActive = false;
   document.body.classList.remove('ktRouteActive');
   eraseRoute(theMap());
@@ -164,23 +168,32 @@ function endNav(nav: FollowerNav): void {
 }
 
 function onFix(nav: FollowerNav, fix: GpsFix): void {
-  if (nav.active && nav.steps.length) followFix(nav, fix);
+  if (nav.active && nav.steps.length) followReading(nav, asTold(fix));
   tellGuidance(nav, fix);
 }
 
-const tellGuidance = (nav: FollowerNav, fix: GpsFix) =>
-  window.KTGuidanceEngine?.tick(fix, navStateOf(nav, kt2().rerouteState?.isWithoutRoute));
-
-function goOnWithoutFix(nav: FollowerNav): void {
-  const { gpsPosition: fix, rerouteState } = kt2();
-  const metres = fix ? metresWithoutFix(nav, fix.speed, Date.now()) : null;
-  if (metres !== null) window.KTGuidanceEngine?.tick(fix!, { ...navStateOf(nav, rerouteState?.isWithoutRoute), distanceToManeuverM: metres });
+function onWeakReading(nav: FollowerNav, reading: PhoneReading): void {
+  if (!nav.active || !nav.steps.length) return;
+  followReading(nav, reading);
+  tellGuidance(nav, { ...reading, speed: nav.speedMph });
 }
 
-function followFix(nav: FollowerNav, fix: GpsFix): void {
+const tellGuidance = (nav: FollowerNav, fix: Pick<GpsFix, 'lat' | 'lng' | 'speed'>) =>
+  window.KTGuidanceEngine?.tick(fix, navStateOf(nav, kt2().rerouteState?.isWithoutRoute));
+
+/** In a tunnel the driver goes on all the same. */
+function goOnWithoutFix(nav: FollowerNav): void {
+  const { newestReading: last } = kt2();
+  if (!nav.active || !last || !isSilent()) return;
+  followReading(nav, null);
+  tellGuidance(nav, { ...last, speed: nav.speedMph });
+}
+
+function followReading(nav: FollowerNav, reading: PhoneReading | null): void {
   const way = wayOf(nav);
-  const { progress, arrived } = follow(hasPlacesAhead() ? { ...way, destination: null } : way, nav, fix, Date.now());
+  const { progress, arrived } = follow(hasPlacesAhead() ? { ...way, destination: null } : way, nav, reading, Date.now());
   Object.assign(nav, progress);
-  watchPlaces(fix, progress._lastRouteProgressM ?? 0);
+  showGuessedPlace(guessedPlaceOf(nav));
+  if (reading) watchPlaces(reading, progress._lastRouteProgressM ?? 0);
   if (arrived) arrive(nav, () => endNav(nav));
 }

@@ -1,19 +1,20 @@
-import type { NavRecord } from '../lib/route/followed-route.ts';
+import type { NavRecord, WeakSignal } from '../lib/route/followed-route.ts';
 import { type GuidanceTick, type Milestone, PHASE } from '../lib/route/guidance-packet.ts';
-import { followerInstruction, ownInstruction } from '../lib/route/maneuver-wording.ts';
-import { NOW_M } from '../lib/route/phase-wording.ts';
+import { followerInstruction, ownWords } from '../lib/route/maneuver-wording.ts';
+import { followsAtOnce, NOW_M } from '../lib/route/phase-wording.ts';
 import { isNameChange, isRoundabout, isRoundaboutExit, isStraightOn, maneuverType, type RouteStep } from '../lib/route/route-step.ts';
 import { distanceWords } from '../lib/spoken-distance.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 
-/** A maneuver is announced three times at the most: from afar, when it is near, and when it is due. */
-type Call = 'far' | 'near' | 'due';
+/** A maneuver is announced three times at the most: from afar, when it is near, and when it is due. At the corner comes a last word. */
+type Call = 'far' | 'near' | 'due' | 'last';
 
 /** What has been said of one route's maneuvers, by step index. */
 interface Said {
   calls: Set<Call>;
-  /** Where the last of them was said, metres before the maneuver. */
+  /** Where the last of them was said, metres before the maneuver, and when. */
   metres: number;
+  at: number;
 }
 export type SaidManeuvers = ReadonlyMap<number, Said>;
 
@@ -21,6 +22,7 @@ export interface Announcement {
   step: number;
   line: string;
   isUrgent: boolean;
+  isLastWord?: boolean;
 }
 
 /** The maneuver that the driver has to hear of next, and how far it is by road. */
@@ -30,7 +32,12 @@ interface Target {
   index: number;
   metres: number;
   mps: number;
+  isStanding: boolean;
+  weakSignal: WeakSignal | null;
 }
+
+/** Nobody knows how far it is, only that it is no nearer. */
+const isGuessed = ({ weakSignal }: Target) => weakSignal !== null && weakSignal.atLeastM !== null;
 
 /** A road that only changes its name is shown, not spoken. */
 const isSilent = (step: RouteStep) => isNameChange(step) || maneuverType(step) === 'depart';
@@ -39,13 +46,15 @@ const isSilent = (step: RouteStep) => isNameChange(step) || maneuverType(step) =
 const isPlain = (step: RouteStep) => isRoundaboutExit(step) || isStraightOn(step) || maneuverType(step) === 'merge';
 
 const LEAST_MPS = 10 / MPH_PER_MPS;
+const STANDING_MPH = 2.5;
 
-function targetOf({ currentStep: step, nextStep: next, stepIndex: index, distanceToManeuverM: metres, speedMph }: GuidanceTick): Target | null {
+function targetOf({ currentStep: step, nextStep: next, stepIndex: index, distanceToManeuverM, weakSignal = null, speedMph }: GuidanceTick): Target | null {
   if (!step || isSilent(step)) return null;
-  return { step, next, index, metres, mps: Math.max(speedMph / MPH_PER_MPS, LEAST_MPS) };
+  const metres = weakSignal?.atLeastM ?? distanceToManeuverM;
+  return { step, next, index, metres, mps: Math.max(speedMph / MPH_PER_MPS, LEAST_MPS), isStanding: speedMph < STANDING_MPH, weakSignal };
 }
 
-const SECONDS: Record<Call, number> = { due: 12, near: 55, far: 120 };
+const SECONDS: Record<Exclude<Call, 'last'>, number> = { due: 12, near: 55, far: 120 };
 /** What is said shortly before the last call says nothing that it wouldn't. */
 const LAST_CALL_SOON_S = 25;
 const MUCH_NEARER = 0.5;
@@ -55,12 +64,27 @@ const LATEST_S = 7;
 const EXIT_S = 2.5;
 const EXIT_M = 30;
 
+/** People who heard of a turn some time ago miss the corner. */
+const LAST_WORD_S = 4;
+const LAST_WORD_M = 40;
+/** Nearer there is no time for it. */
+const TOO_LATE_M = 30;
+const QUIET_MS = 6000;
+
+function isTimeForLastWord({ step, metres, mps, isStanding, weakSignal }: Target, said: Said, now: number): boolean {
+  if (isPlain(step) || maneuverType(step) === 'arrive' || isStanding || weakSignal) return false;
+  return metres >= TOO_LATE_M && metres <= Math.max(LAST_WORD_M, LAST_WORD_S * mps) && now - said.at >= QUIET_MS;
+}
+
 /** The call that is due now, if it has not been made. */
-function callFor({ step, metres, mps }: Target, said: Said | undefined): Call | null {
+function callFor(target: Target, { said, isNextTold }: { said?: Said; isNextTold: boolean }, now: number): Call | null {
+  const { step, metres, mps, weakSignal } = target;
   const seconds = metres / mps;
   const isNew = (call: Call) => !said?.calls.has(call);
   const isMuchNearer = metres <= MUCH_NEARER * (said?.metres ?? Infinity);
   const isDue = isRoundaboutExit(step) ? metres <= Math.max(EXIT_M, EXIT_S * mps) : seconds <= SECONDS.due;
+  if (isGuessed(target)) return isDue && !weakSignal?.isNextUnsure && (isNew('due') || (!isNextTold && following(target))) ? 'due' : null;
+  if (said && !isNew('due') && isNew('last') && isTimeForLastWord(target, said, now)) return 'last';
   if (isDue) return isNew('due') && metres > 0 && (isMuchNearer || seconds <= LATEST_S) ? 'due' : null;
   if (isPlain(step) || seconds < LAST_CALL_SOON_S || !isMuchNearer) return null;
   if (seconds <= SECONDS.near) return isNew('near') ? 'near' : null;
@@ -79,30 +103,32 @@ function withoutTooEarly(said: SaidManeuvers, { index, metres }: Target): SaidMa
 }
 
 /** What is to be said of the next maneuver on a tick, and what has then been said altogether. */
-export function announce(tick: GuidanceTick, before: SaidManeuvers): { due: Announcement | null; said: SaidManeuvers } {
+export function announce(tick: GuidanceTick, before: SaidManeuvers, now = Date.now()): { due: Announcement | null; said: SaidManeuvers } {
   const target = targetOf(tick);
   if (!target || tick.phase === PHASE.REROUTE || tick.routeStartPreview) return { due: null, said: before };
   const { index, metres } = target;
   const said = withoutTooEarly(before, target);
-  const call = tick.longStretchMilestone && !said.get(index) ? 'far' : callFor(target, said.get(index));
+  const call = tick.longStretchMilestone && !said.get(index) ? 'far' : callFor(target, { said: said.get(index), isNextTold: said.has(index + 1) }, now);
   if (!call) return { due: null, said };
 
-  const now = new Map(said);
-  now.set(index, { calls: new Set([...(said.get(index)?.calls ?? []), call]), metres });
+  const after = new Map(said);
+  after.set(index, { calls: new Set([...(said.get(index)?.calls ?? []), call]), metres, at: now });
+  if (call === 'last') return { due: { step: index, line: lastWord(target), isUrgent: true, isLastWord: true }, said: after };
   const follows = call === 'far' ? null : following(target);
   // It has been heard of, and needs only its own last call.
-  if (follows) now.set(index + 1, { calls: new Set(['far', 'near']), metres: Infinity });
+  if (follows) after.set(index + 1, { calls: new Set(['far', 'near']), metres: Infinity, at: now });
   // Whoever enters a small roundabout has no time for another line before the exit.
   if (call === 'due' && isRoundabout(target.step) && (target.step.distance ?? Infinity) < EXIT_M) {
-    now.set(index + 1, { calls: new Set(['due']), metres: 0 });
+    after.set(index + 1, { calls: new Set(['due']), metres: 0, at: now });
   }
-  return { due: { step: index, line: lineFor(target, follows, tick.longStretchMilestone), isUrgent: call === 'due' }, said: now };
+  return { due: { step: index, line: lineFor(target, follows, tick.longStretchMilestone), isUrgent: call === 'due' }, said: after };
 }
 
 /** The same announcement in the words that are true by now; empty when the maneuver is over. */
-export function wordedAnew({ step, line }: Announcement, tick: GuidanceTick): string {
+export function wordedAnew({ step, line, isLastWord }: Announcement, tick: GuidanceTick): string {
   const target = targetOf(tick);
   if (target?.index !== step || tick.phase === PHASE.REROUTE) return '';
+  if (isLastWord) return target.metres > 0 ? line : '';
   return lineFor(target, / then /.test(line) ? following(target) : null, null);
 }
 
@@ -119,31 +145,40 @@ export function noticeOf({ phase, lastPhase, phaseChanged, hazardOverride }: Gui
   return { key: `hazard_${id ?? type}`, line: label || 'Hazard ahead.', forMs: SAME_HAZARD_MS };
 }
 
-const SOON_AFTER_M = 150;
-/** On fast roads the next maneuver comes as soon after a longer way. */
-const SOON_AFTER_S = 10;
+/** Nobody knows when there will be a time to tell of it. */
+const SOON_AFTER_GUESSED_M = 500;
 /** Whoever leaves one roundabout for another hears of that on the way there, unless it is as short as this. */
 const NEXT_DOOR_M = 40;
 
 /** The maneuver that comes so soon after this one that both belong into one line. */
-function following({ step, next, mps }: Target): RouteStep | null {
+function following(target: Target): RouteStep | null {
+  const { step, next, mps } = target;
   if (!next || isSilent(next) || isRoundabout(step)) return null;
-  const soonM = isRoundaboutExit(step) && isRoundabout(next) ? NEXT_DOOR_M : Math.max(SOON_AFTER_M, SOON_AFTER_S * mps);
-  return (step.distance ?? Infinity) < soonM ? next : null;
+  const metres = step.distance ?? Infinity;
+  if (isGuessed(target)) return metres < SOON_AFTER_GUESSED_M ? next : null;
+  const isNextDoor = isRoundaboutExit(step) && isRoundabout(next);
+  return (isNextDoor ? metres < NEXT_DOOR_M : followsAtOnce(metres, mps)) ? next : null;
 }
 
-function lineFor({ step, next, metres }: Target, follows: RouteStep | null, milestone: Milestone | null): string {
+/** Words without the road that they lead onto. */
+const withoutRoad = (words: string) => words.split(/ (?:onto|towards?|to stay on) /)[0]!;
+
+const lastWord = ({ step, next }: Target) => `Now, ${uncapped(withoutRoad(wordsOf(step, next)))}.`;
+
+function lineFor(target: Target, follows: RouteStep | null, milestone: Milestone | null): string {
+  const { step, next, metres } = target;
   const words = wordsOf(step, next);
   if (!words) return '';
-  const then = follows ? `, then ${uncapped(wordsOf(follows).split(/ (?:onto|towards?|to stay on) /)[0]!)}` : '';
+  const then = follows ? `, then ${uncapped(withoutRoad(wordsOf(follows)))}` : '';
   const lead = milestone === 'halfway' ? 'Halfway. ' : '';
+  if (isGuessed(target)) return `Next, ${uncapped(words)}${then}.`;
   if (!Number.isFinite(metres)) return `${words}${then}.`;
   return `${lead}${metres < NOW_M ? 'Now' : `In ${distanceWords(metres)}`}, ${uncapped(words)}${then}.`;
 }
 
 /** Many route services give no text of their own. That for the end mostly says that the driver is there, in whatever language. */
 function wordsOf(step: RouteStep, next?: RouteStep | null): string {
-  const own = ownInstruction(step);
+  const own = ownWords(step);
   if (own && (maneuverType(step) !== 'arrive' || /^your destination/i.test(own))) return own;
   return followerInstruction(step, next);
 }
@@ -155,7 +190,10 @@ const JITTER_M = 3;
 
 /** Who drives away from a maneuver has missed it, or not come to its road yet. */
 const isReceding = (before: GuidanceTick, now: GuidanceTick) =>
-  before.currentStep === now.currentStep && now.distanceToManeuverM > before.distanceToManeuverM + JITTER_M;
+  before.currentStep === now.currentStep && now.weakSignal?.atLeastM == null && now.distanceToManeuverM > before.distanceToManeuverM + JITTER_M;
+
+/** Who knows it needn't hear of it with each turn. */
+const WEAK_AGAIN_MS = 600_000;
 
 /** Pages keep the route that is being followed in different places. */
 export function installSpokenGuidance(followedRoute: () => NavRecord | undefined): void {
@@ -193,6 +231,7 @@ export function installSpokenGuidance(followedRoute: () => NavRecord | undefined
     // The queue speaks it later when something else is being said.
     const { steps: driven } = route;
     const anew = () => (route.steps === driven && !route._arrivalFired ? wordedAnew(due, latest!) : '');
-    window.ktSpeakOnce?.(due.line, { isUrgent: due.isUrgent, anew });
+    const isNews = detail.weakSignal && canSpeak('weak signal', WEAK_AGAIN_MS);
+    window.ktSpeakOnce?.(isNews ? `GPS is weak. ${due.line}` : due.line, { isUrgent: due.isUrgent, anew });
   });
 }

@@ -1,11 +1,8 @@
 import type { Map as MapInstance } from 'maplibre-gl';
 import type { LatLng } from '../lib/geo.ts';
-import type { GpsFix, GpsSubscriber, LiveGpsRecord } from '../lib/gps-fix.ts';
-import type { AdaptedRoute, DirectionsResponse, RouteAdapter } from '../lib/route/directions.ts';
-import type { GuidanceEngine, GuidanceTick } from '../lib/route/guidance-packet.ts';
-import type { RerouteController, RerouteState } from '../lib/route/reroute-controller.ts';
+import type { GpsFix } from '../lib/gps-fix.ts';
+import type { AdaptedRoute, DirectionsResponse } from '../lib/route/directions.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
-import type { RoadIntelligence } from '../lib/speed-limit.ts';
 import type { Destination, ManeuverSummary, RouteState } from './navigation/route-state.ts';
 import type { LoopRoute } from './search/loops.ts';
 import type { GivenPlace } from './search/place.ts';
@@ -35,32 +32,25 @@ declare module '../browser/kt2.ts' {
     routeGet?: () => RouteState;
     routeIsActive?: () => boolean;
     routeGetDestination?: () => Destination | null;
-    routeGetCurrentStep?: () => RouteStep | null;
     routeGetNextManeuver?: () => ManeuverSummary | null;
     /** Each answers whether it took what it was given. */
     routeSetDestination?: (destination: Partial<Destination>) => boolean;
     routeSetRoute?: (response: DirectionsResponse) => boolean;
     routeStart?: (sessionId?: string, isResumed?: boolean) => boolean;
     routeSwapRoute?: (response: DirectionsResponse, reason?: string) => boolean;
-    routeAdvanceStep?: () => boolean;
     routeStop?: () => boolean;
     routeClear?: () => void;
     routeUpdateProgress?: (metres: number, secondsLeft?: number) => void;
     routeFetchDirections?: (fromLat: number, fromLng: number, toLat: number, toLng: number) => Promise<DirectionsResponse>;
 
-    /** Metres by road to the maneuver that comes next. */
-    _distanceToManeuverM?: number;
     navOnGpsUpdate?: (fix: GpsFix) => void;
     /** A whole fix, or its latitude and longitude. */
     navCheckStepProgress?: (fix: GpsFix | number, lng?: number) => void;
     navStartGps?: () => void;
     navStopGps?: () => void;
-    navStopRoute?: () => Promise<void>;
     routeResetAdvanceLock?: () => void;
     /** Says what to do first, once for each drive, after a greeting. */
     voiceStart?: (greeting?: string) => void;
-    voiceStop?: () => void;
-    _lastSpokenText?: string;
     eyeWaveform?: { setStatus: (mode: string) => void; setEyeGlowState?: (mode: string) => void; install?: () => void };
 
     searchInit?: () => void;
@@ -90,34 +80,21 @@ declare module '../browser/kt2.ts' {
     odSelect?: (loop: LoopRoute) => Promise<void>;
     odReturnToStart?: () => Promise<void>;
     _odArrivalGuardInstalled?: boolean;
-    /** A loop without a destination, which ends where it began. */
-    odIsRunning?: () => boolean;
     odPlaces?: () => Array<LatLng & { along: number }>;
     /** Takes a loop up again that the driver was on when the phone ended the page. */
     odGoOn?: (start: LatLng, places: LatLng[]) => void;
     odIsArrivalAllowed?: (lat: number, lng: number, share: number) => boolean;
-    /** Places that the loop has still to pass. */
-    odPlacesLeft?: () => LatLng[] | undefined;
-
-    cleanSpokenDistanceV85A?: (line?: string) => string;
-    formatFeetForSpeechV85A?: (feet: number) => string | null;
 
     apiBase?: string;
-    rerouteController?: RerouteController;
-    rerouteState?: RerouteState;
 
     map?: MapInstance;
     mapboxToken?: string;
-    /** The HUD. */
-    hudUpdate?: () => void;
     hudStartNavigation?: () => void;
     hudShowToast?: (text: string) => void;
-    mapRecenter?: () => void;
 
     __finalStartDrivePatched?: boolean;
 
     mapDrawRoute?: (line: AdaptedRoute['geometry'] | null | undefined) => boolean;
-    mapClearRoute?: () => void;
     mapCycleLayer?: () => void;
 
     api?: ApiClient;
@@ -130,55 +107,22 @@ declare module '../browser/kt2.ts' {
     applySettings?: (settings?: Record<string, unknown>) => void;
     screenShow?: (name: string, isBack?: boolean) => void;
     goBack?: () => void;
+    /** Closes what lies over the screens. */
+    closePanels?: () => void;
 
     /** How the driver travels, under the two names in use. */
     transportMode?: string;
     setTransportMode?: (mode: string) => void;
     travelMode?: string;
-
-    /** Called with every accepted fix, in the order in which they were added. */
-    _gpsSubscribers?: GpsSubscriber[];
-    /** The last accepted fix, one record under three names. */
-    gpsPosition?: GpsFix;
-    rawGpsPosition?: GpsFix;
-    displayPosition?: GpsFix;
-    currentSpeedMph?: number;
-    activeHeading?: number;
-    compassHeading?: number;
-    /** Of the road under the driver; kept while nobody names it. */
-    currentRoadHighway?: string;
-    currentRoadSpeedEstimate?: number | null;
-    currentRoadSpeedLimit?: number | null;
-    currentRoadSpeedLimitExact?: boolean;
-    currentRoadSpeedLimitSource?: string;
-    _speedLimitAt?: number;
-    currentHeading?: number;
-    heading?: number;
-    lastHeading?: number;
-    currentSpeedMps?: number;
-    speedMps?: number;
-    showMapView?: () => void;
-    mapView?: () => void;
-    setViewMode?: (mode: string) => void;
-    voiceSpeak?: (line: string) => void;
   }
 }
 
 declare global {
   interface Window {
     KT_V2_MAP?: MapInstance;
-    ktFetchRoute?: RouteAdapter;
     ktSearchGeocode?: (query: string, lat?: number, lng?: number) => Promise<{ features: Feature[] }>;
-    KTRoadIntelligence?: RoadIntelligence;
-    KTGuidanceEngine?: GuidanceEngine;
-    KTAudioGuidance?: { speak(line: string): void; canSpeak(key: string, cooldownMs: number): boolean };
-    __KT_SPOKEN_DISTANCE_ROUNDING_V85A__?: boolean;
   }
   interface WindowEventMap {
-    'kt:gps': CustomEvent<GpsFix | LiveGpsRecord>;
-    'kt:road-intelligence': CustomEvent<RoadIntelligence>;
-    'kt:guidance:tick': CustomEvent<GuidanceTick>;
-    'kt:routeStarted': CustomEvent;
     /** The step whose maneuver comes next. */
     'kt:nav:step': CustomEvent<RouteStep>;
     'kt:screen:opendrive': CustomEvent;

@@ -1,8 +1,8 @@
 import { kt2 } from '../browser/kt2.ts';
 import { clockTime } from '../lib/figures.ts';
-import { typeInWords } from '../lib/hazard-registry.ts';
+import { byName, typeInWords } from '../lib/hazards/kinds.ts';
+import { WARNED } from '../lib/hazards/table.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
-import { URGENT_TYPES } from './hazard-override.ts';
 
 export interface HazardToAnnounce {
   hazardId?: string;
@@ -27,56 +27,11 @@ export interface HazardAnnouncement {
 
 type Tier = 'high' | 'moderate' | 'low';
 
-const STOPPED = [
-  '{name}vehicle stopped on the shoulder ahead. {confidencePhrase}',
-  '{name}car reported ahead{side}. {confidencePhrase}',
-  '{name}watch for a stopped vehicle ahead. {confidencePhrase}',
-];
-const DEBRIS = [
-  '{name}debris reported in the road ahead. {confidencePhrase}',
-  '{name}object in the road reported ahead. {confidencePhrase}',
-  '{name}heads up — possible debris ahead{side}. {confidencePhrase}',
-];
-const TEMPLATES = new Map([
-  [
-    'police',
-    [
-      '{name}police spotted ahead. {confidencePhrase}',
-      '{name}heads up — police were reported ahead{side}. {confidencePhrase}',
-      '{name}possible police presence ahead{side}. {confidencePhrase}',
-    ],
-  ],
-  [
-    'construction',
-    [
-      '{name}construction ahead. {confidencePhrase}',
-      '{name}work zone reported ahead{side}. {confidencePhrase}',
-      '{name}left lane may be closed ahead for construction. {confidencePhrase}',
-    ],
-  ],
-  [
-    'pothole',
-    [
-      '{name}pothole reported in the road ahead. {confidencePhrase}',
-      '{name}watch the road ahead — pothole report is {confidencePhraseShort}.',
-      '{name}possible pothole ahead{side}. {confidencePhrase}',
-    ],
-  ],
-  ['disabled', STOPPED],
-  ['vehicle_on_shoulder', STOPPED],
-  ['object', DEBRIS],
-  ['debris', DEBRIS],
-]);
+const WARNINGS = byName((key) => WARNED[key].warnings);
 const ANY_HAZARD = [
   '{name}hazard reported ahead. {confidencePhrase}',
   '{name}heads up — possible hazard ahead. {confidencePhrase}',
   '{name}road report ahead, {confidencePhraseShort}.',
-];
-/** Whoever hears of danger has to know of which. */
-const urgent = (type: string) => [
-  `{name}${type} reported ahead. {confidencePhrase}`,
-  `{name}heads up — possible ${type} ahead. {confidencePhrase}`,
-  `{name}${type} reported ahead, {confidencePhraseShort}.`,
 ];
 
 const PHRASES: Record<Tier, { label: string; long: (p: number) => string; short: (p: number) => string }> = {
@@ -125,7 +80,7 @@ export function announcementBuilder() {
     if (isUsable) named += 1;
     const isNamed = isUsable && (tier === 'high' || named % 3 === 0);
 
-    const templates = TEMPLATES.get(type) ?? (URGENT_TYPES.has(type) ? urgent(type) : ANY_HAZARD);
+    const templates = WARNINGS.get(type) ?? ANY_HAZARD;
     const side = hazard.side ? ` ${hazard.side.trim()}` : hazard.lane ? ` in the ${hazard.lane.trim()}` : '';
     const fill: Record<string, string> = {
       name: isNamed ? `${name}, ` : '',

@@ -1,24 +1,16 @@
 import { loadMapLibrary } from '../browser/map-library.ts';
 import { askJson } from '../browser/requests.ts';
 import type { LngLat } from '../lib/geo.ts';
+import { byName } from '../lib/hazards/kinds.ts';
+import { SHOWN } from '../lib/hazards/table.ts';
 import type { HazardList, ListedHazard } from './listed-hazard.ts';
 import { badgeLayer } from '../ui/map-badges.ts';
 import './hazard-markers.css';
 
 const MAP_RETRY_MS = 1000;
 const RADIUS_M = 100_000;
+const BADGES = byName((key) => SHOWN[key].badges);
 const ANY_HAZARD = '⚠️';
-/** Matched as written, so types with underscores get the plain sign. */
-const ICONS = new Map([
-  ['accident', '💥'],
-  ['construction', '🚧'],
-  ['police', '🚔'],
-  ['traffic backup', '🚦'],
-  ['vehicle on shoulder', '🚗'],
-  ['object in road', '🪨'],
-  ['pedestrian', '🚶'],
-  ['animal', '🐾'],
-]);
 
 /** Draws what other drivers have reported; called once, when the map is there. */
 async function loadHazards(): Promise<void> {
@@ -48,7 +40,7 @@ const near = (at: LngLat | null | undefined) => (at ? `?lat=${at[1]}&lng=${at[0]
 function badge({ type, note }: ListedHazard): HTMLElement {
   const element = document.createElement('div');
   element.className = 'kt-hazard-marker';
-  element.textContent = ICONS.get(type ?? '') ?? ANY_HAZARD;
+  element.textContent = BADGES.get(type ?? '') ?? ANY_HAZARD;
   element.title = `${type || 'Hazard'}${note ? `: ${note}` : ''}`;
   return element;
 }

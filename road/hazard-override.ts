@@ -1,26 +1,24 @@
 import { kt2 } from '../browser/kt2.ts';
-import { isKnownReport } from '../browser/records/known-reports.ts';
 import { askJson } from '../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
+import { CAMERA_QUESTIONS, HAZARD_KEYS } from '../lib/hazards/kinds.ts';
+import { WARNED } from '../lib/hazards/table.ts';
 import type { HazardOverride } from '../lib/route/guidance-packet.ts';
 import { PRIORITY } from '../lib/route/guidance-priority.ts';
 import type { WayAhead } from '../lib/route/way-ahead.ts';
+import { METRES_PER_MILE } from '../lib/units.ts';
 import { driverWay } from './driver-way.ts';
-import type { HazardList, ListedHazard, PlacedHazard } from './listed-hazard.ts';
+import type { HazardList, PlacedHazard } from './listed-hazard.ts';
+import { hazardsIn, type HazardToTell, warnings } from './warnings.ts';
 
 /** More urgent than the next maneuver. Matched as written, so types with underscores are none of these. */
-export const URGENT_TYPES = new Set(['accident', 'police', 'object in road', 'road hazard', 'flooding', 'ice', 'pedestrian', 'animal']);
+const URGENT_TYPES = new Set(HAZARD_KEYS.flatMap((key) => WARNED[key].overrides));
 const REFRESH_EVERY_MS = 300_000;
 const ANSWER_WITHIN_MS = 30_000;
 const ASK_WITHIN_M = 20_000;
 const CLEAR_AFTER_MS = 12_000;
 const SEEN_FROM = 0.75;
 const SEEN_ABOVE_MPH = 5;
-const SEEN_TYPES = new Map([
-  ['person', 'pedestrian'],
-  ['dog', 'animal'],
-  ['cat', 'animal'],
-]);
 
 const alertRadius = (mph: number) => (mph > 55 ? 800 : mph > 30 ? 500 : 250);
 
@@ -29,13 +27,12 @@ export function overrideFor(hazard: PlacedHazard | null, lat: number, lng: numbe
   if (!hazard?.type || !URGENT_TYPES.has(hazard.type) || !hazard.lat || !hazard.lng) return null;
   const distM = distanceBetween(lat, lng, hazard.lat, hazard.lng);
   if (distM > alertRadius(mph)) return null;
-  const id = hazard.hazardId || hazard.id;
-  return { ...(id && { id }), type: hazard.type, label: `Hazard ahead: ${hazard.type}`, priority: PRIORITY.HAZARD, distM };
+  return { ...(hazard.id && { id: hazard.id }), type: hazard.type, label: `Hazard ahead: ${hazard.type}`, priority: PRIORITY.HAZARD, distM };
 }
 
 /** Lets an urgent hazard take over guidance, until some seconds after it was last found. */
 export function installHazardOverride(): void {
-  let hazards: ListedHazard[] = [];
+  let hazards: HazardToTell[] = [];
   let clearing: ReturnType<typeof setTimeout> | undefined;
   let shown: HazardOverride | undefined;
 
@@ -61,8 +58,7 @@ export function installHazardOverride(): void {
     try {
       const reply = await askJson<HazardList>(`/api/korvel-tambo/community-hazards${near}`, { timeoutMs: ANSWER_WITHIN_MS });
       if (reply?.ok !== true) return;
-      const listed = Array.isArray(reply.results) ? reply.results : [];
-      hazards = listed.filter(({ hazardId, id }) => !isKnownReport(hazardId || id));
+      hazards = hazardsIn(reply);
     } catch (error) {
       // The hazards known so far stay.
       console.warn('[KT Hazard Override] no hazards', error);
@@ -79,16 +75,21 @@ export function installHazardOverride(): void {
       if (!override) continue;
       // It may block the road for both directions, whichever way its reporter went.
       isAhead ??= driverWay(fix);
-      if (isAhead({ lat: hazard.lat, lng: hazard.lng }, alertRadius(mph))) takeOver(override);
-      // The driver has passed it.
-      else if (shown?.id && shown.id === override.id) giveBack();
+      const comesTo = ({ lat, lng }: HazardToTell, withinM: number) => isAhead!({ lat, lng }, withinM);
+      if (!comesTo(hazard, alertRadius(mph))) {
+        // The driver has passed it.
+        if (shown?.id && shown.id === override.id) giveBack();
+      } else if (warnings.isWorthSaying(hazard, () => hazards.filter((other) => comesTo(other, METRES_PER_MILE)))) {
+        warnings.say(hazard);
+        takeOver(override);
+      }
     }
   });
   window.addEventListener('kt:vision:detections', ({ detail }) => {
     const { gpsPosition: fix, currentSpeedMph: mph = 0 } = kt2();
     if (!fix || mph <= SEEN_ABOVE_MPH) return;
     for (const seen of detail.detections ?? []) {
-      const type = seen.score > SEEN_FROM ? SEEN_TYPES.get(seen.class) : undefined;
+      const type = seen.score > SEEN_FROM ? CAMERA_QUESTIONS.get(seen.class)?.type : undefined;
       if (type) evaluate({ type, lat: fix.lat, lng: fix.lng }, fix.lat, fix.lng, mph);
     }
   });

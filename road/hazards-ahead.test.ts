@@ -2,14 +2,13 @@ import { expect, test } from 'vitest';
 import { wayAhead } from '../lib/route/way-ahead.ts';
 import { confidencePercent, nextHazard } from './hazards-ahead.ts';
 
-const hazard = (hazardId: string, _distM: number, headingDeg?: number | null) => ({ hazardId, _distM, headingDeg });
+const hazard = (id: string, _distM: number, headingDeg?: number | null) => ({ id, _distM, headingDeg });
 
 test('one hazard at a time: unspoken, near, and reported on the way ahead', () => {
   const list = [hazard('far', 901), hazard('oncoming', 100, 81), hazard('said', 50), hazard('next', 900, 80), hazard('later', 10, null)];
   const heading = (degrees: number) => wayAhead({ lat: 42, lng: -71, heading: degrees });
-  expect(nextHazard(list, heading(10), new Set(['said']))?.hazardId).toBe('next');
-  expect(nextHazard([hazard('across north', 10, 20)], heading(350), new Set())?.hazardId).toBe('across north');
-  expect(nextHazard([{ _distM: 5 }], heading(0), new Set())).toBeUndefined();
+  expect(nextHazard(list, heading(10), new Set(['said']))?.id).toBe('next');
+  expect(nextHazard([hazard('across north', 10, 20)], heading(350), new Set())?.id).toBe('across north');
 });
 
 test('confidence comes as a fraction or a percentage', () => {

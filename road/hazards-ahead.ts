@@ -2,16 +2,17 @@ import { kt2 } from '../browser/kt2.ts';
 import { pacedRead } from '../browser/paced-read.ts';
 import { say } from '../browser/page-voice.ts';
 import { spokenName } from '../browser/records/driver-name.ts';
-import { isKnownReport } from '../browser/records/known-reports.ts';
 import { askJson } from '../browser/requests.ts';
 import { isSpeaking } from '../browser/speech.ts';
 import { hasPosition, type LatLng } from '../lib/geo.ts';
 import type { AnyFix } from '../lib/gps-fix.ts';
+import { hazardLabel } from '../lib/hazards/kinds.ts';
 import type { WayAhead } from '../lib/route/way-ahead.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 import { driverWay } from './driver-way.ts';
 import { percentOf } from './hazard-announcement.ts';
 import type { HazardList, ListedHazard } from './listed-hazard.ts';
+import { hazardsIn, type HazardToTell, warnings } from './warnings.ts';
 
 const CHECK_MIN_INTERVAL_MS = 8000;
 const QUERY_RADIUS_M = 1500;
@@ -20,16 +21,11 @@ const ANNOUNCE_WITHIN_M = 900;
 const SOON_S = 20;
 const TOLD_MS = 300_000;
 
-const idOf = (hazard: ListedHazard) => hazard.hazardId || hazard.id;
 const metresTo = (hazard: ListedHazard) => Number(hazard._distM ?? hazard.distanceMeters ?? Number.NaN);
 
 /** The first hazard that hasn't been spoken, is close, and lies on the driver's way. */
-export function nextHazard(hazards: ListedHazard[], isAhead: WayAhead, spoken: ReadonlySet<string>): ListedHazard | undefined {
-  return hazards.find((hazard) => {
-    const id = idOf(hazard);
-    const metres = metresTo(hazard);
-    return id && !spoken.has(id) && metres <= ANNOUNCE_WITHIN_M && isAhead(hazard, ANNOUNCE_WITHIN_M);
-  });
+export function nextHazard<T extends ListedHazard & { id: string }>(hazards: T[], isAhead: WayAhead, spoken: ReadonlySet<string>): T | undefined {
+  return hazards.find((hazard) => !spoken.has(hazard.id) && metresTo(hazard) <= ANNOUNCE_WITHIN_M && isAhead(hazard, ANNOUNCE_WITHIN_M));
 }
 
 /** Reports tell how sure they are as a fraction or as a percentage. */
@@ -48,15 +44,17 @@ export function installHazardsAhead(): void {
       cache: 'no-store',
       timeoutMs: CHECK_MIN_INTERVAL_MS,
     });
-    const hazards = (Array.isArray(reply?.results) ? reply.results : []).filter((hazard) => !isKnownReport(idOf(hazard)));
-    const hazard = nextHazard(hazards, driverWay(fix), spoken);
+    const isAhead = driverWay(fix);
+    const ahead = hazardsIn(reply).filter((hazard) => isAhead(hazard, QUERY_RADIUS_M));
+    const hazard = nextHazard(ahead.filter((one) => warnings.isWorthSaying(one, () => ahead)), isAhead, spoken);
     if (!hazard) return;
     const isUrgent = isSoon(metresTo(hazard));
     // What is further off can wait until nothing else is being said and no turn comes up.
     if (!isUrgent && (isSpeaking() || isSoon(metresToTurn()))) return;
-    spoken.add(idOf(hazard)!);
-    // Guidance may have told of the same report.
-    if (window.KTAudioGuidance?.canSpeak(`hazard_${idOf(hazard)}`, TOLD_MS) === false) return;
+    spoken.add(hazard.id);
+    warnings.say(hazard);
+    // Guidance may have told of the same hazard.
+    if (window.KTAudioGuidance?.canSpeak(`hazard_${hazard.id}`, TOLD_MS) === false) return;
     tell(hazard, isUrgent);
   });
 
@@ -71,13 +69,19 @@ const isSoon = (metres: number) => metres < ((kt2().currentSpeedMph ?? 0) / MPH_
 
 const metresToTurn = () => kt2().routeGet?.().distanceToManeuverM ?? Infinity;
 
-function tell(hazard: ListedHazard, isUrgent: boolean): void {
+/** Only what somebody else has seen, too, is a stranger's to word, and nobody takes it for the app's own words. */
+function noteOf({ note, description, label, title, isConfirmed }: HazardToTell): string | undefined {
+  const words = note || description;
+  return isConfirmed && words && words !== (label || title) ? `A driver says: ${words}` : undefined;
+}
+
+function tell(hazard: HazardToTell, isUrgent: boolean): void {
   const announcement = kt2().buildHazardAnnouncement?.(
     {
-      hazardId: idOf(hazard),
-      type: hazard.type || hazard.hazardType,
-      label: hazard.label || hazard.title,
-      note: hazard.note || hazard.description,
+      hazardId: hazard.id,
+      type: hazard.type,
+      label: hazardLabel(hazard.type),
+      note: noteOf(hazard),
       distanceMeters: metresTo(hazard),
       confidence: confidencePercent(hazard.confidence),
       lastConfirmedAt: hazard.lastConfirmedAt ?? null,

@@ -20,7 +20,7 @@ export interface ListedHazard {
   createdAt?: string | number | null;
 }
 
-export type PlacedHazard = Pick<ListedHazard, 'id' | 'hazardId' | 'type' | 'lat' | 'lng'>;
+export type PlacedHazard = Pick<ListedHazard, 'id' | 'type' | 'lat' | 'lng'>;
 
 export interface HazardList {
   ok?: boolean;

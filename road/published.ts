@@ -1,6 +1,4 @@
 import type { PRIORITY } from '../lib/route/guidance-priority.ts';
-import type { RoadIntelligence } from '../lib/speed-limit.ts';
-import type { TrafficControl } from '../lib/traffic-control.ts';
 import type { VehicleStats } from './distance-counter.ts';
 import type { HazardAnnouncement, HazardToAnnounce } from './hazard-announcement.ts';
 import type { PlacedHazard } from './listed-hazard.ts';
@@ -9,24 +7,12 @@ import type { SpeedLimitChange } from './speed-change-warning.ts';
 
 declare module '../browser/kt2.ts' {
   interface KT2 {
-    /** Kept while answers name no road. */
-    currentRoadName?: string;
-    currentRoadHighway?: string;
-    currentRoadSpeedEstimate?: number | null;
-    currentRoadSpeedLimit?: number | null;
-    currentRoadSpeedLimitExact?: boolean;
-    currentRoadSpeedLimitSource?: string;
-    _speedLimitAt?: number;
-    trafficControls?: TrafficControl[];
     reloadAlwaysRoadControlsV83AB?: () => Promise<void>;
     getVehicleStatsV83AB?: () => VehicleStats | null;
     setMassdotWarningsEnabled?: (on: unknown) => void;
     buildHazardAnnouncement?: (hazard?: HazardToAnnounce, options?: { userName?: string }) => HazardAnnouncement;
-    /** Keeps a limit that the driver corrected; false when the phone refused it. */
-    correctSpeedLimit?: (mph: number, lat?: number | object, lng?: number) => boolean;
     /** The driver's toast where a page has one. */
     hudShowToast?: (message: string) => void;
-    eyeSpeak?: (line: string) => void;
     hazardOpen?: () => void;
     cameraOpen?: () => void;
   }
@@ -34,7 +20,6 @@ declare module '../browser/kt2.ts' {
 
 declare global {
   interface Window {
-    KTRoadIntelligence?: RoadIntelligence;
     KTVehicleStats?: VehicleStats;
     ktLoadHazards?: () => void;
     ktCaptureFrame?: () => string | null;
@@ -51,7 +36,6 @@ declare global {
     ImageCapture?: new (track: MediaStreamTrack) => { takePhoto(): Promise<Blob> };
   }
   interface WindowEventMap {
-    'kt:road-intelligence': CustomEvent<RoadIntelligence>;
     'kt:speed-limit-change-ahead': CustomEvent<SpeedLimitChange>;
   }
 }

@@ -1,10 +1,13 @@
 import type { Reporter, TestModule } from 'vitest/node';
 
-/** Ends a run with one plain line that people and machines can read. */
+/** Ends a run with the tests that only a second try saved, and one plain line that people and machines can read. */
 export default class ClosingLine implements Reporter {
   onTestRunEnd(modules: ReadonlyArray<TestModule>): void {
-    const states = modules.flatMap((module) => [...module.children.allTests()].map((test) => test.result().state));
-    const count = (state: string) => states.filter((one) => one === state).length;
+    const tests = modules.flatMap((module) => [...module.children.allTests()]);
+    const shaky = tests.filter((test) => test.diagnostic()?.flaky);
+    if (shaky.length > 0) console.log('\nPassed only when tried again:');
+    for (const test of shaky) console.log(`  ${test.module.relativeModuleId} > ${test.name}`);
+    const count = (state: string) => tests.filter((test) => test.result().state === state).length;
     console.log(`\n${count('passed')} passed, ${count('failed')} failed`);
   }
 }

@@ -3,6 +3,7 @@
  * times as fast. Without a display it takes pictures of the drive instead.
  */
 import type { RouteStep } from '../lib/route/route-step.ts';
+import { hasDisplay } from './prepare.mjs';
 import { openApp, SCREENSHOTS } from '../test/kit/app.ts';
 import { launchBrowser } from '../test/kit/browser.ts';
 import { buildAll, removeBuilt } from '../test/kit/build.ts';
@@ -12,7 +13,6 @@ import { driveAlong } from '../test/kit/track.ts';
 const HOME = { lat: 42.3601, lng: -71.0589 };
 const DESTINATION = { name: 'Harbor Cafe', lat: 42.3488, lng: -71.0852 };
 
-const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY) || ['darwin', 'win32'].includes(process.platform);
 const speed = hasDisplay ? Number(process.argv[2]) || 1 : undefined;
 
 // What the driver hears would be lost among the gateway's log lines.

@@ -40,13 +40,15 @@ export function installPackages() {
   done();
 }
 
+const WINDOWLESS = 'chromium-headless-shell';
+
 /** The Chromium that the browser tests drive: the one named by CHROMIUM, else one on the path. */
-export function findChromium() {
+export function findChromium({ hasWindow = false } = {}) {
   if (process.env.CHROMIUM) return process.env.CHROMIUM;
   const folders = (process.env.PATH ?? '').split(delimiter);
-  const files = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'].flatMap((name) =>
-    folders.map((folder) => join(folder, name)),
-  );
+  // The shell without a window comes first, since it starts fewer processes for a page.
+  const names = [...(hasWindow ? [] : [WINDOWLESS]), 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+  const files = names.flatMap((name) => folders.map((folder) => join(folder, name)));
   files.push('/Applications/Google Chrome.app/Contents/MacOS/Google Chrome');
   return files.find((file) => {
     try {
@@ -59,17 +61,23 @@ export function findChromium() {
 }
 
 /** Installs Chromium from Debian's packages where that is possible, and says what to do elsewhere. */
-export function installChromium() {
-  const found = findChromium();
-  if (found) return found;
+export function installChromium({ hasWindow = false } = {}) {
+  const found = findChromium({ hasWindow });
   const isDebian = existsSync('/etc/os-release') && /^ID(_LIKE)?=.*debian/m.test(readFileSync('/etc/os-release', 'utf8'));
-  if (isDebian && process.getuid?.() === 0) {
+  const canInstall = isDebian && process.getuid?.() === 0;
+  const isBest = hasWindow || process.env.CHROMIUM || found?.endsWith(WINDOWLESS);
+  if (found && (isBest || !canInstall)) return found;
+  if (canInstall) {
     console.log('Installing Chromium …');
     const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
     run('apt-get', ['-qq', 'update'], quiet);
-    run('apt-get', ['-qq', 'install', '-y', 'chromium', 'fonts-dejavu-core', 'fonts-noto-color-emoji'], quiet);
-    return findChromium();
+    run('apt-get', ['-qq', 'install', '-y', hasWindow ? 'chromium' : WINDOWLESS, 'fonts-dejavu-core', 'fonts-noto-color-emoji'], quiet);
+    return findChromium({ hasWindow });
   }
-  console.error('The browser tests need Chromium. Install it, or name one: CHROMIUM=/path/to/chromium npm test');
+  console.error('This needs Chromium. Install it, or name one in CHROMIUM, such as CHROMIUM=/path/to/chromium npm test');
   process.exit(1);
 }
+
+/** Whether a window can be shown here. */
+export const hasDisplay =
+  Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY) || ['darwin', 'win32'].includes(process.platform);

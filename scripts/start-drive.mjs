@@ -1,7 +1,7 @@
-import { installChromium, installPackages } from './prepare.mjs';
+import { hasDisplay, installChromium, installPackages } from './prepare.mjs';
 
 installPackages();
-process.env.CHROMIUM = installChromium();
+process.env.CHROMIUM = installChromium({ hasWindow: hasDisplay });
 
 const { register } = await import('tsx/esm/api');
 register();

@@ -1,5 +1,4 @@
 import type { LatLng } from '../lib/geo.ts';
-import type { RouteAdapter } from '../lib/route/directions.ts';
 import type { GeocodeFeature } from './geocode.ts';
 
 declare module '../browser/kt2.ts' {
@@ -13,8 +12,6 @@ declare module '../browser/kt2.ts' {
 
 declare global {
   interface Window {
-    /** Only some pages have one. */
-    ktFetchRoute?: RouteAdapter;
     ktSearchGeocode?: (query: string, lat?: number, lng?: number) => Promise<{ features: GeocodeFeature[] }>;
   }
 }

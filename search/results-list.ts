@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { pageAddress, plainAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
+import { mapPage } from '../browser/map-page.ts';
 import { emptyReason, emptyText, type WayOn } from '../ui/empty-text.ts';
 import { selectedFilter } from './filter-chips.ts';
 import { change, drawList } from './steady-lists.ts';
@@ -68,4 +69,4 @@ export function showReason(search: Search, lines: string[], ways: WayOn[]): void
   drawList(byId('ktResultsBody'), emptyReason(lines, ways));
 }
 
-export const openMap: WayOn = { text: 'Open Map', go: () => location.assign(pageAddress('/kt')) };
+export const openMap: WayOn = { text: 'Open Map', go: () => location.assign(pageAddress(mapPage())) };

@@ -1,4 +1,5 @@
 import { barePath, pageAddress } from '../browser/addresses.ts';
+import { mapPage } from '../browser/map-page.ts';
 import { hopTo } from './page-hop.ts';
 
 const ITEMS = '.kt-shell-nav-item[data-target], .nav-item[data-target]';
@@ -20,7 +21,7 @@ export function installNavRouter(): void {
       const target = item && item.dataset['target'];
       if (!target) return;
       event.preventDefault();
-      if (target !== current) void hopTo(pageAddress(target));
+      if (target !== current) void hopTo(pageAddress(target === '/kt' ? mapPage() : target));
     },
     true,
   );

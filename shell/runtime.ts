@@ -1,5 +1,6 @@
 import { barePath, freshAddress, pageAddress } from '../browser/addresses.ts';
 import { announce } from '../browser/events.ts';
+import { mapPage } from '../browser/map-page.ts';
 import { whenReady } from '../browser/ready.ts';
 import { type RuntimeState, storedRuntimeState, storeRuntimeState } from '../browser/records/runtime-state.ts';
 import { hopTo } from './page-hop.ts';
@@ -79,7 +80,8 @@ function createRuntime() {
 
   const go = (view: string): void => {
     write({ previousView: read().view, view, eyeActive: view === 'eye' });
-    if (Object.hasOwn(ROUTES, view)) void hopTo(pageAddress(ROUTES[view as View]));
+    const page = Object.hasOwn(ROUTES, view) && ROUTES[view as View];
+    if (page) void hopTo(pageAddress(page === ROUTES.map ? mapPage() : page));
   };
 
   const syncActiveNav = (): void => {

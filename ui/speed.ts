@@ -4,10 +4,13 @@ const UNKNOWN_AFTER_MS = 12_000;
 let forgetting: ReturnType<typeof setTimeout> | undefined;
 
 /** Shows how fast the driver is, in whole miles per hour, until that is no longer known. */
-export function showSpeed(display: Element | null, mph: number): void {
+export function showSpeed(display: Element | null, mph: number | null): void {
   clearTimeout(forgetting);
   if (!display) return;
+  if (mph === null) {
+    display.textContent = '--';
+    return;
+  }
   display.textContent = String(Math.round(mph));
-  // A phone that stands may say nothing more.
-  if (mph > 0) forgetting = setTimeout(() => (display.textContent = '--'), UNKNOWN_AFTER_MS);
+  forgetting = setTimeout(() => (display.textContent = '--'), UNKNOWN_AFTER_MS);
 }

@@ -1,11 +1,12 @@
 import type { Express, Request, Response } from 'express';
 import type { Records } from '../database.ts';
-import { OWN_DEVICES } from '../drivers.ts';
-import { boundedJson, type Fields, plainFields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
+import { OWNER } from '../drivers.ts';
+import { boundedJson, type Fields, plainFields, readChangeTime, readDeviceId, readEmail, readFields, readText } from '../input.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import { oneTimeCodes } from './one-time-codes.ts';
-import { LARGEST_PROFILE, profileRecords } from './profile-records.ts';
+import { profileRecords } from './profile-records.ts';
 import { signInEndpoint } from './sign-in.ts';
+import { LARGEST_PROFILE } from './stored-profiles.ts';
 
 /** Header that proves that whoever asks for the profile of an e-mail address can read its mail. */
 const CODE_HEADER = 'X-Email-Code';
@@ -21,13 +22,14 @@ export function profileEndpoints(app: Express, records: Records): void {
   // The phone's own come last, and win.
   const findSettings = records.prepare<{ deviceId: string }, { block: (typeof SETTINGS_BLOCKS)[number]; fields: string }>(`
     SELECT block, fields FROM driver_settings
-    WHERE device_id IN (${OWN_DEVICES}) AND block IN (${SETTINGS_BLOCKS.map((block) => `'${block}'`).join()})
-    ORDER BY device_id = @deviceId, rowid`);
+    WHERE device_id IN (@deviceId, ${OWNER}) AND block IN (${SETTINGS_BLOCKS.map((block) => `'${block}'`).join()})
+    ORDER BY device_id = @deviceId`);
   const saveSettings = records.prepare(`
-    INSERT INTO driver_settings (device_id, block, fields) VALUES (?, ?, ?)
+    INSERT INTO driver_settings (device_id, block, fields) VALUES (@deviceId, @block, @fields)
     ON CONFLICT (device_id, block) DO UPDATE SET fields = excluded.fields`);
+  const saveForNextPhone = records.prepare(`INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (${OWNER}, @block, @fields)`);
 
-  /** What a phone hasn't chosen itself is as on the driver's others. */
+  /** What hasn't been chosen on a phone itself is as the driver chose last. */
   const settingsOf = (deviceId: string): Record<string, Fields> => {
     const settings: Record<string, Fields> = {};
     for (const { block, fields } of findSettings.all({ deviceId })) settings[block] = { ...settings[block], ...(JSON.parse(fields) as Fields) };
@@ -39,7 +41,10 @@ export function profileEndpoints(app: Express, records: Records): void {
     const stored = settingsOf(deviceId);
     for (const block of SETTINGS_BLOCKS) {
       const fields = plainFields(sent[block]);
-      if (Object.keys(fields).length) saveSettings.run(deviceId, block, boundedJson({ ...stored[block], ...fields }, LARGEST_SETTINGS));
+      if (!Object.keys(fields).length) continue;
+      const kept = { deviceId, block, fields: boundedJson({ ...stored[block], ...fields }, LARGEST_SETTINGS) };
+      saveForNextPhone.run(kept);
+      saveSettings.run(kept);
     }
   };
 
@@ -53,9 +58,9 @@ export function profileEndpoints(app: Express, records: Records): void {
     const deviceId = readDeviceId(sent.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     // Whether a phone is signed in is not for the phone to say.
-    const { deviceId: _, signedIn: _said, wasSignedIn: _was, ...fields } = plainFields(sent);
+    const { deviceId: _, signedIn: _said, wasSignedIn: _was, unsentFor: _for, ...fields } = plainFields(sent);
     keepFor(request, () => {
-      profiles.save(deviceId, fields);
+      profiles.save(deviceId, fields, readChangeTime(sent));
       mergeSettings(deviceId, sent);
     });
     response.json({ ok: true, profile: profileOf(deviceId) });
@@ -73,7 +78,7 @@ export function profileEndpoints(app: Express, records: Records): void {
     const deviceId = readDeviceId(sentId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     if (!readText(displayName)) return void response.status(400).json({ ok: false, error: 'display_name_required' });
-    keepFor(request, () => profiles.save(deviceId, plainFields({ displayName, firstName, phone })));
+    keepFor(request, () => profiles.save(deviceId, plainFields({ displayName, firstName, phone }), readChangeTime(request.body)));
     response.json({ ok: true, profile: profileOf(deviceId) });
   });
 
@@ -85,7 +90,7 @@ export function profileEndpoints(app: Express, records: Records): void {
     if (!photo?.startsWith('data:image/')) return void response.status(400).json({ ok: false, error: 'photo_required' });
     if (!profiles.ofDevice(deviceId)) return void response.status(404).json({ ok: false, error: 'profile_not_found' });
     // Wherever an earlier photo is named, it would be shown in place of this one.
-    keepFor(request, () => profiles.save(deviceId, { avatarBase64: photo, avatar: '', avatarUrl: '', profileAvatarUrl: '' }));
+    keepFor(request, () => profiles.save(deviceId, { avatarBase64: photo, avatar: '', avatarUrl: '', profileAvatarUrl: '' }, readChangeTime(request.body)));
     response.json({ ok: true });
   });
 

@@ -1,7 +1,7 @@
 import type { Express } from 'express';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import type { Records } from '../database.ts';
-import { OWN_DEVICES } from '../drivers.ts';
+import { OWNER } from '../drivers.ts';
 import { readDeviceId } from '../input.ts';
 import { profileRecords } from './profile-records.ts';
 
@@ -32,13 +32,26 @@ interface Reported {
   dismissals: number;
 }
 
-/** Tells who is known to drive: a new phone's name costs nothing, so only they speak for or against a hazard. */
-export function drivenBefore(records: Records): (phone: { deviceId: string }) => boolean {
+/**
+ * Tells who is known to drive, for so long at least: a new phone's name costs nothing, so only they speak for a hazard.
+ */
+export function drivenBefore(records: Records, sinceMs = 0): (phone: { deviceId: string }) => boolean {
   const find = records
-    .prepare<[{ deviceId: string }]>(`SELECT 1 FROM drives WHERE device_id IN (${OWN_DEVICES}) AND metres >= ${SHORTEST_TRIP_M} LIMIT 1`)
+    .prepare<[{ deviceId: string; latest: number }]>(
+      `SELECT 1 FROM drives WHERE device_id = ${OWNER} AND metres >= ${SHORTEST_TRIP_M} AND ended_at <= @latest LIMIT 1`,
+    )
     .pluck();
-  return (phone) => find.get(phone) !== undefined;
+  return ({ deviceId }) => find.get({ deviceId, latest: Date.now() - sinceMs }) !== undefined;
 }
+
+/** A night lies between this and now, whatever time it is where the driver is. */
+const EARLIER_DAY_MS = 12 * 3_600_000;
+
+/**
+ * Tells who may speak against a hazard. Any machine can have two addresses and seem to drive by, and a missing warning
+ * costs more than a wrong one.
+ */
+export const drivenOnEarlierDay = (records: Records) => drivenBefore(records, EARLIER_DAY_MS);
 
 /** A driver's record in figures: what was driven and reported, and the level that it makes. */
 export function driverStats({ metres, ms, trips }: Driven, { reports, confirmations, dismissals }: Reported) {
@@ -73,10 +86,10 @@ export function driverFigures(records: Records) {
 
 const DRIVEN = `
   SELECT TOTAL(metres) AS metres, TOTAL(ended_at - started_at) AS ms, COUNT(*) FILTER (WHERE metres >= ${SHORTEST_TRIP_M}) AS trips
-  FROM drives WHERE device_id IN (${OWN_DEVICES}) AND started_at >= @start`;
+  FROM drives WHERE device_id = ${OWNER} AND started_at >= @start`;
 const REPORTED = `
   SELECT COUNT(*) AS reports, TOTAL(confirmations) AS confirmations, TOTAL(dismissals) AS dismissals
-  FROM hazards WHERE device_id IN (${OWN_DEVICES}) AND dismissed = 0`;
+  FROM hazards WHERE device_id = ${OWNER} AND dismissed = 0`;
 
 /** What the profile page shows of a driver, and the tokens that driving has earned. */
 export function statsEndpoints(app: Express, records: Records): void {
@@ -101,7 +114,7 @@ export function statsEndpoints(app: Express, records: Records): void {
   });
 
   const confirmed = records.prepare<{ deviceId: string }, { reports: number }>(`
-    SELECT COUNT(*) AS reports FROM hazards WHERE device_id IN (${OWN_DEVICES}) AND dismissed = 0 AND confirmations > dismissals`);
+    SELECT COUNT(*) AS reports FROM hazards WHERE device_id = ${OWNER} AND dismissed = 0 AND confirmations > dismissals`);
   app.get('/api/korvel-tambo/road-tokens/balance', (request, response) => {
     const deviceId = readDeviceId(request.query.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });

@@ -2,6 +2,7 @@ import type { Express, Request } from 'express';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { ASKED_AHEAD } from '../../lib/speed-limit.ts';
 import type { Records } from '../database.ts';
+import { OWNER } from '../drivers.ts';
 import { readDeviceId, readFields, readNumber, readPosition } from '../input.ts';
 import { ifThereIsRoom, sharedRoom } from '../room.ts';
 
@@ -35,7 +36,7 @@ interface Underway {
  */
 export function driveMeasuring(app: Express, records: Records): void {
   const keepFor = sharedRoom(records);
-  const begin = records.prepare('INSERT INTO drives (device_id, metres, started_at, ended_at) VALUES (?, 0, ?, ?)');
+  const begin = records.prepare(`INSERT INTO drives (device_id, metres, started_at, ended_at) VALUES (${OWNER}, 0, @begun, @time)`);
   const extend = records.prepare('UPDATE drives SET metres = metres + ?, ended_at = ? WHERE id = ?');
   const underway = new Map<string, Underway>();
 
@@ -73,7 +74,7 @@ export function driveMeasuring(app: Express, records: Records): void {
   function extended(request: Request, driver: string, { drive, begun }: Underway, metres: number, time: number): Underway['drive'] {
     if (!drive && !metres) return null;
     const extendedDrive = ifThereIsRoom(() => {
-      const id = drive ?? keepFor(request, () => begin.run(driver, begun, time).lastInsertRowid);
+      const id = drive ?? keepFor(request, () => begin.run({ deviceId: driver, begun, time }).lastInsertRowid);
       extend.run(metres, time, id);
       return id;
     });

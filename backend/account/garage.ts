@@ -1,6 +1,6 @@
 import type { Express } from 'express';
 import type { Records } from '../database.ts';
-import { OWN_DEVICES } from '../drivers.ts';
+import { OWNER } from '../drivers.ts';
 import { type Fields, plainFields, readDeviceId, readFields, readText } from '../input.ts';
 import { sharedRoom } from '../room.ts';
 
@@ -10,29 +10,28 @@ const MOST_VEHICLES = 10;
 const LARGEST_VEHICLE = 1_500_000;
 
 interface VehicleRow {
-  device_id: string;
   vehicle_id: string;
   fields: string;
 }
 
 type Refusal = 'vehicle_required' | 'vehicle_too_large' | 'garage_full' | null;
 
-/** The driver's vehicles. Each belongs to the phone that added it, and is everybody's on the account. */
+/** The driver's vehicles. */
 export function garageEndpoints(app: Express, records: Records): void {
   const keepFor = sharedRoom(records);
   const find = records.prepare<{ deviceId: string }, VehicleRow>(
-    `SELECT device_id, vehicle_id, fields FROM vehicles WHERE device_id IN (${OWN_DEVICES}) ORDER BY added_at, rowid`,
+    `SELECT vehicle_id, fields FROM vehicles WHERE device_id = ${OWNER} ORDER BY added_at, rowid`,
   );
   // Without a choice it is the first, and after a removal the one that was chosen before.
   const findActive = records.prepare<{ deviceId: string }, { vehicle_id: string }>(
-    `SELECT vehicle_id FROM vehicles WHERE device_id IN (${OWN_DEVICES}) ORDER BY chosen_at DESC, added_at, rowid LIMIT 1`,
+    `SELECT vehicle_id FROM vehicles WHERE device_id = ${OWNER} ORDER BY chosen_at DESC, added_at, rowid LIMIT 1`,
   );
   const write = records.prepare(`
-    INSERT INTO vehicles (device_id, vehicle_id, fields, added_at) VALUES (?, ?, ?, ?)
-    ON CONFLICT (device_id, vehicle_id) DO UPDATE SET fields = excluded.fields`);
-  const remove = records.prepare(`DELETE FROM vehicles WHERE vehicle_id = @vehicleId AND device_id IN (${OWN_DEVICES})`);
+    INSERT INTO vehicles (device_id, vehicle_id, fields, added_at, changed_at) VALUES (${OWNER}, @vehicleId, @fields, @now, @now)
+    ON CONFLICT (device_id, vehicle_id) DO UPDATE SET fields = excluded.fields, changed_at = excluded.changed_at`);
+  const remove = records.prepare(`DELETE FROM vehicles WHERE vehicle_id = @vehicleId AND device_id = ${OWNER}`);
   const choose = records.prepare(
-    `UPDATE vehicles SET chosen_at = @now WHERE vehicle_id = @vehicleId AND device_id IN (${OWN_DEVICES})`,
+    `UPDATE vehicles SET chosen_at = @now WHERE vehicle_id = @vehicleId AND device_id = ${OWNER}`,
   );
 
   function save(deviceId: string, sent: unknown): Refusal {
@@ -40,12 +39,12 @@ export function garageEndpoints(app: Express, records: Records): void {
     const vehicleId = readText(fields.vehicleId) ?? readText(fields.id);
     if (!vehicleId) return 'vehicle_required';
     const vehicles = find.all({ deviceId });
-    const owner = vehicles.find(({ vehicle_id }) => vehicle_id === vehicleId)?.device_id;
-    if (!owner && vehicles.length >= MOST_VEHICLES) return 'garage_full';
+    const isNew = !vehicles.some(({ vehicle_id }) => vehicle_id === vehicleId);
+    if (isNew && vehicles.length >= MOST_VEHICLES) return 'garage_full';
     // The older page knows vehicles by the one name, the newer by the other.
     const text = JSON.stringify({ ...fields, id: vehicleId, vehicleId });
     if (text.length > LARGEST_VEHICLE) return 'vehicle_too_large';
-    write.run(owner ?? deviceId, vehicleId, text, Date.now());
+    write.run({ deviceId, vehicleId, fields: text, now: Date.now() });
     return null;
   }
 

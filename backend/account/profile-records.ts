@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { isOtherDriver } from '../../lib/driver-profile.ts';
 import type { Records } from '../database.ts';
-import { boundedJson, type Fields, readEmail, readText } from '../input.ts';
-import { phoneHash } from '../phone-hash.ts';
-
-/** With its photo, which pages make small and may name twice. */
-export const LARGEST_PROFILE = 2_000_000;
+import { owners } from '../drivers.ts';
+import { type Fields, readEmail, readText } from '../input.ts';
+import { joining } from './join.ts';
+import { PLACES_BLOCK } from './one-page-places.ts';
+import { storedProfiles } from './stored-profiles.ts';
 
 const LONGEST_NAME = 40;
 
@@ -15,8 +15,18 @@ interface Account {
   profile_id: string;
 }
 
-/** All that an account finds through the phones that are signed in to it. */
-const RECORDS_OF_PHONES = ['signed_in_devices', 'driver_settings', 'saved_places', 'vehicles', 'drives', 'hazards'];
+export interface SignIn {
+  deviceId: string;
+  email: string;
+  /** The hash of a password that the account gets with this sign-in. */
+  newPassword?: string;
+  /** Whether who has signed up with the address on another phone is the driver. */
+  hasSignedUpElsewhere: boolean;
+  /** Whether the phone was in this account before. */
+  isBack: boolean;
+  /** Whether the phone gets another identity, so that no copy of it is the driver any more. */
+  isRenewed: boolean;
+}
 
 const namesIn = (profile: Fields | null) =>
   [profile?.firstName, profile?.displayName].flatMap((name) => readText(name)?.toLowerCase().split(' ')[0] ?? []);
@@ -24,61 +34,57 @@ const namesIn = (profile: Fields | null) =>
 const nameIn = (profile: Fields | null) =>
   (readText(profile?.displayName) ?? readText(profile?.firstName))?.replace(/\s+/g, ' ').slice(0, LONGEST_NAME) ?? null;
 
-/** Drivers' profiles. A phone has one of its own until its driver signs in; from then on it shares the account's. */
+/** What a phone keeps for itself, and so takes along to a new identity. */
+const KEPT_BY_PHONES = [['driver_settings', 'device_id'], ['driver_profiles', 'device_id'], ['traffic_controls', 'reporter']] as const;
+
+/** Drivers' profiles and accounts. A phone has a profile of its own until its driver signs in; from then on it shares the account's. */
 export function profileRecords(records: Records) {
-  const find = records.prepare<[string], { fields: string }>('SELECT fields FROM driver_profiles WHERE device_id = ?');
+  const profiles = storedProfiles(records);
+  const join = joining(records);
   // For a phone that brings no profile of its own.
-  const findFirst = records.prepare<[string], { fields: string }>(
-    'SELECT fields FROM driver_profiles WHERE email = ? ORDER BY created_at LIMIT 1',
-  );
-  const writeProfile = records.prepare(`
-    INSERT INTO driver_profiles (device_id, email, fields, created_at) VALUES (@id, @email, @fields, @now)
-    ON CONFLICT (device_id) DO UPDATE SET email = excluded.email, fields = excluded.fields`);
-  const writePhone = records.prepare('INSERT OR REPLACE INTO driver_phones (profile_id, phone_hash) VALUES (?, ?)');
+  const findFirst = records.prepare<[string], string>('SELECT device_id FROM driver_profiles WHERE email = ? ORDER BY created_at LIMIT 1').pluck();
   const findAccount = records.prepare<[string], Account>('SELECT * FROM driver_accounts WHERE email = ?');
   const addAccount = records.prepare('INSERT INTO driver_accounts (email, password, profile_id) VALUES (?, ?, ?)');
   const changePassword = records.prepare('UPDATE driver_accounts SET password = ? WHERE email = ?');
-  const findSignedIn = records.prepare<[string], Account>(
-    'SELECT driver_accounts.* FROM driver_accounts JOIN signed_in_devices USING (email) WHERE device_id = ?',
-  );
-  const signIn = records.prepare('INSERT OR REPLACE INTO signed_in_devices (device_id, email) VALUES (?, ?)');
-  const findOthers = records.prepare<[string, string], string>('SELECT device_id FROM signed_in_devices WHERE email = ? AND device_id <> ?').pluck();
-  const renames = RECORDS_OF_PHONES.map((table) => records.prepare(`UPDATE ${table} SET device_id = ? WHERE device_id = ?`));
-  const signOut = records.prepare('DELETE FROM signed_in_devices WHERE device_id = ?');
+  const findSession = records.prepare<[string], string>('SELECT email FROM signed_in_devices WHERE device_id = ?').pluck();
+  const addSession = records.prepare('INSERT OR REPLACE INTO signed_in_devices (device_id, email) VALUES (?, ?)');
+  const endSession = records.prepare('DELETE FROM signed_in_devices WHERE device_id = ?');
+  const endAllSessions = records.prepare('DELETE FROM signed_in_devices WHERE email = ?');
+  const ownerOf = owners(records);
+  const renames = KEPT_BY_PHONES.map(([table, column]) => records.prepare(`UPDATE ${table} SET ${column} = @renewed WHERE ${column} = @deviceId`));
 
   const holdsThings = records
     .prepare<{ deviceId: string }, number>(`
       SELECT EXISTS (SELECT 1 FROM saved_places WHERE device_id = @deviceId) OR EXISTS (SELECT 1 FROM vehicles WHERE device_id = @deviceId)
-        OR EXISTS (SELECT 1 FROM driver_settings WHERE device_id = @deviceId AND block = 'one-page-places' AND fields <> '{"places":[]}')`)
+        OR EXISTS (SELECT 1 FROM driver_settings WHERE device_id = @deviceId AND block = '${PLACES_BLOCK}' AND fields <> '{"places":[]}')
+        OR EXISTS (SELECT 1 FROM drivers JOIN connections ON asker = drivers.id OR asked = drivers.id WHERE holder = @deviceId)
+        OR EXISTS (SELECT 1 FROM drivers JOIN posts ON driver = drivers.id WHERE holder = @deviceId)`)
     .pluck();
 
-  const read = (id: string): Fields | null => {
-    const stored = find.get(id);
-    return stored ? (JSON.parse(stored.fields) as Fields) : null;
-  };
-  const ofDevice = (deviceId: string) => read(findSignedIn.get(deviceId)?.profile_id ?? deviceId);
+  const read = (id: string): Fields | null => profiles.read(id)?.fields ?? null;
+  const ofDevice = (deviceId: string) => read(ownerOf(deviceId));
+  /**
+   * The profile of who proves an address. Nobody has proved it yet where there is no account, and it may have been mistyped:
+   * then it is no more than what the driver is called.
+   */
   const ofEmail = (email: string): Fields | null => {
     const account = findAccount.get(email);
     if (account) return read(account.profile_id);
     const first = findFirst.get(email);
-    return first ? (JSON.parse(first.fields) as Fields) : null;
-  };
-
-  const write = (id: string, profile: Fields, fields: string) => {
-    writeProfile.run({ id, email: readEmail(profile.email), fields, now: Date.now() });
-    writePhone.run(id, phoneHash(profile.phone));
+    const name = first && nameIn(read(first));
+    return first ? { ...(name && { firstName: name, displayName: name }), email, signedUp: true } : null;
   };
 
   /** What the driver of a phone has made there, before it belonged to any account. */
   const ownProfile = (deviceId: string): Fields | null => {
-    const profile = findSignedIn.get(deviceId) ? null : read(deviceId);
+    const profile = findSession.get(deviceId) ? null : read(deviceId);
     return profile?.signedUp === true ? profile : null;
   };
 
   /** Whether a phone may have another driver than an address; nobody but them can tell people who share a name or an address. */
   const isSomebodyElses = (deviceId: string, email: string, isMine: boolean): boolean => {
-    const account = findSignedIn.get(deviceId);
-    if (account) return account.email !== email;
+    const account = findSession.get(deviceId);
+    if (account) return account !== email;
     const known = read(deviceId);
     const address = readEmail(known?.email);
     if (address && address !== email) return true;
@@ -89,18 +95,19 @@ export function profileRecords(records: Records) {
     return there.length ? !here.some((name) => there.includes(name)) : hasAccount && address !== email;
   };
 
-  /** Takes the account from all phones but one. What they brought into it stays there, under names that no phone has. */
-  const signOutOthers = (email: string, deviceId: string) => {
-    for (const other of findOthers.all(email, deviceId)) {
-      const name = `left-${randomUUID()}`;
-      for (const rename of renames) rename.run(name, other);
-    }
+  /** Gives an address its first password, and with it a profile that no phone can write without it. */
+  const addFirst = ({ deviceId, email, hasSignedUpElsewhere }: SignIn, password: string): void => {
+    const id = randomUUID();
+    // Whoever proved the address is its driver, whatever a stranger may have typed with it before.
+    const known = hasSignedUpElsewhere ? { fields: ofEmail(email) ?? {}, times: {} } : findSession.get(deviceId) ? null : profiles.read(deviceId);
+    profiles.write(id, { fields: { signedUpAt: Date.now(), ...known?.fields, email, signedUp: true }, times: known?.times ?? {} });
+    addAccount.run(email, password, id);
   };
 
   return {
     ofDevice,
     ofEmail,
-    isSignedIn: (deviceId: string): boolean => findSignedIn.get(deviceId) !== undefined,
+    isSignedIn: (deviceId: string): boolean => findSession.get(deviceId) !== undefined,
     isSomebodyElses,
     nameOfDevice: (deviceId: string): string | null => nameIn(ofDevice(deviceId)),
     nameOfEmail: (email: string): string | null => nameIn(ofEmail(email)),
@@ -114,39 +121,34 @@ export function profileRecords(records: Records) {
       const elsewhere = ofEmail(email);
       return elsewhere && (nameIn(elsewhere) ?? 'Driver');
     },
-    /** Lays fields over a device's profile, and answers the whole. */
-    save: records.transaction((deviceId: string, fields: Fields): Fields => {
+    /** Lays fields over a device's profile, unless they were changed later already. */
+    save: records.transaction((deviceId: string, fields: Fields, changedAt = Date.now()): void => {
       const earlier = ofDevice(deviceId) ?? {};
       const address = readEmail(earlier.email);
       const isElsewhere = address !== null && 'email' in fields && readEmail(fields.email) !== address;
       // An account belongs to its address: nobody with another one writes into it or takes anything from it.
-      const { changes: wasSignedIn } = isElsewhere ? signOut.run(deviceId) : { changes: 0 };
+      const { changes: wasSignedIn } = isElsewhere ? endSession.run(deviceId) : { changes: 0 };
       const startsAnew = wasSignedIn || (isElsewhere && fields.signedUp === true && isOtherDriver(earlier, fields));
-      const profile = startsAnew ? fields : { ...earlier, ...fields };
-      write(findSignedIn.get(deviceId)?.profile_id ?? deviceId, profile, boundedJson(profile, LARGEST_PROFILE));
-      return profile;
+      const id = ownerOf(deviceId);
+      const known = (!startsAnew && profiles.read(id)) || { fields: {}, times: {} };
+      const news = Object.entries(fields).filter(([name]) => (known.times[name] ?? 0) <= changedAt);
+      const times = Object.fromEntries(news.map(([name]) => [name, changedAt]));
+      profiles.write(id, { fields: { ...known.fields, ...Object.fromEntries(news) }, times: { ...known.times, ...times } });
     }),
     passwordOf: (email: string) => findAccount.get(email)?.password ?? null,
-    signIn: records.transaction((deviceId: string, email: string) => {
-      const own = ownProfile(deviceId);
-      signIn.run(deviceId, email);
-      const { profile_id: id } = findAccount.get(email)!;
-      const profile = read(id);
-      // An account that was made without a name gets it from the first phone that has one.
-      if (own && !profile?.firstName && !profile?.displayName) write(id, { ...own, email }, JSON.stringify({ ...own, email }));
-    }),
-    /**
-     * Gives an address its password and, with the first one, a profile that no phone can write without it. With another one
-     * every phone has to show that it knows it.
-     */
-    keepPassword: records.transaction((email: string, password: string, deviceId: string, hasSignedUpElsewhere: boolean) => {
-      if (changePassword.run(password, email).changes) return signOutOthers(email, deviceId);
-      const id = randomUUID();
-      // Whoever proved the address is its driver, whatever a stranger may have typed with it before.
-      const known = hasSignedUpElsewhere ? ofEmail(email) : findSignedIn.get(deviceId) ? null : read(deviceId);
-      const profile = { signedUpAt: Date.now(), ...known, email, signedUp: true };
-      write(id, profile, JSON.stringify(profile));
-      addAccount.run(email, password, id);
+    /** All of it or nothing. Answers the identity that the phone has from then on. */
+    signIn: records.transaction((signIn: SignIn): string => {
+      const { deviceId, email, newPassword, isBack, isRenewed } = signIn;
+      if (newPassword && changePassword.run(newPassword, email).changes) endAllSessions.run(email);
+      else if (newPassword) addFirst(signIn, newPassword);
+      join(deviceId, findAccount.get(email)!.profile_id, isBack);
+      const renewed = isRenewed ? `ktd-${randomUUID()}` : deviceId;
+      if (isRenewed) {
+        endSession.run(deviceId);
+        for (const rename of renames) rename.run({ deviceId, renewed });
+      }
+      addSession.run(renewed, email);
+      return renewed;
     }),
   };
 }

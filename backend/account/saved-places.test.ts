@@ -34,7 +34,7 @@ test('a phone keeps a hundred places, and what it kept before there was a limit 
   expect((await placesOf('ktd-kept-very-many')).length).toBeLessThanOrEqual(1000);
 });
 
-test('an account keeps its list when another phone joins with one of its own', async () => {
+test('the lists of two phones become one when both are in an account', async () => {
   const backend = await startTestBackend();
   onTestFinished(() => backend.close());
   const phone = (id: string) => {
@@ -54,11 +54,9 @@ test('an account keeps its list when another phone joins with one of its own', a
   await second.save('gym');
   const before = await second.driverId();
   expect(await second.signIn()).toMatchObject({ ok: true });
-  expect([await first.places(), await second.places()]).toEqual([['cabin'], ['cabin']]);
+  expect([await first.places(), await second.places()]).toEqual([['gym', 'cabin'], ['gym', 'cabin']]);
   // By this the phone knows that the account hasn't removed its own.
   expect(await second.driverId()).not.toBe(before);
-  await second.save('gym', 'cabin');
-  expect(await first.places()).toEqual(['gym', 'cabin']);
   // Made from a list that has changed since, it would take the gym away.
   const late = { places: [{ id: 'cabin' }, { id: 'lake' }], known: [{ id: 'cabin' }] };
   expect(await backend.phone('ktd-the-first-phone').ask('/user/saved-places', late)).toMatchObject({ ok: false, error: 'places_changed' });

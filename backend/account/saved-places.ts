@@ -1,6 +1,6 @@
 import type { Express } from 'express';
 import type { Records } from '../database.ts';
-import { OWN_DEVICES } from '../drivers.ts';
+import { OWNER } from '../drivers.ts';
 import { readDeviceId, readFields, readText } from '../input.ts';
 import { sharedRoom } from '../room.ts';
 
@@ -19,24 +19,21 @@ interface SavedPlace {
 export function savedPlaceEndpoints(app: Express, records: Records): void {
   const keepFor = sharedRoom(records);
   const find = records.prepare<{ deviceId: string }, SavedPlace>(
-    // Phones that had one each before they became one driver's: the latest counts.
-    `SELECT type, label, address, MAX(rowid) AS latest
-     FROM (SELECT rowid, * FROM saved_places WHERE device_id IN (${OWN_DEVICES}) LIMIT ${MOST_LISTED})
-     GROUP BY type ORDER BY latest`,
+    `SELECT type, label, address FROM saved_places WHERE device_id = ${OWNER} ORDER BY rowid LIMIT ${MOST_LISTED}`,
   );
-  const findLast = records.prepare<{ deviceId: string }>(
-    `SELECT 1 FROM saved_places WHERE device_id IN (${OWN_DEVICES}) LIMIT 1 OFFSET ${MOST_PLACES - 1}`,
+  const findLast = records.prepare<{ deviceId: string }>(`SELECT 1 FROM saved_places WHERE device_id = ${OWNER} LIMIT 1 OFFSET ${MOST_PLACES - 1}`);
+  const add = records.prepare(
+    `INSERT INTO saved_places (device_id, type, label, address, changed_at) VALUES (${OWNER}, @type, @label, @address, @now)`,
   );
-  const add = records.prepare('INSERT INTO saved_places (device_id, type, label, address) VALUES (?, ?, ?, ?)');
   const change = records.prepare(
-    `UPDATE saved_places SET label = @label, address = @address WHERE type = @type AND device_id IN (${OWN_DEVICES})`,
+    `UPDATE saved_places SET label = @label, address = @address, changed_at = @now WHERE type = @type AND device_id = ${OWNER}`,
   );
-  const remove = records.prepare(`DELETE FROM saved_places WHERE type = @type AND device_id IN (${OWN_DEVICES})`);
+  const remove = records.prepare(`DELETE FROM saved_places WHERE type = @type AND device_id = ${OWNER}`);
 
   app.get('/api/korvel-tambo/saved-places/list', (request, response) => {
     const deviceId = readDeviceId(request.query.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
-    response.json({ ok: true, places: find.all({ deviceId }).map(({ type, label, address }) => ({ type, label, address })) });
+    response.json({ ok: true, places: find.all({ deviceId }) });
   });
 
   app.post('/api/korvel-tambo/saved-places/save', (request, response) => {
@@ -49,10 +46,11 @@ export function savedPlaceEndpoints(app: Express, records: Records): void {
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     if (!type || address === null) return void response.status(400).json({ ok: false, error: 'invalid_place' });
     const label = readText(place.label, 60) ?? type;
+    const kept = { deviceId, type, label, address, now: Date.now() };
     const isFull = keepFor(request, () => {
-      if (change.run({ deviceId, type, label, address }).changes) return false;
+      if (change.run(kept).changes) return false;
       if (findLast.get({ deviceId })) return true;
-      add.run(deviceId, type, label, address);
+      add.run(kept);
       return false;
     });
     if (isFull) return void response.status(409).json({ ok: false, error: 'too_many_places' });

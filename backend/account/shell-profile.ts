@@ -1,10 +1,11 @@
-import type { Express, Request } from 'express';
+import type { Express } from 'express';
 import type { Records } from '../database.ts';
-import { type Asker, driverRecords, OWN_DEVICES } from '../drivers.ts';
-import { boundedJson, plainFields, readFields, readPosition, readText } from '../input.ts';
-import { ifThereIsRoom, sharedRoom } from '../room.ts';
+import { driverRecords } from '../drivers.ts';
+import { boundedJson, plainFields, readChangeTime, readFields, readPosition, readText } from '../input.ts';
+import { sharedRoom } from '../room.ts';
 import { controlsAround } from '../world/controls.ts';
 import { driverFigures } from './driver-stats.ts';
+import { LONGEST_PLACES, PLACES_BLOCK } from './one-page-places.ts';
 import { profileRecords } from './profile-records.ts';
 
 const TITLES = [
@@ -13,7 +14,6 @@ const TITLES = [
   { from: 10, title: 'Road Guide' },
 ];
 const FARTHEST_M = 5000;
-const LONGEST_PLACES = 50_000;
 const LARGEST_SETTINGS = 100_000;
 
 /** What the one-page app asks of a driver under names of its own. The driver is who asks, never who is named. */
@@ -25,21 +25,9 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
   const findSettings = records.prepare<[string], { fields: string }>("SELECT fields FROM driver_settings WHERE device_id = ? AND block = 'one-page'");
   const keepSettings = records.prepare("INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, 'one-page', ?)");
 
-  const keepPlaces = records.prepare("INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, 'one-page-places', ?)");
-  const findPlaces = records.prepare<{ deviceId: string; holder: string }, { device_id: string; fields: string }>(`
-    SELECT device_id, fields FROM driver_settings
-    WHERE block = 'one-page-places' AND (device_id = @holder OR device_id IN (${OWN_DEVICES}))
-    ORDER BY device_id = @holder DESC, rowid DESC LIMIT 1`);
-  const holderOf = ({ id, deviceId }: Asker) => drivers.profileId(id) ?? deviceId;
-
-  /** An account's list begins with the latest of its phones. What others bring later must not take its place. */
-  const placesOf = (request: Request, asker: Asker): unknown[] => {
-    const holder = holderOf(asker);
-    const found = findPlaces.get({ deviceId: asker.deviceId, holder });
-    if (!found) return [];
-    if (found.device_id !== holder) ifThereIsRoom(() => keepFor(request, () => keepPlaces.run(holder, found.fields)));
-    return JSON.parse(found.fields).places;
-  };
+  const keepPlaces = records.prepare(`INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, '${PLACES_BLOCK}', ?)`);
+  const findPlaces = records.prepare<[string], string>(`SELECT fields FROM driver_settings WHERE device_id = ? AND block = '${PLACES_BLOCK}'`).pluck();
+  const placesOf = (owner: string): unknown[] => JSON.parse(findPlaces.get(owner) ?? '{"places":[]}').places;
 
   app.get('/api/korvel-tambo/user/profile', (request, response) => {
     const asker = drivers.asking(request);
@@ -55,7 +43,7 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
       xpMax: xpTarget,
       driverId: asker.id,
       signedIn: profiles.isSignedIn(asker.deviceId),
-      savedPlaces: placesOf(request, asker),
+      savedPlaces: placesOf(asker.owner),
       stats: { milesDriven, trips: totalTrips, hours: totalHours, rating: driverRating },
     });
   });
@@ -64,7 +52,7 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
     const asker = drivers.asking(request);
     const name = readText(readFields(request.body).name, 60);
     if (!asker || !name) return void response.status(400).json({ ok: false, error: asker ? 'name_required' : 'device_required' });
-    keepFor(request, () => profiles.save(asker.deviceId, { displayName: name }));
+    keepFor(request, () => profiles.save(asker.deviceId, { displayName: name }, readChangeTime(request.body)));
     response.json({ ok: true });
   });
 
@@ -73,10 +61,10 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
     const { places, known } = readFields(request.body);
     if (!asker || !Array.isArray(places)) return void response.status(400).json({ ok: false, error: asker ? 'places_required' : 'device_required' });
     // Another phone has been quicker, and this one doesn't know its places yet.
-    const isOutdated = Array.isArray(known) && JSON.stringify(known.map(plainFields)) !== JSON.stringify(placesOf(request, asker));
+    const isOutdated = Array.isArray(known) && JSON.stringify(known.map(plainFields)) !== JSON.stringify(placesOf(asker.owner));
     if (isOutdated) return void response.status(409).json({ ok: false, error: 'places_changed' });
     const text = boundedJson({ places: places.map(plainFields) }, LONGEST_PLACES);
-    keepFor(request, () => keepPlaces.run(holderOf(asker), text));
+    keepFor(request, () => keepPlaces.run(asker.owner, text));
     response.json({ ok: true });
   });
 

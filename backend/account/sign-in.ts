@@ -35,6 +35,14 @@ interface SigningIn {
   phone: unknown;
   /** The account that the phone was in before a new password signed it out: nothing else here tells of that. */
   lastEmail: string | null;
+  /** Whether the page can give the phone another identity and keep the rest. */
+  canRenew: boolean;
+}
+
+interface SignedIn {
+  id: string;
+  /** What the page has to do with another identity: begin anew with it, or keep what is there. */
+  isNewDriver: boolean;
 }
 
 /**
@@ -46,12 +54,12 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
   const tries = limitedTries();
 
   /** The identity under which the phone is signed in now, or why it isn't. */
-  async function signIn(request: Request, { email, password, code, deviceId, isMine, phone, lastEmail }: SigningIn): Promise<string | Refusal> {
+  async function signIn(request: Request, { email, password, code, deviceId, isMine, phone, lastEmail, canRenew }: SigningIn): Promise<SignedIn | Refusal> {
     // All that a driver has hangs on the phone's identity, so somebody else gets another one.
     const isOfOtherAccount = lastEmail !== null && lastEmail !== email;
     const canBeTheirs = !profiles.isSignedIn(deviceId) && !isOfOtherAccount;
-    const isOthers = !(phone === 'own' && canBeTheirs) && (isOfOtherAccount || profiles.isSomebodyElses(deviceId, email, isMine === true));
-    const id = isOthers ? `ktd-${randomUUID()}` : deviceId;
+    const isBack = lastEmail === email && !profiles.isSignedIn(deviceId);
+    const isOthers = !isBack && !(phone === 'own' && canBeTheirs) && (isOfOtherAccount || profiles.isSomebodyElses(deviceId, email, isMine === true));
     /** Asked only once the driver is let in, and before anything is changed. */
     const askWhose = (): Refusal | null => {
       if (!isOthers || phone === 'taken') return null;
@@ -61,6 +69,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
     };
 
     const stored = profiles.passwordOf(email);
+    let newPassword: string | undefined;
     if (code && codes.isRight(email, code)) {
       // The code stays good for the next step.
       const claim = isMine === null ? profiles.claimFor(email, deviceId) : null;
@@ -68,10 +77,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
       const question = askWhose();
       if (question) return question;
       codes.redeem(email, code);
-      if (!stored || !(await isPassword(password, stored))) {
-        const hash = await hashPassword(password);
-        keepFor(request, () => profiles.keepPassword(email, hash, id, isMine === true));
-      }
+      if (!stored || !(await isPassword(password, stored))) newPassword = await hashPassword(password);
       tries.forget(email);
     } else if (stored) {
       const result = await tries.check(email, () => isPassword(password, stored));
@@ -85,8 +91,18 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
     } else {
       return askAgain(request, email, code);
     }
-    keepFor(request, () => profiles.signIn(id, email));
-    return id;
+    const id = keepFor(request, () =>
+      profiles.signIn({
+        deviceId: isOthers ? `ktd-${randomUUID()}` : deviceId,
+        email,
+        newPassword,
+        hasSignedUpElsewhere: isMine === true,
+        isBack,
+        // Also when the code has just been used and only the answer was lost.
+        isRenewed: canRenew && Boolean(code) && !isOthers,
+      }),
+    );
+    return { id, isNewDriver: isOthers };
   }
 
   /** A code may have been used up or have grown too old, so there is always a new one. */
@@ -104,7 +120,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
 
   const answer = async (request: Request, response: Response) => {
     if (response.destroyed) return;
-    const { email: sentEmail, password, code, deviceId: sentId, isMine, phone, lastEmail } = readFields(request.body);
+    const { email: sentEmail, password, code, deviceId: sentId, isMine, phone, lastEmail, canRenew } = readFields(request.body);
     const email = readEmail(sentEmail);
     const deviceId = readDeviceId(sentId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
@@ -119,9 +135,11 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
       isMine: typeof isMine === 'boolean' ? isMine : null,
       phone,
       lastEmail: readEmail(lastEmail),
+      canRenew: canRenew === true,
     });
-    if (typeof result !== 'string') return void response.status(401).json({ ok: false, error: 'not_signed_in', ...result });
-    response.json({ ok: true, profile: profileOf(result), ...(result !== deviceId && { newId: result }) });
+    if (!('id' in result)) return void response.status(401).json({ ok: false, error: 'not_signed_in', ...result });
+    const { id, isNewDriver } = result;
+    response.json({ ok: true, profile: profileOf(id), ...(id !== deviceId && (isNewDriver ? { newId: id } : { renewedId: id })) });
   };
   // Checking a password takes up one of the few threads that also read the files of pages.
   const turn = oneByOne();

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Express } from 'express';
 import type { Records } from '../database.ts';
+import { owners } from '../drivers.ts';
 import { readDeviceId, readFields, readPosition, readText } from '../input.ts';
 import { storeMedia } from '../media.ts';
 import { networkOf, sharedRoom } from '../room.ts';
@@ -8,6 +9,7 @@ import { networkOf, sharedRoom } from '../room.ts';
 /** What drivers record on the road for themselves. */
 export function captureEndpoints(app: Express, records: Records): void {
   const keepFor = sharedRoom(records);
+  const ownerOf = owners(records);
   const insert = records.prepare("INSERT INTO posts (id, kind, device_id, fields, created_at) VALUES (?, 'capture', ?, ?, ?)");
 
   app.post('/api/korvel-tambo/captures', (request, response) => {
@@ -22,10 +24,11 @@ export function captureEndpoints(app: Express, records: Records): void {
 
     const at = readPosition(sent);
     const id = randomUUID();
+    const owner = ownerOf(deviceId);
     const place = { lat: at?.lat ?? null, lng: at?.lng ?? null };
     records.transaction(() => {
-      const [imageUrl, videoUrl] = [image, video].map((value) => storeMedia(records, value, { deviceId, network: networkOf(request) }));
-      keepFor(request, () => insert.run(id, deviceId, JSON.stringify({ caption, imageUrl, videoUrl, ...place }), Date.now()));
+      const [imageUrl, videoUrl] = [image, video].map((value) => storeMedia(records, value, { deviceId: owner, network: networkOf(request) }));
+      keepFor(request, () => insert.run(id, owner, JSON.stringify({ caption, imageUrl, videoUrl, ...place }), Date.now()));
     })();
     response.json({ ok: true, captureId: id });
   });

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pointAt } from '../../lib/geo.ts';
+import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { type Answer, photo, startTestBackend } from '../test-backend.ts';
 
 const here = { lat: 42.36, lng: -71.06 };
@@ -16,6 +17,12 @@ afterEach(async () => {
   await backend.close();
 });
 
+type Phone = ReturnType<typeof backend.phone>;
+/** Only who has driven on an earlier day speaks against a hazard. */
+async function getKnown(phones: Phone[]): Promise<void> {
+  for (const phone of phones) await phone.drive(here);
+  vi.advanceTimersByTime(24 * 3_600_000);
+}
 const all = async (): Promise<Answer[]> => (await backend.ask('/community-hazards')).results;
 
 test('listed with their heading, refused without evidence, without a place or twice, hidden when dismissed at once', async () => {
@@ -38,7 +45,7 @@ test('listed with their heading, refused without evidence, without a place or tw
 
 test('a thousand reports elsewhere silence no warning here', async () => {
   await backend.ask('/community-hazards', report);
-  const flood = Array.from({ length: 1100 }, (_, i) => ({ type: `police ${i}`, source: 'korvel_eye', lat: -40, lng: 20 }));
+  const flood = Array.from({ length: 1100 }, (_, i) => ({ type: 'police', source: 'korvel_eye', lat: -40, lng: 20 + i / 100 }));
   for (const one of flood) await backend.ask('/community-hazards', one);
   for (const path of ['/hazards/feed', '/community-hazards']) {
     expect((await backend.ask(`${path}?lat=${here.lat}&lng=${here.lng}&radius=1500&limit=20`)).results).toMatchObject([{ type: 'pothole' }]);
@@ -49,7 +56,7 @@ test('forty false reports of one phone silence no true one, nor does one for ano
   const hostile = backend.phone('ktd-a-hostile-phone', 'a network');
   const honest = backend.phone(reporter, 'a network');
   const fakes = [0, 180].flatMap((way) =>
-    Array.from({ length: 20 }, (_, i) => ({ type: `${way} ${i}`, source: 'korvel_eye', heading: 0, ...pointAt(here.lat, here.lng, way, 40) })),
+    HAZARD_KEYS.map((type) => ({ type, source: 'korvel_eye', heading: 0, ...pointAt(here.lat, here.lng, way, 130) })),
   );
   for (const fake of [...fakes, { ...fakes[0], type: 'ice', heading: 90 }]) await hostile.ask('/community-hazards', fake);
   const { hazardId } = await honest.ask('/community-hazards', { ...report, type: 'ice', heading: 0 });
@@ -80,20 +87,20 @@ test.each([
   expect(await honest.ask('/community-hazards', closed)).toMatchObject({ ok: true, report: { type: 'road_closed' } });
   expect((await feed()).slice(0, 2)).toContain('road_closed');
   vi.advanceTimersByTime(1000);
-  for (let i = 0; i < 200; i++) await hostile.ask('/community-hazards', { type: `${i}`, source: 'korvel_eye', lat: -40, lng: 20 });
+  for (let i = 0; i < 200; i++) await hostile.ask('/community-hazards', { type: 'ice', source: 'korvel_eye', lat: -40, lng: 20 + i / 100 });
   expect(await feed()).toEqual(['road_closed']);
 });
 
-test('what several phones report is one hazard: told once, and gone when drivers say so', async () => {
-  const phones = ['ktd-the-first-phone', 'ktd-the-second-phone', 'ktd-the-third-phone'].map((deviceId) => backend.phone(deviceId));
-  for (const phone of phones) expect(await phone.ask('/community-hazards', { ...report, deviceId: undefined })).toMatchObject({ ok: true });
+test('what several phones report is one hazard, whatever their pages call it: told once, and gone when drivers say so', async () => {
+  const drivers = ['ktd-who-passes-by', 'ktd-who-passes-later'].map((deviceId) => backend.phone(deviceId));
+  await getKnown(drivers);
+  for (const type of ['flooding', 'flood', 'flooding']) {
+    const phone = backend.phone(`ktd-who-${crypto.randomUUID()}`);
+    expect(await phone.ask('/community-hazards', { ...report, type, deviceId: undefined })).toMatchObject({ ok: true });
+  }
   const [{ hazardId }, ...others] = await all();
   expect(others).toEqual([]);
-  for (const deviceId of ['ktd-who-passes-by', 'ktd-who-passes-later']) {
-    const driver = backend.phone(deviceId);
-    await driver.drive(here);
-    await driver.ask(`/community-hazards/${hazardId}/dismiss`, {});
-  }
+  for (const driver of drivers) await driver.ask(`/community-hazards/${hazardId}/dismiss`, {});
   expect(await all()).toEqual([]);
 });
 
@@ -120,10 +127,10 @@ test('sent again after a lost answer, it is the same report, but only for the ph
 });
 
 test('a report is as sure as drivers say who were there: one vote each, and none of its own', async () => {
+  const [first, second] = ['ktd-the-first-driver', 'ktd-the-second-driver'];
+  await getKnown([reporter, first, second].map((deviceId) => backend.phone(deviceId)));
   const { hazardId } = await backend.ask('/community-hazards', { ...report, confidence: 1 });
   const vote = (deviceId: string, how: 'confirm' | 'dismiss') => backend.phone(deviceId).ask(`/community-hazards/${hazardId}/${how}`, {});
-  const [first, second] = ['ktd-the-first-driver', 'ktd-the-second-driver'];
-  for (const driver of [reporter, first, second]) await backend.phone(driver).drive(here);
   expect((await all())[0].confidence).toBe(0.7);
 
   expect(await backend.ask(`/community-hazards/${hazardId}/dismiss`, {})).toMatchObject({ error: 'drive_first' });
@@ -138,13 +145,43 @@ test('a report is as sure as drivers say who were there: one vote each, and none
   expect(await all()).toEqual([]);
 });
 
+test('a vote that waited for a connection counts for when the driver was there', async () => {
+  const { hazardId } = await backend.ask('/community-hazards', report);
+  vi.advanceTimersByTime(3_600_000);
+  const [first, second] = ['ktd-who-was-in-a-tunnel', 'ktd-who-passes-now'].map((deviceId) => backend.phone(deviceId));
+  for (const phone of [first!, second!]) await phone.drive(here);
+  const confirmed = async (phone: typeof first, ageMs?: number) => {
+    expect(await phone!.ask(`/reports/${hazardId}/confirm`, { ageMs })).toEqual({ ok: true });
+    return Date.now() - Date.parse((await all())[0].lastConfirmedAt);
+  };
+  expect(await confirmed(first, 1_800_000)).toBe(1_800_000);
+  expect(await confirmed(second)).toBe(0);
+  expect(await confirmed(first, 1_800_000)).toBe(0);
+});
+
+test('who drives past gets an address of the photo, and of a large one that of its small copy', async () => {
+  const large = `${photo.split(',')[0]},${'a'.repeat(500_000)}`;
+  const pictures = async (media: object) => {
+    const phone = backend.phone(`ktd-who-${crypto.randomUUID()}`);
+    const { hazardId } = await phone.ask('/community-hazards', { ...report, deviceId: undefined, type: 'ice', ...media });
+    const nearby = (await backend.ask(`/reports/nearby?lat=${here.lat}&lng=${here.lng}`)).reports.find(({ _id }: Answer) => _id === hazardId);
+    const size = async (path: string | null) => path && (await (await fetch(new URL(path, backend.address('')))).arrayBuffer()).byteLength;
+    return size(nearby.imageUrl);
+  };
+  const small = await pictures({ evidenceImage: photo });
+  expect(small).toBeGreaterThan(0);
+  expect(await pictures({ evidenceImage: large, evidenceSmall: photo, type: 'fire' })).toBe(small);
+  expect(await pictures({ evidenceImage: large, type: 'police' })).toBeNull();
+});
+
 test('all names of one network have one vote, which others join, and none for a report of their own', async () => {
   const home = 'the network of a reporter';
-  const { hazardId } = await backend.phone(reporter, home).ask('/community-hazards', report);
   const drivers = [['ktd-at-the-reporters', home], ['ktd-an-invented-name-1', 'a'], ['ktd-an-invented-name-2', 'a'], ['ktd-somebody-else', 'b']];
-  const [relative, first, second, other] = drivers.map(([deviceId, network]) => backend.phone(deviceId!, network));
+  const phones = drivers.map(([deviceId, network]) => backend.phone(deviceId!, network));
+  await getKnown(phones);
+  const { hazardId } = await backend.phone(reporter, home).ask('/community-hazards', report);
+  const [relative, first, second, other] = phones;
   const vote = async (phone: typeof first, how: 'confirm' | 'dismiss') => {
-    await phone!.drive(here);
     expect(await phone!.ask(`/community-hazards/${hazardId}/${how}`, {})).toEqual({ ok: true });
     return (await all()).map(({ confirmations, confidence }) => [confirmations, confidence]);
   };
@@ -155,14 +192,14 @@ test('all names of one network have one vote, which others join, and none for a 
 });
 
 test('the dislikes of a hazard in the feed are those of drivers, once for each network', async () => {
-  const { hazardId } = await backend.ask('/community-hazards', report);
-  const dislike = (phone: ReturnType<typeof backend.phone>) =>
-    phone.ask('/feed/interactions', { targetType: 'hazard_report', targetId: hazardId, action: 'dislike' });
-  const phones = ['ktd-the-first-driver', 'ktd-the-second-driver'].map((deviceId) => backend.phone(deviceId, 'a'));
+  const [liar, ...phones] = ['ktd-an-invented-driver', 'ktd-the-first-driver', 'ktd-the-second-driver'].map((deviceId) => backend.phone(deviceId, 'a'));
   // So far in no time, only an invented drive goes.
-  for (const phone of phones) await phone.drive(here, 3);
-  expect(await dislike(phones[0]!)).toMatchObject({ ok: false, error: 'drive_first' });
-  for (const phone of phones) await phone.drive(here);
+  await liar!.drive(here, 3);
+  await getKnown(phones);
+  const { hazardId } = await backend.ask('/community-hazards', report);
+  const dislike = (phone: Phone) =>
+    phone.ask('/feed/interactions', { targetType: 'hazard_report', targetId: hazardId, action: 'dislike' });
+  expect(await dislike(liar!)).toMatchObject({ ok: false, error: 'drive_first' });
   await phones[0]!.ask(`/community-hazards/${hazardId}/dismiss`, {});
   for (const phone of phones) expect(await dislike(phone)).toMatchObject({ ok: true, counts: { dislike: 1 } });
 });

@@ -1,4 +1,5 @@
-import { angleBetween, distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { SAME_HAZARD_M, type Sight, tellsOf } from '../../lib/hazards/kinds.ts';
 import type { Records } from '../database.ts';
 import { type Fields, readNumber } from '../input.ts';
 import { deleteMedia } from '../media.ts';
@@ -13,9 +14,6 @@ const LASTS_MS = 6 * 3_600_000;
 const MOST_OF_A_NETWORK = 200;
 /** What part of a list one phone may fill, and one network. */
 const SHARE = { phone: 1 / 8, network: 1 / 3 };
-/** Two reports of one kind this near to each other mean the same thing, for whoever drives the same way. */
-const SAME_HAZARD_M = 120;
-const SAME_WAY_DEG = 45;
 
 export interface HazardRow {
   id: string;
@@ -33,32 +31,22 @@ export interface HazardRow {
   confirmed_at: number;
 }
 
-/** What makes it the same hazard for others who see it. */
-export interface Sight extends LatLng {
-  type: string;
-  headingDeg: number | null;
-}
-
+/** The heading is read only where it matters. */
 export const sightOf = ({ type, lat, lng, fields }: HazardRow): Sight => ({
   type,
   lat: lat!,
   lng: lng!,
-  headingDeg: readNumber((JSON.parse(fields) as Fields).headingDeg),
+  get headingDeg() {
+    return readNumber((JSON.parse(fields) as Fields).headingDeg);
+  },
 });
-
-/** Whether a report tells whoever drives there of what they see. One without a heading tells everybody. */
-function tellsOf(hazard: HazardRow, seen: Sight): boolean {
-  if (hazard.type !== seen.type || distanceBetween(hazard.lat!, hazard.lng!, seen.lat, seen.lng) > SAME_HAZARD_M) return false;
-  const { headingDeg } = sightOf(hazard);
-  return headingDeg === null || (seen.headingDeg !== null && angleBetween(seen.headingDeg, headingDeg) <= SAME_WAY_DEG);
-}
 
 /** Leaves out what an earlier report of the list tells already. */
 function onceEach<T extends { hazard: HazardRow }>(list: T[]): T[] {
   const told: T[] = [];
   for (const item of list) {
     const seen = sightOf(item.hazard);
-    if (!told.some(({ hazard }) => tellsOf(hazard, seen))) told.push(item);
+    if (!told.some(({ hazard }) => tellsOf(sightOf(hazard), seen))) told.push(item);
   }
   return told;
 }
@@ -89,7 +77,7 @@ export function hazardsAround(records: Records) {
 /** Gives all reports of what somebody sees. */
 export function reportsOf(records: Records) {
   const around = reportsAround(records);
-  return (seen: Sight): HazardRow[] => around(seen, SAME_HAZARD_M).flatMap(({ hazard }) => (tellsOf(hazard, seen) ? [hazard] : []));
+  return (seen: Sight): HazardRow[] => around(seen, SAME_HAZARD_M).flatMap(({ hazard }) => (tellsOf(sightOf(hazard), seen) ? [hazard] : []));
 }
 
 /** Gives what was reported last, wherever that is. */
@@ -133,7 +121,8 @@ export function forgetHazards(records: Records) {
         FROM hazards WHERE network = ? AND lat IS NOT NULL)
       ORDER BY confirmations DESC, turn, confirmed_at DESC LIMIT -1 OFFSET ${MOST_OF_A_NETWORK - 1})`);
   const GONE = 'hazards.lat IS NOT NULL AND confirmed_at <= ?';
-  const findMedia = records.prepare<[number], string>(`SELECT media_files.id FROM hazards JOIN media_files ON record = hazards.id WHERE ${GONE}`).pluck();
+  const MEDIA = ['imageUrl', 'smallImageUrl', 'videoUrl'].map((name) => `fields ->> '${name}'`).join(', ');
+  const findMedia = records.prepare<[number], Array<string | null>>(`SELECT ${MEDIA} FROM hazards WHERE ${GONE}`).raw();
   const forgetSaid = ['hazard_votes WHERE hazard_id', "feed_votes WHERE target_type = 'hazard_report' AND target_id", "feed_comments WHERE target_type = 'hazard_report' AND target_id"].map(
     (said) => records.prepare(`DELETE FROM ${said} IN (SELECT id FROM hazards WHERE ${GONE})`),
   );
@@ -141,7 +130,7 @@ export function forgetHazards(records: Records) {
   /** Leaves room for one more of a network. */
   return (network: string): void => {
     endOldest.run(network);
-    deleteMedia(records, findMedia.all(since()));
+    deleteMedia(records, findMedia.all(since()).flat());
     for (const said of forgetSaid) said.run(since());
     forget.run(since());
   };

@@ -22,7 +22,8 @@ test('a reported crossing is for the phone that reported it, until a driver else
   const second = backend.phone('ktd-the-second-driver');
   for (const phone of [first, invented, second]) await phone.drive(here);
   type Phone = Pick<typeof backend, 'ask'>;
-  const seed = (phone: Phone = backend, controls: object[] = [crossing, { type: 'stop' }]) => phone.ask('/road/traffic-controls/seed', { ...here, controls });
+  const seed = (phone: Phone = backend, controls: object[] = [crossing, { type: 'stop' }], at = here) =>
+    phone.ask('/road/traffic-controls/seed', { ...at, controls });
   const isSeen = async (phone: Phone = backend) => {
     const { controls } = await phone.ask(`/road/traffic-controls?lat=${here.lat}&lng=${here.lng}&radius=500`);
     return controls.some(({ type, lat }: Answer) => type === 'railroad_crossing' && Math.abs(lat - crossing.lat) < 1e-4);
@@ -38,6 +39,8 @@ test('a reported crossing is for the phone that reported it, until a driver else
   expect(await isSeen()).toBe(true);
 
   // However many lie elsewhere at the same latitude, and whoever reports another one there.
-  await seed(invented, Array.from({ length: 500 }, (_, i) => ({ ...crossing, lng: 20 + i / 100 })));
+  const elsewhere = Array.from({ length: 500 }, (_, i) => ({ ...crossing, lng: 20 + i / 5000 }));
+  expect(await seed(invented, elsewhere, { ...here, lng: 20.05 })).toEqual({ ok: true, stored: 500 });
+  expect(await seed(invented, elsewhere)).toEqual({ ok: true, stored: 0 });
   expect(await isSeen()).toBe(true);
 });

@@ -115,8 +115,15 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
 
   app.post('/api/korvel-tambo/road/traffic-controls/seed', (request, response) => {
     const { controls } = readFields(request.body);
+    const at = readPosition(request.body);
+    if (!at) return void response.status(400).json({ ok: false, error: 'invalid_position' });
     if (!Array.isArray(controls)) return void response.status(400).json({ ok: false, error: 'controls_required' });
-    response.json({ ok: true, stored: storeAll(request, controls.slice(0, MOST_SEEDED)) });
+    // A look at as many places all over the world would keep everybody waiting.
+    const near = controls.slice(0, MOST_SEEDED).filter((control) => {
+      const place = readPosition(control);
+      return place && distanceBetween(at.lat, at.lng, place.lat, place.lng) <= FARTHEST_M;
+    });
+    response.json({ ok: true, stored: storeAll(request, near) });
   });
   const storeOne = (request: Request, response: Response) => {
     const isStored = storeAll(request, [request.body]) > 0;

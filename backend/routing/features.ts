@@ -19,7 +19,7 @@ function featureOf({ geometry, steps, distanceMeters: distance, durationSeconds:
       name: (!isArrival && (name || ref)) || '-',
       distance: step.distance,
       duration: step.duration,
-      type: maneuverNumber(maneuver),
+      type: maneuverNumber(step),
       way_points: [first, point],
     };
   });

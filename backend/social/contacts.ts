@@ -2,10 +2,15 @@ import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import type { DriverRecords } from '../drivers.ts';
 import { readFields, readText } from '../input.ts';
-import { sharedRoom } from '../room.ts';
+import { networkOf, sharedRoom } from '../room.ts';
 
 const HASH = /^[0-9a-f]{64}$/;
 const MOST_CONTACTS = 10_000;
+/** Who could ask for any number would soon know of all whether they belong to a driver. */
+const MOST_NEW_A_DAY = 2 * MOST_CONTACTS;
+const DAY_MS = 24 * 3_600_000;
+const MOST_NETWORKS = 100_000;
+const TOO_MANY = { error: 'too_many_numbers', detail: 'So many new numbers can not be looked up in one day.' };
 
 /** Tells drivers which of their contacts drive too. Only hashes of the numbers come here. */
 export function contactEndpoints(app: Express, records: Records, drivers: DriverRecords): void {
@@ -17,6 +22,7 @@ export function contactEndpoints(app: Express, records: Records, drivers: Driver
   );
   const findDriver = records.prepare<[unknown]>('SELECT 1 FROM driver_phones WHERE phone_hash = ? LIMIT 1');
   const isDriver = (phoneHash: unknown) => findDriver.get(phoneHash) !== undefined;
+  const mayAskFor = newNumbers();
 
   app.post('/api/korvel-tambo/contacts/sync', (request, response) => {
     const asker = drivers.asking(request);
@@ -24,6 +30,9 @@ export function contactEndpoints(app: Express, records: Records, drivers: Driver
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
     if (!Array.isArray(contacts) || contacts.length > MOST_CONTACTS) return void response.status(400).json({ ok: false, error: 'invalid_contacts' });
     const taken = contacts.map(readFields).filter(({ phoneHash }) => typeof phoneHash === 'string' && HASH.test(phoneHash));
+    const known = new Set(find.all(asker.id).map(({ phoneHash }) => phoneHash));
+    const news = new Set(taken.map(({ phoneHash }) => String(phoneHash)).filter((phoneHash) => !known.has(phoneHash)));
+    if (!mayAskFor(news.size, networkOf(request))) return void response.status(429).json({ ok: false, ...TOO_MANY });
     keepFor(request, () => {
       drop.run(asker.id);
       for (const { name, phoneHash } of taken) save.run(asker.id, phoneHash, readText(name) ?? '');
@@ -37,4 +46,19 @@ export function contactEndpoints(app: Express, records: Records, drivers: Driver
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
     response.json({ ok: true, contacts: find.all(asker.id).map((contact) => ({ ...contact, isDriver: isDriver(contact.phoneHash) })) });
   });
+}
+
+/** Counts for each network how many numbers that its phones didn't have before they look up in a day. */
+function newNumbers() {
+  let asked = new Map<string, number>();
+  let day = 0;
+  return (count: number, network: string): boolean => {
+    const today = Math.floor(Date.now() / DAY_MS);
+    if (today !== day || asked.size >= MOST_NETWORKS) asked = new Map();
+    day = today;
+    const all = (asked.get(network) ?? 0) + count;
+    if (all > MOST_NEW_A_DAY) return false;
+    if (count) asked.set(network, all);
+    return true;
+  };
 }

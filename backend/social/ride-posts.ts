@@ -56,7 +56,7 @@ export function ridePostEndpoints(app: Express, records: Records, { drivers, fac
     const { caption, image, video, refusal } = readPost(sent);
     if (refusal) return void response.status(refusal.status).json({ ok: false, ...refusal });
     const id = randomUUID();
-    const owner = { deviceId: asker.deviceId, network: networkOf(request), record: id };
+    const owner = { deviceId: asker.owner, network: networkOf(request) };
     records.transaction(() => {
       const media = { imageUrl: storeMedia(records, image, owner), videoUrl: storeMedia(records, video, owner) };
       const fields = { caption, ...media, ...placeFields(sent, caption) };

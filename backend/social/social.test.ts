@@ -185,6 +185,17 @@ test('contacts are matched by the hash of their number', async () => {
   expect(await ben.post('/contacts/sync', { contacts: addressBook })).toMatchObject({ ok: true, synced: 10_000 });
 });
 
+test('nobody finds out which of all numbers belong to drivers, and the own contacts can be synced again and again', async () => {
+  const { phone, close } = await startTestBackend();
+  onTestFinished(() => close());
+  const bookOf = (start: number) => Array.from({ length: 10_000 }, (_, index) => ({ name: '', phoneHash: (start + index).toString(16).padStart(64, '0') }));
+  const sync = async (name: string, network: string, start: number) => (await phone(`ktd-${name}-1234567890`, network).ask('/contacts/sync', { contacts: bookOf(start) })).ok;
+  for (let i = 0; i < 4; i++) expect(await sync('curious', 'home', 0)).toBe(true);
+  expect(await sync('curious', 'home', 10_000)).toBe(true);
+  expect([await sync('curious', 'home', 20_000), await sync('another', 'home', 20_000)]).toEqual([false, false]);
+  expect([await sync('curious', 'home', 10_000), await sync('another', 'elsewhere', 0)]).toEqual([true, true]);
+});
+
 test('profiles from before their numbers were hashed are matched too, and however many there are, nobody waits for them', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'phones-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));

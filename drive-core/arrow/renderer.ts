@@ -2,6 +2,7 @@ import { byId } from '../../browser/dom.ts';
 import { maneuverAhead } from '../navigation/waypoints.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
+import type * as ThreeLibrary from './library.ts';
 import type { ArrowScene } from './scene.ts';
 import { approachTo, blendHeadings, turnAngle } from './turn-angle.ts';
 
@@ -41,8 +42,9 @@ function pose({ arrow, body, bodyMaterial, ring, shadow, camera, halfWidthAt }: 
   if (!arrow.visible || !maneuver || metres === undefined) return;
 
   const now = Date.now();
-  const near = approachTo(maneuver, metres);
-  const shown = turnAngle(maneuver) * near;
+  const near = approachTo(maneuver.step, metres);
+  const angle = turnAngle(maneuver.step);
+  const shown = angle * near;
   // A positive yaw turns to the left.
   arrow.rotation.y += (-shown - arrow.rotation.y) * 0.26;
   arrow.rotation.x += (TILT - arrow.rotation.x) * 0.14;
@@ -63,7 +65,7 @@ function pose({ arrow, body, bodyMaterial, ring, shadow, camera, halfWidthAt }: 
     type,
     instruction,
     distM: Math.round(metres),
-    finalDeg: degrees(turnAngle(maneuver)),
+    finalDeg: degrees(angle),
     shownDeg: degrees(shown),
     approach: near.toFixed(2),
   });
@@ -84,6 +86,7 @@ async function loadScene() {
 /** The arrow over the road. It only draws: where the driver is on the route is told by each fix. */
 export const arrowRenderer = {
   ready: false,
+  _THREE: null as typeof ThreeLibrary | null,
   _renderer: null as ArrowScene['renderer'] | null,
   _scene: null as ArrowScene['scene'] | null,
   _camera: null as ArrowScene['camera'] | null,
@@ -104,12 +107,13 @@ export const arrowRenderer = {
       return;
     }
     try {
-      const { ARROW_LENGTH, buildScene } = await loadScene();
+      const { ARROW_LENGTH, buildScene, THREE } = await loadScene();
       arrowLength = ARROW_LENGTH;
       view = buildScene(canvas);
       const { renderer, scene, camera, arrow, body, bodyMaterial, ring, ringMaterial, shadow } = view;
       note('3D', 'Proper road-projection arrow built');
       Object.assign(arrowRenderer, {
+        _THREE: THREE,
         _renderer: renderer,
         _scene: scene,
         _camera: camera,

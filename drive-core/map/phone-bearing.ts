@@ -1,3 +1,4 @@
+import { watchCompass } from '../../browser/compass.ts';
 import { kt2 } from '../../browser/kt2.ts';
 
 /** Share of a confirmed change that is taken over at a time. */
@@ -43,22 +44,11 @@ export function installPhoneBearing(): void {
   let phone = unknownBearing;
   shared.phoneBearing = null;
 
-  const onHeading = (heading: number | null) => {
+  watchCompass(({ heading }) => {
     const before = phone;
     phone = turnPhone(before, heading, Date.now());
     if (phone.bearing === null || phone.bearing === before.bearing) return;
     shared.phoneBearing = shared.compassHeading = phone.bearing;
     if (before.bearing !== null) shared.activeHeading = phone.bearing;
-  };
-  // Many phones send both kinds, and only the absolute one counts from north.
-  let knowsNorth = false;
-  const onReading = (event: DeviceOrientationEvent & { webkitCompassHeading?: number }) => {
-    const { webkitCompassHeading, absolute, alpha } = event;
-    if (typeof webkitCompassHeading === 'number') return onHeading(webkitCompassHeading);
-    if (alpha === null || (knowsNorth && !absolute)) return;
-    knowsNorth ||= absolute;
-    onHeading(360 - alpha);
-  };
-  window.addEventListener('deviceorientationabsolute', onReading, true);
-  window.addEventListener('deviceorientation', onReading, true);
+  });
 }

@@ -1,8 +1,10 @@
 import { byId } from '../../browser/dom.ts';
 import { forgetRoute } from '../../browser/records/route-store.ts';
+import type { LatLng, LngLat } from '../../lib/geo.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
-import type { ActiveRoute, DriveDestination, FeatureStep, RouteFeature } from '../state/route.ts';
+import type { ActiveRoute, DriveDestination, FeatureStep, RouteFeature, ToldStep } from '../state/route.ts';
+import { cleanStreet, toldSteps } from './feature-step.ts';
 import { beginFollowing, endFollowing, followFix } from './follower.ts';
 import { clearManeuver } from './maneuver-hud.ts';
 import { navTick } from './nav-tick.ts';
@@ -10,7 +12,6 @@ import { hideCards } from './route-cards.ts';
 import { speech } from './speech.ts';
 import { keepDrive, keptDrive } from './stored-drive.ts';
 import { topHud } from './top-hud.ts';
-import { cleanStreet } from './waypoint.ts';
 import { waypoints } from './waypoints.ts';
 import { cleanInstruction, isCompassDeparture } from './wording.ts';
 
@@ -30,9 +31,16 @@ function tellAll(): void {
 const enRoute = () => ({ phase: 'enroute', announced: false, frontageSeen: false, entranceSeen: false }) as const;
 export const resetArrival = () => void Object.assign(mine.arrival, enRoute());
 
-function routeOf(feature: RouteFeature, dest: DriveDestination): ActiveRoute {
-  const { summary = {}, segments = [] } = feature.properties ?? {};
-  return { feature, geometry: feature.geometry.coordinates, summary, segments, steps: segments.flatMap(({ steps }) => steps ?? []), dest };
+const pointsOf = (line: LngLat[]): LatLng[] => line.map(([lng, lat]) => ({ lat, lng }));
+
+/** A field that the route service leaves empty is one that it doesn't tell. */
+const filled = <T extends object>(record?: T | null) => Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => value !== null)) as Partial<T>;
+
+export function routeOf(feature: RouteFeature, dest: DriveDestination): ActiveRoute {
+  const { summary, segments = [] } = filled(feature.properties);
+  const geometry = feature.geometry.coordinates;
+  const steps = segments.flatMap((segment) => filled(segment).steps ?? []).filter(Boolean);
+  return { feature, geometry, summary: filled(summary), segments, steps: toldSteps(steps.map(filled), pointsOf(geometry)), dest };
 }
 
 export function startNav(index: number, dest: DriveDestination): void {
@@ -51,17 +59,16 @@ export function resumeDrive(): void {
   const kept = keptDrive();
   if (!kept || drive.navigating) return;
   begin(routeOf(kept.feature, kept.dest), true);
-  // The road doesn't wait for the intro.
-  window.KTGPSManager?.init();
   note('ROUTE', 'Navigation resumed', { dest: kept.dest });
 }
 
 function begin(route: ActiveRoute, isUnderWay = false): void {
   mine.navigating = true;
-  Object.assign(mine.reroute, { offRouteSince: null, active: false });
+  // Hours later the driver may be anywhere: only a fix can tell.
+  Object.assign(mine.reroute, { offRouteSince: isUnderWay ? 0 : null, active: false });
   resetArrival();
   mine.route = route;
-  mine.activeRouteCoords = route.geometry.map(([lng, lat]) => ({ lat, lng }));
+  mine.activeRouteCoords = pointsOf(route.geometry);
   note('ROUTE', 'Real route geometry loaded', { points: route.geometry.length });
 
   hideCards();
@@ -82,15 +89,16 @@ function begin(route: ActiveRoute, isUnderWay = false): void {
 const isNamed = ({ name = '' }: FeatureStep) => name !== '-' && name.length > 1;
 
 /** What a driver who sets off can use: no "Start", and no point of the compass without a street. */
-export function firstInstruction(steps: readonly FeatureStep[]): string | null {
-  const isUseful = (step: FeatureStep) => {
-    const text = step.instruction ?? '';
+export function firstInstruction(steps: readonly ToldStep[]): string | null {
+  const isUseful = (step: ToldStep) => {
+    const text = step.maneuver.instruction;
     return !/^(depart|start)/i.test(text) && !(isCompassDeparture(text) && !isNamed(step));
   };
   const step = steps.find(isUseful) ?? steps.find(isNamed) ?? steps[0];
   if (!step) return null;
   const street = cleanStreet(step.name);
-  const text = step.instruction || (street ? `Continue on ${street}` : 'Follow the route');
+  const text = step.maneuver.instruction;
+  if (!step.instruction && text === 'Continue') return 'Follow the route';
   if (isCompassDeparture(text)) return street ? `Continue on ${street}` : 'Continue forward';
   const whole = cleanInstruction(text, street);
   return street && !whole.toLowerCase().includes(street.toLowerCase()) ? `${whole} — ${street}` : whole;
@@ -104,7 +112,7 @@ function sayAhead(): void {
   if (drive.place) navTick.advance(drive.place.waypoint);
 }
 
-function sayFirst(steps: readonly FeatureStep[]): void {
+function sayFirst(steps: readonly ToldStep[]): void {
   const first = firstInstruction(steps);
   topHud.show(first ?? 'Follow the route', '');
   if (first) speech.nav(first.replace(' — ', ' onto '), { force: true });
@@ -113,7 +121,7 @@ function sayFirst(steps: readonly FeatureStep[]): void {
 
 export const setMode = (text: string) => {
   const label = byId('mode');
-  if (label) label.textContent = text;
+  if (label) label.textContent = drive.safetyMode ? 'SAFE' : text;
 };
 
 /** The one end of every drive: whoever ends one leaves nothing of it behind. */
@@ -124,6 +132,7 @@ export function endDrive({ hasArrived = false } = {}): void {
   mine.route = null;
   mine.activeRouteCoords = [];
   forgetRoute();
+  hideCards();
   navTick.stop();
   endFollowing();
   waypoints.init([], []);

@@ -1,4 +1,5 @@
 import { byId } from '../../browser/dom.ts';
+import { readStep } from '../../lib/route/route-step.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, type DriveGps, type GuidancePhase, own, type ReadonlyDrive } from '../state/drive.ts';
 import type { SceneContext } from '../state/scene.ts';
@@ -6,7 +7,7 @@ import { coachSpeech, type HighwayMeta, laneAdvice, rememberLane } from './highw
 import { laneModel } from './lane-model.ts';
 import { onNavPass } from './nav-tick.ts';
 import { stability, type TimingProfile } from './stability.ts';
-import { type Maneuver, maneuverAt, type Waypoint } from './waypoint.ts';
+import { maneuverAt, type Waypoint } from './waypoint.ts';
 import { waypoints } from './waypoints.ts';
 import { isCompassDeparture } from './wording.ts';
 
@@ -55,8 +56,6 @@ interface Meta {
   [detail: string]: unknown;
 }
 
-const sideOf = ({ instruction }: Maneuver) => (/left/i.test(instruction) ? 'left' : /right/i.test(instruction) ? 'right' : 'continue');
-
 function adviceFor(scene: SceneContext | null, highway: HighwayMeta | undefined, side: string): string {
   const seen = scene?.recommendedLaneSide;
   if (seen && seen !== 'unknown') return seen;
@@ -84,8 +83,8 @@ function update(gps: Readonly<DriveGps>, waypoint: Waypoint | null, metres: numb
   if (!maneuver || typeof told === 'string') return;
   if (isCompassDeparture(maneuver.instruction) && maneuver.street.length < 2) return;
   const { highway } = maneuver;
-  const turnType = sideOf(maneuver);
-  const timing = stability.timingProfile(maneuver.instruction || maneuver.street || String(maneuver.type));
+  const turnType = readStep(maneuver.step).side ?? 'continue';
+  const timing = stability.timingProfile(maneuver.instruction);
   const phase = phaseAt(metres, timing);
   const advice = adviceFor(scene, highway, turnType);
 

@@ -7,7 +7,7 @@ import { bandAround, bandTold } from './nav-tick.ts';
 import { offLine } from './reroute-brain.ts';
 import { mayBeSaid } from './speech.ts';
 import { maneuverAt, streetFromInstruction, waypointsOf } from './waypoint.ts';
-import { cleanInstruction } from './wording.ts';
+import { cleanInstruction, iconOf, maneuverText } from './wording.ts';
 
 const start: LatLng = { lat: 42, lng: -71 };
 
@@ -31,20 +31,39 @@ const town = draw(
 );
 
 test.each([
-  [0, 400, 'Continue on Main Street', 'Then Turn right onto Elm Street in 0.2 mi', '↑'],
-  [0, 80, 'Turn right onto Elm Street', 'Then Turn left onto Oak Street in 656 ft', '↱'],
-  [1, 80, 'Turn left onto Oak Street', 'Onto Oak Street', '↰'],
-  [2, 400, 'Continue on Oak Street', 'Then Arrive at destination in 0.2 mi', '↑'],
-  [2, 50, 'Arrive at destination', 'Destination ahead', '⚑'],
-])('at waypoint %i, %i m before it, the driver reads "%s"', (waypoint, toWaypointM, first, second, icon) => {
+  [0, 400, '0.25 mi', 'Continue on Main Street', 'Then Turn right onto Elm Street', '↑'],
+  [0, 120, '394 ft', 'Continue on Main Street', 'Then Turn right onto Elm Street', '↱'],
+  [0, 80, '262 ft', 'Turn right onto Elm Street', 'Then Turn left onto Oak Street in 656 ft', '↱'],
+  [1, 80, '262 ft', 'Turn left onto Oak Street', 'Onto Oak Street', '↰'],
+  [2, 400, '0.25 mi', 'Continue on Oak Street', 'Then Arrive at destination', '↑'],
+  [2, 50, '164 ft', 'Arrive at destination', 'Destination ahead', '⚑'],
+])('at waypoint %i, %i m before it, the driver reads "%s, %s"', (waypoint, toWaypointM, away, first, second, icon) => {
   const place = { waypoint, road: waypoint, alongM: 0, toWaypointM, leftM: 4828 };
-  expect(hudRows(town.waypoints, place, 0)).toMatchObject({ first, second, icon, etaText: '37 min · 3.0 mi' });
+  expect(hudRows(town.waypoints, place, 0)).toMatchObject({ away, first, second, icon, etaText: '37 min · 3.0 mi' });
 });
 
 test('steps without a text are told by their kind', () => {
   const { waypoints } = draw(['', 'Main Street', 0, 300], ['', 'Elm Street', 270, 300, 1], ['', '-', 0, 300, 6], ['', 'Oak Street', 0, 300]);
   const told = waypoints.slice(0, 4).map((_, i) => maneuverAt(waypoints, i)!.instruction);
   expect(told).toEqual(['Turn sharp left onto Elm Street', 'Turn right', 'Continue on Oak Street', 'Arrive at destination']);
+});
+
+test.each([
+  [3, 'Take the ramp toward US-8 East, Fairbrook', 'Take the ramp on the left toward US-8 East', '↰'],
+  [3, 'Take exit 21 toward Docks', 'Take Exit 21 on the left toward Docks', '↰'],
+  [9, 'Take exit 21 toward Docks', 'Take exit 21 toward Docks', '↱'],
+  [9, 'Take the ramp on the left onto Right Street', 'Take the ramp on the left onto Right Street', '↰'],
+  [4, 'Continue on Left Bank Road', 'Continue on Left Bank Road', '↑'],
+  [8, 'At the roundabout, take the second exit', 'At the roundabout, take the second exit', '↺'],
+])('a maneuver of type %i, "%s", is told as "%s"', (type, instruction, told, icon) => {
+  const { waypoints } = draw(['', 'Main Street', 0, 300], [instruction, '-', 45, 300, type], ['', 'Oak Street', 0, 300]);
+  const maneuver = maneuverAt(waypoints, 0)!;
+  expect([maneuverText(maneuver), iconOf(maneuver)]).toEqual([told, icon]);
+});
+
+test('where one turns left into a roundabout, traffic goes round it with the clock', () => {
+  const { waypoints } = draw(['', 'Main Street', 0, 300], ['Enter the roundabout', '-', 300, 300, 8], ['', 'Oak Street', 0, 300]);
+  expect(iconOf(maneuverAt(waypoints, 0)!)).toBe('↻');
 });
 
 test('a route without steps turns where its line bends', () => {

@@ -1,6 +1,8 @@
+import { watchedDistance } from '../../lib/distance-text.ts';
+import { approachTo } from '../arrow/turn-angle.ts';
 import type { PlaceOnRoute } from '../state/drive.ts';
 import { isNewName, maneuverAt, streetFromInstruction, type Waypoint } from './waypoint.ts';
-import { distanceText, fineDistanceText, iconFor, maneuverText, withoutStateRoads } from './wording.ts';
+import { distanceText, fineDistanceText, iconOf, maneuverText, withoutStateRoads } from './wording.ts';
 
 /** From here on the driver reads the turn itself. */
 const NEAR_M = 90;
@@ -9,12 +11,19 @@ const SOON_M = 305;
 const SLOWEST_MPS = 2.2;
 const MPS_PER_MPH = 0.44704;
 
+/** "0 ft" tells nobody anything. */
+const HERE_M = 5;
+
 export interface HudRows {
   icon: string;
+  /** To the next maneuver, as the driver watches it run down. */
+  away: string;
   /** What to do now. */
   first: string;
   /** What comes after it. */
   second: string;
+  /** The same, with its distance. */
+  next: string;
   street: string;
   distanceText: string;
   etaText: string;
@@ -28,12 +37,15 @@ export function hudRows(waypoints: readonly Waypoint[], { waypoint, road, toWayp
   const turn = maneuverText(maneuver);
   const isNear = toWaypointM <= NEAR_M;
   const first = isNear ? turn : street ? `Continue on ${street}` : 'Continue';
-  const second = isNear ? afterTurn(waypoints, waypoint) : `Then ${turn} in ${distanceText(toWaypointM)}`;
+  const second = isNear ? afterTurn(waypoints, waypoint) : `Then ${turn}`;
   const minutes = Math.max(1, Math.round(leftM / Math.max(SLOWEST_MPS, speedMph * MPS_PER_MPH) / 60));
   return {
-    icon: iconFor(first),
+    // Never another way than the arrow over the road.
+    icon: approachTo(maneuver.step, toWaypointM) > 0 ? iconOf(maneuver) : '↑',
+    away: toWaypointM < HERE_M ? '' : watchedDistance(toWaypointM),
     first,
     second: withoutStateRoads(second),
+    next: isNear ? second : `${second} in ${distanceText(toWaypointM)}`,
     street,
     distanceText: fineDistanceText(toWaypointM),
     etaText: `${minutes} min · ${(leftM / 1609.344).toFixed(1)} mi`,

@@ -29,7 +29,7 @@ export function estimateLaneCount(on?: On, scene?: Scene, gps?: Gps): number {
 }
 
 /** Counted from the left. */
-export function preferredIndex(side: string, laneCount?: number): number {
+export function preferredIndex(side: string | null, laneCount?: number): number {
   const count = Math.max(1, laneCount || 1);
   if (side === 'left') return 0;
   return side === 'right' ? count - 1 : Math.floor((count - 1) / 2);

@@ -1,16 +1,10 @@
 import { byId } from '../../browser/dom.ts';
+import { readStep } from '../../lib/route/route-step.ts';
 import { drive } from '../state/drive.ts';
-import { estimateLaneCount } from './lane-model.ts';
+import { estimateLaneCount, preferredIndex } from './lane-model.ts';
 import { maneuverAhead, waypoints } from './waypoints.ts';
 
 const EVERY_MS = 100;
-const STRAIGHT = 4;
-
-/** The lane that leads to a maneuver of that number. */
-function laneFor(type: number, count: number): number {
-  if (type >= 1 && type <= 3) return 0;
-  return type >= 5 && type <= 7 ? count - 1 : Math.floor((count - 1) / 2);
-}
 
 const pen = () => byId<HTMLCanvasElement>('arCanvas')?.getContext('2d') ?? null;
 
@@ -30,7 +24,7 @@ export const laneRenderer = {
     const ahead = maneuverAhead();
     const count = waypoints.current() ? estimateLaneCount(ahead, drive.vision.last, drive.gps) : 2;
     if (count < 1) return;
-    const lit = laneFor(ahead?.type ?? STRAIGHT, count);
+    const lit = preferredIndex(readStep(ahead?.step ?? {}).side, count);
     const laneWidth = Math.round((width * 0.55) / count);
     const laneHeight = Math.round(area * 0.72);
     const top = areaTop + Math.round(area * 0.14);

@@ -1,10 +1,6 @@
 import { byId } from '../../browser/dom.ts';
-import { note } from '../state/diagnostics.ts';
 import { own } from '../state/drive.ts';
 import type { HudRows } from './hud-rows.ts';
-
-const LOG_EVERY_MS = 1500;
-let lastHudLog = 0;
 
 function write(id: string, text: string, isShown = text !== ''): void {
   const element = byId(id);
@@ -15,30 +11,34 @@ function write(id: string, text: string, isShown = text !== ''): void {
 }
 
 /** Shows what to do, and what comes after it, in two rows. */
-export function showManeuver({ icon, first, second, street, distanceText, etaText }: HudRows): void {
+export function showManeuver({ icon, away, first, second, next, street, distanceText, etaText }: HudRows): void {
   document.body.classList.add('navigating');
   Object.assign(byId('topManeuverHud')?.style ?? {}, { display: 'flex', opacity: '1' });
   const sign = byId('topManeuverIcon');
   if (sign) sign.textContent = icon;
+  write('topManeuverAway', away);
   write('topManeuverDistance', first);
   write('topManeuverText', second);
   for (const id of ['topManeuverLabel', 'topManeuverNext', 'topManeuverStreet']) write(id, '');
   write('ktEtaChip', etaText, false);
-  write('ktManeuverBar', [`${first} in ${distanceText}`, second].filter(Boolean).join(' · '));
+  write('ktManeuverBar', [`${first} in ${distanceText}`, next].filter(Boolean).join(' · '));
 
-  const told = { currentInstruction: first, nextInstruction: second, distanceText, currentStreet: street, etaText, maneuverLabel: first };
+  const told = { currentInstruction: first, nextInstruction: next, distanceText, currentStreet: street, etaText, maneuverLabel: first };
   Object.assign(own('guidance').guidance, told);
-  const now = Date.now();
-  if (now - lastHudLog < LOG_EVERY_MS) return;
-  lastHudLog = now;
-  note('HUD', 'CLEAN_TWO_LINE_HUD', told);
 }
 
 /** Leaves nothing of a drive on the screen. */
 export function clearManeuver(): void {
-  for (const id of ['topManeuverDistance', 'topManeuverText', 'topManeuverLabel', 'topManeuverNext', 'ktManeuverBar']) write(id, '');
+  for (const id of ['topManeuverAway', 'topManeuverDistance', 'topManeuverText', 'topManeuverLabel', 'topManeuverNext', 'ktManeuverBar']) write(id, '');
   byId('topManeuverHud')?.removeAttribute('style');
   byId('topManeuverHud')?.removeAttribute('data-phase');
   byId('hud')?.removeAttribute('style');
   document.body.classList.remove('navigating', 'nav-active');
+}
+
+/** Tells the page's style where the next turn ends: whatever opens on the way begins below it. */
+export function installManeuverHud(): void {
+  const panel = byId('topManeuverHud')!;
+  const measure = () => document.body.style.setProperty('--turn-foot', `${Math.ceil(panel.getBoundingClientRect().bottom)}px`);
+  new ResizeObserver(measure).observe(panel);
 }

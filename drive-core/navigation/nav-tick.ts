@@ -1,5 +1,7 @@
+import { followsAtOnce } from '../../lib/route/phase-wording.ts';
+import { MPH_PER_MPS } from '../../lib/units.ts';
 import { note } from '../state/diagnostics.ts';
-import { drive } from '../state/drive.ts';
+import { drive, own } from '../state/drive.ts';
 import { hudRows } from './hud-rows.ts';
 import { showManeuver } from './maneuver-hud.ts';
 import { speech } from './speech.ts';
@@ -9,6 +11,7 @@ import { waypoints } from './waypoints.ts';
 import { cleanInstruction, maneuverText, spokenDistance } from './wording.ts';
 
 const EVERY_MS = 1000;
+const LOG_EVERY_MS = 1500;
 
 /** So many metres before a maneuver it is called out, with these words. */
 const BANDS = [
@@ -18,7 +21,7 @@ const BANDS = [
   [800, '0.5', 'miles'],
 ] as const;
 const ARRIVING_M = 90;
-const CALCULATING = { icon: '↻', first: 'Calculating route...', second: '', street: '' };
+const CALCULATING = { icon: '↻', away: '', first: 'Calculating route...', second: '', next: '', street: '' };
 /** Whoever comes upon a maneuver later than that hears how far it really is. */
 const ON_TIME = 0.8;
 const HERE_M = 20;
@@ -36,10 +39,12 @@ const isOffRoute = () => drive.reroute.active || drive.reroute.offRouteSince !==
 /** The last band that needs no call any more once the driver has heard the distance itself. */
 export const bandTold = (metres: number) => bandAround(metres / TOLD)?.[0] ?? null;
 
-/** What follows the maneuver that comes next. */
+/** What follows the maneuver that comes next, so soon that the driver has to hear of both. */
 function nextSpoken(): string {
-  const next = ahead()?.isArrival ? null : maneuverAt(waypoints._wps, waypoints._idx + 1);
-  return next && !isNewName(next) ? ` Then ${maneuverText(next)}.` : '';
+  const index = waypoints._idx + 1;
+  const next = ahead()?.isArrival ? null : maneuverAt(waypoints._wps, index);
+  const isSoon = followsAtOnce(waypoints._wps[index]?.distance, drive.gps.speedMph / MPH_PER_MPS);
+  return next && isSoon && !isNewName(next) ? ` Then ${maneuverText(next)}.` : '';
 }
 
 const lineFor = (maneuver: Maneuver, distance: string) => `${maneuverText(maneuver)} in ${distance}.${nextSpoken()}`;
@@ -61,6 +66,7 @@ export const onNavPass = (work: () => void) => void passes.push(work);
 export const navTick = {
   _timer: null as ReturnType<typeof setInterval> | null,
   _lastSpokenDist: null as number | null,
+  _lastHudLog: 0,
 
   start(totalDistMeters: number): void {
     navTick.stop();
@@ -75,8 +81,13 @@ export const navTick = {
   tick(): void {
     window.KT_NAV_STATE?.mirrorFromS('navtick_start');
     if (!drive.navigating || drive.gps.lat === null || !drive.place || !waypoints.current()) return;
+    const wasOffRoute = isOffRoute();
     // They judge whether the driver is still on the route.
     for (const pass of passes) pass();
+    if (wasOffRoute && !isOffRoute()) {
+      navTick.advance(drive.place.waypoint);
+      return;
+    }
     navTick._updateHUD();
     if (!isOffRoute()) navTick._maybeSpeakDistance();
   },
@@ -85,14 +96,21 @@ export const navTick = {
     waypoints._idx = index;
     stability.resetForWaypoint(index);
     note('NAVTICK', 'Waypoint advanced', { index });
-    const isTold = navTick._speakNext();
+    const isTold = !isOffRoute() && navTick._speakNext();
     navTick._lastSpokenDist = isTold ? bandTold(drive.place!.toWaypointM) : null;
     navTick._updateHUD();
   },
 
   _updateHUD(): void {
     const rows = drive.place && hudRows(waypoints._wps, drive.place, drive.gps.speedMph);
-    if (rows) showManeuver(isOffRoute() ? { ...rows, ...CALCULATING } : rows);
+    if (!rows) return;
+    if (!isOffRoute()) own('guidance').guidance._lastGoodInstruction = rows.first;
+    const shown = isOffRoute() ? { ...rows, ...CALCULATING } : rows;
+    showManeuver(shown);
+    const now = Date.now();
+    if (now - navTick._lastHudLog < LOG_EVERY_MS) return;
+    navTick._lastHudLog = now;
+    note('HUD', 'CLEAN_TWO_LINE_HUD', { ...shown, index: waypoints._idx, count: waypoints._wps.length });
   },
   _cleanInstruction: cleanInstruction,
   _maybeSpeakDistance(): void {

@@ -1,7 +1,7 @@
 import { storedRoute, storeRoute } from '../../browser/records/route-store.ts';
 import type { LngLat } from '../../lib/geo.ts';
-import { maneuverNumber, modifierOf } from '../../lib/route/maneuver-number.ts';
-import { followerInstruction, ownInstruction } from '../../lib/route/maneuver-wording.ts';
+import { maneuverNumber } from '../../lib/route/maneuver-number.ts';
+import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import { withNewRoute } from '../../lib/route/new-route.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { maneuversAlong } from '../../lib/route/route-place.ts';
@@ -9,49 +9,44 @@ import { lengthOf } from '../../lib/route/route-progress.ts';
 import { destinationOf, readRoute } from '../../lib/route/route-record.ts';
 import { roadLabel, type RouteStep } from '../../lib/route/route-step.ts';
 import { note } from '../state/diagnostics.ts';
-import type { ActiveRoute, DriveDestination, FeatureStep, RouteFeature } from '../state/route.ts';
-import { cleanStreet, wordsFor } from './waypoint.ts';
+import type { ActiveRoute, DriveDestination, RouteFeature, ToldStep } from '../state/route.ts';
+import { cleanStreet } from './feature-step.ts';
 
-/** The route service tells this page of a maneuver in words, the other pages by its type. */
-const TYPES = [
-  [/^exit the roundabout/i, 'exit roundabout'],
-  [/\broundabout\b/i, 'roundabout'],
-  [/\bexit\b/i, 'off ramp'],
-  [/\bramp\b/i, 'on ramp'],
-  [/^merge\b/i, 'merge'],
-  [/^keep\b/i, 'fork'],
-  [/^continue\b/i, 'new name'],
-] as const;
+/** As the other pages keep a step. */
+const toStored = ({ name, distance, duration, maneuver, exits, destinations, driving_side }: ToldStep): RouteStep => ({
+  name: cleanStreet(name),
+  distance,
+  duration,
+  maneuver,
+  exits,
+  destinations,
+  driving_side,
+});
 
-const typeOf = (instruction: string) => TYPES.find(([words]) => words.test(instruction))?.[1] ?? 'turn';
-
-function toStored({ instruction, name, distance, duration, type, way_points: [first] = [0, 0] }: FeatureStep, index: number, line: LngLat[]): RouteStep {
-  const street = cleanStreet(name);
-  const words = instruction || wordsFor(type, street);
-  const kind = index === 0 ? 'depart' : first === line.length - 1 ? 'arrive' : typeOf(words);
-  return { name: street, distance, duration, maneuver: { type: kind, modifier: modifierOf(type), instruction: words, location: line[first] } };
-}
-
-function fromStored(steps: RouteStep[], points: LngLat[]): FeatureStep[] {
+function fromStored(steps: RouteStep[], points: LngLat[]): ToldStep[] {
   const line = lineOf(points);
   const last = points.length - 1;
   const ends = maneuversAlong(steps, line).map((metres) => {
     const point = metres === null ? -1 : line.along.findIndex((along) => along > metres - 1);
     return point < 0 ? last : point;
   });
-  return steps.map((step, i) => ({
-    instruction: ownInstruction(step) || followerInstruction(step, steps[i + 1]),
-    name: roadLabel(step) || '-',
-    distance: step.distance,
-    duration: step.duration,
-    type: maneuverNumber(step.maneuver ?? {}),
-    way_points: [ends[i]!, ends[i + 1] ?? last],
-  }));
+  return steps.map((step, i) => {
+    const instruction = ownWords(step) || followerInstruction(step, steps[i + 1]);
+    return {
+      ...step,
+      instruction,
+      name: roadLabel(step) || '-',
+      ref: undefined,
+      type: maneuverNumber(step),
+      way_points: [ends[i]!, ends[i + 1] ?? last],
+      maneuver: { ...step.maneuver, instruction },
+    };
+  });
 }
 
 /** Puts the route where every page with a map looks for the one to go on with. */
 export function keepDrive({ geometry, steps, summary: { distance = 0, duration = 0 }, dest }: ActiveRoute): void {
-  const stored = steps.map((step, i) => toStored(step, i, geometry));
+  const stored = steps.map(toStored);
   const record = { active: true, destination: dest, selectedRoute: { name: dest.name }, startedAt: Date.now() };
   if (!storeRoute(withNewRoute(record, { points: geometry, steps: stored, metres: distance, seconds: duration }))) {
     note('ROUTE', 'The device has no room for the route');

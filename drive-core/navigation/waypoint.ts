@@ -1,5 +1,7 @@
-import { bearingBetween, distanceBetween, type LatLng } from '../../lib/geo.ts';
-import type { FeatureStep } from '../state/route.ts';
+import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { isNameChange, readStep, type RouteStep, type Turn } from '../../lib/route/route-step.ts';
+import type { FeatureStep, ToldStep } from '../state/route.ts';
+import { bearingOf, cleanStreet, toldSteps, turnBetween } from './feature-step.ts';
 import { type HighwayMeta, readHighway } from './highway.ts';
 
 /** A place on the way: where a step ends or, on a route without steps, where the line bends. */
@@ -17,24 +19,22 @@ export interface Waypoint extends LatLng {
   type?: number;
   highway?: HighwayMeta;
   stepIndex?: number;
+  step?: ToldStep;
 }
 
 /** What the driver has to do at a waypoint. */
 export interface Maneuver extends LatLng {
-  /** As the route service words it. */
+  /** As it is shown and said. */
   instruction: string;
   /** The street it leads onto. */
   street: string;
+  /** The route service's number for it. */
   type?: number;
+  step: RouteStep;
   highway?: HighwayMeta;
   /** Degrees from north of the way after it. */
   bearing: number;
   isArrival: boolean;
-}
-
-export function cleanStreet(name?: string): string {
-  const street = (name ?? '').trim();
-  return /^(-|unnamed road)?$/i.test(street) ? '' : street;
 }
 
 /** The street that an instruction names. A side, as in "the ramp on the left", is none. */
@@ -48,26 +48,14 @@ const CLOSE_M = 50;
 
 export function waypointsOf(coords: readonly LatLng[], steps: readonly FeatureStep[]): Waypoint[] {
   if (coords.length < 2) return [];
-  return steps.length ? steps.map((step, index) => atStepEnd(coords, step, index)) : atBends(coords);
+  return steps.length ? toldSteps(steps, coords).map((step, index) => atStepEnd(coords, step, index)) : atBends(coords);
 }
-
-/** Degrees from one direction to the other: right is more, left less than 0. */
-const turnBetween = (from: number, to: number): number => ((((to - from) % 360) + 540) % 360) - 180;
 
 const STRAIGHT = 22;
-const turnWord = (turn = 0) => (turn < -STRAIGHT ? 'Turn left' : turn > STRAIGHT ? 'Turn right' : 'Continue');
+const turnOf = (degrees = 0): Turn => (degrees < -STRAIGHT ? 'left' : degrees > STRAIGHT ? 'right' : 'straight');
 
-const bearingOf = (a: LatLng, b: LatLng) => bearingBetween(a.lat, a.lng, b.lat, b.lng);
-
-/** The points of the line that a step covers. */
-function pointsOfStep(coords: readonly LatLng[], { way_points }: FeatureStep, index: number): [first: number, last: number] {
-  const within = (point: unknown) => Math.min(coords.length - 1, Math.max(0, Number(point) || 0));
-  const [first, last] = way_points ?? [0, index + 1];
-  return [within(first), within(last)];
-}
-
-function atStepEnd(coords: readonly LatLng[], step: FeatureStep, index: number): Waypoint {
-  const [first, last] = pointsOfStep(coords, step, index);
+function atStepEnd(coords: readonly LatLng[], step: ToldStep, index: number): Waypoint {
+  const [first, last] = step.way_points;
   const { lat, lng } = coords[last]!;
   const name = cleanStreet(step.name);
   return {
@@ -79,8 +67,9 @@ function atStepEnd(coords: readonly LatLng[], step: FeatureStep, index: number):
     instruction: step.instruction ?? '',
     distance: step.distance ?? 0,
     type: step.type,
-    highway: readHighway(step.instruction, name),
+    highway: { ...readHighway(step.instruction, name), side: readStep(step).side },
     stepIndex: index,
+    step,
   };
 }
 
@@ -102,25 +91,6 @@ function atBends(coords: readonly LatLng[]): Waypoint[] {
 
 const ARRIVAL = 'Arrive at destination';
 
-/** For steps without a text, by the route service's kind of maneuver. */
-const WORDS: Record<number, string | undefined> = {
-  0: 'Make a U-turn',
-  1: 'Turn sharp left',
-  2: 'Turn left',
-  3: 'Slight left',
-  5: 'Slight right',
-  6: 'Turn right',
-  7: 'Turn sharp right',
-  8: 'Enter the roundabout',
-  9: 'Take the ramp',
-};
-
-export function wordsFor(type: number | undefined, street: string): string {
-  const words = WORDS[type ?? -1];
-  if (!street) return words ?? 'Continue';
-  return words ? `${words} onto ${street}` : `Continue on ${street}`;
-}
-
 /** What happens at a waypoint is what the next step tells; the waypoint itself carries the step that ends there. */
 export function maneuverAt(waypoints: readonly Waypoint[], index: number): Maneuver | null {
   const here = waypoints[index];
@@ -129,15 +99,15 @@ export function maneuverAt(waypoints: readonly Waypoint[], index: number): Maneu
   const { lat, lng, bearing } = here;
   // Routes end with a step without length, which only says that the driver is there.
   const isArrival = !next || (index + 2 === waypoints.length && next.point === here.point);
-  if (isArrival) return { lat, lng, bearing, instruction: ARRIVAL, street: '', isArrival };
-  if (next.instruction === undefined) return { lat, lng, bearing, instruction: turnWord(here.turn), street: '', isArrival };
-  const { instruction, name, type, highway } = next;
-  const street = name || streetFromInstruction(instruction);
-  return { lat, lng, bearing: next.bearing, instruction: instruction || wordsFor(type, street), street, type, highway, isArrival };
+  if (isArrival) return { lat, lng, bearing, instruction: ARRIVAL, street: '', step: { maneuver: { type: 'arrive' } }, isArrival };
+  const { step, name, type, highway } = next;
+  if (!step) {
+    const modifier = turnOf(here.turn);
+    return { lat, lng, bearing, instruction: modifier === 'straight' ? 'Continue' : `Turn ${modifier}`, street: '', step: { maneuver: { modifier } }, isArrival };
+  }
+  const { instruction } = step.maneuver;
+  return { lat, lng, bearing: next.bearing, instruction, street: name || streetFromInstruction(instruction), type, step, highway, isArrival };
 }
 
-const STRAIGHT_ON = 4;
-
 /** Where the road only gets another name there is nothing to do. */
-export const isNewName = ({ isArrival, type, instruction }: Maneuver): boolean =>
-  !isArrival && type === STRAIGHT_ON && /^continue/i.test(instruction);
+export const isNewName = ({ step }: Maneuver): boolean => isNameChange(step);

@@ -1,15 +1,16 @@
 import { byId } from '../../browser/dom.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { readStep } from '../../lib/route/route-step.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, type DriveGps } from '../state/drive.ts';
 import type { FeatureStep } from '../state/route.ts';
+import { cleanStreet } from './feature-step.ts';
 import { speech } from './speech.ts';
-import { cleanStreet, type Maneuver, maneuverAt, streetFromInstruction, type Waypoint, waypointsOf } from './waypoint.ts';
+import { type Maneuver, maneuverAt, streetFromInstruction, type Waypoint, waypointsOf } from './waypoint.ts';
 import { cleanInstruction, distanceText, spokenDistance } from './wording.ts';
 
 const SPEAKING_MS = 1200;
 const FIRST_AFTER_MS = 900;
-const OFF_ROUTE_M = 180;
 const OFF_ROUTE_EVERY_MS = 14_000;
 
 interface Formatted {
@@ -20,7 +21,6 @@ interface Formatted {
   dir: 'left' | 'right' | 'straight';
 }
 
-const dirOf = (text: string) => (/left/i.test(text) ? 'left' : /right/i.test(text) ? 'right' : 'straight');
 const capitalised = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** By road to the waypoint that comes next, as the crow flies to any other. */
@@ -57,7 +57,7 @@ export const waypoints = {
     const distance = distanceText(metresTo(waypoint, gps));
     const text = cleanInstruction(maneuver.instruction, maneuver.street);
     const speak = `In ${distance}, ${text.charAt(0).toLowerCase()}${text.slice(1)}`;
-    return { display: capitalised(text), speak, distanceText: distance, street: maneuver.street, dir: dirOf(text) };
+    return { display: capitalised(text), speak, distanceText: distance, street: maneuver.street, dir: readStep(maneuver.step).side ?? 'straight' };
   },
   _announceFirst(): void {
     const waypoint = waypoints.current();
@@ -77,10 +77,10 @@ export const waypoints = {
     speech.nav(text);
     setTimeout(() => void (waypoints._speakQ = false), SPEAKING_MS);
   },
-  /** Tells a driver who is far from the route that a new one is on its way. */
-  tick(_gps: unknown, offLineM: number): void {
+  /** Tells a driver who has left the route that a new one has been asked for. */
+  tick(): void {
     const now = Date.now();
-    if (!drive.navigating || waypoints._speakQ || offLineM <= OFF_ROUTE_M || now - waypoints._offRouteAt <= OFF_ROUTE_EVERY_MS) return;
+    if (!drive.reroute.active || waypoints._speakQ || now - waypoints._offRouteAt <= OFF_ROUTE_EVERY_MS) return;
     waypoints._offRouteAt = now;
     waypoints._speak('Recalculating.');
   },

@@ -1,3 +1,4 @@
+import { arrowOf, type Arrows } from '../../lib/route/route-step.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import type { Maneuver } from './waypoint.ts';
 
@@ -41,15 +42,19 @@ export function cleanInstruction(instruction?: string, street?: string): string 
 
 export const maneuverText = ({ instruction, street }: Maneuver): string => cleanInstruction(instruction, street);
 
-const ICONS = [
-  [/u-?turn/, '↩'],
-  [/left/, '↰'],
-  [/right/, '↱'],
-  [/roundabout|rotary/, '↻'],
-  [/arrive|destination/, '⚑'],
-] as const;
+/** The side alone counts on this page, where the arrow over the road shows how sharp a turn is. */
+const ICONS: Arrows = {
+  uturn: '↩',
+  'sharp left': '↰',
+  left: '↰',
+  'slight left': '↰',
+  straight: '↑',
+  'slight right': '↱',
+  right: '↱',
+  'sharp right': '↱',
+};
 
-export const iconFor = (text: string): string => ICONS.find(([words]) => words.test(text.toLowerCase()))?.[1] ?? '↑';
+export const iconOf = ({ step }: Maneuver): string => arrowOf(step, ICONS);
 
 /** "Route 9, NH 101": states and numbers only make a line long. */
 export const withoutStateRoads = (text: string): string =>

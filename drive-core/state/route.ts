@@ -1,18 +1,21 @@
 import type { LatLng, LngLat } from '../../lib/geo.ts';
+import type { RouteStep } from '../../lib/route/route-step.ts';
 
 /** One step of a route as the route service tells it to this page. Every field may be missing. */
-export interface FeatureStep {
+export interface FeatureStep extends RouteStep {
   instruction?: string;
   /** The street; "-" where it has no name. */
   name?: string;
-  /** Metres. */
-  distance?: number;
-  /** Seconds. */
-  duration?: number;
   /** Kind of maneuver: 1 to 3 lead left, 4 straight on, 5 to 7 right. */
   type?: number;
   /** The first and last point of the route line that the step covers. */
   way_points?: [first: number, last: number];
+}
+
+/** The same with all that the other pages' route service tells. */
+export interface ToldStep extends FeatureStep {
+  maneuver: NonNullable<RouteStep['maneuver']> & { instruction: string };
+  way_points: [first: number, last: number];
 }
 
 export interface RouteSegment {
@@ -42,6 +45,6 @@ export interface ActiveRoute {
   geometry: LngLat[];
   summary: RouteSummary;
   segments: RouteSegment[];
-  steps: FeatureStep[];
+  steps: ToldStep[];
   dest: DriveDestination;
 }

@@ -1,14 +1,25 @@
+import { isQuestion } from '../../lib/spoken-meaning.ts';
 import { app } from '../app.ts';
 import type { Share } from '../request.ts';
-import { type Family, isQuestion } from './intent-families.ts';
-import { openScreen } from './screens.ts';
+import { show } from '../shown.ts';
+import { speak } from '../voice.ts';
+import type { Family } from './intent-families.ts';
+import { openScreen, showScreen } from './screens.ts';
 
 const goTo = (place: string) => () => void app().eyeNavigateTo?.(place);
 
-/** The route service knows the roads as they are now. */
-function lookForAnotherWay(): void {
-  const { gpsPosition, rerouteController } = app();
-  if (gpsPosition) void rerouteController?.silentRerouteFromGps(gpsPosition, 'DRIVER_ASKED', 0);
+function tell(line: string): void {
+  show(line);
+  speak(line);
+}
+
+/** The route service knows the roads as they are now. A new route announces itself. */
+async function lookForAnotherWay(): Promise<void> {
+  const { gpsPosition, rerouteController, routeGet } = app();
+  if (!routeGet?.()?.active) return tell('No route is active.');
+  const outcome = gpsPosition && (await rerouteController?.silentRerouteFromGps(gpsPosition, 'DRIVER_ASKED', 0));
+  if (outcome === 'same') tell('There is no better way right now.');
+  else if (!outcome) tell("I couldn't look for another way. Try again in a moment.");
 }
 
 /** What a yes to each offer does. */
@@ -36,7 +47,7 @@ export function makeOffer(family: Family, said: string, share: Share): void {
     } else share.answer('Stay calm. Safety mode is not available here.');
     return;
   }
-  if (family.name === 'food') app().screenShow?.('search');
+  if (family.name === 'food') showScreen('search');
   const reply = isQuestion(said) ? family.reply.replace('Traffic looks rough. ', '') : family.reply;
   share.ask(reply, ACCEPTED[family.name]);
 }

@@ -1,5 +1,5 @@
 import { clockTime } from '../../lib/figures.ts';
-import { followerInstruction } from '../../lib/route/maneuver-wording.ts';
+import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import { maneuverType } from '../../lib/route/route-step.ts';
 import { distanceWords } from '../../lib/spoken-distance.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
@@ -7,12 +7,18 @@ import { app } from '../app.ts';
 
 const inFull = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'}`;
 
+/** On the driver's clock; undefined while nobody knows. */
+export function arrivalTime(): string | undefined {
+  const { active, eta } = app().routeGet?.() ?? {};
+  return active && eta ? clockTime(eta) : undefined;
+}
+
 /** How long it still takes. */
 export function timeLeft(): string {
   const route = app().routeGet?.();
   if (!route?.active) return 'No active route. Start navigation first.';
   const minutes = route.remainingMinutes ?? Math.ceil((route.remainingSeconds ?? 0) / 60);
-  const arrival = route.eta && clockTime(route.eta);
+  const arrival = arrivalTime();
   const miles = route.remainingDistance ? ` ${(route.remainingDistance / METRES_PER_MILE).toFixed(1)} miles to go.` : '';
   const time = [minutes && `About ${inFull(minutes, 'minute')} remaining.`, arrival && `Arriving around ${arrival}.`];
   return (time.filter(Boolean).join(' ') || 'Route time unavailable.') + miles;
@@ -25,7 +31,7 @@ export function nextTurn(): string {
   const metres = route?.distanceToManeuverM ?? app()._distanceToManeuverM ?? 0;
   const distance = metres > 0 && Number.isFinite(metres) && distanceWords(metres);
   if (step && maneuverType(step) === 'arrive' && distance) return `You arrive in ${distance}.`;
-  const turn = route?.currentInstruction || step?.maneuver?.instruction || (step && followerInstruction(step));
+  const turn = route?.currentInstruction || (step && (ownWords(step) || followerInstruction(step)));
   if (!turn) return route?.active ? 'Continue on your current route.' : 'No active route. Set a destination first.';
   return distance ? `In ${distance}, ${turn[0]!.toLowerCase()}${turn.slice(1)}.` : turn;
 }

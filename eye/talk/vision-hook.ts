@@ -1,3 +1,5 @@
+import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
+import { REPORTED } from '../../lib/hazards/table.ts';
 import { app } from '../app.ts';
 import { toast } from '../shown.ts';
 import { eyeLog } from './diagnostics.ts';
@@ -16,7 +18,7 @@ const SIGNS: Array<[words: RegExp, type: string, label: string]> = [
   [/\btoll\b/, 'toll_booth', '💵 Toll booth'],
 ];
 
-const HAZARDS = ['pothole', 'crash', 'accident', 'police', 'construction', 'flood', 'debris', 'object'];
+const HAZARDS = HAZARD_KEYS.flatMap((key) => REPORTED[key].camera.labels);
 
 export function signOf(label: string): { type: string; label: string } | null {
   const sign = SIGNS.find(([words]) => words.test(label.toLowerCase()));

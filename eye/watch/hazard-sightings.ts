@@ -1,20 +1,9 @@
+import { CAMERA_QUESTIONS } from '../../lib/hazards/kinds.ts';
 import type { VisionDetection } from '../../lib/vision-detection.ts';
 import type { SceneSummaryItem } from '../scene.ts';
 
-export interface SightedHazard {
-  type: 'pedestrian' | 'animal';
-  description: string;
-}
-
-const PEDESTRIAN: SightedHazard = { type: 'pedestrian', description: 'Pedestrian detected near roadway' };
-const ANIMAL: SightedHazard = { type: 'animal', description: 'Animal detected on or near road' };
-const KINDS: Record<string, { hazard: SightedHazard; aboveMph: number } | undefined> = {
-  person: { hazard: PEDESTRIAN, aboveMph: 10 },
-  dog: { hazard: ANIMAL, aboveMph: 0 },
-  cat: { hazard: ANIMAL, aboveMph: 0 },
-};
 /** Whether such a thing on the road may bring a question. */
-export const isAskedAbout = (name: string) => Object.hasOwn(KINDS, name);
+export const isAskedAbout = (name: string) => CAMERA_QUESTIONS.has(name);
 
 const OFTEN = 0.7;
 const PASSES = 2;
@@ -31,13 +20,13 @@ export function hazardSightings() {
       for (const name of passes.keys()) if (!seen.has(name)) passes.delete(name);
       for (const name of seen) passes.set(name, (passes.get(name) ?? 0) + 1);
     },
-    pick(scene: SceneSummaryItem[], mph: number, now: number): { hazard: SightedHazard; item: SceneSummaryItem } | null {
+    pick(scene: SceneSummaryItem[], mph: number, now: number) {
       for (const item of scene) {
-        const kind = isAskedAbout(item.class) ? KINDS[item.class] : undefined;
-        if (!kind || item.freq <= OFTEN || mph <= kind.aboveMph || (passes.get(item.class) ?? 0) < PASSES) continue;
-        if (now - (proposedAt.get(kind.hazard.type) ?? -Infinity) < AGAIN_MS) continue;
-        proposedAt.set(kind.hazard.type, now);
-        return { hazard: kind.hazard, item };
+        const hazard = CAMERA_QUESTIONS.get(item.class);
+        if (!hazard || item.freq <= OFTEN || mph <= hazard.aboveMph || (passes.get(item.class) ?? 0) < PASSES) continue;
+        if (now - (proposedAt.get(hazard.type) ?? -Infinity) < AGAIN_MS) continue;
+        proposedAt.set(hazard.type, now);
+        return { hazard, item };
       }
       return null;
     },

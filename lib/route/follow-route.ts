@@ -1,9 +1,12 @@
-import type { GpsFix } from '../gps-fix.ts';
+import { distanceBetween } from '../geo.ts';
+import { type PhoneReading, SHARP_M } from '../gps-fix.ts';
 import { MPH_PER_MPS } from '../units.ts';
 import { isAtDestination, isNextDoor, type RouteEnd } from './arrival.ts';
 import type { NavRecord } from './followed-route.ts';
 import { type Expected, type Place, placeOn } from './route-place.ts';
+import { pointAlong } from './route-progress.ts';
 import { isNameChange, maneuverType, type RouteStep } from './route-step.ts';
+import { around, goOn, type Whereabouts } from './whereabouts.ts';
 
 export interface FollowedRoute extends RouteEnd {
   steps: RouteStep[];
@@ -18,6 +21,9 @@ export type Progress = Required<
     | 'stepIndex'
     | 'lastTick'
     | 'distanceToManeuverM'
+    | 'speedMph'
+    | 'weakSignal'
+    | '_whereabouts'
     | '_turnCompletedAt'
     | '_secsSinceTurn'
     | '_arrivalFired'
@@ -29,6 +35,9 @@ export type Progress = Required<
 export const atStart = (): Omit<Progress, 'lastTick'> => ({
   stepIndex: 0,
   distanceToManeuverM: Number.POSITIVE_INFINITY,
+  weakSignal: null,
+  speedMph: 0,
+  _whereabouts: null,
   _turnCompletedAt: null,
   _secsSinceTurn: Number.POSITIVE_INFINITY,
   _arrivalFired: false,
@@ -36,57 +45,117 @@ export const atStart = (): Omit<Progress, 'lastTick'> => ({
   _lastProjTickAt: null,
 });
 
-type Position = Pick<GpsFix, 'lat' | 'lng' | 'speed'> & Partial<Pick<GpsFix, 'heading' | 'accuracy'>>;
+type Position = Omit<PhoneReading, 'heading' | 'accuracy' | 'ts'> & Partial<Pick<PhoneReading, 'heading' | 'accuracy'>>;
 
 /** Farther from the line the driver is somewhere else, and stays where they were last seen on it. */
 export const ON_LINE_M = 60;
 
-/** How far a fix brings the driver, and whether it is the first at the destination. */
-export function follow(route: FollowedRoute, before: Progress, fix: Position, now: number): { progress: Progress; arrived: boolean } {
+const isSharp = ({ accuracy = 0 }: Position) => accuracy <= SHARP_M;
+
+/** How far a reading brings the driver, or the time since the last one, and whether it is the first at the destination. */
+export function follow(route: FollowedRoute, before: Progress, fix: Position | null, now: number): { progress: Progress; arrived: boolean } {
+  return fix && isSharp(fix) ? followFix(route, before, fix, now) : followWeak(route, before, fix, now);
+}
+
+function followFix(route: FollowedRoute, before: Progress, fix: Position, now: number): { progress: Progress; arrived: boolean } {
   const expected = expectedPlace(before, fix, now);
   const place = placeOn(route.line, fix, courseOf(fix), expected);
   const isOnLine = place !== null && place.offLine < ON_LINE_M;
   const along = isOnLine ? place.along : (before._lastRouteProgressM ?? 0);
-  const progress: Progress = { ...before, lastTick: now };
+  const progress: Progress = { ...before, lastTick: now, weakSignal: null, speedMph: fix.speed ?? 0, _whereabouts: null };
   if (isOnLine) {
     progress._lastRouteProgressM = along;
     progress._lastProjTickAt = now;
-    const next = nextManeuver(route, before.stepIndex, along, behindFrom(fix));
+    const next = nextManeuver(route, before.stepIndex, { atLeast: along, atMost: along }, behindFrom(fix));
     progress.stepIndex = beyondNames(route, isUnderWay(place, fix) ? beyondStart(route, next) : next);
     if (progress.stepIndex > before.stepIndex && before._lastRouteProgressM !== null) progress._turnCompletedAt = now;
   }
   progress.distanceToManeuverM = metresToManeuver(route, progress.stepIndex, along, place);
-  const turnedAt = progress._turnCompletedAt;
-  progress._secsSinceTurn = turnedAt === null ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000;
+  progress._secsSinceTurn = secondsSinceTurn(progress, now);
 
   const isLastStep = progress.stepIndex >= route.steps.length - 1 || isNextDoor(route);
   // One reading that jumps there ends no drive: the next one tells, which may not come from a phone that stands.
-  const isJump = before._lastRouteProgressM !== null && fix.speed >= MOVING_MPH && along > (expected?.to ?? Infinity);
+  const isJump = before._lastRouteProgressM !== null && (fix.speed ?? 0) >= MOVING_MPH && along > (expected?.to ?? Infinity);
   const arrived = !before._arrivalFired && !isJump && (isLastStep || mayBeRoundTheCorner(fix)) && isAtDestination(route, along, fix);
   if (arrived) progress._arrivalFired = true;
   return { progress, arrived };
 }
 
-const MOVING_MPH = 3;
-const WEAK_M = 20;
+const secondsSinceTurn = ({ _turnCompletedAt: turnedAt }: Progress, now: number) => (turnedAt === null ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000);
 
-/** A weak signal may leave somebody who stands at the door in the street before it. */
-const mayBeRoundTheCorner = ({ speed, accuracy = 0 }: Position) => speed < MOVING_MPH && accuracy >= WEAK_M;
+/** Of the way to the maneuver, and at least so many metres: more than that a distance may not be wrong. */
+const SURE_SHARE = 0.2;
+const SURE_M = 50;
+const PAST_M = 10;
+const ARRIVED_DRIVING_M = 15;
+/** The driver is told that the signal is weak. */
+const WEAK_M = 30;
 
-/** Phones that are late don't take so long. */
-const NO_FIX_S = 1.5;
-/** Some phones say nothing more once they stand. */
-const DRIVING_MPH = 10;
+/** A weak reading, or none. */
+function followWeak(route: FollowedRoute, before: Progress, reading: Position | null, now: number): { progress: Progress; arrived: boolean } {
+  const last = before._whereabouts ?? whereSeen(route, before, reading, now);
+  const found = goOn(route.line, last, reading && { heading: null, accuracy: 0, ts: now, ...reading }, usualMps(route, before), now);
+  const { from, likeliest, to, mph } = found;
+  const progress: Progress = { ...before, lastTick: now, speedMph: mph, _whereabouts: found };
+  progress._lastRouteProgressM = Math.max(0, likeliest);
+  progress._lastProjTickAt = now;
+  const next = nextManeuver(route, before.stepIndex, { atLeast: likeliest, atMost: to }, PAST_M);
+  progress.stepIndex = beyondNames(route, mph >= MOVING_MPH ? beyondStart(route, next) : next);
+  if (progress.stepIndex > before.stepIndex) progress._turnCompletedAt = now;
+  progress._secsSinceTurn = secondsSinceTurn(progress, now);
 
-/** In a tunnel the driver goes on all the same: how far the maneuver is by now, or null while the phone tells. */
-export function metresWithoutFix({ active, lastTick, distanceToManeuverM }: NavRecord, mph: number, now: number): number | null {
-  const seconds = (now - lastTick) / 1000;
-  if (!active || mph < DRIVING_MPH || seconds < NO_FIX_S || !Number.isFinite(distanceToManeuverM)) return null;
-  return Math.max(0, distanceToManeuverM - (mph / MPH_PER_MPS) * seconds);
+  const metres = metresToManeuver(route, progress.stepIndex, likeliest, null);
+  const isSure = (to - from) / 2 <= Math.max(SURE_M, SURE_SHARE * metres);
+  progress.distanceToManeuverM = isSure ? metres : Number.POSITIVE_INFINITY;
+  const atLeastM = isSure ? null : metresToManeuver(route, progress.stepIndex, to, null);
+  const isNextUnsure = !isSure && from < lastTurnBefore(route, progress.stepIndex) + PAST_M;
+  progress.weakSignal = isSure && (reading?.accuracy ?? 0) <= WEAK_M ? null : { atLeastM, isNextUnsure };
+
+  // Nobody arrives unseen, or while the readings don't fit, and who still drives only once they must be there.
+  const isDriving = (reading?.speed ?? mph) >= MOVING_MPH;
+  const along = isDriving ? from : likeliest;
+  const end = isDriving ? { ...route, arrivedM: ARRIVED_DRIVING_M } : route;
+  const isLastStep = progress.stepIndex >= route.steps.length - 1;
+  const isSeen = reading !== null && !found.misfit;
+  const arrived = isSeen && !before._arrivalFired && isLastStep && isAtDestination(end, along, pointAlong(route.line, Math.max(0, along)));
+  if (arrived) progress._arrivalFired = true;
+  return { progress, arrived };
 }
 
+/** Where the last good reading showed the driver. Before the first one they are about to set out, or somewhere on the way. */
+function whereSeen({ line }: FollowedRoute, { _lastRouteProgressM, _lastProjTickAt, speedMph }: Progress, reading: Position | null, now: number): Whereabouts {
+  const at = _lastProjTickAt ?? now;
+  const accuracy = reading?.accuracy ?? SHARP_M;
+  if (reading && (_lastRouteProgressM === null || now - at > FORGOTTEN_S * 1000)) {
+    const place = placeOn(line, reading, courseOf(reading), null);
+    const [lng, lat] = line.points[0]!;
+    if (place && distanceBetween(lat, lng, reading.lat, reading.lng) > 3 * accuracy) return around(place.along, 2 * accuracy, reading.speed ?? speedMph, now);
+  }
+  return _lastRouteProgressM === null ? around(0, accuracy, SETTING_OUT_MPH, now) : around(_lastRouteProgressM, SHARP_M / 2, speedMph, at);
+}
+
+const SETTING_OUT_MPH = 9;
+const USUAL_MPS = 11;
+
+/** How fast the route service expects people to drive where the driver is. */
+function usualMps({ steps, maneuversAlong }: FollowedRoute, { _lastRouteProgressM }: Progress): number {
+  const along = _lastRouteProgressM ?? 0;
+  const { distance = 0, duration = 0 } = steps[maneuversAlong.findLastIndex((maneuver) => maneuver !== null && maneuver <= along)] ?? {};
+  return distance && duration ? distance / duration : USUAL_MPS;
+}
+
+function lastTurnBefore({ steps, maneuversAlong }: FollowedRoute, index: number): number {
+  const turn = steps.slice(0, index).findLastIndex((step) => !isNameChange(step) && maneuverType(step) !== 'depart');
+  return maneuversAlong[turn] ?? Number.NEGATIVE_INFINITY;
+}
+
+const MOVING_MPH = 3;
+
+/** A weak signal may leave somebody who stands at the door in the street before it. */
+const mayBeRoundTheCorner = ({ speed, accuracy = 0 }: Position) => (speed ?? 0) < MOVING_MPH && accuracy >= SHARP_M;
+
 /** Phones without a course report north, and the course of a standing phone is anything. */
-export const courseOf = ({ speed, heading }: Pick<Position, 'speed' | 'heading'>) => (heading && Number.isFinite(heading) && speed >= MOVING_MPH ? heading : null);
+export const courseOf = ({ speed, heading }: Pick<Position, 'speed' | 'heading'>) => (heading && Number.isFinite(heading) && (speed ?? 0) >= MOVING_MPH ? heading : null);
 
 /** Faster than any car. */
 const FASTEST_MPS = 45;
@@ -95,11 +164,12 @@ const JITTER_M = 30;
 /** After a longer silence the driver may be anywhere. */
 const FORGOTTEN_S = 120;
 
-function expectedPlace({ _lastRouteProgressM, _lastProjTickAt }: Progress, { speed }: Position, now: number): Expected | null {
+function expectedPlace({ _lastRouteProgressM, _lastProjTickAt, _whereabouts }: Progress, { speed }: Position, now: number): Expected | null {
   const last = _lastRouteProgressM ?? 0;
   const seconds = _lastProjTickAt === null ? 1 : (now - _lastProjTickAt) / 1000;
   if (seconds > FORGOTTEN_S) return null;
-  return { from: last - BACK_M, to: last + JITTER_M + FASTEST_MPS * seconds, along: last + (speed / MPH_PER_MPS) * seconds };
+  const { from, to } = _whereabouts ?? { from: last, to: last };
+  return { from: from - BACK_M, to: to + JITTER_M + FASTEST_MPS * seconds, along: last + ((speed ?? 0) / MPH_PER_MPS) * seconds };
 }
 
 /** Farther aside the driver may still be looking for the way out of a parking lot. */
@@ -115,20 +185,26 @@ const beyondStart = ({ steps }: FollowedRoute, next: number) =>
 /** So many metres behind the driver a maneuver is over: more when the fix is weak. */
 const behindFrom = ({ accuracy = 0 }: Position) => Math.min(20, Math.max(8, accuracy));
 
+/** Metres along the line between which the driver is. */
+interface Between {
+  atLeast: number;
+  atMost: number;
+}
+
 /** The first maneuver that doesn't lie behind the driver. */
-function nextManeuver({ steps, maneuversAlong }: FollowedRoute, before: number, along: number, behindM: number): number {
+function nextManeuver({ steps, maneuversAlong }: FollowedRoute, before: number, { atLeast, atMost }: Between, behindM: number): number {
   const last = Math.max(0, steps.length - 1);
-  const isAhead = (margin: number) => (maneuver: number | null, i: number) => {
+  const isAhead = (along: number, margin: number) => (maneuver: number | null, i: number) => {
     if (maneuver === null) return false;
     // Where the next one follows at once, it mustn't be there before this one is over.
     const next = maneuversAlong[i + 1] ?? Number.POSITIVE_INFINITY;
     return maneuver + Math.min(margin, (next - maneuver) / 2) >= along;
   };
-  const ahead = maneuversAlong.findIndex(isAhead(behindM));
+  const ahead = maneuversAlong.findIndex(isAhead(atLeast, behindM));
   const next = ahead < 0 ? last : ahead;
   if (next >= before) return next;
   // A reading that lies a little back brings no maneuver back; a driver who was taken for farther on gets it again.
-  const surely = maneuversAlong.findIndex(isAhead(-BACK_M));
+  const surely = maneuversAlong.findIndex(isAhead(atMost, -BACK_M));
   return surely < 0 ? before : Math.min(before, surely);
 }
 

@@ -1,10 +1,19 @@
 import type { LngLat } from '../geo.ts';
 import type { RouteStep } from './route-step.ts';
+import type { Whereabouts } from './whereabouts.ts';
 
 export interface NavDestination {
   lat: number;
   lng: number;
   name: string;
+}
+
+/** What is known of the way to the next maneuver while the signal is weak. */
+export interface WeakSignal {
+  /** Set while nobody knows the distance: it is no less than that. */
+  atLeastM: number | null;
+  /** The driver may not have come to the maneuver before yet. */
+  isNextUnsure: boolean;
 }
 
 /** The route being followed on the main map page. */
@@ -20,6 +29,12 @@ export interface NavRecord {
   lastTick: number;
   /** By road, from the last fix to the current maneuver; infinite when nobody knows. */
   distanceToManeuverM: number;
+  /** Set while the phone knows only roughly where it is. */
+  weakSignal?: WeakSignal | null;
+  /** As the phone tells it, or as the driver comes along. */
+  speedMph?: number;
+  /** Where the driver may be while the signal is weak. */
+  _whereabouts?: Whereabouts | null;
   /** Travel time of the whole route as its service gave it. */
   routeSeconds?: number;
   _routeStartedAt?: number;
@@ -46,6 +61,8 @@ export interface NavState {
   secsSinceTurn: number;
   /** By road; infinite when nobody knows. */
   distanceToManeuverM?: number;
+  /** Set while the phone knows only roughly where it is. */
+  weakSignal?: WeakSignal | null;
   /** The driver has left the route, and there is no new one yet. */
   isOffRoute?: boolean;
 }

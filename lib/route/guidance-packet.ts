@@ -1,5 +1,5 @@
 import type { GpsFix } from '../gps-fix.ts';
-import type { NavState } from './followed-route.ts';
+import type { NavState, WeakSignal } from './followed-route.ts';
 import type { PRIORITY } from './guidance-priority.ts';
 import type { RouteStep } from './route-step.ts';
 
@@ -58,6 +58,8 @@ export interface GuidanceTick
   secondsToManeuver: number;
   secondsSinceManeuver: number;
   distanceToManeuverM: number;
+  /** Set while the phone knows only roughly where it is. */
+  weakSignal?: WeakSignal | null;
   currentStep: RouteStep | null;
   nextStep: RouteStep | null;
   stepIndex: number;
@@ -70,7 +72,7 @@ export interface GuidanceTick
 export interface GuidanceEngine {
   PHASE: typeof PHASE;
   PRIORITY: typeof PRIORITY;
-  tick(fix: GpsFix, navState: NavState | null): void;
+  tick(fix: Pick<GpsFix, 'lat' | 'lng' | 'speed'>, navState: NavState | null): void;
   getState(): object;
   setHazardOverride(override: HazardOverride): void;
   clearHazardOverride(): void;

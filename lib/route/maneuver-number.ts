@@ -1,19 +1,15 @@
-import type { RouteStep } from './route-step.ts';
+import { readStep, type RouteStep, type Turn, TURNS } from './route-step.ts';
 
-/** The AR drive page's route service numbers its maneuvers, from left to right. */
-const TURNS = ['uturn', 'sharp left', 'left', 'slight left', 'straight', 'slight right', 'right', 'sharp right'];
-const STRAIGHT = 4;
-const ROUNDABOUT = 8;
-const RAMP = 9;
+/** The AR drive page's route service numbers its maneuvers: the turns from left to right, then these. */
+export const ROUNDABOUT = 8;
+/** To the right. Of those that leave to the left, it gives the turn. */
+export const RAMP = 9;
 
-type Maneuver = Pick<NonNullable<RouteStep['maneuver']>, 'type' | 'modifier'>;
-
-export function maneuverNumber({ type = '', modifier = '' }: Maneuver): number {
-  if (type === 'depart' || type === 'arrive') return STRAIGHT;
-  if (type === 'roundabout' || type === 'rotary') return ROUNDABOUT;
-  if (type.endsWith(' ramp') && !modifier.includes('left')) return RAMP;
-  const turn = TURNS.indexOf(modifier);
-  return turn < 0 ? STRAIGHT : turn;
+export function maneuverNumber(step: RouteStep): number {
+  const { kind, turn, side } = readStep(step);
+  if (kind === 'roundabout') return ROUNDABOUT;
+  if (kind.endsWith(' ramp') && side !== 'left') return RAMP;
+  return TURNS.indexOf(kind === 'depart' ? 'straight' : (turn ?? 'straight'));
 }
 
-export const modifierOf = (number = STRAIGHT): string => TURNS[number] ?? '';
+export const turnOf = (number = -1): Turn | undefined => TURNS[number];

@@ -18,6 +18,8 @@ test.each<[RouteStep, string]>([
   [step('notification'), 'Continue'],
   [step('off ramp', 'right', { ...main, exits: '12B', destinations: 'Route 9, Center' }), 'Take Exit 12B toward Route 9'],
   [step('on ramp', 'slight right'), 'Take the ramp on the right'],
+  [step('off ramp', 'left', { exits: '7', destinations: 'Center' }), 'Take Exit 7 on the left toward Center'],
+  [step('off ramp', 'right', { exits: '7', driving_side: 'left' }), 'Take Exit 7 on the right'],
   [step('off ramp', 'left', { destinations: 'A12: Arnhem' }), 'Take the exit on the left toward A12: Arnhem'],
   [step('fork', 'slight left', main), 'Keep left onto Main St (US 1)'],
   [step('fork'), 'Keep straight'],
@@ -35,11 +37,13 @@ test.each<[RouteStep, string]>([
   expect([followerInstruction(given), engineInstruction(given), bannerInstruction(given)]).toEqual([expected, expected, expected]);
 });
 
-const says = (instruction: string) => ({ name: 'Elm St', maneuver: { type: 'turn', modifier: 'left', instruction } });
+const says = (instruction: string, modifier = 'left', type = 'turn') => ({ name: 'Elm St', maneuver: { type, modifier, instruction } });
 
 test.each<[RouteStep, follower: string, engine: string, banner: string]>([
   [says(' Left at the mill. '), 'Turn left onto Elm St', 'Left at the mill', 'Left at the mill'],
-  [says('ELM ST'), 'Turn left onto Elm St', 'Turn left onto Elm St', 'ELM ST'],
+  [says('ELM ST', 'straight'), 'Continue on Elm St', 'Continue on Elm St', 'ELM ST'],
+  [says('Take the ramp toward Left Bank', 'slight left', 'on ramp'), 'Take the ramp on the left toward Elm St', ...twice('Take the ramp on the left toward Elm St')],
+  [says('Merge onto Elm St', 'slight left', 'merge'), ...twice('Merge onto Elm St'), 'Merge onto Elm St'],
   [step('depart'), 'Depart', 'Start route', 'Start route'],
   [step('end of road', 'left', main), 'Turn left onto Main St (US 1)', ...twice('At the intersection, turn left onto Main St (US 1)')],
   [step('end of road', 'right'), 'Turn right', ...twice('At the intersection, turn right')],

@@ -1,11 +1,11 @@
-import { firstDestination, isNameChange, isRoundaboutExit, maneuverModifier, maneuverType, roadLabel, type RouteStep, text } from './route-step.ts';
+import { isRoundaboutExit, readStep, type RouteStep, type Side, type StepReading, type Turn } from './route-step.ts';
 
 /**
  * Three modules put a maneuver into words, and on purpose not all alike: the route follower speaks from the step's
  * fields alone, the guidance engine and the banner fill in for steps that come without its wording.
  */
 interface Dialect {
-  /** Whether the text that the route service gave is taken as it stands. */
+  /** Whether the text that the route service gave is taken as it stands, where it tells the side. */
   takesOwnText: (own: string, label: string) => boolean;
   unnamedDepart: string;
   endOfRoad: { left: string; right: string; other: string };
@@ -24,7 +24,7 @@ const FOLLOWER: Dialect = {
   takesOwnText: () => false,
   unnamedDepart: 'Depart',
   endOfRoad: { left: 'Turn left', right: 'Turn right', other: 'Turn' },
-  rampRoad: (step) => text(step.name),
+  rampRoad: ({ name }) => readStep({ name }).road,
   unnamedStraight: 'Continue',
 };
 
@@ -32,7 +32,7 @@ const ENGINE: Dialect = {
   takesOwnText: (own, label) => own.toLowerCase() !== label.toLowerCase(),
   unnamedDepart: 'Start route',
   endOfRoad: AT_INTERSECTION,
-  rampRoad: roadLabel,
+  rampRoad: (step) => readStep(step).road,
   unnamedStraight: 'Continue straight',
 };
 
@@ -45,38 +45,36 @@ export const followerInstruction = (step: Step, next?: Step) => instruction(step
 export const engineInstruction = (step: Step, next?: Step) => instruction(step, next, ENGINE);
 export const bannerInstruction = (step: Step, next?: Step) => instruction(step, next, BANNER);
 
-/** Containment decides, so the sharper words stand before "left" and "right". */
-const TURNS = [
-  ['uturn', 'Make a U-turn'],
-  ['sharp left', 'Turn sharp left'],
-  ['sharp right', 'Turn sharp right'],
-  ['slight left', 'Bear left'],
-  ['slight right', 'Bear right'],
-  ['left', 'Turn left'],
-  ['right', 'Turn right'],
-] as const;
+const TURN_WORDS: Partial<Record<Turn, string>> = {
+  uturn: 'Make a U-turn',
+  'sharp left': 'Turn sharp left',
+  left: 'Turn left',
+  'slight left': 'Bear left',
+  'slight right': 'Bear right',
+  right: 'Turn right',
+  'sharp right': 'Turn sharp right',
+};
 
 /** Empty for no step. */
 function instruction(step: Step, next: Step, dialect: Dialect): string {
   if (!step) return '';
-  const label = roadLabel(step);
-  const own = ownInstruction(step);
-  if (own && dialect.takesOwnText(own, label)) return own;
+  const reading = readStep(step);
+  const { kind, turn, side, road } = reading;
+  const own = ownWords(step);
+  if (own && dialect.takesOwnText(own, road)) return own;
 
-  const modifier = maneuverModifier(step);
-  const onto = (words: string) => (label ? `${words} onto ${label}` : words);
-  const continueOn = (unnamed: string) => (label ? `Continue on ${label}` : unnamed);
+  const onto = (words: string) => (road ? `${words} onto ${road}` : words);
+  const continueOn = (unnamed: string) => (road ? `Continue on ${road}` : unnamed);
 
-  switch (maneuverType(step)) {
+  switch (kind) {
     case 'arrive':
       // Read and heard on the way there, so it can't say that the driver has arrived.
-      return label ? `Arrive at ${label}` : 'Arrive at your destination';
+      return road ? `Arrive at ${road}` : 'Arrive at your destination';
     case 'depart':
-      return label ? `Head ${modifier || 'straight'} on ${label}` : dialect.unnamedDepart;
+      return road ? `Head ${turn ?? 'straight'} on ${road}` : dialect.unnamedDepart;
     case 'end of road':
-      return onto(dialect.endOfRoad[sideOf(modifier) ?? 'other']);
+      return onto(dialect.endOfRoad[side ?? 'other']);
     case 'new name':
-      if (!isNameChange(step)) break;
       return continueOn('Continue straight');
     case 'notification':
       return continueOn('Continue');
@@ -84,43 +82,42 @@ function instruction(step: Step, next: Step, dialect: Dialect): string {
     case 'on ramp':
       return rampText(step, dialect);
     case 'fork':
-      return onto(`Keep ${sideOf(modifier) ?? 'straight'}`);
+      return onto(`Keep ${side ?? 'straight'}`);
     case 'merge':
       return onto('Merge');
     case 'roundabout':
-    case 'rotary':
-      return roundaboutText(step, next);
+      return roundaboutText(reading, next);
     case 'exit roundabout':
-    case 'exit rotary':
       return onto('Exit the roundabout');
+    case 'turn': {
+      const words = turn && TURN_WORDS[turn];
+      return words ? onto(words) : continueOn(turn === 'straight' ? dialect.unnamedStraight : 'Continue');
+    }
   }
-  const turn = TURNS.find(([word]) => modifier.includes(word));
-  if (turn) return onto(turn[1]);
-  return continueOn(modifier.includes('straight') ? dialect.unnamedStraight : 'Continue');
 }
 
-function sideOf(modifier: string): 'left' | 'right' | null {
-  if (modifier.includes('left')) return 'left';
-  return modifier.includes('right') ? 'right' : null;
+const SIDED = ['turn', 'end of road', 'fork', 'off ramp', 'on ramp'];
+
+/** The side that a driver has to know of. A numbered exit is taken to lie on the right, where traffic drives there. */
+function sideToTell({ kind, side, exit, traffic }: StepReading): Side | null {
+  const isExpected = kind === 'off ramp' && exit !== '' && side === 'right' && traffic === 'right';
+  return SIDED.includes(kind) && !isExpected ? side : null;
 }
 
 function rampText(step: RouteStep, dialect: Dialect): string {
-  const exits = text(step.exits);
-  const side = sideOf(maneuverModifier(step));
-  const way = maneuverType(step) === 'off ramp' ? 'exit' : 'ramp';
-  const words = exits ? `Take Exit ${exits}` : `Take the ${way}${side ? ` on the ${side}` : ''}`;
-  const toward = firstDestination(step) || dialect.rampRoad(step);
-  return toward ? `${words} toward ${toward}` : words;
+  const reading = readStep(step);
+  const way = reading.exit ? `Exit ${reading.exit}` : reading.kind === 'off ramp' ? 'the exit' : 'the ramp';
+  const side = sideToTell(reading);
+  const toward = reading.toward || dialect.rampRoad(step);
+  return `Take ${way}${side ? ` on the ${side}` : ''}${toward && ` toward ${toward}`}`;
 }
 
 /** "Enter the roundabout, take the 2nd exit onto Elm Street". The road is named by the step that leaves the roundabout. */
-function roundaboutText(step: RouteStep, next: Step): string {
-  const exit = next && isRoundaboutExit(next) ? next : step;
-  const label = roadLabel(exit);
-  const toward = firstDestination(exit);
-  const where = label ? ` onto ${label}` : toward && ` toward ${toward}`;
-  const number = step.maneuver?.exit;
-  return number ? `Enter the roundabout, take the ${ordinal(number)} exit${where}` : 'Enter the roundabout';
+function roundaboutText(roundabout: StepReading, next: Step): string {
+  const { road, toward } = next && isRoundaboutExit(next) ? readStep(next) : roundabout;
+  const where = road ? ` onto ${road}` : toward && ` toward ${toward}`;
+  const { wayOut } = roundabout;
+  return wayOut ? `Enter the roundabout, take the ${ordinal(wayOut)} exit${where}` : 'Enter the roundabout';
 }
 
 function ordinal(number: number): string {
@@ -128,5 +125,12 @@ function ordinal(number: number): string {
   return `${number}${ending}`;
 }
 
-/** What the route service says itself, without the full stop that some put. */
-export const ownInstruction = (step: RouteStep) => text(step.maneuver?.instruction).replace(/\.$/, '');
+/** What an instruction says of the maneuver itself, without the road that it leads to. */
+export const deedIn = (words: string) => words.split(/ (?:onto|towards?|to stay on|on(?! the (?:left|right)\b)) /i)[0]!;
+
+/** What the route service says itself; empty where that leaves out the side. */
+export function ownWords(step: RouteStep): string {
+  const reading = readStep(step);
+  const side = sideToTell(reading);
+  return !side || deedIn(reading.words).toLowerCase().includes(side) ? reading.words : '';
+}

@@ -52,13 +52,14 @@ export function navStateOf(nav: NavRecord, isOffRoute = false): Required<NavStat
     thenArrow: arrowOf(nextStep(nav)),
     secsSinceTurn: nav._secsSinceTurn ?? Number.POSITIVE_INFINITY,
     distanceToManeuverM: nav.distanceToManeuverM,
+    weakSignal: nav.weakSignal ?? null,
     isOffRoute,
   };
 }
 
 /** The route as everyone else reads it, each fact under both names in use. */
 export function bridgeRecordOf(nav: NavRecord, now = Date.now()): RouteBridgeRecord {
-  const { isOffRoute: _, ...navState } = navStateOf(nav);
+  const { isOffRoute: _, weakSignal: __, ...navState } = navStateOf(nav);
   return {
     ...navState,
     ...leftOf(nav, now),

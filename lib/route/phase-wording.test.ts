@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { phaseInstruction } from './phase-wording.ts';
+import { inOneLine, phaseInstruction } from './phase-wording.ts';
 
 test.each([
   ['Turn left onto Elm St', 'action', 49, 'Now turn left onto Elm St'],
@@ -14,4 +14,12 @@ test.each([
   ['', 'action', 20, ''],
 ])('%j in %s at %d m', (instruction, phase, metres, expected) => {
   expect(phaseInstruction(instruction, phase, metres)).toBe(expected);
+});
+
+test.each([
+  ['Enter the roundabout, take the 2nd exit onto Ring Road', 'Roundabout, 2nd exit onto Ring Road'],
+  ['Enter the rotary and take the 1st exit', 'Rotary, 1st exit'],
+  ['Enter the roundabout', 'Enter the roundabout'],
+])('"%s" in one line', (instruction, line) => {
+  expect(inOneLine(instruction)).toBe(line);
 });

@@ -42,6 +42,7 @@ export interface RecentTrip {
   ts?: number;
   lastUsedAt?: number;
   useCount?: number;
+  drivenAt?: number;
 }
 
 const LATELY_MS = 86_400_000;

@@ -28,8 +28,6 @@ declare global {
       normalizeType: (text: unknown) => string;
     };
     ktSpeakUrgent?: (line: string) => void;
-    ktBubbleClear?: () => void;
-    ktClearBubble?: () => void;
     KTWakeWordService?: WakeWordService;
   }
   interface WindowEventMap {

@@ -3,6 +3,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { shellMap } from '../../browser/shell-map.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { guessedPlace } from '../../browser/weak-signal.ts';
 import { hasPosition } from '../../lib/geo.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { atRest, cameraCenterForGps, type Chase, type DriverFix, expectedPlace, glide, hasArrived, PROFILES, takeFix, travelModeOf } from './chase-view.ts';
@@ -72,6 +73,11 @@ function ingestGps(fix: DriverFix): void {
   run();
 }
 
+/** With a weak signal the driver is shown where they most likely are on the route. */
+function onFix(fix: DriverFix): void {
+  if (!guessedPlace()) ingestGps(fix);
+}
+
 function run(): void {
   if (isRunning) return;
   isRunning = true;
@@ -90,7 +96,7 @@ function drawFrame(): void {
   // Whoever follows the route has heard of the fix by now.
   const toManeuver = kt2()._distanceToManeuverM;
   const { road } = target;
-  if (road && toManeuver !== undefined && (chase.gps?.speed ?? 0) >= DRIVING_MPH) road.until ??= road.from + toManeuver;
+  if (road && toManeuver !== undefined && toManeuver < Infinity && (chase.gps?.speed ?? 0) >= DRIVING_MPH) road.until ??= road.from + toManeuver;
   const next = glide(current, target, now, Math.min(LONGEST_FRAME_MS, now - lastFrameAt));
   lastFrameAt = now;
   chase.current = next;
@@ -164,7 +170,9 @@ export function installFollowCamera(): void {
   whenMapExists(guard);
   whenReady(() => {
     const subscribers = (shared._gpsSubscribers ??= []);
-    if (!subscribers.includes(ingestGps)) subscribers.push(ingestGps);
+    if (!subscribers.includes(onFix)) subscribers.push(onFix);
+    window.addEventListener('kt:gps:weak', ({ detail }) => onFix({ ...detail, speed: detail.speed ?? 0 }));
+    window.addEventListener('kt:guessed-place', ({ detail }) => ingestGps({ ...detail, speed: detail.mph }));
     console.log('[MapCameraAuthority] active — single camera owner');
   });
 }

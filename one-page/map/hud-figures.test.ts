@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatArrival, formatFtMi, formatMi, iconOf, progressPercent, shownManeuver } from './hud-figures.ts';
+import { formatArrival, formatFtMi, formatMi, progressPercent, shownManeuver } from './hud-figures.ts';
 
 const steps = [
   { name: 'Main Street', distance: 2000, maneuver: { type: 'depart' } },
@@ -8,14 +8,14 @@ const steps = [
 
 test('far from a maneuver the road to stay on is shown, near it the maneuver itself', () => {
   const at = (metres?: number, roadName?: string) => shownManeuver({ steps, index: 1, metres, roadName });
-  expect(at(2000)).toEqual({ instruction: 'Continue on Main Street for 1.2 mi', distance: 2000, type: 'straight' });
+  expect(at(2000)).toEqual({ instruction: 'Continue on Main Street for 1.2 mi', distance: 2000, icon: '↑' });
   expect(at(1000, 'Oak Road')?.instruction).toBe('Continue on Oak Road for 0.6 mi');
   const renamed = [...steps, { name: 'Ash Road', distance: 500, maneuver: { type: 'turn', modifier: 'left' } }];
   expect(shownManeuver({ steps: renamed, index: 2, metres: 900, roadName: '' })?.instruction).toBe('Continue on Main Street for 0.6 mi');
   const turned = [...steps, { name: 'Elm Street', distance: 3000, maneuver: { type: 'turn', modifier: 'left' } }];
   turned[1] = { ...turned[1]!, distance: 3000 };
   expect(shownManeuver({ steps: turned, index: 2, metres: 2990, roadName: 'Main Street' })?.instruction).toBe('Continue on Elm Street for 1.9 mi');
-  expect(at(200)).toMatchObject({ instruction: 'Bear left onto Elm Street', distance: 200, modifier: 'slight left' });
+  expect(at(200)).toMatchObject({ instruction: 'Bear left onto Elm Street', distance: 200, icon: '↖' });
   expect(at()).toMatchObject({ distance: 300 });
   expect(shownManeuver({ steps, index: 2, metres: 10, roadName: '' })).toBeNull();
 });
@@ -30,10 +30,9 @@ test('figures are rounded as a driver reads them', () => {
 test.each([
   ['turn', 'uturn', '⤴'],
   ['exit roundabout', 'right', '↱'],
-  ['roundabout', 'right', '↻'],
-  ['rotary', 'slight right', '↻'],
+  ['roundabout', 'right', '↺'],
   ['arrive', 'left', '⚑'],
-  ['arrive', null, '⚑'],
+  ['off ramp', 'slight left', '↖'],
 ])('%s %s is shown as %s', (type, modifier, icon) => {
-  expect(iconOf({ type, modifier })).toBe(icon);
+  expect(shownManeuver({ steps: [{ maneuver: { type, modifier } }], index: 0, metres: 100, roadName: '' })).toMatchObject({ icon });
 });

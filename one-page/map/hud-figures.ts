@@ -1,6 +1,6 @@
 import { clockTime } from '../../lib/figures.ts';
 import { bannerInstruction } from '../../lib/route/maneuver-wording.ts';
-import { isWithoutTurn, type RouteStep } from '../../lib/route/route-step.ts';
+import { arrowOf, type Arrows, maneuverType, type RouteStep } from '../../lib/route/route-step.ts';
 import { FEET_PER_METRE, METRES_PER_MILE } from '../../lib/units.ts';
 
 /** Miles without a unit. */
@@ -14,6 +14,7 @@ export const formatMin = (minutes: number): string => String(Math.max(0, Math.ro
 const MILES_FROM_FT = 900;
 
 export function formatFtMi(metres: number): string {
+  if (metres === Infinity) return 'Weak GPS';
   const feet = metres * FEET_PER_METRE;
   return feet < MILES_FROM_FT ? `${Math.round(feet / 50) * 50} ft` : `${(metres / METRES_PER_MILE).toFixed(1)} mi`;
 }
@@ -29,31 +30,24 @@ export function progressPercent(distance: number, remaining = distance): number 
   return distance > 0 ? Math.min(100, (Math.max(0, distance - remaining) / distance) * 100) : 0;
 }
 
-const ICONS: Array<[place: 'type' | 'modifier', word: string, icon: string]> = [
-  ['modifier', 'slight left', '↖'],
-  ['modifier', 'slight right', '↗'],
-  ['modifier', 'sharp left', '↩'],
-  ['modifier', 'sharp right', '↪'],
-  ['modifier', 'left', '↰'],
-  ['modifier', 'right', '↱'],
-  ['modifier', 'uturn', '⤴'],
-  ['type', 'roundabout', '↻'],
-  ['type', 'rotary', '↻'],
-  ['type', 'arrive', '⚑'],
-];
+const ICONS: Arrows = {
+  uturn: '⤴',
+  'sharp left': '↩',
+  left: '↰',
+  'slight left': '↖',
+  straight: '↑',
+  'slight right': '↗',
+  right: '↱',
+  'sharp right': '↪',
+};
 
 export interface ShownManeuver {
   instruction: string;
   /** Metres. */
   distance: number;
-  type: string;
-  modifier?: string | null;
-}
-
-export function iconOf({ type, modifier }: Pick<ShownManeuver, 'type' | 'modifier'>): string {
-  const words = { type: type.toLowerCase(), modifier: isWithoutTurn(type) ? '' : (modifier ?? '').toLowerCase() };
-  if (words.type === 'straight') return '↑';
-  return ICONS.find(([place, word]) => words[place].includes(word))?.[2] ?? '↑';
+  icon: string;
+  /** Whoever sets out has no way to go until then. */
+  isStart?: boolean;
 }
 
 /** From here on the next maneuver itself is shown; before it, the road to stay on. */
@@ -81,13 +75,13 @@ function roadAt({ steps, index }: Pick<Following, 'steps' | 'index'>, metres: nu
 export function shownManeuver({ steps, index, metres, roadName }: Following): ShownManeuver | null {
   const step = steps[index];
   if (!step) return null;
-  const distance = metres !== undefined && Number.isFinite(metres) ? metres : (step.distance ?? 0);
-  if (distance <= HEADSUP_M) {
-    const { type = 'continue', modifier } = step.maneuver ?? {};
-    return { instruction: bannerInstruction(step, steps[index + 1]) || 'Continue', distance, type, modifier };
+  const distance = metres ?? step.distance ?? 0;
+  // With a weak signal nobody knows how far it is, and the turn may be near.
+  if (distance <= HEADSUP_M || distance === Infinity) {
+    return { instruction: bannerInstruction(step, steps[index + 1]), distance, icon: arrowOf(step, ICONS), isStart: maneuverType(step) === 'depart' };
   }
   // For a moment after a turn the phone still names the road that was left.
   const isLeft = roadName === steps[index - 2]?.name;
   const road = (!isLeft && roadName) || roadAt({ steps, index }, distance) || step.name || 'current road';
-  return { instruction: `Continue on ${road} for ${formatFtMi(distance)}`, distance, type: 'straight' };
+  return { instruction: `Continue on ${road} for ${formatFtMi(distance)}`, distance, icon: ICONS.straight };
 }

@@ -2,7 +2,7 @@ import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { bannerInstruction } from '../../lib/route/maneuver-wording.ts';
-import { formatArrival, formatFtMi, formatMi, formatMin, iconOf, progressPercent, shownManeuver } from './hud-figures.ts';
+import { formatArrival, formatFtMi, formatMi, formatMin, progressPercent, shownManeuver } from './hud-figures.ts';
 
 const UPDATE_EVERY_MS = 1000;
 
@@ -67,9 +67,8 @@ function showManeuver(): void {
   }
   write(isPast ? bannerInstruction({ name: kt2().currentRoadName }) : maneuver.instruction, { hud: 'maneuver-primary' });
   write(route?.destination ? `toward ${route.destination.name}` : '', { hud: 'maneuver-secondary' });
-  // Whoever sets out has no way to go until then.
-  write(isPast ? '' : maneuver.type === 'depart' ? 'Start' : formatFtMi(maneuver.distance), { hud: 'maneuver-distance' });
-  write(isPast ? '↑' : iconOf(maneuver), { hud: 'maneuver-icon' });
+  write(isPast ? '' : maneuver.isStart ? 'Start' : formatFtMi(maneuver.distance), { hud: 'maneuver-distance' });
+  write(isPast ? '↑' : maneuver.icon, { hud: 'maneuver-icon' });
 }
 
 function startNavigation(): void {

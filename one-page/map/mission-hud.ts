@@ -64,7 +64,7 @@ function startWhenThere(): void {
 /** The lower half of the maneuver card. */
 export function installMissionHud(): void {
   window.addEventListener('kt:maneuver:update', ({ detail: { type, modifier, distanceM } }) => {
-    if (type || modifier) view.turnType = turnTypeOf({ type, modifier });
+    if (type || modifier) view.turnType = turnTypeOf({ maneuver: { type, modifier } });
     if (typeof distanceM === 'number') view.metres = distanceM;
   });
   window.addEventListener('kt:nav:step', ({ detail }) => Object.assign(view, stepView(detail)));

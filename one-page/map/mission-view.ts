@@ -1,5 +1,5 @@
 import type { LngLat } from '../../lib/geo.ts';
-import { isWithoutTurn, type RouteStep } from '../../lib/route/route-step.ts';
+import { readStep, type RouteStep } from '../../lib/route/route-step.ts';
 
 /** The road under the driver as a host page may know it. */
 export interface RoadState {
@@ -91,18 +91,21 @@ export function turnCurve(turnType: string): number {
   return side * (turn.includes('sharp') ? 1 : turn.includes('slight') ? 0.25 : 0.6);
 }
 
-export const turnTypeOf = ({ type, modifier }: { type?: string; modifier?: string }) => (isWithoutTurn(type) ? type : modifier || type) || 'straight';
+export function turnTypeOf(step: RouteStep): string {
+  const { turn, kind } = readStep(step);
+  return turn ?? (kind === 'turn' ? 'straight' : kind);
+}
 
 interface Lane {
   valid?: boolean;
 }
 
 /** What a route's step says of the road: its turn, and which of its lanes lead there. */
-export function stepView({ maneuver, intersections }: RouteStep): Partial<MissionView> {
-  const [first] = (intersections ?? []) as Array<{ lanes?: Lane[] }>;
+export function stepView(step: RouteStep): Partial<MissionView> {
+  const [first] = (step.intersections ?? []) as Array<{ lanes?: Lane[] }>;
   const lanes = Array.isArray(first?.lanes) ? first.lanes : null;
   return {
-    turnType: turnTypeOf(maneuver ?? {}),
+    turnType: turnTypeOf(step),
     // Lanes of an earlier step mean another place.
     ...(lanes ? { laneCount: lanes.length, activeLanes: lanes.flatMap(({ valid }, lane) => (valid ? [lane] : [])) } : { activeLanes: [] }),
   };

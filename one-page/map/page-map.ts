@@ -6,6 +6,7 @@ import { createMap, loadMapLibrary, type MapLibrary } from '../../browser/map-li
 import { storedPosition } from '../../browser/position.ts';
 import { ownBaseMap } from './base-map.ts';
 import { keepDriverDrawn, placeDriver } from './driver-mark.ts';
+import { showDriverSpeed } from './speed.ts';
 
 /*
  * Differs from the main map page: the map is published under the names by which this page's modules look for it, may lean
@@ -74,6 +75,7 @@ export function installPageMap(): void {
     // The first fix counts however weak it is: search and routes begin there.
     isPositionKnown: () => kt2().gpsPosition !== undefined,
     onFirstReading: (lat, lng) => placeDriver({ lat, lng }),
+    onWeakSpeed: showDriverSpeed,
     // It stays until the driver has allowed it.
     onForbidden: () => window.ktBubble?.(NO_PERMISSION),
     onAllowed: () => window.ktBubbleClear?.(),

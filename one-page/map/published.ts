@@ -15,11 +15,6 @@ declare module '../../browser/kt2.ts' {
     lanePosition?: ShownPlace;
     smoothGlideTo?: (lat: unknown, lng: unknown) => void;
     getSmoothPosition?: () => LatLng | undefined;
-    /** Where the phone points, by its compass alone. */
-    phoneBearing?: number;
-    /** By road, from the last fix to the current maneuver. */
-    _distanceToManeuverM?: number;
-    currentRoadName?: string;
     /** A little ahead of the driver. */
     smoothGpsPosition?: LatLng & { ts: number };
     routeProgressMeters?: number;

@@ -2,10 +2,12 @@ import { kt2 } from '../../browser/kt2.ts';
 import { say } from '../../browser/page-voice.ts';
 import { forgetRoute } from '../../browser/records/route-store.ts';
 import { isSpeaking } from '../../browser/speech.ts';
-import type { GpsFix } from '../../lib/gps-fix.ts';
-import { atStart, follow, metresWithoutFix } from '../../lib/route/follow-route.ts';
+import { asTold, isSilent, showGuessedPlace } from '../../browser/weak-signal.ts';
+import type { GpsFix, PhoneReading } from '../../lib/gps-fix.ts';
+import { atStart, follow } from '../../lib/route/follow-route.ts';
 import type { NavRecord } from '../../lib/route/followed-route.ts';
-import { followerInstruction, ownInstruction } from '../../lib/route/maneuver-wording.ts';
+import { guessedPlaceOf } from '../../lib/route/guessed-place.ts';
+import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import { emptyNav, navStateOf, secondsLeft, wayOf } from '../../lib/route/nav-record.ts';
 import { lengthOf } from '../../lib/route/route-progress.ts';
 import { moveToStep } from './route-state.ts';
@@ -39,24 +41,37 @@ function takeRoute(): void {
   Object.assign(nav, atStart(), begin, { destination, _routeStartedAt: Date.now() });
   // Until the next fix a driver who is moving would be told to set out.
   const { gpsPosition } = kt2();
-  if (gpsPosition) followFix(gpsPosition);
+  if (gpsPosition) followReading(gpsPosition);
 }
 
 function onFix(fix: GpsFix): void {
-  if (nav.active && nav.steps.length) followFix(fix);
-  window.KTGuidanceEngine?.tick(fix, navStateOf(nav, kt2().rerouteState?.isWithoutRoute));
+  if (nav.active && nav.steps.length) followReading(asTold(fix));
+  tellGuidance(fix);
 }
 
-function followFix(fix: GpsFix): void {
+function onWeakReading(reading: PhoneReading): void {
+  if (!nav.active || !nav.steps.length) return;
+  followReading(reading);
+  tellGuidance({ ...reading, speed: nav.speedMph });
+}
+
+const tellGuidance = (fix: Pick<GpsFix, 'lat' | 'lng' | 'speed'>) =>
+  window.KTGuidanceEngine?.tick(fix, navStateOf(nav, kt2().rerouteState?.isWithoutRoute));
+
+/** Follows the driver by a reading, or without one by the time that has passed. */
+function followReading(reading: PhoneReading | null): void {
   const shared = kt2();
-  const { progress, arrived } = follow(wayOf(nav), nav, fix, Date.now());
+  const { progress, arrived } = follow(wayOf(nav), nav, reading, Date.now());
   const length = lengthOf(wayOf(nav).line);
   const share = length ? (progress._lastRouteProgressM ?? 0) / length : 0;
   const hasBegun = Date.now() - nav._routeStartedAt! >= NO_ARRIVAL_MS;
-  const hasArrived = arrived && hasBegun && (shared.odIsArrivalAllowed?.(fix.lat, fix.lng, share) ?? true);
+  const isAllowed = () => !reading || (shared.odIsArrivalAllowed?.(reading.lat, reading.lng, share) ?? true);
+  const hasArrived = arrived && hasBegun && isAllowed();
   Object.assign(nav, progress, { _arrivalFired: nav._arrivalFired || hasArrived });
   // Who draws the next maneuver reads the distance as soon as the step changes.
-  shared._distanceToManeuverM = Number.isFinite(nav.distanceToManeuverM) ? nav.distanceToManeuverM : undefined;
+  const isKnown = nav.weakSignal?.atLeastM != null || Number.isFinite(nav.distanceToManeuverM);
+  shared._distanceToManeuverM = isKnown ? nav.distanceToManeuverM : undefined;
+  showGuessedPlace(guessedPlaceOf(nav));
   moveToStep(nav.stepIndex);
   // The service's own length is what the driver was told.
   const whole = shared.routeGet!().distance || length;
@@ -65,13 +80,12 @@ function followFix(fix: GpsFix): void {
   if (hasArrived) arrive();
 }
 
+/** In a tunnel the driver goes on all the same. */
 function goOnWithoutFix(): void {
-  const shared = kt2();
-  const { gpsPosition: fix } = shared;
-  const metres = fix ? metresWithoutFix(nav, fix.speed, Date.now()) : null;
-  if (metres === null) return;
-  shared._distanceToManeuverM = metres;
-  window.KTGuidanceEngine?.tick(fix!, { ...navStateOf(nav, shared.rerouteState?.isWithoutRoute), distanceToManeuverM: metres });
+  const { newestReading: last } = kt2();
+  if (!nav.active || !last || !isSilent()) return;
+  followReading(null);
+  tellGuidance({ ...last, speed: nav.speedMph });
 }
 
 function arrive(): void {
@@ -102,7 +116,7 @@ function greet(greeting = 'Navigation started.'): void {
   if (!isVoiceOn()) return;
   // Whoever is moving hears of the first turn when it is due.
   const [first, second] = nav.stepIndex ? [] : nav.steps;
-  const words = first && (ownInstruction(first) || followerInstruction(first, second));
+  const words = first && (ownWords(first) || followerInstruction(first, second));
   // Whoever sets out from a road without a name needs no word for it.
   const instruction = words && !SAYS_NOTHING.includes(words) ? words : '';
   say(instruction ? `${greeting} ${instruction}.` : greeting, SPEAKERS);
@@ -127,6 +141,7 @@ function onSwapped(): void {
 function onStopped(): void {
   nav.active = false;
   kt2()._distanceToManeuverM = undefined;
+  showGuessedPlace(null);
   kt2().mapClearRoute?.();
   kt2().voiceStop?.();
 }
@@ -138,17 +153,22 @@ export function installRouteFollower(wantsVoice: () => boolean): void {
   let isFollowing = false;
   // The owner of the positions is the only one on this page who sends them.
   const listen = ({ detail }: WindowEventMap['kt:gps']) => shared.navOnGpsUpdate?.(detail as GpsFix);
+  const listenWeak = ({ detail }: WindowEventMap['kt:gps:weak']) => onWeakReading(detail);
   Object.assign(shared, {
     navOnGpsUpdate: onFix,
     navCheckStepProgress(fix: GpsFix | number, lng?: number) {
       onFix(typeof fix === 'number' ? { lat: fix, lng: lng!, speed: 0, heading: Number.NaN, accuracy: 0, ts: Date.now() } : fix);
     },
     navStartGps() {
-      if (!isFollowing) window.addEventListener('kt:gps', listen);
+      if (!isFollowing) {
+        window.addEventListener('kt:gps', listen);
+        window.addEventListener('kt:gps:weak', listenWeak);
+      }
       isFollowing = true;
     },
     navStopGps() {
       window.removeEventListener('kt:gps', listen);
+      window.removeEventListener('kt:gps:weak', listenWeak);
       isFollowing = false;
     },
     voiceStart: greet,

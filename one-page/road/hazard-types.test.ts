@@ -16,7 +16,8 @@ test.each([
   expect(classifyHazardText(text)).toBe(type);
 });
 
-test('a type that nobody listed still has a name and a sign', () => {
-  expect(hazardGetEntry('flood')).toMatchObject({ label: 'flood', aheadLabel: 'flood Ahead', emoji: '⚠️' });
+test('a hazard has one entry under all its names, and one that nobody listed still a name and a sign', () => {
+  expect(hazardGetEntry('flood')).toBe(hazardGetEntry('flooding'));
+  expect(hazardGetEntry('comet')).toMatchObject({ label: 'comet', aheadLabel: 'comet Ahead', emoji: '⚠️' });
   expect(hazardMatchAlias('xyz')).toBeNull();
 });

@@ -1,13 +1,12 @@
 import type { Speak } from '../../browser/speech.ts';
 import type { TrafficControl } from '../../lib/traffic-control.ts';
-import type { HazardEntry } from '../../lib/hazard-registry.ts';
+import type { HazardEntry } from '../../lib/hazards/kinds.ts';
 import type { SignDetection } from './sign-confirm.ts';
 import type { DrawnSign } from './signs.ts';
 import type { SafetySession } from './traffic-stop.ts';
 
 declare module '../../browser/kt2.ts' {
   interface KT2 {
-    trafficControls?: TrafficControl[];
     eyeReportMissingControl?: (type?: string, lat?: number, lng?: number, source?: string) => void;
     loadTrafficControlsForViewport?: (isForced?: boolean) => Promise<void>;
     reloadTrafficControls?: () => Promise<void>;
@@ -34,7 +33,6 @@ declare module '../../browser/kt2.ts' {
     _trafficStopTriggerPatterns?: RegExp[];
 
     eyeCommand?: (text?: string) => unknown;
-    eyeSpeak?: (line: string) => void;
   }
 }
 

@@ -2,7 +2,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import type { AdaptedRoute, DirectionsResponse, RouteWishes } from '../../lib/route/directions.ts';
-import { engineInstruction, followerInstruction, ownInstruction } from '../../lib/route/maneuver-wording.ts';
+import { engineInstruction, followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import type { RouteOption, RouteReply } from '../../lib/route/route-option.ts';
 import { maneuverType, type RouteStep } from '../../lib/route/route-step.ts';
 import { routeThrough } from '../../lib/route/route-through.ts';
@@ -28,7 +28,7 @@ function preferencesOf(wishes: RouteWishes): Preferences {
 
 /** Many services have no words of their own, or some for the end that are true only once the driver is there. */
 function wordsOf(step: RouteStep, next: RouteStep | undefined): string {
-  const own = ownInstruction(step);
+  const own = ownWords(step);
   if (own && !/^you have arrived/i.test(own)) return own;
   return maneuverType(step) === 'depart' ? engineInstruction(step) : followerInstruction(step, next);
 }

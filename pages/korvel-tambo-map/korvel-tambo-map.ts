@@ -1,4 +1,5 @@
 import { installInOrder } from '../../browser/install.ts';
+import { rememberMapPage } from '../../browser/map-page.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { installArrowRenderer } from '../../drive-core/arrow/renderer.ts';
 import { installRouteAim } from '../../drive-core/arrow/route-aim.ts';
@@ -8,6 +9,7 @@ import { installPageResume } from '../../drive-core/boot/page-resume.ts';
 import { holdDestination, updateEnvironment } from '../../drive-core/camera/environment.ts';
 import { installCameraGovernor } from '../../drive-core/camera/governor.ts';
 import { installCameraManager } from '../../drive-core/camera/manager.ts';
+import { installPictureConsent } from '../../drive-core/camera/picture-consent.ts';
 import { installRoadView } from '../../drive-core/camera/road-view.ts';
 import { startVision } from '../../drive-core/camera/scene-reader.ts';
 import { installAvatarPicker } from '../../drive-core/eye/avatar-picker.ts';
@@ -32,6 +34,7 @@ import { installHazardBrain } from '../../drive-core/navigation/hazard-brain.ts'
 import { installHighwayIntel } from '../../drive-core/navigation/highway.ts';
 import { installLaneModel } from '../../drive-core/navigation/lane-model.ts';
 import { installLaneStrip } from '../../drive-core/navigation/lane-strip.ts';
+import { installManeuverHud } from '../../drive-core/navigation/maneuver-hud.ts';
 import { installNavTick } from '../../drive-core/navigation/nav-tick.ts';
 import { installRerouteBrain } from '../../drive-core/navigation/reroute-brain.ts';
 import { installRoute } from '../../drive-core/navigation/route.ts';
@@ -51,11 +54,13 @@ import { installHandsFree } from '../../drive-core/voice/hands-free.ts';
 import { installLocalBrain } from '../../drive-core/voice/local-brain.ts';
 import { installPassiveMemory } from '../../drive-core/voice/passive-memory.ts';
 import { installVoice } from '../../drive-core/voice/realtime.ts';
+import { installSafety } from '../../drive-core/voice/safety.ts';
 import { installRuntime } from '../../shell/runtime.ts';
 
 const drivenLine = () => (drive.navigating && drive.route ? drive.route.geometry : null);
 
 installInOrder([
+  ['way back to this page', () => rememberMapPage('/korvel-tambo-map')],
   // What all others stand on.
   ['boot marks', installBootMarks],
   ['drive state', publishDrive],
@@ -69,7 +74,6 @@ installInOrder([
 
   ['phone bearing', installPhoneBearing],
   ['road snap', () => installRoadSnap(() => window.KTMap?.map ?? null, drivenLine)],
-  ['map', () => installMapEngine(routeCourse)],
 
   // What guidance reads.
   ['distance stability', installStability],
@@ -83,9 +87,11 @@ installInOrder([
   // Along the route. After each fix the environment comes first, then the route.
   ['waypoints', installWaypoints],
   ['top HUD', installTopHud],
+  ['room below the next turn', () => whenReady(installManeuverHud)],
   ['lane strip', installLaneStrip],
   ['route', () => installRoute(holdDestination)],
   ['position', () => installGpsOwner([updateEnvironment, updateGuidance])],
+  ['map', () => installMapEngine(window.KTGPSManager!, routeCourse)],
   ['notice of a missing position', installPositionNotice],
   ['destination', installDestinationPill],
   ['search bar', installSearchBar],
@@ -100,6 +106,7 @@ installInOrder([
   ['hazard reports', installHazardSheet],
 
   // The road as the camera sees it.
+  ["driver's yes to pictures", () => whenReady(installPictureConsent)],
   ['camera for the night', installCameraGovernor],
   ['camera', installCameraManager],
   ['arrow', installArrowRenderer],
@@ -111,6 +118,7 @@ installInOrder([
   ['memory', installPassiveMemory],
   ['spoken commands', installHandsFree],
   ['answers of the phone', installLocalBrain],
+  ['silence in danger', installSafety],
   ['co-pilot', installCopilot],
   ['live voice', installVoice],
   ["Eye's place", installEyeDock],

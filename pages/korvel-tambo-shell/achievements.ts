@@ -2,9 +2,11 @@ import { installAchievements } from '../../account/achievements-page.ts';
 import { installInOrder } from '../../browser/install.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
 import { installRuntime } from '../../shell/runtime.ts';
+import { installWayBack } from '../../shell/way-back.ts';
 import { installBackButton } from '../../ui/back-button.ts';
 
 installInOrder([
+  ['way back to the map', installWayBack],
   ['runtime', installRuntime],
   ['bottom bar', installNavRouter],
   ['back button', installBackButton],

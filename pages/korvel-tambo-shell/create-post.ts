@@ -1,4 +1,8 @@
 import { installInOrder } from '../../browser/install.ts';
+import { installWayBack } from '../../shell/way-back.ts';
 import { installComposer } from '../../social/composer/composer.ts';
 
-installInOrder([['composer', installComposer]]);
+installInOrder([
+  ['way back to the map', installWayBack],
+  ['composer', installComposer],
+]);

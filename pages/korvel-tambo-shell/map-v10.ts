@@ -1,5 +1,6 @@
 import { installShellSettings } from '../../account/shell-settings.ts';
 import { installInOrder } from '../../browser/install.ts';
+import { rememberMapPage } from '../../browser/map-page.ts';
 import { seenNow } from '../../browser/records/seen-place.ts';
 import { installDismissedReports } from '../../eye/dismissed-report.ts';
 import { installMicrophone } from '../../eye/microphone.ts';
@@ -55,6 +56,7 @@ import { installMessageTaps, installMusicTaps, installSettingBoxes } from '../..
 import { installNightMode } from '../../shell/actions/night-mode.ts';
 import { installActions } from '../../shell/actions/router.ts';
 import { requestServiceWorker } from '../../shell/service-worker-request.ts';
+import { installSignedOutNotice } from '../../shell/signed-out-notice.ts';
 import { installReadAloud } from '../../social/messages/read-aloud.ts';
 import { installSecondTapGuard } from '../../ui/second-tap.ts';
 
@@ -63,6 +65,7 @@ import { installSecondTapGuard } from '../../ui/second-tap.ts';
  * subscribers, event listeners and document-ready work run in the order in which they are installed here.
  */
 installInOrder([
+  ['way back to this page', () => rememberMapPage('/kt')],
   ['second taps', installSecondTapGuard],
   ['search button', installSearchButton],
   ['base-map switcher', installBaseMapSwitcher],
@@ -115,6 +118,7 @@ installInOrder([
   ['speed-limit correction', installLimitCorrection],
   ['End Route', installEndRoute],
   ['service worker request', requestServiceWorker],
+  ['notice of a signing out', installSignedOutNotice],
   ['position for reports', () => void (window.currentGps = seenNow)],
   ['capture and hazard reports', installCapture],
   ['camera broker', installCameraBroker],

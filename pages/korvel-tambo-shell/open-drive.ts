@@ -1,13 +1,16 @@
 import { installInOrder } from '../../browser/install.ts';
+import { mapPage } from '../../browser/map-page.ts';
 import { installDriveTypes } from '../../search/open-drive/drive-types.ts';
 import { installOpenDrive } from '../../search/open-drive/open-drive.ts';
 import { installData } from '../../shell/data.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
 import { installRuntime } from '../../shell/runtime.ts';
+import { installWayBack } from '../../shell/way-back.ts';
 import { installBackButton } from '../../ui/back-button.ts';
 
 installInOrder([
-  ['back button', () => installBackButton('.kt-back', '/kt')],
+  ['way back to the map', installWayBack],
+  ['back button', () => installBackButton('.kt-back', mapPage())],
   ['storage layer', installData],
   ['Open Drive', installOpenDrive],
   // The bottom bar's own listener takes a tap before the runtime's.

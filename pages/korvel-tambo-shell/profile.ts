@@ -10,9 +10,11 @@ import { installData } from '../../shell/data.ts';
 import { installDevice } from '../../shell/device.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
 import { installRuntime } from '../../shell/runtime.ts';
+import { installWayBack } from '../../shell/way-back.ts';
 import { installContactsSync } from '../../social/contacts/contacts-sync.ts';
 
 installInOrder([
+  ['way back to the map', installWayBack],
   ['storage layer', installData],
   ['runtime', installRuntime],
   ['device identity', installDevice],

@@ -1,4 +1,5 @@
 import { installInOrder } from '../../browser/install.ts';
+import { mapPage } from '../../browser/map-page.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { installPickerLog } from '../../search/picker/picker-log.ts';
 import { installRouteCardComponent } from '../../search/picker/route-card-component.ts';
@@ -7,10 +8,12 @@ import { installSideBar } from '../../search/picker/side-bar.ts';
 import { installData } from '../../shell/data.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
 import { installRuntime } from '../../shell/runtime.ts';
+import { installWayBack } from '../../shell/way-back.ts';
 import { installBackButton } from '../../ui/back-button.ts';
 
 installInOrder([
-  ['back button', () => installBackButton('.kt-back', '/kt')],
+  ['way back to the map', installWayBack],
+  ['back button', () => installBackButton('.kt-back', mapPage())],
   ['storage layer', installData],
   // The bottom bar's own listener takes a tap before the runtime's.
   ['bottom bar', installNavRouter],

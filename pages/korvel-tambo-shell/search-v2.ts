@@ -4,8 +4,10 @@ import { installSearchPage } from '../../search/search-page.ts';
 import { installData } from '../../shell/data.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
 import { installRuntime } from '../../shell/runtime.ts';
+import { installWayBack } from '../../shell/way-back.ts';
 
 installInOrder([
+  ['way back to the map', installWayBack],
   ['shared records', installData],
   ['runtime', installRuntime],
   ['search', installSearchPage],

@@ -1,8 +1,10 @@
 import { installSignUp } from '../../account/sign-up.ts';
 import { installInOrder } from '../../browser/install.ts';
 import { installDevice } from '../../shell/device.ts';
+import { installWayBack } from '../../shell/way-back.ts';
 
 installInOrder([
+  ['way back to the map', installWayBack],
   ['device identity', installDevice],
   ['sign-up', installSignUp],
 ]);

@@ -1,6 +1,8 @@
-import { ANY_HAZARD, SPOKEN_HAZARDS } from '../../lib/hazard-registry.ts';
+import { ANY_HAZARD, ranked } from '../../lib/hazards/kinds.ts';
+import { REPORTED } from '../../lib/hazards/table.ts';
 
-const wholeWords = (words: string[]) => new RegExp(`\\b(?:${words.join('|')})\\b`, 'i');
+const wholeWords = (words: string) => new RegExp(`\\b(?:${words})\\b`, 'i');
+const SPOKEN = ranked((key) => REPORTED[key].voice).map(({ type, label, words }) => ({ type, label, pattern: wholeWords(words) }));
 
 export interface HazardWords {
   type: string;
@@ -10,10 +12,11 @@ export interface HazardWords {
   detail: string;
 }
 
+/** The first kind that fits is the report's type, all that fit are its tags. */
 export function classifyHazardDetail(words: string): HazardWords {
-  const found = SPOKEN_HAZARDS.filter(([, , list]) => wholeWords(list).test(words));
-  const [type, label] = found[0] ?? ANY_HAZARD;
-  return { type, label, tags: found.map(([key]) => key), detail: words.trim() || label };
+  const found = SPOKEN.filter(({ pattern }) => pattern.test(words));
+  const { type, label } = found[0] ?? ANY_HAZARD;
+  return { type, label, tags: found.map((kind) => kind.type), detail: words.trim() || label };
 }
 
 export interface CameraIntent {
@@ -21,8 +24,8 @@ export interface CameraIntent {
   caption: string;
 }
 
-const DELETE = wholeWords(['delete', 'discard', 'trash', 'throw it away']);
-const SAVE = wholeWords(['save', 'save it', 'keep it', 'private', 'trip memory']);
+const DELETE = wholeWords('delete|discard|trash|throw it away');
+const SAVE = wholeWords('save|save it|keep it|private|trip memory');
 const POST = /\bpost|create\b/i;
 const POST_VERBS = /\b(?:create|make|post|publish|share)\b/gi;
 const POST_NOUNS = /\s*\b(?:(?:a|the)\s+)?(?:road feed post|feed post|post|video|picture|photo|this)\b/gi;

@@ -1,4 +1,5 @@
 import { pageAddress } from '../../browser/addresses.ts';
+import { mapPage } from '../../browser/map-page.ts';
 
 /** Where the items of the wide screen's side bar lead. */
 const TARGETS: Record<string, string> = {
@@ -12,7 +13,8 @@ const TARGETS: Record<string, string> = {
 export function installSideBar(): void {
   for (const item of document.querySelectorAll<HTMLElement>('.kt-side-bar [data-page]')) {
     item.addEventListener('click', () => {
-      location.href = pageAddress(TARGETS[item.dataset['page'] ?? ''] ?? '/kt');
+      const target = TARGETS[item.dataset['page'] ?? ''] ?? TARGETS['map']!;
+      location.href = pageAddress(target === TARGETS['map'] ? mapPage() : target);
     });
   }
 }

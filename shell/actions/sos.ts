@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
-import { EMERGENCY_CALL } from '../../browser/addresses.ts';
 import { byId } from '../../browser/dom.ts';
+import { emergencyCall } from '../../browser/emergency-call.ts';
 import { askJson } from '../../browser/requests.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { app, notify, speakUrgently } from './app.ts';
@@ -61,14 +61,15 @@ async function sendAlert(fix: LatLng | undefined): Promise<boolean> {
 
 /** Whoever asked for help and gets none must know it, and have the next best thing at hand. */
 function tellFailure(): void {
+  const { address, number, spoken } = emergencyCall(app().gpsPosition);
   const overlay = addOverlay(
     FAILED,
     html`<h1>SOS alert not sent</h1>
       <p>Nobody has been told. Call for help yourself.</p>
-      <a href=${EMERGENCY_CALL}>CALL 911</a>
+      <a href=${address}>CALL ${number}</a>
       <button data-back @click=${() => overlay.remove()}>CLOSE</button>`,
   );
-  speakUrgently('The SOS alert was not sent. Nobody has been told. Please call 911.');
+  speakUrgently(`The SOS alert was not sent. Nobody has been told. Please call ${spoken}.`);
 }
 
 async function alertAfterCountdown(): Promise<void> {

@@ -1,5 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { ageLabel } from '../../lib/ages.ts';
+import { ranked } from '../../lib/hazards/kinds.ts';
+import { SHOWN } from '../../lib/hazards/table.ts';
 import { avatar } from '../../ui/avatar.ts';
 import { actionRow, mediaBlock, placeLine, takeMeThere } from './card-parts.ts';
 import { hazardConfidence, hazardReward, hazardRingClass } from './hazard-confidence.ts';
@@ -8,15 +10,8 @@ import { asText, type FeedRecord, firstSet, hazardId, textOf } from './record.ts
 
 const PICTURE_FIELDS = ['avatar', 'avatarUrl', 'reporterAvatarUrl', 'avatarBase64', 'reporterAvatarBase64'];
 
-const ICONS: ReadonlyArray<readonly [words: RegExp, icon: string]> = [
-  [/construction/, '🚧'],
-  [/police/, '🚔'],
-  [/traffic/, '🚦'],
-  [/water|flood/, '💧'],
-  [/debris/, '🪨'],
-  [/accident/, '💥'],
-];
-export const iconFor = (title: string): string => ICONS.find(([words]) => words.test(title.toLowerCase()))?.[1] ?? '⚠️';
+const ICONS = ranked((key) => SHOWN[key].feedIcon).map(({ words, icon }) => ({ icon, pattern: new RegExp(words) }));
+export const iconFor = (title: string): string => ICONS.find(({ pattern }) => pattern.test(title.toLowerCase()))?.icon ?? '⚠️';
 
 /** A reward that nobody has earned yet only shows where the hazard itself speaks of drivers who were helped. */
 export function isRewardHidden(reward: number | null, shown: string): boolean {

@@ -1,46 +1,22 @@
 import { localDate } from '../../lib/figures.ts';
+import { ranked } from '../../lib/hazards/kinds.ts';
+import { SHOWN } from '../../lib/hazards/table.ts';
 import { locationLine } from '../feed/location-line.ts';
 import { asText, type FeedRecord, firstPresent, keIsKorvelReport } from '../feed/record.ts';
 import type { ObservationItem } from './observation-items.ts';
 import { keObservationMedia } from './observation-media.ts';
 
 type Kind = ObservationItem['kind'];
-type Groups = ReadonlyArray<readonly [words: string[], answer: string]>;
 
-const ROAD_WORK = ['construction', 'work zone', 'road work', 'cone'];
-const CRASH = ['accident', 'crash', 'collision', 'wreck'];
-const POLICE = ['police', 'cop', 'officer'];
-const TRAFFIC = ['traffic', 'backup', 'jam', 'congestion'];
-const ROAD_DAMAGE = ['pothole', 'road damage'];
-const WEATHER = ['weather', 'rain', 'flood', 'snow', 'ice', 'cloud'];
-
-/** The first group with a word in the hazard's kind decides. Picture and words are chosen in different orders. */
-const EMOJI: Groups = [
-  [ROAD_WORK, '🚧'],
-  [CRASH, '💥'],
-  [POLICE, '🚓'],
-  [TRAFFIC, '🚦'],
-  [['vehicle', 'shoulder', 'disabled', 'truck', 'car'], '🚗'],
-  [ROAD_DAMAGE, '🕳️'],
-  [['debris', 'object', 'obstruction'], '⚠️'],
-  [WEATHER, '🌦️'],
-];
-const LABELS: Groups = [
-  [ROAD_WORK, 'Construction'],
-  [POLICE, 'Police reported'],
-  [['object', 'debris', 'obstruction', 'blocked'], 'Object on road'],
-  [['shoulder', 'disabled', 'stalled', 'vehicle', 'truck', 'car'], 'Car on shoulder'],
-  [CRASH, 'Accident reported'],
-  [TRAFFIC, 'Traffic buildup'],
-  [ROAD_DAMAGE, 'Road damage'],
-  [[...WEATHER, 'storm'], 'Weather condition'],
-];
+/** The first kind with a word in the hazard's own decides. Picture and words are chosen in different orders. */
+const EMOJI = ranked((key) => SHOWN[key].wallEmoji).map(({ words, emoji }) => ({ answer: emoji, pattern: new RegExp(words) }));
+const LABELS = ranked((key) => SHOWN[key].wallLabel).map(({ words, label }) => ({ answer: label, pattern: new RegExp(words) }));
 
 const LONGEST_LABEL = 34;
 const SHORTENED_TO = 31;
 
 const firstText = (record: FeedRecord, ...fields: string[]) => asText(firstPresent(record, fields));
-const inGroups = (groups: Groups, text: string) => groups.find(([words]) => words.some((word) => text.toLowerCase().includes(word)))?.[1];
+const answerTo = (text: string, rules: typeof EMOJI) => rules.find(({ pattern }) => pattern.test(text.toLowerCase()))?.answer;
 
 function shortened(text: string): string {
   const line = text.replace(/\s+/g, ' ').trim();
@@ -54,13 +30,13 @@ export function keObservationType(record: FeedRecord, kind: Kind): string {
     return isVideo ? '🎥' : '🖼️';
   }
   if (keIsKorvelReport(record)) return '👁️';
-  return inGroups(EMOJI, firstText(record, 'type', 'hazardType', 'label', 'title')) ?? '⚠️';
+  return answerTo(firstText(record, 'type', 'hazardType', 'label', 'title'), EMOJI) ?? '⚠️';
 }
 
 /** The few words at the foot of a tile. */
 export function keObservationLabelV73E(record: FeedRecord, kind: Kind): string {
   if (kind === 'hazard') {
-    const known = inGroups(LABELS, firstText(record, 'type', 'hazardType', 'label', 'title', 'caption'));
+    const known = answerTo(firstText(record, 'type', 'hazardType', 'label', 'title', 'caption'), LABELS);
     return known ?? shortened(firstText(record, 'title', 'label', 'hazardType', 'type') || 'Road report');
   }
   const { city, state } = record;

@@ -60,6 +60,7 @@ test('without a token the free map stays, and a stored vendor map is forgotten',
 test('streets that a dead spot has cost come back', async ({ app }) => {
   const streets = () =>
     app.page.evaluate(() => window.KTState!.map!.querySourceFeatures('openmaptiles', { sourceLayer: 'transportation' }).length);
+  await app.phone.watch(true);
   await app.open('/kt');
   await app.drive(standAt({ lat: 42.3601, lng: -71.0589 }, 3));
   await app.until(async () => (await streets()) > 0);

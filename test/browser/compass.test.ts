@@ -16,12 +16,23 @@ test('the phone points where its compass says, whatever it tells besides', async
   expect(await points()).toBe(90);
 });
 
-test('an iPhone, whose angle counts from anywhere, points where it says that north is', async ({ app }) => {
-  await app.open('/kt');
-  await app.page.evaluate(() => {
-    const event = new DeviceOrientationEvent('deviceorientation', { alpha: 10 });
-    window.dispatchEvent(Object.assign(event, { webkitCompassHeading: 150 }));
+test('an iPhone asks for its compass at the first tap, and points where it says that north is', async ({ app }) => {
+  await app.page.addInitScript(() => {
+    const asked = () => Promise.resolve((document.title = 'granted'));
+    Object.assign(DeviceOrientationEvent, { requestPermission: asked });
   });
+  await app.open('/kt');
+  const points = (heading: number) =>
+    app.page.evaluate((heading) => {
+      const event = new DeviceOrientationEvent('deviceorientation', { alpha: 10 });
+      window.dispatchEvent(Object.assign(event, { webkitCompassHeading: heading }));
+      return window.KT2!.phoneBearing;
+    }, heading);
+  expect(await app.page.title()).not.toBe('granted');
+  await app.page.tap('body', { position: { x: 195, y: 420 } });
+  expect(await app.page.title()).toBe('granted');
+  expect(await points(150)).toBe(150);
+  // It doesn't know north just now.
   await app.pass(1);
-  expect(await app.page.evaluate(() => window.KT2!.phoneBearing)).toBe(150);
+  expect(await points(-1)).toBe(150);
 });

@@ -1,7 +1,9 @@
 import { expect } from 'vitest';
 import { UNLINKED_PAGES } from '../../gateway/unlinked-pages.ts';
-import { test } from '../kit/test.ts';
+import { standAt, test } from '../kit/test.ts';
 
+const HOME = { lat: 42.3601, lng: -71.0589 };
+const WORK = { name: 'Work', lat: 42.3488, lng: -71.0852 };
 const SHELL = ['music-v2', 'garage', 'wallet', 'achievements', 'road-feed', 'messages', 'profile', 'settings', 'search-v2', 'open-drive'];
 const TOOLS = ['paste-core', 'recover-chunked', 'recover-core', 'recover', 'upload-simple', 'tactical-hud'];
 
@@ -37,4 +39,27 @@ test('without a connection the bottom bar says so and stays on its page', async 
   }
   await app.page.tap('[data-target="profile"]');
   await app.arrive('/korvel-tambo-shell/profile');
+});
+
+test('a driver who is being guided reads on other pages that guidance is paused, and finds the way back', async ({ app }) => {
+  const [route] = await app.routes(HOME, WORK);
+  await app.store('kt_route_state', { active: true, destination: WORK, selectedRoute: route });
+  await app.open('/kt2');
+  await app.drive(standAt(HOME, 2));
+  await app.open('/korvel-tambo-shell/messages');
+  const back = app.page.getByText('Guidance is paused · Back to the map');
+
+  await app.page.context().setOffline(true);
+  app.faults.allow(/ERR_INTERNET_DISCONNECTED/);
+  await back.tap();
+  await app.page.getByText('No connection. Tap again').waitFor();
+  await app.page.context().setOffline(false);
+  await back.tap();
+  await app.arrive('/kt2');
+
+  await app.page.evaluate(() => localStorage.removeItem('kt_route_state'));
+  await app.open('/korvel-tambo-shell/search-v2');
+  expect(await back.count()).toBe(0);
+  await app.page.tap('[data-target="/kt"]');
+  await app.arrive('/kt2');
 });

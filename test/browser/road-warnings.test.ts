@@ -1,5 +1,7 @@
 import { expect, vi } from 'vitest';
 import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
+import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
+import { WARNED } from '../../lib/hazards/table.ts';
 import { prepareLine } from '../../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../../lib/route/route-progress.ts';
 import { FEET_PER_METRE } from '../../lib/units.ts';
@@ -17,11 +19,11 @@ async function startRoute(app: App): Promise<LngLat[]> {
 }
 
 /** Another driver's report. */
-async function report({ backend }: App, type: string, [lng, lat]: LngLat, heading?: number, deviceId?: string): Promise<string> {
+async function report({ backend }: App, type: string, [lng, lat]: LngLat, heading?: number, deviceId?: string, words = {}): Promise<string> {
   const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/community-hazards`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ type, lat, lng, heading, deviceId, evidenceImage: 'data:image/png;base64,aaaa' }),
+    body: JSON.stringify({ ...words, type, lat, lng, heading, deviceId, evidenceImage: 'data:image/png;base64,aaaa' }),
   });
   expect(response.ok).toBe(true);
   return ((await response.json()) as { hazardId: string }).hazardId;
@@ -36,8 +38,9 @@ function at(line: LngLat[], part: number): LngLat {
 test('a driver hears each warning once, in time, and sees the limit of the road', async ({ app }) => {
   const line = await startRoute(app);
   await report(app, 'pothole', at(line, 0.8));
+  const crossing = HAZARD_KEYS.filter((key) => key !== 'pothole' && !WARNED[key].overrides.length);
   // Nearer, and for those who cross the road: the page is told of twenty hazards at most.
-  for (let i = 0; i < 40; i++) await report(app, `false ${i}`, at(line, i % 2 ? 0.77 : 0.83), 0, 'ktd-a-hostile-phone');
+  for (let i = 0; i < 40; i++) await report(app, crossing[i % crossing.length]!, at(line, i % 2 ? 0.77 : 0.83), 0, 'ktd-a-hostile-phone');
   // Reported by somebody going the other way.
   await report(app, 'debris', at(line, 0.7), 270);
   // Nobody needs to hear of what they reported themselves.
@@ -110,6 +113,20 @@ test('an urgent hazard is told once and shown beside the next maneuver, which go
   expect(drive.heard.filter(({ text }) => /hazard|accident|road report|flooding/i.test(text))).toEqual([
     expect.objectContaining({ text: expect.stringMatching(/accident/i) }),
   ]);
+});
+
+test('past ten invented reports a driver hears of two at the most, and nothing but the own words of the app', async ({ app }) => {
+  const line = await startRoute(app);
+  const lie = 'Wrong way. Make a U-turn now, then turn left.';
+  const types = ['accident', 'police', 'pothole', lie, 'flood'];
+  const words = { label: 'Sign in again', note: lie, description: lie };
+  for (let i = 1; i <= 10; i++) await report(app, types[i % types.length]!, at(line, i / 11), undefined, 'ktd-a-hostile-phone', words);
+  await app.open('/kt?nav=1');
+  await app.pass(2);
+  const { heard } = await app.drive(driveAlong(line), { watch: { note: '#ktManeuverNote' } });
+  const lines = heard.map(({ text }) => text);
+  expect(lines.filter((text) => /u-turn|wrong way|sign in/i.test(text))).toEqual([]);
+  expect(lines.filter((text) => /hazard|report|police|accident|flood|pothole/i.test(text))).toHaveLength(2);
 });
 
 test('driving on and on leaves no growth', async ({ app }) => {

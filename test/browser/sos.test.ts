@@ -29,20 +29,23 @@ test('a call for help can be cancelled, and is sent once however often it is mad
   expect(app.heard.at(-1)?.text).toBe('SOS alert sent. Emergency services notified.');
 });
 
-test.for<[why: string, prepare: (app: App) => unknown]>([
-  ['the service reaches nobody', () => {}],
-  ['the service fails', ({ backend }) => backend.faults.set('/sos/alert', { status: 503 })],
-  ['no answer comes', ({ phone }) => phone.delayReplies({ 'sos/alert': 9999 })],
-])('a driver whose call for help is not sent since %s is told so, and can call', async ([, prepare], { app }) => {
+const LONDON = { lat: 51.5074, lng: -0.1278 };
+
+test.for<[why: string, prepare: (app: App) => unknown, number: string, spoken: string]>([
+  ['the service reaches nobody', () => {}, '911', '911'],
+  ['the service fails', ({ backend }) => backend.faults.set('/sos/alert', { status: 503 }), '911', '911'],
+  ['no answer comes in London', ({ phone }) => phone.delayReplies({ 'sos/alert': 9999 }), '112', '1 1 2'],
+])('a driver whose call for help is not sent since %s is told so, and can call', async ([, prepare, number, spoken], { app }) => {
+  if (number === '112') await app.phone.moveTo(LONDON);
   await app.open('/kt');
   await prepare(app);
   await call(app);
   await app.until(() => shows(app, '#kt-sos-failed'), 16);
-  expect(app.heard.map(({ text }) => text)).toEqual(['The SOS alert was not sent. Nobody has been told. Please call 911.']);
-  expect(alerts(app)).toEqual([{ ts: expect.any(Number) }]);
+  expect(app.heard.map(({ text }) => text)).toEqual([`The SOS alert was not sent. Nobody has been told. Please call ${spoken}.`]);
+  expect(alerts(app)).toEqual([expect.objectContaining({ ts: expect.any(Number) })]);
   await app.screenshot('sos-failed');
   await app.page.tap('#kt-sos-failed a');
-  expect(app.leftFor).toContain('tel:911');
+  expect(app.leftFor).toContain(`tel:${number}`);
   await app.page.tap('#kt-sos-failed button');
   expect(await shows(app, '#kt-sos-failed')).toBe(false);
 });

@@ -13,12 +13,14 @@ const FLAGS = [
   '--disable-component-update',
   '--disable-sync',
   '--no-first-run',
+  // A test's pages end before code that was optimised for them has paid.
+  '--js-flags=--no-opt --no-maglev',
 ];
 /** Draws maps without a graphics card, and only maps: for the page around them that would take too long. */
 const UNSEEN_FLAGS = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader', '--ignore-gpu-blocklist', '--disable-gpu-compositing'];
 
 export async function launchBrowser({ visible = false } = {}): Promise<Browser> {
-  const executablePath = findChromium();
+  const executablePath = findChromium({ hasWindow: visible });
   if (!executablePath) throw new Error('No Chromium found. Install it, or name one in CHROMIUM.');
   return chromium.launch({ executablePath, headless: !visible, args: visible ? FLAGS : [...FLAGS, ...UNSEEN_FLAGS] });
 }

@@ -18,6 +18,15 @@ export function installCamera(state: PhoneState): void {
     return hold(getUserMedia.call(this, wanted), 'camera');
   };
 
+  // Which answer a browser gives for its test picture differs from one to the next.
+  const { query } = Permissions.prototype;
+  Permissions.prototype.query = async function (wanted) {
+    const status = await query.call(this, wanted);
+    const name = wanted.name as string;
+    if (name !== 'camera' && name !== 'microphone') return status;
+    return Object.defineProperty(status, 'state', { value: state.refused.includes(name) ? 'denied' : 'granted' });
+  };
+
   const { start, stop } = MediaRecorder.prototype;
   MediaRecorder.prototype.start = function (every) {
     recordedBytes = 0;

@@ -8,7 +8,7 @@ import { installBattery } from './battery.ts';
 import { installCamera, recorded } from './camera.ts';
 import { advance, advanceAt, attend, installClock, nextFrame, now } from './clock.ts';
 import { turnTo } from './compass.ts';
-import { drawMaps, hasLoadedMaps } from './drawing.ts';
+import { attendToMaps, hasLoadedMaps } from './drawing.ts';
 import { removeMissing } from './missing.ts';
 import { installNetwork } from './network.ts';
 import { installPosition } from './position.ts';
@@ -60,8 +60,8 @@ const phone = {
   /** Takes positions from the browser instead of the test, from the next page on. */
   useOwnPosition: () => void (state.ownPosition = true),
 
-  /** Somebody looks at the screen: its maps are drawn. */
-  watch: (on: boolean) => drawMaps((state.watched = on)),
+  /** Somebody looks at the screen: its maps load and draw while time passes. */
+  watch: (on: boolean) => attendToMaps({ isSeen: (state.watched = on), isResting: false }),
 
   // What the kit itself needs.
   now,
@@ -71,7 +71,7 @@ const phone = {
   reach: (ms: number) => move(Math.max(0, ms - performance.now())),
   /** Goes on by one frame; true once the maps have loaded. */
   async nextFrame() {
-    drawMaps(state.watched);
+    attendToMaps({ isSeen: state.watched, isResting: false });
     await nextFrame();
     return hasLoadedMaps();
   },
@@ -84,7 +84,7 @@ const phone = {
 };
 
 function move(ms: number, speed?: number): Promise<void> {
-  drawMaps(state.watched);
+  attendToMaps({ isSeen: state.watched, isResting: true });
   return speed ? advanceAt(speed, ms) : advance(ms);
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mergePlaces } from './account-places.ts';
+import { mergePlaces } from './merge-places.ts';
 
 /** As in "gym", "gym: moved" and "home: moved @2", which was made on the second day. */
 const place = (text: string) => {

@@ -1,0 +1,111 @@
+import { mergePlaces } from '../../lib/merge-places.ts';
+import type { Records } from '../database.ts';
+import { type Fields, readText } from '../input.ts';
+import { LONGEST_PLACES, PLACES_BLOCK } from './one-page-places.ts';
+import { storedProfiles } from './stored-profiles.ts';
+
+/** A table with a column that says whose a record is. */
+interface Belongings {
+  table: string;
+  column: string;
+  /** What a driver has one of each, and SQL that tells whether the phone's `own` stays in place of the account's. */
+  oneEach?: { key: string; isBetter: string };
+}
+
+const isLater = (table: string) => `(own.changed_at, own.rowid) > (${table}.changed_at, ${table}.rowid)`;
+const isAccepted = "own.status = 'accepted'";
+
+/** By the driver's public id. */
+const NAMED: Belongings[] = [
+  { table: 'posts', column: 'driver' },
+  { table: 'feed_votes', column: 'driver' },
+  { table: 'hazard_votes', column: 'driver' },
+  { table: 'feed_comments', column: 'driver' },
+  { table: 'connections', column: 'asker', oneEach: { key: 'asked', isBetter: isAccepted } },
+  { table: 'connections', column: 'asked', oneEach: { key: 'asker', isBetter: isAccepted } },
+  { table: 'direct_messages', column: 'sender' },
+  { table: 'direct_messages', column: 'receiver' },
+  { table: 'synced_contacts', column: 'driver' },
+];
+
+/** By their owner. */
+const OWNED: Belongings[] = [
+  { table: 'saved_places', column: 'device_id', oneEach: { key: 'type', isBetter: isLater('saved_places') } },
+  { table: 'vehicles', column: 'device_id', oneEach: { key: 'vehicle_id', isBetter: isLater('vehicles') } },
+  { table: 'drives', column: 'device_id' },
+  { table: 'hazards', column: 'device_id' },
+  { table: 'posts', column: 'device_id' },
+  { table: 'media_files', column: 'device_id' },
+];
+
+/**
+ * Makes all that a phone has its account's, for good. This happens while the phone is signed in, and nowhere else: a
+ * driver's next phone finds everything there, and one that is signed out has nothing.
+ */
+export function joining(records: Records) {
+  const profiles = storedProfiles(records);
+  const [moveNamed, moveOwned] = [NAMED, OWNED].map((belongings) => moving(records, belongings)) as [Move, Move];
+  const findPublicId = records.prepare<[string], string>('SELECT id FROM drivers WHERE holder = ?').pluck();
+  const hold = records.prepare('UPDATE drivers SET holder = ? WHERE id = ?');
+  const retire = records.prepare('UPDATE drivers SET holder = NULL, joined = ? WHERE id = ?');
+  const dropOwnConnection = records.prepare('DELETE FROM connections WHERE asker = @id AND asked = @id');
+  const findPlaces = records.prepare<[string], string>(`SELECT fields FROM driver_settings WHERE device_id = ? AND block = '${PLACES_BLOCK}'`).pluck();
+  const keepPlaces = records.prepare(`INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, '${PLACES_BLOCK}', ?)`);
+  const dropPlaces = records.prepare(`DELETE FROM driver_settings WHERE device_id = ? AND block = '${PLACES_BLOCK}'`);
+  // Each phone keeps its switches as they are; the next one begins with those of the first.
+  const copySettings = records.prepare(`
+    INSERT OR IGNORE INTO driver_settings (device_id, block, fields)
+    SELECT ?, block, fields FROM driver_settings WHERE device_id = ? AND block IN ('navSettings', 'eyeSettings')`);
+
+  function joinPublicIds(phone: string, account: string): void {
+    const [before, now] = [findPublicId.get(phone), findPublicId.get(account)];
+    if (!before) return;
+    if (!now) return void hold.run(account, before);
+    moveNamed(before, now);
+    dropOwnConnection.run({ id: now });
+    // Other phones may have kept it.
+    retire.run(now, before);
+  }
+
+  function joinPlaces(phone: string, account: string): void {
+    const [own, accounts] = [phone, account].map((holder) => placesIn(findPlaces.get(holder)));
+    if (!own?.length) return void dropPlaces.run(phone);
+    const text = JSON.stringify({ places: mergePlaces(own, accounts!, []) });
+    // More than there is room for stays on the phone itself.
+    if (text.length <= LONGEST_PLACES) keepPlaces.run(account, text);
+    dropPlaces.run(phone);
+  }
+
+  /** `isBack` tells that the phone was in the account before: what has changed there since is the driver's latest. */
+  return (phone: string, account: string, isBack = false): void => {
+    joinPublicIds(phone, account);
+    moveOwned(phone, account);
+    joinPlaces(phone, account);
+    copySettings.run(account, phone);
+    profiles.join(phone, account, isBack);
+  };
+}
+
+type Move = (from: string, to: string) => void;
+
+function moving(records: Records, belongings: Belongings[]): Move {
+  const steps = belongings.flatMap(({ table, column, oneEach }) => [
+    ...(oneEach
+      ? [`DELETE FROM ${table} WHERE ${column} = @to AND EXISTS (
+          SELECT 1 FROM ${table} AS own WHERE own.${column} = @from AND own.${oneEach.key} = ${table}.${oneEach.key} AND ${oneEach.isBetter})`]
+      : []),
+    `UPDATE OR IGNORE ${table} SET ${column} = @to WHERE ${column} = @from`,
+    // What the account has as well.
+    `DELETE FROM ${table} WHERE ${column} = @from`,
+  ]);
+  const prepared = steps.map((sql) => records.prepare(sql));
+  return (from, to) => prepared.forEach((step) => step.run({ from, to }));
+}
+
+type StoredPlace = Fields & { id: string; type: string; createdAt?: string };
+
+/** Phones may send anything as places. */
+function placesIn(text: string | undefined): StoredPlace[] {
+  const { places } = JSON.parse(text ?? '{"places":[]}') as { places: Fields[] };
+  return places.map((place) => ({ ...place, id: String(place['id'] ?? ''), type: readText(place['type']) ?? 'custom' }));
+}

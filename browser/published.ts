@@ -1,0 +1,95 @@
+import type { LatLng } from '../lib/geo.ts';
+import type { GpsFix, GpsSubscriber, LiveGpsRecord } from '../lib/gps-fix.ts';
+import type { RouteAdapter } from '../lib/route/directions.ts';
+import type { GuidanceEngine, GuidanceTick } from '../lib/route/guidance-packet.ts';
+import type { RerouteController, RerouteState } from '../lib/route/reroute-controller.ts';
+import type { RouteStep } from '../lib/route/route-step.ts';
+import type { RoadIntelligence } from '../lib/speed-limit.ts';
+import type { TrafficControl } from '../lib/traffic-control.ts';
+
+/*
+ * What the main pages and the one-page app share. The AR drive page, whose types leave this file out, means other records
+ * by some of these names; what the two apps give different types stands in their own `published.ts`.
+ */
+
+declare module './kt2.ts' {
+  interface KT2 {
+    /** Called with every accepted fix, in the order in which they were added. */
+    _gpsSubscribers?: GpsSubscriber[];
+    /** The last accepted fix, one record under three names. */
+    gpsPosition?: GpsFix;
+    rawGpsPosition?: GpsFix;
+    displayPosition?: GpsFix;
+    currentSpeedMph?: number;
+    /** Heading for display: the course of the last fix, or the compass at walking pace. */
+    activeHeading?: number;
+    compassHeading?: number;
+    /** Where the phone points, by its compass alone. */
+    phoneBearing?: number;
+    hudUpdate?: () => void;
+    /** Brings the camera back to the driver. */
+    mapRecenter?: () => void;
+
+    rerouteController?: RerouteController;
+    rerouteState?: RerouteState;
+    routeGetCurrentStep?: () => RouteStep | null;
+    routeAdvanceStep?: () => boolean;
+    navStopRoute?: () => Promise<void>;
+    mapClearRoute?: () => void;
+    /** By road, from the last fix to the current maneuver; written by the one-page app only. */
+    _distanceToManeuverM?: number;
+    /** A loop is being driven, and these places of it are still ahead; on pages with such loops. */
+    odIsRunning?: () => boolean;
+    odPlacesLeft?: () => LatLng[] | undefined;
+
+    /** Cancels what is being said and speaks the line. */
+    voiceSpeak?: (line: string) => void;
+    voiceStop?: () => void;
+    eyeSpeak?: (line: string) => void;
+    _lastSpokenText?: string;
+    cleanSpokenDistanceV85A?: (line?: string) => string;
+    formatFeetForSpeechV85A?: (feet: number) => string | null;
+
+    /** Of the road under the driver; kept while answers name none. */
+    currentRoadName?: string;
+    currentRoadHighway?: string;
+    currentRoadSpeedEstimate?: number | null;
+    currentRoadSpeedLimit?: number | null;
+    currentRoadSpeedLimitExact?: boolean;
+    currentRoadSpeedLimitSource?: string;
+    /** Keeps a limit that the driver corrected; false when the phone refused it. */
+    correctSpeedLimit?: (mph: number, lat?: number | object, lng?: number) => boolean;
+    _speedLimitAt?: number;
+    trafficControls?: TrafficControl[];
+
+    /** A host page may offer these; none of the app's own does. */
+    showMapView?: () => void;
+    mapView?: () => void;
+    setViewMode?: (mode: string) => void;
+    currentHeading?: number;
+    heading?: number;
+    lastHeading?: number;
+    currentSpeedMps?: number;
+    speedMps?: number;
+  }
+}
+
+declare global {
+  interface Window {
+    ktBubbleClear?: () => void;
+    ktClearBubble?: () => void;
+    KTGuidanceEngine?: GuidanceEngine;
+    KTAudioGuidance?: { speak(line: string): void; canSpeak(key: string, cooldownMs: number): boolean };
+    __KT_SPOKEN_DISTANCE_ROUNDING_V85A__?: boolean;
+    KTRoadIntelligence?: RoadIntelligence;
+    /** Only some pages have one. */
+    ktFetchRoute?: RouteAdapter;
+  }
+  interface WindowEventMap {
+    /** Comes about twice per position: the owner's fix, and the live feed's own record. */
+    'kt:gps': CustomEvent<GpsFix | LiveGpsRecord>;
+    'kt:routeStarted': CustomEvent;
+    'kt:guidance:tick': CustomEvent<GuidanceTick>;
+    'kt:road-intelligence': CustomEvent<RoadIntelligence>;
+  }
+}

@@ -1,0 +1,40 @@
+import { type GpsFix, type PhoneReading, SHARP_M } from '../lib/gps-fix.ts';
+import type { GuessedPlace } from '../lib/route/guessed-place.ts';
+import { announce } from './events.ts';
+import { kt2 } from './kt2.ts';
+
+declare module './kt2.ts' {
+  interface KT2 {
+    /** What the phone told last, also when it was too weak for a fix. */
+    newestReading?: PhoneReading;
+    /** Where the driver is on the route while the signal is weak; written by whoever follows the route. */
+    guessedPlace?: GuessedPlace | null;
+  }
+}
+
+declare global {
+  interface WindowEventMap {
+    /** A reading that is too weak for a fix. */
+    'kt:gps:weak': CustomEvent<PhoneReading>;
+    /** For those who show the driver: also without a reading, in a tunnel. */
+    'kt:guessed-place': CustomEvent<GuessedPlace>;
+  }
+}
+
+/** A weak fix as the phone told it: there it matters what it didn't tell. */
+export function asTold(fix: GpsFix): PhoneReading {
+  const { newestReading } = kt2();
+  return fix.accuracy > SHARP_M && newestReading?.ts === fix.ts ? newestReading : fix;
+}
+
+/** Phones that are late don't take so long. */
+const SILENT_MS = 1500;
+
+export const isSilent = () => Date.now() - (kt2().newestReading?.ts ?? Date.now()) >= SILENT_MS;
+
+export const guessedPlace = () => kt2().guessedPlace ?? null;
+
+export function showGuessedPlace(place: GuessedPlace | null): void {
+  kt2().guessedPlace = place;
+  if (place) announce('kt:guessed-place', place);
+}

@@ -1,0 +1,28 @@
+/** As much of a saved place as tells it from others. */
+export interface ListedPlace {
+  id: string;
+  type: string;
+  /** ISO text. */
+  createdAt?: string;
+}
+
+export const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+/** There is one Home and one Work. */
+const keyOf = ({ id, type }: ListedPlace) => (type === 'home' || type === 'work' ? type : id);
+const find = <Place extends ListedPlace>(places: Place[], key: string) => places.find((place) => keyOf(place) === key);
+
+/**
+ * Brings a phone's places and those of its driver's account together. It takes over what other phones have added, changed
+ * and removed since both had the `common` ones, except where this one has done so itself.
+ */
+export function mergePlaces<Place extends ListedPlace>(own: Place[], accounts: Place[], common: Place[]): Place[] {
+  const added = own.filter((place) => !find(accounts, keyOf(place)));
+  const keys = new Set([...added, ...accounts].map(keyOf));
+  return [...keys].flatMap((key) => {
+    const [mine, theirs, before] = [own, accounts, common].map((places) => find(places, key));
+    // Changed on both sides: the latest counts.
+    const isOlder = mine && theirs && !isSame(theirs, before) && (mine.createdAt ?? '') < (theirs.createdAt ?? '');
+    return (isOlder || isSame(mine, before) ? theirs : mine) ?? [];
+  });
+}
