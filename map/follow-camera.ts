@@ -17,7 +17,9 @@ export function placeOnScreen(width: number, height: number): [x: number, y: num
 }
 /** As in the page's style. */
 const LOW_SCREEN = 560;
-const offset = () => placeOnScreen(window.innerWidth, window.innerHeight);
+/** Kept until the size changes: asking for it lays the page out, which every position has just written to. */
+let place: [x: number, y: number] | undefined;
+const offset = () => (place ??= placeOnScreen(window.innerWidth, window.innerHeight));
 
 export interface CameraMove {
   center: LngLat;
@@ -83,6 +85,7 @@ export function showDriver(lat: number, lng: number, mph: number, heading: numbe
 
 /** On a screen of another size the driver has another place, and who stands gets no move that would lead there. */
 export function keepInPlace(): void {
+  place = undefined;
   const { map, followUser } = pageState();
   const at = shownPlace();
   // A move under way would lose its zoom and bearing.
