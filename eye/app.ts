@@ -1,6 +1,7 @@
 import { kt2 } from '../browser/kt2.ts';
 import type { LatLng } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
+import type { RerouteFix } from '../lib/route/reroute-controller.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
 import type { SceneFrame } from './scene.ts';
 
@@ -57,7 +58,7 @@ interface AppMembers {
   _distanceToManeuverM?: number;
   navStopRoute?: () => unknown;
   mapRecenter?: () => void;
-  rerouteController?: { silentRerouteFromGps(fix: GpsFix, trigger: string, metres: number): unknown };
+  rerouteController?: { silentRerouteFromGps(fix: RerouteFix, trigger: string, metres: number): unknown };
 
   voiceSpeak?: (line: string) => void;
   _lastSpokenText?: string;

@@ -5,7 +5,9 @@ import { kt2 } from '../../browser/kt2.ts';
 import { createMap, loadMapLibrary, type MapLibrary } from '../../browser/map-library.ts';
 import { readPosition, watchPosition } from '../../browser/position.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { guessedPlace } from '../../browser/weak-signal.ts';
 import { isPosition, type LngLat } from '../../lib/geo.ts';
+import type { GuessedPlace } from '../../lib/route/guessed-place.ts';
 import { type EngineFix, refusalOf, toEngineFix } from './accepted-fix.ts';
 import { raiseBuildings } from './buildings.ts';
 import { CHASE_PITCH, chaseBearing, chaseZoom, NEAR_ZOOM } from './chase-view.ts';
@@ -73,6 +75,7 @@ async function boot(engine: MapEngine, routeCourse: () => number | null): Promis
     onFailure: (error) => console.warn('[KTMap] GPS error:', error.message),
   });
   engine.watchId = watch?.id ?? null;
+  window.addEventListener('kt:guessed-place', ({ detail }) => showRoughly(engine, detail, routeCourse()));
   await initMap(engine);
 }
 
@@ -133,6 +136,8 @@ function onReading(engine: MapEngine, coords: GeolocationCoordinates, routeCours
   const refusal = refusalOf(coords, shared.gpsPosition, now);
   if (refusal) {
     if (refusal.speed !== undefined) shared.currentSpeedMph = refusal.speed;
+    const { latitude: lat, longitude: lng, heading } = coords;
+    if (refusal.speed !== undefined && !guessedPlace()) showRoughly(engine, { lat, lng, mph: refusal.speed, heading: heading ?? Number.NaN }, routeCourse());
     console.log(...refusal.reason);
     return;
   }
@@ -143,7 +148,8 @@ function onReading(engine: MapEngine, coords: GeolocationCoordinates, routeCours
   if (Number.isFinite(heading)) shared.compassHeading = shared.activeHeading = heading;
   ktSaveLastGps(fix);
 
-  engine.userPos = ktUpdateSmoothPosition(engine, lat, lng, speed, heading);
+  // With a weak signal the driver is shown where they most likely are on the route.
+  if (!engine.userPos || !guessedPlace()) engine.userPos = ktUpdateSmoothPosition(engine, lat, lng, speed, heading);
   const [shownLng, shownLat] = engine.userPos;
   shared.smoothGpsPosition = { lat: shownLat, lng: shownLng, speed, heading, accuracy, ts };
   shared.displayPosition = { ...shared.smoothGpsPosition, smooth: true };
@@ -157,7 +163,16 @@ function onReading(engine: MapEngine, coords: GeolocationCoordinates, routeCours
   announce('kt:gps', fix);
 }
 
-function chase(engine: MapEngine, fix: EngineFix, routeCourse: number | null): void {
+/** Shows a driver whose phone knows only roughly where it is. Nobody else hears of it. */
+function showRoughly(engine: MapEngine, { lat, lng, mph, heading }: Roughly, routeCourse: number | null): void {
+  engine.userPos = ktUpdateSmoothPosition(engine, lat, lng, mph, heading);
+  updateUserMarker(engine);
+  chase(engine, { speed: mph, heading, movementBearing: Number.NaN, ts: Date.now() }, routeCourse);
+}
+
+type Roughly = Pick<GuessedPlace, 'lat' | 'lng' | 'mph' | 'heading'>;
+
+function chase(engine: MapEngine, fix: Omit<EngineFix, 'lat' | 'lng' | 'accuracy'>, routeCourse: number | null): void {
   const { map, userPos } = engine;
   if (!map || !userPos) return;
   const { bearing, stable } = chaseBearing(fix, {

@@ -1,3 +1,4 @@
+import { latestPlace } from '../../browser/weak-signal.ts';
 import { app } from '../app.ts';
 import type { Share } from '../request.ts';
 import { type Family, isQuestion } from './intent-families.ts';
@@ -7,8 +8,8 @@ const goTo = (place: string) => () => void app().eyeNavigateTo?.(place);
 
 /** The route service knows the roads as they are now. */
 function lookForAnotherWay(): void {
-  const { gpsPosition, rerouteController } = app();
-  if (gpsPosition) void rerouteController?.silentRerouteFromGps(gpsPosition, 'DRIVER_ASKED', 0);
+  const from = latestPlace();
+  if (from) void app().rerouteController?.silentRerouteFromGps(from, 'DRIVER_ASKED', 0);
 }
 
 /** What a yes to each offer does. */
