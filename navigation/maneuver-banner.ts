@@ -162,7 +162,7 @@ function startCountdown(metres: number, metresPerSecond: number): void {
 export function installManeuverBanner(): void {
   window.KTManeuverHUD = { show, hide, startCountdown, stopCountdown, fmtDist: guidanceDistance, arrowFor };
   window.addEventListener('kt:guidance:tick', ({ detail }) => {
-    if (!window.KTGuidanceEngine?.PHASE) return;
+    if (!window.KTGuidanceEngine?.PHASE || kt2().hasArrived) return;
     // After a route the ticks go on, with its last step.
     const { ktRouteActive, rerouteState, currentRoadName } = kt2();
     const isOver = ktRouteActive === false;
