@@ -1,5 +1,6 @@
 import './goal-cards.css';
 import { html } from 'lit-html';
+import { grouped } from '../lib/figures.ts';
 import { type DriverStats, percentOf } from './achievements.ts';
 
 interface Goal {
@@ -22,14 +23,14 @@ const GOALS: Goal[] = [
 const card = ({ icon, name, line, goal, unit, stat }: Goal, stats: DriverStats | null) => {
   const value = stats && stat ? Number(stats[stat]) || 0 : null;
   const isDone = value !== null && value >= goal;
-  const reached = value === null ? '--' : Math.floor(value).toLocaleString();
+  const reached = value === null ? '--' : grouped(Math.floor(value));
   return html`<div class="kt-card kt-goal ${isDone ? 'done' : ''}">
     <span class="kt-list-icon" aria-hidden="true">${icon}</span>
     <div class="kt-list-body">
       <strong class="kt-list-name">${name}</strong>
       <span class="kt-list-meta">${line}</span>
       <div class="kt-progress"><i style="width: ${percentOf(value ?? 0, goal)}%"></i></div>
-      <span class="kt-list-meta">${isDone ? '✓ Completed' : `${reached} / ${goal.toLocaleString()} ${unit}`}</span>
+      <span class="kt-list-meta">${isDone ? '✓ Completed' : `${reached} / ${grouped(goal)} ${unit}`}</span>
     </div>
   </div>`;
 };

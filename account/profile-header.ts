@@ -28,7 +28,7 @@ async function profileRender(): Promise<void> {
   const isUnknown = loaded ? loaded.signedUp !== true : await isUnknownToBackend();
   if ((local.signedIn || local.wasSignedIn) && (isUnknown || loaded?.signedIn === false)) {
     byId('accountTitle')!.textContent = 'You are signed out';
-    byId('accountText')!.textContent = 'Your password was changed on another phone. Sign in with the new one to have everything back.';
+    byId('accountText')!.textContent = 'Sign in again to have everything back. If the password was changed on another phone, use the new one.';
     return showSignedUp({ ...local, signedIn: false });
   }
   if (isUnknown) return showSignedOut();
@@ -60,7 +60,6 @@ function showSignedUp(profile: DriverProfile): void {
   byId('signupCard')!.hidden = true;
   // A profile belongs to its phone until the driver has proven who they are.
   byId('accountCard')!.hidden = profile.signedIn !== false;
-  byId('rankAction')!.textContent = 'View Perks ›';
   removeGates();
 }
 
@@ -68,7 +67,6 @@ function showSignedOut(): void {
   showName({ displayName: 'Your Name' });
   byId('profileVerified')!.hidden = true;
   byId('signupCard')!.hidden = false;
-  byId('rankAction')!.textContent = '';
   for (const id of GATED_BLOCKS) addGate(byId(id)!);
 }
 

@@ -4,6 +4,7 @@ import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
 import { storedDeviceId } from '../browser/records/device-id.ts';
 import { askJson } from '../browser/requests.ts';
+import { grouped } from '../lib/figures.ts';
 import { ACHIEVEMENTS, type DriverStats, percentOf, progressOf } from './achievements.ts';
 import { askStats } from './stats-service.ts';
 
@@ -91,15 +92,13 @@ async function loadProfileTokens(): Promise<void> {
   try {
     const reply = await askJson<TokenReply>(`/api/korvel-tambo/tokens/balance?deviceId=${encodeURIComponent(deviceId)}`);
     if (!reply.ok) return;
-    show('profileTokenBalance', grouped(reply.balance));
-    show('profileTokenToday', `+${grouped(reply.todayEarned)}`);
-    show('profileTokenLifetime', grouped(reply.lifetimeEarned));
+    show('profileTokenBalance', grouped(Number(reply.balance) || 0));
+    show('profileTokenToday', `+${grouped(Number(reply.todayEarned) || 0)}`);
+    show('profileTokenLifetime', grouped(Number(reply.lifetimeEarned) || 0));
   } catch {
     // The card keeps its dashes.
   }
 }
-
-const grouped = (value: number | undefined) => (Number(value) || 0).toLocaleString();
 
 function show(id: string, text: string | number): void {
   const element = byId(id);

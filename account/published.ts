@@ -1,4 +1,3 @@
-import type { PickedContact } from '../browser/contact-picker.ts';
 import type { KTPermissions, PermissionStates } from './permissions.ts';
 
 declare module '../browser/kt2.ts' {
@@ -15,6 +14,6 @@ declare global {
     'kt-permission-changed': CustomEvent<{ permission: string; granted: boolean; state?: string }>;
     /** All checks are through; the detail is the state of every permission. */
     'kt-permissions-ready': CustomEvent<PermissionStates>;
-    'kt-contacts-synced': CustomEvent<{ contacts: PickedContact[] }>;
+    'kt-contacts-synced': CustomEvent<{ contacts: object[] }>;
   }
 }

@@ -1,11 +1,12 @@
 import { pageAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
-import { getDeviceId } from '../browser/records/device-id.ts';
+import { getDeviceId, renewDeviceId } from '../browser/records/device-id.ts';
 import { shownProfile } from '../browser/records/driver-name.ts';
 import { agreesToHandOver, clearForNewDriver } from '../browser/records/new-driver.ts';
+import { lastAccount, noteSignedIn } from '../browser/records/signed-out.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
-import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
+import { type DriverProfile, isEmail, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 import { getProfile, sendProfile } from './profile-record.ts';
 import { returnPage } from './sign-in-return.ts';
 
@@ -17,6 +18,8 @@ interface Reply {
   profile?: DriverProfile;
   /** An identity of the driver's own, where the phone was somebody else's. */
   newId?: string;
+  /** Another one in place of the phone's own, which copies of it may have. All else stays. */
+  renewedId?: string;
   message?: string;
   codeRequired?: boolean;
   /** Who has signed up with the address elsewhere, when it has no account yet. */
@@ -35,6 +38,10 @@ export function installSignIn(): void {
   const button = byId<HTMLButtonElement>('signInButton')!;
   const message = byId('signInMessage')!;
   const forgotten = byId('signInForgotten')!;
+
+  // Who has just signed up with an address needn't type it again.
+  const known = getProfile();
+  if (!known?.signedIn && isEmail(known?.email ?? '')) email.value = known!.email!;
 
   const say = (text: string, kind: 'failed' | 'busy' | 'done') => {
     message.textContent = text;
@@ -97,14 +104,11 @@ export function installSignIn(): void {
 async function signIn(email: string, password: string, code: string | null): Promise<Reply> {
   // A sign-up that the backend doesn't know yet would lose against whatever a stranger has typed with the address.
   await sendProfile();
-  const known = getProfile();
-  const lastEmail = known?.signedIn || known?.wasSignedIn ? known.email : undefined;
   const answers: { isMine?: boolean; phone?: 'own' | 'taken' } = {};
-  const ask = () =>
-    askJson<Reply>('/api/korvel-tambo/driver-profile/signin', {
-      body: { email, password, deviceId: getDeviceId(), ...(code !== null && { code }), lastEmail, ...answers },
-      timeoutMs: LONGEST_WAIT_MS,
-    });
+  const body = { email, password, deviceId: getDeviceId(), ...(code !== null && { code }), lastEmail: lastAccount(), canRenew: true };
+  const askOnce = () => askJson<Reply>('/api/korvel-tambo/driver-profile/signin', { body: { ...body, ...answers }, timeoutMs: LONGEST_WAIT_MS });
+  // The phone may have another identity by now and not know it. The same code tells once more.
+  const ask = () => (code ? askOnce().catch(askOnce) : askOnce());
   let reply = await ask();
   if (reply.claim) {
     answers.isMine = confirm(`Somebody called ${reply.claim} signed up with ${email} on another phone. Was that you?`);
@@ -115,15 +119,16 @@ async function signIn(email: string, password: string, code: string | null): Pro
     if (answers.phone) reply = await ask();
   }
   if (reply.newId) clearForNewDriver(reply.newId);
+  if (reply.renewedId && !renewDeviceId(reply.renewedId)) throw new Error('storage full');
   return reply;
 }
 
 /** The question that removes nothing comes first. */
 function whoseIsPhone(email: string, { here, account, canBeTheirs }: NonNullable<Reply['isOthers']>): 'own' | 'taken' | undefined {
   const address = shownProfile()?.email;
-  const driver = here ? `${here}${address ? ` (${address})` : ''}, whose profile is on this phone` : 'the driver whose places and cars are on this phone';
+  const driver = here ? `${here}${address ? ` (${address})` : ''}, whose profile is on this phone` : 'the driver whose places, cars or contacts are on this phone';
   const question = account
-    ? `You are signing in as ${account} (${email}). Are you also ${driver}? Then its places, cars and drives join that account.`
+    ? `You are signing in as ${account} (${email}). Are you also ${driver}? Then its places, cars, drives, contacts and messages join that account.`
     : `There is no account for ${email} yet. Are you ${driver}? Then it gets this address.`;
   if (canBeTheirs && confirm(question)) return 'own';
   return agreesToHandOver() ? 'taken' : undefined;
@@ -137,4 +142,5 @@ function keepProfile(profile: DriverProfile): void {
   if (!writeMakingRoom(PROFILE_KEY, whole) || !writeMakingRoom(SHARED_PROFILE_KEY, shared)) throw new Error('storage full');
   const picture = profile['avatar'] || profile.avatarUrl || profile.avatarBase64;
   if (picture) deviceStore.writeText(PHOTO_KEY, String(picture));
+  noteSignedIn();
 }

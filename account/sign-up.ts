@@ -4,7 +4,7 @@ import { leaveFor } from '../browser/leave-page.ts';
 import { shownName } from '../browser/records/driver-name.ts';
 import { startAsNewDriver } from '../browser/records/new-driver.ts';
 import { markProfileUnsent } from '../browser/records/unsent-profile.ts';
-import { deviceStore } from '../browser/storage.ts';
+import { writeMakingRoom } from '../browser/storage.ts';
 import { type DriverProfile, isEmail, isOtherDriver, PROFILE_KEY } from '../lib/driver-profile.ts';
 import { getProfile, sendProfile } from './profile-record.ts';
 
@@ -43,6 +43,12 @@ async function createProfile(): Promise<void> {
   const isOther = isOtherDriver(known, { email, firstName }) || isSomebodyAtSameAddress(known, firstName);
   if (isOther && !startAsNewDriver()) return;
   const button = byId<HTMLButtonElement>('signUpCreate')!;
+  const askAgain = (why: string) => {
+    error.textContent = why;
+    error.hidden = false;
+    button.disabled = false;
+    button.textContent = 'Create My Profile';
+  };
   button.disabled = true;
   button.textContent = 'Saving...';
   // Who signs up again, to correct something, needn't type the rest.
@@ -58,13 +64,13 @@ async function createProfile(): Promise<void> {
     // Until the backend answers, the phone still has to know that an account's places hang on the address.
     ...(known.signedIn && !isOther && { signedIn: true }),
   };
-  deviceStore.writeJson(PROFILE_KEY, profile);
+  if (!writeMakingRoom(PROFILE_KEY, profile)) {
+    askAgain('This phone has no room left for your profile. Delete something, then tap again.');
+    return;
+  }
   // Without a connection it is sent from the next page that has one.
   markProfileUnsent();
   await sendProfile();
   if (await leaveFor(pageAddress('profile'))) return;
-  error.textContent = 'No connection. Your profile is kept on this phone: tap again once there is one.';
-  error.hidden = false;
-  button.disabled = false;
-  button.textContent = 'Create My Profile';
+  askAgain('No connection. Your profile is kept on this phone: tap again once there is one.');
 }

@@ -1,6 +1,7 @@
 import { byId } from '../browser/dom.ts';
 import { findDeviceId } from '../browser/records/device-id.ts';
 import { askJson } from '../browser/requests.ts';
+import { grouped } from '../lib/figures.ts';
 import { showToast } from '../ui/toast.ts';
 
 const PATIENCE_MS = 15_000;
@@ -19,7 +20,7 @@ const ask = (tokens: string, deviceId: string): Promise<Balance> =>
     () => ({}),
   );
 
-const amount = (value: unknown) => (Number(value) || 0).toLocaleString(undefined, { maximumFractionDigits: 2 });
+const amount = (value: unknown) => grouped(Number(value) || 0, { maximumFractionDigits: 2 });
 
 function show(texts: Record<string, string>): void {
   for (const [id, text] of Object.entries(texts)) byId(id)!.textContent = text;

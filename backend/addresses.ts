@@ -1,6 +1,7 @@
 /** Where pages find what they would otherwise ask the internet for, when the embedded backend serves them. */
 export const embeddedAddresses = {
-  KT_MAP_STYLE: '/api/korvel-tambo/map/style.json',
+  KT_MAP_STYLE: '/api/korvel-tambo/map/day.json',
+  KT_MAP_STYLE_NIGHT: '/api/korvel-tambo/map/night.json',
   KT_OVERPASS: '/api/korvel-tambo/map/overpass',
   KT_SPOTIFY_API: '/api/music/spotify/service',
   KT_GEOCODER: '/api/korvel-tambo/map/geocoder',

@@ -1,4 +1,6 @@
-import { hazardInWords } from '../lib/hazards/kinds.ts';
+import { hazardInWords, kindOf, ranked } from '../lib/hazards/kinds.ts';
+import { REPORTED } from '../lib/hazards/table.ts';
+import { farPlace, NEEDS_HELP } from '../lib/spoken-meaning.ts';
 
 /** What is known when a driver asks something. */
 export interface Facts {
@@ -12,6 +14,8 @@ export interface Facts {
   nextInstruction?: string;
   minutesLeft?: number;
   milesLeft?: number;
+  /** On the driver's clock. */
+  arrival?: string;
   /** The camera's objects, the most frequent first. */
   seen: Array<{ name: string; count: number }>;
   hazards: Array<{ type: string; miles: number }>;
@@ -30,50 +34,98 @@ const counted = ({ name, count }: { name: string; count: number }) => {
 
 const sceneOf = ({ seen }: Pick<Facts, 'seen'>) => (seen.length ? `I see ${list(seen.slice(0, 3).map(counted))}.` : '');
 
-const hazardsOf = ({ hazards }: Facts) =>
-  hazards.length
-    ? `Drivers reported ${list(hazards.slice(0, 2).map(({ type, miles }) => `${hazardInWords(type)} ${milesAway(miles)}`))}.`
-    : 'Nobody has reported anything near you.';
+/** Whoever asks for one kind isn't told of another. */
+const ASKED_FOR = ranked((key) => REPORTED[key].voice).map(({ key, words }) => ({ key, words: new RegExp(`\\b(?:${words})s?\\b`) }));
 
-function routeOf({ isGuided, destination, minutesLeft, milesLeft }: Facts): string {
+function hazardsOf({ hazards }: Facts, asked: string): string {
+  const kind = ASKED_FOR.find(({ words }) => words.test(asked))?.key;
+  const told = kind ? hazards.filter(({ type }) => kindOf(type) === kind) : hazards;
+  return told.length
+    ? `Drivers reported ${list(told.slice(0, 2).map(({ type, miles }) => `${hazardInWords(type)} ${milesAway(miles)}`))}.`
+    : `Nobody has reported ${kind ? hazardInWords(kind) : 'anything'} near you.`;
+}
+
+function arrivalOf({ isGuided, arrival, minutesLeft }: Facts): string {
   if (!isGuided) return 'No route is active.';
-  const minutes = minutesLeft && Math.max(1, Math.round(minutesLeft));
-  const left = [minutes && `${minutes} ${minutes === 1 ? 'minute' : 'minutes'}`, milesLeft && `${milesLeft.toFixed(1)} miles`].filter(Boolean).join(', ');
+  const minutes = minutesLeft === undefined ? '' : inMinutes(minutesLeft);
+  if (arrival) return `You arrive around ${arrival}${minutes && `, in ${minutes}`}.`;
+  return minutes ? `You arrive in about ${minutes}.` : "I don't know when you arrive.";
+}
+
+function paceOf({ speedMph = 0, limitMph }: Facts): string {
+  if (!speedMph) return "You're not moving.";
+  return `You're going ${speedMph} miles per hour. ${limitMph ? `The limit here is ${limitMph} miles per hour.` : 'No limit is posted here that I know of.'}`;
+}
+
+const inMinutes = (minutes: number) => {
+  const whole = Math.max(1, Math.round(minutes));
+  return `${whole} ${whole === 1 ? 'minute' : 'minutes'}`;
+};
+
+function distanceOf({ isGuided, destination, place, milesLeft, minutesLeft }: Facts, asked: string): string {
+  const name = farPlace(asked);
+  if (!name) return '';
+  if (isGuided && destination?.toLowerCase().includes(name)) return routeOf({ isGuided, destination, milesLeft, minutesLeft });
+  if (/\b(?:long|minutes)\b/.test(asked)) return "I don't know how long that takes.";
+  return place ? `${place.name} is ${milesAway(place.miles)}, as the crow flies.` : "I don't know how far that is.";
+}
+
+function routeOf({ isGuided, destination, minutesLeft, milesLeft }: Pick<Facts, 'isGuided' | 'destination' | 'minutesLeft' | 'milesLeft'>): string {
+  if (!isGuided) return 'No route is active.';
+  const left = [minutesLeft && inMinutes(minutesLeft), milesLeft && `${milesLeft.toFixed(1)} miles`].filter(Boolean).join(', ');
   return `You're on the way${destination ? ` to ${destination}` : ''}.${left ? ` ${left} to go.` : ''}`;
 }
 
 /** Without its distance a turn must not sound as if it were here. */
 const comingUp = (turn: string) => (/^(?:in|you) /i.test(turn) ? turn : `Next, ${turn[0]!.toLowerCase()}${turn.slice(1)}`);
 
-const SCENE = /\bsee\b|\bcamera\b|\blook\b|\bscan\b|\b(?:is|'s) (?:ahead|in front|around)\b/;
+const SCENE =
+  /\bwhat (?:do|can|did) you see\b|\bwhat are you (?:seeing|looking at)\b|\bdo you see (?:anything|something)\b|\bdescribe\b|\blook (?:around|ahead)\b|\bscan\b|\bwhat(?: is|'s) (?:ahead|in front|around)\b/;
 
 /** The first that fits answers; an empty answer leaves the question to the next. */
-const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts) => string]> = [
+const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts, asked: string) => string]> = [
   [/\bthanks?\b/, () => "You're welcome."],
   [/^(?:(?:hey |ok |okay )?korvel(?: eye)?|yes|okay|ok)$/, () => "I'm here. What do you need?"],
+  [NEEDS_HELP, () => 'Is anybody hurt? Say SOS, or call the emergency number.'],
   [SCENE, sceneOf],
-  [/\blimit\b/, ({ limitMph }) => (limitMph ? `The limit here is ${limitMph} miles per hour.` : 'No limit is posted here that I know of.')],
-  [/\bturn\b(?! (?:off|on|up|down)\b)|\bexit\b|\bmaneuver\b/, ({ nextInstruction }) => (nextInstruction ? `${comingUp(nextInstruction)}.` : '')],
-  [/\bhazards?\b|\baccidents?\b|\bcrash|\bpolice\b|\bcops?\b|\bconstruction\b|\bpotholes?\b|\bahead\b|\breport(?:s|ed)?\b/, hazardsOf],
-  [/\bhow (?:long|far|much)\b|\barriv|\broute\b|\bdestination\b|\b(?:i|we) going\b|\bminutes\b|\bthere yet\b/, routeOf],
+  [/\btoo (?:fast|slow)\b|\bspeeding\b|\b(?:over|under|above) the (?:speed )?limit\b/, paceOf],
+  [/\bspeed limit\b|\b(?:the|what) limit\b/, ({ limitMph }) => (limitMph ? `The limit here is ${limitMph} miles per hour.` : 'No limit is posted here that I know of.')],
   [
-    /\bwhere (?:(?:am|are) (?:i|we)|(?:i|we) (?:am|are))\b|\b(?:road|street|town|city|place) (?:is|am|are)\b|\bwhat (?:road|street|town|city)\b/,
+    /\b(?:where|when|what|which|how far|how long|next|my|do i|should i)\b.*\b(?:turn|exit|maneuver)\b(?! (?:off|on|up|down|signal)\b)/,
+    ({ isGuided, nextInstruction }) => (nextInstruction ? `${comingUp(nextInstruction)}.` : isGuided ? "I don't know the next turn." : 'No route is active.'),
+  ],
+  [/\bhow (?:far|long|many)\b/, distanceOf],
+  [/\bhow (?:do|can) (?:i|we) report\b/, () => 'Say what you see, as in "report a pothole".'],
+  [
+    /\bhazards?\b|\baccidents?\b|\bcrash|\bpolice\b|\bcops?\b|\bconstruction\b|\bpotholes?\b|\bdebris\b|\bflood|\b(?:road|lane)s? clos|\btraffic (?:jam|ahead)\b|\banything (?:ahead|reported)\b|\bis ahead\b/,
+    hazardsOf,
+  ],
+  [/\b(?:when|what time)\b.*\b(?:arriv\w*|get there|be there|get (?:in|to)|reach)\b|\barrival\b|\beta\b/, arrivalOf],
+  [
+    /\bhow (?:far|long|many (?:miles|minutes))(?:$| (?:(?:is|does|will) it|is the (?:drive|trip|way|route)|to|until|till|left|more|do|are|have|still)\b)|\b(?:active|my|the) (?:route|destination)\b|\broute status\b|\bwhere (?:are|am) (?:we|i) (?:going|heading)\b|\bthere yet\b/,
+    routeOf,
+  ],
+  [
+    /\bwhere (?:(?:am|are) (?:i|we)|(?:i|we) (?:am|are))\b|\b(?:what|which) (?:road|street|town|city) (?:is this|am i|are we)\b|\bwhat(?:'s| is) this (?:road|street|town|city)\b/,
     ({ roadName, town }) => (roadName ? `You're on ${roadName}${town ? ` in ${town}` : ''}.` : "I don't know this road."),
   ],
-  [/\bfast\b|\bspeed\b/, ({ speedMph = 0 }) => (speedMph ? `You're going ${speedMph} miles per hour.` : "You're not moving.")],
+  [/\bhow fast (?:am|are)\b|\b(?:my|current|our) speed\b/, ({ speedMph = 0 }) => (speedMph ? `You're going ${speedMph} miles per hour.` : "You're not moving.")],
 ];
+
+/** Whoever wants a place says so; other words only sound like the name of one. */
+const WANTS_PLACE = /\b(?:where|nearest|closest|nearby|near|around here|find|any|need|want|looking for|is there|are there)\b/;
 
 /** One or two short sentences from what is known, and nothing that isn't; empty when there is nothing to say. */
 export function answerFrom(question: string, facts: Facts): string {
   const asked = question.toLowerCase().replaceAll('’', "'");
   for (const [words, answer] of ANSWERS) {
-    const text = words.test(asked) && answer(facts);
+    const text = words.test(asked) && answer(facts, asked);
     if (text) return text;
   }
   // The phone has words of its own for a camera that sees nothing.
   if (SCENE.test(asked)) return '';
   const { place } = facts;
-  return place ? `The nearest is ${place.name}, ${milesAway(place.miles)}, ${place.address}.` : CANNOT;
+  return place && WANTS_PLACE.test(asked) ? `The nearest is ${place.name}, ${milesAway(place.miles)}, ${place.address}.` : CANNOT;
 }
 
 const TRAFFIC = ['car', 'truck', 'bus'];

@@ -27,6 +27,8 @@ const context = {
   destination: 'Mill Pond',
   nextInstruction: 'Turn left onto Canal Road',
   remainingMiles: 5,
+  remainingMinutes: 12,
+  arrival: '09:12',
   vision: [
     { class: 'car', seenFrames: 6, frequency: 2 },
     { class: 'person', seenFrames: 3, frequency: 1 },
@@ -39,7 +41,15 @@ test.each([
   ['where do I turn', 'Next, turn left onto Canal Road.'],
   ['is it going to rain', /^I can't answer that here\./],
   ['turn up the volume', /^I can't answer that here\./],
-  ['how far is it', "You're on the way to Mill Pond. 5.0 miles to go."],
+  ['how far is it', "You're on the way to Mill Pond. 12 minutes, 5.0 miles to go."],
+  ['when will we get there', 'You arrive around 09:12, in 12 minutes.'],
+  ['how far is it to Depot Road', /^Depot Road is .+ miles away/],
+  ['how far is it to Atlantis', "I don't know how far that is."],
+  ['how long is the Nile', /^I can't answer that here\./],
+  ['am I going too fast', /^You're going 31 miles per hour\. (?:The limit here is \d+|No limit is posted)/],
+  ["I've had an accident", /\bSOS\b/],
+  ['can I turn right on red', /^I can't answer that here\./],
+  ['what is love', /^I can't answer that here\./],
   ['what do you see', 'I see 2 cars and one person.'],
   ['is there a gas station nearby', /^The nearest is .+ miles away, .+\.$/],
   ['where can I park', /^The nearest is .+ (?:Parking|Garage), /],
@@ -54,10 +64,11 @@ test.each([
 });
 
 test('what drivers reported is known to the next one', async () => {
-  const ask = () => post('korvel-eye/chat', { transcript: 'anything ahead?', gps: HERE });
+  const ask = (transcript = 'anything ahead?') => post('korvel-eye/chat', { transcript, gps: HERE });
   expect(await ask()).toMatchObject({ reply: { text: 'Nobody has reported anything near you.' } });
   await post('korvel-tambo/community-hazards', { type: 'pothole', source: 'korvel_eye', lat: HERE.lat + 0.01, lng: HERE.lng });
   expect(await ask()).toMatchObject({ reply: { text: 'Drivers reported a pothole 0.7 miles away.' } });
+  expect(await ask('is there an accident ahead')).toMatchObject({ reply: { text: 'Nobody has reported an accident near you.' } });
 });
 
 test('unasked it says one sentence about what the camera sees, or nothing about mere traffic', async () => {

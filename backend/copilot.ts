@@ -2,6 +2,7 @@ import type { Express } from 'express';
 import { completeChat } from '../gateway/chat-completion.ts';
 import { readSettings } from '../gateway/settings.ts';
 import type { LatLng } from '../lib/geo.ts';
+import { farPlace } from '../lib/spoken-meaning.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
 import { openRealtimeSession, REALTIME_MODEL } from './realtime-session.ts';
 import { answerFrom, CANNOT, type Facts, remarkOn } from './copilot-answers.ts';
@@ -96,6 +97,7 @@ function chatContext(body: Fields): Fields {
     nextInstruction: state.nextManeuver,
     remainingMiles: route.remainingMiles,
     remainingMinutes: route.remainingMinutes,
+    arrival: route.arrival,
     vision: page.vision,
   };
 }
@@ -130,6 +132,7 @@ function factsFrom(question: string, context: Fields, hazards: FindHazards): Fac
     nextInstruction: (readText(context.nextTurn) ?? readText(context.nextInstruction))?.replace(/\.$/, ''),
     minutesLeft: readNumber(context.remainingMinutes, 0) ?? undefined,
     milesLeft: readNumber(context.remainingMiles, 0) ?? undefined,
+    arrival: readText(context.arrival, 20) ?? undefined,
     seen: seenIn(context.vision),
     hazards: at ? hazards(at, HAZARDS_WITHIN_M).map(({ hazard, metres }) => ({ type: hazard.type, miles: metres / METRES_PER_MILE })) : [],
     place: at ? placeFor(question, at) : undefined,
@@ -148,7 +151,10 @@ function seenIn(vision: unknown): Facts['seen'] {
 
 function placeFor(question: string, at: LatLng): Facts['place'] {
   const asked = question.toLowerCase().replace(/[^\w\s&]/g, ' ').replace(/\b(?:can|could|do|should) (?:i|we) park\b/, 'parking');
-  const words = asked.replace(ASKING, ' ').replace(/\s+/g, ' ').trim();
+  const far = farPlace(question);
+  // Only the phone knows where these are.
+  if (far === 'home' || far === 'work') return undefined;
+  const words = far ?? asked.replace(ASKING, ' ').replace(/\s+/g, ' ').trim();
   const [found] = words && words.split(' ').length <= 3 ? searchPlaces(words, at, PLACES_WITHIN_M) : [];
   return found && { name: found.name, address: found.address, miles: found.distanceMiles };
 }

@@ -133,6 +133,9 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
       UNIQUE (sender, client_id)
     );
     CREATE INDEX IF NOT EXISTS direct_messages_by_receiver ON direct_messages (receiver, created_at);
+    CREATE INDEX IF NOT EXISTS direct_messages_by_sender ON direct_messages (sender, created_at);
+    CREATE INDEX IF NOT EXISTS direct_messages_by_pair ON direct_messages (MIN(sender, receiver), MAX(sender, receiver), created_at);
+    CREATE INDEX IF NOT EXISTS unread_messages ON direct_messages (receiver, created_at) WHERE is_read = 0;
     CREATE TABLE IF NOT EXISTS synced_contacts (
       driver TEXT NOT NULL,
       phone_hash TEXT NOT NULL,

@@ -18,13 +18,19 @@ export interface Asker {
 export const OWNER = `COALESCE((
   SELECT profile_id FROM signed_in_devices AS session JOIN driver_accounts USING (email) WHERE session.device_id = @deviceId), @deviceId)`;
 
+/** Answers the same for one phone. */
+export function owners(records: Records): (deviceId: string) => string {
+  const find = records.prepare<{ deviceId: string }, string>(`SELECT ${OWNER}`).pluck();
+  return (deviceId) => find.get({ deviceId })!;
+}
+
 /**
  * Drivers as others know them. A device id opens everything its driver has, so no other phone ever learns it: each
  * driver has a public id besides. All phones that are signed in to one account are one driver.
  */
 export function driverRecords(records: Records) {
   const keepFor = sharedRoom(records);
-  const findOwner = records.prepare<{ deviceId: string }, string>(`SELECT ${OWNER}`).pluck();
+  const ownerOf = owners(records);
   const findHeld = records.prepare<[string], string>('SELECT id FROM drivers WHERE holder = ?').pluck();
   const findHolder = records.prepare<[string], { holder: string | null; joined: string | null }>('SELECT holder, joined FROM drivers WHERE id = ?');
   const add = records.prepare('INSERT INTO drivers (id, holder) VALUES (?, ?)');
@@ -37,7 +43,6 @@ export function driverRecords(records: Records) {
     return id;
   };
 
-  const ownerOf = (deviceId: string) => findOwner.get({ deviceId })!;
   /** The public id of whoever uses a phone. */
   const ofDevice = (deviceId: string): string => heldBy(ownerOf(deviceId));
 

@@ -53,7 +53,7 @@ export function readEmail(value: unknown): string | null {
 }
 
 /** When the driver made a change. One that waited for a connection says how long: the clocks of phones may be wrong. */
-export const readChangeTime = (body: unknown): number => Date.now() - (readNumber(readFields(body).unsentFor, 0) ?? 0);
+export const readChangeTime = (body: unknown): number => Math.max(0, Date.now() - (readNumber(readFields(body).unsentFor, 0) ?? 0));
 
 /** Coordinates under `lat` and `lng`, or `lon`. */
 export function readPosition(value: unknown): LatLng | null {

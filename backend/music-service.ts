@@ -1,11 +1,10 @@
-import { randomBytes } from 'node:crypto';
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { Express, RequestHandler } from 'express';
 import { chance, pick } from './world/chance.ts';
 
 const BASE = '/api/music/spotify';
 const MUSIC_PAGE = '/korvel-tambo-shell/music-v2';
 const TOKEN_LASTS_S = 3600;
-const MOST_TOKENS = 1000;
 
 const PLAYLISTS = ['Morning Commute', 'Coast Road', 'Windows Down', 'Rain on Glass', 'Last Exit Home', 'Long Haul'].map((name, i) => ({
   id: `mix${i + 1}`,
@@ -19,21 +18,29 @@ const FIRST = ['Silver', 'Slow', 'Neon', 'Paper', 'Golden', 'Midnight', 'Distant
 const SECOND = ['Highway', 'Lanterns', 'Summer', 'Rivers', 'Mirrors', 'Weather', 'Signals', 'Harbor', 'Avenue', 'Satellites', 'Embers'];
 const ARTISTS = ['The Mile Markers', 'June Avery', 'Low Beams', 'Carolina Static', 'Hollis & Wren', 'Night Ferry', 'Tall Grass'];
 
+const secret = randomBytes(32);
+
+/** Each says itself until when it opens the service. Were they kept in a list, many sign-ins would push others out. */
+const tokenUntil = (time: number) => `${time}.${createHmac('sha256', secret).update(String(time)).digest('base64url')}`;
+
+function isValid(token: string): boolean {
+  const time = Number.parseInt(token, 10);
+  const [given, wanted] = [token, tokenUntil(time)].map((text) => Buffer.from(text));
+  return given!.length === wanted!.length && timingSafeEqual(given!, wanted!) && time > Date.now();
+}
+
 /** Plays the music service that drivers can link: its sign-in, its own interface and the lists that the backend passes on. */
 export function musicServiceEndpoints(app: Express): void {
-  const tokens = new Map<string, number>();
   const signedInOnly: RequestHandler = (request, response, next) => {
     const [, token = ''] = /^Bearer (.+)$/.exec(request.get('Authorization') ?? '') ?? [];
-    if ((tokens.get(token) ?? 0) > Date.now()) return next();
+    if (isValid(token)) return next();
     response.status(401).json({ ok: false, error: { status: 401, message: 'The access token expired' } });
   };
 
   app.get(`${BASE}/auth`, (_request, response) => void response.type('html').send(SIGN_IN_PAGE));
   app.post(`${BASE}/auth`, (request, response) => {
     if (request.query.answer !== 'agree') return void response.redirect(303, `${MUSIC_PAGE}?sp_error=access_denied`);
-    const token = randomBytes(24).toString('base64url');
-    tokens.set(token, Date.now() + TOKEN_LASTS_S * 1000);
-    if (tokens.size > MOST_TOKENS) tokens.delete(tokens.keys().next().value!);
+    const token = tokenUntil(Date.now() + TOKEN_LASTS_S * 1000);
     // What follows the # never reaches a server's log.
     response.redirect(303, `${MUSIC_PAGE}?sp_connected=1#sp_access_token=${token}&sp_expires_in=${TOKEN_LASTS_S}`);
   });

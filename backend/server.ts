@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import compression from 'compression';
 import express, { type ErrorRequestHandler } from 'express';
 import { WAITING_CONNECTIONS } from '../gateway/connections.ts';
+import { readable } from '../gateway/log.ts';
 import { nameNetwork } from '../gateway/networks.ts';
 import { parseJson } from '../gateway/request-bodies.ts';
 import { profileEndpoints } from './account/driver-profiles.ts';
@@ -113,8 +114,9 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
   });
   app.use(answerErrors);
 
-  // Videos may take their time, but the head of a request may not.
-  const server = createServer({ requestTimeout: 0, headersTimeout: 60_000 }, app);
+  // Videos may take their time, but the head of a request may not. The gateway leaves idle connections long before we
+  // do: ended by a busy backend, one could already hold the next request.
+  const server = createServer({ requestTimeout: 0, headersTimeout: 60_000, keepAliveTimeout: 60_000 }, app);
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen({ port, host, backlog: WAITING_CONNECTIONS }, resolve);
@@ -139,7 +141,7 @@ const ERRORS: Partial<Record<number, string>> = { 413: 'too_large', 507: 'storag
 
 const answerErrors: ErrorRequestHandler = (error: { status?: number; code?: string; message?: string }, request, response, _next) => {
   const status = error.code === 'SQLITE_FULL' ? 507 : (error.status ?? 500);
-  if (status === 500) console.error('[backend]', request.method, request.path, error.message);
+  if (status === 500) console.error('[backend]', request.method, readable(request.path), error.message);
   const code = ERRORS[status] ?? (status < 500 ? 'bad_request' : 'internal_error');
   response.status(status).json({ ok: false, error: code, ...(status === 500 ? {} : { detail: error.message }) });
 };

@@ -4,11 +4,13 @@
  */
 const settings = import.meta.env;
 const videoSite = settings.KT_VIDEO_SITE || '';
+const dayStyle = settings.KT_MAP_STYLE || 'https://tiles.openfreemap.org/styles/liberty';
 const musicSite = settings.KT_MUSIC_SITE || 'open.spotify.com';
 
 export const outside = {
-  /** Vector style of the free base map. */
-  mapStyle: settings.KT_MAP_STYLE || 'https://tiles.openfreemap.org/styles/liberty',
+  /** Vector styles of the free base map, by day and by night. */
+  mapStyle: dayStyle,
+  nightMapStyle: settings.KT_MAP_STYLE_NIGHT || dayStyle,
   /** Host of the Mapbox API: raster tiles and geocoding. */
   mapboxApi: settings.KT_MAPBOX_API || 'https://api.mapbox.com',
   /** Overpass interpreter, asked for traffic controls. */
@@ -37,6 +39,7 @@ export const outside = {
 declare global {
   interface ImportMetaEnv {
     readonly KT_MAP_STYLE?: string;
+    readonly KT_MAP_STYLE_NIGHT?: string;
     readonly KT_MAPBOX_API?: string;
     readonly KT_OVERPASS?: string;
     readonly KT_OPENAI_API?: string;

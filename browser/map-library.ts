@@ -1,5 +1,5 @@
 import type { Map as MapInstance, MapOptions, Tile } from 'maplibre-gl';
-import { outside } from './addresses.ts';
+import { freeMapStyle, keepInLight } from './map-light.ts';
 
 /** What the library tells of a tile that didn't come; it has no type for it. */
 interface LostTile {
@@ -37,12 +37,13 @@ export type MapLibrary = Awaited<ReturnType<typeof loadMapLibrary>>;
 /** A map on the free base map. */
 export function createMap(library: MapLibrary, options: Omit<MapOptions, 'style'>): MapInstance {
   const map = new library.Map({
-    style: outside.mapStyle,
+    style: freeMapStyle(),
     attributionControl: false,
     // Styles may name their tiles by path alone, which the library's worker can't resolve.
     transformRequest: (url) => ({ url: new URL(url, location.href).href }),
     ...options,
   });
+  keepInLight(map);
   map.on('error', (event) => {
     console.warn('[KT map]', event.error.message);
     if (map.getStyle()) askAgain(map, event);
@@ -59,7 +60,7 @@ function askForStyle(map: MapInstance): void {
   asking.add(map);
   setTimeout(() => {
     asking.delete(map);
-    if (!map.getStyle()) map.setStyle(outside.mapStyle, { diff: false });
+    if (!map.getStyle()) map.setStyle(freeMapStyle(), { diff: false });
   }, ASK_AGAIN_MS);
 }
 

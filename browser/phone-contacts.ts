@@ -1,4 +1,5 @@
-import { readTrustedContacts, type TrustedContact } from '../lib/trusted-contacts.ts';
+import { contactKey, readTrustedContacts, type TrustedContact } from '../lib/trusted-contacts.ts';
+import { hiddenList } from './records/signed-out.ts';
 import { deviceStore } from './storage.ts';
 
 const SYNCED_KEY = 'kt_synced_contacts';
@@ -29,5 +30,14 @@ export const storeSyncedContacts = (contacts: object[]): boolean => deviceStore.
 export const trustedEntries = (): unknown[] => list(TRUSTED_KEY);
 export const storeTrustedEntries = (entries: unknown[]): boolean => deviceStore.writeJson(TRUSTED_KEY, entries);
 
+/** Keys are written in small letters and bare digits; the contact itself has its name and number as the driver knows them. */
+function asSynced(entries: unknown[]): unknown[] {
+  const known = syncedContacts();
+  return entries.map((entry) => (typeof entry === 'string' && known.find((contact) => contactKey(contact) === entry)) || entry);
+}
+
 /** Everybody whom the driver trusts, in whichever form they are kept. */
-export const trustedContacts = (): TrustedContact[] => readTrustedContacts(trustedEntries());
+export const trustedContacts = (): TrustedContact[] => readTrustedContacts(asSynced(trustedEntries()));
+/** Whom to tell in an emergency. */
+export const emergencyEntries = (): unknown[] => [...trustedEntries(), ...hiddenList(TRUSTED_KEY)];
+export const emergencyContacts = (): TrustedContact[] => readTrustedContacts(asSynced(emergencyEntries()));

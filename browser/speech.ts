@@ -7,6 +7,9 @@ export type Speak = (line?: string, manner?: { isUrgent?: boolean; anew?: () => 
 /** The phone's speech engine. A web view may have none, and then every line is silently lost. */
 const engine = () => window.speechSynthesis as SpeechSynthesis | undefined;
 
+/** What the app says is English, whatever language the phone is set to. */
+const LANGUAGE = 'en-US';
+
 interface Voicing {
   rate?: number;
   pitch?: number;
@@ -31,22 +34,26 @@ const MOST_REMEMBERED = 3;
 /** What the phone's microphone may have picked up from its own loudspeaker. */
 export const saidLately: string[] = [];
 
-/** Who waits until the driver has been listened to. */
-let listeners = 0;
 const heldSpeakers = new Set<() => void>();
-/** While somebody listens to the driver, lines that can wait do. */
-export const areLinesHeld = () => listeners > 0;
 export const onLinesFree = (speaker: () => void) => void heldSpeakers.add(speaker);
-export function holdLines(): () => void {
-  let isHolding = true;
-  listeners += 1;
-  return () => {
-    if (!isHolding) return;
-    isHolding = false;
-    listeners -= 1;
-    if (!listeners) for (const speaker of heldSpeakers) speaker();
+
+/** Several may want the same at once; it ends with the last of them. */
+function hold(): { isOn: () => boolean; begin: () => () => void } {
+  const holders = new Set<object>();
+  const begin = () => {
+    const holder = {};
+    holders.add(holder);
+    return () => {
+      if (holders.delete(holder) && !holders.size) for (const speaker of heldSpeakers) speaker();
+    };
   };
+  return { isOn: () => holders.size > 0, begin };
 }
+
+/** While somebody listens to the driver, lines that can wait do. */
+export const { isOn: areLinesHeld, begin: holdLines } = hold();
+/** While others mustn't hear the phone, nothing is said at all. */
+export const { isOn: isQuiet, begin: keepQuiet } = hold();
 
 /** Some web views forget to report the end of a line that nobody holds on to. */
 const held = new Set<SpeechSynthesisUtterance>();
@@ -55,9 +62,10 @@ const silenced = new WeakSet<SpeechSynthesisUtterance>();
 
 /** Hands a line to the engine, behind those it already has. False when nothing will be heard. */
 export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart, onWord, onEnd }: Voicing = {}): boolean {
+  if (isQuiet()) return false;
   try {
     const utterance = new SpeechSynthesisUtterance(line);
-    Object.assign(utterance, { rate, pitch, volume });
+    Object.assign(utterance, { lang: LANGUAGE, rate, pitch, volume });
     const end = (event: Event) => {
       const wasCut = 'error' in event && (event.error === 'interrupted' || event.error === 'canceled');
       if (!held.delete(utterance)) return;

@@ -5,7 +5,8 @@ export interface KeyedStore {
   readText(key: string): string | null;
   /** The parsed record, or null when it is missing or not JSON. Its shape is the caller's to check. */
   readJson<T>(key: string): T | null;
-  /** All texts that are stored, in the storage's own order. */
+  /** In the storage's own order. */
+  allKeys(): string[];
   allTexts(): string[];
   /** False when the web view refused the write. */
   writeText(key: string, text: string): boolean;
@@ -23,6 +24,7 @@ function store(area: () => Storage): KeyedStore {
     }
   };
   const readText = (key: string) => attempt(() => area().getItem(key), null);
+  const allKeys = () => attempt(() => Array.from({ length: area().length }, (_, index) => area().key(index)!), []);
   const writeText = (key: string, text: string) =>
     attempt(() => {
       area().setItem(key, text);
@@ -36,7 +38,8 @@ function store(area: () => Storage): KeyedStore {
       }, false),
     readText,
     readJson: <T>(key: string) => attempt(() => JSON.parse(readText(key) ?? 'null') as T | null, null),
-    allTexts: () => attempt(() => Array.from({ length: area().length }, (_, index) => area().getItem(area().key(index)!)!), []),
+    allKeys,
+    allTexts: () => allKeys().map((key) => readText(key) ?? ''),
     writeText,
     writeJson: (key, value) => writeText(key, JSON.stringify(value)),
     remove: (key) => attempt(() => area().removeItem(key), undefined),

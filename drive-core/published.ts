@@ -33,6 +33,7 @@ import type { handsFree } from './voice/hands-free.ts';
 import type { localBrain } from './voice/local-brain.ts';
 import type { passiveMemory } from './voice/passive-memory.ts';
 import type { voice } from './voice/realtime.ts';
+import type { safety } from './voice/safety.ts';
 
 /** A position as the map engine keeps it; where the driver was last has no more than the place. */
 type KnownPosition = LatLng & Partial<GpsFix> & { smooth?: boolean };
@@ -121,6 +122,7 @@ declare global {
     KTRouteArrowBrain?: typeof routeAim;
 
     KTVoice?: typeof voice;
+    KTSafety?: typeof safety;
     KTCopilot?: typeof copilot;
     KTLocalBrain?: typeof localBrain;
     KTHandsFree?: typeof handsFree;

@@ -1,7 +1,7 @@
 import { kt2 } from '../browser/kt2.ts';
 import type { LatLng } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
-import type { RerouteFix } from '../lib/route/reroute-controller.ts';
+import type { RerouteFix, RerouteOutcome } from '../lib/route/reroute-controller.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
 import type { SceneFrame } from './scene.ts';
 
@@ -58,7 +58,7 @@ interface AppMembers {
   _distanceToManeuverM?: number;
   navStopRoute?: () => unknown;
   mapRecenter?: () => void;
-  rerouteController?: { silentRerouteFromGps(fix: RerouteFix, trigger: string, metres: number): unknown };
+  rerouteController?: { silentRerouteFromGps(fix: RerouteFix, trigger: string, metres: number): Promise<RerouteOutcome> };
 
   voiceSpeak?: (line: string) => void;
   _lastSpokenText?: string;
@@ -70,6 +70,7 @@ interface AppMembers {
   eyeListenStart?: () => void;
 
   screenShow?: (name: string) => void;
+  closePanels?: () => void;
   setTransportMode?: (mode: string) => void;
   transportMode?: string;
   sosTrigger?: () => unknown;
@@ -96,9 +97,12 @@ interface AppMembers {
   trafficStopStart?: (trigger: string) => void;
 
   musicCenterOpen?: () => void;
+  musicPlay?: () => void;
+  musicPause?: () => void;
   musicNext?: () => void;
   musicPrev?: () => void;
-  musicPlayPlaylist?: (playlist: string) => void;
+  /** False when there is none of that name, or nothing in it. */
+  musicPlayPlaylist?: (playlist: string) => unknown;
   audioFocus?: { releaseFocus(channel: string): void };
   contactsPageOpen?: () => void;
   getTrustedContacts?: () => Array<{ name?: string }>;

@@ -27,9 +27,9 @@ export function ktListen(): void {
   else session.isWanted = true;
 }
 
-/** After a question of its own the Eye listens without a tap, and makes nothing of silence. */
+/** After a question of its own the Eye listens without a tap or its name, and makes nothing of silence. */
 export function listenForAnswer(): void {
-  if (!session && canListen() && !app().eyeListeningStatus?.().enabled) listenTo(false);
+  if (!session && canListen()) listenTo(false);
 }
 
 function stopListening(): void {

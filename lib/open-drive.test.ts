@@ -22,11 +22,11 @@ test('the mood picks its route, else the first', () => {
 });
 
 test('a route is handed over with every step, twice, and the line once', () => {
-  const steps = Array.from({ length: 61 }, (_, i) => ({ name: `s${i}`, distance: 5, geometry: { i } }));
+  const steps = Array.from({ length: 61 }, (_, i) => ({ name: `s${i}`, exits: '12', distance: 5, geometry: { i } }));
   const route = handOver({ steps, distanceMeters: 6759, durationSeconds: 600, personality: 'x' }, 'calm');
   expect(route).toMatchObject({ name: 'Calm Drive', distance: '4.2 mi', duration: 10, provider: 'osrm', type: 'open_drive' });
   expect(route.steps).toHaveLength(61);
-  expect(route.steps![0]).toMatchObject({ name: 's0', distanceMeters: 5, maneuver: null, geometry: null });
+  expect(route.steps![0]).toMatchObject({ name: 's0', exits: '12', distanceMeters: 5, maneuver: null, geometry: null });
   expect(route.raw!.steps![0]).not.toHaveProperty('geometry');
   expect(milesText(150)).toBe('150 m');
 });

@@ -69,6 +69,12 @@ export function handOver(option: RouteOption, mood: string): SelectedRoute {
     distance: step.distance ?? 0,
     distanceMeters: step.distance ?? 0,
     duration: step.duration ?? 0,
+    // Without these a ramp leads nowhere, and every road is driven on the right.
+    ref: step.ref,
+    exits: step.exits,
+    destinations: step.destinations,
+    driving_side: step.driving_side,
+    mode: step.mode,
   }));
   return {
     ...summarize(option, mood),

@@ -4,6 +4,9 @@ export interface TrustedContact {
   emails: string[];
 }
 
+/** Names one trusted contact: the name as it sounds, and the digits of the first number. */
+export const contactKey = ({ name, tel }: { name: string; tel: string[] }) => `${name.toLowerCase().trim()}::${(tel[0] ?? '').replace(/[^0-9]/g, '')}`;
+
 const texts = (value: unknown) => (Array.isArray(value) ? value : [value]).filter((text): text is string => typeof text === 'string' && text.trim() !== '');
 
 /**

@@ -1,5 +1,6 @@
 import type { StyleSpecification } from 'maplibre-gl';
 import { outside } from '../browser/addresses.ts';
+import { freeMapStyle } from '../browser/map-light.ts';
 
 export const BASE_MAPS = [
   { kind: 'free', menuText: 'Free Map', buttonText: 'Free Map', vendorStyle: null },
@@ -26,7 +27,7 @@ export const tokenOf = (reply: TokenReply | null): string => (reply?.hasToken &&
 
 export function styleOf(kind: string, token: string): string | StyleSpecification {
   const vendorStyle = baseMap(kind)?.vendorStyle;
-  if (!vendorStyle) return outside.mapStyle;
+  if (!vendorStyle) return freeMapStyle();
   const tiles = `${outside.mapboxApi}/styles/v1/mapbox/${vendorStyle}/tiles/512/{z}/{x}/{y}@2x`;
   return {
     version: 8,

@@ -57,3 +57,15 @@ test('without a speech engine lines are lost, and none stays behind to be said l
   endLine();
   expect(said).toEqual([]);
 });
+
+test('after a silence only what can be worded anew is said', () => {
+  const said: string[] = [];
+  let isSilent = true;
+  const speak = speechQueue((line) => said.push(line) > 0, () => false, () => isSilent);
+  speak('Pothole ahead', { isUrgent: true });
+  speak('Turn in 300', { isUrgent: true, anew: () => 'Turn in 200' });
+  expect(said).toEqual([]);
+  isSilent = false;
+  speak();
+  expect(said).toEqual(['Turn in 200']);
+});

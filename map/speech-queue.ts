@@ -1,6 +1,7 @@
 import {
   areLinesHeld,
   cancelSpeech,
+  isQuiet,
   isSpeaking,
   onLineEnd,
   onLinesFree,
@@ -29,9 +30,10 @@ interface Waiting {
 /**
  * One line after the other, with at most two waiting: the oldest, and the newest. What a burst of announcements
  * brings in between would be stale by the time it is heard. Urgent lines are all heard, before the others. Lines that
- * somebody cut off come back when they are urgent or can be worded anew; then they wait like all others.
+ * somebody cut off come back when they are urgent or can be worded anew; then they wait like all others. Of what comes
+ * up in a silence only the latter are still true after it.
  */
-export function speechQueue(say: Say, mustWait: () => boolean = () => false): Speak {
+export function speechQueue(say: Say, mustWait: () => boolean = () => false, isSilenced: () => boolean = () => false): Speak {
   const urgent: Waiting[] = [];
   let waiting: Waiting[] = [];
   let talking = false;
@@ -42,7 +44,7 @@ export function speechQueue(say: Say, mustWait: () => boolean = () => false): Sp
     return mustWait() ? undefined : waiting.shift();
   };
   const sayNext = (fresh?: Waiting) => {
-    if (talking) return;
+    if (talking || isSilenced()) return;
     const next = takeNext();
     if (!next) return;
     const line = next.anew && next !== fresh ? next.anew() : next.line;
@@ -59,7 +61,7 @@ export function speechQueue(say: Say, mustWait: () => boolean = () => false): Sp
   };
 
   return (line, { isUrgent = false, anew } = {}) => {
-    const fresh = line ? { line, isUrgent, anew } : undefined;
+    const fresh = line && (anew || !isSilenced()) ? { line, isUrgent, anew } : undefined;
     if (fresh && isUrgent) urgent.push(fresh);
     else if (fresh) waiting = [...waiting.slice(0, 1), fresh];
     sayNext(fresh);
@@ -83,7 +85,7 @@ function sayAwake(line: string, onEnd: (wasCut?: boolean) => void, isUrgent: boo
 
 export function installSpeechQueue(): void {
   warmSpeech();
-  const speak = speechQueue(sayAwake, () => areLinesHeld() || isSpeaking());
+  const speak = speechQueue(sayAwake, () => areLinesHeld() || isSpeaking(), isQuiet);
   onLinesFree(() => speak());
   onLineEnd(() => speak());
   window.ktSpeak = window.ktSpeakOnce = kt2().voiceSpeak = speak;

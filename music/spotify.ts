@@ -6,7 +6,7 @@ import { emptyText } from '../ui/empty-text.ts';
 import { showToast } from '../ui/toast.ts';
 import { cover, songRow } from './song-row.ts';
 import { showSource } from './sources.ts';
-import { forgetToken, keepToken, readReturn, validToken } from './spotify-connection.ts';
+import { comesFromService, forgetToken, keepToken, noteLeaving, readReturn, validToken } from './spotify-connection.ts';
 
 const PATH = '/api/music/spotify';
 const PATIENCE_MS = 20_000;
@@ -112,10 +112,14 @@ async function disconnect(): Promise<void> {
 }
 
 export async function installSpotify(): Promise<void> {
-  byId('spotifyConnectBtn')!.addEventListener('click', () => void (location.href = `${PATH}/auth`));
-  const returned = readReturn(location);
+  byId('spotifyConnectBtn')!.addEventListener('click', () => {
+    noteLeaving();
+    location.href = `${PATH}/auth`;
+  });
+  const told = readReturn(location);
   // No token stays in the address or in the history.
-  if (returned) history.replaceState(null, '', location.pathname);
+  if (told) history.replaceState(null, '', location.pathname);
+  const returned = comesFromService() ? told : null;
   if (returned?.problem) say(returned.problem);
   const { token, lasts = 0 } = returned ?? {};
   if (token) {

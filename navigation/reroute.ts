@@ -4,7 +4,7 @@ import { guessedPlace, latestPlace } from '../browser/weak-signal.ts';
 import { distanceBetween, hasPosition, isPosition, type LatLng, pointAt } from '../lib/geo.ts';
 import { type AnyFix, mphOf, SHARP_M } from '../lib/gps-fix.ts';
 import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/route/reroute-controller.ts';
-import { AGAINST_MPH, astrayFrom, distanceToRouteMeters, isAgainst, isPastManeuver, PAST_M, positionsOf } from '../lib/route/reroute-distance.ts';
+import { AGAINST_MPH, astrayFrom, distanceToRouteMeters, isAgainst, isPastManeuver, keepsTo, PAST_M, positionsOf } from '../lib/route/reroute-distance.ts';
 import { forwardOrigin, fromDriver } from '../lib/route/reroute-origin.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
@@ -18,6 +18,8 @@ const AFTER_START_MS = 250;
 const MOVING_MPH = 3;
 const SLOW_ANSWER_MS = 2000;
 const AT_START = 'ROUTE_START_LIVE_FORWARD';
+/** They are on their route, and want a better one. */
+const BY_DRIVER = 'DRIVER_ASKED';
 /** On a large parking lot every new route starts at the same far road; another one is worth a try only this much further. */
 const TRY_AGAIN_M = 100;
 
@@ -115,28 +117,29 @@ export function installReroute(isVoiceOn = () => true): void {
 
     async silentRerouteFromGps(fix, trigger, metres) {
       const now = Date.now();
-      if (fetching || now - lastAttemptAt < REROUTE_COOLDOWN_MS) return;
+      if (fetching || now - lastAttemptAt < REROUTE_COOLDOWN_MS) return undefined;
       const route = followedRoute();
       const destination = route?.destination;
-      if (!route?.active || !isKnownPlace(destination) || !hasPosition(fix)) return;
+      if (!route?.active || !isKnownPlace(destination) || !hasPosition(fix)) return undefined;
       fetching = true;
       lastAttemptAt = now;
       try {
         refreshDebugLine();
         console.log('[Reroute] silent fetch start', trigger, Math.round(metres));
         const origin = controller.forwardOriginV105C(afterWaiting(fix, answerMs), trigger);
-        if (!origin) return;
+        if (!origin) return undefined;
         bringMapForward();
         console.log('[Reroute V105C] forward fetch start', Math.round(metres), origin);
         const isAtStart = trigger === AT_START;
         const answer = await fetchForwardRoute(origin, destination, { ...wishes(), mustBeOfKind: isAtStart });
         answerMs = Date.now() - now;
         // The driver may have ended the route meanwhile, or chosen another one.
-        if (!isStillBoundFor(destination)) return;
+        if (!isStillBoundFor(destination)) return undefined;
         const newRoute = fromDriver(answer, origin);
         // The next question begins as much farther ahead.
-        if (hasLeft(newRoute.geometry, fix, latestPlace())) return;
-        if (!kt2().routeSwapRoute?.({ routes: [newRoute], code: 'Ok' }, `silent_${trigger.toLowerCase()}`)) return;
+        if (hasLeft(newRoute.geometry, fix, latestPlace())) return undefined;
+        if (trigger === BY_DRIVER && keepsTo(newRoute.geometry, route.routeGeometry)) return 'same';
+        if (!kt2().routeSwapRoute?.({ routes: [newRoute], code: 'Ok' }, `silent_${trigger.toLowerCase()}`)) return undefined;
         quietly(() => kt2().routeSetDestination?.(destination));
         quietly(() => kt2().mapDrawRoute?.(newRoute.geometry));
         quietly(() => kt2().hudUpdate?.());
@@ -146,9 +149,11 @@ export function installReroute(isVoiceOn = () => true): void {
         // Who has only just started is being told of the route anyway.
         if (!isAtStart && isVoiceOn()) kt2().voiceSpeak?.('Route updated.');
         console.log('[Reroute V105C] forward route swapped');
+        return 'updated';
       } catch (error) {
         state.isWithoutRoute = state.status !== 'ON_ROUTE';
         console.warn('[Reroute] silent reroute failed', error instanceof Error ? error.message : error);
+        return undefined;
       } finally {
         fetching = false;
         refreshDebugLine();

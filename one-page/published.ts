@@ -107,6 +107,8 @@ declare module '../browser/kt2.ts' {
     applySettings?: (settings?: Record<string, unknown>) => void;
     screenShow?: (name: string, isBack?: boolean) => void;
     goBack?: () => void;
+    /** Closes what lies over the screens. */
+    closePanels?: () => void;
 
     /** How the driver travels, under the two names in use. */
     transportMode?: string;

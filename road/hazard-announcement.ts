@@ -1,4 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
+import { clockTime } from '../lib/figures.ts';
 import { byName, typeInWords } from '../lib/hazards/kinds.ts';
 import { WARNED } from '../lib/hazards/table.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
@@ -93,8 +94,8 @@ export function announcementBuilder() {
     );
     const note = tier === 'low' ? '' : cleanNote(hazard.note);
     if (note) spoken += ` ${note}`;
-    const confirmed = clockTime(hazard.lastConfirmedAt);
-    const reported = clockTime(hazard.firstReportedAt ?? hazard.createdAt);
+    const confirmed = timeOf(hazard.lastConfirmedAt);
+    const reported = timeOf(hazard.firstReportedAt ?? hazard.createdAt);
     const time = confirmed ? `Last confirmed at ${confirmed}.` : reported ? `Reported at ${reported}.` : '';
     if (time) spoken = `${spoken.trim().replace(/([^.!?])$/, '$1.')} ${time}`;
     spoken = spoken.replace(/\s+/g, ' ').trim();
@@ -120,9 +121,9 @@ function cleanNote(note: unknown): string {
   return clean.length > LONGEST_NOTE ? `${clean.slice(0, LONGEST_NOTE).trim()}…` : clean;
 }
 
-function clockTime(value: HazardToAnnounce['createdAt']): string {
+function timeOf(value: HazardToAnnounce['createdAt']): string {
   const date = new Date(value || Number.NaN);
-  return Number.isNaN(date.getTime()) ? '' : date.toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' });
+  return Number.isNaN(date.getTime()) ? '' : clockTime(date, 'numeric');
 }
 
 function hudText(hazard: HazardToAnnounce, type: string, percent: number, confirmed: string): string {

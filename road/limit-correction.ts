@@ -2,30 +2,12 @@ import { html, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { whenReady } from '../browser/ready.ts';
-import { deviceStore } from '../browser/storage.ts';
+import { correctSpeedLimit } from '../browser/records/limit-corrections.ts';
 import { frameAsJpeg } from '../browser/still.ts';
 import './limit-correction.css';
 
-const KEY = 'kt_speed_limit_corrections_v1';
-const MOST_KEPT = 100;
 const PRESETS = [15, 20, 25, 30, 35, 40, 45, 50, 55, 60, 65, 70];
 const STILL_QUALITY = 0.7;
-
-interface Correction {
-  mph: number;
-  lat: number | null;
-  lng: number | null;
-  at: number;
-}
-
-/** Keeps what drivers correct on the device, newest last. The sign goes on showing posted limits only. */
-function correctSpeedLimit(mph: number, lat?: number | object, lng?: number): boolean {
-  // A spoken correction comes with how it was said instead of where.
-  const place = typeof lat === 'number' ? { lat, lng } : kt2().gpsPosition;
-  const correction: Correction = { mph, lat: place?.lat ?? null, lng: place?.lng ?? null, at: Date.now() };
-  const kept = deviceStore.readJson<Correction[]>(KEY) ?? [];
-  return deviceStore.writeJson(KEY, [...kept, correction].slice(-MOST_KEPT));
-}
 
 function setLimit(mph: number): void {
   if (window.KTState) window.KTState.speedLimit = mph;

@@ -11,8 +11,6 @@ declare module '../browser/kt2.ts' {
     getVehicleStatsV83AB?: () => VehicleStats | null;
     setMassdotWarningsEnabled?: (on: unknown) => void;
     buildHazardAnnouncement?: (hazard?: HazardToAnnounce, options?: { userName?: string }) => HazardAnnouncement;
-    /** Keeps a limit that the driver corrected; false when the phone refused it. */
-    correctSpeedLimit?: (mph: number, lat?: number | object, lng?: number) => boolean;
     /** The driver's toast where a page has one. */
     hudShowToast?: (message: string) => void;
     hazardOpen?: () => void;

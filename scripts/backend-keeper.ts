@@ -4,6 +4,11 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
 
 const AGAIN_AFTER_MS = 500;
+/**
+ * Without a limit, what nobody needs any more stays for as long as there is memory. The invented world takes 300 MB, and
+ * what phones have sent nearly as much. Reaching the limit would end the gateway, too, so it lies well above both.
+ */
+const resourceLimits = { maxOldGenerationSizeMb: 800 };
 
 /**
  * Runs the embedded backend in a thread of its own, so that the gateway goes on whatever the backend does. Should it
@@ -11,7 +16,7 @@ const AGAIN_AFTER_MS = 500;
  */
 export async function keepBackend(options: object, thread = new URL('backend-thread.mjs', import.meta.url)): Promise<number> {
   const start = async (port: number): Promise<number> => {
-    const worker = new Worker(thread, { workerData: { ...options, port }, stdout: true, stderr: true });
+    const worker = new Worker(thread, { workerData: { ...options, port }, resourceLimits, stdout: true, stderr: true });
     // Through this thread's console, which knows what belongs on the screen.
     for (const said of [worker.stdout, worker.stderr]) createInterface(said).on('line', (line) => console.log(line));
     const [taken] = (await once(worker, 'message')) as [number];

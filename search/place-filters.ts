@@ -29,10 +29,15 @@ export function placesOfCategory(items: unknown, category: Category): Place[] {
   });
 }
 
-/** Who asks for coffee gets cafes before pizza; a name for the whole category puts nothing first. */
-export function typedFirst(places: Place[], typed: string, category: Category): Place[] {
+/** Who asks for coffee means cafes among all that is food. Null for a name of the whole category. */
+export function isMeantBy(typed: string, category: Category): ((place: Place) => boolean) | null {
   const word = typed.trim().toLowerCase().replace(/s$/, '');
-  if (!word || categoryNamed(typed.trim()) === category || categoryNamed(word) === category) return places;
-  const isMeant = (place: Place) => placeWords(place).includes(word);
-  return [...places.filter(isMeant), ...places.filter((place) => !isMeant(place))];
+  if (!word || categoryNamed(typed.trim()) === category || categoryNamed(word) === category) return null;
+  return (place) => placeWords(place).includes(word);
+}
+
+/** What is meant comes before what else the category has. */
+export function typedFirst(places: Place[], typed: string, category: Category): Place[] {
+  const isMeant = isMeantBy(typed, category);
+  return isMeant ? [...places.filter(isMeant), ...places.filter((place) => !isMeant(place))] : places;
 }

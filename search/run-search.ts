@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import type { LatLng } from '../lib/geo.ts';
 import type { WayOn } from '../ui/empty-text.ts';
 import { isExactAddress, spellOut, typedRadius } from './address-words.ts';
 import { readPreferences, splitByPreference } from './brand-preferences.ts';
@@ -8,7 +9,7 @@ import { selectFilter } from './filter-chips.ts';
 import { mergePlaces } from './merge-places.ts';
 import { freshPlaces, readCategoryCache, rememberPlaces } from './nearby/category-cache.ts';
 import { drawSnapshot, rowsFromCache } from './nearby/nearby-snapshot.ts';
-import { type Filter, isInFilter, placesOfCategory, typedFirst } from './place-filters.ts';
+import { type Filter, isInFilter, isMeantBy, placesOfCategory, typedFirst } from './place-filters.ts';
 import { placeRow, placeRows } from './place-row.ts';
 import { placesIn, placesNearby, suggestPlaces, troubleText } from './place-service.ts';
 import { type Place, toPlaces } from './place.ts';
@@ -97,22 +98,38 @@ async function searchCategory(begun: Search, category: Category, words: string):
   }
   const knownPlaces = () => freshPlaces(readCategoryCache(), category, driver);
   const known = knownPlaces();
-  // In the order that the live places will have, so that no row moves from under the finger.
-  const arrange = (places: Place[]) => byPreference(typedFirst(places, begun.query, category), category);
+  const isMeant = isMeantBy(begun.query, category);
+  // Nobody who wants coffee is shown pizza, unless there is no coffee at all.
+  const arrange = (places: Place[]) => {
+    const meant = isMeant ? places.filter(isMeant) : [];
+    return byPreference(meant.length ? meant : places, category);
+  };
   if (known.length) showPlaces(begun, arrange(known));
 
   try {
-    const reply = await placesNearby(driver, { mode: category, q: words, radius: CATEGORY_RADIUS_M });
+    const [reply, farther] = await Promise.all([
+      placesNearby(driver, { mode: category, q: words, radius: CATEGORY_RADIUS_M }),
+      isMeant ? placesFartherAway(driver, begun.query, category) : [],
+    ]);
     if (!isCurrent(begun)) return;
     // Other searches may have stored more in the meantime.
     const places = mergePlaces(category, driver, [knownPlaces(), placesOfCategory(placesIn(reply), category)]);
     if (places.length) {
       drawSnapshot(rowsFromCache(rememberPlaces(category, driver, places), driver));
-      showPlaces(begun, arrange(places));
+      showPlaces(begun, arrange(isMeant ? mergePlaces(category, driver, [places, farther.filter(isMeant)]) : places));
     } else if (reply.ok === false) showTrouble(begun);
     else showNothing(begun, `No ${CATEGORIES[category].label} found nearby.`, [inFilter(begun.query, 'places', 'Look farther away')]);
   } catch (error) {
     showTrouble(begun, error);
+  }
+}
+
+/** There may be more of what is meant than the category has nearby. It joins the list, or is left out where it can't be had. */
+async function placesFartherAway(driver: LatLng, query: string, category: Category): Promise<Place[]> {
+  try {
+    return placesOfCategory(placesIn(await suggestPlaces(driver, { q: query, radius: String(typedRadius(query, 'all')), mode: 'all' })), category);
+  } catch {
+    return [];
   }
 }
 

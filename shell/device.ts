@@ -1,5 +1,6 @@
 import { whenReady } from '../browser/ready.ts';
 import { getDeviceId } from '../browser/records/device-id.ts';
+import { noteSignedOut } from '../browser/records/signed-out.ts';
 import { isProfileUnsent, sendUnsentProfile } from '../browser/records/unsent-profile.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
@@ -48,6 +49,8 @@ async function loadFromBackend(): Promise<DriverProfile | null> {
     if (!(await sendUnsentProfile(KTDevice.saveToBackend))) return null;
     const id = getDeviceId();
     const { ok, found, profile } = await askJson<ProfileReply>(`${PATH}?deviceId=${encodeURIComponent(id)}`);
+    // An account always has a profile.
+    if (ok && id === getDeviceId() && (found === false || profile?.signedIn === false)) noteSignedOut();
     if (!ok || !found || !profile) return null;
     // What the driver has changed meanwhile is newer than the reply, and the phone may be somebody else's by now.
     if (isProfileUnsent()) return profile;
@@ -56,7 +59,7 @@ async function loadFromBackend(): Promise<DriverProfile | null> {
     const shared = deviceStore.readJson<object>(SHARED_KEY);
     const known = deviceStore.readJson<DriverProfile>(PROFILE_KEY);
     // Until the driver signs in again, the profile page says that a new password has signed the phone out.
-    const wasSignedIn = profile.signedIn === false && (known?.signedIn || known?.wasSignedIn);
+    const wasSignedIn = profile.signedIn === false && known?.wasSignedIn;
     const whole = wasSignedIn ? { ...fullProfile({ ...known, ...profile, signedUp: true }), wasSignedIn } : fullProfile(profile);
     if (deviceStore.writeJson(PROFILE_KEY, whole)) {
       deviceStore.writeJson(SHARED_KEY, { ...shared, ...sharedProfileFields(profile) });

@@ -15,12 +15,13 @@ function contrast(a: string, b: string): number {
   return (lighter! + 0.05) / (darker! + 0.05);
 }
 
-const ownRoads = mapStyle().layers.flatMap((layer) =>
-  layer.type === 'line' && layer['source-layer'] === 'transportation' ? [String(layer.paint!['line-color'])] : [],
-);
+/** What the line lies on: not the roads' rims, and no railway. */
+const ownRoads = (light: 'day' | 'night') =>
+  mapStyle(light).layers.flatMap((layer) => (layer.type === 'line' && /^road-\w+$/.test(layer.id) ? [String(layer.paint!['line-color'])] : []));
 
 test.each([
-  ['our own dark map', ON_DARK.line, ownRoads],
+  ['our own map by night', ON_DARK.line, ownRoads('night')],
+  ['our own map by day', ON_LIGHT.line, ownRoads('day')],
   ['the usual colours of light maps', ON_LIGHT.line, ['#ffffff', '#ffeeaa', '#ffcc88', '#e9ac77']],
 ])('the route stands out from every road of %s', (_, line, roads) => {
   expect(roads.length).toBeGreaterThan(3);

@@ -18,6 +18,9 @@ export function hasStyle(map: MapInstance): boolean {
   return Boolean(map.getStyle());
 }
 
+/** Our own map by night says so; others are light. */
+export const isDarkMap = (map: MapInstance) => (map.getStyle().metadata as { 'kt:dark'?: boolean } | undefined)?.['kt:dark'] === true;
+
 /** The line, with a pin at its end. */
 export function drawRoute(map: MapInstance, points: LngLat[]): void {
   drawRouteLine(map, points);
@@ -36,9 +39,8 @@ export function drawRouteLine(map: MapInstance, points: LngLat[]): void {
     return;
   }
   map.addSource(SOURCE, { type: 'geojson', data: line });
-  const { layers, metadata } = map.getStyle();
-  const colour = (metadata as { 'kt:dark'?: boolean } | undefined)?.['kt:dark'] ? ON_DARK : ON_LIGHT;
-  const labels = layers.find(({ type }) => type === 'symbol')?.id;
+  const colour = isDarkMap(map) ? ON_DARK : ON_LIGHT;
+  const labels = map.getStyle().layers.find(({ type }) => type === 'symbol')?.id;
   const layout = { 'line-join': 'round', 'line-cap': 'round' } as const;
   map.addLayer(
     { id: GLOW, type: 'line', source: SOURCE, layout, paint: { 'line-color': colour.glow, 'line-blur': 3, 'line-width': widthAt(14, 26, 36) } },

@@ -21,6 +21,7 @@ import {
   milesToOilChange,
   oilMood,
   rangeOf,
+  shownNumber,
   vehicleName,
   vehicleSub,
 } from './vehicle.ts';
@@ -91,7 +92,6 @@ function heroCard(vehicle: GarageVehicle, { changePhoto }: GarageActions): Templ
 
 const photo = (vehicle: GarageVehicle) => html`<img src=${String(vehicle['photoBase64'])} alt="" />`;
 const percent = (value: number | null) => (value === null ? '--' : `${value}%`);
-const grouped = (value: GarageVehicle[string]) => knownNumber(value)?.toLocaleString() ?? '--';
 const fuelLevel = ({ currentFuelPercent }: GarageVehicle) => `${currentFuelPercent || '--'}%`;
 
 function stats(vehicle: GarageVehicle): TemplateResult[] {
@@ -103,9 +103,9 @@ function stats(vehicle: GarageVehicle): TemplateResult[] {
   const leftMiles = left === null ? null : Math.max(0, left);
   return [
     stat(fuel, 'Fuel', fuelLevel(vehicle), range === null ? '' : `${range} mi left`, fuelMood(level)),
-    stat(chart, 'Mileage', grouped(odometer), 'Total'),
-    stat(oil, 'Oil Life', percent(computeHealth(vehicle)), nextOilChangeMileage ? `Next ${grouped(nextOilChangeMileage)} mi` : '', oilLook),
-    stat(calendar, 'Next Service', leftMiles?.toLocaleString() ?? '--', leftMiles === null ? '' : 'mi', oilLook),
+    stat(chart, 'Mileage', shownNumber(odometer), 'Total'),
+    stat(oil, 'Oil Life', percent(computeHealth(vehicle)), nextOilChangeMileage ? `Next ${shownNumber(nextOilChangeMileage)} mi` : '', oilLook),
+    stat(calendar, 'Next Service', shownNumber(leftMiles), leftMiles === null ? '' : 'mi', oilLook),
   ];
 }
 

@@ -2,14 +2,13 @@ import { render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { openSheet } from '../../ui/sheet.ts';
 import { saveVehicles } from './garage-service.ts';
-import { completenessOf, type GarageVehicle, knownNumber, rangeOf } from './vehicle.ts';
+import { completenessOf, type GarageVehicle, knownNumber, rangeOf, shownNumber } from './vehicle.ts';
 import { deviceId, fetchGarage, type LoadedGarage, sayUnsaved, sayUnseen, vehicleProfile } from './vehicle-profile.ts';
 
 /** None before a good load. */
 let garage: LoadedGarage | null = null;
 
 const activeOf = ({ vehicles, activeId }: LoadedGarage) => vehicles.find(({ vehicleId }) => vehicleId === activeId) ?? vehicles[0];
-const grouped = (value: GarageVehicle[string]) => knownNumber(value)?.toLocaleString();
 
 const sheet = () => byId<HTMLDialogElement>('vehicleSheet')!;
 const fields = () => sheet().querySelectorAll<HTMLInputElement>('[name]');
@@ -38,7 +37,7 @@ function renderScored(): void {
       vehicle,
       health: garage && completenessOf(vehicle),
       tiles: [
-        tile('🔧', 'Service', next !== null && `Oil at ${grouped(nextOilMileage)}`),
+        tile('🔧', 'Service', next !== null && `Oil at ${shownNumber(nextOilMileage)}`),
         tile('⛽', 'Fuel', Boolean(fuelLevel) && `${fuelLevel}% fuel`),
         tile('📅', 'Appointments'),
         tile('🧾', 'Insurance'),
@@ -47,8 +46,8 @@ function renderScored(): void {
       ],
       stats: {
         Fuel: fuelLevel ? `${fuelLevel}%` : '--',
-        Miles: grouped(odometer) ?? '--',
-        Oil: next !== null && now !== null ? Math.max(0, next - now).toLocaleString() : '--',
+        Miles: shownNumber(odometer),
+        Oil: shownNumber(next === null || now === null ? null : Math.max(0, next - now)),
         Range: range === null ? '--' : String(range),
       },
       others: garage?.vehicles.filter((other) => other !== vehicle) ?? [],

@@ -1,3 +1,5 @@
+import { grouped } from '../../lib/figures.ts';
+
 /** A vehicle as the garage keeps it. The pages know different fields of it, and none may lose what another has written. */
 export type GarageVehicle = Record<string, string | number | boolean | null | undefined> & { vehicleId: string };
 
@@ -10,6 +12,12 @@ export function knownNumber(value: GarageVehicle[string]): number | null {
   const text = textOf(value).trim();
   const number = Number(text);
   return text && Number.isFinite(number) ? number : null;
+}
+
+/** A field's number as drivers read it, with dashes where it is unknown. */
+export function shownNumber(value: GarageVehicle[string]): string {
+  const known = knownNumber(value);
+  return known === null ? '--' : grouped(known);
 }
 
 const filled = (...parts: Array<GarageVehicle[string]>) => parts.map(textOf).filter(Boolean);

@@ -85,6 +85,13 @@ test('whoever signs in on another phone finds the record there', async () => {
 });
 
 test('reports count for whoever made them, and their rating and tokens are what others say of them', async () => {
+  const voters = ['ktd-the-first-voter', 'ktd-the-second-voter', 'ktd-the-third-voter'] as const;
+  for (const voter of voters) {
+    cookie = `kt_driver=${voter}`;
+    await drive(1);
+  }
+  cookie = '';
+  wait(24);
   const report = { ...home, source: 'korvel_eye', deviceId: driver };
   const { hazardId } = await ask('/community-hazards', { ...report, type: 'pothole' });
   await ask('/community-hazards', { ...report, type: 'ice', status: 'dismissed_by_driver' });
@@ -93,13 +100,12 @@ test('reports count for whoever made them, and their rating and tokens are what 
   const roadTokens = async () => (await ask(`/road-tokens/balance?deviceId=${driver}`)).balance;
   const vote = async (voter: string, how: string) => {
     cookie = `kt_driver=${voter}`;
-    await drive(1);
     await ask(`/community-hazards/${hazardId}/${how}`, { deviceId: voter });
   };
   expect(await roadTokens()).toBe(0);
-  await vote('ktd-the-first-voter', 'dismiss');
+  await vote(voters[0], 'dismiss');
   expect(await stats()).toMatchObject({ driverRating: 2.5 });
-  for (const voter of ['ktd-the-second-voter', 'ktd-the-third-voter']) await vote(voter, 'confirm');
+  for (const voter of voters.slice(1)) await vote(voter, 'confirm');
   expect(await roadTokens()).toBe(10);
 });
 

@@ -32,13 +32,26 @@ interface Reported {
   dismissals: number;
 }
 
-/** Tells who is known to drive: a new phone's name costs nothing, so only they speak for or against a hazard. */
-export function drivenBefore(records: Records): (phone: { deviceId: string }) => boolean {
+/**
+ * Tells who is known to drive, for so long at least: a new phone's name costs nothing, so only they speak for a hazard.
+ */
+export function drivenBefore(records: Records, sinceMs = 0): (phone: { deviceId: string }) => boolean {
   const find = records
-    .prepare<[{ deviceId: string }]>(`SELECT 1 FROM drives WHERE device_id = ${OWNER} AND metres >= ${SHORTEST_TRIP_M} LIMIT 1`)
+    .prepare<[{ deviceId: string; latest: number }]>(
+      `SELECT 1 FROM drives WHERE device_id = ${OWNER} AND metres >= ${SHORTEST_TRIP_M} AND ended_at <= @latest LIMIT 1`,
+    )
     .pluck();
-  return (phone) => find.get(phone) !== undefined;
+  return ({ deviceId }) => find.get({ deviceId, latest: Date.now() - sinceMs }) !== undefined;
 }
+
+/** A night lies between this and now, whatever time it is where the driver is. */
+const EARLIER_DAY_MS = 12 * 3_600_000;
+
+/**
+ * Tells who may speak against a hazard. Any machine can have two addresses and seem to drive by, and a missing warning
+ * costs more than a wrong one.
+ */
+export const drivenOnEarlierDay = (records: Records) => drivenBefore(records, EARLIER_DAY_MS);
 
 /** A driver's record in figures: what was driven and reported, and the level that it makes. */
 export function driverStats({ metres, ms, trips }: Driven, { reports, confirmations, dismissals }: Reported) {

@@ -20,7 +20,12 @@ export function joinEarlierPhones(records: Records): void {
     const copy = `${records.name}.earlier`;
     rmSync(copy, { force: true });
     // A plain copy would miss what SQLite still keeps beside the file.
-    records.prepare('VACUUM INTO ?').run(copy);
+    try {
+      records.prepare('VACUUM INTO ?').run(copy);
+    } catch (error) {
+      rmSync(copy, { force: true });
+      throw new Error(`The records must be copied before they change their form, and ${copy} can't be written.`, { cause: error });
+    }
     console.log(`[backend] The records change to a form that earlier versions can't read. As they were, they are in ${copy}`);
   }
   const most = records.pragma('max_page_count', { simple: true }) as number;

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { isOtherDriver } from '../../lib/driver-profile.ts';
 import type { Records } from '../database.ts';
-import { OWNER } from '../drivers.ts';
+import { owners } from '../drivers.ts';
 import { type Fields, readEmail, readText } from '../input.ts';
 import { joining } from './join.ts';
 import { PLACES_BLOCK } from './one-page-places.ts';
@@ -50,18 +50,18 @@ export function profileRecords(records: Records) {
   const addSession = records.prepare('INSERT OR REPLACE INTO signed_in_devices (device_id, email) VALUES (?, ?)');
   const endSession = records.prepare('DELETE FROM signed_in_devices WHERE device_id = ?');
   const endAllSessions = records.prepare('DELETE FROM signed_in_devices WHERE email = ?');
-  const findOwner = records.prepare<{ deviceId: string }, string>(`SELECT ${OWNER}`).pluck();
+  const ownerOf = owners(records);
   const renames = KEPT_BY_PHONES.map(([table, column]) => records.prepare(`UPDATE ${table} SET ${column} = @renewed WHERE ${column} = @deviceId`));
 
   const holdsThings = records
     .prepare<{ deviceId: string }, number>(`
       SELECT EXISTS (SELECT 1 FROM saved_places WHERE device_id = @deviceId) OR EXISTS (SELECT 1 FROM vehicles WHERE device_id = @deviceId)
         OR EXISTS (SELECT 1 FROM driver_settings WHERE device_id = @deviceId AND block = '${PLACES_BLOCK}' AND fields <> '{"places":[]}')
-        OR EXISTS (SELECT 1 FROM drivers JOIN connections ON asker = drivers.id OR asked = drivers.id WHERE holder = @deviceId)`)
+        OR EXISTS (SELECT 1 FROM drivers JOIN connections ON asker = drivers.id OR asked = drivers.id WHERE holder = @deviceId)
+        OR EXISTS (SELECT 1 FROM drivers JOIN posts ON driver = drivers.id WHERE holder = @deviceId)`)
     .pluck();
 
   const read = (id: string): Fields | null => profiles.read(id)?.fields ?? null;
-  const ownerOf = (deviceId: string) => findOwner.get({ deviceId })!;
   const ofDevice = (deviceId: string) => read(ownerOf(deviceId));
   /**
    * The profile of who proves an address. Nobody has proved it yet where there is no account, and it may have been mistyped:

@@ -4,9 +4,11 @@ import { cachedTile } from './tiles.ts';
 
 /** The base map: a vector style and its tiles. */
 export function mapEndpoints(app: Express): void {
-  app.get('/api/korvel-tambo/map/style.json', (_request, response) => {
-    response.json(mapStyle());
-  });
+  for (const light of ['day', 'night'] as const) {
+    app.get(`/api/korvel-tambo/map/${light}.json`, (_request, response) => {
+      response.json(mapStyle(light));
+    });
+  }
 
   app.get('/api/korvel-tambo/map/tiles/:zoom/:x/:file', (request, response) => {
     const [zoom, x, y] = [request.params.zoom, request.params.x, request.params.file.replace(/\.pbf$/, '')].map((part) =>

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Express } from 'express';
 import type { Records } from '../database.ts';
-import { OWNER } from '../drivers.ts';
+import { owners } from '../drivers.ts';
 import { readDeviceId, readFields, readPosition, readText } from '../input.ts';
 import { storeMedia } from '../media.ts';
 import { networkOf, sharedRoom } from '../room.ts';
@@ -9,7 +9,8 @@ import { networkOf, sharedRoom } from '../room.ts';
 /** What drivers record on the road for themselves. */
 export function captureEndpoints(app: Express, records: Records): void {
   const keepFor = sharedRoom(records);
-  const insert = records.prepare(`INSERT INTO posts (id, kind, device_id, fields, created_at) VALUES (@id, 'capture', ${OWNER}, @fields, @now)`);
+  const ownerOf = owners(records);
+  const insert = records.prepare("INSERT INTO posts (id, kind, device_id, fields, created_at) VALUES (?, 'capture', ?, ?, ?)");
 
   app.post('/api/korvel-tambo/captures', (request, response) => {
     const sent = readFields(request.body);
@@ -23,10 +24,11 @@ export function captureEndpoints(app: Express, records: Records): void {
 
     const at = readPosition(sent);
     const id = randomUUID();
+    const owner = ownerOf(deviceId);
     const place = { lat: at?.lat ?? null, lng: at?.lng ?? null };
     records.transaction(() => {
-      const [imageUrl, videoUrl] = [image, video].map((value) => storeMedia(records, value, { deviceId, network: networkOf(request) }));
-      keepFor(request, () => insert.run({ id, deviceId, fields: JSON.stringify({ caption, imageUrl, videoUrl, ...place }), now: Date.now() }));
+      const [imageUrl, videoUrl] = [image, video].map((value) => storeMedia(records, value, { deviceId: owner, network: networkOf(request) }));
+      keepFor(request, () => insert.run(id, owner, JSON.stringify({ caption, imageUrl, videoUrl, ...place }), Date.now()));
     })();
     response.json({ ok: true, captureId: id });
   });

@@ -17,6 +17,12 @@ afterEach(async () => {
   await backend.close();
 });
 
+type Phone = ReturnType<typeof backend.phone>;
+/** Only who has driven on an earlier day speaks against a hazard. */
+async function getKnown(phones: Phone[]): Promise<void> {
+  for (const phone of phones) await phone.drive(here);
+  vi.advanceTimersByTime(24 * 3_600_000);
+}
 const all = async (): Promise<Answer[]> => (await backend.ask('/community-hazards')).results;
 
 test('listed with their heading, refused without evidence, without a place or twice, hidden when dismissed at once', async () => {
@@ -86,17 +92,15 @@ test.each([
 });
 
 test('what several phones report is one hazard, whatever their pages call it: told once, and gone when drivers say so', async () => {
+  const drivers = ['ktd-who-passes-by', 'ktd-who-passes-later'].map((deviceId) => backend.phone(deviceId));
+  await getKnown(drivers);
   for (const type of ['flooding', 'flood', 'flooding']) {
     const phone = backend.phone(`ktd-who-${crypto.randomUUID()}`);
     expect(await phone.ask('/community-hazards', { ...report, type, deviceId: undefined })).toMatchObject({ ok: true });
   }
   const [{ hazardId }, ...others] = await all();
   expect(others).toEqual([]);
-  for (const deviceId of ['ktd-who-passes-by', 'ktd-who-passes-later']) {
-    const driver = backend.phone(deviceId);
-    await driver.drive(here);
-    await driver.ask(`/community-hazards/${hazardId}/dismiss`, {});
-  }
+  for (const driver of drivers) await driver.ask(`/community-hazards/${hazardId}/dismiss`, {});
   expect(await all()).toEqual([]);
 });
 
@@ -123,10 +127,10 @@ test('sent again after a lost answer, it is the same report, but only for the ph
 });
 
 test('a report is as sure as drivers say who were there: one vote each, and none of its own', async () => {
+  const [first, second] = ['ktd-the-first-driver', 'ktd-the-second-driver'];
+  await getKnown([reporter, first, second].map((deviceId) => backend.phone(deviceId)));
   const { hazardId } = await backend.ask('/community-hazards', { ...report, confidence: 1 });
   const vote = (deviceId: string, how: 'confirm' | 'dismiss') => backend.phone(deviceId).ask(`/community-hazards/${hazardId}/${how}`, {});
-  const [first, second] = ['ktd-the-first-driver', 'ktd-the-second-driver'];
-  for (const driver of [reporter, first, second]) await backend.phone(driver).drive(here);
   expect((await all())[0].confidence).toBe(0.7);
 
   expect(await backend.ask(`/community-hazards/${hazardId}/dismiss`, {})).toMatchObject({ error: 'drive_first' });
@@ -141,13 +145,43 @@ test('a report is as sure as drivers say who were there: one vote each, and none
   expect(await all()).toEqual([]);
 });
 
+test('a vote that waited for a connection counts for when the driver was there', async () => {
+  const { hazardId } = await backend.ask('/community-hazards', report);
+  vi.advanceTimersByTime(3_600_000);
+  const [first, second] = ['ktd-who-was-in-a-tunnel', 'ktd-who-passes-now'].map((deviceId) => backend.phone(deviceId));
+  for (const phone of [first!, second!]) await phone.drive(here);
+  const confirmed = async (phone: typeof first, ageMs?: number) => {
+    expect(await phone!.ask(`/reports/${hazardId}/confirm`, { ageMs })).toEqual({ ok: true });
+    return Date.now() - Date.parse((await all())[0].lastConfirmedAt);
+  };
+  expect(await confirmed(first, 1_800_000)).toBe(1_800_000);
+  expect(await confirmed(second)).toBe(0);
+  expect(await confirmed(first, 1_800_000)).toBe(0);
+});
+
+test('who drives past gets an address of the photo, and of a large one that of its small copy', async () => {
+  const large = `${photo.split(',')[0]},${'a'.repeat(500_000)}`;
+  const pictures = async (media: object) => {
+    const phone = backend.phone(`ktd-who-${crypto.randomUUID()}`);
+    const { hazardId } = await phone.ask('/community-hazards', { ...report, deviceId: undefined, type: 'ice', ...media });
+    const nearby = (await backend.ask(`/reports/nearby?lat=${here.lat}&lng=${here.lng}`)).reports.find(({ _id }: Answer) => _id === hazardId);
+    const size = async (path: string | null) => path && (await (await fetch(new URL(path, backend.address('')))).arrayBuffer()).byteLength;
+    return size(nearby.imageUrl);
+  };
+  const small = await pictures({ evidenceImage: photo });
+  expect(small).toBeGreaterThan(0);
+  expect(await pictures({ evidenceImage: large, evidenceSmall: photo, type: 'fire' })).toBe(small);
+  expect(await pictures({ evidenceImage: large, type: 'police' })).toBeNull();
+});
+
 test('all names of one network have one vote, which others join, and none for a report of their own', async () => {
   const home = 'the network of a reporter';
-  const { hazardId } = await backend.phone(reporter, home).ask('/community-hazards', report);
   const drivers = [['ktd-at-the-reporters', home], ['ktd-an-invented-name-1', 'a'], ['ktd-an-invented-name-2', 'a'], ['ktd-somebody-else', 'b']];
-  const [relative, first, second, other] = drivers.map(([deviceId, network]) => backend.phone(deviceId!, network));
+  const phones = drivers.map(([deviceId, network]) => backend.phone(deviceId!, network));
+  await getKnown(phones);
+  const { hazardId } = await backend.phone(reporter, home).ask('/community-hazards', report);
+  const [relative, first, second, other] = phones;
   const vote = async (phone: typeof first, how: 'confirm' | 'dismiss') => {
-    await phone!.drive(here);
     expect(await phone!.ask(`/community-hazards/${hazardId}/${how}`, {})).toEqual({ ok: true });
     return (await all()).map(({ confirmations, confidence }) => [confirmations, confidence]);
   };
@@ -158,14 +192,14 @@ test('all names of one network have one vote, which others join, and none for a 
 });
 
 test('the dislikes of a hazard in the feed are those of drivers, once for each network', async () => {
-  const { hazardId } = await backend.ask('/community-hazards', report);
-  const dislike = (phone: ReturnType<typeof backend.phone>) =>
-    phone.ask('/feed/interactions', { targetType: 'hazard_report', targetId: hazardId, action: 'dislike' });
-  const phones = ['ktd-the-first-driver', 'ktd-the-second-driver'].map((deviceId) => backend.phone(deviceId, 'a'));
+  const [liar, ...phones] = ['ktd-an-invented-driver', 'ktd-the-first-driver', 'ktd-the-second-driver'].map((deviceId) => backend.phone(deviceId, 'a'));
   // So far in no time, only an invented drive goes.
-  for (const phone of phones) await phone.drive(here, 3);
-  expect(await dislike(phones[0]!)).toMatchObject({ ok: false, error: 'drive_first' });
-  for (const phone of phones) await phone.drive(here);
+  await liar!.drive(here, 3);
+  await getKnown(phones);
+  const { hazardId } = await backend.ask('/community-hazards', report);
+  const dislike = (phone: Phone) =>
+    phone.ask('/feed/interactions', { targetType: 'hazard_report', targetId: hazardId, action: 'dislike' });
+  expect(await dislike(liar!)).toMatchObject({ ok: false, error: 'drive_first' });
   await phones[0]!.ask(`/community-hazards/${hazardId}/dismiss`, {});
   for (const phone of phones) expect(await dislike(phone)).toMatchObject({ ok: true, counts: { dislike: 1 } });
 });

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Express, Request, Response } from 'express';
 import { angleBetween, bearingBetween } from '../../lib/geo.ts';
 import { KNOWN_HAZARD, KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
-import { drivenBefore } from '../account/driver-stats.ts';
+import { drivenBefore, drivenOnEarlierDay } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
 import { driverRecords } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
@@ -18,6 +18,8 @@ const AHEAD_DEG = 90;
 /** Each map page loads those of a whole town. */
 const LONGEST_TEXT = 280;
 const MOST_TAGS = 8;
+/** What a phone can load while its driver goes past: letters of a data URL. */
+const SMALL_PICTURE = 400_000;
 /** What a report is worth that nobody has voted on, and how many votes outweigh that. */
 const FIRST_TRUST = 0.7;
 const FIRST_WEIGHT = 2;
@@ -40,6 +42,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
   // Reactions to a post are found by its id, and everybody knows that.
   const isTaken = records.prepare<{ id: string }>('SELECT 1 FROM hazards WHERE id = @id UNION ALL SELECT 1 FROM posts WHERE id = @id');
   const hasDriven = drivenBefore(records);
+  const isKnown = drivenOnEarlierDay(records);
   const findPlaced = records.prepare<[string], HazardRow>('SELECT * FROM hazards WHERE id = ? AND lat IS NOT NULL');
   const saveVote = records.prepare('INSERT OR REPLACE INTO hazard_votes (hazard_id, driver, network, agrees) VALUES (?, ?, ?, ?)');
   // Who invents drivers still speaks from one network; and who shares the reporter's saw no more than the report says.
@@ -48,17 +51,19 @@ export function hazardEndpoints(app: Express, records: Records): void {
       confirmations = (SELECT COUNT(DISTINCT network) FROM hazard_votes WHERE hazard_id = id AND agrees = 1 AND network IS NOT hazards.network),
       dismissals = (SELECT COUNT(DISTINCT network) FROM hazard_votes WHERE hazard_id = id AND agrees = 0)
     WHERE id = ?`);
-  const refresh = records.prepare('UPDATE hazards SET confirmed_at = ? WHERE id = ?');
+  const refresh = records.prepare('UPDATE hazards SET confirmed_at = MAX(confirmed_at, ?) WHERE id = ?');
 
   /** Each driver has one vote, and only who is known to drive has any. Answers why there is none. */
   function vote(request: Request, hazard: HazardRow, agrees: boolean): string | null {
     const driver = drivers.asking(request);
     if (driver && hazard.device_id === driver.owner) return 'own_report';
-    if (!driver || !hasDriven(driver)) return 'drive_first';
+    if (!driver || !(agrees ? hasDriven(driver) : isKnown(driver))) return 'drive_first';
     keepFor(request, () => {
       saveVote.run(hazard.id, driver.id, networkOf(request), Number(agrees));
       countVotes.run(hazard.id);
-      if (agrees) refresh.run(Date.now(), hazard.id);
+      // A phone without a connection votes later.
+      const ageMs = readNumber(readFields(request.body).ageMs, 0) ?? 0;
+      if (agrees) refresh.run(Date.now() - ageMs, hazard.id);
     });
     return null;
   }
@@ -102,6 +107,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
       response.json({ ok: false, error: 'evidence_required', detail: 'A report needs a photo or a video.' });
       return;
     }
+    const small = [report.evidenceSmall, image].find((picture) => typeof picture === 'string' && picture.length <= SMALL_PICTURE);
     const headingDeg = readNumber(report.heading ?? report.headingDeg, 0, 360);
     for (const known of at && !isDismissed ? allOf({ ...at, type, headingDeg }) : []) {
       if (vote(request, known, true) === 'own_report') {
@@ -124,7 +130,11 @@ export function hazardEndpoints(app: Express, records: Records): void {
       const reporter = { deviceId, network: networkOf(request) };
       forgetGone(reporter.network);
       // Nobody looks at what wasn't there.
-      if (!isDismissed) Object.assign(fields, { imageUrl: storeMedia(records, image, reporter), videoUrl: storeMedia(records, video, reporter) });
+      if (!isDismissed) {
+        const imageUrl = storeMedia(records, image, reporter);
+        const smallImageUrl = small === image ? imageUrl : storeMedia(records, small, reporter);
+        Object.assign(fields, { imageUrl, smallImageUrl, videoUrl: storeMedia(records, video, reporter) });
+      }
       const hazard = { id, type, lat: at?.lat ?? null, lng: at?.lng ?? null, fields: JSON.stringify(fields), dismissed: Number(isDismissed) };
       keepFor(request, () => insert.run({ ...hazard, ...reporter, now: Date.now() }));
     })();
@@ -166,9 +176,9 @@ export function hazardEndpoints(app: Express, records: Records): void {
     const around = activeAround(at, readNumber(request.query.radiusMeters, 0, 10_000) ?? 2000);
     const ahead = around.filter(({ hazard }) => isAhead(hazard));
     const reports = sharedOut(ahead, MOST_NEARBY).map(({ hazard, metres }) => {
-      const { headingDeg, roadName } = listed(hazard);
+      const { headingDeg, roadName: streetName, smallImageUrl: imageUrl = null, lastConfirmedAt } = listed(hazard);
       const { id: _id, type, lat, lng } = hazard;
-      return { _id, type, lat, lng, headingDeg, distanceMeters: Math.round(metres), streetName: roadName };
+      return { _id, type, lat, lng, headingDeg, distanceMeters: Math.round(metres), streetName, lastConfirmedAt, imageUrl };
     });
     response.json({ ok: true, reports });
   });

@@ -121,7 +121,8 @@ export function forgetHazards(records: Records) {
         FROM hazards WHERE network = ? AND lat IS NOT NULL)
       ORDER BY confirmations DESC, turn, confirmed_at DESC LIMIT -1 OFFSET ${MOST_OF_A_NETWORK - 1})`);
   const GONE = 'hazards.lat IS NOT NULL AND confirmed_at <= ?';
-  const findMedia = records.prepare<[number], [string | null, string | null]>(`SELECT fields ->> 'imageUrl', fields ->> 'videoUrl' FROM hazards WHERE ${GONE}`).raw();
+  const MEDIA = ['imageUrl', 'smallImageUrl', 'videoUrl'].map((name) => `fields ->> '${name}'`).join(', ');
+  const findMedia = records.prepare<[number], Array<string | null>>(`SELECT ${MEDIA} FROM hazards WHERE ${GONE}`).raw();
   const forgetSaid = ['hazard_votes WHERE hazard_id', "feed_votes WHERE target_type = 'hazard_report' AND target_id", "feed_comments WHERE target_type = 'hazard_report' AND target_id"].map(
     (said) => records.prepare(`DELETE FROM ${said} IN (SELECT id FROM hazards WHERE ${GONE})`),
   );

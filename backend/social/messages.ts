@@ -12,8 +12,14 @@ const LONGEST_MESSAGE = 4000;
 const NO_MESSAGE = { error: 'message_required', detail: `A message has 1 to ${LONGEST_MESSAGE} characters.` };
 const MOST_LISTED = 200;
 const MOST_UNREAD = 20;
+/** In one look at a conversation. */
+const MOST_READ = 1000;
 /** Between the two ids that make the key of a conversation. */
 const BETWEEN = '__';
+
+const LATEST_FIRST = 'ORDER BY created_at DESC, rowid DESC';
+/** SQL: what `@driver` and another one have written to each other, as an index has it. */
+const betweenDrivers = (other: string) => `MIN(sender, receiver) = MIN(@driver, ${other}) AND MAX(sender, receiver) = MAX(@driver, ${other})`;
 
 interface MessageRow {
   id: string;
@@ -87,12 +93,20 @@ export function messageEndpoints(app: Express, records: Records, { drivers, face
     send(request, response, { receiverId: recipientId, body: text, clientId });
   });
 
-  // The newest of each conversation come first, so that a lively one hides no other.
+  // The newest of each conversation come first, so that a lively one hides no other. All are found by an index: two
+  // phones can write so much that nobody could wait while somebody reads it.
   const findAll = records.prepare<{ driver: string; most: number }, MessageRow>(`
+    WITH
+      known (other) AS (
+        SELECT asked FROM connections WHERE asker = @driver AND status = 'accepted'
+        UNION SELECT asker FROM connections WHERE asked = @driver AND status = 'accepted'),
+      found (number, is_older) AS (
+        SELECT (SELECT rowid FROM direct_messages WHERE ${betweenDrivers('other')} ${LATEST_FIRST} LIMIT 1), 0 FROM known
+        UNION ALL SELECT * FROM (SELECT rowid, 1 FROM direct_messages WHERE sender = @driver ${LATEST_FIRST} LIMIT @most)
+        UNION ALL SELECT * FROM (SELECT rowid, 1 FROM direct_messages WHERE receiver = @driver ${LATEST_FIRST} LIMIT @most))
     SELECT * FROM (
-      SELECT *, rowid AS number,
-        ROW_NUMBER() OVER (PARTITION BY CASE sender WHEN @driver THEN receiver ELSE sender END ORDER BY created_at DESC, rowid DESC) > 1 AS is_older
-      FROM direct_messages WHERE sender = @driver OR receiver = @driver ORDER BY is_older, created_at DESC, number DESC LIMIT @most
+      SELECT direct_messages.*, number FROM direct_messages JOIN (SELECT number, MIN(is_older) AS is_older FROM found GROUP BY number) ON number = rowid
+      ORDER BY is_older, created_at DESC, number DESC LIMIT @most
     ) ORDER BY created_at, number`);
   app.get('/api/korvel-tambo/tambo-messages-all', (request, response) => {
     const asker = drivers.asking(request);
@@ -103,11 +117,11 @@ export function messageEndpoints(app: Express, records: Records, { drivers, face
 
   const findThread = records.prepare<{ driver: string; other: string; most: number }, MessageRow>(`
     SELECT * FROM (
-      SELECT *, rowid AS number FROM direct_messages
-      WHERE (sender = @driver AND receiver = @other) OR (sender = @other AND receiver = @driver)
-      ORDER BY created_at DESC, rowid DESC LIMIT @most
+      SELECT *, rowid AS number FROM direct_messages WHERE ${betweenDrivers('@other')} ${LATEST_FIRST} LIMIT @most
     ) ORDER BY created_at, number`);
-  const markRead = records.prepare('UPDATE direct_messages SET is_read = 1 WHERE receiver = ? AND sender = ? AND is_read = 0');
+  const markRead = records.prepare(`
+    UPDATE direct_messages SET is_read = 1 WHERE rowid IN (
+      SELECT rowid FROM direct_messages WHERE receiver = ? AND sender = ? AND is_read = 0 ${LATEST_FIRST} LIMIT ${MOST_READ})`);
   // Who looks at a conversation has read it.
   app.get('/api/korvel-tambo/tambo-messages-thread/:key', (request, response) => {
     const asker = drivers.asking(request);

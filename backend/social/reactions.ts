@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Express } from 'express';
-import { drivenBefore } from '../account/driver-stats.ts';
+import { drivenOnEarlierDay } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
 import type { DriverRecords } from '../drivers.ts';
 import { readFields, readNumber, readText } from '../input.ts';
@@ -16,7 +16,7 @@ export type TargetType = keyof typeof TARGETS;
 const VOTES = ['like', 'dislike'] as const;
 const LONGEST_COMMENT = 1000;
 const MOST_COMMENTS = 500;
-const DRIVE_FIRST = { error: 'drive_first', detail: 'Only who has driven with Korvel Tambo can speak against a hazard.' };
+const DRIVE_FIRST = { error: 'drive_first', detail: 'Only who has driven with Korvel Tambo on an earlier day can speak against a hazard.' };
 const NO_COMMENT = { error: 'comment_required', detail: `A comment has 1 to ${LONGEST_COMMENT} characters.` };
 
 export interface Reactions {
@@ -64,7 +64,7 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
   };
 
   const keepFor = sharedRoom(records);
-  const hasDriven = drivenBefore(records);
+  const isKnown = drivenOnEarlierDay(records);
   // One for each driver: the latest stands.
   const vote = records.prepare('INSERT OR REPLACE INTO feed_votes (target_type, target_id, driver, network, vote) VALUES (?, ?, ?, ?, ?)');
   app.post('/api/korvel-tambo/feed/interactions', (request, response) => {
@@ -75,7 +75,7 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
     if (VOTES.includes(action as (typeof VOTES)[number])) {
       if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
       // On the card, dislikes say that a hazard is gone.
-      if (action === 'dislike' && target.type === 'hazard_report' && !hasDriven(asker)) return void response.json({ ok: false, ...DRIVE_FIRST });
+      if (action === 'dislike' && target.type === 'hazard_report' && !isKnown(asker)) return void response.json({ ok: false, ...DRIVE_FIRST });
       keepFor(request, () => vote.run(target.type, target.id, asker.id, networkOf(request), action));
     } else if (action !== 'share') return void response.status(400).json({ ok: false, error: 'unknown_action' });
     const { likes, dislikes } = reactions.on(target.type, target.id);

@@ -1,7 +1,11 @@
 import { deviceStore } from '../storage.ts';
+import { unsentPlaces } from './common-places.ts';
 import { isSignedIn } from './driver-name.ts';
+import { areSettingsUnsent } from './driver-settings.ts';
 import { SONG_KEYS } from './music-lists.ts';
 import { forgetSecrets } from './secrets.ts';
+import { unsentName } from './unsent-name.ts';
+import { isProfileUnsent } from './unsent-profile.ts';
 
 /** Leaves the phone as a new one, without an identity. Only songs and recordings of traffic stops stay. */
 export function clearPhone(): void {
@@ -12,6 +16,19 @@ export function clearPhone(): void {
 /** What a driver has to know before that. All that a driver has hangs on the identity, unless it is in an account. */
 export function whatClearingTakes(whose: string, unlessWho: string): string {
   const things = `${whose} places, vehicles, drives and profile back`;
-  const wayBack = isSignedIn() ? `Signing in again brings ${things}.` : `Nothing brings ${things} unless ${unlessWho} first.`;
+  const unsent = unsentThings();
+  const wayBack = isSignedIn()
+    ? `Signing in again brings ${things}${unsent.length ? `, but not what hasn't been sent yet: ${unsent.join(', ')}` : ''}.`
+    : `Nothing brings ${things} unless ${unlessWho} first.`;
   return `Only songs and recordings of traffic stops stay. ${wayBack}`;
+}
+
+/** What the driver has changed on this phone and no other one can know of. */
+function unsentThings(): string[] {
+  const places = unsentPlaces();
+  return [
+    (isProfileUnsent() || unsentName()) && 'changes of the profile',
+    places && `${places} saved ${places === 1 ? 'place' : 'places'}`,
+    areSettingsUnsent() && 'changed settings',
+  ].filter((thing): thing is string => Boolean(thing));
 }

@@ -1,5 +1,5 @@
 import { randomDigits } from '../../lib/random-digits.ts';
-import { deviceStore } from '../storage.ts';
+import { CATEGORY_CACHE_KEY, deviceStore } from '../storage.ts';
 
 export const DEVICE_ID_KEY = 'kt_device_id';
 const SHORTEST_ID = 16;
@@ -15,6 +15,13 @@ export const storedDeviceId = () => deviceStore.readText(DEVICE_ID_KEY);
 
 export const findDeviceId = (page: keyof typeof KNOWN_PLACES): string | undefined =>
   KNOWN_PLACES[page].map((key) => deviceStore.readText(key)?.trim()).find(Boolean);
+
+/** Answers whether the phone has it from now on. */
+export function renewDeviceId(id: string): boolean {
+  if (deviceStore.writeText(DEVICE_ID_KEY, id)) return true;
+  deviceStore.remove(CATEGORY_CACHE_KEY);
+  return deviceStore.writeText(DEVICE_ID_KEY, id);
+}
 
 /** The phone's identity, made at the first need. Without working storage each call answers another one. */
 export function getDeviceId(): string {

@@ -9,12 +9,6 @@ export function shownProfile(): DriverProfile | null {
 /** Whether all that the driver has is in an account, where other phones find it. */
 export const isSignedIn = () => deviceStore.readJson<DriverProfile>(PROFILE_KEY)?.signedIn === true;
 
-/** A new password signs other phones out. Answers whether this one hasn't known it yet. */
-export function noteSignedOut(): boolean {
-  const profile = deviceStore.readJson<DriverProfile>(PROFILE_KEY);
-  return profile?.signedIn === true && deviceStore.writeJson(PROFILE_KEY, { ...profile, signedIn: false, wasSignedIn: true });
-}
-
 /** The driver's name as other drivers read it. */
 export function shownName(): string {
   const profile = shownProfile();

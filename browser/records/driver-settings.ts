@@ -47,6 +47,7 @@ export function eyeSave(settings: EyeSettings): boolean {
   return isSaved;
 }
 
+export const areSettingsUnsent = () => deviceStore.readText(UNSENT_KEY) !== null;
 export const markUnsent = () => deviceStore.writeText(UNSENT_KEY, String(Date.now()));
 
 /**

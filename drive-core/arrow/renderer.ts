@@ -2,6 +2,7 @@ import { byId } from '../../browser/dom.ts';
 import { maneuverAhead } from '../navigation/waypoints.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
+import type * as ThreeLibrary from './library.ts';
 import type { ArrowScene } from './scene.ts';
 import { approachTo, blendHeadings, turnAngle } from './turn-angle.ts';
 
@@ -36,7 +37,8 @@ const isOffRoute = () => drive.reroute.active || drive.reroute.offRouteSince !==
 
 function pose({ arrow, body, bodyMaterial, ring, shadow, camera, halfWidthAt }: ArrowScene): void {
   const maneuver = maneuverAhead();
-  const metres = drive.place?.toWaypointM;
+  // Where nobody knows how far the turn is, it shows as soon as it may be near.
+  const metres = drive.place?.weakSignal?.atLeastM ?? drive.place?.toWaypointM;
   arrow.visible = drive.navigating && drive.gps.lat !== null && !isOffRoute() && maneuver !== null && metres !== undefined;
   if (!arrow.visible || !maneuver || metres === undefined) return;
 
@@ -85,6 +87,7 @@ async function loadScene() {
 /** The arrow over the road. It only draws: where the driver is on the route is told by each fix. */
 export const arrowRenderer = {
   ready: false,
+  _THREE: null as typeof ThreeLibrary | null,
   _renderer: null as ArrowScene['renderer'] | null,
   _scene: null as ArrowScene['scene'] | null,
   _camera: null as ArrowScene['camera'] | null,
@@ -105,12 +108,13 @@ export const arrowRenderer = {
       return;
     }
     try {
-      const { ARROW_LENGTH, buildScene } = await loadScene();
+      const { ARROW_LENGTH, buildScene, THREE } = await loadScene();
       arrowLength = ARROW_LENGTH;
       view = buildScene(canvas);
       const { renderer, scene, camera, arrow, body, bodyMaterial, ring, ringMaterial, shadow } = view;
       note('3D', 'Proper road-projection arrow built');
       Object.assign(arrowRenderer, {
+        _THREE: THREE,
         _renderer: renderer,
         _scene: scene,
         _camera: camera,

@@ -43,5 +43,6 @@ export function installAudioGate(onEnter: () => void, open: () => void): void {
       enter(withAudio);
     });
   }
+  byId('ktAudioGate')?.focus();
   note('ENTRY', 'v10 ready');
 }

@@ -1,9 +1,9 @@
 import { byId } from '../../browser/dom.ts';
-import { setMode } from '../navigation/drive-control.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
+import { fallSilent } from '../voice/safety.ts';
 
-const mine = own('eyeMuted', 'safetyMode', 'mapActive', 'arActive');
+const mine = own('eyeMuted', 'mapActive', 'arActive');
 const tell = (text: string) => window.KorvelEye?.bubble(text);
 const onTap = (id: string, work: () => void) => byId(id)!.addEventListener('click', work);
 const copy = (text: string) => void navigator.clipboard?.writeText(text).catch(() => {});
@@ -53,9 +53,7 @@ export function wireControls(): void {
     note('HUD', 'Mute toggled', { eyeMuted: mine.eyeMuted });
   });
   onTap('safetyBtn', () => {
-    mine.safetyMode = true;
-    setMode('SAFE');
-    tell('Silent Safety Mode is active.');
+    fallSilent();
     note('SAFETY', 'Manual enable');
   });
   onTap('reportBtn', () => tell('Report tools are staged for Phase 2.'));

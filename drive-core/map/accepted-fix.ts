@@ -1,6 +1,14 @@
-import { bearingBetween, narrowingAt } from '../../lib/geo.ts';
-import type { GpsFix, GpsReading } from '../../lib/gps-fix.ts';
-import { MPH_PER_MPS, MPH_PER_MPS_EXACT } from '../../lib/units.ts';
+import { bearingBetween, type LatLng, narrowingAt } from '../../lib/geo.ts';
+import type { GpsFix } from '../../lib/gps-fix.ts';
+import { MPH_PER_MPS } from '../../lib/units.ts';
+
+/** A position as the phone's one watch tells it. */
+export interface KnownPosition extends LatLng {
+  /** Miles per hour. */
+  speed: number;
+  heading: number | null;
+  accuracy: number | null;
+}
 
 export interface EngineFix extends GpsFix {
   /** Degrees from the fix before; not-a-number when the driver hasn't moved. */
@@ -22,37 +30,36 @@ interface Refusal {
   speed?: number;
 }
 
-/** Why a reading is no fix; null for a good one. */
-export function refusalOf(reading: GpsReading, before: Partial<GpsFix> | undefined, now: number): Refusal | null {
-  const accuracy = Number(reading.accuracy) || 999;
-  const speed = Math.round((reading.speed || 0) * MPH_PER_MPS);
+/** Why the map doesn't take a position; null for a good one. */
+export function refusalOf(known: KnownPosition, before: Partial<GpsFix> | undefined, now: number): Refusal | null {
+  const accuracy = known.accuracy || 999;
+  const speed = Math.round(known.speed);
   if (!before) {
     return accuracy > FIRST_LIMIT_M ? { speed, reason: ['[GPS] Waiting for better first fix accuracy:', Math.round(accuracy)] } : null;
   }
   const limit = speed < MOVING_MPH ? FIRST_LIMIT_M : MOVING_LIMIT_M;
   if (accuracy > limit) return { speed, reason: ['[GPS] Discarded poor fix accuracy:', accuracy, limit] };
-  const mph = impliedMph(reading, before, now);
+  const mph = impliedMph(known, before, now);
   return mph > FASTEST_MPH ? { reason: ['[GPS] Rejected impossible jump:', Math.round(mph)] } : null;
 }
 
-function impliedMph({ latitude, longitude }: GpsReading, { lat, lng, ts }: Partial<GpsFix>, now: number): number {
+function impliedMph(known: LatLng, { lat, lng, ts }: Partial<GpsFix>, now: number): number {
   const age = now - (ts ?? Number.NaN);
   if (!lat || !lng || !(age > 0 && age < FORGOTTEN_MS)) return 0;
-  const north = (latitude - lat) * METRES_PER_DEGREE;
-  const east = (longitude - lng) * METRES_PER_DEGREE * narrowingAt(latitude);
+  const north = (known.lat - lat) * METRES_PER_DEGREE;
+  const east = (known.lng - lng) * METRES_PER_DEGREE * narrowingAt(known.lat);
   return (Math.hypot(north, east) / (age / 1000)) * MPH_PER_MPS;
 }
 
-export function toEngineFix(reading: GpsReading, before: { lat: number; lng: number } | null | undefined, ts: number): EngineFix {
-  const { latitude: lat, longitude: lng } = reading;
+export function toEngineFix({ lat, lng, speed, heading, accuracy }: KnownPosition, before: { lat: number; lng: number } | null | undefined, ts: number): EngineFix {
   const hasMoved = before && (before.lat !== lat || before.lng !== lng);
   return {
     lat,
     lng,
-    speed: Math.round(Math.max(0, reading.speed || 0) * MPH_PER_MPS_EXACT),
-    heading: Number(reading.heading),
+    speed: Math.round(speed),
+    heading: heading ?? Number.NaN,
     movementBearing: hasMoved ? bearingBetween(before.lat, before.lng, lat, lng) : Number.NaN,
-    accuracy: Number(reading.accuracy),
+    accuracy: accuracy ?? Number.NaN,
     ts,
   };
 }

@@ -3,17 +3,17 @@ import { byId } from '../../browser/dom.ts';
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { createMap, loadMapLibrary, type MapLibrary } from '../../browser/map-library.ts';
-import { readPosition, watchPosition } from '../../browser/position.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { guessedPlace } from '../../browser/weak-signal.ts';
-import { isPosition, type LngLat } from '../../lib/geo.ts';
+import type { LngLat } from '../../lib/geo.ts';
 import type { GuessedPlace } from '../../lib/route/guessed-place.ts';
-import { type EngineFix, refusalOf, toEngineFix } from './accepted-fix.ts';
+import { type EngineFix, type KnownPosition, refusalOf, toEngineFix } from './accepted-fix.ts';
 import { raiseBuildings } from './buildings.ts';
 import { CHASE_PITCH, chaseBearing, chaseZoom, NEAR_ZOOM } from './chase-view.ts';
 import { checkRouteRender } from './destination-marker.ts';
 import { keepUserMarker, updateUserMarker } from './driver-layer.ts';
 import type { MapEngine } from './engine-state.ts';
+import type { GpsOwner } from './gps-owner.ts';
 import { ktLoadLastGps, ktSaveLastGps } from './last-fix.ts';
 import { ktUpdateSmoothPosition } from './position-glide.ts';
 import { keepRouteLine } from './route-line.ts';
@@ -26,14 +26,25 @@ const WORLD: LngLat = [0, 20];
 const BELOW_MIDDLE = 120;
 const belowMiddle = (map: MapInstance) => Math.min(BELOW_MIDDLE, Math.round(map.getContainer().clientHeight / 7));
 
-function waitForFirstFix(ms: number): Promise<LngLat | null> {
-  const late = new Promise<null>((resolve) => setTimeout(resolve, ms, null));
-  const first = readPosition({ maximumAge: 0, timeout: ms });
-  return Promise.race([late, first.then((at) => (at ? ([at.lng, at.lat] as LngLat) : null))]);
+/** Calls with each position, beginning with the last one if there is any. */
+const onPosition = (owner: GpsOwner, work: (position: KnownPosition) => void) =>
+  owner.subscribe(({ type }) => {
+    const { lat, lng, speed, heading, accuracy } = owner.getState();
+    if (type === 'position' && lat !== null && lng !== null) work({ lat, lng, speed, heading, accuracy });
+  });
+
+function waitForFirstFix(owner: GpsOwner, ms: number): Promise<KnownPosition | null> {
+  return new Promise((resolve) => {
+    const stop = onPosition(owner, resolve);
+    setTimeout(() => {
+      stop?.();
+      resolve(null);
+    }, ms);
+  });
 }
 
 /** `routeCourse` tells the direction of the driven route where the driver is. */
-export function installMapEngine(routeCourse: () => number | null): void {
+export function installMapEngine(owner: GpsOwner, routeCourse: () => number | null): void {
   const engine: MapEngine = {
     ktRouteActive: false,
     map: null,
@@ -50,31 +61,26 @@ export function installMapEngine(routeCourse: () => number | null): void {
   };
   window.KTMap = window.KT = engine;
   setInterval(checkRouteRender, CHECK_EVERY_MS, engine);
-  whenReady(() => void boot(engine, routeCourse));
+  whenReady(() => void boot(engine, owner, routeCourse));
 }
 
-async function boot(engine: MapEngine, routeCourse: () => number | null): Promise<void> {
+async function boot(engine: MapEngine, owner: GpsOwner, routeCourse: () => number | null): Promise<void> {
   engine.token = 'no-token-required';
   const status = byId('ktMapStatus');
   if (status) status.textContent = 'Getting your location…';
   // The largest part of the page comes meanwhile.
   void loadMapLibrary().catch(() => {});
-  const first = await waitForFirstFix(FIRST_FIX_MS);
-  const start = isPosition(first) ? { lng: first[0], lat: first[1], ts: Date.now() } : ktLoadLastGps();
+  owner.init();
+  const first = await waitForFirstFix(owner, FIRST_FIX_MS);
+  const start = first ? { lng: first.lng, lat: first.lat, ts: Date.now() } : ktLoadLastGps();
   if (start) {
     const shared = kt2();
     engine.userPos = [start.lng, start.lat];
     shared.gpsPosition = shared.rawGpsPosition = shared.displayPosition = shared.smoothGpsPosition = start;
   }
   kt2()._gpsSubscribers ??= [];
-  // Also on a phone that can't draw the map: nobody else asks for exact positions.
-  const watch = watchPosition({
-    maximumAge: 0,
-    timeout: 20_000,
-    onReading: (coords) => onReading(engine, coords, routeCourse),
-    onFailure: (error) => console.warn('[KTMap] GPS error:', error.message),
-  });
-  engine.watchId = watch?.id ?? null;
+  engine.watchId = owner.getState().watchId;
+  onPosition(owner, (position) => follow(engine, position, routeCourse));
   window.addEventListener('kt:guessed-place', ({ detail }) => showRoughly(engine, detail, routeCourse()));
   await initMap(engine);
 }
@@ -130,18 +136,17 @@ function openMap(engine: MapEngine, library: MapLibrary, container: HTMLElement)
   checkRouteRender(engine);
 }
 
-function onReading(engine: MapEngine, coords: GeolocationCoordinates, routeCourse: () => number | null): void {
+function follow(engine: MapEngine, position: KnownPosition, routeCourse: () => number | null): void {
   const shared = kt2();
   const now = Date.now();
-  const refusal = refusalOf(coords, shared.gpsPosition, now);
+  const refusal = refusalOf(position, shared.gpsPosition, now);
   if (refusal) {
     if (refusal.speed !== undefined) shared.currentSpeedMph = refusal.speed;
-    const { latitude: lat, longitude: lng, heading } = coords;
-    if (refusal.speed !== undefined && !guessedPlace()) showRoughly(engine, { lat, lng, mph: refusal.speed, heading: heading ?? Number.NaN }, routeCourse());
+    if (refusal.speed !== undefined && !guessedPlace()) showRoughly(engine, { ...position, mph: refusal.speed, heading: position.heading ?? Number.NaN }, routeCourse());
     console.log(...refusal.reason);
     return;
   }
-  const fix = toEngineFix(coords, shared.gpsPosition ?? ktLoadLastGps(), now);
+  const fix = toEngineFix(position, shared.gpsPosition ?? ktLoadLastGps(), now);
   const { lat, lng, speed, heading, accuracy, ts } = fix;
   shared.gpsPosition = shared.rawGpsPosition = fix;
   shared.currentSpeedMph = speed;

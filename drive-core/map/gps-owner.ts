@@ -37,7 +37,7 @@ function confidenceOf(accuracy: number | null): Confidence {
   return metres <= 50 ? 'WEAK' : 'UNRELIABLE';
 }
 
-/** The map keeps an exact watch of its own; a second one would only warm the phone. */
+/** What spares the phone. */
 const watchOptions = (): PositionOptions => ({
   enableHighAccuracy: !/android|iphone|ipad|ipod/i.test(navigator.userAgent),
   maximumAge: 2000,
@@ -47,7 +47,7 @@ const watchOptions = (): PositionOptions => ({
 const finite = (value: number | null | undefined) => (Number.isFinite(value) ? value! : null);
 
 /** The one writer of `gps`. Each fix is followed by `onFix`, in its order. */
-function createGpsOwner(onFix: ReadonlyArray<() => void>) {
+export function createGpsOwner(onFix: ReadonlyArray<() => void>) {
   const mine = own('gps', 'reading');
   const { gps } = mine;
   const state: GpsOwnerState = {
@@ -102,6 +102,8 @@ function createGpsOwner(onFix: ReadonlyArray<() => void>) {
       if (watch) return;
       watch = watchPosition({
         ...watchOptions(),
+        // At a corner, a few metres decide.
+        enableHighAccuracy: true,
         onReading: (coords) => owner._onPosition({ coords }),
         onFailure: (error) => owner._onError(error),
       });

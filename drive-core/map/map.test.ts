@@ -9,7 +9,7 @@ import { snapToRoad } from './road-snap.ts';
 const here: LatLng = { lat: 42, lng: -71 };
 const reading = (metres: number, accuracy: number, mph = 0) => {
   const { lat, lng } = pointAt(here.lat, here.lng, 0, metres);
-  return { latitude: lat, longitude: lng, accuracy, speed: mph / 2.237 };
+  return { lat, lng, accuracy, speed: mph, heading: null };
 };
 const NOW = 1_000_000;
 

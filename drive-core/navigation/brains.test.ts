@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { type LngLat, pointAt } from '../../lib/geo.ts';
 import { forwardOrigin } from '../../lib/route/reroute-origin.ts';
-import type { FeatureStep } from '../state/route.ts';
+import type { FeatureStep, RouteFeature } from '../state/route.ts';
 import { arrivalPhase } from './arrival-brain.ts';
-import { firstInstruction } from './drive-control.ts';
+import { firstInstruction, routeOf } from './drive-control.ts';
 import { confidenceIn, phaseAt } from './guidance-brain.ts';
 import { estimateLaneCount, laneModel } from './lane-model.ts';
 import { toldSteps } from './feature-step.ts';
@@ -48,6 +48,14 @@ test.each([
 ])('a drive along %j begins with "%s"', (steps, told) => {
   const line = [0, 1, 2, 3].map((i) => ({ lat: 42, lng: -71 + i / 1000 }));
   expect(firstInstruction(toldSteps(steps, line))).toBe(told);
+});
+
+test('a route whose service leaves fields empty is driven like any other', () => {
+  const steps = [{ instruction: null, name: null, distance: null, type: null, way_points: null }, null, { instruction: 'Turn left', name: 'Elm Street' }];
+  const feature = { geometry: { coordinates: [[-71, 42], [-71, 42.1]] }, properties: { summary: null, segments: [{ steps }, { steps: null }] } };
+  const route = routeOf(feature as unknown as RouteFeature, { lat: 42.1, lng: -71, name: '' });
+  expect(route).toMatchObject({ summary: {}, steps: [{}, { name: 'Elm Street' }] });
+  expect(firstInstruction(route.steps)).toBe('Follow the route');
 });
 
 test('a route that was asked for from ahead begins at the driver, with the turn into a side road', () => {

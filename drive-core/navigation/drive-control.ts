@@ -33,11 +33,14 @@ export const resetArrival = () => void Object.assign(mine.arrival, enRoute());
 
 const pointsOf = (line: LngLat[]): LatLng[] => line.map(([lng, lat]) => ({ lat, lng }));
 
-function routeOf(feature: RouteFeature, dest: DriveDestination): ActiveRoute {
-  const { summary = {}, segments = [] } = feature.properties ?? {};
+/** A field that the route service leaves empty is one that it doesn't tell. */
+const filled = <T extends object>(record?: T | null) => Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => value !== null)) as Partial<T>;
+
+export function routeOf(feature: RouteFeature, dest: DriveDestination): ActiveRoute {
+  const { summary, segments = [] } = filled(feature.properties);
   const geometry = feature.geometry.coordinates;
-  const steps = toldSteps(segments.flatMap((segment) => segment.steps ?? []), pointsOf(geometry));
-  return { feature, geometry, summary, segments, steps, dest };
+  const steps = segments.flatMap((segment) => filled(segment).steps ?? []).filter(Boolean);
+  return { feature, geometry, summary: filled(summary), segments, steps: toldSteps(steps.map(filled), pointsOf(geometry)), dest };
 }
 
 export function startNav(index: number, dest: DriveDestination): void {
@@ -56,14 +59,13 @@ export function resumeDrive(): void {
   const kept = keptDrive();
   if (!kept || drive.navigating) return;
   begin(routeOf(kept.feature, kept.dest), true);
-  // The road doesn't wait for the intro.
-  window.KTGPSManager?.init();
   note('ROUTE', 'Navigation resumed', { dest: kept.dest });
 }
 
 function begin(route: ActiveRoute, isUnderWay = false): void {
   mine.navigating = true;
-  Object.assign(mine.reroute, { offRouteSince: null, active: false });
+  // Hours later the driver may be anywhere: only a fix can tell.
+  Object.assign(mine.reroute, { offRouteSince: isUnderWay ? 0 : null, active: false });
   resetArrival();
   mine.route = route;
   mine.activeRouteCoords = pointsOf(route.geometry);
@@ -96,6 +98,7 @@ export function firstInstruction(steps: readonly ToldStep[]): string | null {
   if (!step) return null;
   const street = cleanStreet(step.name);
   const text = step.maneuver.instruction;
+  if (!step.instruction && text === 'Continue') return 'Follow the route';
   if (isCompassDeparture(text)) return street ? `Continue on ${street}` : 'Continue forward';
   const whole = cleanInstruction(text, street);
   return street && !whole.toLowerCase().includes(street.toLowerCase()) ? `${whole} — ${street}` : whole;
@@ -118,7 +121,7 @@ function sayFirst(steps: readonly ToldStep[]): void {
 
 export const setMode = (text: string) => {
   const label = byId('mode');
-  if (label) label.textContent = text;
+  if (label) label.textContent = drive.safetyMode ? 'SAFE' : text;
 };
 
 /** In a tunnel the drive goes on all the same. */
@@ -132,6 +135,7 @@ export function endDrive({ hasArrived = false } = {}): void {
   mine.route = null;
   mine.activeRouteCoords = [];
   forgetRoute();
+  hideCards();
   navTick.stop();
   endFollowing();
   waypoints.init([], []);

@@ -1,14 +1,12 @@
 import { bearingBetween, type LatLng } from '../../lib/geo.ts';
 import { RAMP, ROUNDABOUT, turnOf } from '../../lib/route/maneuver-number.ts';
 import { deedIn, followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
-import { type StepKind, turnIn } from '../../lib/route/route-step.ts';
+import { roadLabel, type StepKind, turnIn } from '../../lib/route/route-step.ts';
 import type { FeatureStep, ToldStep } from '../state/route.ts';
 import { readHighway } from './highway.ts';
 
-export function cleanStreet(name?: string): string {
-  const street = (name ?? '').trim();
-  return /^(-|unnamed road)?$/i.test(street) ? '' : street;
-}
+/** Empty for a street without a name. */
+export const cleanStreet = (name?: string): string => roadLabel({ name });
 
 /** For steps without a text, by the route service's kind of maneuver. */
 const WORDS: Record<number, string | undefined> = {

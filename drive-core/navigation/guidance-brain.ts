@@ -84,7 +84,7 @@ function update(gps: Readonly<DriveGps>, waypoint: Waypoint | null, metres: numb
   if (isCompassDeparture(maneuver.instruction) && maneuver.street.length < 2) return;
   const { highway } = maneuver;
   const turnType = readStep(maneuver.step).side ?? 'continue';
-  const timing = stability.timingProfile(maneuver.instruction || maneuver.street || '');
+  const timing = stability.timingProfile(maneuver.instruction);
   const phase = phaseAt(metres, timing);
   const advice = adviceFor(scene, highway, turnType);
 

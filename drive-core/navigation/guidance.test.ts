@@ -34,6 +34,7 @@ const at = (waypoint: number, toWaypointM: number) => ({ waypoint, road: waypoin
 
 test.each([
   [0, 400, '0.25 mi', 'Continue on Main Street', 'Then Turn right onto Elm Street', '↑'],
+  [0, 120, '394 ft', 'Continue on Main Street', 'Then Turn right onto Elm Street', '↱'],
   [0, 80, '262 ft', 'Turn right onto Elm Street', 'Then Turn left onto Oak Street in 656 ft', '↱'],
   [1, 80, '262 ft', 'Turn left onto Oak Street', 'Onto Oak Street', '↰'],
   [2, 400, '0.25 mi', 'Continue on Oak Street', 'Then Arrive at destination', '↑'],

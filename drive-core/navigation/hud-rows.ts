@@ -1,4 +1,5 @@
 import { watchedDistance, WEAK_GPS } from '../../lib/distance-text.ts';
+import { approachTo } from '../arrow/turn-angle.ts';
 import type { PlaceOnRoute } from '../state/drive.ts';
 import { isNewName, maneuverAt, streetFromInstruction, type Waypoint } from './waypoint.ts';
 import { distanceText, fineDistanceText, iconOf, maneuverText, withoutStateRoads } from './wording.ts';
@@ -42,7 +43,8 @@ export function hudRows(waypoints: readonly Waypoint[], { waypoint, road, toWayp
   const second = isNear ? afterTurn(waypoints, waypoint) : `Then ${turn}`;
   const minutes = Math.max(1, Math.round(leftM / Math.max(SLOWEST_MPS, speedMph * MPS_PER_MPH) / 60));
   return {
-    icon: isNear ? iconOf(maneuver) : '↑',
+    // Never another way than the arrow over the road.
+    icon: approachTo(maneuver.step, atLeastM ?? toWaypointM) > 0 ? iconOf(maneuver) : '↑',
     away: isUnknown ? WEAK_GPS : toWaypointM < HERE_M ? '' : watchedDistance(toWaypointM),
     first,
     second: withoutStateRoads(second),

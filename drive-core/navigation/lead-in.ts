@@ -8,7 +8,7 @@ export function fromDriver(feature: RouteFeature, origin: ForwardOrigin): RouteF
   const { geometry, properties } = feature;
   const lead = leadInto(geometry.coordinates, origin);
   const [segment, ...segments] = properties?.segments ?? [];
-  const [first, ...steps] = (segment?.steps ?? []).map(onePointLater);
+  const [first, ...steps] = (segment?.steps ?? []).filter(Boolean).map(onePointLater);
   if (!lead || !first) return feature;
   const { metres, seconds, turn } = lead;
   const { distance = 0, duration = 0 } = properties?.summary ?? {};

@@ -1,10 +1,6 @@
 import { byId } from '../../browser/dom.ts';
-import { note } from '../state/diagnostics.ts';
 import { own } from '../state/drive.ts';
 import type { HudRows } from './hud-rows.ts';
-
-const LOG_EVERY_MS = 1500;
-let lastHudLog = 0;
 
 function write(id: string, text: string, isShown = text !== ''): void {
   const element = byId(id);
@@ -29,10 +25,6 @@ export function showManeuver({ icon, away, first, second, next, street, distance
 
   const told = { currentInstruction: first, nextInstruction: next, distanceText, currentStreet: street, etaText, maneuverLabel: first };
   Object.assign(own('guidance').guidance, told);
-  const now = Date.now();
-  if (now - lastHudLog < LOG_EVERY_MS) return;
-  lastHudLog = now;
-  note('HUD', 'CLEAN_TWO_LINE_HUD', told);
 }
 
 /** Leaves nothing of a drive on the screen. */
@@ -42,4 +34,11 @@ export function clearManeuver(): void {
   byId('topManeuverHud')?.removeAttribute('data-phase');
   byId('hud')?.removeAttribute('style');
   document.body.classList.remove('navigating', 'nav-active');
+}
+
+/** Tells the page's style where the next turn ends: whatever opens on the way begins below it. */
+export function installManeuverHud(): void {
+  const panel = byId('topManeuverHud')!;
+  const measure = () => document.body.style.setProperty('--turn-foot', `${Math.ceil(panel.getBoundingClientRect().bottom)}px`);
+  new ResizeObserver(measure).observe(panel);
 }

@@ -1,7 +1,7 @@
 import { followsAtOnce } from '../../lib/route/phase-wording.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { note } from '../state/diagnostics.ts';
-import { drive, type PlaceOnRoute } from '../state/drive.ts';
+import { drive, own, type PlaceOnRoute } from '../state/drive.ts';
 import { hudRows } from './hud-rows.ts';
 import { showManeuver } from './maneuver-hud.ts';
 import { speech } from './speech.ts';
@@ -11,6 +11,7 @@ import { waypoints } from './waypoints.ts';
 import { cleanInstruction, maneuverText, spokenDistance } from './wording.ts';
 
 const EVERY_MS = 1000;
+const LOG_EVERY_MS = 1500;
 
 /** So many metres before a maneuver it is called out, with these words. */
 const BANDS = [
@@ -89,6 +90,7 @@ export const onNavPass = (work: () => void) => void passes.push(work);
 export const navTick = {
   _timer: null as ReturnType<typeof setInterval> | null,
   _lastSpokenDist: null as number | null,
+  _lastHudLog: 0,
 
   start(totalDistMeters: number): void {
     navTick.stop();
@@ -103,8 +105,13 @@ export const navTick = {
   tick(): void {
     window.KT_NAV_STATE?.mirrorFromS('navtick_start');
     if (!drive.navigating || drive.gps.lat === null || !drive.place || !waypoints.current()) return;
+    const wasOffRoute = isOffRoute();
     // They judge whether the driver is still on the route.
     for (const pass of passes) pass();
+    if (wasOffRoute && !isOffRoute()) {
+      navTick.advance(drive.place.waypoint);
+      return;
+    }
     navTick._updateHUD();
     if (!isOffRoute()) navTick._maybeSpeakDistance();
   },
@@ -113,14 +120,21 @@ export const navTick = {
     waypoints._idx = index;
     stability.resetForWaypoint(index);
     note('NAVTICK', 'Waypoint advanced', { index });
-    const isTold = navTick._speakNext();
+    const isTold = !isOffRoute() && navTick._speakNext();
     navTick._lastSpokenDist = isTold ? bandTold(drive.place!.toWaypointM) : null;
     navTick._updateHUD();
   },
 
   _updateHUD(): void {
     const rows = drive.place && hudRows(waypoints._wps, drive.place, drive.gps.speedMph);
-    if (rows) showManeuver(isOffRoute() ? { ...rows, ...CALCULATING } : rows);
+    if (!rows) return;
+    if (!isOffRoute()) own('guidance').guidance._lastGoodInstruction = rows.first;
+    const shown = isOffRoute() ? { ...rows, ...CALCULATING } : rows;
+    showManeuver(shown);
+    const now = Date.now();
+    if (now - navTick._lastHudLog < LOG_EVERY_MS) return;
+    navTick._lastHudLog = now;
+    note('HUD', 'CLEAN_TWO_LINE_HUD', { ...shown, index: waypoints._idx, count: waypoints._wps.length });
   },
   _cleanInstruction: cleanInstruction,
   _maybeSpeakDistance(): void {

@@ -57,28 +57,30 @@ export const rerouteBrain = {
     const { route, navigating, gps, fused } = drive;
     const isWeak = (gps.accuracy ?? 0) > SHARP_M;
     const off = navigating && route && (isWeak ? offLineWeakly(route.geometry, gps) : offLine(route.geometry, gps, reroute.offRouteSince !== null));
-    if (!off) return;
-    if (!isWeak && (!fused.hudAllowed || fused.routeConfidence < TRUSTED)) {
-      reroute.offRouteSince = null;
-      return;
-    }
-    if (!isInVain) waypoints.tick(gps, off.metres);
-    if (!off.isLost) {
+    if (!off || reroute.active) return;
+    const isElsewhere = reroute.offRouteSince === 0 && off.metres > AWAY_M;
+    if (!off.isLost && !isElsewhere) {
       if (reroute.offRouteSince) note('REROUTE', 'Off-route cleared');
       reroute.offRouteSince = null;
       isInVain = false;
+      return;
+    }
+    if (!isWeak && (!fused.hudAllowed || fused.routeConfidence < TRUSTED)) {
+      if (reroute.offRouteSince) reroute.offRouteSince = null;
       return;
     }
     const now = Date.now();
     if (!reroute.offRouteSince) note('REROUTE', 'Possible off-route', { distance: Math.round(off.metres), confidence: fused.routeConfidence });
     reroute.offRouteSince ??= now;
     const isDue = now - reroute.offRouteSince > PERSISTS_MS && now - reroute.lastRerouteAt > AGAIN_MS;
-    if (isDue && !reroute.active) void rerouteBrain.reroute();
+    if (isDue) void rerouteBrain.reroute();
   },
   async reroute(): Promise<void> {
     const { route } = drive;
     if (!route) return;
+    const { offRouteSince } = reroute;
     Object.assign(reroute, { active: true, lastRerouteAt: Date.now(), offRouteSince: null });
+    if (!isInVain) waypoints.tick();
     note('REROUTE', 'Starting reroute', { dest: route.dest });
     // The driver may end the drive, or begin another one, before the answer is there.
     const isWanted = () => drive.navigating && drive.route === route;
@@ -87,6 +89,8 @@ export const rerouteBrain = {
     if (outcome === 'started') setTimeout(tellRoute, TOLD_AFTER_MS);
     isInVain = outcome === 'failed' || outcome === 'no position';
     if (!isInVain) return;
+    // Who stands still by now is no nearer to the route.
+    reroute.offRouteSince = offRouteSince;
     note('REROUTE', 'Failed', { outcome });
     speech.reroute('Unable to reroute. Check your connection.');
   },

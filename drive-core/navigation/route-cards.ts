@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
+import { drive } from '../state/drive.ts';
 import type { RouteFeature } from '../state/route.ts';
 
 const TITLES = ['Recommended', 'Alternate'];
@@ -14,7 +15,9 @@ export function showSearchBar(isShown: boolean): void {
 }
 
 function show(cards: unknown): void {
-  showSearchBar(true);
+  // Over a drive the cards have a ✕ of their own, and leave its End and the microphone in reach.
+  byId('ktBtnChoiceClose')!.hidden = !drive.navigating;
+  if (!drive.navigating) showSearchBar(true);
   panel().style.display = 'flex';
   render(cards, panel());
 }
@@ -47,5 +50,6 @@ export function showRoutes(options: readonly RouteFeature[], choose: (index: num
 
 export function hideCards(): void {
   panel().style.display = 'none';
+  byId('ktBtnChoiceClose')!.hidden = true;
   nameFoundPlace('');
 }

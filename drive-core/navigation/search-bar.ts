@@ -24,11 +24,13 @@ function closeSearchBar(): void {
 export function installSearchBar(): void {
   whenReady(() => {
     byId('ktNoDestPill')!.addEventListener('click', openSearchBar);
-    byId('ktBtnSearchClose')!.addEventListener('click', () => {
-      closeSearchBar();
-      cancelSearch();
-      hideCards();
-    });
+    for (const id of ['ktBtnSearchClose', 'ktBtnChoiceClose']) {
+      byId(id)!.addEventListener('click', () => {
+        closeSearchBar();
+        cancelSearch();
+        hideCards();
+      });
+    }
     field().addEventListener('keydown', ({ key }) => {
       if (key !== 'Enter') return;
       // The keyboard would cover the ways to choose from.

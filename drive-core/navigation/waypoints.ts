@@ -11,7 +11,6 @@ import { cleanInstruction, distanceText, spokenDistance } from './wording.ts';
 
 const SPEAKING_MS = 1200;
 const FIRST_AFTER_MS = 900;
-const OFF_ROUTE_M = 180;
 const OFF_ROUTE_EVERY_MS = 14_000;
 
 interface Formatted {
@@ -78,10 +77,10 @@ export const waypoints = {
     speech.nav(text);
     setTimeout(() => void (waypoints._speakQ = false), SPEAKING_MS);
   },
-  /** Tells a driver who is far from the route that a new one is on its way. */
-  tick(_gps: unknown, offLineM: number): void {
+  /** Tells a driver who has left the route that a new one has been asked for. */
+  tick(): void {
     const now = Date.now();
-    if (!drive.navigating || waypoints._speakQ || offLineM <= OFF_ROUTE_M || now - waypoints._offRouteAt <= OFF_ROUTE_EVERY_MS) return;
+    if (!drive.reroute.active || waypoints._speakQ || now - waypoints._offRouteAt <= OFF_ROUTE_EVERY_MS) return;
     waypoints._offRouteAt = now;
     waypoints._speak('Recalculating.');
   },

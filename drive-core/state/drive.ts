@@ -99,7 +99,13 @@ export interface DriveState {
     pendingDest: DriveDestination | null;
     notified: boolean;
   };
-  vision: { last: SceneContext | null; lastAt: number | null; busy: boolean; enabled: boolean };
+  vision: {
+    last: SceneContext | null;
+    lastAt: number | null;
+    busy: boolean;
+    /** Pictures of the road may leave the phone. */
+    enabled: boolean;
+  };
   /** Trust, 0 to 1. */
   fused: { roadConfirmed: boolean; hudAllowed: boolean; positionConfidence: number; routeConfidence: number };
   guidance: {
@@ -119,7 +125,12 @@ export interface DriveState {
     laneModel?: LaneState | null;
     copilotAction?: unknown;
   };
-  reroute: { offRouteSince: number | null; lastRerouteAt: number; active: boolean };
+  reroute: {
+    /** 0 while nobody knows yet where a drive is gone on with. */
+    offRouteSince: number | null;
+    lastRerouteAt: number;
+    active: boolean;
+  };
   arrival: { phase: ArrivalPhase; announced: boolean; frontageSeen: boolean; entranceSeen: boolean };
   hazard: { lastCandidate: string | null; lastAskedAt: number; confirmed: HazardConfirmation[] };
   diag: DiagnosticsEntry[];
@@ -146,7 +157,7 @@ const record: DriveState = {
   selectedRouteIndex: 0,
   routeLoading: false,
   environment: { outdoorReady: false, lastReadyAt: null, pendingDest: null, notified: false },
-  vision: { last: null, lastAt: null, busy: false, enabled: true },
+  vision: { last: null, lastAt: null, busy: false, enabled: false },
   fused: { roadConfirmed: false, hudAllowed: false, positionConfidence: 0, routeConfidence: 0 },
   guidance: { phase: 'idle', lastPhase: null, lastSpokenAt: 0, nextInstruction: null, laneAdvice: null },
   reroute: { offRouteSince: null, lastRerouteAt: 0, active: false },

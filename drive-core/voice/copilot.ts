@@ -7,6 +7,7 @@ import { wayLeft } from '../navigation/way-left.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import { takeAwaitedName } from './pilot-name.ts';
+import { isSafetyPhrase, safety } from './safety.ts';
 import { greeting, showAttention } from './wake-phrase.ts';
 
 const ANSWERED_MS = 15_000;
@@ -81,6 +82,7 @@ export const copilot = {
   async handleSpeech(transcript: string): Promise<boolean> {
     const heard = transcript.trim();
     if (!heard) return false;
+    if (isSafetyPhrase(heard)) return safety.check(heard);
     const text = heard.replace(WAKE, '').trim();
     if (WAKE.test(heard)) wake(heard, text);
     if (!text) {

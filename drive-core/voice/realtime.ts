@@ -145,6 +145,7 @@ async function start(): Promise<boolean> {
     const peer = new RTCPeerConnection();
     voice.pc = peer;
     const audio = (voice.remoteAudio = loudspeaker());
+    audio.muted = drive.safetyMode;
     peer.addEventListener('track', ({ streams }) => {
       audio.srcObject = streams[0] ?? null;
       audio.play().catch(() => {});
@@ -215,7 +216,7 @@ export const voice = {
     const result = await runTool(name, given);
     if (!send({ type: 'conversation.item.create', item: { type: 'function_call_output', call_id: callId, output: JSON.stringify(result) } })) return;
     // The route itself is told by the page, which knows where the driver is.
-    if (name === 'start_navigation') say('Realtime response suppressed after start_navigation; local GPS owns route speech', { result });
+    if (name === 'start_navigation' && result['ok']) say('Realtime response suppressed after start_navigation; local GPS owns route speech', { result });
     else send({ type: 'response.create' });
     window.__KT_LAST_TOOL_RESULT__ = { name, result, at: Date.now() };
     say('Tool result sent', { name, result });

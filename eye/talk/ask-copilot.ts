@@ -1,7 +1,7 @@
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { app } from '../app.ts';
 import { eyeContextSnapshot } from './context-snapshot.ts';
-import { nextTurn } from './route-answers.ts';
+import { arrivalTime, nextTurn } from './route-answers.ts';
 
 const ADDRESSES = ['/api/korvel-tambo/korvel-eye/copilot', '/api/korvel-tambo/korvel-eye/talk'];
 
@@ -28,6 +28,7 @@ function routeFacts(): object {
   if (!active) return {};
   return {
     nextTurn: nextTurn(),
+    arrival: arrivalTime(),
     remainingMinutes: remainingSeconds && Math.ceil(remainingSeconds / 60),
     remainingMiles: remainingDistance && remainingDistance / METRES_PER_MILE,
   };

@@ -5,6 +5,7 @@ import type { Share } from '../request.ts';
 import { NO_REPLY } from '../request.ts';
 import { shownScreen } from './capabilities.ts';
 import { profileName } from './local-answers.ts';
+import { arrivalTime } from './route-answers.ts';
 
 const WAIT_LINE_AFTER_MS = 1200;
 const ANSWER_AFTER_WAIT_LINE_MS = 400;
@@ -54,6 +55,7 @@ function requestFor(transcript: string) {
       active,
       destination: destination ?? null,
       remainingMinutes: route?.remainingMinutes,
+      arrival: arrivalTime(),
       remainingMiles: remainingDistance ? (remainingDistance / METRES_PER_MILE).toFixed(1) : null,
     },
   };

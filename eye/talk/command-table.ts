@@ -1,5 +1,6 @@
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
+import { farPlace, isQuestion } from '../../lib/spoken-meaning.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
 import { app } from '../app.ts';
@@ -7,7 +8,7 @@ import { getEyeSettings } from './eye-settings.ts';
 import { confirmLimit } from './limit-card.ts';
 import { setMuted } from './mute.ts';
 import { timeLeft } from './route-answers.ts';
-import { hasScreens, openScreen } from './screens.ts';
+import { hasScreens, openScreen, showScreen } from './screens.ts';
 
 const NAMES_AFTER_MS = 300;
 const HAZARD_SHOWN_MS = 8000;
@@ -22,6 +23,8 @@ export interface Doing extends Pick<Share, 'answer'> {
 export interface Command {
   name: string;
   pattern: RegExp;
+  /** False for a sentence that has the words and means something else. */
+  isMeant?(said: string): boolean;
   run(doing: Doing, heard: string[]): void;
 }
 
@@ -38,8 +41,10 @@ const screen = (name: string, called: string) => (doing: Doing) =>
 /** Calls a member of the app that opens something, or tells that there is none. */
 const member = (name: 'musicCenterOpen' | 'contactsPageOpen' | 'msgCenterOpen', page: string, called: string) => (doing: Doing) =>
   doing.safely(name, () => {
-    if (app()[name]) app()[name]!();
-    else if (!openScreen(page)) doing.answer(`${called} not available here.`);
+    if (app()[name]) {
+      app().closePanels?.();
+      app()[name]!();
+    } else if (!openScreen(page)) doing.answer(`${called} not available here.`);
   });
 
 const transport = (mode: string) => (doing: Doing) => doing.safely(`transport:${mode}`, () => app().setTransportMode?.(mode));
@@ -68,7 +73,7 @@ export const COMMANDS: Command[] = [
       if (!query) return;
       if (!hasScreens()) return void app().eyeNavigateTo?.(query);
       doing.safely('search', () => {
-        app().screenShow?.('search');
+        showScreen('search');
         setTimeout(() => app().searchQuery?.(query), NAMES_AFTER_MS);
       });
     },
@@ -118,9 +123,11 @@ export const COMMANDS: Command[] = [
   {
     name: 'play-music',
     pattern: /\b(?:play|resume|start)\s+\w+/i,
-    run: (doing) =>
+    run: (doing, [said]) =>
       doing.safely('music:play', () => {
         if (player()) void player()!.play();
+        // Other things are started, too.
+        else if (app().musicPlay && !/^start/i.test(said!)) app().musicPlay!();
         else toast('Open Music Center to select a track');
       }),
   },
@@ -129,7 +136,8 @@ export const COMMANDS: Command[] = [
     pattern: /\b(?:pause|stop)\s+\w+/i,
     run: (doing) =>
       doing.safely('music:pause', () => {
-        player()?.pause();
+        if (player()) player()!.pause();
+        else app().musicPause?.();
         app().audioFocus?.releaseFocus('music');
       }),
   },
@@ -149,8 +157,11 @@ export const COMMANDS: Command[] = [
     pattern: /\b(?:play|start|open)\s+playlist\s+(\w+)/i,
     run: (doing, [, playlist]) =>
       doing.safely('music:playlist', () => {
-        app().musicPlayPlaylist?.(playlist!);
-        doing.answer(app().musicPlayPlaylist ? `Playing playlist ${playlist}` : 'Playlists are not available here.');
+        const { musicPlayPlaylist } = app();
+        if (!musicPlayPlaylist) return doing.answer('Playlists are not available here.');
+        void Promise.resolve(musicPlayPlaylist(playlist!)).then((isPlaying) =>
+          doing.answer(isPlaying === false ? `There is no playlist ${playlist} to play.` : `Playing playlist ${playlist}`),
+        );
       }),
   },
   { name: 'open-contacts', pattern: words('open|show|view', 'contacts|contact list|people'), run: member('contactsPageOpen', 'contacts', 'Contacts are') },
@@ -184,7 +195,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'guide-on',
-    pattern: words('enable|turn on|start|activate', 'guide'),
+    pattern: /\b(?:(?:enable|turn on|start|activate)\s+(?:the\s+)?guide|guide\s+on)\b/i,
     run(doing) {
       doing.safely('guideEnable', () => app().guideEnable?.());
       doing.answer(
@@ -194,7 +205,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'guide-off',
-    pattern: words('disable|turn off|stop|deactivate', 'guide'),
+    pattern: /\b(?:(?:disable|turn off|stop|deactivate)\s+(?:the\s+)?guide|guide\s+off)\b/i,
     run(doing) {
       doing.safely('guideDisable', () => app().guideDisable?.());
       doing.answer(app().guideDisable ? 'Korvel Guide is off.' : NO_GUIDE);
@@ -240,6 +251,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'report-hazard',
+    isMeant: (said) => !isQuestion(said),
     pattern: words(SIGHTING, 'hazard|accident|pothole|debris|object|danger|crash'),
     run: (doing) =>
       doing.safely('hazardOpen', () => {
@@ -258,6 +270,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'eta-query',
+    isMeant: (said) => isOnTheWay(farPlace(said)),
     pattern: /\b(?:eta|how long|time remaining|how many minutes|when do i arrive|arrival time)\b/i,
     run(doing) {
       const answer = timeLeft();
@@ -285,6 +298,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'report-typed',
+    isMeant: (said) => !isQuestion(said),
     pattern: new RegExp(`\\b(?:${SIGHTING}|warning|heads up)\\s+(${[...HAZARDS.keys()].join('|')})\\b`, 'i'),
     run(doing, [, heard]) {
       const word = heard!.toLowerCase();
@@ -320,6 +334,9 @@ export const COMMANDS: Command[] = [
     },
   },
 ];
+
+/** Whoever asks of another place isn't told of this one. */
+const isOnTheWay = (place: string | null) => !place || Boolean(app().routeGet?.()?.destination?.name?.toLowerCase().includes(place));
 
 const NO_HOME = 'No home address saved yet. Add one in Saved Places.';
 const NO_GUIDE = 'Korvel Guide is not available here.';

@@ -5,7 +5,7 @@ import { toast } from '../shown.ts';
 import { askCopilot, eyeAskBackend } from './ask-copilot.ts';
 import { CORE, eyeContextSnapshot } from './context-snapshot.ts';
 import { eyeClassifyIntent } from './local-intent.ts';
-import { describeScene, lookNow } from './look.ts';
+import { CANNOT_LOOK, canLook, describeScene, lookNow } from './look.ts';
 import { keepPendingDestination } from './pending-destination.ts';
 import { getPilotName } from './pilot.ts';
 
@@ -40,6 +40,10 @@ function openCapture(intent: string, member: 'hazardOpen' | 'cameraOpen', line: 
 }
 
 async function scan(intent: string, text: string, share: Share): Promise<Result> {
+  if (!canLook()) {
+    share.answer(CANNOT_LOOK);
+    return { ok: false, intent, error: 'vision_missing' };
+  }
   share.think();
   await lookNow();
   const vision = chatVision(page().KTVisionSceneMemory, Date.now());

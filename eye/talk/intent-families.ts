@@ -1,5 +1,3 @@
-import { withoutWakeWords } from '../wake-words.ts';
-
 /** Ten kinds of everyday remark, each answered with an offer. The first that matches wins. */
 export const FAMILIES = [
   {
@@ -79,9 +77,6 @@ export function normalizeIntent(said: string): string {
   const spelled = CONTRACTIONS.reduce((text, [short, long]) => text.replaceAll(short, long), said.toLowerCase().replaceAll('’', "'"));
   return spelled.replace(/[^\w\s]/g, ' ').replace(FILLERS, ' ').replace(/\s+/g, ' ').trim();
 }
-
-/** Who asks for something on the road knows no more of it than the Eye does. */
-export const isQuestion = (said: string) => /^\W*(?:is|are|how|what|any|do|does)\b|\?$/i.test(withoutWakeWords(said));
 
 export const isRejection = (intent: string) => REJECTION.test(intent);
 

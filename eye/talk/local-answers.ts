@@ -29,7 +29,8 @@ export function localAnswer(asked: string): string {
     const limit = app().currentRoadSpeedLimit;
     return limit ? `The speed limit here is ${limit} miles per hour.` : "I don't know the speed limit here.";
   }
-  if (has('how fast', 'my speed', 'speed')) {
+  // Whether it is too fast is for whoever knows the limit, too.
+  if (has('how fast', 'my speed', 'speed') && !has('speeding')) {
     const mph = app().currentSpeedMph ?? 0;
     return mph > 0 ? `You are going ${Math.round(mph)} miles per hour.` : 'You are not moving right now.';
   }

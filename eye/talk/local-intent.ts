@@ -1,3 +1,5 @@
+import { isQuestion } from '../../lib/spoken-meaning.ts';
+
 interface LocalIntent {
   intent: string;
   /** It touches the camera, what others see, or where the driver goes. */
@@ -40,11 +42,14 @@ const INTENTS: Array<[words: RegExp, record: LocalIntent]> = [
   ],
 ];
 
+const CAPTURES = ['open_hazard_capture', 'open_camera_capture', 'prepare_ride_post'];
+
 /** What a request is about, as far as the phone can tell by itself. */
 export function eyeClassifyIntent(said?: string): LocalIntent {
   const text = String(said ?? '').trim();
   const lower = text.toLowerCase().replaceAll('’', "'");
-  const found = INTENTS.find(([words]) => words.test(lower));
+  const intents = isQuestion(text) ? INTENTS.filter(([, { intent }]) => !CAPTURES.includes(intent)) : INTENTS;
+  const found = intents.find(([words]) => words.test(lower));
   if (!found) return { intent: 'copilot', sensitive: false };
   const destination = found[1].intent === 'navigate_prepare' ? (DESTINATION.exec(text)?.[1]?.trim() ?? '') : undefined;
   return { ...found[1], ...(destination !== undefined && { destination }) };

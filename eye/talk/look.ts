@@ -14,6 +14,10 @@ async function look(): Promise<void> {
   if (!wasLive && camera?.getState().owner.startsWith(REASON)) camera.stop(REASON);
 }
 
+/** Pages without a detector show the road, but nobody looks at it there. */
+export const canLook = () => Boolean(page().KTVision);
+export const CANNOT_LOOK = "I can't watch the road on this page.";
+
 /** Lets the camera look once more, so that the driver hears of what is there now. */
 export async function lookNow(): Promise<void> {
   const late = new Promise((resolve) => setTimeout(resolve, LONGEST_LOOK_MS));

@@ -3,7 +3,7 @@ import { app, type Destination, type Feature, page } from '../app.ts';
 import { show, toast } from '../shown.ts';
 import { dropWaiting, speak } from '../voice.ts';
 import { savedPlace } from './saved-place.ts';
-import { hasScreens } from './screens.ts';
+import { hasScreens, showScreen } from './screens.ts';
 import { clearMatch, readDestination, writtenAddress } from './spoken-address.ts';
 
 const SEARCH_AFTER_MS = 300;
@@ -126,7 +126,7 @@ function openSearch(line: string, query: string): void {
   };
   if (hasScreens()) {
     tell(line);
-    app().screenShow?.('search');
+    showScreen('search');
     setTimeout(open, SEARCH_AFTER_MS);
   } else {
     tell(line, open);

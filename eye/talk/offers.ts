@@ -1,15 +1,27 @@
 import { latestPlace } from '../../browser/weak-signal.ts';
+import { isQuestion } from '../../lib/spoken-meaning.ts';
 import { app } from '../app.ts';
 import type { Share } from '../request.ts';
-import { type Family, isQuestion } from './intent-families.ts';
-import { openScreen } from './screens.ts';
+import { show } from '../shown.ts';
+import { speak } from '../voice.ts';
+import type { Family } from './intent-families.ts';
+import { openScreen, showScreen } from './screens.ts';
 
 const goTo = (place: string) => () => void app().eyeNavigateTo?.(place);
 
-/** The route service knows the roads as they are now. */
-function lookForAnotherWay(): void {
+function tell(line: string): void {
+  show(line);
+  speak(line);
+}
+
+/** The route service knows the roads as they are now. A new route announces itself. */
+async function lookForAnotherWay(): Promise<void> {
+  const { rerouteController, routeGet } = app();
+  if (!routeGet?.()?.active) return tell('No route is active.');
   const from = latestPlace();
-  if (from) void app().rerouteController?.silentRerouteFromGps(from, 'DRIVER_ASKED', 0);
+  const outcome = from && (await rerouteController?.silentRerouteFromGps(from, 'DRIVER_ASKED', 0));
+  if (outcome === 'same') tell('There is no better way right now.');
+  else if (!outcome) tell("I couldn't look for another way. Try again in a moment.");
 }
 
 /** What a yes to each offer does. */
@@ -37,7 +49,7 @@ export function makeOffer(family: Family, said: string, share: Share): void {
     } else share.answer('Stay calm. Safety mode is not available here.');
     return;
   }
-  if (family.name === 'food') app().screenShow?.('search');
+  if (family.name === 'food') showScreen('search');
   const reply = isQuestion(said) ? family.reply.replace('Traffic looks rough. ', '') : family.reply;
   share.ask(reply, ACCEPTED[family.name]);
 }

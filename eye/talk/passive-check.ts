@@ -1,7 +1,7 @@
+import { isQuestion } from '../../lib/spoken-meaning.ts';
 import { app } from '../app.ts';
 import { askDriver } from '../question.ts';
 import { speakNext } from '../voice.ts';
-import { isQuestion } from './intent-families.ts';
 
 const PAUSE_MS = 30_000;
 const SUBMIT_AFTER_MS = 1400;

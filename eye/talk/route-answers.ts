@@ -1,3 +1,4 @@
+import { clockTime } from '../../lib/figures.ts';
 import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import { maneuverType } from '../../lib/route/route-step.ts';
 import { distanceWords } from '../../lib/spoken-distance.ts';
@@ -6,12 +7,18 @@ import { app } from '../app.ts';
 
 const inFull = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'}`;
 
+/** On the driver's clock; undefined while nobody knows. */
+export function arrivalTime(): string | undefined {
+  const { active, eta } = app().routeGet?.() ?? {};
+  return active && eta ? clockTime(eta) : undefined;
+}
+
 /** How long it still takes. */
 export function timeLeft(): string {
   const route = app().routeGet?.();
   if (!route?.active) return 'No active route. Start navigation first.';
   const minutes = route.remainingMinutes ?? Math.ceil((route.remainingSeconds ?? 0) / 60);
-  const arrival = route.eta && new Date(route.eta).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
+  const arrival = arrivalTime();
   const miles = route.remainingDistance ? ` ${(route.remainingDistance / METRES_PER_MILE).toFixed(1)} miles to go.` : '';
   const time = [minutes && `About ${inFull(minutes, 'minute')} remaining.`, arrival && `Arriving around ${arrival}.`];
   return (time.filter(Boolean).join(' ') || 'Route time unavailable.') + miles;

@@ -1,9 +1,10 @@
+import { isQuestion, NEEDS_HELP } from '../../lib/spoken-meaning.ts';
 import { app } from '../app.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
 import { toast } from '../shown.ts';
 import { installVoiceWatch } from '../voice.ts';
 import { isSceneQuestion } from '../scene.ts';
-import { withoutWakeWords } from '../wake-words.ts';
+import { withoutWakeWords } from '../../lib/wake-words.ts';
 import { capabilityMembers } from './capabilities.ts';
 import { askChat } from './chat.ts';
 import { COMMANDS, type Doing } from './command-table.ts';
@@ -12,7 +13,7 @@ import { getEyeSettings } from './eye-settings.ts';
 import { familyOf, isRejection, normalizeIntent } from './intent-families.ts';
 import { localAnswer } from './local-answers.ts';
 import { eyeClassifyIntent } from './local-intent.ts';
-import { describeScene, hasSeenSomething, lookNow } from './look.ts';
+import { CANNOT_LOOK, canLook, describeScene, hasSeenSomething, lookNow } from './look.ts';
 import { isMuteStored } from './mute.ts';
 import { eyeNavigateTo } from './navigate-to.ts';
 import { isOfferFor, makeOffer } from './offers.ts';
@@ -26,9 +27,9 @@ type Result = boolean | undefined;
 
 function runCommand(said: string, share: Share): boolean {
   const text = withoutWakeWords(said);
-  for (const { name, pattern, run } of COMMANDS) {
+  for (const { name, pattern, isMeant, run } of COMMANDS) {
     const heard = pattern.exec(text);
-    if (!heard) continue;
+    if (!heard || isMeant?.(said) === false) continue;
     try {
       run(doingWith(share), heard);
     } catch (error) {
@@ -59,10 +60,13 @@ const opensCapture = (said: string) => Boolean(app().eyeDo) && /capture|ride_pos
 function converse(said: string, share: Share): void {
   const intent = normalizeIntent(said);
   const family = familyOf(intent);
+  const { sosTrigger } = app();
   if (isRejection(intent) && (!family || family.name === app()._lastPassiveIntent)) {
     if (family) app()._lastPassiveIntent = null;
     // A no needs no answer.
     share.finish();
+  } else if (sosTrigger && NEEDS_HELP.test(said.replaceAll('’', "'")) && !isQuestion(said)) {
+    share.ask('Do you need help? Should I start an SOS?', () => void sosTrigger());
   } else if (family && isOfferFor(family, said) && !opensCapture(said)) makeOffer(family, said, share);
   else if (isSceneQuestion(said)) void describe(share);
   else {
@@ -73,6 +77,7 @@ function converse(said: string, share: Share): void {
 }
 
 async function describe(share: Share): Promise<void> {
+  if (!canLook()) return share.answer(CANNOT_LOOK);
   share.think();
   await lookNow();
   // Who sees nothing leaves the answer to whoever knows more.

@@ -20,10 +20,16 @@ const PAGES: Partial<Record<string, string>> = {
 /** Whether this page shows its parts as screens. */
 export const hasScreens = () => document.querySelector('[data-screen]') !== null;
 
+/** What lies over a screen would hide it. */
+export function showScreen(name: string): void {
+  app().closePanels?.();
+  app().screenShow?.(name);
+}
+
 /** Shows what the driver asked to see; false when there is no such thing. */
 export function openScreen(name: string): boolean {
   if (hasScreens()) {
-    app().screenShow?.(name);
+    showScreen(name);
     return Boolean(app().screenShow);
   }
   if (name === 'map' || name === 'ar') {

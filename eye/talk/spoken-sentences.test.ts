@@ -64,6 +64,7 @@ beforeEach(async () => {
   vi.stubGlobal('navigator', { onLine: true });
   vi.stubGlobal('window', globalThis);
   vi.stubGlobal('KT2', mapPage());
+  vi.stubGlobal('KTVision', {});
   vi.stubGlobal('ktSearchGeocode', async (query: string) => {
     const names = query === 'coffee' ? ['Corner Mug', 'Elm Cafe'] : query === 'atlantis' ? [] : [query];
     return { features: names.map((text) => ({ text, center: [-71, 42] })) };
@@ -77,7 +78,8 @@ beforeEach(async () => {
   const { installCommandBridge } = await import('./bridge.ts');
   for (const install of [installEyeRouter, installCapabilityCore, installCommandBridge]) install();
   eyeCommand = (window.KT2 as unknown as { eyeCommand: typeof eyeCommand }).eyeCommand;
-});
+  // A busy machine takes its time to load the modules.
+}, 60_000);
 
 const EAT = '“Want me to find somewhere to eat nearby?”';
 
@@ -109,9 +111,11 @@ test.each<[said: string, ...happens: string[]]>([
   ['switch to bike', 'setTransportMode bike'],
   // The route.
   ['how long to go', '“About 12 minutes remaining. 5.0 miles to go.”'],
+  ['how long to Depot Road', 'asks chat', 'asks copilot', '“An answer.”'],
   ["what's my next turn", '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
   ['hey what is my eta', '“Good morning. Still navigating to Mill Pond.”'],
   ["what's the speed limit", '“The speed limit here is 35 miles per hour.”'],
+  ['am I speeding', 'asks chat', 'asks copilot', '“An answer.”'],
   ['how fast am I going', '“You are going 31 miles per hour.”'],
   ['should be 120', '“That does not look like a valid speed limit.”'],
   ['where am I', '“You\'re on Elm Street moving about 31 miles per hour. Your route is active to Mill Pond.”'],
@@ -122,15 +126,18 @@ test.each<[said: string, ...happens: string[]]>([
   ['there is a pothole', '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
   ["there's an accident", '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
   ["there's a cop", '“cop detected. Capturing evidence and preparing report.”', 'hazardOpen'],
+  ["do you know if there's an accident ahead", 'asks chat', 'asks copilot', '“An answer.”'],
   ['I just saw a wreck', 'asks chat', 'asks copilot', '“An answer.”', '“I heard something. Want to report a hazard?”'],
   ['take a picture', 'asks chat', '“Opening camera capture.”', 'cameraOpen'],
   // Help.
   ['I need help', 'sosTrigger'],
   ['emergency contacts', 'sosTrigger'],
+  ["I've had an accident", '“Do you need help? Should I start an SOS?”', 'asks copilot'],
   ['traffic stop', '“Stay calm. Safety mode is not available here.”', 'asks copilot'],
   // What isn't there is said to be so.
   ['open help', '“There is no help page here. Ask me what I can do.”'],
-  ['enable guide', '“Korvel Guide is not available here.”'],
+  ['korvel guide on', '“Korvel Guide is not available here.”'],
+  ['turn off the guide', '“Korvel Guide is not available here.”'],
   ['remember this', "“I can't remember things for you here.”"],
   // Talk.
   ['show commands', expect.stringMatching(/^“I can help with/)],
@@ -168,6 +175,20 @@ test('a yes answers the last question, a no closes it, and both mean nothing wit
   await vi.advanceTimersByTimeAsync(21_000);
   eyeCommand('yes');
   expect(events).not.toContain('hazardOpen');
+});
+
+test.each([
+  ['same', ['“There is no better way right now.”']],
+  ['updated', []],
+  [undefined, ["“I couldn't look for another way. Try again in a moment.”"]],
+])('another way that is looked for and found to be %s', async (outcome, heard) => {
+  Object.assign(window.KT2!, { rerouteController: { silentRerouteFromGps: async () => outcome } });
+  eyeCommand('this traffic is awful');
+  await vi.advanceTimersByTimeAsync(5000);
+  events = [];
+  eyeCommand('yes');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(events).toEqual(heard);
 });
 
 test('a muted Eye acts in silence', async () => {

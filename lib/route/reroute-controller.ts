@@ -47,11 +47,14 @@ export interface ForwardOrigin extends LatLng {
 /** A route line as its owner keeps it: GeoJSON, or the bare positions. */
 export type RouteGeometry = ReadonlyArray<LngLat> | { coordinates?: ReadonlyArray<LngLat> } | null | undefined;
 
+/** A new route is followed, or it would be the one that is; undefined when none was found. */
+export type RerouteOutcome = 'updated' | 'same' | undefined;
+
 export interface RerouteController {
   /** Looks at a fix; starts a reroute when the driver has left the route. */
   onGps(fix: RerouteFix): void;
   /** Fetches a new route to the same destination and swaps it in. Never rejects. */
-  silentRerouteFromGps(fix: RerouteFix, trigger: string, metres: number): Promise<void>;
+  silentRerouteFromGps(fix: RerouteFix, trigger: string, metres: number): Promise<RerouteOutcome>;
   getState(): RerouteState;
   distanceToRouteMeters(lat: number, lng: number, geometry: RouteGeometry): number;
   forwardOriginV105C(fix: RerouteFix, reason: string): ForwardOrigin | null;

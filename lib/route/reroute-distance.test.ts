@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type LngLat, pointAt } from '../geo.ts';
-import { astrayFrom, distanceToRouteMeters, isAgainst, isPastManeuver } from './reroute-distance.ts';
+import { astrayFrom, distanceToRouteMeters, isAgainst, isPastManeuver, keepsTo } from './reroute-distance.ts';
 
 const corner = pointAt(48, 11, 0, 1000);
 const end = pointAt(corner.lat, corner.lng, 90, 1000);
@@ -19,6 +19,12 @@ test('no line is infinitely far, and so is a segment without an end', () => {
   for (const geometry of [null, [], line.slice(0, 1), { coordinates: undefined }, [line[0], null, line[3]] as LngLat[]]) {
     expect(distanceToRouteMeters(48, 11, geometry)).toBe(Number.POSITIVE_INFINITY);
   }
+});
+
+test('a line keeps to another while it takes the same roads', () => {
+  const detour = pointAt(48.004, 11, 90, 60);
+  expect(keepsTo(line.slice(1), line)).toBe(true);
+  expect(keepsTo([line[0]!, [detour.lng, detour.lat], line[1]!], line)).toBe(false);
 });
 
 test('a driver beside the line is astray by the angle between the two', () => {

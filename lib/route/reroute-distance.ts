@@ -13,6 +13,13 @@ export function distanceToRouteMeters(lat: number, lng: number, geometry: RouteG
   return nearestSegment(lineOf(positionsOf(geometry)), lat, lng, toSegment)?.hit.metres ?? Number.POSITIVE_INFINITY;
 }
 
+/** So near to each other two lines take the same roads. */
+const SAME_ROAD_M = 25;
+
+/** Whether a line keeps to another one, be it shorter, all the way. */
+export const keepsTo = (line: RouteGeometry, other: RouteGeometry): boolean =>
+  positionsOf(line).every(([lng, lat]) => distanceToRouteMeters(lat, lng, other) < SAME_ROAD_M);
+
 /** Degrees between a course and the way that the line takes from its point nearest to a position. */
 export function astrayFrom(lat: number, lng: number, course: number, geometry: RouteGeometry): number {
   const line = lineOf(positionsOf(geometry));

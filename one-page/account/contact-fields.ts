@@ -1,5 +1,6 @@
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { whenReady } from '../../browser/ready.ts';
 import { deviceStore } from '../../browser/storage.ts';
 
 const KEY = 'kt2.profile.settings.v1';
@@ -22,6 +23,34 @@ function save(patch: ContactFields): ContactFields {
   return fields;
 }
 
+const FIELDS = [
+  ['phone', 'phone'],
+  ['email', 'email'],
+  ['emergency', 'emergencyContact'],
+] as const;
+
+/** The fields on the profile screen, by their names. */
+const inputs = () => document.querySelectorAll<HTMLInputElement>('[data-screen="profile"] input[name]');
+const fieldsOf = ({ name }: HTMLInputElement) => FIELDS.filter(([word]) => name.toLowerCase().includes(word)).map(([, field]) => field);
+
+function fill(): void {
+  const stored = read();
+  for (const input of inputs()) for (const field of fieldsOf(input)) input.value ||= stored[field] ?? '';
+}
+
+function keep({ target }: Event): void {
+  if (![...inputs()].includes(target as HTMLInputElement)) return;
+  const { value } = target as HTMLInputElement;
+  const patch = Object.fromEntries(fieldsOf(target as HTMLInputElement).map((field) => [field, value]));
+  try {
+    save(patch);
+  } catch {
+    kt2().hudShowToast?.("The phone couldn't keep that.");
+  }
+}
+
 export function installContactFields(): void {
   Object.assign(kt2(), { profileSettings: read(), getProfileSettings: read, saveProfileSettings: save });
+  document.addEventListener('input', keep, true);
+  whenReady(fill);
 }

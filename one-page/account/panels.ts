@@ -3,6 +3,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { clearPhone, whatClearingTakes } from '../../browser/records/clear-phone.ts';
+import { safeMarkup } from '../../browser/safe-markup.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { settingIsOn } from './setting-records.ts';
 
@@ -16,7 +17,7 @@ function showInlinePanel(_id: string, title: string, body: TemplateResult | stri
   const panel = Object.assign(document.createElement('section'), { id: PANEL, className: 'kt-overlay active' });
   render(
     html`<header class="kt-page-head"><button class="kt-page-back-btn" data-back aria-label="Back" @click=${() => panel.remove()}>‹</button><h1>${title}</h1></header>
-      <div class="kt-page">${body}</div>`,
+      <div class="kt-page">${typeof body === 'string' ? safeMarkup(body) : body}</div>`,
     panel,
   );
   document.body.append(panel);
@@ -72,7 +73,11 @@ function openNotifications(): void {
   showInlinePanel(
     'notifications',
     'Notifications',
-    html`${row('announce_traffic', 'Hazard Alerts', 'Nearby hazards on route')}${row('voice_guidance', 'Voice Guidance', 'Spoken turn-by-turn')}`,
+    html`
+      ${row('announce_traffic', 'Hazard Alerts', 'Nearby hazards on route')}
+      ${row('speed_limit_alerts', 'Speed Limit Alerts', 'Alert when over limit: saved, not yet active')}
+      ${row('voice_guidance', 'Voice Guidance', 'Spoken turn-by-turn')}
+    `,
   );
 }
 

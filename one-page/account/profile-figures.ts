@@ -1,3 +1,5 @@
+import { grouped } from '../../lib/figures.ts';
+
 export interface ProfileRecord {
   /** Changes when the phone is signed in to an account, or out of it. */
   signedIn?: boolean;
@@ -40,6 +42,7 @@ export interface RecentTrip {
   ts?: number;
   lastUsedAt?: number;
   useCount?: number;
+  drivenAt?: number;
 }
 
 const LATELY_MS = 86_400_000;
@@ -52,7 +55,7 @@ export function recentTrips(stored: RecentTrip[], now: number): Array<RecentTrip
 
 /** What the phone has counted itself is never less true than a record that lags behind. */
 export function shownStats(own: Partial<DriveStats>, given: Partial<DriveStats> = {}) {
-  const figure = (name: 'milesDriven' | 'trips' | 'hours') => (own[name] || given[name] || 0).toLocaleString();
+  const figure = (name: 'milesDriven' | 'trips' | 'hours') => grouped(own[name] || given[name] || 0);
   const rating = own.rating ?? given.rating ?? 0;
   return { miles: figure('milesDriven'), trips: figure('trips'), hours: figure('hours'), rating: rating > 0 ? rating.toFixed(1) : '—' };
 }
@@ -60,5 +63,5 @@ export function shownStats(own: Partial<DriveStats>, given: Partial<DriveStats> 
 /** The bar ends where the level does. */
 export function experience({ xp, xpMax }: Pick<ProfileRecord, 'xp' | 'xpMax'>): { width: string; text: string } {
   if (xp === undefined || !xpMax) return { width: '0%', text: '' };
-  return { width: `${Math.min(100, (xp / xpMax) * 100)}%`, text: `${xp.toLocaleString()} / ${xpMax.toLocaleString()} XP` };
+  return { width: `${Math.min(100, (xp / xpMax) * 100)}%`, text: `${grouped(xp)} / ${grouped(xpMax)} XP` };
 }

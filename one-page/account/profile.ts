@@ -5,8 +5,11 @@ import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { readPhoto } from '../../browser/photo-file.ts';
 import { whenReady } from '../../browser/ready.ts';
-import { isSignedIn, noteSignedOut } from '../../browser/records/driver-name.ts';
+import { isSignedIn } from '../../browser/records/driver-name.ts';
 import { sharePhoto } from '../../browser/records/shared-photo.ts';
+import { noteSignedOut, SIGNED_OUT } from '../../browser/records/signed-out.ts';
+import { markNameSent, markNameUnsent, unsentName } from '../../browser/records/unsent-name.ts';
+import { waitedSince } from '../../browser/records/unsent-profile.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { icon as drawing } from '../../ui/icon.ts';
@@ -17,8 +20,6 @@ import { openPlace } from './save-place.ts';
 
 /* Differs from the profile page: a screen over the map, with places that lead straight to a route. */
 
-/** There until the backend has it. */
-const UNSENT_NAME_KEY = 'kt_profile_name_unsent';
 /** The backend's when it last told it: once it tells another one, that is newer than the phone's own. */
 const KNOWN_NAME_KEY = 'kt_profile_name_known';
 const NAMELESS = 'Korvel Tambo Driver';
@@ -61,7 +62,7 @@ async function load(): Promise<void> {
     if (mine !== newest) return;
     Object.assign(profile, { data: record, loaded: true });
     takeNewerName(record.name, knownName);
-    if (record.signedIn === false && noteSignedOut()) toast('You are signed out. Sign in with your new password to have everything back.');
+    if (record.signedIn === false && noteSignedOut()) toast(SIGNED_OUT);
     sharing = sharePlaces(record);
     show(record);
   } catch (error) {
@@ -72,7 +73,7 @@ async function load(): Promise<void> {
 
 /** Drivers change their names on other phones and pages, too. `known` is from before the backend was asked. */
 function takeNewerName(name: string | undefined, known: string | null): void {
-  const hasChangedHere = deviceStore.readText(UNSENT_NAME_KEY) || deviceStore.readText(KNOWN_NAME_KEY) !== known;
+  const hasChangedHere = unsentName() || deviceStore.readText(KNOWN_NAME_KEY) !== known;
   if (!name || name === known || hasChangedHere || nameField() === document.activeElement) return;
   if (known && deviceStore.readText(NAME_KEY)) deviceStore.writeText(NAME_KEY, name);
   deviceStore.writeText(KNOWN_NAME_KEY, name);
@@ -116,7 +117,7 @@ function showPlaces({ savedPlaces = [] }: ProfileRecord): void {
 
 function showTrips({ recentDestinations = [] }: ProfileRecord): void {
   const stored = kt2().store?.getRecent();
-  const trips = stored ? recentTrips(stored as RecentTrip[], Date.now()) : recentTrips(recentDestinations, Date.now());
+  const trips = stored ? recentTrips((stored as RecentTrip[]).filter(({ drivenAt }) => drivenAt), Date.now()) : recentTrips(recentDestinations, Date.now());
   const item = ({ name, address, lat, lng, useCount }: (typeof trips)[number]) => html`
     <button class="kt-tile kt-profile-recent-item" data-action="search-select-place" data-name=${name ?? ''} data-address=${address ?? ''} data-lat=${lat ?? ''} data-lng=${lng ?? ''}>
       🕘 <b>${name}</b><small>${address}${useCount > 1 ? ` • visited ${useCount}x` : nothing}</small>
@@ -141,18 +142,19 @@ function keepName(name: string): void {
   kt2()._pilotNameOverride = name;
   kt2().saveProfileSettings?.({ name });
   toast('Name saved');
-  deviceStore.writeText(UNSENT_NAME_KEY, name);
+  markNameUnsent(name);
   void sendName();
 }
 
 /** Without a connection other drivers read the new name later. */
 async function sendName(): Promise<void> {
-  const name = deviceStore.readText(UNSENT_NAME_KEY);
-  if (!name) return;
+  const unsent = unsentName();
+  if (!unsent) return;
+  const { name, time } = unsent;
   try {
-    await askAsDriver('user/profile/update', { body: { name }, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
+    await askAsDriver('user/profile/update', { body: { name, ...waitedSince(time) }, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
     deviceStore.writeText(KNOWN_NAME_KEY, name);
-    if (deviceStore.readText(UNSENT_NAME_KEY) === name) deviceStore.remove(UNSENT_NAME_KEY);
+    markNameSent(name);
   } catch (error) {
     console.warn('[KT2] Name not sent yet:', error);
   }

@@ -22,6 +22,7 @@ declare module '../../browser/kt2.ts' {
 declare global {
   interface WindowEventMap {
     'kt:full-settings-changed': CustomEvent<FullSettings>;
+    'kt:settings-slider-change': CustomEvent<FullSettings>;
     'kt:profile-settings-changed': CustomEvent<ContactFields>;
     'kt:navigation-settings-changed': CustomEvent<NavigationPreferences>;
   }

@@ -45,6 +45,36 @@ export const NAVIGATION_DEFAULTS = {
 };
 export type NavigationPreferences = typeof NAVIGATION_DEFAULTS & Record<string, unknown>;
 
+/** Of the screen's own record. */
+export const SHELL_DEFAULTS: Readonly<Record<string, unknown>> = {
+  units: 'MPH',
+  avoid_tolls: false,
+  avoid_highways: false,
+  avoid_ferries: false,
+  prefer_scenic: false,
+  avoid_traffic: false,
+  route_preference: 'fastest',
+  voice_guidance: true,
+  eye_awareness: true,
+  passive_listening: false,
+  announce_traffic: true,
+  speed_limit_alerts: true,
+  lane_guidance: true,
+  ar_overlay: false,
+  hud_brightness: 80,
+  nav_volume: 75,
+  map_style: '3d',
+  satellite_view: false,
+  traffic_layer: true,
+  night_mode: 'auto',
+  buildings_3d: false,
+  poi_labels: true,
+  mute_when_silent: false,
+  audio_output: 'auto',
+  vehicle: 'sedan',
+  driving_style: 'balanced',
+};
+
 interface Places {
   full?: string;
   navigation?: keyof typeof NAVIGATION_DEFAULTS;
@@ -82,6 +112,7 @@ const PLACES: Record<string, Places> = {
 };
 
 export const readFull = (): FullSettings => ({ ...FULL_DEFAULTS, ...deviceStore.readJson<Partial<FullSettings>>(FULL_KEY) });
+export const readShell = (): Record<string, unknown> => ({ ...SHELL_DEFAULTS, ...readShellSettings() });
 export const readNavigation = (): NavigationPreferences => ({ ...NAVIGATION_DEFAULTS, ...deviceStore.readJson<Partial<NavigationPreferences>>(NAVIGATION_KEY) });
 
 /** Writes a setting into every record that has it. False when the phone has no room for it. */

@@ -5,7 +5,7 @@ import { getDeviceId } from '../../browser/records/device-id.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore } from '../../browser/storage.ts';
-import { FULL_KEY, type FullSettings, keepSetting, NAVIGATION_KEY, type NavigationPreferences, readFull, readNavigation, settingIsOn } from './setting-records.ts';
+import { FULL_KEY, type FullSettings, keepSetting, NAVIGATION_KEY, type NavigationPreferences, readFull, readNavigation, readShell, settingIsOn, SHELL_DEFAULTS } from './setting-records.ts';
 
 /* Differs from the settings page: one record of settings for each age of this app, all written at once. */
 
@@ -95,7 +95,27 @@ async function loadFromServer(): Promise<void> {
   }
 }
 
-const pick = (...keys: string[]) => Object.fromEntries(keys.map((key) => [key, readShellSettings()[key]]));
+const pick = (...keys: string[]) => Object.fromEntries(keys.map((key) => [key, readShell()[key]]));
+
+/** Sliders are known by the words beside them, and kept while they move. */
+const SLIDERS = [
+  ['hud brightness', 'hud_brightness'],
+  ['navigation volume', 'nav_volume'],
+] as const;
+
+function onInput({ target }: Event): void {
+  if (!(target instanceof HTMLInputElement) || !Number.isFinite(Number(target.value))) return;
+  const row = (target.closest('div, label, section')?.textContent ?? '').replace(/\s+/g, ' ').toLowerCase();
+  for (const [words, key] of SLIDERS) if (row.includes(words)) keepSetting(key, Number(target.value));
+  announce('kt:settings-slider-change', readFull());
+}
+
+function init(): void {
+  kt2().settings!.data = readShell();
+  paint();
+  void loadFromServer();
+  console.log('[KT2] Settings controller initialized');
+}
 
 /** Takes the settings over from the click actions, which know one record only. */
 export function installSettings(): void {
@@ -108,8 +128,10 @@ export function installSettings(): void {
     getNavigationPreferences: readNavigation,
     saveNavigationPreferences,
     settings: {
-      data: readShellSettings(),
-      get: (key: string) => readShellSettings()[key],
+      data: readShell(),
+      defaults: SHELL_DEFAULTS,
+      init,
+      get: (key: string) => readShell()[key],
       set,
       getRoutePrefs: () => pick('avoid_tolls', 'avoid_highways', 'avoid_ferries', 'prefer_scenic', 'route_preference'),
       getDrivePrefs: () => pick('avoid_highways', 'avoid_tolls', 'prefer_scenic', 'avoid_traffic'),
@@ -121,10 +143,8 @@ export function installSettings(): void {
     prefSet: set,
     prefToggle: (key: string, value?: unknown) => set(key, typeof value === 'boolean' ? value : !settingIsOn(key)),
   });
-  whenReady(() => {
-    paint();
-    void loadFromServer();
-  });
+  whenReady(init);
+  document.addEventListener('input', onInput, true);
   window.addEventListener('kt-screen-change', ({ detail }) => detail?.screen === 'settings' && paint());
   console.log('[KT2] full settings wire controller active');
 }

@@ -1,5 +1,5 @@
 import './sync-center.css';
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { contactPicker } from '../../browser/contact-picker.ts';
 import { byId } from '../../browser/dom.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
@@ -7,6 +7,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { storeSyncedContacts, syncedContacts, type SyncedContact } from '../../browser/phone-contacts.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { clockTime, localDate } from '../../lib/figures.ts';
 
 const SOURCES_KEY = 'kt_sync_sources';
 const STATUS_KEY = 'kt_sync_status';
@@ -48,7 +49,8 @@ function draw(): void {
       html`
         ${isOn ? pill('Enabled', 'enabled') : pill('Disabled', 'disabled')}
         ${connected ? pill('Connected', 'enabled') : pill('Not connected', 'not-connected')}
-        ${pill(`Last sync: ${lastSync ? new Date(lastSync).toLocaleString() : 'Never'}`)}
+        ${source === 'korvel_room' && !connected ? html`<a class="kt-sync-pill" href="/login" @click=${(tap: Event) => tap.stopPropagation()}>Sign in to Korvel Room</a>` : nothing}
+        ${pill(`Last sync: ${lastSync ? `${localDate(lastSync)}, ${clockTime(lastSync)}` : 'Never'}`)}
       `,
       row,
     );
@@ -64,7 +66,8 @@ async function connectRoom(): Promise<void> {
     toast('Korvel Room connected');
   } catch (error) {
     console.warn('[Sync]', error);
-    toast('Korvel Room sync failed');
+    const isUnlinked = (error as Error).message === 'no_linked_account';
+    toast(`Korvel Room sync failed: ${isUnlinked ? 'no account is linked. Sign in there first.' : 'no answer. Try again later.'}`);
   }
   draw();
 }

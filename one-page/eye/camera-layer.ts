@@ -104,7 +104,7 @@ export function installCameraLayer(): void {
     toggleArLayer: toggle,
     arUpdateGuidance: () => {},
     screenShow(name: string, ...more: [isBack?: boolean]) {
-      if (name === 'ar') return toggle();
+      if (name === 'ar') return void layerOn();
       if (document.body.classList.contains(LAYER)) layerOff();
       return show?.(name, ...more);
     },

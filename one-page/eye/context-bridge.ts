@@ -10,7 +10,7 @@ interface Members {
   gpsPosition?: LatLng & { speed?: number; heading?: number | null };
   activeHeading?: number;
   compassHeading?: number;
-  routeState?: { active?: unknown };
+  routeState?: { active?: unknown; destination?: unknown };
   destination?: unknown;
   mode?: string;
   activeMode?: string;
@@ -26,7 +26,7 @@ const NEAREST = 12;
 const app = () => kt2() as Members;
 
 const isArShown = () =>
-  document.body.classList.contains('ar-active') ||
+  ['ar-active', 'kt-ar-layer-active'].some((name) => document.body.classList.contains(name)) ||
   byId('scr-ar')?.classList.contains('active') === true ||
   app().mode === 'ar' ||
   app().activeMode === 'ar';
@@ -54,7 +54,7 @@ function getKorvelEyeContext() {
       heading: Number(activeHeading || compassHeading || fix?.heading || 0),
     },
     routeActive: Boolean(routeState?.active),
-    destinationSet: Boolean(destination),
+    destinationSet: Boolean(destination ?? (routeState?.active && routeState.destination)),
     visibleTrafficControls: nearestControls(),
     canReport: true,
     reportPolicy: { requireConfirmation: true, doNotAutoCreateReports: true, noFakeSigns: true, saveOnlyConfirmedOrObserved: true },

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { pointAt } from '../../lib/geo.ts';
-import { announcementFor, landmarkOf } from './landmarks.ts';
+import { announcementFor, landmarkOf, sightsAmong } from './landmarks.ts';
 import { chooseThreat, normalizeType } from './reflex-voice.ts';
 import { tripRequest } from './trip-words.ts';
 import { commandIn, intentOf } from './wake-intents.ts';
@@ -28,6 +28,7 @@ test.each([
   ['report a pothole', { kind: 'hazard', type: 'pothole' }],
   ['are there traffic lights around me', { kind: 'road data' }],
   ['what is the speed limit', null],
+  ['Do you see any construction', null],
 ])('%j on a trip', (said, request) => {
   expect(tripRequest(said)).toEqual(request);
 });
@@ -57,5 +58,16 @@ test('landmarks are pointed out on their side of the road', () => {
     return announcementFor(landmarkOf({ id: 'x', text: 'Old Mill', center: [lng, lat] })!, here);
   };
   expect([90, 150, 30].map(at)).toEqual(['Old Mill is coming up ahead.', 'Old Mill is on your right.', 'Old Mill is on your left.']);
-  expect(landmarkOf({ text: 'City Parking', center: [0, 0], properties: { category: 'parking' } })).toBeNull();
+});
+
+test('only places of note are landmarks', () => {
+  const found = [
+    ['Elm Park', 'address'],
+    ['Lake', 'town'],
+    ['City Parking', 'parking'],
+    ['Parkside Grill', 'food'],
+    ['Elm Common', 'parks'],
+    ['Elm Museum', 'museum'],
+  ].map(([text, kind]) => ({ text, center: [0, 0] as [number, number], _korvel: { kind } }));
+  expect(sightsAmong(found).flatMap((feature) => landmarkOf(feature)?.name ?? [])).toEqual(['Elm Common', 'Elm Museum']);
 });

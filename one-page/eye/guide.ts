@@ -4,7 +4,7 @@ import { askJson } from '../../browser/requests.ts';
 import { isSpeaking } from '../../browser/speech.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import type { GpsFix } from '../../lib/gps-fix.ts';
-import { announcementFor, type GuideLandmark, landmarkOf, type PlaceFeature } from './landmarks.ts';
+import { announcementFor, type GuideLandmark, landmarkOf, type OwnFeature, type PlaceFeature, sightsAmong } from './landmarks.ts';
 
 const GUIDE_RADIUS_M = 300;
 const GUIDE_MIN_INTERVAL = 45_000;
@@ -37,7 +37,7 @@ async function fromOwnSearch({ lat, lng }: LatLng): Promise<PlaceFeature[]> {
   const search = window.ktSearchGeocode;
   if (!search) return [];
   const replies = await Promise.all(OWN_WORDS.map((words) => search(words, lat, lng)));
-  return replies.flatMap(({ features }) => features as PlaceFeature[]);
+  return replies.flatMap(({ features }) => sightsAmong(features as OwnFeature[]));
 }
 
 async function load(at: LatLng): Promise<void> {
@@ -69,7 +69,7 @@ function onFix(fix: GpsFix): void {
   said.add(near.id);
   lastSaidAt = now;
   const line = announcementFor(near, fix);
-  kt2().voiceSpeak?.(line);
+  kt2().eyeSpeak?.(line);
   kt2().hudShowToast?.(`🗺️ ${line.slice(0, TOAST_LETTERS)}`);
 }
 

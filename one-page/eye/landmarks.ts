@@ -14,17 +14,23 @@ export interface GuideLandmark extends LatLng {
   cats: string;
 }
 
-const BY_CATEGORY = /historic|landmark|monument|museum|park|university|stadium/;
-const BY_NAME = /river|lake|falls|bridge|mill|historic|memorial|museum|park|plaza/;
-/** A place to leave a car is no sight. */
-const PARKING = /parking/g;
+/* Whole words: a place to leave a car is no park, and a parkway neither. */
+const BY_CATEGORY = /\b(?:historic(?:al)?|landmark|monument|museum|park|university|stadium)s?\b/i;
+const BY_NAME = /\b(?:river|lake|falls|bridge|mill|historic|memorial|museum|park|plaza)\b/i;
+
+export type OwnFeature = PlaceFeature & { _korvel?: { kind?: string } };
+
+/** Our own search knows streets and towns by the same words, and those are no sights. */
+export const sightsAmong = (found: OwnFeature[]): PlaceFeature[] =>
+  found
+    .filter(({ _korvel }) => !['address', 'town'].includes(_korvel?.kind ?? ''))
+    .map((feature) => ({ ...feature, properties: { category: feature._korvel?.kind } }));
 
 /** Null for a place that nobody points out. */
 export function landmarkOf({ id, text, place_name, center, properties }: PlaceFeature): GuideLandmark | null {
   const name = text || place_name || '';
   const cats = properties?.category ?? '';
-  const isSignificant = BY_CATEGORY.test(cats.toLowerCase().replace(PARKING, '')) || BY_NAME.test(name.toLowerCase().replace(PARKING, ''));
-  if (!isSignificant || !center) return null;
+  if (!center || !(BY_CATEGORY.test(cats) || BY_NAME.test(name))) return null;
   return { id: id || center.join(), name: name || 'Landmark', lat: center[1], lng: center[0], cats };
 }
 

@@ -4,7 +4,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
 import { EYE_KEY } from '../../browser/records/driver-settings.ts';
-import { cancelSpeech, isSpeaking, sayLine } from '../../browser/speech.ts';
+import { isSpeaking } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { greeting, wokenCommand } from './wake-phrase.ts';
@@ -39,16 +39,6 @@ const showOnTile = (mode: string) => kt2().eyeWaveform?.setStatus(mode);
 function isAllowed(): boolean {
   const settings = deviceStore.readJson<{ listen?: unknown; wake?: unknown }>(EYE_KEY);
   return settings?.listen !== false || settings.wake !== false;
-}
-
-function eyeSpeak(text: string): void {
-  if (!text) return;
-  const { voiceSpeak } = kt2();
-  if (voiceSpeak) voiceSpeak(text);
-  else {
-    cancelSpeech();
-    sayLine(text, { rate: 1.05 });
-  }
 }
 
 function release(): void {
@@ -116,7 +106,7 @@ function handle(utterance: string): void {
 function openWindow(): void {
   state = 'command-window';
   showOnTile('listening');
-  eyeSpeak("I'm listening.");
+  kt2().eyeSpeak?.("I'm listening.");
   const close = () => {
     if (isSpeaking()) windowClosing = setTimeout(close, RESTART_MS);
     else windowClosing = setTimeout(closeWindow, COMMAND_WINDOW_MS);
@@ -223,7 +213,7 @@ function greet(): void {
     // By now the phone may have refused the microphone.
     if (!enabled || shared._greetedThisSession) return;
     shared._greetedThisSession = true;
-    eyeSpeak(line);
+    shared.eyeSpeak?.(line);
   }, GREETING_MS);
 }
 
@@ -239,7 +229,7 @@ function offerVoice(): void {
 }
 
 /** The driver wakes the Eye by its name, hands free. */
-export function installListener(): void {
+export function installListener(eyeSpeak: (line: string) => void): void {
   Object.assign(kt2(), {
     eyeSpeak,
     eyeListenStart: start,

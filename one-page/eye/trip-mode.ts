@@ -11,10 +11,7 @@ const SHEET_OPENS_MS = 200;
 
 const labelOf = (type: string) => type.replaceAll('_', ' ');
 
-function speak(line: string): void {
-  kt2().eyeWaveform?.setStatus('speaking');
-  kt2().voiceSpeak?.(line);
-}
+const speak = (line: string) => kt2().eyeSpeak?.(line);
 
 function currentFix() {
   const fix = kt2().gpsPosition;

@@ -1,7 +1,9 @@
 import type { Map as MapInstance, StyleSpecification } from 'maplibre-gl';
 import { outside } from '../../browser/addresses.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { freeMapStyle } from '../../browser/map-light.ts';
 import { askJson } from '../../browser/requests.ts';
+import { isDarkMap } from '../../ui/route-drawing.ts';
 
 /*
  * Differs from the main map page: the driver steps through the maps, settings and night mode choose among them too, and
@@ -26,7 +28,7 @@ let shown = 0;
 
 function styleOf(index: number): string | StyleSpecification {
   const vendorStyle = BASE_MAPS[index]?.vendorStyle;
-  if (!vendorStyle) return outside.mapStyle;
+  if (!vendorStyle) return freeMapStyle();
   const tiles = `${outside.mapboxApi}/styles/v1/mapbox/${vendorStyle}/tiles/512/{z}/{x}/{y}@2x?access_token=${encodeURIComponent(token)}`;
   return {
     version: 8,
@@ -48,8 +50,7 @@ function show(index: number): void {
 
 /** Dark maps are right at any time; by night the others are dimmed. */
 function markLight(map: MapInstance): void {
-  const { metadata } = map.getStyle();
-  const isDark = (metadata as { 'kt:dark'?: boolean } | undefined)?.['kt:dark'] || /dark|night/i.test(BASE_MAPS[shown]!.name);
+  const isDark = isDarkMap(map) || /dark|night/i.test(BASE_MAPS[shown]!.name);
   document.body.classList.toggle('kt-light-map', !isDark);
 }
 

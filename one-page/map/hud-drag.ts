@@ -1,5 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { keepShape } from './hud-shape.ts';
 
 const POSITIONS = 'kt_hud_drag_positions_v1';
 const DRAG_MODE = 'kt-hud-drag-mode';
@@ -19,6 +20,7 @@ interface Corner {
 const positions = () => deviceStore.readJson<Record<string, Corner>>(POSITIONS) ?? {};
 
 function pin(block: HTMLElement, { left, top }: Corner): void {
+  if (block.style.position !== 'fixed') keepShape(block);
   Object.assign(block.style, { position: 'fixed', left: `${left}px`, top: `${top}px`, right: 'auto', bottom: 'auto', zIndex: '9999' });
 }
 

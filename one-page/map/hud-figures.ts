@@ -1,4 +1,5 @@
 import { WEAK_GPS } from '../../lib/distance-text.ts';
+import { clockTime } from '../../lib/figures.ts';
 import { bannerInstruction } from '../../lib/route/maneuver-wording.ts';
 import { arrowOf, type Arrows, maneuverType, type RouteStep } from '../../lib/route/route-step.ts';
 import { FEET_PER_METRE, METRES_PER_MILE } from '../../lib/units.ts';
@@ -22,7 +23,7 @@ export function formatFtMi(metres: number): string {
 /** Local time of day with two digits each. */
 export function formatArrival(eta: string | number | null | undefined): string {
   const time = new Date(eta ?? Number.NaN);
-  return Number.isNaN(time.getTime()) ? '--:--' : time.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
+  return Number.isNaN(time.getTime()) ? '--:--' : clockTime(time);
 }
 
 /** The share of the way that is done, in percent. */

@@ -28,7 +28,7 @@ const COMMAND_KEY = 'kt_music_cmd';
 const NOW_KEY = 'kt_music_now';
 
 /** Leaves what can't be played here to whoever else plays. */
-const passOn = (cmd: 'play' | 'playlist', arg?: unknown) => void deviceStore.writeJson(COMMAND_KEY, { cmd, ...(arg !== undefined && { arg }), ts: Date.now() });
+const passOn = (cmd: 'play' | 'pause' | 'next' | 'prev' | 'playlist', arg?: unknown) => void deviceStore.writeJson(COMMAND_KEY, { cmd, ...(arg !== undefined && { arg }), ts: Date.now() });
 
 const toast = (text: string) => kt2().hudShowToast?.(text);
 const track = () => queue[place];
@@ -95,25 +95,32 @@ function play(): void {
 
 function pause(): void {
   newest += 1;
+  if (player.paused) passOn('pause');
   player.pause();
   audioFocus.releaseFocus('music');
   updateTile();
 }
 
-const step = (by: number) => () => {
-  if (queue.length === 0) return play();
+const step = (by: 1 | -1) => () => {
+  if (queue.length === 0) {
+    play();
+    passOn(by > 0 ? 'next' : 'prev');
+    return;
+  }
   void playTrack((place + by + queue.length) % queue.length);
 };
 
-async function playPlaylist(asked: unknown): Promise<void> {
+/** False when there is nothing to play. */
+async function playPlaylist(asked: unknown): Promise<boolean> {
   const playlist = playlistFor(musicPlaylists.read(), asked);
   if (!playlist) toast('No such playlist');
   else if (playlist.tracks.length === 0) toast('Playlist is empty');
   else if (await playTrack(0, playlist.tracks)) {
     deviceStore.writeJson(NOW_KEY, { playing: true, trackName: getState().trackName, playlistName: playlist.name || 'Playlist', ts: Date.now() });
-    return;
+    return true;
   }
   passOn('playlist', asked);
+  return false;
 }
 
 const getState = () => ({ playing: !player.paused, trackName: track()?.title || track()?.id });

@@ -43,35 +43,41 @@ export function roadOf(step: RouteStep | undefined, next: RouteStep | undefined,
   return [step?.name, next?.name, current].map((name) => name?.trim() ?? '').find((name) => name && !NAMELESS.test(name)) ?? '';
 }
 
+/** The largest box with the title that is no longer than a card. Only the title is looked for in the whole page. */
 function findCard(): HTMLElement | undefined {
-  return [...document.querySelectorAll<HTMLElement>('div, section, article')].find(({ textContent }) => {
-    const text = textContent?.trim() ?? '';
-    return text.length < LONGEST_CARD && text.includes(TITLE);
-  });
+  const title = document.evaluate(`.//text()[contains(., "${TITLE}")]`, document.body, null, XPathResult.FIRST_ORDERED_NODE_TYPE).singleNodeValue;
+  let card: HTMLElement | undefined;
+  for (let box = title?.parentElement; box && (box.textContent?.trim() ?? '').length < LONGEST_CARD; box = box.parentElement) {
+    if (box.matches('div, section, article')) card = box;
+  }
+  return card;
 }
+
+const CHIP = 'kt-nav-arrow-chip';
+/** What stands there besides our own arrow. */
+const textOf = (element: HTMLElement): string =>
+  [...element.childNodes].map((node) => (node instanceof HTMLElement ? (node.className === CHIP ? '' : textOf(node)) : (node.textContent ?? ''))).join(' ');
 
 /** Words an earlier module's card as a driver reads it, with an arrow before them. */
 function polishCard(): void {
-  // Its banner is the only such card, and looking for one takes time.
-  if (!('KTNavigationAuthority' in window)) return;
   const route = kt2().routeGet?.();
   const card = route?.active ? findCard() : undefined;
   if (!route || !card) return;
   const index = route.currentStepIndex;
   const road = roadOf(route.routeSteps[index], route.routeSteps[index + 1], kt2().currentRoadName);
-  const whole = card.textContent ?? '';
+  const whole = textOf(card);
   const text = polished(whole, road);
   if (!text || text === whole) return;
-  const place = [...card.querySelectorAll<HTMLElement>('div, span, p')].find(({ textContent }) => /road|lane|turn|continue|start|arrive|exit/i.test(textContent ?? '')) ?? card;
-  const line = polished(place.textContent ?? '', road).replace(/^next maneuver\s*/i, '');
+  const place = [...card.querySelectorAll<HTMLElement>('div, span, p')].find((part) => /road|lane|turn|continue|start|arrive|exit/i.test(textOf(part))) ?? card;
+  const line = polished(textOf(place), road).replace(/^next maneuver\s*/i, '');
   if (!line) return;
-  let chip = card.querySelector('.kt-nav-arrow-chip');
+  let chip = card.querySelector(`.${CHIP}`);
   if (!chip) {
-    chip = Object.assign(document.createElement('span'), { className: 'kt-nav-arrow-chip' });
+    chip = Object.assign(document.createElement('span'), { className: CHIP });
     place.prepend(chip);
   }
   chip.textContent = cardArrow(text);
-  for (const node of [...place.childNodes].filter(({ nodeType }) => nodeType === Node.TEXT_NODE)) node.textContent = ` ${line}`;
+  for (const node of place.childNodes) if (node instanceof Text && node.data !== ` ${line}`) node.data = ` ${line}`;
 }
 
 export function installCardPolish(): void {

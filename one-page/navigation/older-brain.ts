@@ -1,6 +1,7 @@
 import type { GeoJSONSource, Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../../browser/dom.ts';
 import { sayLine } from '../../browser/speech.ts';
+import { clockTime } from '../../lib/figures.ts';
 import { bearingBetween, distanceBetween, isPosition, type LatLng, type LngLat } from '../../lib/geo.ts';
 import { prepareLine, type RouteLine } from '../../lib/route/route-line.ts';
 import { lengthOf, progressOn } from '../../lib/route/route-progress.ts';
@@ -194,7 +195,7 @@ function updateHUD(): void {
     const icon = byId('kt-hud-maneuver-icon');
     if (icon) icon.className = `kt-maneuver-icon kt-maneuver-${next.type}`;
   }
-  write('kt-hud-eta', new Date(now + state.remainingTime * 1000).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }));
+  write('kt-hud-eta', clockTime(now + state.remainingTime * 1000));
   write('kt-hud-speed', `${Math.round(state.speed * 3.6)} km/h`);
   const fill = byId('kt-hud-progress-fill');
   if (fill) fill.style.width = `${(state.routeProgress * 100).toFixed(1)}%`;

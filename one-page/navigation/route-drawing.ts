@@ -2,22 +2,25 @@ import type { Map as MapInstance } from 'maplibre-gl';
 import { kt2 } from '../../browser/kt2.ts';
 import { isPosition, type LngLat } from '../../lib/geo.ts';
 import type { AdaptedRoute } from '../../lib/route/directions.ts';
+import { isDarkMap, ON_LIGHT } from '../../ui/route-drawing.ts';
 import { whenMapExists } from '../map/page-map.ts';
 
 /* Differs from the main map page: names and look of the line, and before a drive the whole of it is shown. */
 
 const SOURCE = 'kt-active-route';
-const LAYERS = {
+const layersOn = (isDark: boolean) => ({
   'kt-active-route-glow': { 'line-color': '#a855f7', 'line-width': 14, 'line-opacity': 0.45 },
-  'kt-active-route-line': { 'line-color': '#22d3ee', 'line-width': 7, 'line-opacity': 0.95 },
-};
+  // The bright line would be lost on light streets.
+  'kt-active-route-line': { 'line-color': isDark ? '#22d3ee' : ON_LIGHT.line, 'line-width': 7, 'line-opacity': 0.95 },
+});
+const LAYERS = Object.keys(layersOn(true));
 /** Earlier versions drew these. */
 const OLDER = { layers: ['route-line-layer', 'route-line-glow'], source: 'route-line' };
 
 type Line = AdaptedRoute['geometry'];
 
 function erase(map: MapInstance): void {
-  for (const layer of [...OLDER.layers, ...Object.keys(LAYERS)]) if (map.getLayer(layer)) map.removeLayer(layer);
+  for (const layer of [...OLDER.layers, ...LAYERS]) if (map.getLayer(layer)) map.removeLayer(layer);
   for (const source of [OLDER.source, SOURCE]) if (map.getSource(source)) map.removeSource(source);
 }
 
@@ -44,7 +47,7 @@ function draw(map: MapInstance): void {
   map.addSource(SOURCE, { type: 'geojson', data: { type: 'Feature', properties: {}, geometry: wanted as GeoJSON.LineString } });
   // Names of streets and the driver stay above it.
   const above = map.getStyle().layers.find(({ type }) => type === 'symbol')?.id;
-  for (const [id, paint] of Object.entries(LAYERS)) {
+  for (const [id, paint] of Object.entries(layersOn(isDarkMap(map)))) {
     map.addLayer({ id, type: 'line', source: SOURCE, layout: { 'line-cap': 'round', 'line-join': 'round' }, paint }, above);
   }
 }

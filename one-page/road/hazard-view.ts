@@ -1,5 +1,5 @@
 import './hazard-report.css';
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { HAZARD_REGISTRY, typeInWords } from '../../lib/hazards/kinds.ts';
 import { hazardGetEntry } from './hazard-types.ts';
@@ -53,13 +53,13 @@ export function hideConfirmCard(): void {
 export function showConfirmCard(type: string, picture: string | null, onAnswer: (isConfirmed: boolean) => void): void {
   hideConfirmCard();
   const card = Object.assign(document.createElement('section'), { id: CARD });
-  if (picture) {
-    card.classList.add('with-picture');
-    card.style.backgroundImage = `url("${picture}")`;
-  }
   render(
     html`
-      <div class="kt-hz-words"><span class="kt-hz-emoji">${hazardGetEntry(type).emoji}</span><b>${typeInWords(type)} Ahead</b>Report to Korvel Tambo?</div>
+      <div class="kt-hz-words">
+        <span class="kt-hz-emoji" aria-hidden="true">${hazardGetEntry(type).emoji}</span>
+        <b>${typeInWords(type)} Ahead</b><span>Report to Korvel Tambo?</span>
+        ${picture ? html`<figure><img alt="" src=${picture} /><figcaption>Sent with it</figcaption></figure>` : nothing}
+      </div>
       <footer>
         <button id="kt-hz-confirm" @click=${() => onAnswer(true)}>✓ Confirm</button>
         <button id="kt-hz-dismiss" data-back @click=${() => onAnswer(false)}>✕ Dismiss</button>
@@ -67,5 +67,7 @@ export function showConfirmCard(type: string, picture: string | null, onAnswer: 
     `,
     card,
   );
-  document.body.append(card);
+  const isDriving = document.body.classList.contains('kt-route-active') && document.querySelector('.kt-screen.active #kt-hud-notes');
+  if (isDriving) byId('kt-hud-notes')!.prepend(card);
+  else document.body.append(card);
 }

@@ -1,28 +1,42 @@
 import { expect, test } from 'vitest';
-import { wayAhead } from '../../lib/route/way-ahead.ts';
+import { type LatLng, pointAt } from '../../lib/geo.ts';
+import { wayLeft } from '../../lib/route/way-ahead.ts';
 import { hazardAnswer } from './hazard-answer.ts';
-import { metresLeft, reportsAhead } from './hazards-ahead.ts';
+import { type Approach, approachesAt, nearest, type NearbyHazardReport } from './hazard-approach.ts';
 
-test('a driver hears of reports on their own way, the nearest first', () => {
-  const report = (_id: string, distanceMeters?: number, headingDeg?: number, place = {}) => ({ _id, type: 'police', distanceMeters, headingDeg, ...place });
-  const reports = [
-    // Services that don't tell the place leave open where the road leads.
-    report('far', 1500, 180),
-    report('far and oncoming', 1500, 180, { lat: 42.0135, lng: -71 }),
-    report('oncoming', 900, 180),
-    report('near', 300, 30),
-    report('known', 100),
-    report('anywhere'),
-  ];
-  const isAhead = wayAhead({ lat: 42, lng: -71, heading: 0 });
-  expect(reportsAhead(reports, isAhead, ({ _id }) => _id === 'known').map(({ _id }) => _id)).toEqual(['near', 'far', 'anywhere']);
+const start = { lat: 42, lng: -71 };
+const at = (metres: number) => pointAt(start.lat, start.lng, 0, metres);
+const approach = (_id: string, report: Partial<NearbyHazardReport>): Approach => ({
+  report: { _id, type: 'police', ...report },
+  hazard: { id: _id, type: 'police', isConfirmed: false },
+  from: start,
+  metres: null,
 });
 
-test('a report that had to wait is as far as it is by now, and gone once the driver has passed it', () => {
-  const [from, here] = [{ lat: 42, lng: -71 }, { lat: 42.0045, lng: -71 }];
-  expect(metresLeft(900, from, here)).toBeCloseTo(400, -1);
-  expect(metresLeft(400, from, here)).toBeNull();
-  expect(metresLeft(undefined, from, here)).toBeNaN();
+/** What the card shows second by second, for somebody who drives north at 15 m/s. */
+function drive(approaches: Approach[], seconds: number): string[] {
+  let now = approaches;
+  return Array.from({ length: seconds }, (_, second) => {
+    const here: LatLng = at(15 * second);
+    now = approachesAt(now, here, wayLeft({ ...here, heading: 0 }), 2000, second * 1000);
+    const shown = nearest(now, 15);
+    return shown ? `${shown.report._id}${shown.passedAt ? '?' : ''}` : '';
+  });
+}
+
+test('the nearest hazard stays until the driver has passed it and had time to answer; the next one waits', () => {
+  const shown = drive([approach('far', at(900)), approach('near', at(300))], 80);
+  expect([0, 19, 21, 34, 36, 59, 61, 74, 76].map((second) => shown[second])).toEqual(['near', 'near', 'near?', 'near?', 'far', 'far', 'far?', 'far?', '']);
+  // Nobody is asked of one hazard while another is close.
+  expect(drive([approach('first', at(300)), approach('second', at(400))], 25)[22]).toBe('second');
+});
+
+test('services that tell no place leave open where the road leads, until the driver is near', () => {
+  const ahead = (report: Partial<NearbyHazardReport>) => drive([approach('it', report)], 1)[0];
+  expect(ahead({ distanceMeters: 1500, headingDeg: 180 })).toBe('it');
+  expect(ahead({ distanceMeters: 900, headingDeg: 180 })).toBe('');
+  expect(ahead({})).toBe('it');
+  expect(drive([approach('it', { distanceMeters: 300 })], 22).at(-1)).toBe('it?');
 });
 
 test.each([

@@ -1,86 +1,77 @@
-import './nearby-hazards.css';
-import { html, nothing, render } from 'lit-html';
-import { byId } from '../../browser/dom.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { isKnownReport, rememberReport } from '../../browser/records/known-reports.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import { deviceStore } from '../../browser/storage.ts';
-import { distanceBetween, hasPosition, type LatLng } from '../../lib/geo.ts';
+import type { GpsFix } from '../../lib/gps-fix.ts';
 import { hazardLabel } from '../../lib/hazards/kinds.ts';
-import { type Reported, type WayAhead, wayAhead } from '../../lib/route/way-ahead.ts';
+import { hazardWarnings } from '../../lib/hazards/warnings.ts';
+import { wayLeft } from '../../lib/route/way-ahead.ts';
+import { distanceWords } from '../../lib/spoken-distance.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
-import { formatFtMi } from '../map/hud-figures.ts';
-import { hazardGetEntry } from './hazard-types.ts';
+import { type Approach, approachesAt, nearest, type NearbyHazardReport } from './hazard-approach.ts';
+import { drawHazardCard, removeHazardCard } from './hazard-card.ts';
+import { type HazardVote, vote } from './hazard-votes.ts';
 
 /* Differs from the main map page: another, older service, and a card on which the driver votes. */
 
 const NEARBY_POLL_MS = 30_000;
 const NEARBY_RADIUS_M = 2000;
 const FIRST_AFTER_START_MS = 3000;
-const SHOWN_MS = 15_000;
+/** So long after it was told the card shows everything; then it gets out of the way until the driver is nearly there. */
+const LARGE_MS = 15_000;
 const WARNING_MS = 5000;
 /** Farther off the road may still turn, and what is told is forgotten by the time the driver gets there. */
-const FAR_M = 1000;
-/** Half a minute later it would be too late to tell. */
-const NEAR_S = 45;
+const FAR_S = 45;
+const SOON_S = 15;
 /** Who stands at a light soon drives on. */
-const LEAST_MPH = 25;
-
-export interface NearbyHazardReport extends Reported {
-  _id: string;
-  type: string;
-  distanceMeters?: number;
-  streetName?: string;
-  imageBase64?: string;
-}
-
-/** New reports on the driver's way, the nearest first. */
-export function reportsAhead(reports: NearbyHazardReport[], isAhead: WayAhead, isKnown: (report: NearbyHazardReport) => boolean): NearbyHazardReport[] {
-  const isOnWay = (report: NearbyHazardReport) => (!hasPosition(report) && isFar(report)) || isAhead(report, NEARBY_RADIUS_M);
-  return reports.filter((report) => !isKnown(report) && isOnWay(report)).sort((a, b) => metresTo(a) - metresTo(b));
-}
-
-const metresTo = ({ distanceMeters = Number.POSITIVE_INFINITY }: NearbyHazardReport) => distanceMeters;
-const isFar = (report: NearbyHazardReport) => metresTo(report) >= FAR_M;
-const isNear = (report: NearbyHazardReport) => metresTo(report) < (NEAR_S * Math.max(LEAST_MPH, kt2().currentSpeedMph ?? 0)) / MPH_PER_MPS;
+const LEAST_MPS = 25 / MPH_PER_MPS;
 
 /** What the driver has closed or voted on during this drive, for when the phone ends the page on the way. */
 const ANSWERED_KEY = 'kt_hazards_answered';
 const answered = () => deviceStore.readJson<string[]>(ANSWERED_KEY) ?? [];
 
-const shown = new Set<string>();
-/** Shown while they were far away, and not answered: these come once more. */
-const shownFar = new Set<string>();
-const isKnown = (report: NearbyHazardReport) =>
-  isKnownReport(report._id) || (shown.has(report._id) && !(shownFar.has(report._id) && isNear(report)));
-/** One card at a time; the others wait, with where the driver was when they were so far away. */
-const waiting: Array<{ report: NearbyHazardReport; from: LatLng }> = [];
-let card: HTMLElement | null = null;
+const warnings = hazardWarnings();
+/** One hazard has one id here, however many have reported it. */
+const hazardOf = ({ _id: id, type, lat, lng, headingDeg, lastConfirmedAt }: NearbyHazardReport) =>
+  warnings.known({ id, type, lat, lng, headingDeg, isConfirmed: Boolean(lastConfirmedAt) });
+
+let approaches: Approach[] = [];
+/** When each was told, and whether it was so far away that the driver is reminded. */
+const told = new Map<string, { at: number; isFar: boolean }>();
 let isAsking = false;
 
+const mps = () => Math.max(LEAST_MPS, (kt2().currentSpeedMph ?? 0) / MPH_PER_MPS);
+
+/** The way before the driver, as long as a route is followed. */
+function wayNow({ lat, lng, heading: course }: Pick<GpsFix, 'lat' | 'lng' | 'heading'>) {
+  const { activeHeading, compassHeading, routeGet } = kt2();
+  const heading = activeHeading || compassHeading || course || 0;
+  return { heading, left: wayLeft({ lat, lng, heading }, routeGet?.().routeGeometry?.coordinates) };
+}
+
 async function pollNearbyReports(): Promise<void> {
-  const { gpsPosition: fix, activeHeading, compassHeading, currentRoadName = '', routeGet } = kt2();
+  const { gpsPosition: fix, currentRoadName = '', routeGet } = kt2();
   if (!fix?.lat || !fix.lng || routeGet?.().active !== true || isAsking || readShellSettings()['announce_traffic'] === false) return;
-  const heading = activeHeading || compassHeading || fix.heading || 0;
+  const { lat, lng } = fix;
   const query = new URLSearchParams({
-    lat: String(fix.lat),
-    lng: String(fix.lng),
+    lat: String(lat),
+    lng: String(lng),
     radiusMeters: String(NEARBY_RADIUS_M),
-    headingDeg: String(Math.round(heading)),
+    headingDeg: String(Math.round(wayNow(fix).heading)),
     roadName: currentRoadName,
   });
   isAsking = true;
   try {
     const reply = await askAsDriver<{ reports?: NearbyHazardReport[] } | null>(`reports/nearby?${query}`, { cache: 'no-store', timeoutMs: NEARBY_POLL_MS });
     const reports = Array.isArray(reply?.reports) ? reply.reports : [];
-    const way = wayAhead({ lat: fix.lat, lng: fix.lng, heading }, routeGet().routeGeometry?.coordinates);
-    for (const report of reportsAhead(reports, way, isKnown)) {
-      shown.add(report._id);
-      shownFar.delete(report._id);
-      waiting.push({ report, from: { lat: fix.lat, lng: fix.lng } });
-    }
-    showNext();
+    const done = answered();
+    const listed = reports.map((report) => ({ report, hazard: hazardOf(report), from: { lat, lng }, metres: null }));
+    const open = listed.filter(({ report, hazard }) => !isKnownReport(report._id) && !done.includes(hazard.id) && !isOver(report, hazard.id));
+    const isIn = (list: Approach[], { hazard }: Approach) => list.some((other) => other.hazard.id === hazard.id);
+    const known = approaches.filter((approach) => approach.metres !== null || approach.passedAt || isIn(open, approach));
+    approaches = [...known, ...open.filter((approach, i) => !isIn([...known, ...open.slice(0, i)], approach))];
+    follow(kt2().gpsPosition ?? fix);
   } catch (error) {
     console.warn('[HazardNearby] Poll failed:', error instanceof Error ? error.message : error);
   } finally {
@@ -88,69 +79,63 @@ async function pollNearbyReports(): Promise<void> {
   }
 }
 
-/** How far a report still is; null once the driver has passed it. */
-export function metresLeft(metres: number | undefined, from: LatLng, here: LatLng): number | null {
-  if (!metres) return Number.NaN;
-  const left = metres - distanceBetween(from.lat, from.lng, here.lat, here.lng);
-  return left > 0 ? left : null;
-}
-
-function showNext(): void {
-  const next = card ? undefined : waiting.shift();
-  if (!next) return;
-  const { report, from } = next;
-  const metres = metresLeft(report.distanceMeters, from, kt2().gpsPosition ?? from);
-  if (metres === null || kt2().routeGet?.().active !== true) {
-    showNext();
+/** Keeps the nearest hazard before the driver until they have passed it; the next one waits. */
+function follow(fix: Pick<GpsFix, 'lat' | 'lng' | 'heading'>): void {
+  if (!approaches.length) return;
+  if (kt2().routeGet?.().active !== true) {
+    approaches = [];
+    removeHazardCard();
     return;
   }
-  const type = report.type || 'hazard';
-  const label = hazardLabel(type);
-  const box = Object.assign(document.createElement('section'), { id: `kt-hazard-alert-${report._id}`, className: 'kt-hazard-alert', role: 'alert' });
-  card = box;
-  const leave = () => {
-    box.remove();
-    if (card === box) card = null;
-    showNext();
+  const after = approachesAt(approaches, fix, wayNow(fix).left, NEARBY_RADIUS_M, Date.now());
+  approaches = after.filter(({ report, hazard }) => !isOver(report, hazard.id));
+  const next = nearest(approaches, mps());
+  if (!next) return removeHazardCard();
+  warn(next);
+  const isSmall = Date.now() - told.get(next.hazard.id)!.at > LARGE_MS && !isWithin(next, SOON_S);
+  drawHazardCard(next, isSmall, {
+    close: () => answer(next),
+    confirm: () => answer(next, 'confirm', 'confirmed ahead'),
+    clear: () => answer(next, 'dismiss', 'marked cleared'),
+  });
+}
+
+/** Nobody knows when the driver passes what tells neither place nor distance. */
+const isOver = ({ distanceMeters }: NearbyHazardReport, id: string) => !distanceMeters && Date.now() - (told.get(id)?.at ?? Infinity) > LARGE_MS;
+
+const isWithin = ({ metres }: Approach, seconds: number) => (metres ?? 0) < seconds * mps();
+
+/** Tells of a hazard when its card comes, and once more shortly before the driver is there when that was long ago. */
+function warn(approach: Approach): void {
+  const { hazard } = approach;
+  const before = told.get(hazard.id);
+  const isReminder = before?.isFar === true && isWithin(approach, SOON_S) && !approach.passedAt;
+  if (before && !isReminder) return;
+  told.set(hazard.id, { at: before?.at ?? Date.now(), isFar: !before && !isWithin(approach, FAR_S) });
+  if (!warnings.isWorthSaying(hazard, () => approaches.map((other) => other.hazard))) return;
+  warnings.say(hazard);
+  const label = hazardLabel(approach.report.type);
+  const line = () => {
+    const { metres = null, passedAt } = approaches.find((other) => other.hazard.id === hazard.id) ?? {};
+    if (passedAt || metres === null) return '';
+    return isReminder ? `${label} in ${distanceWords(metres)}.` : `${label} reported ahead.`;
   };
-  const closing = setTimeout(() => {
-    if (isFar(report) && !isNear(report)) shownFar.add(report._id);
-    leave();
-  }, SHOWN_MS);
-  const close = () => {
-    clearTimeout(closing);
-    deviceStore.writeJson(ANSWERED_KEY, [...answered(), report._id]);
-    leave();
-  };
-  const vote = (choice: 'confirm' | 'dismiss', told: string) => {
-    close();
-    if (choice === 'dismiss') rememberReport(report._id);
-    kt2().hudShowToast?.(`${label} ${told}`);
-    askAsDriver(`reports/${encodeURIComponent(report._id)}/${choice}`, { method: 'POST', cache: 'no-store', mustSucceed: true }).catch(
-      (error: unknown) => console.warn('[HazardNearby] Confirm failed:', error instanceof Error ? error.message : error),
-    );
-  };
-  render(
-    html`
-      <header>
-        <span aria-hidden="true">${hazardGetEntry(type).emoji}</span>
-        <div><b>${label.toUpperCase()} AHEAD</b><br />${Number.isNaN(metres) ? 'Nearby' : formatFtMi(metres)} · ${report.streetName || 'on your route'}</div>
-        <button id="kt-hz-close-${report._id}" aria-label="Close" @click=${close}>✕</button>
-      </header>
-      ${report.imageBase64 ? html`<img alt="" src="data:image/jpeg;base64,${report.imageBase64}" />` : nothing}
-      <footer>
-        <button id="kt-hz-confirm-${report._id}" @click=${() => vote('confirm', 'confirmed ahead')}>👍 STILL THERE</button>
-        <button id="kt-hz-clear-${report._id}" @click=${() => vote('dismiss', 'marked cleared')}>✓ CLEARED</button>
-      </footer>
-    `,
-    box,
-  );
-  byId('kt-hud-notes')?.prepend(box);
   // Behind a turn's own line, and not at all once it lies behind.
-  const speak = window.ktSpeakOnce ?? kt2().voiceSpeak;
-  speak?.(`${label} reported ahead.`);
+  if (window.ktSpeakOnce) window.ktSpeakOnce(line(), { anew: line });
+  else kt2().voiceSpeak?.(line());
   kt2().eyeWaveform?.setStatus('warning');
   setTimeout(() => kt2().eyeWaveform?.setStatus('idle'), WARNING_MS);
+}
+
+function answer(approach: Approach, choice?: HazardVote['choice'], counted = ''): void {
+  const { _id: id, type } = approach.report;
+  approaches = approaches.filter((other) => other.hazard.id !== approach.hazard.id);
+  deviceStore.writeJson(ANSWERED_KEY, [...answered(), approach.hazard.id]);
+  if (choice === 'dismiss') rememberReport(id);
+  if (choice) void vote(choice, id, `${hazardLabel(type)} ${counted}`);
+  removeHazardCard();
+  const fix = kt2().gpsPosition;
+  if (fix) follow(fix);
 }
 
 /** Warns on a route of what others have reported ahead. */
@@ -159,12 +144,12 @@ export function installHazardsAhead(): void {
   window.KT_HAZARD_NEARBY_LOADED = true;
   kt2().hazardNearbyPoll = pollNearbyReports;
   setInterval(() => void pollNearbyReports(), NEARBY_POLL_MS);
+  (kt2()._gpsSubscribers ??= []).push(follow);
   kt2().on?.('route:started', () => {
     if (!kt2().routeGet?.().isResumed) deviceStore.remove(ANSWERED_KEY);
-    shown.clear();
-    for (const id of answered()) shown.add(id);
-    shownFar.clear();
-    waiting.length = 0;
+    approaches = [];
+    told.clear();
+    removeHazardCard();
     setTimeout(() => void pollNearbyReports(), FIRST_AFTER_START_MS);
   });
   console.log('[HazardNearby] Nearby hazard polling loaded — polls every 30s during navigation');

@@ -2,11 +2,12 @@ import './safety-recordings.css';
 import { html, nothing, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { deleteSafetyRecording, type SafetyRecording, safetyRecording, safetyRecordings } from '../../browser/records/safety-recordings.ts';
+import { clockTime, localDate } from '../../lib/figures.ts';
 
 /** The recording that is open, with the address at which the page can play it. */
 let opened: { startedAt: number; address: string } | null = null;
 
-const when = ({ startedAt }: SafetyRecording) => new Date(startedAt).toLocaleString([], { dateStyle: 'medium', timeStyle: 'short' });
+const when = ({ startedAt }: SafetyRecording) => `${localDate(startedAt, { dateStyle: 'medium' })}, ${clockTime(startedAt, 'numeric')}`;
 
 function length({ startedAt, lastAt }: SafetyRecording): string {
   const seconds = Math.max(1, Math.round((lastAt - startedAt) / 1000));

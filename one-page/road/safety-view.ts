@@ -36,6 +36,12 @@ export function showSafetyPreview(stream: MediaStream, end: () => void, onMinimi
   );
 }
 
+/** Out of sight it stays so. */
+export function refreshSafetyPreview(stream: MediaStream): void {
+  const video = byId<HTMLVideoElement>('kt-safety-video');
+  if (video) video.srcObject = stream;
+}
+
 export function clearSafetyView(): void {
   for (const id of ['kt-safety-hud', 'kt-safety-preview']) byId(id)?.remove();
   document.body.classList.remove('kt-discrete-mode');

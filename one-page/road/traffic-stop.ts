@@ -3,17 +3,24 @@ import { toDataUrl } from '../../browser/data-url.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { trustedContacts, trustedEntries } from '../../browser/phone-contacts.ts';
+import { emergencyContacts, emergencyEntries } from '../../browser/phone-contacts.ts';
+import { say } from '../../browser/page-voice.ts';
 import { canListen, listen, type Listener } from '../../browser/recognition.ts';
+import { isSpeaking, keepQuiet, onLineEnd } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { latestPlace } from '../../browser/weak-signal.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { recordSafely, type SafetyRecorder } from './safety-recorder.ts';
-import { clearSafetyView, showSafetyBar, showSafetyPreview } from './safety-view.ts';
+import { clearSafetyView, refreshSafetyPreview, showSafetyBar, showSafetyPreview } from './safety-view.ts';
 
 const POSITION_EVERY_MS = 10_000;
 const REPORT_PIECES_EVERY_MS = 8000;
 const LISTEN_AGAIN_MS = 400;
+const LOOK_MS = 500;
+const DRIVING_MPH = 5;
+/** Phones without a voice never end a line. */
+const ANNOUNCED_WITHIN_MS = 12_000;
+const RECORDING = 'Safety mode active. I am recording. Stay calm.';
 const NO_ANSWER_MS = 20_000;
 /** Stands for a piece; the recording itself stays on the phone. */
 const REFERENCE_LETTERS = 100;
@@ -60,11 +67,16 @@ interface Stop {
   timers: Array<ReturnType<typeof setInterval>>;
   /** Pieces of which the backend hasn't heard. */
   unreported: { bytes: number; first: Blob | null };
+  /** The driver and the officer have been told. */
+  isAnnounced: boolean;
+  /** Ends the silence in which they talk. */
+  endSilence: (() => void) | null;
 }
 
 let stop: Stop | null = null;
 
-const speak = (line: string) => (kt2().eyeSpeak ?? kt2().voiceSpeak)?.(line);
+/** Also when the Eye is muted: whoever is recorded has to know. */
+const speak = (line: string) => say(line, ['ktSpeakOnce', 'eyeSpeak', 'voiceSpeak'], { isUrgent: true });
 const toast = (text: string) => kt2().hudShowToast?.(text);
 
 function motion() {
@@ -86,7 +98,7 @@ const tell = (what: string, body: object): Promise<SafetyReply | null> =>
 
 /** Says who was told, and who wasn't. */
 async function notifyContacts(type: string, sessionId: string): Promise<void> {
-  const names = trustedContacts().map(({ name, phones }) => name || phones[0] || '');
+  const names = emergencyContacts().map(({ name, phones }) => name || phones[0] || '');
   if (names.length === 0) return;
   console.log('[Safety] Notifying contacts:', names.length, type);
   const at = latestPlace();
@@ -110,10 +122,15 @@ async function start(trigger = 'voice'): Promise<SafetySession | undefined> {
   showSafetyBar(() => void end());
   const recorder = recordSafely(now, {
     onStart(stream, hasPicture) {
+      const isAgain = stop?.isRecording !== null;
       if (stop) stop.isRecording = true;
+      if (isAgain) {
+        refreshSafetyPreview(stream);
+        return;
+      }
       if (hasPicture) showSafetyPreview(stream, () => void end(), () => toast('Recording continues in background.'));
       else toast('Audio recording active — camera unavailable');
-      speak('Safety mode active. I am recording. Stay calm.');
+      speak(RECORDING);
     },
     onPiece: countPiece,
     onFailure() {
@@ -128,8 +145,15 @@ async function start(trigger = 'voice'): Promise<SafetySession | undefined> {
     recorder,
     isRecording: null,
     listener: null,
-    timers: [setInterval(reportPosition, POSITION_EVERY_MS), setInterval(() => void reportPieces(), REPORT_PIECES_EVERY_MS)],
+    timers: [
+      setInterval(reportPosition, POSITION_EVERY_MS),
+      setInterval(() => void reportPieces(), REPORT_PIECES_EVERY_MS),
+      setInterval(mindSilence, LOOK_MS),
+      setTimeout(() => noteAnnounced(session), ANNOUNCED_WITHIN_MS),
+    ],
     unreported: { bytes: 0, first: null },
+    isAnnounced: false,
+    endSilence: null,
     opening: openSession(session, trigger),
   };
   hearEverything();
@@ -137,9 +161,24 @@ async function start(trigger = 'voice'): Promise<SafetySession | undefined> {
   return session;
 }
 
+function noteAnnounced(session = stop?.session): void {
+  if (stop && stop.session === session) stop.isAnnounced = true;
+}
+
+/** Nobody wants a phone that talks beside an officer. Turns are called again once the car drives on. */
+function mindSilence(): void {
+  if (!stop) return;
+  const isStanding = (kt2().currentSpeedMph ?? 0) < DRIVING_MPH;
+  if (isStanding && stop.isAnnounced && !isSpeaking()) stop.endSilence ??= keepQuiet();
+  else if (!isStanding) {
+    stop.endSilence?.();
+    stop.endSilence = null;
+  }
+}
+
 async function openSession(session: SafetySession, trigger: string): Promise<void> {
   const profileName = deviceStore.readText(NAME_KEY) ?? '';
-  const reply = await tell('start', { trigger, ...motion(), profileName, contacts: trustedEntries() });
+  const reply = await tell('start', { trigger, ...motion(), profileName, contacts: emergencyEntries() });
   if (reply?.session?.id) {
     Object.assign(session, reply.session);
     delete session.local;
@@ -201,8 +240,9 @@ function checkCoercion(transcript?: string): boolean {
 /** At once; the backend hears of it afterwards. */
 async function end(reason = 'user_ended'): Promise<void> {
   if (!stop) return;
-  const { session, opening, recorder, isRecording, listener, timers } = stop;
+  const { session, opening, recorder, isRecording, listener, timers, endSilence } = stop;
   stop = null;
+  endSilence?.();
   recorder.stop();
   listener?.stop();
   for (const timer of timers) clearInterval(timer);
@@ -242,5 +282,6 @@ export function installTrafficStop(): void {
     _trafficStopTriggerPatterns: TRIGGERS,
   });
   wrapCommands();
+  onLineEnd((line) => line === RECORDING && noteAnnounced());
   console.log('[Traffic Stop] Controller loaded');
 }

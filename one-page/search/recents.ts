@@ -15,6 +15,8 @@ export interface RecentPlace {
   ts: number;
   lastUsedAt: number;
   useCount: number;
+  /** When a drive to it began; nobody has been to a place that was only looked at. */
+  drivenAt?: number;
 }
 
 export function getRecents(): RecentPlace[] {
@@ -41,6 +43,12 @@ export function addRecent({ name, address, lat, lng }: Pick<RecentPlace, 'name' 
   const ts = Date.now();
   const place: RecentPlace = { name, address, lat, lng, ts, lastUsedAt: ts, useCount: (known?.useCount ?? 0) + 1 };
   deviceStore.writeJson(RECENT_KEY, [place, ...recents.filter((other) => keyOf(other) !== key)].slice(0, MOST));
+}
+
+/** A drive to the place begins. */
+export function markDriven(place: Partial<RecentPlace>): void {
+  const key = keyOf(place);
+  deviceStore.writeJson(RECENT_KEY, getRecents().map((recent) => (keyOf(recent) === key ? { ...recent, drivenAt: Date.now() } : recent)));
 }
 
 export const clearRecents = () => deviceStore.writeJson(RECENT_KEY, []);

@@ -30,11 +30,17 @@ export function durationText(seconds: number): string {
 export const lengthText = (metres: number) =>
   metres >= 1609 ? `${(metres / METRES_PER_MILE).toFixed(1)} mi` : `${Math.round(metres * FEET_PER_METRE)} ft`;
 
+/** What tells it from others that take as long: "via Vernon Road". */
+function wayOf({ _korvel }: AdaptedRoute) {
+  const way = /\bvia .+/.exec(_korvel?.name ?? '')?.[0];
+  return way ? html`<small>${way}</small>` : nothing;
+}
+
 const card = (route: AdaptedRoute, i: number, { selected, select, start }: Content) => html`
   <article class="kt-rp-card ${i === selected ? 'selected' : ''}" data-idx=${i} @click=${() => select?.(i)}>
     <div class="kt-mini-route-map" data-preview-kind="search" data-idx=${i}></div>
     <div class="kt-rp-what">
-      <span>${labelOf(route, i)}${i ? nothing : html`<em>RECOMMENDED</em>`}<small>${lengthText(route.distance)}</small></span>
+      <span>${labelOf(route, i)}${i ? nothing : html`<em>RECOMMENDED</em>`}<small>${lengthText(route.distance)}</small>${wayOf(route)}</span>
       <b>${durationText(route.duration)}</b>
     </div>
     <button

@@ -6,7 +6,7 @@ import { METRES_PER_MILE } from '../../lib/units.ts';
 import { followedRoute } from '../navigation/route-follower.ts';
 import type { Destination } from '../navigation/route-state.ts';
 import { closePanels } from '../shell/screen-host.ts';
-import { addRecent } from './recents.ts';
+import { addRecent, markDriven } from './recents.ts';
 import { hideSheet, showSheet } from './route-sheet.ts';
 
 /** Whoever drives can't set out the other way. */
@@ -101,6 +101,7 @@ async function searchFetchRoutes(destination: Destination): Promise<void> {
 function begin(destination: Destination, greeting?: string): void {
   const shared = kt2();
   shared.routeStart!();
+  markDriven(destination);
   fetch('/api/korvel-tambo/route/start', {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },

@@ -59,7 +59,7 @@ function stepBack(): void {
   const closer = panelCloser();
   if (closer) closer.click();
   else if (isRoutePickerOpen()) byId('kt-rp-cancel')?.click();
-  else if (isCameraOn()) shared.screenShow?.('ar');
+  else if (isCameraOn()) shared.arStop?.();
   else if (frontScreen() !== 'map') shared.goBack?.();
   else if (shared.routeIsActive?.()) shared.hudShowToast?.('Tap End to stop the drive.');
 }
@@ -123,6 +123,7 @@ function closeBySwipe(): void {
 }
 
 export function installScreenHost(): void {
+  kt2().closePanels = closePanels;
   const lookAtScreen = screenWatcher((screen) => announce('kt-screen-change', { screen }));
   const refreshBack = keepBackHere();
   new MutationObserver(() => {

@@ -19,6 +19,7 @@ const none = (text: string) => html`<p class="kt-profile-comms-meta">${text}</p>
 
 function keep(entries: unknown[], told: string): void {
   kt2().hudShowToast?.(storeTrustedEntries(entries) ? told : "The phone couldn't keep that.");
+  kt2().contactsRefresh?.();
   renderProfileComms();
 }
 

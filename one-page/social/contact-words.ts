@@ -1,8 +1,5 @@
 import type { SyncedContact } from '../../browser/phone-contacts.ts';
 
-/** Names one trusted contact: the name as it sounds, and the digits of the first number. */
-export const contactKey = ({ name, tel }: Pick<SyncedContact, 'name' | 'tel'>) => `${name.toLowerCase().trim()}::${(tel[0] ?? '').replace(/[^0-9]/g, '')}`;
-
 export function formatPhone([first = '']: string[] = []): string {
   const digits = first.replace(/[^0-9]/g, '');
   const local = digits.length === 11 && digits.startsWith('1') ? digits.slice(1) : digits;

@@ -6,7 +6,8 @@ import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { storeSyncedContacts, storeTrustedEntries, syncedContacts, type SyncedContact, trustedContacts, trustedEntries } from '../../browser/phone-contacts.ts';
 import { whenReady } from '../../browser/ready.ts';
-import { contactKey, contactNamed, formatPhone } from './contact-words.ts';
+import { contactKey } from '../../lib/trusted-contacts.ts';
+import { contactNamed, formatPhone } from './contact-words.ts';
 
 const MAX_TRUSTED = 3;
 
@@ -104,7 +105,7 @@ async function syncContactsNow(): Promise<void> {
     window.KTPermissions?._set('contacts', 'granted');
     refresh();
     toast(isKept ? `✓ ${contacts.length} contacts synced` : "The phone couldn't keep the contacts.");
-    announce('kt-contacts-synced', { contacts: picked });
+    announce('kt-contacts-synced', { contacts });
   } catch (error) {
     const { name, message } = error as Error;
     if (name === 'AbortError') {
@@ -124,7 +125,7 @@ export function installContacts(): void {
       kt2().screenShow?.('contacts');
     },
     contactsRefresh: refresh,
-    getTrustedContacts: trustedContacts,
+    getTrustedContacts: (): SyncedContact[] => trustedContacts().map(({ name, phones, emails }) => ({ name, tel: phones, email: emails })),
     syncContactsNow,
     findContactByName: (query?: string) => contactNamed(syncedContacts(), query),
   });

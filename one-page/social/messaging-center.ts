@@ -5,8 +5,9 @@ import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { hasPassphrase, isPassphrase, setPassphrase } from '../../browser/message-passphrase.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { say } from '../../browser/page-voice.ts';
 import { canListen, listen, type Listener } from '../../browser/recognition.ts';
-import { cancelSpeech, isSpeaking, sayLine } from '../../browser/speech.ts';
+import { isSpeaking } from '../../browser/speech.ts';
 
 const OVERLAY = 'kt-msg-auth-overlay';
 const LEAST_LETTERS = 3;
@@ -24,14 +25,8 @@ let listener: Listener | null = null;
 
 const toast = (text: string) => kt2().hudShowToast?.(text);
 
-function speak(line: string): void {
-  const say = kt2().voiceSpeak ?? kt2().eyeSpeak;
-  if (say) say(line);
-  else {
-    cancelSpeech();
-    sayLine(line);
-  }
-}
+/** Behind what guides the driver. */
+const speak = (line: string) => say(line, ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak']);
 
 /** Begins a step, with its own overlay in place of the one before. */
 function begin(content?: (mine: number) => TemplateResult): number {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { contactKey, contactNamed, formatPhone } from './contact-words.ts';
+import { contactKey } from '../../lib/trusted-contacts.ts';
+import { contactNamed, formatPhone } from './contact-words.ts';
 
 const contact = (name: string, ...tel: string[]) => ({ name, tel, email: [] });
 

@@ -9,6 +9,7 @@ import { installPageResume } from '../../drive-core/boot/page-resume.ts';
 import { holdDestination, updateEnvironment } from '../../drive-core/camera/environment.ts';
 import { installCameraGovernor } from '../../drive-core/camera/governor.ts';
 import { installCameraManager } from '../../drive-core/camera/manager.ts';
+import { installPictureConsent } from '../../drive-core/camera/picture-consent.ts';
 import { installRoadView } from '../../drive-core/camera/road-view.ts';
 import { startVision } from '../../drive-core/camera/scene-reader.ts';
 import { installAvatarPicker } from '../../drive-core/eye/avatar-picker.ts';
@@ -33,6 +34,7 @@ import { installHazardBrain } from '../../drive-core/navigation/hazard-brain.ts'
 import { installHighwayIntel } from '../../drive-core/navigation/highway.ts';
 import { installLaneModel } from '../../drive-core/navigation/lane-model.ts';
 import { installLaneStrip } from '../../drive-core/navigation/lane-strip.ts';
+import { installManeuverHud } from '../../drive-core/navigation/maneuver-hud.ts';
 import { installNavTick } from '../../drive-core/navigation/nav-tick.ts';
 import { installRerouteBrain } from '../../drive-core/navigation/reroute-brain.ts';
 import { installRoute } from '../../drive-core/navigation/route.ts';
@@ -52,6 +54,7 @@ import { installHandsFree } from '../../drive-core/voice/hands-free.ts';
 import { installLocalBrain } from '../../drive-core/voice/local-brain.ts';
 import { installPassiveMemory } from '../../drive-core/voice/passive-memory.ts';
 import { installVoice } from '../../drive-core/voice/realtime.ts';
+import { installSafety } from '../../drive-core/voice/safety.ts';
 import { installRuntime } from '../../shell/runtime.ts';
 
 const drivenLine = () => (drive.navigating && drive.route ? drive.route.geometry : null);
@@ -71,7 +74,6 @@ installInOrder([
 
   ['phone bearing', installPhoneBearing],
   ['road snap', () => installRoadSnap(() => window.KTMap?.map ?? null, drivenLine)],
-  ['map', () => installMapEngine(routeCourse)],
 
   // What guidance reads.
   ['distance stability', installStability],
@@ -85,9 +87,11 @@ installInOrder([
   // Along the route. After each fix the environment comes first, then the route.
   ['waypoints', installWaypoints],
   ['top HUD', installTopHud],
+  ['room below the next turn', () => whenReady(installManeuverHud)],
   ['lane strip', installLaneStrip],
   ['route', () => installRoute(holdDestination)],
   ['position', () => installGpsOwner([updateEnvironment, updateGuidance])],
+  ['map', () => installMapEngine(window.KTGPSManager!, routeCourse)],
   ['notice of a missing position', installPositionNotice],
   ['destination', installDestinationPill],
   ['search bar', installSearchBar],
@@ -103,6 +107,7 @@ installInOrder([
   ['hazard reports', installHazardSheet],
 
   // The road as the camera sees it.
+  ["driver's yes to pictures", () => whenReady(installPictureConsent)],
   ['camera for the night', installCameraGovernor],
   ['camera', installCameraManager],
   ['arrow', installArrowRenderer],
@@ -114,6 +119,7 @@ installInOrder([
   ['memory', installPassiveMemory],
   ['spoken commands', installHandsFree],
   ['answers of the phone', installLocalBrain],
+  ['silence in danger', installSafety],
   ['co-pilot', installCopilot],
   ['live voice', installVoice],
   ["Eye's place", installEyeDock],

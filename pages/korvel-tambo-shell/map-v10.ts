@@ -56,6 +56,7 @@ import { installMessageTaps, installMusicTaps, installSettingBoxes } from '../..
 import { installNightMode } from '../../shell/actions/night-mode.ts';
 import { installActions } from '../../shell/actions/router.ts';
 import { requestServiceWorker } from '../../shell/service-worker-request.ts';
+import { installSignedOutNotice } from '../../shell/signed-out-notice.ts';
 import { installReadAloud } from '../../social/messages/read-aloud.ts';
 import { installSecondTapGuard } from '../../ui/second-tap.ts';
 
@@ -117,6 +118,7 @@ installInOrder([
   ['speed-limit correction', installLimitCorrection],
   ['End Route', installEndRoute],
   ['service worker request', requestServiceWorker],
+  ['notice of a signing out', installSignedOutNotice],
   ['position for reports', () => void (window.currentGps = seenNow)],
   ['capture and hazard reports', installCapture],
   ['camera broker', installCameraBroker],

@@ -15,6 +15,7 @@ import { installSettings, isVoiceOn } from '../../one-page/account/settings.ts';
 import { installBubble } from '../../map/bubble.ts';
 import { installMicrophone } from '../../eye/microphone.ts';
 import { installEyeRouter } from '../../eye/talk/router.ts';
+import { speak } from '../../eye/voice.ts';
 import { installCapabilityCore } from '../../eye/talk/core.ts';
 import { installCommandBridge } from '../../eye/talk/bridge.ts';
 import { installPermissions } from '../../account/permissions.ts';
@@ -29,6 +30,8 @@ import { installGuide } from '../../one-page/eye/guide.ts';
 import { installEyeReports } from '../../eye/watch/reports.ts';
 import { installShellSettings } from '../../account/shell-settings.ts';
 import { installInOrder } from '../../browser/install.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { correctSpeedLimit } from '../../browser/records/limit-corrections.ts';
 import { installSpeechQueue } from '../../map/speech-queue.ts';
 import { installGuidanceEngine } from '../../navigation/guidance-engine.ts';
 import { installReroute } from '../../navigation/reroute.ts';
@@ -60,6 +63,7 @@ import { installStoredRoute, resumeDrive } from '../../one-page/navigation/store
 import { installHazardEvidence } from '../../one-page/road/hazard-evidence.ts';
 import { installHazardReport } from '../../one-page/road/hazard-report.ts';
 import { installHazardTypes } from '../../one-page/road/hazard-types.ts';
+import { installHazardVotes } from '../../one-page/road/hazard-votes.ts';
 import { installHazardsAhead } from '../../one-page/road/hazards-ahead.ts';
 import { installRoadControls } from '../../one-page/road/road-controls.ts';
 import { installSafetyRecordings } from '../../one-page/road/safety-recordings.ts';
@@ -118,6 +122,7 @@ installInOrder([
   ['camera preferences', installCameraPreferences],
   ['speed', installSpeed],
   ['speed-limit sign', installSpeedLimitSign],
+  ['corrected limits', () => void (kt2().correctSpeedLimit = correctSpeedLimit)],
   ['compass', installCompass],
   ['position glide', installPositionGlide],
   ['route motion', installRouteMotion],
@@ -154,6 +159,7 @@ installInOrder([
   ['hazard evidence', installHazardEvidence],
   ['hazard reports', installHazardReport],
   ['hazards ahead', installHazardsAhead],
+  ['hazard votes', installHazardVotes],
   ['recordings of traffic stops', installSafetyRecordings],
 
   // The Eye. Each wraps what the ones before it make of a command.
@@ -167,7 +173,7 @@ installInOrder([
   ['trip mode', installTripMode],
   ['Eye reports', installEyeReports],
   ['permissions', installPermissions],
-  ['wake word', installListener],
+  ['wake word', () => installListener(speak)],
   ['coarse intents', installWakeIntents],
   ['reflex voice', installReflexVoice],
   ['camera layer', installCameraLayer],

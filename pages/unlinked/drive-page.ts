@@ -2,6 +2,7 @@ import { installInOrder } from '../../browser/install.ts';
 import { installAvatarPicker } from '../../drive-core/eye/avatar-picker.ts';
 import { installSnapshotViews } from '../../drive-core/eye/snapshot-views.ts';
 import { installMapEngine } from '../../drive-core/map/engine.ts';
+import { createGpsOwner } from '../../drive-core/map/gps-owner.ts';
 import { installSnapshotNav } from '../../shell/snapshot-nav.ts';
 
 installInOrder([
@@ -9,5 +10,5 @@ installInOrder([
   ['map and Eye view', installSnapshotViews],
   ['bottom bar', installSnapshotNav],
   ["driver's picture", installAvatarPicker],
-  ['map', () => installMapEngine(() => null)],
+  ['map', () => installMapEngine(createGpsOwner([]), () => null)],
 ]);

@@ -7,6 +7,8 @@ import './confirm-card.css';
 
 export interface CardButton {
   label: string;
+  /** What else it does. */
+  note?: string;
   action: 'dismiss' | 'confirm' | 'save' | 'post';
   act: () => void;
 }
@@ -51,12 +53,12 @@ export function compactCard(id: string, bundle: CaptureBundle, line: string, but
       <div class="kt-confirm-text"><h2>${title}</h2><p>${subtitle}</p></div>
       <div class="kt-confirm-actions">
         ${buttons.map(
-          ({ label, action, act }) => html`<button
+          ({ label, note, action, act }) => html`<button
             class=${MAIN_ACTIONS.has(action) ? 'main' : ''}
             data-action=${action}
             @click=${onTap(act)}
           >
-            ${label || 'OK'}
+            ${label || 'OK'}${note ? html`<small>${note}</small>` : nothing}
           </button>`,
         )}
       </div>`,

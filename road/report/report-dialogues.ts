@@ -4,6 +4,7 @@ import { showBubble, tell } from '../../browser/page-voice.ts';
 import { spokenName } from '../../browser/records/driver-name.ts';
 import { newReportId, rememberReport } from '../../browser/records/known-reports.ts';
 import { placeOf, type ReportPlace } from '../../browser/records/seen-place.ts';
+import { smallPicture } from '../../browser/still.ts';
 import { postReport } from '../../browser/uploads.ts';
 import { KNOWN_HAZARD, KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
 import { listenOpen } from './ask-aloud.ts';
@@ -29,7 +30,8 @@ async function reportHazard(bundle: CaptureBundle, words: HazardWords, clientId:
   const place = placeOfReport(bundle);
   if (place.lat === null) throw new Error('your phone does not know yet where this was');
   try {
-    const { hazardId } = await postReport('community-hazards', { ...hazardReport(bundle, words, place, deviceId()), clientId });
+    const report = { ...hazardReport(bundle, words, place, deviceId()), clientId };
+    const { hazardId } = await postReport('community-hazards', { ...report, evidenceSmall: bundle.image && (await smallPicture(bundle.image)) });
     rememberReport(hazardId);
     return 'Hazard reported.';
   } catch (error) {
@@ -89,7 +91,7 @@ function showHazardCard(bundle: CaptureBundle, words: HazardWords, clientId = ne
     });
   compactCard(HAZARD_CARD, bundle, words.detail, [
     { label: 'Dismiss', action: 'dismiss', act: () => dismissHazard(bundle, words) },
-    { label: 'Confirm', action: 'confirm', act: confirm },
+    { label: 'Confirm', note: `Shares the ${bundle.video ? 'clip' : 'photo'} in the feed`, action: 'confirm', act: confirm },
   ]);
 }
 

@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
+import { localDate } from '../../lib/figures.ts';
 import { type RoomSession, state } from './state.ts';
 import { rowHtml } from './words.ts';
 
@@ -41,6 +42,6 @@ const sessionHtml = ({ state, media, pricing, scheduledFor }: RoomSession) => ht
   <div class="session">
     <span class="session-state ${state}">${state}</span>
     <span>${media.kind} · ${pricing.amount} ${pricing.currency}</span>
-    <small>${new Date(scheduledFor).toLocaleString(undefined, { weekday: 'long', hour: 'numeric', minute: '2-digit' })}</small>
+    <small>${localDate(scheduledFor, { weekday: 'long', hour: 'numeric', minute: '2-digit' })}</small>
   </div>
 `;

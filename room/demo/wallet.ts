@@ -1,4 +1,5 @@
 import { byId } from '../../browser/dom.ts';
+import { grouped } from '../../lib/figures.ts';
 import { state } from './state.ts';
 
 const ADDRESS = 'KoRv3Lr00mDem0Wa11etAddre55N0tRea1x7Qz';
@@ -9,7 +10,7 @@ const USD = 0.0001;
 export function connectWallet(): void {
   state.wallet = { connected: true, address: ADDRESS, balance: BALANCE };
   const texts = {
-    'wallet-balance': BALANCE.toLocaleString(),
+    'wallet-balance': grouped(BALANCE),
     'wallet-usd': `≈ $${(BALANCE * USD).toFixed(2)} USD`,
     'wallet-address': `${ADDRESS.slice(0, 4)}...${ADDRESS.slice(-4)}`,
     'wallet-status': 'Verified',

@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { localDate } from '../../lib/figures.ts';
 import { showToast } from '../../ui/toast.ts';
 import { findOnDevice } from '../session.ts';
 
@@ -56,7 +57,7 @@ function show(today: Date): void {
   const viewer = findOnDevice('vaultUser');
   const isSeen = ({ userId }: CalendarItem) => !userId || userId === viewer;
   const items = readItems().filter(isSeen).sort((a, b) => (timeOf(a) < timeOf(b) ? -1 : 1));
-  byId('monthTitle')!.textContent = today.toLocaleDateString(undefined, { month: 'long', year: 'numeric' });
+  byId('monthTitle')!.textContent = localDate(today, { month: 'long', year: 'numeric' });
   render(monthHtml(today, new Set(items.map(({ date }) => date))), byId('calGrid')!);
   const upcoming = items.filter(({ date }) => date >= dateText(today)).slice(0, MOST_UPCOMING);
   const clear = eventHtml('✓', 'Clear', 'No events, appointments, birthdays, or sessions stored.');

@@ -73,6 +73,7 @@ function saveState(patch: Patch): OpenDriveState {
 function _syncUI(state: OpenDriveState = loadState()): void {
   setText('preview-dest', state.destination?.name || '—');
   setText('preview-route', state.selectedRoute?.type || '—');
+  byId('mode-note')!.hidden = state.travelMode === 'drive';
   setText('preview-mode', MODE_LABELS[state.travelMode] ?? 'Walk');
   setText('preview-duration', `${state.duration} min`);
   setText('preview-mood', moodOf(state.mood)?.label ?? '—');

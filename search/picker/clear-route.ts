@@ -11,7 +11,7 @@ export function clearRoute(): void {
     byId('detail')!.textContent = detail;
   };
   try {
-    for (const key of KEYS) localStorage.removeItem(key);
+    for (const key of KEYS) for (const storage of [localStorage, sessionStorage]) storage.removeItem(key);
     show('Route cleared.', `${KEYS.join(' and ')} removed.`);
   } catch (error) {
     show('Error clearing route.', error instanceof Error ? error.message : String(error));

@@ -2,6 +2,7 @@ import type { GeoJSONSource, LineLayerSpecification, Map as MapInstance } from '
 import { byId } from '../../browser/dom.ts';
 import { createMap, loadMapLibrary } from '../../browser/map-library.ts';
 import { isPosition, type LatLng, type LngLat } from '../../lib/geo.ts';
+import { isDarkMap, ON_LIGHT } from '../../ui/route-drawing.ts';
 
 const SOURCE = 'kt-preview-route';
 const OTHERS = 'kt-preview-others';
@@ -29,6 +30,8 @@ async function create(origin: LatLng): Promise<MapInstance | null> {
     });
     // Routes don't wait for the tiles below them.
     await new Promise((resolve) => preview.once('style.load', resolve));
+    // By night the map is another one, without what was drawn on it.
+    preview.on('style.load', () => void drawRoutes(...drawn));
     return preview;
   } catch (error) {
     console.warn('[KT Route Picker] no preview map', error);
@@ -37,8 +40,11 @@ async function create(origin: LatLng): Promise<MapInstance | null> {
   }
 }
 
+let drawn: Parameters<typeof drawRoutes> = [[], []];
+
 /** The chosen line in full colour over the other ways, with all of it in view. */
 export async function drawRoutes(chosen: LngLat[], others: LngLat[][]): Promise<void> {
+  drawn = [chosen, others];
   const points = chosen.filter(isPosition);
   const preview = await map;
   if (!preview || points.length < 2) return;
@@ -56,7 +62,7 @@ export async function drawRoutes(chosen: LngLat[], others: LngLat[][]): Promise<
       preview.addLayer({ id, type: 'line', source: from, layout: { 'line-cap': 'round', 'line-join': 'round' }, paint });
     stroke(`${OTHERS}-line`, OTHERS, { 'line-color': '#9d8bb8', 'line-width': 4, 'line-opacity': 0.7 });
     stroke(`${SOURCE}-glow`, SOURCE, { 'line-color': '#b14cff', 'line-width': 10, 'line-opacity': 0.45 });
-    stroke(`${SOURCE}-line`, SOURCE, { 'line-color': '#22d3ee', 'line-width': 5, 'line-opacity': 0.95 });
+    stroke(`${SOURCE}-line`, SOURCE, { 'line-color': isDarkMap(preview) ? '#22d3ee' : ON_LIGHT.line, 'line-width': 5, 'line-opacity': 0.95 });
   }
   preview.fitBounds(boundsOf([points, ...ways].flat()), { padding: 42, duration: 500 });
 }

@@ -3,6 +3,7 @@ import { plainAddress } from '../../browser/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { loadMapLibrary } from '../../browser/map-library.ts';
 import { askJson } from '../../browser/requests.ts';
+import { readPick } from '../../browser/records/destination-pick.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { PICKER_KEY, type PickedDestination, readPickerState, type RoutePick } from '../../lib/picker-state.ts';
 import { cardsFor, type PickerTab, type RouteCard, type RouteReply, slimRoute } from '../../lib/route/route-option.ts';
@@ -88,7 +89,7 @@ async function load(): Promise<void> {
     return mine !== latestLoad;
   };
   ktDebugLog('load() called');
-  const { destination, selectedRouteMeta } = readPickerState(deviceStore.readJson(PICKER_KEY));
+  const { destination, selectedRouteMeta } = readPickerState(readPick());
   ktDebugLog(`${PICKER_KEY} = ${JSON.stringify({ destination, selectedRouteMeta }).slice(0, 300)}`);
   ktDebugLog(`destination exists: ${Boolean(destination)}`);
   if (!destination) {

@@ -1,16 +1,13 @@
+import { followLight } from '../../browser/map-light.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { readNightMode, writeNightMode } from '../../browser/records/shell-settings.ts';
 import { shellMap } from '../../browser/shell-map.ts';
+import { isNight } from '../../lib/night.ts';
 import { app } from './app.ts';
 
 const START_MS = 800;
 const MODES = ['auto', 'day', 'night'];
 const STYLES = { night: 'mapbox://styles/mapbox/navigation-night-v1', day: 'mapbox://styles/mapbox/standard' };
-
-/** Night is from seven in the evening to six in the morning. */
-export function isNight(mode: string, hour: number): boolean {
-  return mode === 'night' || (mode === 'auto' && (hour >= 19 || hour < 6));
-}
 
 function label(mode: string): void {
   const element = document.querySelector('[data-night-mode-label]');
@@ -20,6 +17,7 @@ function label(mode: string): void {
 function applyNightMode(mode = readNightMode()): void {
   const light = isNight(mode, new Date().getHours()) ? 'night' : 'day';
   document.body.classList.toggle('kt-night-mode', light === 'night');
+  followLight();
   const map = shellMap(['KT2.map', 'KT_V2_MAP', 'map']);
   if (!map) return;
   const configurable = map as unknown as { setConfigProperty?: (part: string, name: string, value: string) => void };

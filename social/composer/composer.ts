@@ -4,6 +4,7 @@ import { byId } from '../../browser/dom.ts';
 import { readPhoto } from '../../browser/photo-file.ts';
 import { postReport } from '../../browser/uploads.ts';
 import { LARGEST_UPLOAD } from '../../lib/upload-size.ts';
+import { blankNotes } from '../../lib/video-notes.ts';
 import { installBackButton } from '../../ui/back-button.ts';
 import { isSignedUp, sentAuthor, showAuthor, shownAuthor } from './author.ts';
 import { locationField } from './location-field.ts';
@@ -48,7 +49,12 @@ export function installComposer(): void {
       else say('This file is no photo that can be shown.');
     } else if (file.size > LARGEST_UPLOAD) {
       say(`This video is too large: ${megabytes(file.size)} of at most ${megabytes(LARGEST_UPLOAD)}. Choose a shorter one.`);
-    } else showPreview({ url: await toDataUrl(file), type: 'video' });
+    } else {
+      const bytes = new Uint8Array(await file.arrayBuffer());
+      // The driver chooses how much of the place others see.
+      blankNotes(bytes);
+      showPreview({ url: await toDataUrl(new Blob([bytes], { type: file.type })), type: 'video' });
+    }
   }
 
   async function post(): Promise<void> {

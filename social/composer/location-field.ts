@@ -3,7 +3,8 @@ import { byId } from '../../browser/dom.ts';
 import { readPosition } from '../../browser/position.ts';
 import { askJson } from '../../browser/requests.ts';
 import type { LatLng } from '../../lib/geo.ts';
-import { type FoundAddress, labelOf, NO_PLACE, readPlace, regionOf } from './post-place.ts';
+import { locationLine } from '../feed/location-line.ts';
+import { type FoundAddress, labelOf, NO_PLACE, readPlace } from './post-place.ts';
 import type { PostLocation } from './ride-post.ts';
 
 const LOCATE_MS = 6000;
@@ -29,7 +30,9 @@ export function locationField(): () => PostLocation {
     place = readPlace(reply);
     label.textContent = labelOf(place) || coordinates;
     if (input.value) return;
-    found = regionOf(place) || label.textContent;
+    // As the feed will show it to everybody.
+    const { state, city, streetName: road, placeName } = place;
+    found = locationLine({ state, city, road, placeName }) || label.textContent;
     input.value = found;
   }
   void detectLocation();

@@ -31,5 +31,5 @@ export function readPlace({ name, address = {} }: FoundAddress): PostPlace {
 
 const joined = (parts: string[], between: string) => parts.filter(Boolean).join(between);
 
-export const regionOf = ({ city, state }: PostPlace): string => joined([city, state], ', ');
+const regionOf = ({ city, state }: PostPlace): string => joined([city, state], ', ');
 export const labelOf = (place: PostPlace): string => joined([place.placeName, place.streetName, regionOf(place)], ' · ');

@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
+import { clockTime } from '../../lib/figures.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
 import { openSheet } from '../../ui/sheet.ts';
 import { showToast } from '../../ui/toast.ts';
@@ -158,5 +159,5 @@ export function chatPanel(onClose: () => void) {
 }
 
 function clock(time: DirectMessage['createdAt']): string {
-  return time ? new Date(time).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }) : '';
+  return time ? clockTime(time) : '';
 }

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
+import { localDate } from '../../lib/figures.ts';
 import { avatar } from '../../ui/avatar.ts';
 import { installBackButton } from '../../ui/back-button.ts';
 import { emptyState } from '../../ui/empty-text.ts';
@@ -37,7 +38,7 @@ export function installMessagesPage(): void {
         <span class="kt-list-name">${name}</span><span class="kt-list-meta">${[...body].slice(0, LONGEST_GLIMPSE).join('')}</span>
       </span>
       <span class="msg-when">
-        ${createdAt ? new Date(createdAt).toLocaleDateString() : ''} ${unread ? html`<i role="img" aria-label="Unread"></i>` : ''}
+        ${createdAt ? localDate(createdAt) : ''} ${unread ? html`<i role="img" aria-label="Unread"></i>` : ''}
       </span>
     </button>`;
   };

@@ -1,3 +1,4 @@
+import { localDate } from '../../lib/figures.ts';
 import { ranked } from '../../lib/hazards/kinds.ts';
 import { SHOWN } from '../../lib/hazards/table.ts';
 import { locationLine } from '../feed/location-line.ts';
@@ -71,5 +72,5 @@ export function keObservationDateLabelV78L(record: FeedRecord, now = new Date())
   const date = new Date(typeof value === 'number' ? value : asText(value));
   if (Number.isNaN(date.getTime())) return '';
   const year = date.getFullYear() === now.getFullYear() ? undefined : 'numeric';
-  return date.toLocaleDateString(undefined, { month: 'short', day: 'numeric', year });
+  return localDate(date, { month: 'short', day: 'numeric', year });
 }

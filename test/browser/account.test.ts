@@ -76,7 +76,8 @@ test('a driver signs up on one phone, sets a password on another, and signs in t
   expect(await nameOnProfile(otherPhone)).toBe('Ada');
 
   const deviceId = await page.evaluate(() => localStorage.getItem('kt_device_id'));
-  expect(deviceId).toMatch(/^ktd-[0-9a-z]{8}-[0-9a-z]{8}$/);
+  // No copy of the phone has this one.
+  expect(deviceId).toMatch(/^ktd-[0-9a-f-]{36}$/);
   expect(await backendProfile(otherPhone)).toMatchObject({ found: true, profile: { firstName: 'Ada', signedUp: true } });
   expect(await otherPhone.stored('kt_user_profile')).toMatchObject({ firstName: 'Ada', signedUp: true });
   expect(await otherPhone.stored('kt_user_profile_v1')).toMatchObject({ displayName: 'Ada', id: deviceId, userId: deviceId });
@@ -107,6 +108,79 @@ test('a driver signs up on one phone, sets a password on another, and signs in t
     await app.page.getByText('You are signed out').waitFor();
   }
   expect(await nameOnProfile(app)).toBe('Countess');
+});
+
+/** What one driver asks of the backend, from whatever phone. */
+const asking = ({ backend }: App, deviceId: string) => async (path: string, body?: object) => {
+  const address = `http://127.0.0.1:${backend.port}/api/korvel-tambo${path}`;
+  const headers = { 'Content-Type': 'application/json', 'X-Device-Id': deviceId };
+  return (await fetch(address, { method: body ? 'POST' : 'GET', headers, body: body && JSON.stringify({ deviceId, ...body }) })).json();
+};
+const identity = ({ page }: App) => page.evaluate(() => localStorage.getItem('kt_device_id')!);
+
+test('a new phone has the contacts, messages and posts of the old one, and once that is lost and the password new, it has none', async ({ app, otherPhone, mailbox }) => {
+  await app.open(SIGN_UP);
+  await signUp(app, 'Ada', 'ada@example.com');
+  await app.arrive(PROFILE);
+  await app.screenshot('profile-signed-up');
+  const [ada, ben] = [asking(app, await identity(app)), asking(app, 'ktd-phone-of-ben-1')];
+  await ben('/driver-profile', { displayName: 'Ben' });
+  await ada('/ride-posts', { caption: 'Fog on the ridge' });
+  await ben('/connections', { targetId: (await ben('/ride-posts-feed')).posts[0].posterId });
+  const [{ connectionId, requesterId }] = (await ada('/connections/incoming')).requests;
+  await ada(`/connections/${connectionId}/accept`, {});
+  await ada('/tambo-messages', { receiverId: requesterId, body: 'Hi Ben' });
+
+  await app.page.tap('#accountSignIn');
+  await app.arrive(SIGN_IN);
+  expect(await app.page.inputValue('#signInEmail')).toBe('ada@example.com');
+  await signIn(app, 'ada@example.com', 'my secret');
+  await app.page.fill('#signInCode', mailbox.latestCode());
+  await app.page.keyboard.press('Enter');
+  await app.page.getByText('Welcome back, Ada.').waitFor();
+
+  await otherPhone.open(SIGN_IN);
+  await signIn(otherPhone, 'ada@example.com', 'my secret');
+  await ben('/tambo-messages', { receiverId: (await ben('/connections/contacts')).contacts[0].deviceId, body: 'The door code is 1234' });
+  const { page } = otherPhone;
+  const openMessages = async (phone: App) => {
+    await phone.open('/korvel-tambo-shell/messages');
+    await phone.page.tap('[data-tab="messages"]');
+  };
+  await openMessages(otherPhone);
+  await page.getByText('The door code is 1234').waitFor();
+  await otherPhone.screenshot('messages-on-a-new-phone');
+  await otherPhone.open('/korvel-tambo-shell/road-feed');
+  await page.locator('[data-edit-post-id]').waitFor();
+
+  await otherPhone.open(SIGN_IN);
+  await signIn(otherPhone, 'ada@example.com', 'forgotten');
+  await page.getByText('Forgot your password?').tap();
+  await signIn(otherPhone, 'ada@example.com', 'my new secret');
+  await page.fill('#signInCode', mailbox.latestCode());
+  await page.tap('#signInButton');
+  await page.getByText('Welcome back, Ada.').waitFor();
+  await openMessages(otherPhone);
+  await page.getByText('The door code is 1234').waitFor();
+
+  await app.store('kt_recent_searches_v2', [{ name: 'Elm Street Clinic', address: '1 Elm Street', lat: 42.36, lng: -71.06 }]);
+  await app.open('/kt');
+  await app.page.getByText('You are signed out.').waitFor();
+  await app.screenshot('map-signed-out');
+  await openMessages(app);
+  await app.page.getByText('No messages yet').waitFor();
+  await app.open(PROFILE);
+  await app.page.getByText('You are signed out').waitFor();
+  await app.open('/korvel-tambo-shell/search-v2');
+  expect(await app.page.getByText('Elm Street Clinic').count()).toBe(0);
+
+  await app.open(SIGN_IN);
+  expect(await app.page.inputValue('#signInEmail')).toBe('');
+  expect(await signIn(app, 'ada@example.com', 'my new secret')).toContain('Welcome back, Ada.');
+  await openMessages(app);
+  await app.page.getByText('The door code is 1234').waitFor();
+  await app.open('/korvel-tambo-shell/search-v2');
+  await app.page.getByText('Elm Street Clinic').first().waitFor();
 });
 
 test('whoever can not be signed in reads why and can try again', async ({ app }) => {
@@ -155,6 +229,10 @@ test('a sign-up needs a first name and no false address, and reaches the backend
   await app.page.fill('#signUpEmail', '');
   app.backend.faults.set('/driver-profile', { status: 500 });
   await app.page.fill('#signUpNickname', 'Countess');
+  await app.phone.refuseToStore('kt_user_profile');
+  await app.page.tap('#signUpCreate');
+  await app.page.getByText('This phone has no room left').waitFor();
+  await app.phone.refuseToStore();
   await app.page.context().setOffline(true);
   await app.page.tap('#signUpCreate');
   await app.page.getByText('Your profile is kept on this phone').waitFor();
@@ -380,8 +458,7 @@ test('a lost answer or a No leaves a way on, and on a signed-in phone another ad
     await route.abort();
   }, { times: 1 });
   await page.keyboard.press('Enter');
-  await page.getByText('Network error. Try again.').waitFor();
-  await page.tap('#signInButton');
+  // The page asks again by itself.
   await page.getByText('Welcome back, Ann.').waitFor();
   await app.pass(1);
   await app.arrive(PROFILE);

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { expect } from 'vitest';
 import { picture } from '../kit/picture.ts';
 import { type App, test } from '../kit/test.ts';
@@ -23,8 +24,7 @@ test('a photo is posted once, with its place, and leads to the feed', async ({ a
   await open(app);
   const label = page.locator('#cpLocLabel');
   await expect.poll(() => label.innerText()).toMatch(/ · /);
-  const region = await page.inputValue('#cpLocInput');
-  expect(await label.innerText()).toContain(region);
+  const place = await page.inputValue('#cpLocInput');
   expect(await page.isDisabled('#cpSubmit')).toBe(true);
   await app.screenshot('composer');
 
@@ -42,11 +42,12 @@ test('a photo is posted once, with its place, and leads to the feed', async ({ a
   await page.waitForURL(/road-feed\?t=/);
 
   const [post] = await posted(app);
-  expect(post).toMatchObject({ caption: 'Sunset', city: region, lat: 42.36, lng: -71.06, mediaType: 'image', locationShared: false });
+  expect(post).toMatchObject({ caption: 'Sunset', lat: 42.36, lng: -71.06, mediaType: 'image', locationShared: false });
+  expect(await page.locator('.place').first().innerText()).toBe(`📍 ${place}`);
   const [body] = sentBodies(app);
   expect(Object.values(body!).filter((value) => String(value).startsWith('data:image/jpeg'))).toHaveLength(1);
   expect(body!['deviceId']).toMatch(/^ktd-/);
-  expect(await app.stored('kt_feed_posts_v1')).toMatchObject([{ caption: 'Sunset', mediaType: 'image', mediaDataUrl: null, location: region }]);
+  expect(await app.stored('kt_feed_posts_v1')).toMatchObject([{ caption: 'Sunset', mediaType: 'image', mediaDataUrl: null, location: place }]);
 });
 
 test('a post that is not taken stays, and sent again it is one post', async ({ app }) => {
@@ -75,14 +76,24 @@ test('a post that is not taken stays, and sent again it is one post', async ({ a
   expect(await app.stored('kt_feed_posts_v1')).toHaveLength(1);
 });
 
-test('who empties the place tells none', async ({ app }) => {
+test('who empties the place tells none, and neither does their video', async ({ app }) => {
+  const place = '+42.3601-071.0589/';
+  const video = readFileSync(new URL('../../backend/platform/uploads/clips/ember.mp4', import.meta.url));
+  // Where cameras note it.
+  video.write(place, video.indexOf('udta') + 40);
   await open(app);
+  await app.page.setInputFiles('#cpFileLib', { name: 'ride.mp4', mimeType: 'video/mp4', buffer: video });
+  await expect.poll(() => app.page.locator('#cpPreview video').evaluate((shown: HTMLVideoElement) => shown.videoWidth)).toBeGreaterThan(0);
   await expect.poll(() => app.page.inputValue('#cpLocInput')).not.toBe('');
   await app.page.fill('#cpLocInput', '');
   await app.page.fill('#cpCaption', 'Somewhere');
   await app.page.tap('#cpSubmit');
   await app.page.waitForURL(/road-feed\?t=/);
-  expect(await posted(app)).toMatchObject([{ caption: 'Somewhere', placeName: '', road: '', city: '', state: '', locationTitle: '', lat: null, lng: null }]);
+  const posts = await posted(app);
+  expect(posts).toMatchObject([{ caption: 'Somewhere', placeName: '', road: '', city: '', state: '', locationTitle: '', lat: null, lng: null }]);
+  const sent = await fetch(new URL(String(posts[0]!['mediaVideoUrl']), `http://127.0.0.1:${app.backend.port}`));
+  const bytes = Buffer.from(await sent.arrayBuffer());
+  expect([bytes.length, bytes.includes(place)]).toEqual([video.length, false]);
 });
 
 test('a video that is too large is refused when it is chosen', async ({ app }) => {

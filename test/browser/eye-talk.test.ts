@@ -60,6 +60,11 @@ test('a driver on the way to work turns round at a word, and is guided all along
 
   await ask(app, 'how long to go');
   await hears(app, /^About \d+ minutes? remaining\. Arriving around .* miles to go\.$/);
+  await ask(app, 'the traffic is terrible');
+  await hears(app, /alternate route\?$/);
+  await app.until(() => isListening(app));
+  await ask(app, 'yes');
+  await hears(app, 'There is no better way right now.');
   await ask(app, 'cancel the route');
   await hears(app, 'Route ended.');
   expect(await app.page.evaluate(() => window.KT2!.routeGet!().destination)).toBeNull();

@@ -197,6 +197,12 @@ test('songs are liked and gathered in playlists, each playlist once', async ({ a
 });
 
 test('a linked music service lists its playlists, and its token never lies in the open', async ({ app }) => {
+  // Anybody can send such a link.
+  for (const link of ['?sp_error=Call+a+stranger', '?sp_connected=1#sp_access_token=of-a-stranger']) {
+    await app.open(MUSIC + link);
+    await app.pass(1);
+    expect(await app.page.locator('#ktToast, #spotifyContent').filter({ visible: true }).count()).toBe(0);
+  }
   await app.open(MUSIC);
   const connect = async (answer: string) => {
     await app.page.tap('[data-source=spotify]');

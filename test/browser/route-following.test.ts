@@ -136,14 +136,19 @@ test('a phone without room for the record and without a map still guides', async
   expect(await app.page.isVisible('#ktMapNotice')).toBe(false);
 });
 
-test('a lost map style is asked for again, and the route drawn on it', async ({ app }) => {
-  const style = '/api/korvel-tambo/map/style.json';
+test('a lost map style is asked for again, and the route drawn on it, as on the dark map once it is night', async ({ app }) => {
+  const style = '/api/korvel-tambo/map/day.json';
   await openWith(app, record);
   await app.page.route(`**${style}`, (request) => request.abort(), { times: 1 });
   await app.page.evaluate((style) => void window.KTState!.map!.setStyle(style, { diff: false }), style);
   await app.pass(1);
-  expect(await app.page.evaluate(() => window.KTState!.map!.getStyle())).toBeUndefined();
+  const name = () => app.page.evaluate(() => window.KTState!.map!.getStyle()?.name);
+  expect(await name()).toBeUndefined();
   await app.until(async () => (await nav(app)).lineOnMap, 10);
+  expect(await name()).toContain('day');
+
+  await app.store('kt_night_mode', 'night');
+  await app.until(async () => (await name())?.includes('night') && (await nav(app)).lineOnMap, 70);
 });
 
 test('who stands at the roadside and opens the page again goes on with the next turn, without another start', async ({ app }) => {

@@ -32,6 +32,38 @@ test.for(PAGES.flatMap(([path, ...shown]) => SIZES.map(([width, height]) => ({ p
   },
 );
 
+/** As many of the page's pixels as are left with text at 150 % and 200 %. */
+const ENLARGED = [
+  [260, 563],
+  [195, 422],
+] as const;
+/** What comes first on the way: the next turn, SOS and End. */
+const FIRST = [['/korvel-tambo-map', '#topManeuverHud', '#ktBtnEndRoute']] as const;
+
+/** Those that lie outside the screen, below something else, or cut their words off. */
+const unreadable = (parts: readonly string[]) =>
+  parts.filter((part) => {
+    const element = document.querySelector(part)!;
+    const { left, top, width, height } = element.getBoundingClientRect();
+    const isSeen = (x: number, y: number) => element.contains(document.elementFromPoint(left + width * x, top + height * y));
+    const isWhole = [element, ...element.querySelectorAll('*')].every(({ scrollWidth, clientWidth }) => scrollWidth <= clientWidth + 1);
+    return !isWhole || ![0.1, 0.5, 0.9].every((place) => isSeen(place, 0.5) && isSeen(0.5, place));
+  });
+
+test.for(FIRST.flatMap(([path, ...parts]) => ENLARGED.map(([width, height]) => ({ path, width, height, parts }))))(
+  'at $path with enlarged text, on $width x $height, the next turn, SOS and End come first',
+  async ({ path, width, height, parts }, { app }) => {
+    const [route] = await app.routes(home, work);
+    await app.page.setViewportSize({ width, height });
+    await app.store('kt_route_state', { active: true, destination: work, selectedRoute: route });
+    await app.store('ktAudioEnabled', '1');
+    await app.open(path);
+    await app.drive(driveAlong(route!).slice(0, 20));
+    expect(await app.page.evaluate(unreadable, parts)).toEqual([]);
+    await app.screenshot(`enlarged${path.replace('/', '-')}-${width}x${height}`);
+  },
+);
+
 test('a driver who stands keeps the own arrow in view when the phone is turned', async ({ app }) => {
   const [route] = await app.routes(home, work);
   const way = driveAlong(route!).slice(0, 40);

@@ -98,8 +98,8 @@ test('a category shows what is known at once, chosen brands and the typed word f
     service.answer = () => [place(`Pizza, ${filter}`, 'restaurant', 0.001), place(`Coffee, ${filter}`, 'cafe', 0.01)];
     await app.page.tap(`.kt-filter[data-mode=${filter}]`);
     await type(app, 'coffee');
-    await app.until(async () => (await results(app)).includes(`Pizza, ${filter}`));
-    expect((await results(app))[0]).toBe(`Coffee, ${filter}`);
+    await app.until(async () => (await results(app)).includes(`Coffee, ${filter}`));
+    expect(await results(app)).toEqual([`Coffee, ${filter}`, ...(filter === 'all' ? [] : [`Pizza, ${filter}`])]);
   }
 });
 
@@ -160,14 +160,25 @@ test('only the newest search writes the list, and never under a finger', async (
   expect(await results(app)).toEqual(['Another Mall']);
 });
 
-test('without room for a pick, no earlier place is driven to', async ({ app, service }) => {
+test('a full phone leads to the place all the same, and one that keeps nothing says so', async ({ app, service }) => {
   service.answer = () => [place('Harbor Cafe', 'cafe', 0.01)];
   await app.store(PICKER_KEY, { destination: { name: 'Old Place', ...here } });
   await openSearch(app, `${SEARCH}?q=harbor`);
   await app.phone.refuseToStore('*');
   await app.pass(1);
   await app.page.tap('#ktResultsBody .kt-list-item');
-  await app.page.getByText('No destination selected.').waitFor();
+  expect(await text(app, '#ktToast')).toContain('no room left');
+  await app.phone.refuseToStore();
+  await app.page.evaluate(() => {
+    const { setItem } = Storage.prototype;
+    Storage.prototype.setItem = function (key, value) {
+      if (this === localStorage) throw new DOMException('full', 'QuotaExceededError');
+      setItem.call(this, key, value);
+    };
+  });
+  await app.page.tap('#ktResultsBody .kt-list-item');
+  await app.arrive('/korvel-tambo-shell/route-picker');
+  await app.until(async () => (await text(app, '#kt-route-dest-name')) === 'Harbor Cafe');
 });
 
 test('a place is driven to by any of its positions, and not at all without one', async ({ app, service }) => {

@@ -1,8 +1,11 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import https from 'node:https';
+import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import Database from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 /** While any of this goes on, another phone waits no longer than this for its speed limit and for a page. */
@@ -11,8 +14,8 @@ const LONGEST_WAIT_MS = 1000;
 const TURNS = 30;
 /** A slow machine needs longer for a single look around, which nobody can be spared; this many in a row are too much. */
 const LOOKS = 6;
-/** Gateway and backend together, while one of these goes on. All that each may hold adds up to about 4,000. */
-const MOST_MEMORY_MB = 2500;
+/** Gateway and backend together, as the README says. */
+const MOST_MEMORY_MB = 2000;
 
 const agent = new https.Agent({ rejectUnauthorized: false, maxSockets: Infinity });
 const JSON_TYPE = { 'Content-Type': 'application/json' };
@@ -23,6 +26,11 @@ let bystander: ChildProcess;
 let folder: string;
 let port: number;
 let lookMs: number;
+
+interface Health {
+  memory: number;
+  ended: number;
+}
 
 const start = (name: string) => fork(new URL(name, import.meta.url), { execArgv: ['--import', 'tsx'] });
 async function askProcess<Answer>(process: ChildProcess, message: string): Promise<Answer> {
@@ -48,8 +56,11 @@ afterAll(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
+/** From where somebody attacks who has more than one address. */
+const ownAddress = new AsyncLocalStorage<string>();
+
 function open(method: string, path: string, headers = {}) {
-  const request = https.request({ host: '127.0.0.1', port, method, path, headers, agent });
+  const request = https.request({ host: '127.0.0.1', port, method, path, headers, agent, localAddress: ownAddress.getStore() });
   request.on('error', () => {});
   return request;
 }
@@ -164,6 +175,26 @@ const ATTACKS: Array<[name: string, attack: () => Promise<unknown>]> = [
     },
   ],
   [
+    'two phones that have written to each other for hours',
+    async () => {
+      const records = new Database(join(folder, 'backend.sqlite'));
+      const writer = 'ktd-a-phone-that-writes-a-lot';
+      records.exec(`
+        INSERT INTO drivers (id, holder) VALUES ('writer', '${writer}'), ('reader', 'ktd-a-phone-that-reads-a-lot');
+        INSERT INTO connections (id, asker, asked, status, created_at) VALUES ('known', 'writer', 'reader', 'accepted', 0);
+        WITH RECURSIVE numbers (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM numbers WHERE i < 57560)
+        INSERT INTO direct_messages (id, sender, receiver, body, client_id, created_at)
+        SELECT i, iif(i % 2, 'writer', 'reader'), iif(i % 2, 'reader', 'writer'), printf('%.1500c', 'a'), i, i FROM numbers`);
+      const begun = performance.now();
+      for (const path of ['tambo-messages-all', 'messages/unread', `tambo-messages-thread/${writer}__reader`, 'tambo-messages-all']) {
+        expect(JSON.parse(await get(`${API}/${path}`, phone(writer, HOSTILE)))).toMatchObject({ messages: expect.arrayContaining([expect.anything()]) });
+      }
+      expect(performance.now() - begun).toBeLessThan(Math.max(LONGEST_WAIT_MS, LOOKS * lookMs));
+      // Others need the room.
+      records.exec("DELETE FROM direct_messages WHERE sender IN ('writer', 'reader')").close();
+    },
+  ],
+  [
     'a long address book, a fat profile and long reports, asked for all the time',
     async () => {
       const contacts = times(9000, (i) => ({ name: 'A friend of many names'.repeat(5), phoneHash: String(i).padStart(64, '0') }));
@@ -189,11 +220,21 @@ test.each(ATTACKS)('%s: others go on, and memory has its bound', { retry: 2 }, a
   await askProcess(bystander, 'tell');
   await attack();
   const { longest, delay } = await askProcess<{ longest: number; delay: number }>(bystander, 'tell');
-  const memory = await askProcess<number>(stack, 'memory');
+  const { memory, ended } = await askProcess<Health>(stack, 'tell');
   console.log(`a look takes ${Math.round(lookMs)} ms; longest wait ${Math.round(longest)} ms, ${Math.round(delay)} ms from the machine's load; memory ${Math.round(memory)} MB`);
   expect(longest).toBeLessThan(Math.max(LONGEST_WAIT_MS, LOOKS * lookMs) + TURNS * delay);
   expect(memory).toBeLessThan(MOST_MEMORY_MB);
+  expect(ended).toBe(0);
 });
+
+test('all of it at once, from many addresses: memory still has its bound, and the backend goes on', async () => {
+  await Promise.allSettled(ATTACKS.map(([, attack], i) => ownAddress.run(`127.0.0.${i + 2}`, attack)));
+  const { memory, ended } = await askProcess<Health>(stack, 'tell');
+  console.log(`memory ${Math.round(memory)} MB`);
+  expect(memory).toBeLessThan(MOST_MEMORY_MB);
+  expect(ended).toBe(0);
+  // A busy machine needs its time for the handshakes.
+}, 180_000);
 
 const photo = `data:image/jpeg;base64,${'A'.repeat(1_000_000)}`;
 const report = (type: string) => JSON.stringify({ type, lat: -40, lng: 20, evidenceImage: photo });
@@ -243,6 +284,8 @@ test('two invented drivers dismiss nothing; two real ones do', async () => {
   // 450 m, faster than any car would be a jump.
   await wait(7000);
   await beAt(-40.00405);
+  // Nobody's word counts on the first day.
+  new Database(join(folder, 'backend.sqlite')).exec('UPDATE drives SET ended_at = ended_at - 24 * 3600000').close();
   const dismiss = (some: typeof drivers) => Promise.all(some.map((driver) => post(`${API}/community-hazards/${id}/dismiss`, '{}', driver)));
   const isThere = async () => (await hazards()).some((hazard) => hazard.id === id);
   await dismiss(drivers.slice(0, 2));

@@ -8,7 +8,8 @@ import { readSettings } from '../../gateway/settings.ts';
 import { keepBackend } from '../../scripts/backend-keeper.ts';
 
 console.log = () => {};
-console.error = () => {};
+let ended = 0;
+console.error = (said: unknown) => void (ended += Number(String(said).startsWith('[backend] ended')));
 
 const folder = mkdtempSync(join(tmpdir(), 'hostile-'));
 writeFileSync(join(folder, 'page.html'), '<!doctype html><title>A page</title>');
@@ -20,6 +21,6 @@ const gateway = await startGateway({
   ...(await ensureSelfSigned(folder)),
 });
 process.send!({ port: gateway.port, folder });
-// The most it has held at any time, threads included, in MB.
-process.on('message', () => process.send!(process.resourceUsage().maxRSS / 1000));
+// The most it has held at any time, threads included, in MB; and how often the backend has run out of its own.
+process.on('message', () => process.send!({ memory: process.resourceUsage().maxRSS / 1000, ended }));
 process.on('disconnect', () => process.exit());

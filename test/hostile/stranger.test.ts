@@ -28,3 +28,44 @@ test('whoever names a report after a post takes neither its photo nor its good n
   const { mediaImageUrl } = await post();
   expect((await fetch(new URL(mediaImageUrl, backend.address('')))).status).toBe(200);
 });
+
+test('a machine with two addresses takes no warning away, drivers from earlier days do', async () => {
+  const drivers = ['a', 'b'].map((name) => backend.phone(`ktd-who-drives-every-day-${name}`));
+  for (const driver of drivers) await driver.drive(here);
+  vi.advanceTimersByTime(24 * 3_600_000);
+  const { hazardId } = await backend.phone('ktd-who-reports-ice').ask('/community-hazards', { type: 'ice', source: 'korvel_eye', ...here });
+  const leftBy = async (voters: typeof drivers) => {
+    for (const voter of voters) {
+      await voter.drive(here);
+      await voter.ask(`/community-hazards/${hazardId}/dismiss`, {});
+    }
+    return (await backend.ask('/community-hazards')).results.length;
+  };
+  expect(await leftBy(['one address', 'another'].map((network) => backend.phone(`ktd-invented-at-${network}`, network)))).toBe(1);
+  expect(await leftBy(drivers)).toBe(0);
+});
+
+test('a thousand sign-ins at the music service end nobody else\'s', async () => {
+  const at = (path: string) => new URL(`/api/music/spotify/${path}`, backend.address(''));
+  const signIn = async () => {
+    const reply = await fetch(at('auth?answer=agree'), { method: 'POST', redirect: 'manual' });
+    return /sp_access_token=([^&]+)/.exec(reply.headers.get('location')!)![1];
+  };
+  const token = await signIn();
+  for (let i = 0; i < 50; i++) await Promise.all(Array.from({ length: 20 }, signIn));
+  const liked = async (token?: string) => (await fetch(at('liked'), { headers: { Authorization: `Bearer ${token}` } })).status;
+  expect([await liked(token), await liked(`9${token}`)]).toEqual([200, 401]);
+  vi.advanceTimersByTime(3_600_000);
+  expect(await liked(token)).toBe(401);
+});
+
+test('what a phone tells of itself steers no terminal that shows the log', async () => {
+  const log = vi.spyOn(console, 'log').mockReturnValue();
+  await fetch(new URL('/api/kt-debug/gps-direct', backend.address('')), {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ note: 'a\u001b[2J\u009b2J\u202eb' }),
+  });
+  expect(log.mock.calls.join()).toMatch(/^\[gps-debug\],[ -~]+$/);
+  log.mockRestore();
+});

@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import { angleBetween, bearingBetween, distanceBetween, type LatLng, type LngLat, pointAt } from '../../../lib/geo.ts';
-import { type App, driveAlong, goingStraightAfter, test } from '../../kit/test.ts';
+import { measure } from '../../kit/line.ts';
+import { type App, driveAlong, goingStraightAfter, standAt, test } from '../../kit/test.ts';
 import { enterDrive, findWays } from './enter.ts';
 
 const home = { lat: 42.3601, lng: -71.0589 };
@@ -53,6 +54,8 @@ test('every turn is shown and said by road until it is done, with the Eye never 
     expect(called.length, text).toBeGreaterThan(0);
     for (const line of called) expect(Math.abs(feet(line.text) / 3.281 - (metres - line.metres)), line.text).toBeLessThan(line.text.includes('miles') ? 100 : 40);
     expect(heard.filter((line) => line.text.startsWith(text) && line.metres > metres + 25)).toEqual([]);
+    // What comes later is none of the driver's business yet.
+    if (called.some((line) => line.text.includes(' Then '))) expect((turns[i + 1]?.metres ?? measure(line).length) - metres, text).toBeLessThan(250);
   }
   expect(await app.page.evaluate(() => [window.KTState!.navigating, window.KTState!.arrival.phase, window.KTMap!.ktRouteActive])).toEqual([false, 'arrived', false]);
   expect(await app.page.textContent('#ktEyeStatus')).toBe('You have arrived.');
@@ -106,7 +109,8 @@ test('who drives off the other way gets a way that begins ahead, and hears of no
   expect(from).not.toEqual(line[0]);
   expect(angleBetween(bearingBetween(from[1], from[0], to[1], to[0]), course)).toBeLessThan(30);
   const turn = await app.page.evaluate(() => window.KTState!.route!.steps[1]!.instruction!);
-  const heard = app.heard.slice(said).map(({ text }) => text);
+  const [first, ...heard] = app.heard.slice(said).map(({ text }) => text);
+  expect(first).toBe('Recalculating.');
   expect(heard.length).toBeGreaterThan(0);
   for (const text of heard) expect(text).toMatch(new RegExp(`^${turn} in \\d+ feet`));
 });
@@ -132,7 +136,18 @@ test('a drive goes on when the page is loaded again or left for another one, unt
   const { read: { turn } } = await app.drive(track.slice(half + 2, half + 4).map((reading, at) => ({ ...reading, at })), { watch: { turn: '#ktManeuverText' } });
   expect(turn.at(-1)!.text).toContain(turns[1]!.text);
 
+  // The next day, from a parking lot elsewhere.
+  const elsewhere = pointAt(home.lat, home.lng, 270, 3000);
+  await app.phone.moveTo(elsewhere);
+  const said = app.heard.length;
   await app.open('/korvel-tambo-map');
+  await app.drive(standAt(elsewhere, 60));
+  const [lng, lat] = await app.page.evaluate(() => window.KTState!.route!.geometry[0]!);
+  expect(farFrom({ lat, lng }, elsewhere)).toBeLessThan(300);
+  const heard = app.heard.slice(said).map(({ text }) => text);
+  expect(heard[0]).toBe('Recalculating.');
+  expect(heard.slice(1)).not.toContain('Recalculating.');
+
   await app.page.click('#ktBtnEndRoute');
   await app.open('/korvel-tambo-map');
   await app.pass(2);

@@ -106,7 +106,7 @@ test('the way between map and Eye leaves nothing for Back, and brings a lost cam
   expect(await page.evaluate(() => history.length)).toBe(pages);
 });
 
-test('what the backend reads from the picture of the road counts, until it fails to answer', async ({ app }) => {
+test('pictures of the road are sent only after a yes, and what the backend reads from them counts until it fails to answer', async ({ app }) => {
   const { page } = app;
   const sent: Array<{ imageBase64: string; gps: { lat: number } }> = [];
   const context = { visualPositionHint: 'mid_block', confidence: 0.9, hazards: ['debris'], reason: 'Boxes lie on the right lane.' };
@@ -118,6 +118,10 @@ test('what the backend reads from the picture of the road counts, until it fails
   await app.phone.moveTo(home);
   await enterDrive(app);
   await app.drive(standAt(home, 3));
+  await app.pass(15);
+  expect(sent).toEqual([]);
+  await page.click('[data-target="eye-view"]');
+  await page.click('#ktRoadPictures');
   await app.until(async () => sent.length > 1);
   expect(sent[0]!.imageBase64).toMatch(/^data:image\/jpeg;base64,.{500}/);
   expect(sent[0]!.gps.lat).toBeCloseTo(home.lat, 3);
@@ -125,4 +129,6 @@ test('what the backend reads from the picture of the road counts, until it fails
   await app.pass(15);
   expect(await page.evaluate(() => window.KTHandsFree!.handle('Korvel, what do you see?'))).toBe(true);
   expect(app.heard.at(-1)!.text).toBe(context.reason);
+  await app.open('/korvel-tambo-map');
+  expect(await page.evaluate(() => window.KTState!.vision.enabled)).toBe(true);
 });

@@ -22,4 +22,8 @@ test.for([
   await app.drive(driveAlong(await app.page.evaluate(() => window.KTState!.route!.geometry)).slice(0, 10));
   expect(await app.page.evaluate(outOfReach)).toEqual([]);
   await app.screenshot(`ar-drive-${width}x${height}`);
+  // What opens on the way leaves the next turn readable.
+  await app.page.click('#ktBtnHazard');
+  const [turn, sheet] = await Promise.all(['#topManeuverHud', '#ktHazardSheet'].map((part) => app.page.locator(part).boundingBox()));
+  expect(turn!.y + turn!.height <= sheet!.y || turn!.x + turn!.width <= sheet!.x).toBe(true);
 });

@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import { type App, driveAlong, standAt, test } from '../../kit/test.ts';
+import { outOfReach } from '../out-of-reach.ts';
 import { enterDrive, findWays } from './enter.ts';
 
 const home = { lat: 42.3601, lng: -71.0589 };
@@ -51,6 +52,16 @@ test('the phone answers what it can itself, keeps what the driver confirms, and 
   expect(await tell('what road is this')).toBe(true);
   expect(asked()).toBe(before + 1);
   expect(app.heard.at(-1)!.text).toMatch(/Willow Court/);
+
+  await tell('Korvel, where can I pull over?');
+  expect(await app.page.isVisible('#mode')).toBe(false);
+  await tell('Korvel, help me, please.');
+  const said = app.heard.length;
+  await app.pass(12);
+  await tell('Hey, Korvel.');
+  await app.drive(standAt(home, 2));
+  expect(await app.page.textContent('#mode:visible')).toBe('SAFE');
+  expect(app.heard.length).toBe(said);
 });
 
 test('on the way the Eye tells how far it still is and, at a corner, of this turn and not the next', async ({ app }) => {
@@ -74,6 +85,13 @@ test('on the way the Eye tells how far it still is and, at a corner, of this tur
   await app.pass(10);
   await hear(app, 'Korvel, repeat');
   expect(app.heard.at(-1)!.text).toMatch(new RegExp(`^${turn}`));
+
+  // Ways asked for on the way leave what the driver may need, and go with the drive.
+  await hear(app, 'Korvel, make it scenic');
+  await app.until(() => app.page.isVisible('.route-card[data-route="0"]'));
+  expect(await app.page.evaluate(outOfReach)).toEqual([]);
+  await app.page.click('#ktBtnEndRoute');
+  expect(await app.page.isVisible('.route-card')).toBe(false);
 });
 
 test('a place named twice at once, by the live voice and by its transcript, is driven to once', async ({ app }) => {
@@ -123,15 +141,20 @@ test('the live voice finds a destination for the driver, and ends with a second 
   await page.click('#voiceBtn');
   type Service = { service?: { channel: RTCDataChannel; told: Array<{ type: string; item?: { output: string } }> } };
   await page.waitForFunction(() => (window as Service).service?.told.length);
-  await page.evaluate(() => {
-    const call = { type: 'response.function_call_arguments.done', call_id: 'a', name: 'start_navigation', arguments: '{"destination":"Hazel Grill"}' };
-    (window as Service).service!.channel.send(JSON.stringify(call));
-  });
+  const driveTo = (destination: string) =>
+    page.evaluate((destination) => {
+      const call = { type: 'response.function_call_arguments.done', call_id: 'a', name: 'start_navigation', arguments: JSON.stringify({ destination }) };
+      (window as Service).service!.channel.send(JSON.stringify(call));
+    }, destination);
+  const told = () => page.evaluate(() => (window as Service).service!.told);
+  // Who wasn't understood is asked again.
+  await driveTo('');
+  await app.until(async () => (await told()).length > 2);
+  await driveTo('Hazel Grill');
   await app.until(() => page.evaluate(() => window.KTState!.navigating));
-  await app.until(() => page.evaluate(() => (window as Service).service!.told.length > 1));
-  const told = await page.evaluate(() => (window as Service).service!.told);
-  expect(told.map(({ type }) => type)).toEqual(['session.update', 'conversation.item.create']);
-  expect(JSON.parse(told[1]!.item!.output)).toMatchObject({ ok: true });
+  await app.until(async () => (await told()).length > 3);
+  expect((await told()).map(({ type }) => type)).toEqual(['session.update', 'conversation.item.create', 'response.create', 'conversation.item.create']);
+  expect(JSON.parse((await told())[3]!.item!.output)).toMatchObject({ ok: true });
   // Its words come written down when the drive has begun.
   await page.evaluate(() => {
     const heard = { type: 'conversation.item.input_audio_transcription.completed', transcript: 'Navigate to Hazel Grill.' };

@@ -3,9 +3,10 @@ import { type App, driveAlong, standAt, test } from '../../kit/test.ts';
 
 const HERE = { lat: 42.3601, lng: -71.0589 };
 const WORK = { lat: 42.3488, lng: -71.0852 };
+const say = (app: App, words: string) => app.page.evaluate((text) => void window.KT2!.eyeCommand!(text), words);
 const hears = (app: App, line: RegExp, seconds?: number) => app.until(() => app.heard.some(({ text }) => line.test(text)), seconds);
 
-test('the Eye hears its name, and what is said after it', async ({ app }) => {
+test('the Eye hears its name, what is said after it and the answer to its question, and has one voice with the guidance', async ({ app }) => {
   await app.open('/kt2');
   await app.drive(standAt(HERE, 3));
   await app.page.getByText('Enable Korvel Eye Voice').tap();
@@ -21,6 +22,26 @@ test('the Eye hears its name, and what is said after it', async ({ app }) => {
   await hears(app, /^You're on /);
   expect(app.heard.slice(before).map(({ text }) => text)).toHaveLength(2);
   await app.screenshot('one-page-eye');
+
+  await app.pass(6);
+  await app.phone.say("Korvel, I'm low on gas");
+  await hears(app, /gas station\?$/);
+  await app.until(() => app.page.isVisible('#ktMicOrb.listening'));
+  await app.pass(1);
+  await app.phone.say('yes');
+  await hears(app, /^Starting route to /);
+  await app.pass(10);
+
+  const askForLights = () => say(app, 'are there traffic lights around me');
+  const answers = () => app.heard.filter(({ text }) => /^I found \d+ traffic controls/.test(text));
+  await app.page.evaluate(() => window.ktSpeakOnce!('Turn left now.', { isUrgent: true }));
+  await askForLights();
+  await app.until(() => answers().length === 1);
+  expect(app.heard.find(({ text }) => text === 'Turn left now.')).toMatchObject({ cut: false });
+  await say(app, 'mute');
+  await askForLights();
+  await app.pass(10);
+  expect(answers()).toHaveLength(1);
 });
 
 test('a drive that the Eye begins is told of once, and seen whatever was open', async ({ app }) => {
@@ -34,10 +55,31 @@ test('a drive that the Eye begins is told of once, and seen whatever was open', 
   await app.page.evaluate(() => void (window.KT2 as { eyeNavigateTo?: (place: string) => void }).eyeNavigateTo!('12 Depot Road'));
   await hears(app, /^Starting route/);
   await app.pass(8);
-  expect(app.heard.at(-1)!.text).toMatch(/^Starting route to 12 Depot Road\. Drive safe\. Head .+\.$/);
-  expect(app.heard.filter(({ text }) => /Starting route|started/.test(text))).toHaveLength(1);
+  const starts = app.heard.map(({ text }) => text).filter((text) => /Starting route|started/.test(text));
+  expect(starts).toEqual([expect.stringMatching(/^Starting route to 12 Depot Road\. Drive safe\. Head .+\.$/)]);
   expect(await app.page.locator('[data-back]:visible').count()).toBe(0);
   await app.screenshot('one-page-eye-start');
+
+  // A screen that the driver asks for isn't hidden either.
+  await app.page.evaluate(() => void (window.KT2 as { msgCenterOpen?: () => void }).msgCenterOpen!());
+  await say(app, 'open settings');
+  expect(await app.page.isVisible('[data-screen="settings"]')).toBe(true);
+  expect(await app.page.locator('[data-back]:visible').count()).toBe(0);
+});
+
+test('the Eye says what this page can’t do, and keeps a corrected limit', async ({ app }) => {
+  await app.open('/kt2');
+  await app.drive(standAt(HERE, 3));
+  for (const [words, answer] of [
+    ['open playlist two', /^There is no playlist two to play\.$/],
+    ['what do you see', /^I can't watch the road on this page\.$/],
+    ['the limit here is 45', /Should I save that correction\?$/],
+    ['yes', /^Speed limit saved as 45/],
+  ] as const) {
+    await say(app, words);
+    await hears(app, answer);
+  }
+  expect(await app.stored('kt_speed_limit_corrections_v1')).toMatchObject([{ mph: 45, lat: HERE.lat }]);
 });
 
 test('the camera takes the place of the map only once it has a picture', async ({ app }) => {
@@ -47,6 +89,14 @@ test('the camera takes the place of the map only once it has a picture', async (
   const opacity = () => app.page.evaluate(() => getComputedStyle(document.querySelector('#kt-map-container')!).opacity);
   await app.until(async () => (await opacity()) === '0');
   await app.screenshot('one-page-camera');
+  // Asked for again, it stays; Back leaves it.
+  await say(app, 'open camera');
+  expect(await opacity()).toBe('0');
+  expect(await app.page.evaluate(() => window.KT2 && (window.KT2 as { getKorvelEyeContext?: () => { mode: string } }).getKorvelEyeContext!().mode)).toBe('ar');
+  await app.page.goBack();
+  await app.until(async () => (await opacity()) === '1');
+  await app.page.tap('[data-action="nav-ar"]');
+  expect(await opacity()).toBe('0');
   await app.page.tap('[data-action="nav-ar"]');
   expect(await opacity()).toBe('1');
 

@@ -1,17 +1,22 @@
+import { readFileSync } from 'node:fs';
 import { expect } from 'vitest';
 import type { LngLat } from '../../../lib/geo.ts';
+import { lineOf } from '../../../lib/route/route-line.ts';
+import { lengthOf, pointAlong } from '../../../lib/route/route-progress.ts';
+import { FEET_PER_METRE, METRES_PER_MILE } from '../../../lib/units.ts';
 import { type App, driveAlong, test } from '../../kit/test.ts';
 import { outOfReach } from '../out-of-reach.ts';
 
 const HOME = { lat: 42.3601, lng: -71.0589 };
 const WORK = { lat: 42.3488, lng: -71.0852 };
+const PHOTO = `data:image/webp;base64,${readFileSync('backend/social/pictures/rain.webp', 'base64')}`;
 
 /** Another driver's report. */
-async function report({ backend }: App, type: string, [lng, lat]: LngLat, heading?: number): Promise<void> {
+async function report({ backend }: App, type: string, { lat, lng }: { lat: number; lng: number }, heading?: number): Promise<void> {
   const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/community-hazards`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ type, lat, lng, heading, deviceId: `ktd-who-saw-${type}`, evidenceImage: 'data:image/png;base64,aaaa' }),
+    body: JSON.stringify({ type, lat, lng, heading, deviceId: `ktd-who-saw-${type}`, evidenceImage: PHOTO }),
   });
   expect(response.ok).toBe(true);
 }
@@ -26,70 +31,108 @@ const covered = () => {
   });
 };
 
-test('the card of a hazard covers neither button nor figure on any screen, and asks once in a drive', async ({ app }) => {
+async function startRoute(app: App) {
   const [route] = await app.routes(HOME, WORK);
-  await report(app, 'pothole', route!.geometry!.coordinates![Math.floor(route!.geometry!.coordinates!.length / 3)]!);
   await app.store('kt_route_state', { active: true, destination: WORK, selectedRoute: route });
+  const line = lineOf(route!.geometry!.coordinates as LngLat[]);
+  return { track: driveAlong(route!), at: (metres: number) => pointAlong(line, metres), length: lengthOf(line) };
+}
+
+/** Metres as the card tells them. */
+function metresOn(card: string): number {
+  const [, number, unit] = /([\d.]+) (ft|mi)/.exec(card) ?? [];
+  return unit === 'ft' ? Number(number) / FEET_PER_METRE : Number(number) * METRES_PER_MILE;
+}
+
+test('an accident stays on the card until it is passed, and is asked about there; the next hazard waits', async ({ app }) => {
+  const { track, at, length } = await startRoute(app);
+  const [accident, flood] = [0.4 * length, 0.4 * length + 700];
+  await report(app, 'accident', at(accident));
+  // Tapped by one driver and spoken by another.
+  await report(app, 'flooding', at(flood));
+  await report(app, 'flood', at(flood + 40));
+  // By somebody who came towards the driver, and in the next street.
+  await report(app, 'pothole', at(accident - 300), 87);
+  await report(app, 'fire', { ...at(accident - 200), lat: at(accident - 200).lat + 0.0012 });
   await app.open('/kt2');
   const card = app.page.locator('.kt-hazard-alert');
-  const untilAsked = () => app.drive(driveAlong(route!).slice(0, 50), { each: async () => !(await card.isVisible()) });
-  await untilAsked();
+  const heard: string[] = [];
+  const seen: Array<{ metres: number; text: string }> = [];
+  let driven = 0;
+  let rest = 0;
+  /** Drives on until the driver is so far along the way. */
+  const driveTo = async (metres: number) => {
+    const from = driven;
+    const { heard: lines, read } = await app.drive(track.filter((reading) => reading.at >= rest), {
+      watch: { card: '.kt-hazard-alert header div' },
+      each: (moment) => {
+        rest = moment.at + 1;
+        driven = from + moment.metres;
+        return driven < metres;
+      },
+    });
+    heard.push(...lines.map(({ text }) => text).filter((text) => /accident|flood|pothole|fire/i.test(text)));
+    seen.push(...read.card.map((one) => ({ metres: from + one.metres, text: one.text })));
+  };
+
+  await driveTo(accident - 900);
   for (const [width, height] of [[390, 844], [360, 640], [844, 390], [640, 360]] as const) {
     await app.page.setViewportSize({ width, height });
     await app.screenshot(`hazard-${width}x${height}`);
     expect([width, await card.isVisible(), await app.page.evaluate(covered), await app.page.evaluate(outOfReach)]).toEqual([width, true, [], []]);
   }
-
-  // The phone may end the page on the way.
   await app.page.setViewportSize({ width: 390, height: 844 });
+  await driveTo(accident - 500);
+  await app.screenshot('hazard-on-the-way');
+  await driveTo(accident + 30);
+  for (const [width, height] of [[844, 390], [640, 360], [390, 844]] as const) {
+    await app.page.setViewportSize({ width, height });
+    await app.screenshot(`hazard-passed-${width}`);
+    expect([width, await app.page.evaluate(covered), await app.page.evaluate(outOfReach)]).toEqual([width, [], []]);
+  }
+  expect(await card.innerText()).toMatch(/ACCIDENT\s+Is it still there\?/);
+
+  // Without a connection the vote waits, also through the end of the page.
+  await app.page.context().setOffline(true);
   await card.getByText('STILL THERE').tap();
+  await app.until(async () => /sent later/.test(await app.page.innerText('#kt-toast')));
+  await app.page.context().setOffline(false);
+  const votes = () => app.backend.faults.received.filter(({ path }) => path.endsWith('/confirm'));
+  expect(votes()).toEqual([]);
   await app.open('/kt2');
-  expect((await untilAsked()).heard.filter(({ text }) => /reported ahead/.test(text))).toEqual([]);
+  await app.until(() => votes().length);
+  expect(votes()[0]!.body).toMatchObject({ ageMs: expect.any(Number) });
+
+  await driveTo(flood + 400);
+  expect(heard).toEqual([
+    'Accident reported ahead.',
+    expect.stringMatching(/^Accident in \d+ feet\.$/),
+    'Flooding reported ahead.',
+    expect.stringMatching(/^Flooding in \d+ feet\.$/),
+  ]);
+  for (const { metres, text } of seen.filter((one) => /AHEAD/.test(one.text))) {
+    const [name, place] = metres < accident ? ['ACCIDENT', accident] : ['FLOODING', flood];
+    expect(text).toContain(name);
+    expect(Math.abs(metresOn(text) - (place - metres))).toBeLessThan(120);
+  }
 });
 
-test('what lies on the way comes one by one, far ahead and again before the driver is there, unless hazard alerts are off', async ({ app }) => {
-  const [route] = await app.routes(HOME, WORK);
-  const line = route!.geometry!.coordinates!;
-  const track = driveAlong(route!);
-  const start = async () => {
-    await app.open('/kt2');
-    await app.drive(track.slice(0, 3));
-    await app.page.evaluate((place) => void window.KT2!.searchExecuteAutoNav!({ ...place, name: 'Work', address: '' }), WORK);
-    await app.until(() => app.page.evaluate(() => window.KT2!.routeGet!().active));
-  };
-  await report(app, 'pothole', line[Math.floor(line.length / 3)]!);
-  // From the main pages, which have more types.
-  await report(app, 'stalled_vehicle', line[Math.floor(line.length / 2)]!);
-  // By somebody who came towards the driver, and in the next street.
-  await report(app, 'accident', line[Math.floor(line.length / 3)]!, 87);
-  const [lng, lat] = line[Math.floor(line.length / 4)]!;
-  await report(app, 'fire', [lng, lat + 0.0012]);
-  const warnings = (heard: Array<{ text: string }>) => heard.map(({ text }) => text).filter((text) => /reported ahead/.test(text));
-
-  await start();
-  let most = 0;
-  const cards = app.page.locator('.kt-hazard-alert');
-  const { heard } = await app.drive(track.slice(3, 200), { each: async () => void (most = Math.max(most, await cards.count())) });
-  expect(warnings(heard)).toEqual(['Pothole', 'Disabled Vehicle', 'Pothole', 'Disabled Vehicle'].map((hazard) => `${hazard} reported ahead.`));
-  expect(most).toBe(1);
-
-  await app.store('kt_settings', { announce_traffic: false });
-  await start();
-  expect(warnings((await app.drive(track.slice(3, 50))).heard)).toEqual([]);
-});
-
-test('a driver who has said that a hazard is gone is not told of it again', async ({ app }) => {
-  const [route] = await app.routes(HOME, WORK);
-  const track = driveAlong(route!).slice(0, 50);
-  await report(app, 'pothole', route!.geometry!.coordinates![Math.floor(route!.geometry!.coordinates!.length / 3)]!);
+test('no hazard is told of while hazard alerts are off, nor one that the driver has said to be gone', async ({ app }) => {
+  const { track, at, length } = await startRoute(app);
+  await report(app, 'pothole', at(length / 3));
   const card = app.page.locator('.kt-hazard-alert');
   const drive = async () => {
-    await app.store('kt_route_state', { active: true, destination: WORK, selectedRoute: route });
+    await startRoute(app);
     await app.open('/kt2');
-    await app.drive(track, { each: async () => !(await card.isVisible()) });
+    await app.drive(track.slice(0, 50), { each: async () => !(await card.isVisible()) });
     return card.isVisible();
   };
+  await app.store('kt_settings', { announce_traffic: false });
+  expect(await drive()).toBe(false);
+  await app.store('kt_settings', {});
   expect(await drive()).toBe(true);
+  await app.page.route('**/dismiss', (route) => route.fulfill({ json: { ok: true } }));
   await card.getByText('CLEARED').tap();
+  await app.until(async () => (await app.page.innerText('#kt-toast')) === 'Pothole marked cleared');
   expect(await drive()).toBe(false);
 });

@@ -25,25 +25,30 @@ test('messages open only behind the passphrase, spoken or typed', async ({ app }
   await page.tap('[data-action="message-center-close"]');
 
   await page.getByText('Messaging Center').first().tap();
-  await app.pass(4);
+  await app.pass(8);
   await app.phone.say('close sesame');
   await app.until(() => overlay.locator('input').isVisible());
   expect(await center.isVisible()).toBe(false);
   await overlay.getByText('Cancel').tap();
 
   await page.getByText('Messaging Center').first().tap();
-  await app.pass(4);
+  await app.pass(8);
   await app.phone.say('Open Sesame');
   await app.until(() => center.isVisible());
   await app.screenshot('one-page-messages');
 });
 
-test('each switch does what it says', async ({ app }) => {
+test('each switch and slider does what it says', async ({ app }) => {
   const [route] = await app.routes(HERE, WORK);
   await app.open('/kt2');
   await app.drive(standAt(HERE, 2));
   await open(app, 'settings');
   await app.screenshot('one-page-settings');
+  const settings = await app.page.evaluate(() => {
+    const { settings } = window.KT2 as { settings: { get(key: string): unknown; getDrivePrefs(): object } };
+    return [settings.get('units'), settings.getDrivePrefs()];
+  });
+  expect(settings).toEqual(['MPH', { avoid_highways: false, avoid_tolls: false, prefer_scenic: false, avoid_traffic: false }]);
   const box = (name: string) => app.page.locator(`.kt-screen input[data-setting="${name}"]`);
   expect(await box('voice_guidance').isChecked()).toBe(true);
   expect(await box('passive_listening').isChecked()).toBe(false);
@@ -51,6 +56,12 @@ test('each switch does what it says', async ({ app }) => {
   expect(await app.page.evaluate(() => window.KT2!.eyeListeningStatus!().enabled)).toBe(true);
   await box('passive_listening').tap();
   expect(await box('passive_listening').isChecked()).toBe(false);
+  await app.page.evaluate(() => {
+    document.body.insertAdjacentHTML('beforeend', '<label id="row">HUD Brightness <input type="range" value="40" /></label>');
+    document.querySelector('#row input')!.dispatchEvent(new Event('input', { bubbles: true }));
+    document.querySelector('#row')!.remove();
+  });
+  expect(await app.stored('kt2.full.settings.v1')).toMatchObject({ hudBrightness: 40 });
   await box('voice_guidance').tap();
   await box('avoid_highways').tap();
   expect(await app.stored('kt2.navigation.settings.v1')).toMatchObject({ avoidHighways: true });
@@ -151,6 +162,25 @@ test('the camera that waits for reports goes off with its switch', async ({ app 
   expect(await box.isChecked()).toBe(false);
 });
 
+test('the profile shows whom the driver trusts, as the phone knows them, and keeps how to reach the driver', async ({ app }) => {
+  const mary = { name: 'Mary McDonald', tel: ['+44 20 7946 0958'], email: [] };
+  await app.store('kt_synced_contacts', [mary, { name: 'Ann Lee', tel: ['6175550123'], email: [] }]);
+  await app.store('kt_trusted_contacts', ['mary mcdonald::442079460958']);
+  await app.open('/kt2');
+  await open(app, 'profile');
+  const summary = app.page.locator('#kt-trusted-summary-list');
+  expect(await app.page.evaluate(() => (window.KT2 as { getTrustedContacts?: () => object }).getTrustedContacts!())).toEqual([mary]);
+  expect(await summary.innerText()).toMatch(/Mary McDonald\s+\+44 20 7946 0958/);
+  await app.page.getByText('Choose whom to trust').tap();
+  await app.page.locator('#kt-profile-contact-list >> text=Trust').nth(1).tap();
+  expect(await summary.innerText()).toContain('Ann Lee');
+  expect(await app.page.textContent('#kt-contacts-summary-meta')).toBe('2 contacts synced · 2 trusted');
+  await app.page.getByLabel('Phone', { exact: true }).fill('617 555 0100');
+  await app.screenshot('one-page-profile-contacts');
+  await app.open('/kt2');
+  expect(await app.page.getByLabel('Phone', { exact: true }).inputValue()).toBe('617 555 0100');
+});
+
 test('the Sync Center knows of contacts from other screens, and tries again at a tap', async ({ app }) => {
   await app.store('kt_synced_contacts', [{ name: 'Ann Lee', tel: ['6175550123'], email: [] }]);
   await app.open('/kt2');
@@ -159,7 +189,7 @@ test('the Sync Center knows of contacts from other screens, and tries again at a
   const card = (name: string) => app.page.locator('.kt-sync-card', { hasText: name });
   expect(await card('Phone contacts').textContent()).toMatch(/Enabled\s+Connected/);
   await card('Korvel Room').locator('.kt-sync-body').tap();
-  await app.until(async () => (await told(app)) === 'Korvel Room sync failed');
+  await app.until(async () => (await told(app)) === 'Korvel Room sync failed: no account is linked. Sign in there first.');
   expect(await card('Korvel Room').textContent()).toMatch(/Enabled\s+Not connected\s+Last sync: Never/);
 });
 
@@ -229,7 +259,8 @@ test('places of the driver’s other phones stay when one is added here, and can
       },
       [path, places] as const,
     );
-  const kept = async () => (await asOther('profile')).savedPlaces.map(({ name }: { name: string }) => name);
+  /** Null without an answer. */
+  const kept = async () => (await asOther('profile')).savedPlaces?.map(({ name }: { name: string }) => name) ?? null;
   const shown = () => page.locator('.kt-profile-saved-card-name').allTextContents();
   const add = async (name: string) => {
     await page.tap('[data-action="profile-edit"]');
@@ -247,11 +278,12 @@ test('places of the driver’s other phones stay when one is added here, and can
   await expect.poll(kept).toEqual(['Gym', 'Cabin']);
 
   // Without a connection, too, until there is one.
-  backend.faults.set('/user/', { status: 503 });
+  for (const path of ['profile', 'saved-places']) backend.faults.set(`/user/${path}`, { status: 503 });
   await page.tap('[aria-label="Change Cabin"]');
   await page.tap('#kt-sp-remove');
   await add('Pool');
   await app.pass(1);
+  expect(await kept()).toBeNull();
   backend.faults.clear();
   await open(app, 'map');
   await open(app, 'profile');
@@ -260,9 +292,16 @@ test('places of the driver’s other phones stay when one is added here, and can
   await app.screenshot('one-page-places');
 });
 
-test('cleared data is gone from the screen, too', async ({ app }) => {
+test('a panel shows harmless markup, and cleared data is gone from the screen, too', async ({ app }) => {
   await app.store('kt_night_mode', 'day');
   await app.open('/kt2');
+  await app.page.evaluate(() => {
+    const markup = '<h2>Hello</h2><img src="x" onerror="alert(1)"><p onclick="alert(1)">You &amp; me<script>alert(1)</script></p><a href="javascript:alert(1)">there</a>';
+    (window.KT2 as { showInlinePanel?: (id: string, title: string, body: string) => void }).showInlinePanel!('x', 'News', markup);
+  });
+  const panel = app.page.locator('#kt-inline-panel .kt-page');
+  expect((await panel.innerHTML()).replace(/<!--.*?-->/g, '')).toBe('<h2>Hello</h2><p>You &amp; me</p><a>there</a>');
+  await app.page.tap('#kt-inline-panel [data-back]');
   await open(app, 'settings');
   const mode = () => app.page.textContent('[data-night-mode-label]');
   expect(await mode()).toBe('Day ›');
@@ -270,9 +309,10 @@ test('cleared data is gone from the screen, too', async ({ app }) => {
   await app.page.tap('#kt-clear-data-btn');
   expect(app.dialogs.texts.at(-1)).toContain('Nothing brings your places, vehicles, drives and profile back unless you sign in first.');
   await app.store('kt_user_profile', { signedIn: true });
+  await app.store('kt_saved_places', [{ id: 'place_1', name: 'Gym' }]);
   app.dialogs.answer(true);
   await app.page.tap('#kt-clear-data-btn');
-  expect(app.dialogs.texts.at(-1)).toContain('Signing in again brings your places');
+  expect(app.dialogs.texts.at(-1)).toMatch(/Signing in again brings your places.*, but not what hasn't been sent yet: 1 saved place\.$/);
   const fresh = app.page.waitForEvent('load');
   await app.pass(2);
   await fresh;

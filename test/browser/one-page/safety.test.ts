@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import { controlsAround } from '../../../backend/world/controls.ts';
 import { lineOf } from '../../../lib/route/route-line.ts';
 import { progressOn } from '../../../lib/route/route-progress.ts';
-import { driveAlong, test } from '../../kit/test.ts';
+import { driveAlong, standAt, test } from '../../kit/test.ts';
 
 const home = { lat: 42.3601, lng: -71.0589 };
 const work = { lat: 42.3488, lng: -71.0852 };
@@ -35,8 +35,11 @@ test('a traffic stop is recorded at the first touch, stays on the phone and play
   await app.screenshot('one-page-recording');
 });
 
-test('a traffic stop takes the only camera from the view of the road, and records again after a call', async ({ app }) => {
+test('a traffic stop takes the only camera from the view of the road, goes on after a call, and is silent beside the officer', async ({ app }) => {
+  const [route] = await app.routes(home, work);
+  const track = driveAlong(route!);
   await app.open('/kt2');
+  await app.drive(standAt(track[0]!, 3));
   await app.page.evaluate(() => {
     const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
     let using: MediaStreamTrack[] = [];
@@ -56,11 +59,23 @@ test('a traffic stop takes the only camera from the view of the road, and record
   const video = app.page.locator('#kt-safety-video');
   expect(await video.isVisible()).toBe(true);
 
+  const isLive = () => video.evaluate((element: HTMLVideoElement) => (element.srcObject as MediaStream).active);
+  await app.page.tap('#kt-safety-hide-btn');
+  await app.pass(6);
   await video.evaluate((element: HTMLVideoElement) => {
     for (const track of (element.srcObject as MediaStream).getTracks()) track.stop();
   });
-  await app.until(() => times() === 2);
-  await app.page.tap('#kt-safety-end-preview-btn');
+  expect(await isLive()).toBe(false);
+  await app.until(isLive);
+  expect([times(), await video.isVisible()]).toEqual([1, false]);
+
+  await app.page.evaluate(() => window.ktSpeakOnce!('Turn left.', { isUrgent: true, anew: () => 'Now, turn left.' }));
+  await app.page.evaluate(() => void window.KT2!.eyeCommand!('how fast am I going'));
+  await app.pass(25);
+  expect(app.heard.at(-1)!.text).toContain('I am recording');
+  await app.drive(track.slice(0, 12));
+  expect(app.heard.map(({ text }) => text)).toContain('Now, turn left.');
+  await app.page.tap('#kt-safety-end-btn');
   await app.until(seesRoad);
 });
 
@@ -69,7 +84,7 @@ test('without a camera the sound is recorded, and an officer who forbids it only
   await app.open('/kt2');
   await app.page.evaluate(() => void window.KT2!.eyeCommand!('I am being pulled over'));
   await app.until(() => app.heard.some(({ text }) => text.includes('I am recording')));
-  await app.pass(6);
+  await app.pass(9);
   await app.phone.say('Stop recording, please');
   await app.until(() => app.page.evaluate(() => document.body.classList.contains('kt-discrete-mode')));
   // A recorder keeps real time.

@@ -1,0 +1,31 @@
+import type { Map as MapInstance } from 'maplibre-gl';
+import { isNight } from '../lib/night.ts';
+import { outside } from './addresses.ts';
+import { readNightMode } from './records/shell-settings.ts';
+
+const CHECK_EVERY_MS = 60_000;
+
+/** The free base map as it reads best now: light by day, dark by night. */
+export const freeMapStyle = () => (isNight(readNightMode(), new Date().getHours()) ? outside.nightMapStyle : outside.mapStyle);
+
+/** Each map with the free style that it showed last. */
+const maps = new Map<MapInstance, string>();
+
+/** A vendor's map comes as pictures. */
+const isFree = (map: MapInstance) => Object.values(map.getStyle()?.sources ?? {}).some(({ type }) => type === 'vector');
+
+/** Changes the free base map when day and night change, by the clock or by the driver's choice. */
+export function followLight(): void {
+  const wanted = freeMapStyle();
+  for (const [map, shown] of maps) {
+    if (shown === wanted || !isFree(map)) continue;
+    maps.set(map, wanted);
+    // Never a patch of the old style, so that everyone hears that a new one has loaded.
+    map.setStyle(wanted, { diff: false });
+  }
+}
+
+export function keepInLight(map: MapInstance): void {
+  if (maps.size === 0) setInterval(followLight, CHECK_EVERY_MS);
+  maps.set(map, freeMapStyle());
+}

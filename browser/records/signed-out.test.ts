@@ -1,0 +1,70 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { noteSignedIn, noteSignedOut } from './signed-out.ts';
+import { markProfileUnsent, sendUnsentProfile } from './unsent-profile.ts';
+
+const stored = new Map<string, string>();
+const keep = (records: Record<string, unknown>) => {
+  for (const [key, value] of Object.entries(records)) stored.set(key, JSON.stringify(value));
+};
+const kept = (key: string) => JSON.parse(stored.get(key) ?? 'null') as unknown;
+let room = Infinity;
+
+beforeEach(() => {
+  stored.clear();
+  room = Infinity;
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem(key: string, text: string) {
+      const others = [...stored].filter(([other]) => other !== key).flat().join('').length;
+      if (others + key.length + text.length > room) throw new Error('full');
+      stored.set(key, text);
+    },
+    removeItem: (key: string) => stored.delete(key),
+    key: (index: number) => [...stored.keys()][index],
+    get length() {
+      return stored.size;
+    },
+  });
+});
+
+const RECORDS = {
+  kt_user_profile: { displayName: 'Ada', email: 'ada@example.com', signedIn: true },
+  kt_user_profile_v1: { displayName: 'Ada', email: 'ada@example.com', phone: '617 555 0100' },
+  kt_saved_places: [{ id: 'home', address: '1 Elm Street' }],
+  'kt2.savedPlaces': [{ id: 'home', address: '1 Elm Street' }],
+  kt_recent_searches_v2: [{ name: 'Elm Street Clinic' }],
+  kt_synced_contacts: [{ name: 'Ben', tel: ['617 555 0101'] }],
+  kt_nav_settings_v1: { avoidHighways: true },
+};
+
+test.each([Infinity, 900])('a phone that is signed out shows nothing private on any page until its driver is back, with room for %s letters', (letters) => {
+  keep(RECORDS);
+  room = letters;
+  expect([noteSignedOut(), noteSignedOut()]).toEqual([true, false]);
+  const shown = [...stored].filter(([key]) => !key.startsWith('kt_until_sign_in:'));
+  expect(JSON.stringify(shown)).not.toMatch(/@|617|Elm|Ben/);
+  expect(kept('kt_nav_settings_v1')).toEqual({ avoidHighways: true });
+  expect(kept('kt_user_profile')).toMatchObject({ displayName: 'Ada', signedIn: false, wasSignedIn: true });
+
+  room = Infinity;
+  keep({ kt_recent_searches_v2: [{ name: 'Pool' }], kt_user_profile: { displayName: 'Ada', email: '', signedIn: true } });
+  noteSignedIn();
+  expect(kept('kt_recent_searches_v2')).toEqual([{ name: 'Pool' }, { name: 'Elm Street Clinic' }]);
+  expect(kept('kt_saved_places')).toEqual(RECORDS.kt_saved_places);
+  expect(kept('kt_user_profile_v1')).toMatchObject(RECORDS.kt_user_profile_v1);
+  expect([...stored.keys()].join()).not.toContain('kt_until_sign_in');
+});
+
+test('each change of a profile says how long it has waited', async () => {
+  vi.useFakeTimers({ now: 1_766_534_400_000 });
+  keep({ kt_user_profile: { bio: 'Slowly', avatar: 'new', phone: '617' } });
+  markProfileUnsent(['bio', 'avatar']);
+  vi.advanceTimersByTime(60_000);
+  markProfileUnsent(['avatar']);
+  vi.advanceTimersByTime(1000);
+  const sent: object[] = [];
+  expect(await sendUnsentProfile(async (changes) => sent.push(changes))).toBe(true);
+  expect(sent).toEqual([{ bio: 'Slowly', unsentFor: 61_000 }, { avatar: 'new', unsentFor: 1000 }]);
+  expect(stored.has('kt_profile_unsent')).toBe(false);
+  vi.useRealTimers();
+});

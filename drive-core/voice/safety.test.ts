@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+import { isSafetyPhrase } from './safety.ts';
+
+test.each([
+  ['Help me!', true],
+  ['Hey, Korvel, please help me now.', true],
+  ['pull over, Korvel Eye', true],
+  ['I am being followed', true],
+  ['Where can I pull over?', false],
+  ['Help me find coffee', false],
+  ['Korvel', false],
+])('"%s" silences the page for good: %s', (heard, silences) => {
+  expect(isSafetyPhrase(heard)).toBe(silences);
+});

@@ -1,0 +1,27 @@
+import { withoutWakeWords } from './wake-words.ts';
+
+const OPENING = /^(?:\W+|(?:hey|ok|okay|so|and|well)\b)+/;
+const ASKING =
+  /^(?:is|isn't|are|aren't|was|were|am|do|does|did|has|have|can|could|would|will|should|how|what|where|when|why|which|who|any|anything|anybody|anyone)\b|\b(?:if|whether) there\b|\?$/;
+/** In the words of a question, but it wants something done. */
+const WISH =
+  /^(?:(?:can|could|would|will) you (?!see|tell|hear|know|say|describe|explain|look|check)|(?:(?:can|could) (?:we|i) |let's |help me )?(?:report|record|capture|mark|take|make|create|post|publish|go|drive|get|navigate|route)\b)/;
+
+/** Whoever asks for something on the road knows no more of it than the Eye does, and has nothing to report. */
+export function isQuestion(said: string): boolean {
+  const text = withoutWakeWords(said).replaceAll('’', "'").replace(OPENING, '').replace(/\s+/g, ' ');
+  return ASKING.test(text) && !WISH.test(text);
+}
+
+/** The place of which a driver asks how far it is, or how long it takes there; null when they mean their own way. */
+export function farPlace(question: string): string | null {
+  const asked = question.toLowerCase().replace(/[^\w\s&']/g, ' ').replace(/\s+/g, ' ').trim();
+  const [, there, named] =
+    /\bhow (?:far|long|many (?:miles|minutes))\b.*?\b(?:to|until|till) (?:(?:get|drive|go|reach) (?:to )?)?(.+)$|\bhow far (?:away )?(?:is|are) (.+)$/.exec(asked) ?? [];
+  const name = (there ?? named ?? '').replace(/^(?:(?:the|my|our|an?|nearest|closest|next) )+/, '').replace(/ (?:from here|away|now)$/, '');
+  return !name || /^(?:it|that|we|i|get|go|drive|there|here|away|destination|next|turn|exit|end|route|arriv\w*)\b/.test(name) ? null : name;
+}
+
+/** Said of an accident of one's own, not of one that was seen. */
+export const NEEDS_HELP =
+  /\b(?:i|we)(?:'ve| have)?(?: just)? (?:(?:had|been in|got in|got into) an? (?:bad )?(?:accident|crash|wreck|collision)|crashed)\b|\b(?:hurt|bleeding|ambulance)\b/i;

@@ -1,0 +1,70 @@
+import { askAsDriver } from '../../browser/driver-requests.ts';
+import { kt2 } from '../../browser/kt2.ts';
+import { deviceStore } from '../../browser/storage.ts';
+
+export interface HazardVote {
+  id: string;
+  choice: 'confirm' | 'dismiss';
+  /** When the driver was there, in ms. */
+  at: number;
+}
+
+const KEY = 'kt_hazard_votes';
+/** By then a hazard that nobody confirms is gone. */
+const WORTH_SENDING_MS = 6 * 3_600_000;
+const TRY_AGAIN_MS = 30_000;
+const ANSWER_WITHIN_MS = 10_000;
+
+const unsent = () => deviceStore.readJson<HazardVote[]>(KEY) ?? [];
+const keep = (votes: HazardVote[]) => void (votes.length ? deviceStore.writeJson(KEY, votes) : deviceStore.remove(KEY));
+
+interface Reply {
+  ok?: boolean;
+  error?: string;
+}
+
+/** Rejects when the backend couldn't be asked, and the vote is worth another try. */
+async function send({ id, choice, at }: HazardVote): Promise<Reply | null> {
+  const ageMs = Date.now() - at;
+  const vote = { method: 'POST', cache: 'no-store', timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true, ...(ageMs > 1000 && { body: { ageMs } }) } as const;
+  return askAsDriver<Reply | null>(`reports/${encodeURIComponent(id)}/${choice}`, vote);
+}
+
+/** Tells the driver what has become of the vote: it counts, it is kept for later, or it doesn't count. */
+export async function vote(choice: HazardVote['choice'], id: string, counted: string): Promise<void> {
+  const given: HazardVote = { id, choice, at: Date.now() };
+  try {
+    const reply = await send(given);
+    if (reply?.ok === true) return kt2().hudShowToast?.(counted);
+    kt2().hudShowToast?.(reply?.error === 'drive_first' ? 'Your votes count after your first drive.' : "Your vote wasn't taken.");
+  } catch (error) {
+    console.warn('[HazardNearby] Confirm failed:', error instanceof Error ? error.message : error);
+    keep([...unsent().filter((other) => other.id !== id), given]);
+    kt2().hudShowToast?.('No connection. Your vote is sent later.');
+  }
+}
+
+let isSending = false;
+
+async function sendKept(): Promise<void> {
+  if (isSending || !unsent().length) return;
+  isSending = true;
+  try {
+    for (const kept of unsent()) {
+      if (Date.now() - kept.at < WORTH_SENDING_MS) await send(kept);
+      // The driver may have voted again meanwhile.
+      keep(unsent().filter(({ id, at }) => id !== kept.id || at !== kept.at));
+    }
+  } catch {
+    // The next try comes by itself.
+  } finally {
+    isSending = false;
+  }
+}
+
+/** Sends what a phone without a connection has kept, also from before it closed the page. */
+export function installHazardVotes(): void {
+  window.addEventListener('online', () => void sendKept());
+  setInterval(() => void sendKept(), TRY_AGAIN_MS);
+  void sendKept();
+}
