@@ -1,5 +1,6 @@
 import { byId } from '../../browser/dom.ts';
 import { WEAK_GPS } from '../../lib/distance-text.ts';
+import { drive } from '../state/drive.ts';
 
 const TEXTS: Record<string, string | undefined> = {
   acquiring: '📍 Acquiring GPS…',
@@ -16,7 +17,8 @@ export function installPositionNotice(): void {
     const notice = byId('ktAcquiring');
     if (!notice) return;
     const { status, accuracy } = owner.getState();
-    const text = TEXTS[status] ?? ((accuracy ?? 0) > WEAK_M ? `📍 ${WEAK_GPS}` : undefined);
+    const isReadAbove = drive.place?.weakSignal?.atLeastM != null;
+    const text = TEXTS[status] ?? ((accuracy ?? 0) > WEAK_M && !isReadAbove ? `📍 ${WEAK_GPS}` : undefined);
     notice.hidden = !text;
     if (text) notice.textContent = text;
   });
