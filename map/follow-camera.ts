@@ -21,6 +21,9 @@ const LOW_SCREEN = 560;
 let place: [x: number, y: number] | undefined;
 const offset = () => (place ??= placeOnScreen(window.innerWidth, window.innerHeight));
 
+/** From here on the course tells where the car points. */
+const DRIVING_MPH = 4;
+
 export interface CameraMove {
   center: LngLat;
   bearing: number;
@@ -41,7 +44,7 @@ export function nextCameraMove(
   mph: number,
   heading: number,
 ): CameraMove | null {
-  const bearing = Number.isFinite(heading) && mph >= 4 ? heading : last.bearing || compass || 0;
+  const bearing = Number.isFinite(heading) && mph >= DRIVING_MPH ? heading : last.bearing || compass || 0;
   // Flat and without narrowing towards the poles: the dead bands only need to be cheap.
   const moved = last.at
     ? Math.hypot(at[1] - last.at[1], at[0] - last.at[0]) * METRES_PER_DEGREE
@@ -71,6 +74,7 @@ export function onGpsTick(lat: number, lng: number, mph: number, heading: number
 
 export function showDriver(lat: number, lng: number, mph: number, heading: number): void {
   const state = pageState();
+  if (mph >= DRIVING_MPH) state.facesWay = false;
   if (mph >= 3 && Number.isFinite(heading)) state._lastMarkerBearing = heading;
   updateMarker(lng, lat, state._lastMarkerBearing);
 
@@ -81,6 +85,22 @@ export function showDriver(lat: number, lng: number, mph: number, heading: numbe
   state._lastEasePos = move.center;
   state._lastEaseBearing = move.bearing;
   state.map.easeTo({ ...move, pitch: PITCH, offset: offset() });
+}
+
+/**
+ * Turns the map so that the way ahead leads up, for a driver who stands: with no course of their own yet, their arrow points
+ * that way, too. It stays so until they move.
+ */
+export function faceWay(bearing: number): void {
+  const state = pageState();
+  // 0 would count as none.
+  state.facesWay = true;
+  state._lastEaseBearing = bearing || 360;
+  state._lastMarkerBearing ??= bearing;
+  const at = shownPlace();
+  if (!at) return;
+  updateMarker(at[0], at[1], state._lastMarkerBearing);
+  if (state.followUser) state.map?.easeTo({ center: at, zoom: 17, pitch: PITCH, bearing, offset: offset(), duration: 600 });
 }
 
 /** On a screen of another size the driver has another place, and who stands gets no move that would lead there. */

@@ -1,6 +1,6 @@
 import { kt2 } from '../browser/kt2.ts';
 import { storedRoute } from '../browser/records/route-store.ts';
-import { guessedPlace } from '../browser/weak-signal.ts';
+import { guessedPlace, latestPlace } from '../browser/weak-signal.ts';
 import { distanceBetween, hasPosition, isPosition, type LatLng, pointAt } from '../lib/geo.ts';
 import { type AnyFix, mphOf, SHARP_M } from '../lib/gps-fix.ts';
 import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/route/reroute-controller.ts';
@@ -137,7 +137,7 @@ export function installReroute(isVoiceOn = () => true): void {
         if (!isStillBoundFor(destination)) return undefined;
         const newRoute = fromDriver(answer, origin);
         // The next question begins as much farther ahead.
-        if (hasLeft(newRoute.geometry, fix, kt2().newestReading ?? kt2().gpsPosition)) return undefined;
+        if (hasLeft(newRoute.geometry, fix, latestPlace())) return undefined;
         if (trigger === BY_DRIVER && keepsTo(newRoute.geometry, route.routeGeometry)) return 'same';
         if (!kt2().routeSwapRoute?.({ routes: [newRoute], code: 'Ok' }, `silent_${trigger.toLowerCase()}`)) return undefined;
         quietly(() => kt2().routeSetDestination?.(destination));

@@ -52,7 +52,7 @@ export function drawRouteLine(map: MapInstance, points: LngLat[]): void {
 const PIN_SIZE = { width: 48, height: 64 };
 
 /** Marks where the route ends. */
-function drawPin(map: MapInstance, points: LngLat[]): void {
+export function drawPin(map: MapInstance, points: LngLat[]): void {
   const end = points.findLast(isPosition);
   const source = map.getSource<GeoJSONSource>(PIN);
   const image = source ? undefined : pinImage();
@@ -85,7 +85,14 @@ function pinImage(): ImageData | undefined {
   return pen.getImageData(0, 0, width, height);
 }
 
+function erase(map: MapInstance | null | undefined, layers: string[], source: string): void {
+  for (const layer of layers) if (map?.getLayer(layer)) map.removeLayer(layer);
+  if (map?.getSource(source)) map.removeSource(source);
+}
+
+export const erasePin = (map: MapInstance | null | undefined) => erase(map, [PIN], PIN);
+
 export function eraseRoute(map: MapInstance | null | undefined): void {
-  for (const layer of [PIN, LINE, GLOW]) if (map?.getLayer(layer)) map.removeLayer(layer);
-  for (const source of [PIN, SOURCE]) if (map?.getSource(source)) map.removeSource(source);
+  erasePin(map);
+  erase(map, [LINE, GLOW], SOURCE);
 }

@@ -1,5 +1,7 @@
 /** Without a fix for so long, nobody knows how fast the driver is. */
 const UNKNOWN_AFTER_MS = 12_000;
+/** A phone that stands may say nothing more, or drive off in a tunnel. */
+const UNKNOWN_STANDING_MS = 30_000;
 
 let forgetting: ReturnType<typeof setTimeout> | undefined;
 
@@ -12,5 +14,5 @@ export function showSpeed(display: Element | null, mph: number | null): void {
     return;
   }
   display.textContent = String(Math.round(mph));
-  forgetting = setTimeout(() => (display.textContent = '--'), UNKNOWN_AFTER_MS);
+  forgetting = setTimeout(() => (display.textContent = '--'), mph > 0 ? UNKNOWN_AFTER_MS : UNKNOWN_STANDING_MS);
 }

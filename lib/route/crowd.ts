@@ -75,7 +75,7 @@ const CELL_M = 5;
 const CORNER_CELLS = 2;
 const DRIVING_MPH = 3.4;
 /** A phone that is wrong stays wrong for a while, so that each reading alone says little. */
-const SAME_PLACE_S = 20;
+const SAME_PLACE_S = 30;
 const SAME_COURSE_S = 5;
 const COURSE_DEG = 25;
 /** Beyond that a reading counts no more than others. */

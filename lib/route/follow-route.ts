@@ -24,6 +24,7 @@ export type Progress = Required<
     | 'speedMph'
     | 'weakSignal'
     | '_whereabouts'
+    | '_heldStep'
     | '_turnCompletedAt'
     | '_secsSinceTurn'
     | '_arrivalFired'
@@ -38,6 +39,7 @@ export const atStart = (): Omit<Progress, 'lastTick'> => ({
   weakSignal: null,
   speedMph: 0,
   _whereabouts: null,
+  _heldStep: 0,
   _turnCompletedAt: null,
   _secsSinceTurn: Number.POSITIVE_INFINITY,
   _arrivalFired: false,
@@ -66,7 +68,7 @@ function followFix(route: FollowedRoute, before: Progress, fix: Position, now: n
   if (isOnLine) {
     progress._lastRouteProgressM = along;
     progress._lastProjTickAt = now;
-    const next = nextManeuver(route, before.stepIndex, { atLeast: along, atMost: along }, behindFrom(fix));
+    const next = Math.max(before._heldStep, nextManeuver(route, before.stepIndex, { atLeast: along, atMost: along }, behindFrom(fix)));
     progress.stepIndex = beyondNames(route, isUnderWay(place, fix) ? beyondStart(route, next) : next);
     if (progress.stepIndex > before.stepIndex && before._lastRouteProgressM !== null) progress._turnCompletedAt = now;
   }
@@ -99,7 +101,7 @@ function followWeak(route: FollowedRoute, before: Progress, reading: Position | 
   const progress: Progress = { ...before, lastTick: now, speedMph: mph, _whereabouts: found };
   progress._lastRouteProgressM = Math.max(0, likeliest);
   progress._lastProjTickAt = now;
-  const next = nextManeuver(route, before.stepIndex, { atLeast: likeliest, atMost: to }, PAST_M);
+  const next = Math.max(before._heldStep, nextManeuver(route, before.stepIndex, { atLeast: likeliest, atMost: to }, PAST_M));
   progress.stepIndex = beyondNames(route, mph >= MOVING_MPH ? beyondStart(route, next) : next);
   if (progress.stepIndex > before.stepIndex) progress._turnCompletedAt = now;
   progress._secsSinceTurn = secondsSinceTurn(progress, now);

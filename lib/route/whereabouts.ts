@@ -28,9 +28,9 @@ export function around(along: number, metres: number, mph: number, at: number): 
 
 /** So badly a reading may always fit. */
 const USUAL = 0.25;
-const ASTRAY = 3;
+const ASTRAY = 5;
 /** Who comes back to the route is soon believed. */
-const MOST_MISFIT = 5;
+const MOST_MISFIT = 7;
 
 const STEP_S = 2;
 const MOST_STEPS = 60;

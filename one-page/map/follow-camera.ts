@@ -6,6 +6,7 @@ import { deviceStore } from '../../browser/storage.ts';
 import { guessedPlace } from '../../browser/weak-signal.ts';
 import { hasPosition } from '../../lib/geo.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
+import { pointAlong } from '../../lib/route/route-progress.ts';
 import { atRest, cameraCenterForGps, type Chase, type DriverFix, expectedPlace, glide, hasArrived, PROFILES, takeFix, travelModeOf } from './chase-view.ts';
 import { placeDriver } from './driver-mark.ts';
 import { whenMapExists } from './page-map.ts';
@@ -141,7 +142,13 @@ function setRouteMode(): void {
   isPaused = isLookingAround;
 }
 
+/** So far along it a line surely follows the road. */
+const FIRST_M = 15;
+
+/** The way ahead leads up for whoever hasn't driven yet: "Head straight" is there. */
 function startRouteMode(): void {
+  const points = kt2().routeGet?.().routeGeometry?.coordinates ?? [];
+  if (!chase.lastGoodBearing && points.length > 1) chase.lastGoodBearing = pointAlong(lineOf(points), FIRST_M).heading;
   isPaused = false;
   setRouteMode();
 }

@@ -1,6 +1,8 @@
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { guessedPlace } from '../../browser/weak-signal.ts';
+import { WEAK_GPS } from '../../lib/distance-text.ts';
 import { bannerInstruction } from '../../lib/route/maneuver-wording.ts';
 import { formatArrival, formatFtMi, formatMi, formatMin, progressPercent, shownManeuver } from './hud-figures.ts';
 
@@ -66,7 +68,8 @@ function showManeuver(): void {
     return;
   }
   write(isPast ? bannerInstruction({ name: kt2().currentRoadName }) : maneuver.instruction, { hud: 'maneuver-primary' });
-  write(route?.destination ? `toward ${route.destination.name}` : '', { hud: 'maneuver-secondary' });
+  const toward = route?.destination ? `toward ${route.destination.name}` : '';
+  write(guessedPlace()?.isWeak ? WEAK_GPS : toward, { hud: 'maneuver-secondary' });
   write(isPast ? '' : maneuver.isStart ? 'Start' : formatFtMi(maneuver.distance), { hud: 'maneuver-distance' });
   write(isPast ? '↑' : maneuver.icon, { hud: 'maneuver-icon' });
 }
