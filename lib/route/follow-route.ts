@@ -95,6 +95,9 @@ const WEAK_M = 30;
 
 /** A weak reading, or none. */
 function followWeak(route: FollowedRoute, before: Progress, reading: Position | null, now: number): { progress: Progress; arrived: boolean } {
+  // Whoever is parked at the start sets out with a reading.
+  const isParked = before.speedMph < MOVING_MPH && (before._lastRouteProgressM ?? 0) < SET_OUT_M;
+  if (!reading && isParked) return { progress: before, arrived: false };
   const last = before._whereabouts ?? whereSeen(route, before, reading, now);
   const found = goOn(route.line, last, reading && { heading: null, accuracy: 0, ts: now, ...reading }, usualMps(route, before), now);
   const { from, likeliest, to, mph } = found;
@@ -136,6 +139,7 @@ function whereSeen({ line }: FollowedRoute, { _lastRouteProgressM, _lastProjTick
   return _lastRouteProgressM === null ? around(0, accuracy, SETTING_OUT_MPH, now) : around(_lastRouteProgressM, SHARP_M / 2, speedMph, at);
 }
 
+const SET_OUT_M = 30;
 const SETTING_OUT_MPH = 9;
 const USUAL_MPS = 11;
 

@@ -39,7 +39,7 @@ const MOST_STEPS = 60;
 export function goOn(line: RouteLine, before: Whereabouts, reading: PhoneReading | null, usualMps: number, now: number): Whereabouts {
   const seconds = (now - before.at) / 1000;
   const steps = Math.min(MOST_STEPS, Math.ceil(seconds / STEP_S));
-  const told = reading?.speed == null ? null : reading.speed / MPH_PER_MPS;
+  const told = { mps: reading?.speed == null ? null : reading.speed / MPH_PER_MPS, isSilent: !reading };
   let { crowd, misfit } = before;
   for (let i = 0; i < steps; i += 1) crowd = driveOn(crowd, line, seconds / steps, told, usualMps);
   if (reading) {
