@@ -173,7 +173,7 @@ const FORGOTTEN_S = 120;
 function expectedPlace({ _lastRouteProgressM, _lastProjTickAt, _whereabouts }: Progress, { speed }: Position, now: number): Expected | null {
   const last = _lastRouteProgressM ?? 0;
   const seconds = _lastProjTickAt === null ? 1 : (now - _lastProjTickAt) / 1000;
-  if (seconds > FORGOTTEN_S) return null;
+  if (now - (_whereabouts?.seenAt ?? _lastProjTickAt ?? now) > FORGOTTEN_S * 1000) return null;
   const { from, to } = _whereabouts ?? { from: last, to: last };
   return { from: from - BACK_M, to: to + JITTER_M + FASTEST_MPS * seconds, along: last + ((speed ?? 0) / MPH_PER_MPS) * seconds };
 }

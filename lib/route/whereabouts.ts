@@ -13,6 +13,8 @@ export interface Whereabouts {
   /** The readings fit no place that the driver can have come to. */
   isAstray: boolean;
   at: number;
+  /** When the last reading came. */
+  seenAt: number;
   crowd: Crowd;
   /** How badly the last readings fitted. */
   misfit: number;
@@ -23,7 +25,7 @@ const SHARES = [0.05, 0.5, 0.95];
 
 export function around(along: number, metres: number, mph: number, at: number): Whereabouts {
   const crowd = crowdBetween(along - metres, along + metres, mph / MPH_PER_MPS);
-  return { from: along - metres, likeliest: along, to: along + metres, mph, isAstray: false, at, crowd, misfit: 0 };
+  return { from: along - metres, likeliest: along, to: along + metres, mph, isAstray: false, at, seenAt: at, crowd, misfit: 0 };
 }
 
 /** So badly a reading may always fit. */
@@ -51,7 +53,7 @@ export function goOn(line: RouteLine, before: Whereabouts, reading: PhoneReading
   const isAstray = misfit > ASTRAY;
   const elsewhere = isAstray && reading && placeElsewhere(line, reading, from, to);
   if (elsewhere) return around(elsewhere, 2 * reading.accuracy, reading.speed ?? usualMps * MPH_PER_MPS, now);
-  return { from, likeliest, to, mph: reading?.speed ?? mphOfCrowd(crowd), isAstray, at: now, crowd, misfit };
+  return { from, likeliest, to, mph: reading?.speed ?? mphOfCrowd(crowd), isAstray, at: now, seenAt: reading ? now : before.seenAt, crowd, misfit };
 }
 
 /** Another part of the line, to which the driver has found a shorter way. */
