@@ -17,7 +17,9 @@ export function placeOnScreen(width: number, height: number): [x: number, y: num
 }
 /** As in the page's style. */
 const LOW_SCREEN = 560;
-const offset = () => placeOnScreen(window.innerWidth, window.innerHeight);
+/** Kept until the size changes: asking for it lays the page out, which every position has just written to. */
+let place: [x: number, y: number] | undefined;
+const offset = () => (place ??= placeOnScreen(window.innerWidth, window.innerHeight));
 
 /** From here on the course tells where the car points. */
 const DRIVING_MPH = 4;
@@ -103,6 +105,7 @@ export function faceWay(bearing: number): void {
 
 /** On a screen of another size the driver has another place, and who stands gets no move that would lead there. */
 export function keepInPlace(): void {
+  place = undefined;
   const { map, followUser } = pageState();
   const at = shownPlace();
   // A move under way would lose its zoom and bearing.

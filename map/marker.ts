@@ -6,6 +6,8 @@ import { pageState } from './state.ts';
 const SOURCE = 'kt-user-pos';
 const GLOW = 'kt-marker-glow';
 const GLIDE_MS = 400;
+/** While the marker glides, each frame has every tile of the glow made anew: of these a screen shows few, and they are exact to a pixel. */
+const GLOW_ZOOM = 14;
 /** Degrees; a larger jump is cut, not animated. */
 const JUMP = 0.01;
 
@@ -38,7 +40,7 @@ export function addMarker(createMarker: (element: HTMLCanvasElement) => Marker):
   const { map } = state;
   if (!map) return;
   const at = state.userPos ?? [0, 0];
-  map.addSource(SOURCE, { type: 'geojson', data: point(at) });
+  map.addSource(SOURCE, { type: 'geojson', data: point(at), maxzoom: GLOW_ZOOM });
   map.addLayer({
     id: GLOW,
     type: 'circle',

@@ -1,4 +1,4 @@
-import { byId } from '../browser/dom.ts';
+import { byId, writeText } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { guidanceDistance, watchedDistance, WEAK_GPS } from '../lib/distance-text.ts';
 import type { GuidancePacket, GuidancePhase, GuidanceTick } from '../lib/route/guidance-packet.ts';
@@ -93,10 +93,7 @@ let counting: ReturnType<typeof setInterval> | undefined;
 let starting: ReturnType<typeof setTimeout> | undefined;
 let noting: ReturnType<typeof setTimeout> | undefined;
 
-function write(id: string, text: string): void {
-  const cell = byId(id);
-  if (cell) cell.textContent = text;
-}
+const write = (id: string, text: string) => writeText(byId(id), text);
 
 function show(arrow: string, instruction: string, distance = '', then = '', phase: GuidancePhase = 'commit'): void {
   const banner = byId('ktManeuverBanner');

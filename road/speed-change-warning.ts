@@ -1,14 +1,15 @@
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { nextTask } from '../browser/next-task.ts';
 import { say } from '../browser/page-voice.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { hasPosition } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
-import { lineOf } from '../lib/route/route-line.ts';
+import { lineOf, type RouteLine } from '../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../lib/route/route-progress.ts';
 import { ASKED_AHEAD, findLimit, type SpeedLimitReply } from '../lib/speed-limit.ts';
-import { distancePhrase, findBeginning, isChange, isHighSpeed, isTooLate, isTurnNear, pairGuard, samplesFor } from './speed-change.ts';
+import { distancePhrase, findBeginning, isChange, isHighSpeed, isTooLate, isTurnNear, type KnownLimit, limitOfStretch, pairGuard, samplesFor } from './speed-change.ts';
 
 export interface SpeedLimitChange {
   currentLimitMph: number;
@@ -29,6 +30,7 @@ const TRUSTED_MS = 120_000;
 let lastTickAt = 0;
 const pairs = pairGuard();
 const known = new Map<string, { mph: number; at: number }>();
+let onRoute: { line?: RouteLine; limits: KnownLimit[] } = { limits: [] };
 
 async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise<void> {
   const now = Date.now();
@@ -38,6 +40,7 @@ async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise
   const route = shared.routeGet?.();
   const fix = given ?? shared.gpsPosition;
   if (!route?.active || !hasPosition(fix)) return;
+  await nextTask();
   const line = lineOf(route.geometry);
   const driven = lengthOf(line) - route.remainingDistance;
 
@@ -46,9 +49,14 @@ async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise
   const accuracy = fix.accuracy ?? 0;
   const shown = currentLimit() ?? (await limitAt(fix.lat, fix.lng, speedMph, heading, accuracy));
   if (!shown) return;
-  const limitAlong = (metres: number) => {
+  const limitAlong = async (metres: number) => {
+    const limits = limitsOn(line);
+    const ofStretch = limitOfStretch(limits, metres);
+    if (ofStretch) return ofStretch;
     const point = pointAlong(line, metres);
-    return limitAt(point.lat, point.lng, speedMph, point.heading, accuracy);
+    const mph = await limitAt(point.lat, point.lng, speedMph, point.heading, accuracy);
+    if (mph) limits.push({ metres, mph, at: Date.now() });
+    return mph;
   };
 
   const highSpeedContext = isHighSpeed(speedMph, route.currentStep);
@@ -88,6 +96,13 @@ function warn(change: SpeedLimitChange, metresLeft: () => number): void {
 
 /** What the sign shows, else the last posted limit that its owner published. */
 const currentLimit = () => kt2().currentRoadSpeedLimit ?? window.KTRoadIntelligence?.speedLimitMph ?? null;
+
+/** What was found along the route lately. */
+function limitsOn(line: RouteLine): KnownLimit[] {
+  const limits = onRoute.line === line ? onRoute.limits.filter(({ at }) => Date.now() - at < TRUSTED_MS) : [];
+  onRoute = { line, limits };
+  return limits;
+}
 
 /** Any limit counts here, an estimate's too, but not the speed at which traffic happens to flow. */
 async function limitAt(lat: number, lng: number, mph: number, heading: number, accuracy: number): Promise<number | null> {

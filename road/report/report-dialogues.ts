@@ -91,7 +91,7 @@ function showHazardCard(bundle: CaptureBundle, words: HazardWords, clientId = ne
     });
   compactCard(HAZARD_CARD, bundle, words.detail, [
     { label: 'Dismiss', action: 'dismiss', act: () => dismissHazard(bundle, words) },
-    { label: 'Confirm', note: `Shares the ${bundle.video ? 'clip' : 'photo'} in the feed`, action: 'confirm', act: confirm },
+    { label: 'Confirm', note: 'Shared in the feed', action: 'confirm', act: confirm },
   ]);
 }
 
