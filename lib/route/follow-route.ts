@@ -68,7 +68,9 @@ function followFix(route: FollowedRoute, before: Progress, fix: Position, now: n
   if (isOnLine) {
     progress._lastRouteProgressM = along;
     progress._lastProjTickAt = now;
-    const next = Math.max(before._heldStep, nextManeuver(route, before.stepIndex, { atLeast: along, atMost: along }, behindFrom(fix)));
+    // What was only guessed meanwhile says nothing against a good reading.
+    const known = before.weakSignal?.atLeastM == null ? before.stepIndex : 0;
+    const next = Math.max(before._heldStep, nextManeuver(route, known, { atLeast: along, atMost: along }, behindFrom(fix)));
     progress.stepIndex = beyondNames(route, isUnderWay(place, fix) ? beyondStart(route, next) : next);
     if (progress.stepIndex > before.stepIndex && before._lastRouteProgressM !== null) progress._turnCompletedAt = now;
   }
@@ -113,7 +115,7 @@ function followWeak(route: FollowedRoute, before: Progress, reading: Position | 
   const isSure = (to - from) / 2 <= Math.max(SURE_M, SURE_SHARE * metres);
   progress.distanceToManeuverM = isSure ? metres : Number.POSITIVE_INFINITY;
   const atLeastM = isSure ? null : metresToManeuver(route, progress.stepIndex, to, null);
-  const isNextUnsure = !isSure && from < lastTurnBefore(route, progress.stepIndex) + PAST_M;
+  const isNextUnsure = !isSure && found.reached < lastTurnBefore(route, progress.stepIndex) + PAST_M;
   progress.weakSignal = isSure && (reading?.accuracy ?? 0) <= WEAK_M ? null : { atLeastM, isNextUnsure };
 
   // Nobody arrives unseen, or while the readings don't fit, and who still drives only once they must be there.
