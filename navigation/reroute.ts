@@ -96,10 +96,12 @@ export function installReroute(isVoiceOn = () => true): void {
       if (!hasPosition(fix)) return;
       const doubtM = doubtOf(fix);
       const metres = Math.max(0, distanceToRouteMeters(fix.lat, fix.lng, route.routeGeometry) - doubtM);
-      state.isPast = hasPassed(fix, metres, route) ?? state.isPast;
+      // A weak reading tells little of the place, but all of them together of the way.
+      const isWeaklyAstray = doubtM > 0 && guessedPlace()?.isAstray === true;
+      state.isPast = isWeaklyAstray || (hasPassed(fix, metres, route) ?? state.isPast);
       astraySince = !doubtM && isAstray(fix, metres, route.routeGeometry) ? (astraySince ?? now) : null;
       const isSurelyAstray = astraySince !== null && now - astraySince >= (metres < ASTRAY_FROM_M ? AGAINST_MS : ASTRAY_MS);
-      const isAway = isSurelyAstray || (doubtM > 0 && guessedPlace()?.isAstray);
+      const isAway = isSurelyAstray || isWeaklyAstray;
       const { status, ...times } = classify(state, isAway ? Math.max(OFF_ROUTE_FROM_M, metres) : metres, now);
       Object.assign(state, times);
       setStatus(status, metres);

@@ -144,6 +144,18 @@ test('a driver who was taken for farther on gets the maneuver back; a turn count
   expect(turned).toMatchObject({ stepIndex: 2, _turnCompletedAt: 1000, _secsSinceTurn: 0 });
 });
 
+test('a step that somebody has moved on to stays, whatever the next readings say', () => {
+  let progress: Progress = { ...atStart(), lastTick: 0, stepIndex: 2, _heldStep: 2 };
+  for (const second of [1, 2, 3]) progress = follow(route, progress, { ...route.at(13 * second), speed: 30 }, second * 1000).progress;
+  expect(progress).toMatchObject({ stepIndex: 2, distanceToManeuverM: expect.closeTo(1000 - 39, -1) });
+});
+
+test('a phone that falls silent while parked at the start drives nobody off', () => {
+  let progress = follow(route, { ...atStart(), lastTick: 0 }, standing(0), 0).progress;
+  for (let second = 2; second < 300; second += 1) ({ progress } = follow(route, progress, null, second * 1000));
+  expect(progress).toMatchObject({ stepIndex: 0, weakSignal: null });
+});
+
 test('a step without a place is passed over', () => {
   const steps = [route.steps[0]!, { name: 'Somewhere' }, ...route.steps.slice(1)];
   const along = maneuversAlong(steps, route.line);

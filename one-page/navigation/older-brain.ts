@@ -121,8 +121,7 @@ const GPS = {
 /** At once: the camera's frames then start from there. */
 function showChaseView(): void {
   const { map, chaseZoom: zoom, chasePitch: pitch } = state;
-  map?.setZoom(zoom);
-  map?.setPitch(pitch);
+  map?.jumpTo({ zoom, pitch });
   if (view) Object.assign(view, { zoom, pitch });
 }
 
