@@ -174,6 +174,7 @@ test('the profile shows whom the driver trusts, as the phone knows them, and kee
   await app.page.getByText('Choose whom to trust').tap();
   await app.page.locator('#kt-profile-contact-list >> text=Trust').nth(1).tap();
   expect(await summary.innerText()).toContain('Ann Lee');
+  expect(await app.page.innerText('#kt-profile-trusted-list')).toContain('+44 20 7946 0958');
   expect(await app.page.textContent('#kt-contacts-summary-meta')).toBe('2 contacts synced · 2 trusted');
   await app.page.getByLabel('Phone', { exact: true }).fill('617 555 0100');
   await app.screenshot('one-page-profile-contacts');
