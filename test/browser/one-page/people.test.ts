@@ -194,9 +194,13 @@ test('the Sync Center knows of contacts from other screens, and tries again at a
   expect(await card('Korvel Room').textContent()).toMatch(/Enabled\s+Not connected\s+Last sync: Never/);
 });
 
-test('music gives way to a turn, and comes back', async ({ app }) => {
+test('music gives way to a turn, and comes back; what can’t be played here is left to whoever else plays', async ({ app }) => {
   await app.open('/kt2');
   await app.pass(3);
+  for (const [member, cmd] of [['musicNext', 'next'], ['musicPrev', 'prev'], ['musicPause', 'pause']] as const) {
+    await app.page.evaluate((name) => (window.KT2 as unknown as Record<string, () => void>)[name]!(), member);
+    expect(await app.stored('kt_music_cmd')).toEqual({ cmd, ts: expect.any(Number) });
+  }
   const gives = () => app.page.evaluate(() => window.KT2!.audioFocus!.hasFocus('navigation'));
   expect(await gives()).toBe(false);
   await app.page.evaluate(() => window.ktSpeakOnce!('Turn left onto Beacon Street.'));
