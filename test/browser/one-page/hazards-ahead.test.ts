@@ -90,7 +90,7 @@ test('an accident stays on the card until it is passed, and is asked about there
     await app.screenshot(`hazard-passed-${width}`);
     expect([width, await app.page.evaluate(covered), await app.page.evaluate(outOfReach)]).toEqual([width, [], []]);
   }
-  expect(await card.innerText()).toMatch(/ACCIDENT\s+Is it still there\?/);
+  expect(await card.innerText()).toMatch(/ACCIDENT\s+Do you still see it\?/);
 
   // Without a connection the vote waits, also through the end of the page.
   await app.page.context().setOffline(true);
