@@ -170,10 +170,11 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
     );
     CREATE INDEX IF NOT EXISTS traffic_controls_by_place ON traffic_controls (lat, lng);
   `);
-  for (const table of ['media_files', 'hazards', 'hazard_votes', 'feed_votes']) addColumn(database, table, 'network');
+  for (const table of ['media_files', 'hazards', 'hazard_votes', 'feed_votes', 'posts', 'feed_comments', 'connections']) addColumn(database, table, 'network');
   for (const column of ['reporter', 'network']) addColumn(database, 'traffic_controls', column);
   for (const table of ['saved_places', 'vehicles']) addColumn(database, table, 'changed_at', 'INTEGER NOT NULL DEFAULT 0');
   addColumn(database, 'driver_profiles', 'times');
+  for (const table of ['posts', 'feed_comments', 'connections']) addColumn(database, table, 'counts_from', 'INTEGER');
   addColumn(database, 'posts', 'driver');
   addColumn(database, 'posts', 'client_id');
   database.exec(`
@@ -184,6 +185,13 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
     CREATE INDEX IF NOT EXISTS unconfirmed_controls_by_network ON traffic_controls (network) WHERE reporter IS NOT NULL;
     CREATE UNIQUE INDEX IF NOT EXISTS posts_by_phone ON posts (driver, client_id);
     CREATE INDEX IF NOT EXISTS posts_by_time ON posts (kind, created_at);
+    -- What the lists show that anybody may add to.
+    CREATE INDEX IF NOT EXISTS posts_by_rank ON posts (kind, COALESCE(counts_from, created_at));
+    CREATE INDEX IF NOT EXISTS feed_comments_by_rank ON feed_comments (target_type, target_id, COALESCE(counts_from, created_at));
+    CREATE INDEX IF NOT EXISTS connections_by_rank ON connections (asked, status, COALESCE(counts_from, created_at));
+    CREATE INDEX IF NOT EXISTS posts_by_network ON posts (network, created_at, driver);
+    CREATE INDEX IF NOT EXISTS feed_comments_by_network ON feed_comments (network, created_at, driver);
+    CREATE INDEX IF NOT EXISTS connections_by_network ON connections (network, created_at, asker);
     DROP INDEX IF EXISTS driver_profiles_by_phone;
     -- For phones that are signed in: all that they have changes hands.
     CREATE INDEX IF NOT EXISTS feed_votes_by_driver ON feed_votes (driver);

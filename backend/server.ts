@@ -108,9 +108,10 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
   // No outside map vendor belongs to the invented streets.
   app.get('/api/korvel-tambo/mapbox-token', (_request, response) => void response.json({ ok: true, hasToken: false }));
   app.use((request, response) => {
-    // The gateway has a page for people who open an address that doesn't exist.
-    if (request.accepts(['json', 'html']) === 'html') response.redirect('/not-found');
-    else response.status(404).json({ ok: false, error: 'not_found' });
+    const tell = () => void response.json({ ok: false, error: 'not_found' });
+    response.status(404);
+    if (pagesDir && request.accepts(['json', 'html']) === 'html') response.sendFile('not-found.html', { root: pagesDir }, (error) => error && !response.headersSent && tell());
+    else tell();
   });
   app.use(answerErrors);
 

@@ -13,7 +13,7 @@ test('one read at a time, the next after its time or its distance, also after a 
   const read = pacedRead({ everyMs: 3000, orAfterM: 18 }, 'failed', () => new Promise((end, fail) => reads.push({ end, fail })));
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const first = read(HERE);
-  vi.advanceTimersByTime(5000);
+  await vi.advanceTimersByTimeAsync(5000);
   void read(ON);
   expect(reads).toHaveLength(1);
 
@@ -21,13 +21,16 @@ test('one read at a time, the next after its time or its distance, also after a 
   await first;
   expect(warn).toHaveBeenCalledOnce();
   const second = read(HERE);
+  await vi.advanceTimersByTimeAsync(0);
   expect(reads).toHaveLength(2);
   reads[1]!.end();
   await second;
 
-  vi.advanceTimersByTime(2900);
+  await vi.advanceTimersByTimeAsync(2900);
   void read(HERE);
+  await vi.advanceTimersByTimeAsync(0);
   expect(reads).toHaveLength(2);
   void read(ON);
+  await vi.advanceTimersByTimeAsync(0);
   expect(reads).toHaveLength(3);
 });

@@ -1,4 +1,5 @@
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
+import { nextTask } from './next-task.ts';
 
 interface Pace {
   everyMs: number;
@@ -28,6 +29,7 @@ export function pacedRead<At extends LatLng>(howOften: Pace, failure: string, re
     if (isReading || !isDue(at)) return;
     isReading = true;
     try {
+      await nextTask();
       await read(at);
     } catch (error) {
       console.warn(failure, error instanceof Error ? error.message : error);

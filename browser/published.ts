@@ -29,6 +29,8 @@ declare module './kt2.ts' {
     hudUpdate?: () => void;
     /** Brings the camera back to the driver. */
     mapRecenter?: () => void;
+    /** Turns the map so that a way leads up, until the driver moves. */
+    faceWay?: (bearing: number) => void;
 
     rerouteController?: RerouteController;
     rerouteState?: RerouteState;

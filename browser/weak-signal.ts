@@ -21,6 +21,9 @@ declare global {
   }
 }
 
+/** Where the driver was last, however weak the signal: the last fix may be minutes old. */
+export const latestPlace = (): PhoneReading | undefined => kt2().newestReading ?? (kt2() as { gpsPosition?: PhoneReading }).gpsPosition;
+
 /** A weak fix as the phone told it: there it matters what it didn't tell. */
 export function asTold(fix: GpsFix): PhoneReading {
   const { newestReading } = kt2();

@@ -1,7 +1,7 @@
 import { kt2 } from '../browser/kt2.ts';
 import type { LatLng } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
-import type { RerouteOutcome } from '../lib/route/reroute-controller.ts';
+import type { RerouteFix, RerouteOutcome } from '../lib/route/reroute-controller.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
 import type { SceneFrame } from './scene.ts';
 
@@ -58,7 +58,7 @@ interface AppMembers {
   _distanceToManeuverM?: number;
   navStopRoute?: () => unknown;
   mapRecenter?: () => void;
-  rerouteController?: { silentRerouteFromGps(fix: GpsFix, trigger: string, metres: number): Promise<RerouteOutcome> };
+  rerouteController?: { silentRerouteFromGps(fix: RerouteFix, trigger: string, metres: number): Promise<RerouteOutcome> };
 
   voiceSpeak?: (line: string) => void;
   _lastSpokenText?: string;

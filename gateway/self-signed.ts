@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { generate } from 'selfsigned';
@@ -13,7 +13,8 @@ const YEARS_VALID = 2;
 /** Makes a TLS pair in the folder unless it has one. A phone on the same network can open the app with it. */
 export async function ensureSelfSigned(folder: string): Promise<TlsFiles> {
   const files = { tlsKeyFile: join(folder, 'key.pem'), tlsCertFile: join(folder, 'cert.pem') };
-  if (existsSync(files.tlsKeyFile) && existsSync(files.tlsCertFile)) return files;
+  // A disk that was full has left empty ones.
+  if (Object.values(files).every((file) => statSync(file, { throwIfNoEntry: false })?.size)) return files;
 
   const notAfterDate = new Date();
   notAfterDate.setFullYear(notAfterDate.getFullYear() + YEARS_VALID);
@@ -30,8 +31,10 @@ export async function ensureSelfSigned(folder: string): Promise<TlsFiles> {
     ],
   });
   mkdirSync(folder, { recursive: true });
-  writeFileSync(files.tlsKeyFile, pair.private, { mode: 0o600 });
-  writeFileSync(files.tlsCertFile, pair.cert);
+  writeFileSync(`${files.tlsKeyFile}.new`, pair.private, { mode: 0o600 });
+  writeFileSync(`${files.tlsCertFile}.new`, pair.cert);
+  // Only whole, and both: a key without its certificate would stop every later start.
+  for (const file of Object.values(files)) renameSync(`${file}.new`, file);
   return files;
 }
 

@@ -12,6 +12,9 @@ export function distanceText(metres: number, { wholeMilesFrom }: { wholeMilesFro
   return `${miles.toFixed(miles < wholeMilesFrom ? 1 : 0)} mi`;
 }
 
+/** Stands in the place of a distance that nobody knows. */
+export const WEAK_GPS = 'Weak GPS';
+
 /** As guidance shows it. */
 export const guidanceDistance = (metres: number) => distanceText(metres, { wholeMilesFrom: 10 });
 

@@ -54,7 +54,7 @@ function onCompass(heading: number): void {
   state.heading = shared.phoneBearing = shared.compassHeading = heading;
   if (state.speedMph >= MOVING_MPH) return;
   shared.activeHeading = heading;
-  if (state.map && state.followUser && angleBetween(heading, state._lastEaseBearing ?? 0) > DEAD_ZONE_STANDING) {
+  if (state.map && state.followUser && !state.facesWay && angleBetween(heading, state._lastEaseBearing ?? 0) > DEAD_ZONE_STANDING) {
     state._lastEaseBearing = heading;
   }
 }

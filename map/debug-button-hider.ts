@@ -26,9 +26,10 @@ export function looksLikeDebugButton({ position, width, height, cornerPx, backgr
   return floating && small && (cornerPx >= ROUNDED_PX || GREEN.test(background) || GREEN.test(color));
 }
 
+/** Nearly every element is out here, which keeps a sweep cheap. */
+const readsDB = (element: Element) => element.textContent?.trim() === 'DB';
+
 function isDebugButton(element: HTMLElement): boolean {
-  // Nearly every element is out here, which keeps a sweep cheap.
-  if (element.textContent?.trim() !== 'DB') return false;
   const marks = [...element.attributes].map(({ name, value }) => `${name}=${value}`).join(' ');
   return isMarkedForDebugging(marks) || looksLikeDebugButton(lookOf(element));
 }
@@ -60,14 +61,37 @@ function hide(element: HTMLElement): void {
   element.setAttribute('data-kt-production-hidden', 'db-debug-v26');
 }
 
-function sweep(): void {
+/** Those that read like one but look like something else, until they are given a debug button's look. */
+const doubtful = new Set<HTMLElement>();
+
+function judge(elements: Iterable<Element>): void {
+  for (const element of elements) if (element.matches(CANDIDATES) && readsDB(element)) doubtful.add(element as HTMLElement);
   try {
-    for (const element of document.querySelectorAll<HTMLElement>(CANDIDATES)) {
-      if (isDebugButton(element)) hide(element);
+    for (const element of doubtful) {
+      const isOver = !element.isConnected || !readsDB(element);
+      if (!isOver && !isDebugButton(element)) continue;
+      if (!isOver) hide(element);
+      doubtful.delete(element);
     }
   } catch {
-    // The next change of the page sweeps again.
+    // The next change of the page judges again.
   }
+}
+
+const sweep = () => judge(document.querySelectorAll(CANDIDATES));
+
+/** What a change may have turned into such a button: what was added, and what the changed text stands in. */
+function touchedBy(changes: MutationRecord[]): Set<Element> {
+  const touched = new Set<Element>();
+  for (const { target, addedNodes } of changes) {
+    for (const node of addedNodes) {
+      if (node instanceof Element) for (const element of [node, ...node.querySelectorAll(CANDIDATES)]) touched.add(element);
+    }
+    // What holds more text than that isn't one, nor is anything around it.
+    let around = target instanceof Element ? target : target.parentElement;
+    for (; around && (around.textContent ?? '').trim().length <= 2; around = around.parentElement) touched.add(around);
+  }
+  return touched;
 }
 
 /** Drivers never see the developers' "DB" buttons, whichever module adds one and whenever. */
@@ -76,6 +100,6 @@ export function installDebugButtonHider(): void {
   whenReady(sweep);
   for (const delay of SWEEPS_MS) setTimeout(sweep, delay);
   // Attributes aren't watched, so hiding a button starts no further sweep.
-  new MutationObserver(sweep).observe(document, { childList: true, characterData: true, subtree: true });
+  new MutationObserver((changes) => judge(touchedBy(changes))).observe(document, { childList: true, characterData: true, subtree: true });
   console.log('[KT Production DB Debug Kill V26] active');
 }

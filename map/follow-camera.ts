@@ -1,7 +1,10 @@
 import { byId } from '../browser/dom.ts';
 import { askAgainForPosition } from '../browser/position.ts';
+import { kt2 } from '../browser/kt2.ts';
 import { guessedPlace } from '../browser/weak-signal.ts';
-import { angleBetween, type LngLat, METRES_PER_DEGREE } from '../lib/geo.ts';
+import { angleBetween, type LatLng, type LngLat, METRES_PER_DEGREE } from '../lib/geo.ts';
+import { lineOf } from '../lib/route/route-line.ts';
+import { viewOfWayBack } from '../lib/route/way-back.ts';
 import { showSpeed } from '../ui/speed.ts';
 import { shownPlace, updateMarker } from './marker.ts';
 import { pageState } from './state.ts';
@@ -17,7 +20,12 @@ export function placeOnScreen(width: number, height: number): [x: number, y: num
 }
 /** As in the page's style. */
 const LOW_SCREEN = 560;
-const offset = () => placeOnScreen(window.innerWidth, window.innerHeight);
+/** Kept until the size changes: asking for it lays the page out, which every position has just written to. */
+let place: [x: number, y: number] | undefined;
+const offset = () => (place ??= placeOnScreen(window.innerWidth, window.innerHeight));
+
+/** From here on the course tells where the car points. */
+const DRIVING_MPH = 4;
 
 export interface CameraMove {
   center: LngLat;
@@ -39,7 +47,7 @@ export function nextCameraMove(
   mph: number,
   heading: number,
 ): CameraMove | null {
-  const bearing = Number.isFinite(heading) && mph >= 4 ? heading : last.bearing || compass || 0;
+  const bearing = Number.isFinite(heading) && mph >= DRIVING_MPH ? heading : last.bearing || compass || 0;
   // Flat and without narrowing towards the poles: the dead bands only need to be cheap.
   const moved = last.at
     ? Math.hypot(at[1] - last.at[1], at[0] - last.at[0]) * METRES_PER_DEGREE
@@ -69,10 +77,17 @@ export function onGpsTick(lat: number, lng: number, mph: number, heading: number
 
 export function showDriver(lat: number, lng: number, mph: number, heading: number): void {
   const state = pageState();
+  if (mph >= DRIVING_MPH) state.facesWay = false;
   if (mph >= 3 && Number.isFinite(heading)) state._lastMarkerBearing = heading;
   updateMarker(lng, lat, state._lastMarkerBearing);
 
   if (!state.map || !state.followUser) return;
+  const back = wayBack({ lat, lng });
+  if (back) {
+    state._lastEasePos = undefined;
+    state.map.easeTo({ ...back, pitch: 0, duration: 700 });
+    return;
+  }
   const last: LastMove = { at: state._lastEasePos, bearing: state._lastEaseBearing };
   const move = nextCameraMove(last, state.heading, [lng, lat], mph, heading);
   if (!move) return;
@@ -81,8 +96,33 @@ export function showDriver(lat: number, lng: number, mph: number, heading: numbe
   state.map.easeTo({ ...move, pitch: PITCH, offset: offset() });
 }
 
+/** Without a connection there is no new way, nor a street on the map: what helps is where the old one is. */
+function wayBack(at: LatLng): ReturnType<typeof viewOfWayBack> {
+  const { rerouteState, routeGet } = kt2();
+  if (!rerouteState?.isWithoutRoute || !rerouteState.hasNoConnection) return null;
+  const points = routeGet?.().geometry ?? [];
+  return points.length > 1 ? viewOfWayBack(at, lineOf(points), Math.min(window.innerWidth, window.innerHeight)) : null;
+}
+
+/**
+ * Turns the map so that the way ahead leads up, for a driver who stands: with no course of their own yet, their arrow points
+ * that way, too. It stays so until they move.
+ */
+export function faceWay(bearing: number): void {
+  const state = pageState();
+  // 0 would count as none.
+  state.facesWay = true;
+  state._lastEaseBearing = bearing || 360;
+  state._lastMarkerBearing ??= bearing;
+  const at = shownPlace();
+  if (!at) return;
+  updateMarker(at[0], at[1], state._lastMarkerBearing);
+  if (state.followUser) state.map?.easeTo({ center: at, zoom: 17, pitch: PITCH, bearing, offset: offset(), duration: 600 });
+}
+
 /** On a screen of another size the driver has another place, and who stands gets no move that would lead there. */
 export function keepInPlace(): void {
+  place = undefined;
   const { map, followUser } = pageState();
   const at = shownPlace();
   // A move under way would lose its zoom and bearing.

@@ -1,8 +1,9 @@
 import { byId } from '../browser/dom.ts';
+import { kt2 } from '../browser/kt2.ts';
 import { startPositions } from '../browser/gps-owner.ts';
 import { guessedPlace } from '../browser/weak-signal.ts';
 import { showSpeed } from '../ui/speed.ts';
-import { onGpsTick, PITCH, showDriver } from './follow-camera.ts';
+import { faceWay, onGpsTick, PITCH, showDriver } from './follow-camera.ts';
 import { updateMarker } from './marker.ts';
 import { pageState } from './state.ts';
 
@@ -11,6 +12,7 @@ const NO_PERMISSION = "Korvel can't see where you are. Allow location for this a
 
 /** Speed display, marker and camera come last, so the others find the new fix in `KT2` and the old one in `KTState`. */
 export function startGPS(): void {
+  kt2().faceWay = faceWay;
   startPositions({
     isPositionKnown: () => pageState().userPos !== null,
     onFirstReading: bringMapTo,
@@ -33,7 +35,7 @@ function bringMapTo(lat: number, lng: number): void {
   const state = pageState();
   state.userPos = state._lastEasePos = [lng, lat];
   const fromWorldView = (state.map?.getZoom() ?? 0) < WORLD_VIEW_ZOOM;
-  const view = { center: state.userPos, zoom: 17, pitch: PITCH };
+  const view = { center: state.userPos, zoom: 17, pitch: PITCH, bearing: state._lastEaseBearing ?? state.map?.getBearing() };
   if (fromWorldView) state.map?.flyTo({ ...view, duration: 1500 });
   else state.map?.easeTo({ ...view, duration: 800 });
   updateMarker(lng, lat, state.heading);

@@ -46,7 +46,7 @@ function create(library: MapLibrary, center: LngLat | null): void {
     center: start ?? [0, 20],
     zoom: start ? 17 : 2,
     pitch: PITCH,
-    bearing: 0,
+    bearing: state._lastEaseBearing ?? 0,
     canvasContextAttributes: { antialias: true },
   });
   state.map = map;

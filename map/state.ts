@@ -27,6 +27,8 @@ export interface MapPageState {
   _lastEasePos?: LngLat;
   _lastEaseBearing?: number;
   _lastMarkerBearing?: number;
+  /** The map shows the way ahead until the driver moves, wherever the phone points. */
+  facesWay?: boolean;
 }
 
 /** A fresh state record; an earlier one of that name belongs to another page's script. */

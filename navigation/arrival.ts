@@ -1,16 +1,56 @@
+import { byId } from '../browser/dom.ts';
+import { kt2 } from '../browser/kt2.ts';
 import { forgetRoute } from '../browser/records/route-store.ts';
+import { isSilent } from '../browser/weak-signal.ts';
 import type { FollowerNav } from '../lib/route/nav-record.ts';
+import { drawPin, erasePin } from '../ui/route-drawing.ts';
 
 const END_AFTER_MS = 2500;
+/** Whoever has parked needs no banner any more. */
+const PARKED_S = 10;
+const STANDING_MPH = 2.5;
 
-/** Tells the driver, and ends the route when that has been said. Whether they have arrived is decided in `lib/route/arrival.ts`. */
+let watching: ReturnType<typeof setInterval> | undefined;
+
+/**
+ * Tells the driver, and ends the route when that has been said. The place stays on the screen for those who still look for
+ * a parking lot. Whether they have arrived is decided in `lib/route/arrival.ts`.
+ */
 export function arrive(nav: FollowerNav, endRoute: () => void): void {
-  const { steps } = nav;
+  const { steps, destination, geometry } = nav;
   // The phone may be put away before that.
   forgetRoute();
   window.ktSpeakOnce?.('You have arrived.', { isUrgent: true });
+  const showPlace = () => window.KTManeuverHUD?.show('⚑', destination?.name ? `You have arrived at ${destination.name}` : 'You have arrived', '', '', 'commit');
+  kt2().hasArrived = true;
+  showPlace();
   setTimeout(() => {
     // Another route may have been loaded meanwhile.
-    if (nav.steps === steps) endRoute();
+    if (nav.steps !== steps) return;
+    endRoute();
+    const map = window.KTState?.map;
+    if (map) drawPin(map, geometry);
+    showPlace();
+    watchDriver();
   }, END_AFTER_MS);
+}
+
+function watchDriver(): void {
+  let stood = 0;
+  clearInterval(watching);
+  watching = setInterval(() => {
+    const isStanding = isSilent() || (kt2().currentSpeedMph ?? 0) < STANDING_MPH;
+    stood = isStanding ? stood + 1 : 0;
+    if (stood >= PARKED_S) leavePlace();
+  }, 1000);
+  byId('ktManeuverBanner')?.addEventListener('click', leavePlace);
+}
+
+/** Takes the place that the driver has come to off the screen. */
+export function leavePlace(): void {
+  if (!kt2().hasArrived) return;
+  kt2().hasArrived = false;
+  clearInterval(watching);
+  window.KTManeuverHUD?.hide();
+  if (!kt2().ktRouteActive) erasePin(window.KTState?.map);
 }

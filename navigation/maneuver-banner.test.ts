@@ -26,6 +26,8 @@ test.each<[string, Partial<GuidanceTick>, BannerChange]>([
   ['parked at the start', { phase: 'commit', routeStartPreview: true, distanceToManeuverM: Infinity }, { show: { phase: 'commit', ...left, distance: 'START' }, countdown: null }],
   ['about to leave', { phase: 'commit', routeStartPreview: true, distanceToManeuverM: 0, instruction: 'Start route' }, { show: { phase: 'commit', ...left, instruction: 'Start route', distance: 'START' }, countdown: null }],
   ['parked there for long', { phase: 'action', currentStep: { maneuver: { type: 'depart' } }, distanceToManeuverM: 0, instruction: 'Start route' }, { show: { phase: 'action', arrow: '↑', instruction: 'Start route', distance: 'START', thenText: left.thenText }, countdown: null }],
+  ['a weak signal', { phase: 'commit', weakSignal: { atLeastM: null, isNextUnsure: false } }, { show: { phase: 'commit', ...left, note: 'Weak GPS' }, countdown }],
+  ['nobody knows how far', { phase: 'commit', distanceToManeuverM: Infinity, weakSignal: { atLeastM: 90, isNextUnsure: false } }, { show: { phase: 'commit', ...left, distance: 'Weak GPS' }, countdown: null }],
   ['halfway', { phase: 'silent', longStretchMilestone: 'halfway' }, { show: { phase: 'silent', ...left, note: 'Halfway — 656 ft remaining' }, countdown }],
   ['two miles', { phase: 'silent', longStretchMilestone: '2mi' }, { show: { phase: 'silent', ...left, note: 'In 2 miles — Turn left onto Elm St' }, countdown }],
 ])('%s', (_, fields, expected) => {

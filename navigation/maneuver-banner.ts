@@ -1,6 +1,6 @@
-import { byId } from '../browser/dom.ts';
+import { byId, writeText } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
-import { guidanceDistance, watchedDistance } from '../lib/distance-text.ts';
+import { guidanceDistance, watchedDistance, WEAK_GPS } from '../lib/distance-text.ts';
 import type { GuidancePacket, GuidancePhase, GuidanceTick } from '../lib/route/guidance-packet.ts';
 import { bannerInstruction } from '../lib/route/maneuver-wording.ts';
 import { inOneLine, phaseInstruction } from '../lib/route/phase-wording.ts';
@@ -35,9 +35,6 @@ export interface BannerChange {
   countdown: { metres: number; metresPerSecond: number } | null;
 }
 
-/** Stands in the place of a distance that nobody knows, else below the maneuver. */
-const WEAK = 'Weak GPS';
-
 /** "0 ft" tells a driver who is about to leave nothing. */
 const HERE_M = 10;
 
@@ -57,7 +54,7 @@ export function bannerChange(tick: GuidanceTick, isPast = false, roadName?: stri
     phase: isNameChange(currentStep) ? 'prepare' : phase,
     arrow: packet?.arrow || tick.arrow || arrowOf(currentStep),
     instruction,
-    distance: isUnknown ? WEAK : watched(packet?.distanceText || tick.distanceText, metres),
+    distance: isUnknown ? WEAK_GPS : watched(packet?.distanceText || tick.distanceText, metres),
     thenText: packet?.thenInstruction || tick.thenInstruction || bannerInstruction(nextStep),
     note: noteOf(tick, instruction),
   };
@@ -76,7 +73,7 @@ function noteOf({ hazardOverride, longStretchMilestone, distanceToManeuverM, wea
   if (hazardOverride) return `⚠️ ${hazardOverride.label || 'Hazard ahead'}`;
   if (longStretchMilestone === 'halfway') return `Halfway — ${guidanceDistance(distanceToManeuverM)} remaining`;
   if (longStretchMilestone) return `In ${longStretchMilestone === '5mi' ? 5 : 2} miles — ${instruction}`;
-  return weakSignal && weakSignal.atLeastM === null ? WEAK : undefined;
+  return weakSignal && weakSignal.atLeastM === null ? WEAK_GPS : undefined;
 }
 
 const FADE_MS = 500;
@@ -96,10 +93,7 @@ let counting: ReturnType<typeof setInterval> | undefined;
 let starting: ReturnType<typeof setTimeout> | undefined;
 let noting: ReturnType<typeof setTimeout> | undefined;
 
-function write(id: string, text: string): void {
-  const cell = byId(id);
-  if (cell) cell.textContent = text;
-}
+const write = (id: string, text: string) => writeText(byId(id), text);
 
 function show(arrow: string, instruction: string, distance = '', then = '', phase: GuidancePhase = 'commit'): void {
   const banner = byId('ktManeuverBanner');
@@ -165,13 +159,14 @@ function startCountdown(metres: number, metresPerSecond: number): void {
 export function installManeuverBanner(): void {
   window.KTManeuverHUD = { show, hide, startCountdown, stopCountdown, fmtDist: guidanceDistance, arrowFor };
   window.addEventListener('kt:guidance:tick', ({ detail }) => {
-    if (!window.KTGuidanceEngine?.PHASE) return;
+    if (!window.KTGuidanceEngine?.PHASE || kt2().hasArrived) return;
     // After a route the ticks go on, with its last step.
     const { ktRouteActive, rerouteState, currentRoadName } = kt2();
     const isOver = ktRouteActive === false;
     const { show: view, hideAfter, countdown }: BannerChange = isOver ? { hideAfter: 0, countdown: null } : bannerChange(detail, rerouteState?.isPast, currentRoadName);
-    if (view) show(view.arrow, view.instruction, view.distance, view.thenText, view.phase);
-    if (view?.note && (detail.hazardOverride?.id || view.note === WEAK || isNews(view.note))) showNote(view.note);
+    const isCutOff = detail.phase === 'reroute' && rerouteState?.hasNoConnection;
+    if (view) show(view.arrow, isCutOff ? 'No connection' : view.instruction, view.distance, view.thenText, view.phase);
+    if (view?.note && (detail.hazardOverride?.id || view.note === WEAK_GPS || isNews(view.note))) showNote(view.note);
     if (hideAfter !== undefined) hide(hideAfter);
     stopCountdown();
     if (countdown) starting = setTimeout(() => startCountdown(countdown.metres, countdown.metresPerSecond), IN_TIME_MS);

@@ -1,6 +1,7 @@
 import { kt2 } from '../browser/kt2.ts';
+import { isUnanswered } from '../browser/requests.ts';
 import { storedRoute } from '../browser/records/route-store.ts';
-import { guessedPlace } from '../browser/weak-signal.ts';
+import { guessedPlace, latestPlace } from '../browser/weak-signal.ts';
 import { distanceBetween, hasPosition, isPosition, type LatLng, pointAt } from '../lib/geo.ts';
 import { type AnyFix, mphOf, SHARP_M } from '../lib/gps-fix.ts';
 import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/route/reroute-controller.ts';
@@ -57,6 +58,7 @@ export function installReroute(isVoiceOn = () => true): void {
     offRouteSince: null,
     majorSince: null,
     isWithoutRoute: false,
+    hasNoConnection: false,
     isPast: false,
   };
   let fetching = false;
@@ -96,10 +98,12 @@ export function installReroute(isVoiceOn = () => true): void {
       if (!hasPosition(fix)) return;
       const doubtM = doubtOf(fix);
       const metres = Math.max(0, distanceToRouteMeters(fix.lat, fix.lng, route.routeGeometry) - doubtM);
-      state.isPast = hasPassed(fix, metres, route) ?? state.isPast;
+      // A weak reading tells little of the place, but all of them together of the way.
+      const isWeaklyAstray = doubtM > 0 && guessedPlace()?.isAstray === true;
+      state.isPast = isWeaklyAstray || (hasPassed(fix, metres, route) ?? state.isPast);
       astraySince = !doubtM && isAstray(fix, metres, route.routeGeometry) ? (astraySince ?? now) : null;
       const isSurelyAstray = astraySince !== null && now - astraySince >= (metres < ASTRAY_FROM_M ? AGAINST_MS : ASTRAY_MS);
-      const isAway = isSurelyAstray || (doubtM > 0 && guessedPlace()?.isAstray);
+      const isAway = isSurelyAstray || isWeaklyAstray;
       const { status, ...times } = classify(state, isAway ? Math.max(OFF_ROUTE_FROM_M, metres) : metres, now);
       Object.assign(state, times);
       setStatus(status, metres);
@@ -137,7 +141,7 @@ export function installReroute(isVoiceOn = () => true): void {
         if (!isStillBoundFor(destination)) return undefined;
         const newRoute = fromDriver(answer, origin);
         // The next question begins as much farther ahead.
-        if (hasLeft(newRoute.geometry, fix, kt2().newestReading ?? kt2().gpsPosition)) return undefined;
+        if (hasLeft(newRoute.geometry, fix, latestPlace())) return undefined;
         if (trigger === BY_DRIVER && keepsTo(newRoute.geometry, route.routeGeometry)) return 'same';
         if (!kt2().routeSwapRoute?.({ routes: [newRoute], code: 'Ok' }, `silent_${trigger.toLowerCase()}`)) return undefined;
         quietly(() => kt2().routeSetDestination?.(destination));
@@ -152,6 +156,7 @@ export function installReroute(isVoiceOn = () => true): void {
         return 'updated';
       } catch (error) {
         state.isWithoutRoute = state.status !== 'ON_ROUTE';
+      state.hasNoConnection = state.isWithoutRoute && isUnanswered(error);
         console.warn('[Reroute] silent reroute failed', error instanceof Error ? error.message : error);
         return undefined;
       } finally {

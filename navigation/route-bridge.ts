@@ -11,6 +11,7 @@ export function installRouteBridge(nav: NavRecord): void {
   shared.routeAdvanceStep ??= () => {
     if (!nav.active || nav.stepIndex >= nav.steps.length - 1) return false;
     nav.stepIndex += 1;
+    nav._heldStep = nav.stepIndex;
     nav._turnCompletedAt = Date.now();
     return true;
   };

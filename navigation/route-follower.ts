@@ -11,10 +11,12 @@ import { PHASE } from '../lib/route/guidance-packet.ts';
 import { followerInstruction } from '../lib/route/maneuver-wording.ts';
 import { emptyNav, type FollowerNav, measureSteps, navStateOf, wayOf } from '../lib/route/nav-record.ts';
 import { newRoute, withNewRoute } from '../lib/route/new-route.ts';
+import { lineOf } from '../lib/route/route-line.ts';
+import { pointAlong } from '../lib/route/route-progress.ts';
 import { destinationOf, readRoute, type RouteRecord, type StoredRoute } from '../lib/route/route-record.ts';
 import { arrowOf } from '../lib/route/route-step.ts';
 import { drawRoute, eraseRoute, hasStyle } from '../ui/route-drawing.ts';
-import { arrive } from './arrival.ts';
+import { arrive, leavePlace } from './arrival.ts';
 import { hasPlacesAhead, takePlaces, watchPlaces } from './loop-places.ts';
 import { installRouteBridge } from './route-bridge.ts';
 
@@ -23,6 +25,8 @@ const START_AFTER_MS = 500;
 const SETTING_OUT_MS = 30_000;
 /** Who is farther along comes back to a route begun before. */
 const UNDER_WAY_M = 50;
+/** Route lines may begin with a short piece across the road. */
+const FIRST_M = 15;
 
 /** Guides along the stored route: loads it, follows the driver through its steps, ends it. */
 export function installRouteFollower(): void {
@@ -86,6 +90,7 @@ function load(nav: FollowerNav): void {
       console.warn('[KTNav] no geometry');
       return;
     }
+    leavePlace();
     takeRoute(nav, route);
     nav.destination = destinationOf(route.destination);
     kt2().ktRouteActive = true;
@@ -116,7 +121,9 @@ function resume(nav: FollowerNav, { startedAt }: RouteRecord): boolean {
   const start = wayOf(nav).line.points[0];
   if (start && distanceBetween(here.lat, here.lng, start[1], start[0]) < UNDER_WAY_M) return false;
   const { progress } = follow(wayOf(nav), { ...nav, _lastProjTickAt: 0 }, here, Date.now());
-  if ((progress._lastRouteProgressM ?? 0) < UNDER_WAY_M) return false;
+  // Who is off the line has left it, and gets a new one.
+  const isOnLine = progress._lastProjTickAt !== 0;
+  if (isOnLine && (progress._lastRouteProgressM ?? 0) < UNDER_WAY_M) return false;
   // The position may be an old one, so the first fix may find the driver anywhere.
   Object.assign(nav, progress, { _lastProjTickAt: 0, _turnCompletedAt: null });
   tellGuidance(nav, kt2().gpsPosition ?? { ...here, heading: Number.NaN, accuracy: 0, ts: Date.now() });
@@ -130,12 +137,16 @@ function announceStart(nav: FollowerNav): void {
     window.ktSpeakOnce?.('Route started.');
     return;
   }
+  faceStart(nav);
   const [first, second, third] = nav.steps;
   const instruction = followerInstruction(first, second);
   if (!instruction) return;
   window.KTManeuverHUD?.show(arrowOf(first), instruction, 'START', followerInstruction(second, third), PHASE.COMMIT);
   window.ktSpeakOnce?.(`Route started. ${instruction}.`);
 }
+
+/** "Head straight" is where the road leads up the screen. */
+const faceStart = ({ geometry }: FollowerNav) => kt2().faceWay?.(pointAlong(lineOf(geometry), FIRST_M).heading);
 
 /** Goes on along a new route to the same destination, now and after a reload. */
 function swapRoute(nav: FollowerNav, response: DirectionsResponse, reason: string): boolean {

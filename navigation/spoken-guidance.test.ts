@@ -27,7 +27,7 @@ function drive(steps: RouteStep[], mph: number | ((metres: number) => number)): 
     const nav = { active: true, steps, stepIndex, routeStartedAt: 1, currentInstruction: '', thenInstruction: '', currentArrow: '', thenArrow: '', secsSinceTurn: Infinity, distanceToManeuverM };
     const guided = guide(state, nav, { lat: 0, lng: 0, speed }, second * 1000);
     state = guided.state;
-    const announced = announce(guided.tick, said);
+    const announced = announce(guided.tick, said, second * 1000);
     said = announced.said;
     if (announced.due) lines.push(announced.due.line);
     driven += speed / 2.237;
@@ -38,31 +38,38 @@ function drive(steps: RouteStep[], mph: number | ((metres: number) => number)): 
 const elm = road('turn', 'Elm Street', 2000);
 
 test.each<[string, steps: RouteStep[], mph: Parameters<typeof drive>[1], lines: string[]]>([
-  ['three lines for a turn, from afar to near', [start(3000), elm], 30, [
+  ['three lines for a turn, from afar to near, and a last word at the corner', [start(3000), elm], 30, [
     'In one mile, turn right onto Elm Street.',
     'In 2500 feet, turn right onto Elm Street.',
     'In 500 feet, turn right onto Elm Street.',
+    'Now, turn right.',
   ]],
-  ['a short way needs one', [start(250), elm], 30, ['In 500 feet, turn right onto Elm Street.']],
+  ['a short way needs one, and a last word', [start(250), elm], 30, ['In 500 feet, turn right onto Elm Street.', 'Now, turn right.']],
   ['in a jam they are not said again', [start(800), elm], (metres) => (metres % 100 < 50 ? 4 : 14), [
     'In 2500 feet, turn right onto Elm Street.',
     'In 1000 feet, turn right onto Elm Street.',
     'In 250 feet, turn right onto Elm Street.',
+    'Now, turn right.',
   ]],
   ['two turns close together', [start(500), road('turn', 'Elm Street', 90), road('turn', 'US 101', 900)], 30, [
     'In 1550 feet, turn right onto Elm Street, then turn right.',
     'In 500 feet, turn right onto Elm Street, then turn right.',
+    'Now, turn right.',
     'In 250 feet, turn right onto US 101.',
   ]],
   ['two exits soon after each other on a fast road', [start(450), road('off ramp', '', 280, { exits: '12' }), road('off ramp', '', 500, { exits: '13' })], 65, [
     'In 1100 feet, take Exit 12, then take Exit 13.',
+    'Now, take Exit 12.',
     'In 800 feet, take Exit 13.',
+    'Now, take Exit 13.',
   ]],
   ['a new name is no news', [start(900), road('new name', 'Elm Street', 300, { maneuver: { modifier: 'straight' } }), road('turn', 'Oak Street', 900)], 30, [
     'In 500 feet, turn right onto Oak Street.',
+    'Now, turn right.',
   ]],
   ['but a corner is a turn, whatever the service calls it', [start(300), road('new name', 'Elm Street', 900)], 30, [
     'In 500 feet, turn right onto Elm Street.',
+    'Now, turn right.',
   ]],
   ['straight on is said once', [start(900), road('continue', 'Elm Street', 900, { maneuver: { modifier: 'straight' } })], 30, [
     'In 500 feet, continue on Elm Street.',
@@ -70,12 +77,14 @@ test.each<[string, steps: RouteStep[], mph: Parameters<typeof drive>[1], lines: 
   ['a roundabout, and its exit at the exit', [start(300), road('roundabout', 'Circle', 120, { maneuver: { exit: 4 } }), road('exit roundabout', 'Elm Street', 900)], 20, [
     'In 900 feet, enter the roundabout, take the 4th exit onto Elm Street.',
     'In 300 feet, enter the roundabout, take the 4th exit onto Elm Street.',
+    'Now, enter the roundabout, take the 4th exit.',
     'Now, exit the roundabout onto Elm Street.',
   ]],
   ['a milestone is the line from afar', [start(0), road('merge', 'I-90', 12_000), road('off ramp', '', 500, { exits: '12' })], 65, [
     'In 5 miles, take Exit 12.',
     'In one mile, take Exit 12.',
     'In 1100 feet, take Exit 12.',
+    'Now, take Exit 12.',
   ]],
 ])('%s', (_, steps, mph, expected) => {
   expect(drive([...steps, end], mph).filter((line) => !/arrive/.test(line))).toEqual(expected);
@@ -135,4 +144,16 @@ test.each<[string, Partial<GuidanceTick>, key: string | undefined, line?: string
   const notice = noticeOf(tick(fields));
   expect(notice?.key).toBe(key);
   expect(notice?.line).toBe(line);
+});
+
+test('with a weak signal a turn is called once it may be near, without a distance, with what follows', () => {
+  const weakly = (atLeastM: number, isNextUnsure = false) => tick({ distanceToManeuverM: Infinity, weakSignal: { atLeastM, isNextUnsure }, currentStep: { ...elm, distance: 400 }, nextStep: road('turn', 'Oak Street', 900) });
+  const lines: string[] = [];
+  let said: SaidManeuvers = new Map();
+  for (const one of [weakly(600), weakly(120, true), weakly(120), weakly(0), tick({ distanceToManeuverM: 45, weakSignal: { atLeastM: null, isNextUnsure: false } })]) {
+    const announced = announce(one, said, 1e6 * (1 + lines.length));
+    said = announced.said;
+    if (announced.due) lines.push(announced.due.line);
+  }
+  expect(lines).toEqual(['Next, turn right onto Elm Street, then turn right.']);
 });

@@ -230,8 +230,11 @@ export function installSpokenGuidance(followedRoute: () => NavRecord | undefined
     route.lastSpokenStep = due.step;
     // The queue speaks it later when something else is being said.
     const { steps: driven } = route;
-    const anew = () => (route.steps === driven && !route._arrivalFired ? wordedAnew(due, latest!) : '');
-    const isNews = detail.weakSignal && canSpeak('weak signal', WEAK_AGAIN_MS);
-    window.ktSpeakOnce?.(isNews ? `GPS is weak. ${due.line}` : due.line, { isUrgent: due.isUrgent, anew });
+    const lead = detail.weakSignal && canSpeak('weak signal', WEAK_AGAIN_MS) ? 'GPS is weak. ' : '';
+    const anew = () => {
+      const line = route.steps === driven && !route._arrivalFired && wordedAnew(due, latest!);
+      return line ? lead + line : '';
+    };
+    window.ktSpeakOnce?.(lead + due.line, { isUrgent: due.isUrgent, anew });
   });
 }

@@ -1,14 +1,15 @@
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { nextTask } from '../browser/next-task.ts';
 import { say } from '../browser/page-voice.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
-import { hasPosition } from '../lib/geo.ts';
+import { hasPosition, type LngLat } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
-import { lineOf } from '../lib/route/route-line.ts';
+import { lineOf, type RouteLine } from '../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../lib/route/route-progress.ts';
 import { ASKED_AHEAD, findLimit, type SpeedLimitReply } from '../lib/speed-limit.ts';
-import { distancePhrase, findBeginning, isChange, isHighSpeed, isTooLate, isTurnNear, pairGuard, samplesFor } from './speed-change.ts';
+import { distancePhrase, findBeginning, isChange, isHighSpeed, isTooLate, isTurnNear, type KnownLimit, limitOfStretch, pairGuard, samplesFor } from './speed-change.ts';
 
 export interface SpeedLimitChange {
   currentLimitMph: number;
@@ -25,10 +26,15 @@ const TICK_EVERY_MS = 6500;
 const FALLBACK_EVERY_MS = 24_000;
 const LOOK_UP_LIMIT_MS = 4200;
 const TRUSTED_MS = 120_000;
+const SAID_LATER_WITHIN_M = 300;
 
 let lastTickAt = 0;
 const pairs = pairGuard();
 const known = new Map<string, { mph: number; at: number }>();
+let onRoute: { line?: RouteLine; limits: KnownLimit[] } = { limits: [] };
+
+/** A lower limit that drivers weren't told of while a turn was near: they may still be driving too fast for it. */
+let unsaid: { geometry: LngLat[]; from: number; to: number; lastAt: number } | null = null;
 
 async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise<void> {
   const now = Date.now();
@@ -38,6 +44,7 @@ async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise
   const route = shared.routeGet?.();
   const fix = given ?? shared.gpsPosition;
   if (!route?.active || !hasPosition(fix)) return;
+  await nextTask();
   const line = lineOf(route.geometry);
   const driven = lengthOf(line) - route.remainingDistance;
 
@@ -46,10 +53,24 @@ async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise
   const accuracy = fix.accuracy ?? 0;
   const shown = currentLimit() ?? (await limitAt(fix.lat, fix.lng, speedMph, heading, accuracy));
   if (!shown) return;
-  const limitAlong = (metres: number) => {
+  const limitAlong = async (metres: number) => {
+    const limits = limitsOn(line);
+    const ofStretch = limitOfStretch(limits, metres);
+    if (ofStretch) return ofStretch;
     const point = pointAlong(line, metres);
-    return limitAt(point.lat, point.lng, speedMph, point.heading, accuracy);
+    const mph = await limitAt(point.lat, point.lng, speedMph, point.heading, accuracy);
+    if (mph) limits.push({ metres, mph, at: Date.now() });
+    return mph;
   };
+
+  if (unsaid && (unsaid.geometry !== route.geometry || driven > unsaid.lastAt)) unsaid = null;
+  // Only what the sign shows by then: an estimate isn't worth a line of its own.
+  if (unsaid && !isTurnNear(route.distanceToManeuverM, speedMph) && shared.currentRoadSpeedLimit === unsaid.to) {
+    const { from, to } = unsaid;
+    unsaid = null;
+    if (pairs.take(from, to, Date.now())) say(`Speed limit decreases to ${to} miles per hour.`, ['ktSpeakOnce', 'voiceSpeak']);
+    return;
+  }
 
   const highSpeedContext = isHighSpeed(speedMph, route.currentStep);
   for (const distanceM of samplesFor(speedMph, highSpeedContext)) {
@@ -66,10 +87,14 @@ async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise
       const isFree = now?.geometry === route.geometry && !isTurnNear(now.distanceToManeuverM, speedMph);
       return isFree ? place - lengthOf(line) + now.remainingDistance : 0;
     };
-    if (!metresTo(target) || !pairs.isDue(current, upcoming, Date.now())) return;
+    // What begins with a turn is said once that is done.
+    const keepForLater = () => void (upcoming < current && (unsaid = { geometry: route.geometry, from: current, to: upcoming, lastAt: target + SAID_LATER_WITHIN_M }));
+    if (!metresTo(target)) return keepForLater();
+    if (!pairs.isDue(current, upcoming, Date.now())) return;
     const beginsAt = await findBeginning(driven, target, async (metres) => (await limitAlong(metres)) === upcoming);
     const metresLeft = () => metresTo(beginsAt);
-    if (isTooLate(metresLeft(), speedMph) || !pairs.take(current, upcoming, Date.now())) return;
+    if (isTooLate(metresLeft(), speedMph)) return keepForLater();
+    if (!pairs.take(current, upcoming, Date.now())) return;
     const deltaMph = upcoming - current;
     warn({ currentLimitMph: current, upcomingLimitMph: upcoming, deltaMph, distanceM, speedMph, highSpeedContext, source }, metresLeft);
     return;
@@ -88,6 +113,13 @@ function warn(change: SpeedLimitChange, metresLeft: () => number): void {
 
 /** What the sign shows, else the last posted limit that its owner published. */
 const currentLimit = () => kt2().currentRoadSpeedLimit ?? window.KTRoadIntelligence?.speedLimitMph ?? null;
+
+/** What was found along the route lately. */
+function limitsOn(line: RouteLine): KnownLimit[] {
+  const limits = onRoute.line === line ? onRoute.limits.filter(({ at }) => Date.now() - at < TRUSTED_MS) : [];
+  onRoute = { line, limits };
+  return limits;
+}
 
 /** Any limit counts here, an estimate's too, but not the speed at which traffic happens to flow. */
 async function limitAt(lat: number, lng: number, mph: number, heading: number, accuracy: number): Promise<number | null> {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { distancePhrase, findBeginning, isChange, isHighSpeed, isTurnNear, pairGuard, samplesFor } from './speed-change.ts';
+import { distancePhrase, findBeginning, isChange, isHighSpeed, isTurnNear, limitOfStretch, pairGuard, samplesFor } from './speed-change.ts';
 
 test.each([
   [60, 'Main St', [805, 402]],
@@ -25,6 +25,11 @@ test('distances are said as a driver would', () => {
     'in 500 feet',
     'ahead',
   ]);
+});
+
+test('a stretch between two places with the same limit is asked about once', () => {
+  const known = [[1000, 35], [1100, 35], [1190, 45], [1600, 45]].map(([metres, mph]) => ({ metres: metres!, mph: mph!, at: 0 }));
+  expect([900, 1000, 1050, 1150, 1400, 1700].map((metres) => limitOfStretch(known, metres))).toEqual([null, 35, 35, null, null, null]);
 });
 
 test.each([1, 90, 200, 299])('a limit that begins %d m ahead is found there with few questions', async (begins) => {

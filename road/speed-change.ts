@@ -40,6 +40,24 @@ export function distancePhrase(metres: number): string {
   return Math.abs(quarters - 1) < 1 / 8 ? 'in a quarter mile' : `in ${distanceWords(metres)}`;
 }
 
+export interface KnownLimit {
+  /** Along the route. */
+  metres: number;
+  mph: number;
+  /** When it was found. */
+  at: number;
+}
+
+const SAME_STRETCH_M = 250;
+
+/** The limit of a stretch that begins and ends with the same one: nobody needs to ask about the places between. */
+export function limitOfStretch(known: KnownLimit[], metres: number): number | null {
+  const from = Math.max(...known.filter((limit) => limit.metres <= metres).map((limit) => limit.metres));
+  const to = Math.min(...known.filter((limit) => limit.metres >= metres).map((limit) => limit.metres));
+  const limitAt = (place: number) => known.find((limit) => limit.metres === place)?.mph;
+  return to - from <= SAME_STRETCH_M && limitAt(from) === limitAt(to) ? limitAt(from)! : null;
+}
+
 const CLOSE_ENOUGH_M = 20;
 
 /** Where something begins that is there at `to`, by halves: the nearer, the closer. */

@@ -1,4 +1,4 @@
-import { byId } from '../browser/dom.ts';
+import { byId, writeText } from '../browser/dom.ts';
 import { askAsDriver } from '../browser/driver-requests.ts';
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
@@ -95,7 +95,7 @@ function render(): void {
   if (!number) return;
   const shown = posted && Date.now() - posted.at < TRUSTED_MS ? posted : null;
   const shared = kt2();
-  number.textContent = shown ? String(shown.mph) : '--';
+  writeText(number, shown ? String(shown.mph) : '--');
   shared.currentRoadSpeedLimit = shown?.mph ?? null;
   shared.currentRoadSpeedLimitExact = shown !== null;
   shared.currentRoadSpeedLimitSource = shown?.source ?? '';

@@ -11,9 +11,10 @@ import { guide, idleGuidance } from '../navigation/guidance-engine.ts';
 import { distanceToRouteMeters } from '../lib/route/reroute-distance.ts';
 import { openApp } from '../test/kit/app.ts';
 import { launchBrowser } from '../test/kit/browser.ts';
-import { buildAll, removeBuilt } from '../test/kit/build.ts';
+import { buildAll, type Built, removeBuilt } from '../test/kit/build.ts';
 import { startServers } from '../test/kit/servers.ts';
 import type { Reading } from '../test/kit/track.ts';
+import { measureDrive } from './bench-drive.ts';
 
 const POINTS = 50_000;
 const STEP_M = 20;
@@ -76,10 +77,9 @@ function benchRoute(points: LngLat[]): void {
 const PAGE_FIXES = 120;
 
 /** One position through everything that runs on the map page, in the browser. */
-async function benchPage(points: LngLat[]): Promise<void> {
-  const built = await buildAll();
+async function benchPage(points: LngLat[], built: Built): Promise<void> {
   const servers = await startServers(built);
-  const browser = await launchBrowser();
+  const browser = await launchBrowser({ optimises: true });
   try {
     const app = await openApp(browser, built, servers);
     const [lng, lat] = points.at(-1)!;
@@ -96,8 +96,17 @@ async function benchPage(points: LngLat[]): Promise<void> {
   } finally {
     await browser.close();
     await servers.close();
-    await removeBuilt(built);
   }
+}
+
+/** Phones are about so many times slower than the machine on which this runs. */
+const SLOWER = 4;
+
+async function benchDrive(built: Built): Promise<void> {
+  const { positions, tasks } = await measureDrive(built);
+  const onPhone = (time: number) => ms(SLOWER * time);
+  print(`a drive through a town, on a processor ${SLOWER} times slower: ${onPhone(median(positions))} for a position, ${onPhone(Math.max(...positions))} at worst`);
+  print(`  the longest task: ${onPhone(Math.max(...tasks))}; longer than 50 ms: ${tasks.filter((time) => SLOWER * time > 50).length} of ${tasks.length}`);
 }
 
 /** The page's clock is in the kit's hands, but events carry the browser's own time. */
@@ -111,7 +120,13 @@ function timeOnPage(reading: Reading): number {
 const print = console.log;
 console.log = () => {};
 const points = longRoute();
-await benchPage(points);
+const built = await buildAll();
+try {
+  await benchDrive(built);
+  await benchPage(points, built);
+} finally {
+  await removeBuilt(built);
+}
 benchRoute(points);
 console.log = print;
 await benchGateway();

@@ -1,12 +1,14 @@
 import { mkdirSync } from 'node:fs';
+import { once } from 'node:events';
+import { createServer } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
-import { build, loadEnv } from 'vite';
 import { embeddedAddresses } from '../backend/addresses.ts';
 import { ensureSelfSigned } from '../gateway/self-signed.ts';
 import { startGateway } from '../gateway/server.ts';
 import { readSettings } from '../gateway/settings.ts';
 import { keepBackend } from './backend-keeper.ts';
+import { finishBuild, markOf } from './finished-build.ts';
 import { projectDir, showProgress } from './prepare.mjs';
 import { logRequestsTo } from './request-log.ts';
 
@@ -15,26 +17,39 @@ const localDir = join(projectDir, '.local');
 mkdirSync(localDir, { recursive: true });
 
 const settings = readSettings(process.env);
-if (!process.env.GW_TLS_KEY) Object.assign(settings, await ensureSelfSigned(join(localDir, 'tls')));
 
-if (!process.env.API_TARGET) {
-  const port = await keepBackend({ database: join(localDir, 'backend.sqlite'), company: true, pagesDir: settings.publicDir, isBehindGateway: true });
-  Object.assign(settings, { apiTarget: `http://127.0.0.1:${port}`, namesNetworks: true });
-  // What the environment or `.env.local` names stays.
-  Object.assign(process.env, { ...embeddedAddresses, ...loadEnv('production', projectDir, 'KT_') });
-}
-if (!process.env.GW_PUBLIC_DIR) {
-  const done = showProgress('Building the pages');
-  await build({ configFile: join(projectDir, 'vite.config.ts'), logLevel: 'warn' });
-  done();
-}
-const { port } = await startGateway(settings).catch((error: NodeJS.ErrnoException) => {
+function endIfTaken(error: NodeJS.ErrnoException): never {
   if (error.code !== 'EADDRINUSE') throw error;
   console.error(`
 Port ${settings.port} is taken, perhaps by a Korvel Tambo that is running already.
 To use another one: GW_PORT=${settings.port + 1} npm start`);
   process.exit(1);
-});
+}
+// Before anything else: whoever has it may be the app, which uses the same pages and records.
+const probe = createServer().listen({ port: settings.port, host: settings.host });
+await once(probe, 'listening').catch(endIfTaken);
+await once(probe.close(), 'close');
+
+if (!process.env.GW_TLS_KEY) Object.assign(settings, await ensureSelfSigned(join(localDir, 'tls')));
+
+if (!process.env.API_TARGET) {
+  const port = await keepBackend({ database: join(localDir, 'backend.sqlite'), company: true, pagesDir: settings.publicDir, isBehindGateway: true });
+  Object.assign(settings, { apiTarget: `http://127.0.0.1:${port}`, namesNetworks: true });
+}
+if (!process.env.GW_PUBLIC_DIR) {
+  const addresses = process.env.API_TARGET ? {} : embeddedAddresses;
+  const named = Object.entries(process.env).filter(([name]) => name.startsWith('KT_'));
+  await finishBuild(settings.publicDir, markOf(projectDir, { addresses, named }), async (outDir) => {
+    const done = showProgress('Building the pages');
+    // Large, and needed only now.
+    const { build, loadEnv } = await import('vite');
+    // What the environment or `.env.local` names stays.
+    Object.assign(process.env, { ...addresses, ...loadEnv('production', projectDir, 'KT_') });
+    await build({ configFile: join(projectDir, 'vite.config.ts'), logLevel: 'warn', build: { outDir } });
+    done();
+  });
+}
+const { port } = await startGateway(settings).catch(endIfTaken);
 
 const isForAll = settings.host === '0.0.0.0';
 const phones = Object.values(networkInterfaces())

@@ -152,7 +152,7 @@ test('records of an earlier version open with everything in its account, and a c
     INSERT INTO driver_profiles (device_id, email, fields, created_at) VALUES
       ('account', '${email}', '{"displayName":"Ada","phone":""}', 0), ('ktd-phone-of-ada', '${email}', '{"displayName":"Adele","phone":"617 555 0100"}', 0);
     INSERT INTO drivers (id, holder) VALUES ('ada', 'ktd-phone-of-ada'), ('ada-now', 'account'), ('ben', 'ktd-phone-of-ben');
-    INSERT INTO connections VALUES ('c', 'ada', 'ben', 'accepted', 0);
+    INSERT INTO connections (id, asker, asked, status, created_at) VALUES ('c', 'ada', 'ben', 'accepted', 0);
     INSERT INTO direct_messages (id, sender, receiver, body, client_id, created_at) VALUES ('m', 'ben', 'ada', 'Hi Ada', 'm', 0);
     INSERT INTO saved_places (device_id, type, label, address) VALUES
       ('ktd-phone-of-ada', 'home', '', '1 Elm Street'), ('left-1', 'home', '', '2 Oak Road'), ('ktd-phone-of-ada', 'work', '', '3 Mill Lane');

@@ -3,9 +3,10 @@ import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import { type DriverRecords, idFor } from '../drivers.ts';
 import { readFields } from '../input.ts';
-import { sharedRoom } from '../room.ts';
+import { networkOf, sharedRoom } from '../room.ts';
 import type { SocialNews } from './news.ts';
 import type { DriverFaces } from './public-profiles.ts';
+import { countsFrom, sharedList } from './shared-lists.ts';
 
 const MOST_LISTED = 500;
 
@@ -23,8 +24,9 @@ export type Connection = 'self' | 'none' | 'asked' | 'asking' | 'connected' | 'd
 export function connectionRecords(records: Records, news: SocialNews) {
   const find = records.prepare<[string, string], ConnectionRow>('SELECT * FROM connections WHERE asker = ? AND asked = ?');
   const write = records.prepare(`
-    INSERT INTO connections (id, asker, asked, status, created_at) VALUES (?, ?, ?, 'pending', ?)
+    INSERT INTO connections (id, asker, asked, network, status, created_at, counts_from) VALUES (?, ?, ?, ?, 'pending', ?, ?)
     ON CONFLICT (asker, asked) DO NOTHING`);
+  const rank = countsFrom(records, 'connections');
   const settle = records.prepare<{ id: string; driver: string; status: string }>(
     "UPDATE connections SET status = @status WHERE id = @id AND asked = @driver AND status = 'pending'",
   );
@@ -42,11 +44,12 @@ export function connectionRecords(records: Records, news: SocialNews) {
   return {
     between,
     /** Answers how the two stand now. Asking back says yes. */
-    ask(driver: string, other: string): Connection {
+    ask(driver: string, other: string, network = driver): Connection {
       const stand = between(driver, other);
       if (stand === 'asking') settle.run({ id: find.get(other, driver)!.id, driver, status: 'accepted' });
       if (stand === 'none') {
-        write.run(randomUUID(), driver, other, Date.now());
+        const now = Date.now();
+        write.run(randomUUID(), driver, other, network, now, rank(network, driver, now));
         news.emit('request', driver, other);
       }
       return between(driver, other);
@@ -60,9 +63,7 @@ export type Connections = ReturnType<typeof connectionRecords>;
 
 export function connectionEndpoints(app: Express, records: Records, drivers: DriverRecords, connections: Connections, faceOf: DriverFaces): void {
   const keepFor = sharedRoom(records);
-  const findIncoming = records.prepare<[string, number], ConnectionRow>(
-    "SELECT * FROM connections WHERE asked = ? AND status = 'pending' ORDER BY created_at DESC LIMIT ?",
-  );
+  const incoming = sharedList<ConnectionRow, { driver: string }>(records, 'connections');
   const findOutgoing = records.prepare<[string, number], ConnectionRow>('SELECT * FROM connections WHERE asker = ? ORDER BY created_at DESC LIMIT ?');
   const findConnected = records
     .prepare<{ driver: string; most: number }, string>(`
@@ -76,13 +77,13 @@ export function connectionEndpoints(app: Express, records: Records, drivers: Dri
     const target = drivers.named(readFields(request.body).targetId, asker);
     if (!target) return void response.status(404).json({ ok: false, error: 'not_found', detail: 'This driver is not there any more.' });
     if (target === asker.id) return void response.status(400).json({ ok: false, error: 'own_id', detail: 'That is you.' });
-    response.json({ ok: true, connection: keepFor(request, () => connections.ask(asker.id, target)) });
+    response.json({ ok: true, connection: keepFor(request, () => connections.ask(asker.id, target, networkOf(request))) });
   });
 
   app.get('/api/korvel-tambo/connections/incoming', (request, response) => {
     const asker = drivers.asking(request);
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
-    const requests = findIncoming.all(asker.id, MOST_LISTED).map((row) => {
+    const requests = incoming({ driver: asker.id }, MOST_LISTED).map((row) => {
       const { name, avatar } = faceOf(row.asker);
       return { connectionId: row.id, requesterId: row.asker, requesterName: name, requesterAvatar: avatar, status: row.status };
     });

@@ -6,6 +6,7 @@ import type { DriverRecords } from '../drivers.ts';
 import { readFields, readNumber, readText } from '../input.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import type { DriverFaces } from './public-profiles.ts';
+import { countsFrom, sharedList } from './shared-lists.ts';
 
 const TARGETS = {
   ride_post: "SELECT 1 FROM posts WHERE id = ? AND kind = 'ride'",
@@ -82,12 +83,12 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
     response.json({ ok: true, counts: { like: likes, dislike: dislikes } });
   });
 
-  const findComments = records.prepare<[string, string, number], CommentRow>(`
-    SELECT * FROM (SELECT *, rowid FROM feed_comments WHERE target_type = ? AND target_id = ? ORDER BY created_at DESC, rowid DESC LIMIT ?)
-    ORDER BY created_at, rowid`);
+  const commentsOn = sharedList<CommentRow, { type: TargetType; id: string }>(records, 'feed_comments');
+  const rank = countsFrom(records, 'feed_comments');
   const findComment = records.prepare<[string, string], CommentRow>('SELECT * FROM feed_comments WHERE driver = ? AND client_id = ?');
   const addComment = records.prepare(`
-    INSERT INTO feed_comments (id, target_type, target_id, driver, body, client_id, created_at) VALUES (?, ?, ?, ?, ?, ?, ?)`);
+    INSERT INTO feed_comments (id, target_type, target_id, driver, network, body, client_id, created_at, counts_from)
+    VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`);
 
   const listed = ({ id, driver, body, created_at }: CommentRow) => {
     const { name, avatar } = faceOf(driver);
@@ -98,7 +99,8 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
     const target = readTarget(request.query);
     if (!target) return void response.status(404).json({ ok: false, error: 'not_found' });
     const limit = Math.floor(readNumber(request.query.limit, 1, MOST_COMMENTS) ?? MOST_COMMENTS);
-    response.json({ ok: true, comments: findComments.all(target.type, target.id, limit).map(listed) });
+    const latest = commentsOn(target, limit, drivers.asking(request)?.id);
+    response.json({ ok: true, comments: latest.toReversed().map(listed) });
   });
 
   app.post('/api/korvel-tambo/feed/comments', (request, response) => {
@@ -111,7 +113,10 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
     if (!body) return void response.status(400).json({ ok: false, ...NO_COMMENT });
     const clientId = readText(sent.clientId) ?? randomUUID();
     if (!findComment.get(asker.id, clientId)) {
-      keepFor(request, () => addComment.run(randomUUID(), target.type, target.id, asker.id, body, clientId, Date.now()));
+      const [network, now] = [networkOf(request), Date.now()];
+      keepFor(request, () =>
+        addComment.run(randomUUID(), target.type, target.id, asker.id, network, body, clientId, now, rank(network, asker.id, now)),
+      );
     }
     response.json({ ok: true, comment: listed(findComment.get(asker.id, clientId)!) });
   });

@@ -10,6 +10,7 @@ import type { Connections } from './connections.ts';
 import type { SocialNews } from './news.ts';
 import type { DriverFaces } from './public-profiles.ts';
 import type { FeedReactions } from './reactions.ts';
+import { countsFrom, sharedList } from './shared-lists.ts';
 
 const MOST_LISTED = 200;
 const LONGEST_CAPTION = 2000;
@@ -37,10 +38,11 @@ interface Social {
 export function ridePostEndpoints(app: Express, records: Records, { drivers, faceOf, reactions, connections, news }: Social): void {
   adoptOldPosts(records, drivers);
   const keepFor = sharedRoom(records);
-  const insert = records.prepare(`INSERT INTO posts (id, kind, driver, client_id, fields, created_at) VALUES (?, 'ride', ?, ?, ?, ?)`);
+  const insert = records.prepare(`INSERT INTO posts (id, kind, driver, network, client_id, fields, created_at, counts_from) VALUES (?, 'ride', ?, ?, ?, ?, ?, ?)`);
+  const rank = countsFrom(records, 'posts');
   const findSent = records.prepare<[string, string], string>('SELECT id FROM posts WHERE driver = ? AND client_id = ?').pluck();
   const findPost = records.prepare<[string], PostRow>("SELECT * FROM posts WHERE id = ? AND kind = 'ride'");
-  const findLatest = records.prepare<[number], PostRow>("SELECT * FROM posts WHERE kind = 'ride' ORDER BY created_at DESC, rowid DESC LIMIT ?");
+  const latest = sharedList<PostRow>(records, 'posts');
   const change = records.prepare('UPDATE posts SET fields = ? WHERE id = ?');
   const drop = records.prepare('DELETE FROM posts WHERE id = ?');
 
@@ -60,7 +62,8 @@ export function ridePostEndpoints(app: Express, records: Records, { drivers, fac
     records.transaction(() => {
       const media = { imageUrl: storeMedia(records, image, owner), videoUrl: storeMedia(records, video, owner) };
       const fields = { caption, ...media, ...placeFields(sent, caption) };
-      keepFor(request, () => insert.run(id, asker.id, clientId, JSON.stringify(fields), Date.now()));
+      const [network, now] = [networkOf(request), Date.now()];
+      keepFor(request, () => insert.run(id, asker.id, network, clientId, JSON.stringify(fields), now, rank(network, asker.id, now)));
     })();
     news.emit('post', asker.id, id);
     response.json({ ok: true, postId: id });
@@ -69,7 +72,7 @@ export function ridePostEndpoints(app: Express, records: Records, { drivers, fac
   app.get('/api/korvel-tambo/ride-posts-feed', (request, response) => {
     const asker = drivers.asking(request);
     const limit = Math.floor(readNumber(request.query.limit, 1) ?? MOST_LISTED);
-    const posts = findLatest.all(Math.min(limit, MOST_LISTED)).map((post) => ({
+    const posts = latest({}, Math.min(limit, MOST_LISTED), asker?.id).map((post) => ({
       ...listed(post, asker),
       ...reactions.on('ride_post', post.id),
       connection: asker ? connections.between(asker.id, post.driver) : 'none',

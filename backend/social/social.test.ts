@@ -161,7 +161,7 @@ test('phones of one account are one driver, with what each did before', async ()
   await second.post('/ride-posts', { caption: 'before' });
   const oldId = await connect(friend, first);
   for (const { post, deviceId } of [first, second]) {
-    await signInWithCode((body) => post('/driver-profile/signin', body), email, 'secret word', deviceId);
+    await signInWithCode((body) => post('/driver-profile/signin', body), email, 'secret word', deviceId, { phone: 'own' });
   }
   for (const phone of [second, first]) expect(await postBy(phone, 'before')).toMatchObject({ posterId: phone.deviceId, displayName: 'Ada' });
   // The friend's phone still has the id from before.

@@ -37,7 +37,8 @@ const isOffRoute = () => drive.reroute.active || drive.reroute.offRouteSince !==
 
 function pose({ arrow, body, bodyMaterial, ring, shadow, camera, halfWidthAt }: ArrowScene): void {
   const maneuver = maneuverAhead();
-  const metres = drive.place?.toWaypointM;
+  // Where nobody knows how far the turn is, it shows as soon as it may be near.
+  const metres = drive.place?.weakSignal?.atLeastM ?? drive.place?.toWaypointM;
   arrow.visible = drive.navigating && drive.gps.lat !== null && !isOffRoute() && maneuver !== null && metres !== undefined;
   if (!arrow.visible || !maneuver || metres === undefined) return;
 

@@ -4,7 +4,9 @@ import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { createMap, loadMapLibrary, type MapLibrary } from '../../browser/map-library.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { guessedPlace } from '../../browser/weak-signal.ts';
 import type { LngLat } from '../../lib/geo.ts';
+import type { GuessedPlace } from '../../lib/route/guessed-place.ts';
 import { type EngineFix, type KnownPosition, refusalOf, toEngineFix } from './accepted-fix.ts';
 import { raiseBuildings } from './buildings.ts';
 import { CHASE_PITCH, chaseBearing, chaseZoom, NEAR_ZOOM } from './chase-view.ts';
@@ -79,6 +81,7 @@ async function boot(engine: MapEngine, owner: GpsOwner, routeCourse: () => numbe
   kt2()._gpsSubscribers ??= [];
   engine.watchId = owner.getState().watchId;
   onPosition(owner, (position) => follow(engine, position, routeCourse));
+  window.addEventListener('kt:guessed-place', ({ detail }) => showRoughly(engine, detail, routeCourse()));
   await initMap(engine);
 }
 
@@ -139,6 +142,7 @@ function follow(engine: MapEngine, position: KnownPosition, routeCourse: () => n
   const refusal = refusalOf(position, shared.gpsPosition, now);
   if (refusal) {
     if (refusal.speed !== undefined) shared.currentSpeedMph = refusal.speed;
+    if (refusal.speed !== undefined && !guessedPlace()) showRoughly(engine, { ...position, mph: refusal.speed, heading: position.heading ?? Number.NaN }, routeCourse());
     console.log(...refusal.reason);
     return;
   }
@@ -149,7 +153,8 @@ function follow(engine: MapEngine, position: KnownPosition, routeCourse: () => n
   if (Number.isFinite(heading)) shared.compassHeading = shared.activeHeading = heading;
   ktSaveLastGps(fix);
 
-  engine.userPos = ktUpdateSmoothPosition(engine, lat, lng, speed, heading);
+  // With a weak signal the driver is shown where they most likely are on the route.
+  if (!engine.userPos || !guessedPlace()) engine.userPos = ktUpdateSmoothPosition(engine, lat, lng, speed, heading);
   const [shownLng, shownLat] = engine.userPos;
   shared.smoothGpsPosition = { lat: shownLat, lng: shownLng, speed, heading, accuracy, ts };
   shared.displayPosition = { ...shared.smoothGpsPosition, smooth: true };
@@ -163,7 +168,16 @@ function follow(engine: MapEngine, position: KnownPosition, routeCourse: () => n
   announce('kt:gps', fix);
 }
 
-function chase(engine: MapEngine, fix: EngineFix, routeCourse: number | null): void {
+/** Shows a driver whose phone knows only roughly where it is. Nobody else hears of it. */
+function showRoughly(engine: MapEngine, { lat, lng, mph, heading }: Roughly, routeCourse: number | null): void {
+  engine.userPos = ktUpdateSmoothPosition(engine, lat, lng, mph, heading);
+  updateUserMarker(engine);
+  chase(engine, { speed: mph, heading, movementBearing: Number.NaN, ts: Date.now() }, routeCourse);
+}
+
+type Roughly = Pick<GuessedPlace, 'lat' | 'lng' | 'mph' | 'heading'>;
+
+function chase(engine: MapEngine, fix: Omit<EngineFix, 'lat' | 'lng' | 'accuracy'>, routeCourse: number | null): void {
   const { map, userPos } = engine;
   if (!map || !userPos) return;
   const { bearing, stable } = chaseBearing(fix, {

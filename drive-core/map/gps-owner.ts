@@ -1,5 +1,6 @@
 import { byId } from '../../browser/dom.ts';
 import { type PositionWatch, watchPosition } from '../../browser/position.ts';
+import { toReading } from '../../lib/gps-fix.ts';
 import { note } from '../state/diagnostics.ts';
 import { own } from '../state/drive.ts';
 
@@ -47,7 +48,8 @@ const finite = (value: number | null | undefined) => (Number.isFinite(value) ? v
 
 /** The one writer of `gps`. Each fix is followed by `onFix`, in its order. */
 export function createGpsOwner(onFix: ReadonlyArray<() => void>) {
-  const { gps } = own('gps');
+  const mine = own('gps', 'reading');
+  const { gps } = mine;
   const state: GpsOwnerState = {
     status: 'idle',
     lat: null,
@@ -134,6 +136,7 @@ export function createGpsOwner(onFix: ReadonlyArray<() => void>) {
     setManual(lat: number, lng: number): void {
       Object.assign(state, { lat, lng, accuracy: 0, confidence: 'HIGH', status: 'manual', lastFix: Date.now() });
       Object.assign(gps, { lat, lng, accuracy: 0 });
+      mine.reading = null;
       emit('position', { lat, lng, accuracy: 0, confidence: 'HIGH', status: 'manual' });
       note('GPS', 'Manual set', { lat, lng });
     },
@@ -161,7 +164,8 @@ export function createGpsOwner(onFix: ReadonlyArray<() => void>) {
       state.status = state.confidence === 'UNRELIABLE' ? 'weak' : 'locked';
       const { lat, lng, speed, heading, accuracy, confidence } = state;
       Object.assign(gps, { lat, lng, speedMph: speed, heading, accuracy });
-      showPills(speed, heading);
+      mine.reading = toReading(coords, state.lastFix);
+      showPills(mine.reading.speed, heading);
       for (const follow of onFix) follow();
       announce();
       note('GPS', 'Position', { lat, lng, speed, heading, accuracy, confidence });
@@ -179,9 +183,9 @@ export function createGpsOwner(onFix: ReadonlyArray<() => void>) {
 
 export type GpsOwner = ReturnType<typeof createGpsOwner>;
 
-function showPills(mph: number, heading: number | null): void {
+function showPills(mph: number | null, heading: number | null): void {
   const [speed, course] = [byId('speed'), byId('heading')];
-  if (speed) speed.textContent = `${Math.round(mph)} MPH`;
+  if (speed) speed.textContent = `${mph === null ? '--' : Math.round(mph)} MPH`;
   if (course) course.textContent = compass(heading);
 }
 

@@ -1,4 +1,6 @@
 import { byId } from '../../browser/dom.ts';
+import { WEAK_GPS } from '../../lib/distance-text.ts';
+import { drive } from '../state/drive.ts';
 
 const TEXTS: Record<string, string | undefined> = {
   acquiring: '📍 Acquiring GPS…',
@@ -6,13 +8,17 @@ const TEXTS: Record<string, string | undefined> = {
   denied: '📍 Allow location for this page. Without it nobody can guide you.',
 };
 
+const WEAK_M = 30;
+
 /** Says what is missing while nobody knows where the driver is. */
 export function installPositionNotice(): void {
   const owner = window.KTGPSManager;
   owner?.subscribe(() => {
     const notice = byId('ktAcquiring');
     if (!notice) return;
-    const text = TEXTS[owner.getState().status];
+    const { status, accuracy } = owner.getState();
+    const isReadAbove = drive.place?.weakSignal?.atLeastM != null;
+    const text = TEXTS[status] ?? ((accuracy ?? 0) > WEAK_M && !isReadAbove ? `📍 ${WEAK_GPS}` : undefined);
     notice.hidden = !text;
     if (text) notice.textContent = text;
   });

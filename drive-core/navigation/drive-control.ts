@@ -5,9 +5,9 @@ import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import type { ActiveRoute, DriveDestination, FeatureStep, RouteFeature, ToldStep } from '../state/route.ts';
 import { cleanStreet, toldSteps } from './feature-step.ts';
-import { beginFollowing, endFollowing, followFix } from './follower.ts';
+import { beginFollowing, endFollowing, followFix, isSilent } from './follower.ts';
 import { clearManeuver } from './maneuver-hud.ts';
-import { navTick } from './nav-tick.ts';
+import { navTick, onNavPass } from './nav-tick.ts';
 import { hideCards } from './route-cards.ts';
 import { speech } from './speech.ts';
 import { keepDrive, keptDrive } from './stored-drive.ts';
@@ -123,6 +123,9 @@ export const setMode = (text: string) => {
   const label = byId('mode');
   if (label) label.textContent = drive.safetyMode ? 'SAFE' : text;
 };
+
+/** In a tunnel the drive goes on all the same. */
+export const installDriveInTunnels = () => onNavPass(() => void (isSilent() && updateGuidance()));
 
 /** The one end of every drive: whoever ends one leaves nothing of it behind. */
 export function endDrive({ hasArrived = false } = {}): void {

@@ -1,30 +1,31 @@
+import { showGuessedPlace } from '../../browser/weak-signal.ts';
+import { SHARP_M } from '../../lib/gps-fix.ts';
 import { atStart, follow, type FollowedRoute, type Progress } from '../../lib/route/follow-route.ts';
+import { guessedPlaceOf } from '../../lib/route/guessed-place.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../../lib/route/route-progress.ts';
 import type { RouteStep } from '../../lib/route/route-step.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { drive, own } from '../state/drive.ts';
-import type { ActiveRoute } from '../state/route.ts';
+import type { ActiveRoute, FeatureStep } from '../state/route.ts';
 import { isNewName, type Maneuver, maneuverAt, type Waypoint } from './waypoint.ts';
 
 const ARRIVED_M = 0.05 * METRES_PER_MILE;
 /** Whoever still drives hasn't arrived so far away. */
 const DRIVING_MPH = 10;
 const ARRIVED_DRIVING_M = 30;
-/** A worse fix says nothing about the turn ahead. */
-const USEFUL_M = 65;
 
 const mine = own('place');
 let way: FollowedRoute | null = null;
 let progress: Progress | null = null;
 
 /** What comes after a new name goes before it. */
-const stepFor = (maneuver: Maneuver): RouteStep => (isNewName(maneuver) ? { maneuver: { type: 'new name' } } : {});
+const stepFor = (maneuver: Maneuver, { distance, duration }: FeatureStep = {}): RouteStep => ({ distance, duration, ...(isNewName(maneuver) && { maneuver: { type: 'new name' } }) });
 
 /** The drive ends where the line does, also when the destination lies back from the road. */
-function wayAlong({ geometry }: Pick<ActiveRoute, 'geometry'>, waypoints: readonly Waypoint[]): FollowedRoute {
+function wayAlong({ geometry, steps: told }: Pick<ActiveRoute, 'geometry' | 'steps'>, waypoints: readonly Waypoint[]): FollowedRoute {
   const maneuvers = waypoints.map((_, i) => maneuverAt(waypoints, i)!);
-  const steps = maneuvers.slice(0, maneuvers.findIndex(({ isArrival }) => isArrival) + 1).map(stepFor);
+  const steps = maneuvers.slice(0, maneuvers.findIndex(({ isArrival }) => isArrival) + 1).map((maneuver, i) => stepFor(maneuver, told[i + 1]));
   const line = lineOf(geometry);
   const [lng, lat] = geometry.at(-1)!;
   return { steps, line, maneuversAlong: steps.map((_, i) => line.along[waypoints[i]!.point]!), destination: { lat, lng } };
@@ -44,22 +45,30 @@ function place(toWaypointM: number): void {
   const alongM = progress._lastRouteProgressM ?? 0;
   const road = way.maneuversAlong.findIndex((metres) => metres !== null && metres > alongM);
   const waypoint = progress.stepIndex;
-  mine.place = { waypoint, road: road < 0 ? waypoint : Math.min(road, waypoint), alongM, toWaypointM, leftM: lengthOf(way.line) - alongM };
+  mine.place = { waypoint, road: road < 0 ? waypoint : Math.min(road, waypoint), alongM, toWaypointM, leftM: lengthOf(way.line) - alongM, weakSignal: progress.weakSignal, isAstray: progress._whereabouts?.isAstray ?? false };
 }
 
-/** Moves the driver on along the line. True when that brings them to the destination. */
+/** Phones that are late don't take so long. */
+const SILENT_MS = 1500;
+export const isSilent = (now = Date.now()): boolean => now - (drive.reading?.ts ?? now) >= SILENT_MS;
+
+/** Moves the driver on along the line, by the last fix or, where there is no signal, by the time that has passed. True when that brings them to the destination. */
 export function followFix(now = Date.now()): boolean {
   const { lat, lng, speedMph, heading, accuracy } = drive.gps;
-  if (!way || !progress || lat === null || lng === null || (accuracy ?? 0) > USEFUL_M) return false;
-  const fix = { lat, lng, speed: speedMph, heading: heading ?? Number.NaN, accuracy: accuracy ?? 0 };
+  if (!way || !progress || lat === null || lng === null) return false;
+  const sharp = { lat, lng, speed: speedMph, heading: heading ?? Number.NaN, accuracy: accuracy ?? 0 };
+  // With a weak signal it matters what the phone didn't tell.
+  const fix = isSilent(now) ? null : sharp.accuracy > SHARP_M && drive.reading ? drive.reading : sharp;
   const step = follow({ ...way, arrivedM: speedMph > DRIVING_MPH ? ARRIVED_DRIVING_M : ARRIVED_M }, progress, fix, now);
   progress = step.progress;
   place(progress.distanceToManeuverM);
+  showGuessedPlace(guessedPlaceOf({ ...progress, active: true, geometry: way.line.points }));
   return step.arrived;
 }
 
 export function endFollowing(): void {
   way = progress = mine.place = null;
+  showGuessedPlace(null);
 }
 
 /** Direction of the road where the driver is, along the route. */

@@ -30,6 +30,8 @@ const town = draw(
   ['Turn left onto Oak Street', 'Oak Street', 0, 500, 2],
 );
 
+const at = (waypoint: number, toWaypointM: number) => ({ waypoint, road: waypoint, alongM: 0, toWaypointM, leftM: 4828, weakSignal: null, isAstray: false });
+
 test.each([
   [0, 400, '0.25 mi', 'Continue on Main Street', 'Then Turn right onto Elm Street', '↑'],
   [0, 120, '394 ft', 'Continue on Main Street', 'Then Turn right onto Elm Street', '↱'],
@@ -38,8 +40,15 @@ test.each([
   [2, 400, '0.25 mi', 'Continue on Oak Street', 'Then Arrive at destination', '↑'],
   [2, 50, '164 ft', 'Arrive at destination', 'Destination ahead', '⚑'],
 ])('at waypoint %i, %i m before it, the driver reads "%s, %s"', (waypoint, toWaypointM, away, first, second, icon) => {
-  const place = { waypoint, road: waypoint, alongM: 0, toWaypointM, leftM: 4828 };
-  expect(hudRows(town.waypoints, place, 0)).toMatchObject({ away, first, second, icon, etaText: '37 min · 3.0 mi' });
+  expect(hudRows(town.waypoints, at(waypoint, toWaypointM), 0)).toMatchObject({ away, first, second, icon, etaText: '37 min · 3.0 mi' });
+});
+
+test.each([
+  [300, 'Continue on Main Street', 'Then Turn right onto Elm Street'],
+  [80, 'Turn right onto Elm Street', 'Then Turn left onto Oak Street in 656 ft'],
+])('with a weak signal and a turn that is no nearer than %i m, the driver reads "%s, %s" without a distance', (atLeastM, first, second) => {
+  const place = { ...at(0, Infinity), weakSignal: { atLeastM, isNextUnsure: false } };
+  expect(hudRows(town.waypoints, place, 0)).toMatchObject({ away: 'Weak GPS', first, second, next: second, distanceText: '' });
 });
 
 test('steps without a text are told by their kind', () => {

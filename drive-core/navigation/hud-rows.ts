@@ -1,4 +1,4 @@
-import { watchedDistance } from '../../lib/distance-text.ts';
+import { watchedDistance, WEAK_GPS } from '../../lib/distance-text.ts';
 import { approachTo } from '../arrow/turn-angle.ts';
 import type { PlaceOnRoute } from '../state/drive.ts';
 import { isNewName, maneuverAt, streetFromInstruction, type Waypoint } from './waypoint.ts';
@@ -25,29 +25,32 @@ export interface HudRows {
   /** The same, with its distance. */
   next: string;
   street: string;
+  /** Empty while nobody knows it. */
   distanceText: string;
   etaText: string;
 }
 
-export function hudRows(waypoints: readonly Waypoint[], { waypoint, road, toWaypointM, leftM }: PlaceOnRoute, speedMph: number): HudRows | null {
+export function hudRows(waypoints: readonly Waypoint[], { waypoint, road, toWaypointM, leftM, weakSignal }: PlaceOnRoute, speedMph: number): HudRows | null {
   const here = waypoints[road];
   const maneuver = maneuverAt(waypoints, waypoint);
   if (!here || !maneuver) return null;
   const street = here.name || streetFromInstruction(here.instruction);
   const turn = maneuverText(maneuver);
-  const isNear = toWaypointM <= NEAR_M;
+  const atLeastM = weakSignal?.atLeastM ?? null;
+  const isUnknown = atLeastM !== null;
+  const isNear = (atLeastM ?? toWaypointM) <= NEAR_M;
   const first = isNear ? turn : street ? `Continue on ${street}` : 'Continue';
   const second = isNear ? afterTurn(waypoints, waypoint) : `Then ${turn}`;
   const minutes = Math.max(1, Math.round(leftM / Math.max(SLOWEST_MPS, speedMph * MPS_PER_MPH) / 60));
   return {
     // Never another way than the arrow over the road.
-    icon: approachTo(maneuver.step, toWaypointM) > 0 ? iconOf(maneuver) : '↑',
-    away: toWaypointM < HERE_M ? '' : watchedDistance(toWaypointM),
+    icon: approachTo(maneuver.step, atLeastM ?? toWaypointM) > 0 ? iconOf(maneuver) : '↑',
+    away: isUnknown ? WEAK_GPS : toWaypointM < HERE_M ? '' : watchedDistance(toWaypointM),
     first,
     second: withoutStateRoads(second),
-    next: isNear ? second : `${second} in ${distanceText(toWaypointM)}`,
+    next: isNear || isUnknown ? second : `${second} in ${distanceText(toWaypointM)}`,
     street,
-    distanceText: fineDistanceText(toWaypointM),
+    distanceText: isUnknown ? '' : fineDistanceText(toWaypointM),
     etaText: `${minutes} min · ${(leftM / 1609.344).toFixed(1)} mi`,
   };
 }

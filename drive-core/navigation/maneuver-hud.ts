@@ -21,7 +21,7 @@ export function showManeuver({ icon, away, first, second, next, street, distance
   write('topManeuverText', second);
   for (const id of ['topManeuverLabel', 'topManeuverNext', 'topManeuverStreet']) write(id, '');
   write('ktEtaChip', etaText, false);
-  write('ktManeuverBar', [`${first} in ${distanceText}`, next].filter(Boolean).join(' · '));
+  write('ktManeuverBar', [distanceText ? `${first} in ${distanceText}` : first, next].filter(Boolean).join(' · '));
 
   const told = { currentInstruction: first, nextInstruction: next, distanceText, currentStreet: street, etaText, maneuverLabel: first };
   Object.assign(own('guidance').guidance, told);

@@ -1,7 +1,7 @@
 import { followsAtOnce } from '../../lib/route/phase-wording.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { note } from '../state/diagnostics.ts';
-import { drive, own } from '../state/drive.ts';
+import { drive, own, type PlaceOnRoute } from '../state/drive.ts';
 import { hudRows } from './hud-rows.ts';
 import { showManeuver } from './maneuver-hud.ts';
 import { speech } from './speech.ts';
@@ -49,8 +49,32 @@ function nextSpoken(): string {
 
 const lineFor = (maneuver: Maneuver, distance: string) => `${maneuverText(maneuver)} in ${distance}.${nextSpoken()}`;
 /** At the corner itself there is no time for feet. */
-const lineAt = (maneuver: Maneuver, metres: number) =>
-  metres < HERE_M ? `${maneuverText(maneuver)}.${nextSpoken()}` : lineFor(maneuver, spokenDistance(metres));
+function lineAt(maneuver: Maneuver, metres: number): string {
+  const text = maneuverText(maneuver);
+  if (metres === Infinity) return `Next, ${text.charAt(0).toLowerCase()}${text.slice(1)}.${nextSpoken()}`;
+  return metres < HERE_M ? `${text}.${nextSpoken()}` : lineFor(maneuver, spokenDistance(metres));
+}
+
+/** Who knows it needn't hear of it with each turn. */
+const WEAK_AGAIN_MS = 600_000;
+let weakToldAt = 0;
+
+/** Tells once that the signal is weak, which is why some distances are missing. */
+function sayOfTurn(line: string, options?: { force: true }): boolean {
+  const isNews = Boolean(drive.place?.weakSignal) && Date.now() - weakToldAt > WEAK_AGAIN_MS;
+  const isSaid = speech.nav(isNews ? `GPS is weak. ${line}` : line, options);
+  if (isNews && isSaid) weakToldAt = Date.now();
+  return isSaid;
+}
+
+/** So soon the driver may be at a maneuver whose distance nobody knows. */
+const MAY_BE_NEAR_S = 12;
+const LEAST_MPS = 4.5;
+
+function isPerhapsNear({ weakSignal }: PlaceOnRoute): boolean {
+  const mps = Math.max(LEAST_MPS, drive.gps.speedMph / MPH_PER_MPS);
+  return !weakSignal?.isNextUnsure && (weakSignal?.atLeastM ?? Infinity) <= MAY_BE_NEAR_S * mps;
+}
 
 /** What to tell a driver who asks. The panel's second row may already speak of the turn after this one. */
 export function instructionAhead(): string | null {
@@ -84,6 +108,8 @@ export const navTick = {
     const wasOffRoute = isOffRoute();
     // They judge whether the driver is still on the route.
     for (const pass of passes) pass();
+    // One of them may have brought the driver to the destination.
+    if (!drive.navigating) return;
     if (wasOffRoute && !isOffRoute()) {
       navTick.advance(drive.place.waypoint);
       return;
@@ -117,18 +143,24 @@ export const navTick = {
     const maneuver = ahead();
     const { toWaypointM } = drive.place!;
     if (!maneuver) return;
+    const [last] = BANDS[0];
+    if (toWaypointM === Infinity) {
+      const isDue = isPerhapsNear(drive.place!) && (navTick._lastSpokenDist ?? Infinity) > last;
+      if (isDue && sayOfTurn(lineAt(maneuver, toWaypointM))) navTick._lastSpokenDist = last;
+      return;
+    }
     const [band, amount, unit] = maneuver.isArrival ? ([ARRIVING_M] as const) : (bandAround(toWaypointM) ?? []);
     if (!band || toWaypointM > band || band >= (navTick._lastSpokenDist ?? Number.POSITIVE_INFINITY)) return;
     const isOnTime = toWaypointM > band * ON_TIME;
     const call = () => (isOnTime ? lineFor(maneuver, `${amount} ${unit}`) : lineAt(maneuver, toWaypointM));
-    if (speech.nav(amount ? call() : 'Arriving at destination.')) navTick._lastSpokenDist = isOnTime || !amount ? band : bandTold(toWaypointM);
+    if (sayOfTurn(amount ? call() : 'Arriving at destination.')) navTick._lastSpokenDist = isOnTime || !amount ? band : bandTold(toWaypointM);
   },
   _buildSpoken: (waypoint: { instruction?: string; name?: string }, amount: number | string, unit: string): string =>
     `${cleanInstruction(waypoint.instruction, waypoint.name)} in ${amount} ${unit}.${nextSpoken()}`,
   _nextSpoken: nextSpoken,
   _speakNext(): boolean {
     const maneuver = ahead();
-    return Boolean(maneuver && drive.place) && speech.nav(lineAt(maneuver!, drive.place!.toWaypointM), { force: true });
+    return Boolean(maneuver && drive.place) && sayOfTurn(lineAt(maneuver!, drive.place!.toWaypointM), { force: true });
   },
 };
 

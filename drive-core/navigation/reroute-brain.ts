@@ -1,4 +1,5 @@
 import { angleBetween, distanceBetween, type LatLng, type LngLat } from '../../lib/geo.ts';
+import { SHARP_M } from '../../lib/gps-fix.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { AGAINST_MPH, isAgainst } from '../../lib/route/reroute-distance.ts';
 import { pointAlong, progressOn } from '../../lib/route/route-progress.ts';
@@ -36,6 +37,13 @@ export function offLine(line: LngLat[], { lat, lng, heading, speedMph }: Readonl
   return { metres: at.distanceM, isLost: goesBack || (isAway && (!agrees || at.distanceM > LOST_M)) };
 }
 
+/** The same by a weak reading: the driver may be nearer than it says, and their whole way tells more than their place. */
+function offLineWeakly(line: LngLat[], { lat, lng, accuracy }: Readonly<DriveGps>): OffLine | null {
+  const at = lat === null || lng === null ? null : progressOn(lineOf(line), lat, lng);
+  const metres = Math.max(0, (at?.distanceM ?? 0) - 2 * (accuracy ?? 0));
+  return at && { metres, isLost: drive.place?.isAstray || metres > AWAY_M };
+}
+
 /** Without an answer nothing is being worked out, and nobody wants to hear again and again that it is. */
 let isInVain = false;
 
@@ -47,7 +55,8 @@ export const rerouteBrain = {
   },
   update(): void {
     const { route, navigating, gps, fused } = drive;
-    const off = navigating && route && offLine(route.geometry, gps, reroute.offRouteSince !== null);
+    const isWeak = (gps.accuracy ?? 0) > SHARP_M;
+    const off = navigating && route && (isWeak ? offLineWeakly(route.geometry, gps) : offLine(route.geometry, gps, reroute.offRouteSince !== null));
     if (!off || reroute.active) return;
     const isElsewhere = reroute.offRouteSince === 0 && off.metres > AWAY_M;
     if (!off.isLost && !isElsewhere) {
@@ -56,7 +65,7 @@ export const rerouteBrain = {
       isInVain = false;
       return;
     }
-    if (!fused.hudAllowed || fused.routeConfidence < TRUSTED) {
+    if (!isWeak && (!fused.hudAllowed || fused.routeConfidence < TRUSTED)) {
       if (reroute.offRouteSince) reroute.offRouteSince = null;
       return;
     }

@@ -1,4 +1,6 @@
 import type { LatLng } from '../../lib/geo.ts';
+import type { PhoneReading } from '../../lib/gps-fix.ts';
+import type { WeakSignal } from '../../lib/route/followed-route.ts';
 import type { ActiveRoute, DriveDestination, RouteFeature } from './route.ts';
 import type { SceneContext } from './scene.ts';
 
@@ -48,6 +50,10 @@ export interface PlaceOnRoute {
   alongM: number;
   /** By road; infinite when nobody knows. */
   toWaypointM: number;
+  /** Set while the phone knows only roughly where it is. */
+  weakSignal: WeakSignal | null;
+  /** No place on the route fits what a weak signal tells. */
+  isAstray: boolean;
   leftM: number;
 }
 
@@ -76,6 +82,8 @@ export interface DriveState {
   /** Silent; has no way back but a new page. */
   safetyMode: boolean;
   gps: DriveGps;
+  /** What the phone told last, null for what it didn't tell. */
+  reading: PhoneReading | null;
   route: ActiveRoute | null;
   /** The recommended one first. */
   routeOptions: RouteFeature[];
@@ -140,6 +148,7 @@ const record: DriveState = {
   navigating: false,
   safetyMode: false,
   gps: { speedMph: 0, heading: null, lat: null, lng: null, accuracy: null },
+  reading: null,
   route: null,
   routeOptions: [],
   activeRouteCoords: [],

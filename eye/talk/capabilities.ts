@@ -76,6 +76,7 @@ export const shownScreen = () => document.querySelector<HTMLElement>('.kt-screen
 function eyeMemorySnapshot() {
   const shared = app();
   const route = shared.routeGet?.();
+  const destination = route?.active ? route.destination : null;
   const fix = shared.gpsPosition;
   const { store } = shared;
   const audio = document.querySelector('audio');
@@ -84,9 +85,9 @@ function eyeMemorySnapshot() {
     pilotName: getPilotName() ?? 'unknown',
     screen: document.body.dataset['screen'] ?? shownScreen() ?? 'unknown',
     navActive: route?.active,
-    destination: route?.destination?.name ?? null,
-    destinationLat: route?.destination?.lat ?? null,
-    destinationLng: route?.destination?.lng ?? null,
+    destination: destination?.name ?? null,
+    destinationLat: destination?.lat ?? null,
+    destinationLng: destination?.lng ?? null,
     transportMode: shared.transportMode ?? 'car',
     remainingMins: route?.remainingMinutes ?? null,
     eta: route?.eta ?? null,

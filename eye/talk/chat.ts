@@ -32,7 +32,8 @@ function requestFor(transcript: string) {
   const shared = app();
   const fix = shared.gpsPosition;
   const route = shared.routeGet?.();
-  const { remainingDistance } = route ?? {};
+  const { active = false, remainingDistance } = route ?? {};
+  const destination = active ? route?.destination : null;
   return {
     transcript,
     mode: 'general_conversation',
@@ -40,8 +41,8 @@ function requestFor(transcript: string) {
       screen: shownScreen() ?? 'map',
       speedMph: Number(shared.currentSpeedMph) || 0,
       profileName: profileName(),
-      routeActive: Boolean(route?.destination),
-      destination: route?.destination?.name ?? null,
+      routeActive: active,
+      destination: destination?.name ?? null,
       nextManeuver: shared.routeGetCurrentStep?.()?.maneuver?.instruction ?? null,
     },
     gps: {
@@ -51,8 +52,8 @@ function requestFor(transcript: string) {
       accuracy: fix?.accuracy ?? null,
     },
     route: {
-      active: route?.active,
-      destination: route?.destination ?? null,
+      active,
+      destination: destination ?? null,
       remainingMinutes: route?.remainingMinutes,
       arrival: arrivalTime(),
       remainingMiles: remainingDistance ? (remainingDistance / METRES_PER_MILE).toFixed(1) : null,

@@ -20,7 +20,8 @@ export function eyeContextSnapshot<Extra extends object>(extra?: Extra) {
   const fix = shared.gpsPosition ?? shared.displayPosition ?? shared.rawGpsPosition;
   const route: RouteRecord = attempt(() => shared.routeGet?.());
   const step = attempt(() => shared.routeGetCurrentStep?.());
-  const { destination } = route;
+  const isActive = Boolean(shared.ktRouteActive || route.active);
+  const destination = isActive ? route.destination : null;
   return {
     source: CORE,
     timestamp: new Date().toISOString(),
@@ -31,8 +32,8 @@ export function eyeContextSnapshot<Extra extends object>(extra?: Extra) {
     heading: shared.activeHeading ?? shared.compassHeading ?? shared.phoneBearing ?? null,
     road: shared.currentRoadName ?? null,
     surface: shared.currentSurface ?? null,
-    routeActive: Boolean(shared.ktRouteActive || route.active || destination),
-    destination: destination?.name || destination?.label || destination?.address || shared.currentDestination || null,
+    routeActive: isActive,
+    destination: destination?.name || destination?.label || destination?.address || (isActive && shared.currentDestination) || null,
     nextInstruction: step.instruction ?? step.name ?? step.maneuver ?? null,
     distanceToNextTurn: step.distance ?? step.distanceMeters ?? null,
     voice: attempt(() => shared.eyeListeningStatus?.()),

@@ -37,7 +37,7 @@ export function localAnswer(asked: string): string {
   if (has('next turn', 'next maneuver') || /where.*turn/.test(asked)) return nextTurn();
   if (has('route', 'navigat', 'destination') && has('active', 'going', 'on')) {
     const route = app().routeGet?.();
-    const name = route?.destination && (route.destination.name || app().currentDestination);
+    const name = route?.active && route.destination && (route.destination.name || app().currentDestination);
     return name ? `Navigating to ${name}.` : 'No active route right now.';
   }
   // Without a store of its own the page doesn't know.

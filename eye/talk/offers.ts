@@ -1,3 +1,4 @@
+import { latestPlace } from '../../browser/weak-signal.ts';
 import { isQuestion } from '../../lib/spoken-meaning.ts';
 import { app } from '../app.ts';
 import type { Share } from '../request.ts';
@@ -15,9 +16,10 @@ function tell(line: string): void {
 
 /** The route service knows the roads as they are now. A new route announces itself. */
 async function lookForAnotherWay(): Promise<void> {
-  const { gpsPosition, rerouteController, routeGet } = app();
+  const { rerouteController, routeGet } = app();
   if (!routeGet?.()?.active) return tell('No route is active.');
-  const outcome = gpsPosition && (await rerouteController?.silentRerouteFromGps(gpsPosition, 'DRIVER_ASKED', 0));
+  const from = latestPlace();
+  const outcome = from && (await rerouteController?.silentRerouteFromGps(from, 'DRIVER_ASKED', 0));
   if (outcome === 'same') tell('There is no better way right now.');
   else if (!outcome) tell("I couldn't look for another way. Try again in a moment.");
 }

@@ -56,13 +56,23 @@ const SPEEDS_UP_MPS = 1.5;
 /** The share by which a driver's speed comes nearer to the usual one each second. */
 const SETTLES = 0.08;
 
+/** Some phones say nothing more while they stand. */
+const STANDS_SILENTLY_S = 60;
+
+export interface Told {
+  /** Metres per second, null where the phone doesn't tell. */
+  mps: number | null;
+  isSilent: boolean;
+}
+
 /** Time passes. Where the phone tells no speed, each drives as others do there, stops, stands, and drives on. */
-export function driveOn(crowd: Crowd, line: RouteLine, seconds: number, told: number | null, usual: number): Crowd {
+export function driveOn(crowd: Crowd, line: RouteLine, seconds: number, { mps: told, isSilent }: Told, usual: number): Crowd {
+  const standsS = isSilent ? STANDS_SILENTLY_S : STANDS_S;
   const { next, around, seed } = dice(crowd.seed);
   const end = lengthOf(line);
   const speedOf = (mps: number, i: number) => {
     if (told !== null) return told < STANDING_MPS ? 0 : Math.max(0, told * crowd.scale[i]! + UNTOLD_M * around());
-    if (mps < STANDING_MPS) return next() < seconds / STANDS_S ? usual * (0.3 + 0.7 * next()) : 0;
+    if (mps < STANDING_MPS) return next() < seconds / standsS ? usual * (0.3 + 0.7 * next()) : 0;
     if (next() < seconds / DRIVES_S) return 0;
     return Math.max(STANDING_MPS, mps + SPEEDS_UP_MPS * Math.sqrt(seconds) * around() + (usual - mps) * Math.min(1, SETTLES * seconds));
   };
@@ -75,7 +85,7 @@ const CELL_M = 5;
 const CORNER_CELLS = 2;
 const DRIVING_MPH = 3.4;
 /** A phone that is wrong stays wrong for a while, so that each reading alone says little. */
-const SAME_PLACE_S = 20;
+const SAME_PLACE_S = 30;
 const SAME_COURSE_S = 5;
 const COURSE_DEG = 25;
 /** Beyond that a reading counts no more than others. */

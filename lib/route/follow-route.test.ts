@@ -144,6 +144,18 @@ test('a driver who was taken for farther on gets the maneuver back; a turn count
   expect(turned).toMatchObject({ stepIndex: 2, _turnCompletedAt: 1000, _secsSinceTurn: 0 });
 });
 
+test('a step that somebody has moved on to stays, whatever the next readings say', () => {
+  let progress: Progress = { ...atStart(), lastTick: 0, stepIndex: 2, _heldStep: 2 };
+  for (const second of [1, 2, 3]) progress = follow(route, progress, { ...route.at(13 * second), speed: 30 }, second * 1000).progress;
+  expect(progress).toMatchObject({ stepIndex: 2, distanceToManeuverM: expect.closeTo(1000 - 39, -1) });
+});
+
+test('a phone that falls silent while parked at the start drives nobody off', () => {
+  let progress = follow(route, { ...atStart(), lastTick: 0 }, standing(0), 0).progress;
+  for (let second = 2; second < 300; second += 1) ({ progress } = follow(route, progress, null, second * 1000));
+  expect(progress).toMatchObject({ stepIndex: 0, weakSignal: null });
+});
+
 test('a step without a place is passed over', () => {
   const steps = [route.steps[0]!, { name: 'Somewhere' }, ...route.steps.slice(1)];
   const along = maneuversAlong(steps, route.line);
@@ -174,4 +186,72 @@ test('one reading that jumps to the destination ends no drive, two there do', ()
   expect(arrived).toEqual([false, false, false, false, false, true]);
   // The only reading of a phone that has stopped at the door.
   expect(follow(route, { ...progress, _arrivalFired: false, _lastRouteProgressM: 300 }, { ...fix(612), speed: 0 }, 6000).arrived).toBe(true);
+});
+
+interface WeakDrive {
+  accuracy: number;
+  /** The phone tells neither speed nor course. */
+  isMute?: boolean;
+  /** Stands there for a minute. */
+  light?: number;
+  /** Seconds without a reading. */
+  tunnel?: [number, number];
+  /** Drives straight on at the second turn. */
+  misses?: boolean;
+}
+
+/** At 30 mph, with readings that are off by about their accuracy and stay so for a while. */
+function* driveWeakly(route: Drawn, { accuracy, isMute = false, light = Infinity, tunnel = [0, 0], misses = false }: WeakDrive) {
+  let progress: Progress = { ...atStart(), lastTick: 0 };
+  let stands = 60;
+  const [turn, end] = [route.turns[2]!, route.turns.at(-1)!];
+  for (let second = 0, metres = 0; second < end / 13 + 120; second += 1) {
+    const isStanding = (metres >= light && stands-- > 0) || metres >= end;
+    if (!isStanding) metres += 13;
+    const hasMissed = misses && metres > turn;
+    const on = route.at(hasMissed ? turn - 0.1 : Math.min(metres, end));
+    const truth = hasMissed ? pointAt(on.lat, on.lng, on.heading, metres - turn) : on;
+    const place = pointAt(truth.lat, truth.lng, 40 + second * 5, accuracy * (0.6 + 0.4 * Math.sin(second / 9)));
+    const reading = { ...place, accuracy, speed: isMute ? null : isStanding ? 0 : 29, heading: isMute || isStanding ? null : on.heading };
+    const isGone = second >= tunnel[0] && second < tunnel[1];
+    const followed = follow(route, progress, isGone ? null : reading, second * 1000);
+    progress = followed.progress;
+    yield { metres, progress, arrived: followed.arrived, isAstray: progress._whereabouts?.isAstray ?? false };
+  }
+}
+
+const CITY = draw([10, 700], [100, 600], [10, 400], [280, 900], [10, 500]);
+
+test.each<[string, WeakDrive, unknownShare: number]>([
+  ['40 m', { accuracy: 40 }, 0.1],
+  ['100 m', { accuracy: 100 }, 0.2],
+  ['a red light before a turn', { accuracy: 60, light: 1200 }, 0.1],
+  ['a tunnel with a turn in it', { accuracy: 15, tunnel: [85, 110] }, 0.2],
+  ['neither speed nor course', { accuracy: 40, isMute: true }, 0.7],
+])('a weak signal, %s: a distance is right or unknown, no turn is left out, and the drive ends at its end', (_, manner, unknownShare) => {
+  const wrong: string[] = [];
+  const steps = new Set<number>();
+  let [unknown, seconds] = [0, 0];
+  let end: number | undefined;
+  for (const { metres, progress, arrived } of driveWeakly(CITY, manner)) {
+    if (arrived) end ??= metres;
+    if (end !== undefined) break;
+    const left = CITY.turns[progress.stepIndex]! - metres;
+    seconds += 1;
+    steps.add(progress.stepIndex);
+    if (progress.weakSignal?.atLeastM != null) unknown += 1;
+    else if (Math.abs(progress.distanceToManeuverM - Math.max(0, left)) > Math.max(60, 0.3 * left)) wrong.push(`${metres} m: step ${progress.stepIndex} in ${Math.round(progress.distanceToManeuverM)} m`);
+  }
+  expect(wrong).toEqual([]);
+  expect([...steps].filter((step) => step > 0)).toEqual([1, 2, 3, 4, 5]);
+  expect(unknown / seconds).toBeLessThan(unknownShare);
+  expect(CITY.turns.at(-1)! - end!).toBeLessThan(70);
+});
+
+test.each([40, 60, 100])('at %i m accuracy a missed turn shows soon, and nowhere else', (accuracy) => {
+  const turn = CITY.turns[2]!;
+  const astray = [...driveWeakly(CITY, { accuracy, misses: true })].find(({ isAstray }) => isAstray)!;
+  expect(astray.metres - turn).toBeGreaterThan(0);
+  expect(astray.metres - turn).toBeLessThan(200);
+  expect([...driveWeakly(CITY, { accuracy })].some(({ isAstray }) => isAstray)).toBe(false);
 });

@@ -24,6 +24,7 @@ export type Progress = Required<
     | 'speedMph'
     | 'weakSignal'
     | '_whereabouts'
+    | '_heldStep'
     | '_turnCompletedAt'
     | '_secsSinceTurn'
     | '_arrivalFired'
@@ -38,6 +39,7 @@ export const atStart = (): Omit<Progress, 'lastTick'> => ({
   weakSignal: null,
   speedMph: 0,
   _whereabouts: null,
+  _heldStep: 0,
   _turnCompletedAt: null,
   _secsSinceTurn: Number.POSITIVE_INFINITY,
   _arrivalFired: false,
@@ -66,7 +68,9 @@ function followFix(route: FollowedRoute, before: Progress, fix: Position, now: n
   if (isOnLine) {
     progress._lastRouteProgressM = along;
     progress._lastProjTickAt = now;
-    const next = nextManeuver(route, before.stepIndex, { atLeast: along, atMost: along }, behindFrom(fix));
+    // What was only guessed meanwhile says nothing against a good reading.
+    const known = before.weakSignal?.atLeastM == null ? before.stepIndex : 0;
+    const next = Math.max(before._heldStep, nextManeuver(route, known, { atLeast: along, atMost: along }, behindFrom(fix)));
     progress.stepIndex = beyondNames(route, isUnderWay(place, fix) ? beyondStart(route, next) : next);
     if (progress.stepIndex > before.stepIndex && before._lastRouteProgressM !== null) progress._turnCompletedAt = now;
   }
@@ -93,13 +97,16 @@ const WEAK_M = 30;
 
 /** A weak reading, or none. */
 function followWeak(route: FollowedRoute, before: Progress, reading: Position | null, now: number): { progress: Progress; arrived: boolean } {
+  // Whoever is parked at the start sets out with a reading.
+  const isParked = before.speedMph < MOVING_MPH && (before._lastRouteProgressM ?? 0) < SET_OUT_M;
+  if (!reading && isParked) return { progress: before, arrived: false };
   const last = before._whereabouts ?? whereSeen(route, before, reading, now);
   const found = goOn(route.line, last, reading && { heading: null, accuracy: 0, ts: now, ...reading }, usualMps(route, before), now);
   const { from, likeliest, to, mph } = found;
   const progress: Progress = { ...before, lastTick: now, speedMph: mph, _whereabouts: found };
   progress._lastRouteProgressM = Math.max(0, likeliest);
   progress._lastProjTickAt = now;
-  const next = nextManeuver(route, before.stepIndex, { atLeast: likeliest, atMost: to }, PAST_M);
+  const next = Math.max(before._heldStep, nextManeuver(route, before.stepIndex, { atLeast: likeliest, atMost: to }, PAST_M));
   progress.stepIndex = beyondNames(route, mph >= MOVING_MPH ? beyondStart(route, next) : next);
   if (progress.stepIndex > before.stepIndex) progress._turnCompletedAt = now;
   progress._secsSinceTurn = secondsSinceTurn(progress, now);
@@ -108,7 +115,7 @@ function followWeak(route: FollowedRoute, before: Progress, reading: Position | 
   const isSure = (to - from) / 2 <= Math.max(SURE_M, SURE_SHARE * metres);
   progress.distanceToManeuverM = isSure ? metres : Number.POSITIVE_INFINITY;
   const atLeastM = isSure ? null : metresToManeuver(route, progress.stepIndex, to, null);
-  const isNextUnsure = !isSure && from < lastTurnBefore(route, progress.stepIndex) + PAST_M;
+  const isNextUnsure = !isSure && found.reached < lastTurnBefore(route, progress.stepIndex) + PAST_M;
   progress.weakSignal = isSure && (reading?.accuracy ?? 0) <= WEAK_M ? null : { atLeastM, isNextUnsure };
 
   // Nobody arrives unseen, or while the readings don't fit, and who still drives only once they must be there.
@@ -134,6 +141,7 @@ function whereSeen({ line }: FollowedRoute, { _lastRouteProgressM, _lastProjTick
   return _lastRouteProgressM === null ? around(0, accuracy, SETTING_OUT_MPH, now) : around(_lastRouteProgressM, SHARP_M / 2, speedMph, at);
 }
 
+const SET_OUT_M = 30;
 const SETTING_OUT_MPH = 9;
 const USUAL_MPS = 11;
 
@@ -167,7 +175,7 @@ const FORGOTTEN_S = 120;
 function expectedPlace({ _lastRouteProgressM, _lastProjTickAt, _whereabouts }: Progress, { speed }: Position, now: number): Expected | null {
   const last = _lastRouteProgressM ?? 0;
   const seconds = _lastProjTickAt === null ? 1 : (now - _lastProjTickAt) / 1000;
-  if (seconds > FORGOTTEN_S) return null;
+  if (now - (_whereabouts?.seenAt ?? _lastProjTickAt ?? now) > FORGOTTEN_S * 1000) return null;
   const { from, to } = _whereabouts ?? { from: last, to: last };
   return { from: from - BACK_M, to: to + JITTER_M + FASTEST_MPS * seconds, along: last + ((speed ?? 0) / MPH_PER_MPS) * seconds };
 }

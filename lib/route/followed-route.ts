@@ -38,6 +38,8 @@ export interface NavRecord {
   /** Travel time of the whole route as its service gave it. */
   routeSeconds?: number;
   _routeStartedAt?: number;
+  /** Somebody has said that the driver is on the way to this step, which holds against the readings. */
+  _heldStep?: number;
   _turnCompletedAt?: number | null;
   _secsSinceTurn?: number;
   _arrivalFired?: boolean;

@@ -71,8 +71,8 @@ export function bridgeRecordOf(nav: NavRecord, now = Date.now()): RouteBridgeRec
     nextStep: nextStep(nav),
     geometry: nav.geometry,
     routeGeometry: nav.geometry,
-    // It stays known after the route, but nobody is on the way there any more.
-    destination: nav.active ? nav.destination : null,
+    // It stays known after the route: `active` tells whether anybody is on the way there.
+    destination: nav.destination,
   };
 }
 

@@ -7,30 +7,34 @@ import { placeOn } from './route-place.ts';
 /** Where on a route's line a driver is while the signal is weak, in metres along it. */
 export interface Whereabouts {
   from: number;
+  /** So far nine of ten have come. */
+  reached: number;
   likeliest: number;
   to: number;
   mph: number;
   /** The readings fit no place that the driver can have come to. */
   isAstray: boolean;
   at: number;
+  /** When the last reading came. */
+  seenAt: number;
   crowd: Crowd;
   /** How badly the last readings fitted. */
   misfit: number;
 }
 
-/** All but one in twenty, on either side. */
-const SHARES = [0.05, 0.5, 0.95];
+/** `from` and `to` leave out one in twenty, on either side. */
+const SHARES = [0.05, 0.1, 0.5, 0.95];
 
 export function around(along: number, metres: number, mph: number, at: number): Whereabouts {
   const crowd = crowdBetween(along - metres, along + metres, mph / MPH_PER_MPS);
-  return { from: along - metres, likeliest: along, to: along + metres, mph, isAstray: false, at, crowd, misfit: 0 };
+  return { from: along - metres, reached: along - metres, likeliest: along, to: along + metres, mph, isAstray: false, at, seenAt: at, crowd, misfit: 0 };
 }
 
 /** So badly a reading may always fit. */
 const USUAL = 0.25;
-const ASTRAY = 3;
+const ASTRAY = 5;
 /** Who comes back to the route is soon believed. */
-const MOST_MISFIT = 5;
+const MOST_MISFIT = 7;
 
 const STEP_S = 2;
 const MOST_STEPS = 60;
@@ -39,7 +43,7 @@ const MOST_STEPS = 60;
 export function goOn(line: RouteLine, before: Whereabouts, reading: PhoneReading | null, usualMps: number, now: number): Whereabouts {
   const seconds = (now - before.at) / 1000;
   const steps = Math.min(MOST_STEPS, Math.ceil(seconds / STEP_S));
-  const told = reading?.speed == null ? null : reading.speed / MPH_PER_MPS;
+  const told = { mps: reading?.speed == null ? null : reading.speed / MPH_PER_MPS, isSilent: !reading };
   let { crowd, misfit } = before;
   for (let i = 0; i < steps; i += 1) crowd = driveOn(crowd, line, seconds / steps, told, usualMps);
   if (reading) {
@@ -47,11 +51,11 @@ export function goOn(line: RouteLine, before: Whereabouts, reading: PhoneReading
     crowd = seen.crowd;
     misfit = Math.min(MOST_MISFIT, Math.max(0, misfit + seen.misfit - USUAL));
   }
-  const [from, likeliest, to] = placesOf(crowd, SHARES) as [number, number, number];
+  const [from, reached, likeliest, to] = placesOf(crowd, SHARES) as [number, number, number, number];
   const isAstray = misfit > ASTRAY;
   const elsewhere = isAstray && reading && placeElsewhere(line, reading, from, to);
   if (elsewhere) return around(elsewhere, 2 * reading.accuracy, reading.speed ?? usualMps * MPH_PER_MPS, now);
-  return { from, likeliest, to, mph: reading?.speed ?? mphOfCrowd(crowd), isAstray, at: now, crowd, misfit };
+  return { from, reached, likeliest, to, mph: reading?.speed ?? mphOfCrowd(crowd), isAstray, at: now, seenAt: reading ? now : before.seenAt, crowd, misfit };
 }
 
 /** Another part of the line, to which the driver has found a shorter way. */

@@ -1,3 +1,4 @@
+import { WEAK_GPS } from '../../lib/distance-text.ts';
 import { clockTime } from '../../lib/figures.ts';
 import { bannerInstruction } from '../../lib/route/maneuver-wording.ts';
 import { arrowOf, type Arrows, maneuverType, type RouteStep } from '../../lib/route/route-step.ts';
@@ -14,7 +15,7 @@ export const formatMin = (minutes: number): string => String(Math.max(0, Math.ro
 const MILES_FROM_FT = 900;
 
 export function formatFtMi(metres: number): string {
-  if (metres === Infinity) return 'Weak GPS';
+  if (metres === Infinity) return WEAK_GPS;
   const feet = metres * FEET_PER_METRE;
   return feet < MILES_FROM_FT ? `${Math.round(feet / 50) * 50} ft` : `${(metres / METRES_PER_MILE).toFixed(1)} mi`;
 }

@@ -1,6 +1,8 @@
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { guessedPlace } from '../../browser/weak-signal.ts';
+import { WEAK_GPS } from '../../lib/distance-text.ts';
 import { bannerInstruction } from '../../lib/route/maneuver-wording.ts';
 import { formatArrival, formatFtMi, formatMi, formatMin, progressPercent, shownManeuver } from './hud-figures.ts';
 
@@ -53,7 +55,7 @@ function showManeuver(): void {
     ? shownManeuver({ steps: route.routeSteps, index: route.currentStepIndex || 0, metres: kt2()._distanceToManeuverM, roadName: kt2().currentRoadName })
     : null;
   // The next turn of a route that the driver has left means nothing.
-  const { isWithoutRoute: isLost = false, isPast = false } = kt2().rerouteState ?? {};
+  const { isWithoutRoute: isLost = false, hasNoConnection = false, isPast = false } = kt2().rerouteState ?? {};
   for (const banner of hudElements('maneuver')) {
     banner.classList.toggle('hidden', !maneuver);
     banner.classList.toggle('kt-lost', isLost);
@@ -61,12 +63,13 @@ function showManeuver(): void {
   if (!maneuver) return;
   if (isLost) {
     write('Off route', { hud: 'maneuver-distance' });
-    write('Looking for a new way', { hud: 'maneuver-primary' });
+    write(hasNoConnection ? 'No connection' : 'Looking for a new way', { hud: 'maneuver-primary' });
     write('…', { hud: 'maneuver-icon' });
     return;
   }
   write(isPast ? bannerInstruction({ name: kt2().currentRoadName }) : maneuver.instruction, { hud: 'maneuver-primary' });
-  write(route?.destination ? `toward ${route.destination.name}` : '', { hud: 'maneuver-secondary' });
+  const toward = route?.destination ? `toward ${route.destination.name}` : '';
+  write(guessedPlace()?.isWeak ? WEAK_GPS : toward, { hud: 'maneuver-secondary' });
   write(isPast ? '' : maneuver.isStart ? 'Start' : formatFtMi(maneuver.distance), { hud: 'maneuver-distance' });
   write(isPast ? '↑' : maneuver.icon, { hud: 'maneuver-icon' });
 }

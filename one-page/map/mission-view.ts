@@ -55,7 +55,8 @@ const clamp = (value: number, least: number, most: number) => Math.min(most, Mat
 /** The view on the next frame. */
 export function nextView(before: MissionView, { road = {}, roadName, heading = 0, metres, mph, routeActive }: Surroundings): MissionView {
   const laneCount = road.laneCount && road.laneCount > 0 ? clamp(road.laneCount, 1, MOST_LANES) : before.laneCount;
-  const distance = typeof metres === 'number' && Number.isFinite(metres) ? metres : before.metres;
+  // With a weak signal nobody knows it, and the card says so.
+  const distance = metres === Infinity ? null : (metres ?? before.metres);
   const bent = road.geometry ? roadCurve(road.geometry, heading) : before.curve * 0.95;
   const nearness = distance === null ? 0 : 1 - distance / TURN_FROM_M;
   const isTurning = before.routeActive && before.turnType !== 'straight' && nearness > 0;

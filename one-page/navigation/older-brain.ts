@@ -118,6 +118,13 @@ const GPS = {
   getLast: () => state.gps,
 };
 
+/** At once: the camera's frames then start from there. */
+function showChaseView(): void {
+  const { map, chaseZoom: zoom, chasePitch: pitch } = state;
+  map?.jumpTo({ zoom, pitch });
+  if (view) Object.assign(view, { zoom, pitch });
+}
+
 function onGPS({ coords, timestamp }: GeolocationPosition): void {
   const before = state.gps;
   const fix: Fix = { lat: coords.latitude, lng: coords.longitude, accuracy: coords.accuracy || 20, ts: timestamp || Date.now() };
@@ -129,6 +136,7 @@ function onGPS({ coords, timestamp }: GeolocationPosition): void {
   else if (before && metres > 0) state.heading = bearingBetween(before.lat, before.lng, fix.lat, fix.lng);
   if (coords.speed !== null && Number.isFinite(coords.speed)) state.speed = coords.speed;
   else if (seconds > 0) state.speed = metres / seconds;
+  if (state.cameraMode === 'chase') showChaseView();
   if (state.isNavigating) updateRouteProgress(fix);
   if (state.isOpenDrive) draw('user', { type: 'Point', coordinates: [fix.lng, fix.lat] });
 }
@@ -255,6 +263,7 @@ function startNavigation(data?: RouteData): void {
     ...NAVIGATING,
   });
   draw('route', { type: 'LineString', coordinates: points });
+  showChaseView();
   showPanel('nav');
   toast('Navigation started');
   speak(`Navigation started. ${greeting}`);
@@ -271,6 +280,7 @@ function stopNavigation(): void {
 
 function startOpenDrive(): void {
   Object.assign(state, { isOpenDrive: true, isNavigating: false, cameraMode: 'chase', ...OPEN_DRIVE });
+  showChaseView();
   showPanel('ar');
   toast('Open Drive mode');
   startCamera();

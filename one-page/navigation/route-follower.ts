@@ -2,7 +2,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { say } from '../../browser/page-voice.ts';
 import { forgetRoute } from '../../browser/records/route-store.ts';
 import { isSpeaking } from '../../browser/speech.ts';
-import { asTold, isSilent, showGuessedPlace } from '../../browser/weak-signal.ts';
+import { asTold, isSilent, latestPlace, showGuessedPlace } from '../../browser/weak-signal.ts';
 import type { GpsFix, PhoneReading } from '../../lib/gps-fix.ts';
 import { atStart, follow } from '../../lib/route/follow-route.ts';
 import type { NavRecord } from '../../lib/route/followed-route.ts';
@@ -40,8 +40,8 @@ function takeRoute(): void {
   const begin = { active, lastSpokenStep: -1, geometry: routeGeometry?.coordinates ?? [], steps: routeSteps, routeSeconds: duration };
   Object.assign(nav, atStart(), begin, { destination, _routeStartedAt: Date.now() });
   // Until the next fix a driver who is moving would be told to set out.
-  const { gpsPosition } = kt2();
-  if (gpsPosition) followReading(gpsPosition);
+  const last = latestPlace();
+  if (last) followReading(last);
 }
 
 function onFix(fix: GpsFix): void {

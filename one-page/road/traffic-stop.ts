@@ -8,6 +8,7 @@ import { say } from '../../browser/page-voice.ts';
 import { canListen, listen, type Listener } from '../../browser/recognition.ts';
 import { isSpeaking, keepQuiet, onLineEnd } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { latestPlace } from '../../browser/weak-signal.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { recordSafely, type SafetyRecorder } from './safety-recorder.ts';
 import { clearSafetyView, refreshSafetyPreview, showSafetyBar, showSafetyPreview } from './safety-view.ts';
@@ -79,8 +80,8 @@ const speak = (line: string) => say(line, ['ktSpeakOnce', 'eyeSpeak', 'voiceSpea
 const toast = (text: string) => kt2().hudShowToast?.(text);
 
 function motion() {
-  const { gpsPosition, currentSpeedMph = 0, activeHeading = 0 } = kt2();
-  const { lat, lng, accuracy } = gpsPosition ?? {};
+  const { currentSpeedMph = 0, activeHeading = 0 } = kt2();
+  const { lat, lng, accuracy } = latestPlace() ?? {};
   return { gps: { lat, lng, accuracy }, speed: currentSpeedMph, heading: activeHeading };
 }
 
@@ -100,9 +101,9 @@ async function notifyContacts(type: string, sessionId: string): Promise<void> {
   const names = emergencyContacts().map(({ name, phones }) => name || phones[0] || '');
   if (names.length === 0) return;
   console.log('[Safety] Notifying contacts:', names.length, type);
-  const { gpsPosition } = kt2();
-  const mapLink = gpsPosition?.lat ? `${outside.webMap}/?q=${gpsPosition.lat},${gpsPosition.lng}` : null;
-  const reply = await tell('update', { sessionId, event: { type, contacts: names, gps: gpsPosition ?? {}, mapLink } });
+  const at = latestPlace();
+  const mapLink = at?.lat ? `${outside.webMap}/?q=${at.lat},${at.lng}` : null;
+  const reply = await tell('update', { sessionId, event: { type, contacts: names, gps: at ?? {}, mapLink } });
   const reached = Array.isArray(reply?.notified) ? reply.notified.map(String) : [];
   const missed = names.filter((name) => !reached.includes(name));
   const told = [reached.length > 0 && `Contacts notified: ${reached.join(', ')}.`, missed.length > 0 && `Not notified: ${missed.join(', ')}.`];
@@ -228,7 +229,7 @@ function checkCoercion(transcript?: string): boolean {
   if (!stop || !phrase) return false;
   const { session, isRecording } = stop;
   console.warn('[Safety] COERCION DETECTED:', phrase);
-  void tell('coercion', { sessionId: session.id, phrase, gps: kt2().gpsPosition ?? {} });
+  void tell('coercion', { sessionId: session.id, phrase, gps: latestPlace() ?? {} });
   if (isRecording) toast('Evidence secured on this phone.');
   void notifyContacts('coercion_detected', session.id);
   document.body.classList.add('kt-discrete-mode');

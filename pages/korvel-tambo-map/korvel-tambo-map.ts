@@ -27,7 +27,7 @@ import { installRoadSnap } from '../../drive-core/map/road-snap.ts';
 import { installArrivalBrain } from '../../drive-core/navigation/arrival-brain.ts';
 import { installCompass } from '../../drive-core/navigation/compass.ts';
 import { installDestinationPill } from '../../drive-core/navigation/destination-pill.ts';
-import { resumeDrive, updateGuidance } from '../../drive-core/navigation/drive-control.ts';
+import { installDriveInTunnels, resumeDrive, updateGuidance } from '../../drive-core/navigation/drive-control.ts';
 import { routeCourse } from '../../drive-core/navigation/follower.ts';
 import { installGuidanceBrain } from '../../drive-core/navigation/guidance-brain.ts';
 import { installHazardBrain } from '../../drive-core/navigation/hazard-brain.ts';
@@ -98,6 +98,7 @@ installInOrder([
 
   // Each second of a drive, in this order.
   ['navigation loop', installNavTick],
+  ['tunnels', installDriveInTunnels],
   ['guidance brain', installGuidanceBrain],
   ['hazard brain', installHazardBrain],
   ['arrival brain', installArrivalBrain],

@@ -116,8 +116,10 @@ test.for([...PAGES, ...SCREENS, ...Object.keys(UNLINKED)])('every button of %s d
     const after = await tracesAfterwards(app);
     if (pathOf(app) !== path) {
       await app.arrive(pathOf(app));
-      const leadsToPage = await app.page.evaluate(() => document.contentType === 'text/html' && document.body.innerText.trim() !== '');
-      if (!leadsToPage || pathOf(app) === '/not-found') nowhere.push(`${name} → ${pathOf(app)}`);
+      const leadsToPage = await app.page.evaluate(
+        () => document.contentType === 'text/html' && document.body.innerText.trim() !== '' && !document.title.startsWith('Nothing here'),
+      );
+      if (!leadsToPage) nowhere.push(`${name} → ${pathOf(app)}`);
     } else if (!mayRest && after === before && opened === openedBefore) nowhere.push(name);
   }
   expect(nowhere).toEqual(UNLINKED[place] ?? AT_REST[place] ?? []);

@@ -48,16 +48,21 @@ test('a drive to the door: each maneuver is announced in its turn, and the banne
     'Route started. Head straight on Mill Lane.',
     'in 1450 feet, turn right onto Elm Street.',
     'in 500 feet, turn right onto Elm Street.',
+    'Now, turn right.',
     'in 1300 feet, enter the roundabout, take the 2nd exit onto Elm Street.',
     'in 500 feet, enter the roundabout, take the 2nd exit onto Elm Street.',
+    'Now, enter the roundabout, take the 2nd exit.',
     'in 1600 feet, take the ramp on the right toward Harbor.',
     'in 500 feet, take the ramp on the right toward Harbor.',
+    'Now, take the ramp on the right.',
     'in 500 feet, merge onto I-90.',
     'In 1 and a half miles, take Exit 12 toward Docks.',
     'In three quarters of a mile, take Exit 12 toward Docks.',
     'in 1050 feet, take Exit 12 toward Docks.',
+    'Now, take Exit 12.',
     'in 1100 feet, turn left onto Dock Road.',
     'in 500 feet, turn left onto Dock Road.',
+    'Now, turn left.',
     'in 1000 feet, arrive at Dock Road.',
     'in 400 feet, arrive at Dock Road.',
     'You have arrived.',
@@ -70,7 +75,8 @@ test('a drive to the door: each maneuver is announced in its turn, and the banne
     const left = (maneuversAt.find((maneuver) => maneuver > metres)! - metres) * 3.28;
     if (feet) expect(Math.abs(left - feet), text).toBeLessThan(100);
     const banner = read.banner.findLast((shown) => shown.at <= at)!.text.replace(/^Now /, '');
-    expect(text.toLowerCase()).toContain(banner.toLowerCase());
+    if (feet) expect(text.toLowerCase()).toContain(banner.toLowerCase());
+    else if (text.startsWith('Now, ')) expect(banner.toLowerCase()).toContain(text.slice(5, -1).toLowerCase());
   }
 });
 
@@ -102,7 +108,7 @@ test('who stands in a tunnel hears of the turn again on the way to it, and reads
   expect(heard.map(({ text }) => text)).toEqual(['in 500 feet, turn right onto Elm Street.']);
   // A phone that stands may tell nothing more.
   await app.phone.moveTo({ ...track[40]!, speed: 0 });
-  await app.pass(60);
+  await app.pass(20);
   expect(await speed()).toBe('0');
 });
 
@@ -124,6 +130,7 @@ test('red lights before a turn, police at it, and a phone that tells neither spe
     'in 1450 feet, turn right onto Elm Street.',
     expect.stringMatching(/^Hazard ahead: police/),
     expect.stringMatching(/^in [45]00 feet, turn right onto Elm Street\.$/),
+    'Now, turn right.',
     expect.stringMatching(/^in \d+ feet, enter the roundabout/),
   ]);
   expect(read.note.map(({ text }) => text)).toContain('⚠️ Hazard ahead: police');

@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import { type LngLat, pointAt } from '../../lib/geo.ts';
 import type { DirectionsResponse } from '../../lib/route/directions.ts';
 import type { RouteRecord } from '../../lib/route/route-record.ts';
-import { type App, driveAlong, test } from '../kit/test.ts';
+import { type App, driveAlong, during, test } from '../kit/test.ts';
 
 const start = { lat: 42.3601, lng: -71.0589 };
 const first = pointAt(start.lat, start.lng, 0, 500);
@@ -52,7 +52,9 @@ test('a stored route is followed to its end, over a reload in the middle', async
   await openWith(app);
   await app.drive(part(middle, middle + 10));
   expect((await nav(app)).stepIndex).toBe(2);
-  await app.drive(part(middle + 10));
+  // Between high houses.
+  const { read } = await app.drive(during(part(middle + 10), [0, 30], { accuracy: 60 }), { watch: { note: '#ktManeuverNote' } });
+  expect(read.note.map(({ text }) => text)).toContain('Weak GPS');
   for (const once of ['Route started. Head straight on North Street.', 'You have arrived.']) {
     expect(texts(app).filter((text) => text === once)).toHaveLength(1);
   }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { photo, startTestBackend } from '../../backend/test-backend.ts';
+import { type Answer, photo, startTestBackend } from '../../backend/test-backend.ts';
 
 /** What somebody tries who knows of others only what the feed shows everybody. */
 
@@ -27,6 +27,34 @@ test('whoever names a report after a post takes neither its photo nor its good n
   for (let i = 0; i < 201; i++) await stranger().ask('/community-hazards', { ...hazard, type: `${i}` });
   const { mediaImageUrl } = await post();
   expect((await fetch(new URL(mediaImageUrl, backend.address('')))).status).toBe(200);
+});
+
+test('one phone under many names hides no post, comment or request of others', async () => {
+  const [ada, ben] = ['ada', 'ben'].map((name) => backend.phone(`ktd-the-phone-of-${name}`));
+  const names = Array.from({ length: 501 }, (_, i) => stranger(i));
+  const { postId } = await ada!.ask('/ride-posts', { caption: 'Sunset' });
+  const [{ posterId }] = (await ben!.ask('/ride-posts-feed')).posts;
+  const about = { targetType: 'ride_post', targetId: postId };
+  await ben!.ask('/feed/comments', { ...about, body: 'Where is it?' });
+  await ben!.ask('/connections', { targetId: posterId });
+  vi.advanceTimersByTime(3_600_000);
+  for (const [i, name] of names.entries()) {
+    await name.ask('/ride-posts', { caption: `Buy ${i}` });
+    await name.ask('/feed/comments', { ...about, body: `Buy ${i}` });
+    await name.ask('/connections', { targetId: posterId });
+  }
+
+  const { posts } = await ben!.ask('/ride-posts-feed');
+  expect(posts.map(({ caption }: Answer) => caption)).toContain('Sunset');
+  expect(posts.map(({ createdAt }: Answer) => createdAt)).toEqual(posts.map(({ createdAt }: Answer) => createdAt).toSorted().toReversed());
+  // Nobody is left out while there is room.
+  expect(posts).toHaveLength(200);
+  const { comments } = await ada!.ask(`/feed/comments?targetType=ride_post&targetId=${postId}`);
+  expect([comments.length, comments[0].body]).toEqual([500, 'Where is it?']);
+  const { requests } = await ada!.ask('/connections/incoming');
+  expect(requests).toHaveLength(500);
+  await ada!.ask(`/connections/${requests.at(-1).connectionId}/accept`, {});
+  expect((await ben!.ask('/connections/outgoing')).requests).toMatchObject([{ status: 'accepted' }]);
 });
 
 test('a machine with two addresses takes no warning away, drivers from earlier days do', async () => {

@@ -81,12 +81,13 @@ test('a drive ended by hand leaves nothing behind, and another one begins withou
   expect(await app.page.textContent('#topManeuverDistance')).toMatch(/^(Continue|Turn|Head)/);
 });
 
-test('who misses a turn gets a new way to the same place, and hears of it', async ({ app }) => {
+test('who misses a turn, with a weak signal, gets a new way to the same place', async ({ app }) => {
   await app.phone.moveTo(home);
   await enterDrive(app);
   const { line, turns } = await setOff(app, 'Medical Center');
   const destination = await app.page.evaluate(() => window.KTState!.route!.dest);
-  const { heard } = await app.drive(driveAlong(goingStraightAfter(line, turns[0]!.metres, 500)));
+  const track = driveAlong(goingStraightAfter(line, turns[0]!.metres, 500)).map((reading) => ({ ...reading, accuracy: 60 }));
+  const { heard } = await app.drive(track);
   const route = await app.page.evaluate(() => window.KTState!.route!);
   expect(route.dest).toEqual(destination);
   expect(route.geometry).not.toEqual(line);
@@ -141,7 +142,7 @@ test('a drive goes on when the page is loaded again or left for another one, unt
   await app.phone.moveTo(elsewhere);
   const said = app.heard.length;
   await app.open('/korvel-tambo-map');
-  await app.drive(standAt(elsewhere, 60));
+  await app.drive(standAt(elsewhere, 35));
   const [lng, lat] = await app.page.evaluate(() => window.KTState!.route!.geometry[0]!);
   expect(farFrom({ lat, lng }, elsewhere)).toBeLessThan(300);
   const heard = app.heard.slice(said).map(({ text }) => text);

@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { distanceBetween, type LngLat } from '../../../lib/geo.ts';
 import type { RouteRecord } from '../../../lib/route/route-record.ts';
-import { type App, driveAlong, goingStraightAfter, test } from '../../kit/test.ts';
+import { type App, driveAlong, during, goingStraightAfter, test } from '../../kit/test.ts';
 
 const HOME = { lat: 42.3601, lng: -71.0589 };
 
@@ -42,7 +42,9 @@ test('from nothing stored to the door, by a missed turn, and on to the next plac
   expect(after.line).not.toEqual(begun.line);
   expect(lines(app).filter((text) => text === 'Route updated.').length).toBeGreaterThan(0);
 
-  await app.drive(driveAlong(after.line as LngLat[], { limit: () => 13 }));
+  const weakInParts = during(driveAlong(after.line as LngLat[], { limit: () => 13 }), [10, 40], { accuracy: 60 });
+  const onward = await app.drive(weakInParts, { watch: { toward: '[data-hud="maneuver-secondary"]' } });
+  expect(onward.read.toward.map(({ text }) => text)).toContain('Weak GPS');
   const { name } = begun.destination!;
   expect(lines(app).at(-1)).toBe(`You have arrived at ${name}.`);
   expect(lines(app)[0]).toMatch(/^Navigation started\. Head .+\.$/);
@@ -159,9 +161,10 @@ test('without a connection a driver who has missed a turn hears and reads so, no
   const { heard, read } = await app.drive(driveAlong(goingStraightAfter(line as LngLat[], turn, 400), { limit: () => 13 }), {
     watch: { card: '#kt-clean-maneuver-hud' },
   });
+  await app.screenshot('one-page-no-connection');
   await app.page.context().setOffline(false);
   expect(heard.at(-1)!.text).toBe('You have left the route.');
-  expect(read.card.at(-1)!.text).toMatch(/Off route Looking for a new way/);
+  expect(read.card.at(-1)!.text).toMatch(/Off route No connection/);
 });
 
 test('without a connection the driver isn’t told of a road left long ago', async ({ app }) => {

@@ -1,0 +1,54 @@
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { finishBuild, markOf } from './finished-build.ts';
+
+function newFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'build-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  return folder;
+}
+
+test('a build takes the place of the one before when it is whole, keeps its scripts, and is made only after a change', async () => {
+  const folder = join(newFolder(), 'dist');
+  const scripts = () => readdirSync(join(folder, 'js')).toSorted();
+  let built = 0;
+  const make = (name: string) =>
+    finishBuild(folder, name, async (next) => {
+      built++;
+      mkdirSync(join(next, 'js'), { recursive: true });
+      writeFileSync(join(next, 'js', `map-${name}.js`), name);
+      if (name === 'broken') throw new Error('a fault in a page');
+      if (built > 1) expect(scripts()).toContain('map-1.js');
+    });
+  await make('1');
+  await make('1');
+  expect([built, scripts()]).toEqual([1, ['map-1.js']]);
+  await make('2');
+  expect(scripts()).toEqual(['map-1.js', 'map-2.js']);
+  await expect(make('broken')).rejects.toThrow('a fault');
+  await make('2');
+  expect(built).toBe(3);
+  await make('3');
+  expect(scripts()).toEqual(['map-2.js', 'map-3.js']);
+});
+
+test('what pages are made of has a mark of its own', () => {
+  const folder = newFolder();
+  const marks = [markOf(folder, {})];
+  const isNew = (settings = {}) => {
+    const mark = markOf(folder, settings);
+    return !marks.includes(mark) && marks.push(mark) > 0;
+  };
+  expect(isNew()).toBe(false);
+  expect(isNew({ KT_MAP_STYLE: '/style' })).toBe(true);
+  mkdirSync(join(folder, 'pages'));
+  writeFileSync(join(folder, 'pages/map.ts'), '1');
+  expect(isNew()).toBe(true);
+  writeFileSync(join(folder, 'pages/map.ts'), '12');
+  expect(isNew()).toBe(true);
+  mkdirSync(join(folder, 'dist'));
+  writeFileSync(join(folder, 'dist/map.js'), '1');
+  expect(isNew()).toBe(false);
+});

@@ -1,0 +1,71 @@
+import { createHash } from 'node:crypto';
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+
+/** Hidden, so it is never served. */
+const NOTE = '.build.json';
+/** Files here have a name of their own in each build; a page that is open still asks for those that it was built with. */
+const NAMED_ANEW = ['js', 'css'];
+const UNUSED = ['node_modules', 'dist', 'coverage', 'test', 'docs'];
+
+interface BuildNote {
+  sources: string;
+  /** Its own files, without those that it keeps of the build before. */
+  files: string[];
+}
+
+/** Changes with anything that pages are made of. */
+export function markOf(projectDir: string, settings: object): string {
+  const hash = createHash('sha256').update(JSON.stringify(settings));
+  const look = (folder: string): void => {
+    for (const entry of readdirSync(folder, { withFileTypes: true })) {
+      const path = join(folder, entry.name);
+      if (entry.isDirectory()) {
+        if (!entry.name.startsWith('.') && !UNUSED.includes(entry.name)) look(path);
+      } else {
+        const { size, mtimeMs } = statSync(path);
+        hash.update(`${path} ${size} ${mtimeMs}\n`);
+      }
+    }
+  };
+  look(projectDir);
+  return hash.digest('hex');
+}
+
+/**
+ * Brings the pages in `folder` up to date. Whoever is served from there gets the old ones until the new ones are whole,
+ * and the scripts and styles of the build before stay. Without a change nothing is built.
+ */
+export async function finishBuild(folder: string, sources: string, build: (folder: string) => Promise<unknown>): Promise<void> {
+  const before = noteOf(folder);
+  if (before.sources === sources) return;
+  const [next, old] = ['next', 'old'].map((which) => join(dirname(folder), `.${basename(folder)}.${which}`)) as [string, string];
+  for (const rest of [next, old]) rmSync(rest, { recursive: true, force: true });
+  await build(next);
+  const files = ownFiles(next);
+  for (const file of before.files) {
+    const kept = join(next, file);
+    if (existsSync(kept) || !existsSync(join(folder, file))) continue;
+    mkdirSync(dirname(kept), { recursive: true });
+    copyFileSync(join(folder, file), kept);
+  }
+  writeFileSync(join(next, NOTE), JSON.stringify({ sources, files } satisfies BuildNote));
+  if (existsSync(folder)) renameSync(folder, old);
+  renameSync(next, folder);
+  rmSync(old, { recursive: true, force: true });
+}
+
+function noteOf(folder: string): BuildNote {
+  try {
+    return JSON.parse(readFileSync(join(folder, NOTE), 'utf8')) as BuildNote;
+  } catch {
+    return { sources: '', files: ownFiles(folder) };
+  }
+}
+
+const ownFiles = (folder: string): string[] =>
+  NAMED_ANEW.filter((part) => existsSync(join(folder, part))).flatMap((part) =>
+    readdirSync(join(folder, part), { recursive: true, encoding: 'utf8' })
+      .map((file) => join(part, file))
+      .filter((file) => statSync(join(folder, file)).isFile()),
+  );
