@@ -47,6 +47,22 @@ function inlineScripts(): Plugin {
   };
 }
 
+/** Puts before the script and the style of each page what opens the page again when one of them is lost. */
+function startsAgain(): Plugin {
+  let script: Promise<string> | undefined;
+  return {
+    name: 'starts-again',
+    transformIndexHtml: {
+      order: 'pre',
+      async handler(html) {
+        if (!html.includes('<script type="module"')) return html;
+        const code = await (script ??= builtAlone('shell/start-again.ts'));
+        return html.replace(/<link rel="stylesheet"|<script type="module"/, (first) => `<script>${code}</script>${first}`);
+      },
+    },
+  };
+}
+
 /** Puts a shared piece of markup from `pages/includes` where `<!-- include: file name="value" -->` stands, its `{{name}}` filled in. */
 function includes(): Plugin {
   const fill = (_: string, file: string, values: string) => {
@@ -112,7 +128,7 @@ export default defineConfig({
   envDir: here,
   // Settings that pages may read: see browser/addresses.ts.
   envPrefix: 'KT_',
-  plugins: [inlineScripts(), includes(), icons(), detectorWeights(), namedScripts()],
+  plugins: [inlineScripts(), startsAgain(), includes(), icons(), detectorWeights(), namedScripts()],
   worker: {
     format: 'es',
     rollupOptions: { output: { entryFileNames: 'js/[name]-[hash].js', assetFileNames: 'js/[name]-[hash][extname]' } },

@@ -27,6 +27,7 @@ export function routeEndpoints(app: Express, faults: Faults): void {
       preferences: {
         avoidHighways: preferences.avoidHighways === true || context.routeType === 'surface',
         avoidTolls: preferences.avoidTolls === true || preferences.allowTolls === false,
+        preferScenic: preferences.preferScenic === true,
       },
       types: choicesFor(context, preferences),
       withInstructions: asFeatures || faults.stepInstructions,

@@ -9,6 +9,7 @@ interface LostTile {
 }
 
 const ASK_AGAIN_MS = 5000;
+const LONGEST_WAIT_MS = 30_000;
 
 let loading: ReturnType<typeof load> | undefined;
 
@@ -25,7 +26,7 @@ export function loadMapLibrary(): ReturnType<typeof load> {
 async function load() {
   const [library, worker] = await Promise.all([
     import('maplibre-gl'),
-    import('maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url'),
+    import('./map-worker.ts?worker&url'),
     import('maplibre-gl/dist/maplibre-gl.css'),
   ]);
   library.setWorkerUrl(worker.default);
@@ -44,31 +45,45 @@ export function createMap(library: MapLibrary, options: Omit<MapOptions, 'style'
     ...options,
   });
   keepInLight(map);
-  map.on('error', (event) => {
-    console.warn('[KT map]', event.error.message);
-    if (map.getStyle()) askAgain(map, event);
-    else askForStyle(map);
-  });
+  map.on('error', ({ error }) => console.warn('[KT map]', error.message));
+  askAgain(map);
   return map;
 }
 
-const asking = new WeakSet<MapInstance>();
+/**
+ * The library never asks again for what a dead spot has cost, and the driver would be left without streets for the whole
+ * drive. So this does, less and less often until the network is back.
+ */
+function askAgain(map: MapInstance): void {
+  const lost = new Map<string, Array<Tile['tileID']['canonical']>>();
+  let wait = ASK_AGAIN_MS;
+  let asking: ReturnType<typeof setTimeout> | undefined;
 
-/** One lost request would leave the driver in the dark for the whole drive. */
-function askForStyle(map: MapInstance): void {
-  if (asking.has(map)) return;
-  asking.add(map);
-  setTimeout(() => {
-    asking.delete(map);
+  const ask = () => {
+    clearTimeout(asking);
+    asking = undefined;
     if (!map.getStyle()) map.setStyle(freeMapStyle(), { diff: false });
-  }, ASK_AGAIN_MS);
-}
+    for (const [source, tiles] of lost) if (map.getSource(source)) map.refreshTiles(source, tiles);
+    lost.clear();
+  };
+  map.on('error', ({ sourceId, tile, error }: LostTile) => {
+    if (map.getStyle()) {
+      const isRefused = String(error.status).startsWith('4');
+      if (!sourceId || !tile || isRefused) return;
+      lost.set(sourceId, [...(lost.get(sourceId) ?? []), tile.tileID.canonical]);
+    }
+    if (asking !== undefined) return;
+    asking = setTimeout(ask, wait);
+    wait = Math.min(2 * wait, LONGEST_WAIT_MS);
+  });
 
-/** The library never asks again for a tile that a dead spot has cost, and the driver would be left without streets. */
-function askAgain(map: MapInstance, { sourceId, tile, error }: LostTile): void {
-  const isRefused = String(error.status).startsWith('4');
-  if (!sourceId || !tile || isRefused) return;
-  setTimeout(() => {
-    if (map.getSource(sourceId)) map.refreshTiles(sourceId, [tile.tileID.canonical]);
-  }, ASK_AGAIN_MS);
+  const isBack = () => {
+    wait = ASK_AGAIN_MS;
+    if (asking !== undefined) ask();
+  };
+  window.addEventListener('online', isBack);
+  // Phones that only had no signal don't tell.
+  map.on('sourcedata', ({ tile, source }) => {
+    if (wait > ASK_AGAIN_MS && tile && source.type !== 'geojson') isBack();
+  });
 }

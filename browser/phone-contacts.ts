@@ -36,6 +36,8 @@ function asSynced(entries: unknown[]): unknown[] {
   return entries.map((entry) => (typeof entry === 'string' && known.find((contact) => contactKey(contact) === entry)) || entry);
 }
 
+/** One of them; undefined when it names nobody. */
+export const trustedContact = (entry: unknown): TrustedContact | undefined => readTrustedContacts(asSynced([entry]))[0];
 /** Everybody whom the driver trusts, in whichever form they are kept. */
 export const trustedContacts = (): TrustedContact[] => readTrustedContacts(asSynced(trustedEntries()));
 /** Whom to tell in an emergency. */

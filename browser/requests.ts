@@ -19,6 +19,9 @@ const FAILURES: Record<string, string | undefined> = {
   SyntaxError: 'the answer made no sense',
 };
 
+/** Whether a request failed because nobody answered. */
+export const isUnanswered = (error: unknown) => error instanceof Error && (error.name === 'TypeError' || error.name === 'TimeoutError');
+
 export function inWords(error: unknown): unknown {
   const words = error instanceof Error && FAILURES[error.name];
   return words ? new Error(words, { cause: error }) : error;

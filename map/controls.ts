@@ -29,11 +29,12 @@ export function installSearchButton(): void {
 }
 
 export function installControls(): void {
-  const onClick = (id: string, act: () => void) => byId(id)?.addEventListener('click', act);
+  const onClick = (id: string, act: (event: MouseEvent) => void) => byId(id)?.addEventListener('click', act);
   onClick('ktSettingsBtn', () => void open('Settings', plainAddress('settings')));
   onClick('ktProfileBtn', () => void open('Profile', plainAddress('profile')));
   onClick('ktCenterBtn', recenter);
-  onClick('ktSosBtn', () => {
+  onClick('ktSosBtn', (event) => {
+    event.preventDefault();
     const { address, number } = emergencyCall(kt2().gpsPosition);
     if (confirm(`Call ${number}?`)) location.href = address;
   });

@@ -1,7 +1,10 @@
 import { byId } from '../browser/dom.ts';
 import { askAgainForPosition } from '../browser/position.ts';
+import { kt2 } from '../browser/kt2.ts';
 import { guessedPlace } from '../browser/weak-signal.ts';
-import { angleBetween, type LngLat, METRES_PER_DEGREE } from '../lib/geo.ts';
+import { angleBetween, type LatLng, type LngLat, METRES_PER_DEGREE } from '../lib/geo.ts';
+import { lineOf } from '../lib/route/route-line.ts';
+import { viewOfWayBack } from '../lib/route/way-back.ts';
 import { showSpeed } from '../ui/speed.ts';
 import { shownPlace, updateMarker } from './marker.ts';
 import { pageState } from './state.ts';
@@ -79,12 +82,26 @@ export function showDriver(lat: number, lng: number, mph: number, heading: numbe
   updateMarker(lng, lat, state._lastMarkerBearing);
 
   if (!state.map || !state.followUser) return;
+  const back = wayBack({ lat, lng });
+  if (back) {
+    state._lastEasePos = undefined;
+    state.map.easeTo({ ...back, pitch: 0, duration: 700 });
+    return;
+  }
   const last: LastMove = { at: state._lastEasePos, bearing: state._lastEaseBearing };
   const move = nextCameraMove(last, state.heading, [lng, lat], mph, heading);
   if (!move) return;
   state._lastEasePos = move.center;
   state._lastEaseBearing = move.bearing;
   state.map.easeTo({ ...move, pitch: PITCH, offset: offset() });
+}
+
+/** Without a connection there is no new way, nor a street on the map: what helps is where the old one is. */
+function wayBack(at: LatLng): ReturnType<typeof viewOfWayBack> {
+  const { rerouteState, routeGet } = kt2();
+  if (!rerouteState?.isWithoutRoute || !rerouteState.hasNoConnection) return null;
+  const points = routeGet?.().geometry ?? [];
+  return points.length > 1 ? viewOfWayBack(at, lineOf(points), Math.min(window.innerWidth, window.innerHeight)) : null;
 }
 
 /**

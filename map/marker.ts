@@ -1,13 +1,12 @@
 import type { GeoJSONSource, Marker } from 'maplibre-gl';
 import type { LngLat } from '../lib/geo.ts';
 import { drawDriver } from '../ui/driver-mark.ts';
+import { LARGE_TILES } from '../ui/route-drawing.ts';
 import { pageState } from './state.ts';
 
 const SOURCE = 'kt-user-pos';
 const GLOW = 'kt-marker-glow';
 const GLIDE_MS = 400;
-/** While the marker glides, each frame has every tile of the glow made anew: of these a screen shows few, and they are exact to a pixel. */
-const GLOW_ZOOM = 14;
 /** Degrees; a larger jump is cut, not animated. */
 const JUMP = 0.01;
 
@@ -40,7 +39,7 @@ export function addMarker(createMarker: (element: HTMLCanvasElement) => Marker):
   const { map } = state;
   if (!map) return;
   const at = state.userPos ?? [0, 0];
-  map.addSource(SOURCE, { type: 'geojson', data: point(at), maxzoom: GLOW_ZOOM });
+  map.addSource(SOURCE, { type: 'geojson', data: point(at), ...LARGE_TILES });
   map.addLayer({
     id: GLOW,
     type: 'circle',
@@ -63,6 +62,7 @@ function show(visible: boolean): void {
 export function updateMarker(lng: number, lat: number, heading: number | undefined): void {
   if (!pageState().marker) return;
   const to: Pose = { at: [lng, lat], heading: heading ?? rendered?.heading ?? 0 };
+  placeGlow(to.at);
   cancelAnimationFrame(frame);
   if (!rendered || isJump(rendered.at, to.at)) {
     draw(to);
@@ -78,11 +78,14 @@ export function updateMarker(lng: number, lat: number, heading: number | undefin
   frame = requestAnimationFrame(step);
 }
 
-function draw(pose: Pose): void {
-  const { map, marker } = pageState();
-  marker?.setLngLat(pose.at).setRotation(pose.heading);
+/** Once for each position: it is too faint for anybody to see that it doesn't glide. */
+function placeGlow(at: LngLat): void {
   // A change of base map takes the glow away with the old style.
-  map?.getSource<GeoJSONSource>(SOURCE)?.setData(point(pose.at));
+  pageState().map?.getSource<GeoJSONSource>(SOURCE)?.setData(point(at));
+}
+
+function draw(pose: Pose): void {
+  pageState().marker?.setLngLat(pose.at).setRotation(pose.heading);
   if (!rendered) show(true);
   rendered = pose;
 }

@@ -164,7 +164,8 @@ export function installManeuverBanner(): void {
     const { ktRouteActive, rerouteState, currentRoadName } = kt2();
     const isOver = ktRouteActive === false;
     const { show: view, hideAfter, countdown }: BannerChange = isOver ? { hideAfter: 0, countdown: null } : bannerChange(detail, rerouteState?.isPast, currentRoadName);
-    if (view) show(view.arrow, view.instruction, view.distance, view.thenText, view.phase);
+    const isCutOff = detail.phase === 'reroute' && rerouteState?.hasNoConnection;
+    if (view) show(view.arrow, isCutOff ? 'No connection' : view.instruction, view.distance, view.thenText, view.phase);
     if (view?.note && (detail.hazardOverride?.id || view.note === WEAK_GPS || isNews(view.note))) showNote(view.note);
     if (hideAfter !== undefined) hide(hideAfter);
     stopCountdown();

@@ -4,8 +4,8 @@ import type { ForwardOrigin } from '../lib/route/reroute-controller.ts';
 import { asDirections, type RouteOption, type RouteReply } from '../lib/route/route-option.ts';
 import { routeThrough } from '../lib/route/route-through.ts';
 
-/** A lost reply must not keep the next attempt waiting for ever. */
-const NO_ANSWER_MS = 20_000;
+/** What was asked in a dead spot is often never answered, and keeps the next attempt waiting. */
+const NO_ANSWER_MS = 10_000;
 
 /** What the driver chose for this drive. */
 export interface RouteWishes {
@@ -43,11 +43,15 @@ export async function fetchForwardRoute(
   const chosen = { kind, isAlternate, mustBeOfKind };
   const adapter: RouteAdapter | undefined = window.ktFetchRoute;
   const route = adapter
-    ? choose((await adapter(lat, lng, destination.lat, destination.lng, { ...preferences, ...context, via })).routes, ({ _korvel }) => _korvel, chosen)
+    ? choose((await inTime(adapter(lat, lng, destination.lat, destination.lng, { ...preferences, ...context, via }))).routes, ({ _korvel }) => _korvel, chosen)
     : await askRouteService({ lat, lng }, destination, context, chosen, via);
   if (!route) throw new Error('No reroute returned');
   return route;
 }
+
+/** Whoever looks for a first route has more patience than a driver without one. */
+const inTime = <T>(answer: Promise<T>): Promise<T> =>
+  Promise.race([answer, new Promise<never>((_, reject) => setTimeout(() => reject(new DOMException('no answer in time', 'TimeoutError')), NO_ANSWER_MS))]);
 
 type Kind = Pick<RouteOption, 'routeType' | 'isAlternate'>;
 

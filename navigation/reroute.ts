@@ -1,4 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
+import { isUnanswered } from '../browser/requests.ts';
 import { storedRoute } from '../browser/records/route-store.ts';
 import { guessedPlace, latestPlace } from '../browser/weak-signal.ts';
 import { distanceBetween, hasPosition, isPosition, type LatLng, pointAt } from '../lib/geo.ts';
@@ -57,6 +58,7 @@ export function installReroute(isVoiceOn = () => true): void {
     offRouteSince: null,
     majorSince: null,
     isWithoutRoute: false,
+    hasNoConnection: false,
     isPast: false,
   };
   let fetching = false;
@@ -154,6 +156,7 @@ export function installReroute(isVoiceOn = () => true): void {
         return 'updated';
       } catch (error) {
         state.isWithoutRoute = state.status !== 'ON_ROUTE';
+      state.hasNoConnection = state.isWithoutRoute && isUnanswered(error);
         console.warn('[Reroute] silent reroute failed', error instanceof Error ? error.message : error);
         return undefined;
       } finally {

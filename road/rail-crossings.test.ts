@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { type LngLat, pointAt } from '../lib/geo.ts';
 import { prepareLine } from '../lib/route/route-line.ts';
-import { metresAhead, nextStage, railSentence } from './rail-crossings.ts';
+import { metresAhead, nextStage } from './rail-crossings.ts';
+import { railSentence } from './railway-warnings.ts';
 
 const here = { lat: 42, lng: -71 };
 

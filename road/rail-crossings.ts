@@ -1,7 +1,6 @@
 import { kt2 } from '../browser/kt2.ts';
 import { pacedRead } from '../browser/paced-read.ts';
 import { say } from '../browser/page-voice.ts';
-import { spokenName } from '../browser/records/driver-name.ts';
 import { askJson } from '../browser/requests.ts';
 import { hasPosition, type LatLng } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
@@ -9,7 +8,7 @@ import { lineOf, type RouteLine } from '../lib/route/route-line.ts';
 import { placeOn } from '../lib/route/route-place.ts';
 import { cleanControl, controlKey, type TrafficControl } from '../lib/traffic-control.ts';
 import { readDriver } from './driver-reading.ts';
-import { railwayToAnnounce } from './railway-warnings.ts';
+import { railwayToAnnounce, sentenceOnRoute } from './railway-warnings.ts';
 
 const READ_RADIUS_M = 1200;
 const READ_EVERY_MS = 10_000;
@@ -38,17 +37,10 @@ export function nextStage(stage: CrossingStage, aheadM: number | null): Crossing
   return stage === 'idle' && aheadM >= 0 && aheadM <= ANNOUNCE_WITHIN_M ? 'announced' : stage;
 }
 
-/** Every third warning speaks to the driver by name. */
-export function railSentence(count: number, name: string): string {
-  const text = `${count % 3 === 0 && name ? `${name}, ` : ''}Railroad crossing ahead on your route.`;
-  return text.charAt(0).toUpperCase() + text.slice(1);
-}
-
 /** Speaks of each rail crossing on the route ahead. */
 export function installRailCrossings(): void {
   const stages = new Map<string, CrossingStage>();
   let crossings: TrafficControl[] = [];
-  let warnings = 0;
 
   const read = pacedRead({ everyMs: READ_EVERY_MS }, '[RailroadLive] fetch failed', async ({ lat, lng }) => {
     const query = `lat=${lat}&lng=${lng}&radius=${READ_RADIUS_M}`;
@@ -82,7 +74,7 @@ export function installRailCrossings(): void {
 
   const warn = (crossing: string, aheadM: number) => {
     try {
-      const sentence = railSentence((warnings += 1), spokenName());
+      const sentence = sentenceOnRoute();
       say(sentence, ['ktSpeakOnce', 'ktSpeak', 'voiceSpeak'], { isUrgent: true });
       kt2().hudShowToast?.('🚂 Railroad crossing ahead');
       console.log('[RailroadLive V2]', sentence, { crossing, routeDistanceAheadM: Math.round(aheadM) });

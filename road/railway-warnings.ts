@@ -1,5 +1,16 @@
+import { spokenName } from '../browser/records/driver-name.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { controlKey, type TrafficControl, unannouncedRailways } from '../lib/traffic-control.ts';
+
+/** Every third warning speaks to the driver by name. */
+export function railSentence(count: number, name: string): string {
+  const text = `${count % 3 === 0 && name ? `${name}, ` : ''}Railroad crossing ahead on your route.`;
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}
+
+let warnings = 0;
+/** For a crossing on the route, whichever watch finds it first. */
+export const sentenceOnRoute = () => railSentence((warnings += 1), spokenName());
 
 const WARN_AGAIN_MS = 90_000;
 const warnedAt = new Map<string, number>();

@@ -7,11 +7,11 @@ import { say } from '../browser/page-voice.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import type { LatLng } from '../lib/geo.ts';
-import { lineOf } from '../lib/route/route-line.ts';
+import { lineOf, type RouteLine } from '../lib/route/route-line.ts';
 import { progressOn } from '../lib/route/route-progress.ts';
 import { type DriverReading, readDriver } from './driver-reading.ts';
 import { metresAhead } from './rail-crossings.ts';
-import { railwayToAnnounce } from './railway-warnings.ts';
+import { railwayToAnnounce, sentenceOnRoute } from './railway-warnings.ts';
 import { badgeLayer } from '../ui/map-badges.ts';
 import {
   BADGES,
@@ -129,12 +129,16 @@ function badgeFor({ type }: TrafficControl): HTMLElement {
   return element;
 }
 
-/** Whether the driver will come to a crossing: along the route, or straight ahead for who has none or has left it. */
-function isOnWay(here: DriverReading): (crossing: TrafficControl) => boolean {
+/** The route that the driver is on, not merely has. */
+function lineUnder(here: DriverReading): RouteLine | null {
   const route = kt2().routeGet?.();
   const line = route?.active ? lineOf(route.geometry) : null;
-  const offRouteM = (line && progressOn(line, here.lat, here.lng)?.distanceM) ?? Infinity;
-  if (!line || offRouteM > OFF_ROUTE_M) return (crossing) => isStraightAhead(here, crossing);
+  return line && (progressOn(line, here.lat, here.lng)?.distanceM ?? Infinity) <= OFF_ROUTE_M ? line : null;
+}
+
+/** Whether the driver will come to a crossing: along the route, or straight ahead for who has none or has left it. */
+function isOnWay(here: DriverReading, line: RouteLine | null): (crossing: TrafficControl) => boolean {
+  if (!line) return (crossing) => isStraightAhead(here, crossing);
   return (crossing) => {
     const aheadM = metresAhead(line, here, crossing) ?? -1;
     return aheadM >= 0 && aheadM <= warnWithin(here.speedMph);
@@ -143,9 +147,10 @@ function isOnWay(here: DriverReading): (crossing: TrafficControl) => boolean {
 
 /** Speaks of rail crossings on the driver's way, whether or not a route is driven. */
 function warnOfRail(here: DriverReading): void {
-  if (!railwayToAnnounce(railCrossingsNear(list, here).filter(isOnWay(here)), list, here)) return;
+  const line = lineUnder(here);
+  if (!railwayToAnnounce(railCrossingsNear(list, here).filter(isOnWay(here, line)), list, here)) return;
   try {
-    say('Railroad crossing ahead.', ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak'], { isUrgent: true });
+    say(line ? sentenceOnRoute() : 'Railroad crossing ahead.', ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak'], { isUrgent: true });
     toast('🚂 Railroad crossing ahead');
   } catch (error) {
     // A page that can't speak still shows its badges.

@@ -4,7 +4,7 @@ import { nextTask } from '../browser/next-task.ts';
 import { say } from '../browser/page-voice.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
-import { hasPosition } from '../lib/geo.ts';
+import { hasPosition, type LngLat } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { lineOf, type RouteLine } from '../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../lib/route/route-progress.ts';
@@ -26,11 +26,15 @@ const TICK_EVERY_MS = 6500;
 const FALLBACK_EVERY_MS = 24_000;
 const LOOK_UP_LIMIT_MS = 4200;
 const TRUSTED_MS = 120_000;
+const SAID_LATER_WITHIN_M = 300;
 
 let lastTickAt = 0;
 const pairs = pairGuard();
 const known = new Map<string, { mph: number; at: number }>();
 let onRoute: { line?: RouteLine; limits: KnownLimit[] } = { limits: [] };
+
+/** A lower limit that drivers weren't told of while a turn was near: they may still be driving too fast for it. */
+let unsaid: { geometry: LngLat[]; from: number; to: number; lastAt: number } | null = null;
 
 async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise<void> {
   const now = Date.now();
@@ -59,6 +63,15 @@ async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise
     return mph;
   };
 
+  if (unsaid && (unsaid.geometry !== route.geometry || driven > unsaid.lastAt)) unsaid = null;
+  // Only what the sign shows by then: an estimate isn't worth a line of its own.
+  if (unsaid && !isTurnNear(route.distanceToManeuverM, speedMph) && shared.currentRoadSpeedLimit === unsaid.to) {
+    const { from, to } = unsaid;
+    unsaid = null;
+    if (pairs.take(from, to, Date.now())) say(`Speed limit decreases to ${to} miles per hour.`, ['ktSpeakOnce', 'voiceSpeak']);
+    return;
+  }
+
   const highSpeedContext = isHighSpeed(speedMph, route.currentStep);
   for (const distanceM of samplesFor(speedMph, highSpeedContext)) {
     const target = driven + distanceM;
@@ -74,10 +87,14 @@ async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise
       const isFree = now?.geometry === route.geometry && !isTurnNear(now.distanceToManeuverM, speedMph);
       return isFree ? place - lengthOf(line) + now.remainingDistance : 0;
     };
-    if (!metresTo(target) || !pairs.isDue(current, upcoming, Date.now())) return;
+    // What begins with a turn is said once that is done.
+    const keepForLater = () => void (upcoming < current && (unsaid = { geometry: route.geometry, from: current, to: upcoming, lastAt: target + SAID_LATER_WITHIN_M }));
+    if (!metresTo(target)) return keepForLater();
+    if (!pairs.isDue(current, upcoming, Date.now())) return;
     const beginsAt = await findBeginning(driven, target, async (metres) => (await limitAlong(metres)) === upcoming);
     const metresLeft = () => metresTo(beginsAt);
-    if (isTooLate(metresLeft(), speedMph) || !pairs.take(current, upcoming, Date.now())) return;
+    if (isTooLate(metresLeft(), speedMph)) return keepForLater();
+    if (!pairs.take(current, upcoming, Date.now())) return;
     const deltaMph = upcoming - current;
     warn({ currentLimitMph: current, upcomingLimitMph: upcoming, deltaMph, distanceM, speedMph, highSpeedContext, source }, metresLeft);
     return;

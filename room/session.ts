@@ -1,3 +1,4 @@
+import { freshAddress } from '../browser/addresses.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore, tabStore } from '../browser/storage.ts';
 
@@ -69,12 +70,34 @@ export async function signOut(): Promise<boolean> {
   let isAnswered = false;
   const onStatus = (status: number) => void (isAnswered = status < 500);
   await askJson('/auth/logout', { method: 'POST', headers: getFeedAuthHeaders(), timeoutMs: SIGN_OUT_MS, onStatus }).catch(() => {});
-  if (!isAnswered) return false;
+  if (isAnswered) forgetPerson();
+  return isAnswered;
+}
+
+function forgetPerson(): void {
   for (const key of [...Object.values(KEYS).flat(), ...MORE_OF_A_SESSION]) {
     deviceStore.remove(key);
     tabStore.remove(key);
   }
+}
+
+const NOT_SIGNED_IN = 401;
+
+/**
+ * Leads to the sign-in whose session the platform has ended, which this device hears of by an answer's status. Answers
+ * whether it does; visitors stay.
+ */
+export function leadToSignIn(status: number): boolean {
+  if (status !== NOT_SIGNED_IN || !currentViewerUserId()) return false;
+  forgetPerson();
+  location.href = freshAddress('/login');
   return true;
+}
+
+/** Back may bring a page as somebody else left it. */
+export function showNobodyElses(): void {
+  const viewer = currentViewerUserId();
+  window.addEventListener('pageshow', ({ persisted }) => persisted && currentViewerUserId() !== viewer && location.reload());
 }
 
 export const NOT_SIGNED_OUT = 'You are still signed in: the platform does not answer. Try again.';

@@ -1,6 +1,12 @@
 import type { GeoJSONSource, Map as MapInstance } from 'maplibre-gl';
 import { isPosition, type LngLat } from '../lib/geo.ts';
 
+/**
+ * For what the app itself puts on a map: tiles of this zoom are exact to a pixel on every closer one. A tilted map would
+ * show dozens of smaller ones, and go through all of them in each frame.
+ */
+export const LARGE_TILES = { maxzoom: 14 };
+
 const SOURCE = 'kt-route';
 const LINE = 'kt-route-line';
 const GLOW = 'kt-route-glow';
@@ -38,7 +44,7 @@ export function drawRouteLine(map: MapInstance, points: LngLat[]): void {
     source.setData(line);
     return;
   }
-  map.addSource(SOURCE, { type: 'geojson', data: line });
+  map.addSource(SOURCE, { type: 'geojson', data: line, ...LARGE_TILES });
   const colour = isDarkMap(map) ? ON_DARK : ON_LIGHT;
   const labels = map.getStyle().layers.find(({ type }) => type === 'symbol')?.id;
   const layout = { 'line-join': 'round', 'line-cap': 'round' } as const;
@@ -59,7 +65,7 @@ export function drawPin(map: MapInstance, points: LngLat[]): void {
   if (end) source?.setData(pinAt(end));
   if (!end || !image) return;
   if (!map.hasImage(PIN)) map.addImage(PIN, image, { pixelRatio: 1.5 });
-  map.addSource(PIN, { type: 'geojson', data: pinAt(end) });
+  map.addSource(PIN, { type: 'geojson', data: pinAt(end), ...LARGE_TILES });
   map.addLayer({ id: PIN, type: 'symbol', source: PIN, layout: { 'icon-image': PIN, 'icon-anchor': 'bottom', 'icon-allow-overlap': true } });
 }
 

@@ -1,3 +1,5 @@
+import { writeText } from '../browser/dom.ts';
+
 /** Without a fix for so long, nobody knows how fast the driver is. */
 const UNKNOWN_AFTER_MS = 12_000;
 /** A phone that stands may say nothing more, or drive off in a tunnel. */
@@ -10,9 +12,9 @@ export function showSpeed(display: Element | null, mph: number | null): void {
   clearTimeout(forgetting);
   if (!display) return;
   if (mph === null) {
-    display.textContent = '--';
+    writeText(display, '--');
     return;
   }
-  display.textContent = String(Math.round(mph));
+  writeText(display, String(Math.round(mph)));
   forgetting = setTimeout(() => (display.textContent = '--'), mph > 0 ? UNKNOWN_AFTER_MS : UNKNOWN_STANDING_MS);
 }

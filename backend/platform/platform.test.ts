@@ -42,6 +42,21 @@ test('only the author deletes a post, whatever user id a request claims', async 
   expect(await postBy(0)).not.toBe(id);
 });
 
+test('what somebody deletes of the invented posts is there again after a restart', async () => {
+  const database = join(pagesDir, 'platform.sqlite');
+  const one = await startBackend({ database });
+  const posts = async ({ port }: Backend) => (await read(fetch(`http://127.0.0.1:${port}/feed`))).posts.length as number;
+  const before = await posts(one);
+  const at = `http://127.0.0.1:${one.port}`;
+  const { token } = await read(fetch(`${at}/auth/login`, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify({ userId: PEOPLE[0]!.id }) }));
+  await fetch(`${at}/posts/${await postBy(0)}`, { method: 'DELETE', headers: { Authorization: `Bearer ${token}` } });
+  expect(await posts(one)).toBe(before - 1);
+  await one.close();
+  const other = await startBackend({ database });
+  expect(await posts(other)).toBe(before);
+  await other.close();
+});
+
 test('each person reacts once, may take it back, and the author hears of it', async () => {
   const [lia, sam] = [await signIn(2), await signIn(3)];
   const id = await postBy(2);

@@ -21,8 +21,8 @@ const COOLDOWN_MS = 24 * 60 * 60_000;
 export function postEndpoints(app: Express, records: Records, sessions: Sessions, notify: Notify): void {
   const keep = records.prepare(`
     INSERT INTO platform_posts (id, person, fields, created_at) VALUES (?, ?, ?, ?)
-    ON CONFLICT (id) DO UPDATE SET fields = excluded.fields, created_at = excluded.created_at`);
-  // Told anew at every start, so that the feed is always of today. What was deleted stays so.
+    ON CONFLICT (id) DO UPDATE SET fields = excluded.fields, created_at = excluded.created_at, is_deleted = 0`);
+  // Told anew at every start, so that the feed is always of today, and whole: anybody can be any of these people.
   records.transaction(() => {
     for (const { id, author, minutesAgo, ...fields } of inventedPosts()) {
       keep.run(id, author.id, JSON.stringify(fields), Date.now() - minutesAgo * 60_000);

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { LatLng, LngLat } from '../../lib/geo.ts';
+import { isOutdone } from '../../lib/route/route-option.ts';
 import { bearing, distance, type Edge, isSame, nearestRoad, type RoadPoint } from '../world/network.ts';
 import { nearLng, round6 } from '../world/plan.ts';
 import { isHighway, isStreet, type Road } from '../world/roads.ts';
@@ -13,6 +14,7 @@ export type RouteType = 'fastest' | 'scenic' | 'eco' | 'recommended' | 'avoid_to
 export interface Preferences {
   avoidHighways: boolean;
   avoidTolls: boolean;
+  preferScenic?: boolean;
 }
 
 export interface RouteChoice {
@@ -83,13 +85,18 @@ const KINDS: Record<RouteType, { label: string; personality: string; metre: (roa
   },
 };
 
+/** What is left of a kind's name where another way is both shorter and quicker. */
+const OUTDONE = { label: 'Another way', personality: 'Another way there' };
+
 /** From here on a way is chosen on the plan. */
 const FAR_M = 60_000;
 
 /** What a driver would rather not use costs so much more that it is used only where nothing else leads there. */
 const UNWANTED = 6;
 
-function tasteOf(type: RouteType, { avoidHighways, avoidTolls }: Preferences, shun: ReadonlySet<Edge>): Taste {
+function tasteOf(asked: RouteType, { avoidHighways, avoidTolls, preferScenic }: Preferences, shun: ReadonlySet<Edge>): Taste {
+  // Whoever loves fine roads is recommended those.
+  const type = asked === 'recommended' && preferScenic ? 'scenic' : asked;
   const { metre, least, usual, turns } = KINDS[type];
   const noTolls = avoidTolls || type === 'avoid_tolls';
   return {
@@ -115,17 +122,25 @@ export function routeOptions(request: RouteRequest): RouteOption[] {
   // The fastest one is really the fastest; the others keep off its roads, so that there is something to choose.
   const fastestFirst = [...request.types].sort((a, b) => Number(isPlainFastest(b)) - Number(isPlainFastest(a)));
   for (const choice of fastestFirst) {
-    const path = find(from, end, tasteOf(choice.type, request.preferences, used));
+    // What is asked for first is the best of its kind, too.
+    const isBest = isPlainFastest(choice) || choice === request.types[0];
+    const path = find(from, end, tasteOf(choice.type, request.preferences, isBest ? NONE : used));
     if (!path) continue;
     for (const edge of [...path.edges, ...(path.stretches ?? [])]) used.add(edge);
     found.set(choice, optionOf(path, start, end, choice, request));
   }
   const options = request.types.flatMap((choice) => found.get(choice) ?? []);
   for (const option of options) {
+    if (option.routeType === 'eco' && isOutdone(option, options, (way) => way)) {
+      option.name = option.name.replace(KINDS.eco.label, OUTDONE.label);
+      option.personality = OUTDONE.personality;
+    }
     if (option.isAlternate) option.alternateOf = options.find((other) => other.routeType === option.routeType)!.routeId;
   }
   return options;
 }
+
+const NONE: ReadonlySet<Edge> = new Set();
 
 const isPlainFastest = ({ type, isAlternate }: RouteChoice) => type === 'fastest' && !isAlternate;
 

@@ -108,6 +108,8 @@ export const navTick = {
     const wasOffRoute = isOffRoute();
     // They judge whether the driver is still on the route.
     for (const pass of passes) pass();
+    // One of them may have brought the driver to the destination.
+    if (!drive.navigating) return;
     if (wasOffRoute && !isOffRoute()) {
       navTick.advance(drive.place.waypoint);
       return;

@@ -17,6 +17,8 @@ export interface RerouteState extends Deviation {
   lastChangedAt: number;
   /** The driver has left the route, and the last attempt to get a new one failed. */
   isWithoutRoute: boolean;
+  /** Nobody answered that attempt. */
+  hasNoConnection: boolean;
   /** The next maneuver, or the way there, lies behind the driver: nobody should read of it any more. */
   isPast: boolean;
 }

@@ -70,6 +70,17 @@ export interface NoAlternate {
 
 export type PickerTab = 'best' | 'scenic' | 'fastest' | 'eco';
 
+interface Length {
+  distanceMeters?: number;
+  durationSeconds?: number;
+}
+
+/** Whether another way is both shorter and quicker: then this one doesn't take the least fuel, whatever it is called. */
+export const isOutdone = <Way>(way: Way, others: Way[], lengthOf: (way: Way) => Length): boolean => {
+  const { distanceMeters = 0, durationSeconds = 0 } = lengthOf(way);
+  return others.map(lengthOf).some((other) => other.distanceMeters! < distanceMeters && other.durationSeconds! < durationSeconds);
+};
+
 const BEST_TYPES = ['fastest', 'scenic', 'eco'];
 
 const seconds = (option: RouteOption) => Number(option.durationSeconds ?? option.duration ?? 0);

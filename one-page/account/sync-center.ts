@@ -49,8 +49,8 @@ function draw(): void {
       html`
         ${isOn ? pill('Enabled', 'enabled') : pill('Disabled', 'disabled')}
         ${connected ? pill('Connected', 'enabled') : pill('Not connected', 'not-connected')}
-        ${source === 'korvel_room' && !connected ? html`<a class="kt-sync-pill" href="/login" @click=${(tap: Event) => tap.stopPropagation()}>Sign in to Korvel Room</a>` : nothing}
         ${pill(`Last sync: ${lastSync ? `${localDate(lastSync)}, ${clockTime(lastSync)}` : 'Never'}`)}
+        ${source === 'korvel_room' && !connected ? html`<a class="kt-sync-pill" href="/login" @click=${(tap: Event) => tap.stopPropagation()}>Sign in to Korvel Room</a>` : nothing}
       `,
       row,
     );

@@ -4,9 +4,10 @@ import { whenReady } from '../../browser/ready.ts';
 import { shellMap } from '../../browser/shell-map.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { guessedPlace } from '../../browser/weak-signal.ts';
-import { hasPosition } from '../../lib/geo.ts';
+import { hasPosition, type LatLng, type LngLat } from '../../lib/geo.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { pointAlong } from '../../lib/route/route-progress.ts';
+import { viewOfWayBack } from '../../lib/route/way-back.ts';
 import { atRest, cameraCenterForGps, type Chase, type DriverFix, expectedPlace, glide, hasArrived, PROFILES, takeFix, travelModeOf } from './chase-view.ts';
 import { placeDriver } from './driver-mark.ts';
 import { whenMapExists } from './page-map.ts';
@@ -20,6 +21,7 @@ import { publishShownPlace } from './shown-place.ts';
 const LONGEST_FRAME_MS = 100;
 /** Some phones say nothing more once they stand. */
 const DRIVING_MPH = 10;
+const WAY_BACK_MS = 700;
 
 const GUARDED = ['easeTo', 'panTo', 'setCenter', 'setZoom', 'setPitch', 'setBearing', 'jumpTo'] as const;
 const BY_FINGER = ['dragstart', 'zoomstart', 'rotatestart', 'pitchstart'] as const;
@@ -33,6 +35,8 @@ let isRunning = false;
 /** The driver looks around with a finger on the map. */
 let isPaused = false;
 let lastFrameAt = 0;
+/** The driver has lost the route where there is no connection. */
+let isSeenFromAbove = false;
 
 interface FromFinger {
   originalEvent?: unknown;
@@ -72,6 +76,22 @@ function ingestGps(fix: DriverFix): void {
     { travelMode: travelMode(), isNorthUp: kt2().compassMode?.() === 'north', line: points.length > 1 ? lineOf(points) : null, now: performance.now() },
   );
   run();
+  showWayBack(fix, points);
+}
+
+/**
+ * Without a connection there is no new way, nor a street on the map: what helps is the old line and the driver, both seen
+ * from above.
+ */
+function showWayBack(at: LatLng, points: LngLat[]): void {
+  const map = theMap();
+  const { isWithoutRoute, hasNoConnection } = kt2().rerouteState ?? {};
+  const isLost = isWithoutRoute && hasNoConnection && points.length > 1;
+  const { clientWidth = 0, clientHeight = 0 } = (isLost && map?.getCanvas()) || {};
+  const back = isLost ? viewOfWayBack(at, lineOf(points), Math.min(clientWidth, clientHeight)) : null;
+  isSeenFromAbove = back !== null;
+  if (!map || !back || isPaused) return;
+  byOwner(() => map.easeTo({ ...back, pitch: 0, duration: WAY_BACK_MS }));
 }
 
 /** With a weak signal the driver is shown where they most likely are on the route. */
@@ -101,7 +121,7 @@ function drawFrame(): void {
   const next = glide(current, target, now, Math.min(LONGEST_FRAME_MS, now - lastFrameAt));
   lastFrameAt = now;
   chase.current = next;
-  if (!isPaused) {
+  if (!isPaused && !isSeenFromAbove) {
     const { clientWidth: width, clientHeight: height } = map.getCanvas();
     const center = cameraCenterForGps(next, target.prof, { width, height, fieldOfView: map.getVerticalFieldOfView() });
     moveMap(map, { center, bearing: next.bearing, pitch: next.pitch, zoom: next.zoom });
@@ -113,9 +133,13 @@ function drawFrame(): void {
 }
 
 function moveMap(map: MapInstance, view: Parameters<MapInstance['jumpTo']>[0]): void {
+  byOwner(() => map.jumpTo({ ...view, padding: { top: 0, bottom: 0, left: 0, right: 0 } }));
+}
+
+function byOwner(move: () => void): void {
   window.__KT_CAMERA_AUTHORITY_CALL__ = true;
   try {
-    map.jumpTo({ ...view, padding: { top: 0, bottom: 0, left: 0, right: 0 } });
+    move();
   } finally {
     window.__KT_CAMERA_AUTHORITY_CALL__ = false;
   }

@@ -55,7 +55,7 @@ function showManeuver(): void {
     ? shownManeuver({ steps: route.routeSteps, index: route.currentStepIndex || 0, metres: kt2()._distanceToManeuverM, roadName: kt2().currentRoadName })
     : null;
   // The next turn of a route that the driver has left means nothing.
-  const { isWithoutRoute: isLost = false, isPast = false } = kt2().rerouteState ?? {};
+  const { isWithoutRoute: isLost = false, hasNoConnection = false, isPast = false } = kt2().rerouteState ?? {};
   for (const banner of hudElements('maneuver')) {
     banner.classList.toggle('hidden', !maneuver);
     banner.classList.toggle('kt-lost', isLost);
@@ -63,7 +63,7 @@ function showManeuver(): void {
   if (!maneuver) return;
   if (isLost) {
     write('Off route', { hud: 'maneuver-distance' });
-    write('Looking for a new way', { hud: 'maneuver-primary' });
+    write(hasNoConnection ? 'No connection' : 'Looking for a new way', { hud: 'maneuver-primary' });
     write('…', { hud: 'maneuver-icon' });
     return;
   }

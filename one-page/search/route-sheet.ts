@@ -3,6 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import type { AdaptedRoute } from '../../lib/route/directions.ts';
+import { isOutdone } from '../../lib/route/route-option.ts';
 import { FEET_PER_METRE, METRES_PER_MILE } from '../../lib/units.ts';
 
 const ID = 'kt-route-picker';
@@ -20,7 +21,11 @@ interface Content {
 
 /** By what the service says of the route, not by its place in the list. */
 const LABELS: Partial<Record<string, string>> = { fastest: 'Fastest', scenic: 'Scenic', eco: 'Least fuel' };
-export const labelOf = ({ _korvel }: AdaptedRoute, index: number) => (!_korvel?.isAlternate && LABELS[_korvel?.routeType ?? '']) || (index ? 'Alternative' : 'Fastest');
+export function labelOf(route: AdaptedRoute, index: number, routes: AdaptedRoute[] = []): string {
+  const { isAlternate, routeType = '' } = route._korvel ?? {};
+  const isTrue = routeType !== 'eco' || !isOutdone(route, routes, ({ distance, duration }) => ({ distanceMeters: distance, durationSeconds: duration }));
+  return (!isAlternate && isTrue && LABELS[routeType]) || (index ? 'Alternative' : 'Fastest');
+}
 
 export function durationText(seconds: number): string {
   const minutes = Math.ceil(seconds / 60);
@@ -36,11 +41,11 @@ function wayOf({ _korvel }: AdaptedRoute) {
   return way ? html`<small>${way}</small>` : nothing;
 }
 
-const card = (route: AdaptedRoute, i: number, { selected, select, start }: Content) => html`
+const card = (route: AdaptedRoute, i: number, { routes, selected, select, start }: Content) => html`
   <article class="kt-rp-card ${i === selected ? 'selected' : ''}" data-idx=${i} @click=${() => select?.(i)}>
     <div class="kt-mini-route-map" data-preview-kind="search" data-idx=${i}></div>
     <div class="kt-rp-what">
-      <span>${labelOf(route, i)}${i ? nothing : html`<em>RECOMMENDED</em>`}<small>${lengthText(route.distance)}</small>${wayOf(route)}</span>
+      <span>${labelOf(route, i, routes)}${i ? nothing : html`<em>RECOMMENDED</em>`}<small>${lengthText(route.distance)}</small>${wayOf(route)}</span>
       <b>${durationText(route.duration)}</b>
     </div>
     <button

@@ -2,9 +2,9 @@ import './contacts.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { storeTrustedEntries, syncedContacts, trustedEntries } from '../../browser/phone-contacts.ts';
+import { storeTrustedEntries, syncedContacts, type SyncedContact, trustedContact, trustedEntries } from '../../browser/phone-contacts.ts';
 import { whenReady } from '../../browser/ready.ts';
-import { readTrustedContacts } from '../../lib/trusted-contacts.ts';
+import { contactKey } from '../../lib/trusted-contacts.ts';
 
 const AFTER_SWITCH_MS = 80;
 const AGAIN_MS = 500;
@@ -23,10 +23,11 @@ function keep(entries: unknown[], told: string): void {
   renderProfileComms();
 }
 
-function trust(contact: object): void {
+function trust(contact: SyncedContact): void {
   const entries = trustedEntries();
-  const text = JSON.stringify(contact);
-  if (!entries.some((entry) => JSON.stringify(entry) === text)) keep([...entries, contact], 'Trusted contact added');
+  // The contacts screen keeps keys.
+  const known = [JSON.stringify(contact), JSON.stringify(contactKey(contact))];
+  if (!entries.some((entry) => known.includes(JSON.stringify(entry)))) keep([...entries, contact], 'Trusted contact added');
 }
 
 /** Whole records here, since emergency contacts have no limit and outlive the list that they came from. */
@@ -44,7 +45,7 @@ function renderProfileComms(): void {
   const trustedList = byId('kt-profile-trusted-list');
   const remove = (place: number) => () => keep(trustedEntries().toSpliced(place, 1), 'Trusted contact removed');
   const trusted = trustedEntries().map((entry, place) => {
-    const [contact] = readTrustedContacts([entry]);
+    const contact = trustedContact(entry);
     const button = html`<button class="kt-profile-comms-btn" @click=${remove(place)}>Remove</button>`;
     return row(contact?.name || 'Trusted Contact', contact?.phones[0] || 'Emergency contact', button);
   });

@@ -7,11 +7,13 @@ import { installPostMenu } from '../../room/feed/post-menu.ts';
 import { installRailDrag } from '../../room/feed/rail-drag.ts';
 import { installSuspensionGuard } from '../../room/feed/suspension.ts';
 import { installUnreadDot } from '../../room/feed/unread-dot.ts';
+import { showNobodyElses } from '../../room/session.ts';
 
 installInOrder([
   ['unread dot', installUnreadDot],
   // Before anything else asks the platform.
   ['suspension guard', installSuspensionGuard],
+  ['whose page it is', showNobodyElses],
   ['post menu', installPostMenu],
   ['drawers', installDrawers],
   ['clip rails', installRailDrag],

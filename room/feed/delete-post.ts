@@ -1,5 +1,5 @@
 import { patience } from '../patience.ts';
-import { getFeedAuthHeaders } from '../session.ts';
+import { getFeedAuthHeaders, leadToSignIn } from '../session.ts';
 import { firstText, recordOf } from '../fields.ts';
 import { forgetPost } from './state.ts';
 import { isNotice } from './suspension.ts';
@@ -31,8 +31,8 @@ async function requestDeletion(postId: string): Promise<string | null> {
     const response = await fetch(`/posts/${encodeURIComponent(postId)}`, request);
     if (response.ok || response.status === GONE) return null;
     const reply = recordOf(await response.json().catch(() => null));
-    // The page has given way to the countdown.
-    if (isNotice(reply)) return '';
+    // The page has given way to the countdown or to the sign-in.
+    if (isNotice(reply) || leadToSignIn(response.status)) return '';
     return `Delete failed: ${response.status} ${firstText(reply, ['error', 'detail'])}`;
   } catch {
     return 'Delete error.';

@@ -1,6 +1,6 @@
 import { inWords } from '../../browser/requests.ts';
 import { patience } from '../patience.ts';
-import { getFeedAuthHeaders } from '../session.ts';
+import { getFeedAuthHeaders, leadToSignIn } from '../session.ts';
 import { type Fields, recordOf } from '../fields.ts';
 import type { FeedPost } from './post.ts';
 import { isNotice } from './suspension.ts';
@@ -18,6 +18,7 @@ class ReactionError extends Error {
   constructor(
     message: string,
     readonly data: Fields,
+    readonly status: number,
   ) {
     super(message);
   }
@@ -31,7 +32,7 @@ async function sendCanonicalReaction(postId: string, value: string, mode: string
     signal: patience(),
   });
   const reply = recordOf(await response.json().catch(() => null));
-  if (reply.ok !== true) throw new ReactionError(String(reply.error || `react_http_${response.status}`), reply);
+  if (reply.ok !== true) throw new ReactionError(String(reply.error || `react_http_${response.status}`), reply, response.status);
   return reply;
 }
 
@@ -77,8 +78,8 @@ async function react(article: HTMLElement, post: FeedPost, button: HTMLButtonEle
     await send(false);
   } catch (error) {
     console.error('feed reaction failed', error);
-    // The page has given way to the countdown.
-    if (error instanceof ReactionError && isNotice(error.data)) return;
+    // The page has given way to the countdown or to the sign-in.
+    if (error instanceof ReactionError && (isNotice(error.data) || leadToSignIn(error.status))) return;
     const { message } = inWords(error) as Error;
     if (message !== 'reaction_already_exists') return alert(REFUSALS.get(message) ?? message);
     applyFeedReactionCounts(article, post, (error as ReactionError).data);

@@ -1,6 +1,13 @@
 const PHONE_WIDTH = 390;
 const LATER_MS = [250, 1000];
 
+/** Leads a frame to another address. In the same one each would be a step for Back; a new one begins with it. */
+export function leadFrame(frame: HTMLIFrameElement, address: string): void {
+  const next = frame.cloneNode() as HTMLIFrameElement;
+  next.src = address;
+  frame.replaceWith(next);
+}
+
 /** Fits the phone screens in the tiles to the tiles' width. */
 export function installFrameFitting(): void {
   fitLiveFrames();

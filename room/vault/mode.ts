@@ -1,4 +1,5 @@
 import { deviceStore } from '../../browser/storage.ts';
+import { leadFrame } from './frames.ts';
 
 const MODES = ['all', 'social', 'friends', 'work'];
 const MODE_KEY = 'korvelVaultMode';
@@ -20,7 +21,7 @@ export function installVaultMode(): void {
   for (const button of document.querySelectorAll<HTMLAnchorElement>('.modeBtn')) {
     button.classList.toggle('active', button.href.includes(`mode=${mode}`));
   }
-  for (const frame of document.querySelectorAll('iframe')) frame.src = withParams(frame.src, { mode });
+  for (const frame of document.querySelectorAll('iframe')) leadFrame(frame, withParams(frame.src, { mode }));
   for (const link of document.querySelectorAll<HTMLAnchorElement>('a[href*="?mode=social"]:not(.modeBtn)')) {
     link.href = withParams(link.href, { mode });
   }

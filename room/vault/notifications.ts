@@ -4,7 +4,7 @@ import { askJson } from '../../browser/requests.ts';
 import { ageLabel } from '../../lib/ages.ts';
 import { showToast } from '../../ui/toast.ts';
 import { ANSWERS_WITHIN_MS } from '../patience.ts';
-import { noticeHeaders } from '../session.ts';
+import { leadToSignIn, noticeHeaders } from '../session.ts';
 import { webAddress } from '../web-address.ts';
 
 interface PlatformNotification {
@@ -17,6 +17,8 @@ interface PlatformNotification {
 }
 
 const REFRESH_MS = 30_000;
+
+const asking = { mustSucceed: true, timeoutMs: ANSWERS_WITHIN_MS, onStatus: leadToSignIn };
 
 const GROUPS: Record<string, string[] | undefined> = {
   messages: ['new_message', 'person_message_alert'],
@@ -52,7 +54,7 @@ export function installNotificationCenter(): void {
     const headers = noticeHeaders();
     if (!headers) return say('Sign in to view notifications');
     try {
-      const reply = await askJson<{ notifications?: unknown } | null>('/notifications/?limit=50', { headers, mustSucceed: true, timeoutMs: ANSWERS_WITHIN_MS });
+      const reply = await askJson<{ notifications?: unknown } | null>('/notifications/?limit=50', { headers, ...asking });
       notifications = Array.isArray(reply?.notifications) ? reply.notifications.filter(Boolean) : [];
       show();
     } catch {
@@ -62,7 +64,7 @@ export function installNotificationCenter(): void {
 
   async function markAllRead(): Promise<void> {
     try {
-      await askJson('/notifications/read', { headers: noticeHeaders() ?? {}, body: { readAll: true }, mustSucceed: true, timeoutMs: ANSWERS_WITHIN_MS });
+      await askJson('/notifications/read', { headers: noticeHeaders() ?? {}, body: { readAll: true }, ...asking });
       notifications = notifications.map((one) => ({ ...one, read: true }));
       show();
     } catch {

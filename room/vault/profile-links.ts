@@ -1,4 +1,5 @@
 import { keptValues } from '../session.ts';
+import { leadFrame } from './frames.ts';
 import { withParams } from './mode.ts';
 
 const USER_ID = /^[0-9a-f]{24}$/i;
@@ -7,12 +8,12 @@ const USER_ID = /^[0-9a-f]{24}$/i;
 export function installProfileLinks(): void {
   const userId = keptValues('vaultUser').find((value) => USER_ID.test(value)) ?? userIdOf(keptValues('vaultToken').find(Boolean) ?? '');
   if (!userId) return;
-  for (const element of document.querySelectorAll('a[href^="/profile"], iframe[src^="/profile"]')) {
-    const name = element instanceof HTMLAnchorElement ? 'href' : 'src';
-    const address = element.getAttribute(name)!;
+  const own = (address: string) => {
     const mode = new URL(address, location.href).searchParams.get('mode') || 'social';
-    element.setAttribute(name, withParams(address, { userId, mode, t: String(Date.now()) }));
-  }
+    return withParams(address, { userId, mode, t: String(Date.now()) });
+  };
+  for (const link of document.querySelectorAll<HTMLAnchorElement>('a[href^="/profile"]')) link.href = own(link.href);
+  for (const frame of document.querySelectorAll<HTMLIFrameElement>('iframe[src^="/profile"]')) leadFrame(frame, own(frame.src));
 }
 
 /** What a token says of its holder. It only fills links, so nobody has to vouch for it. */

@@ -156,7 +156,9 @@ async function load(): Promise<void> {
     showStatus(html`No route found to this destination. Try other preferences below, or ${retryLink('tap to retry')}.`);
     return;
   }
-  select(0, { destination, origin: from, routes, earlierRouteId: selectedRouteMeta?.routeId });
+  // The best match stays on top; whoever loves fine roads finds theirs chosen.
+  const scenic = mode === 'best' && preferences.preferScenic ? routes.findIndex((card) => isRoute(card) && card.type === 'scenic') : 0;
+  select(Math.max(0, scenic), { destination, origin: from, routes, earlierRouteId: selectedRouteMeta?.routeId });
 }
 
 /** Shell pages have no heading of their own; a map page in the same window would. */

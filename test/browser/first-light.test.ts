@@ -59,7 +59,7 @@ test('marker and camera follow a drive, until the driver drags the map away, and
   expect(await marker(app)).toEqual(OWN_PLACE);
 });
 
-test('nothing of an earlier visit is served from a worker or a cache', async ({ app }) => {
+test('drivers get nothing of an earlier visit from a worker or a cache, and no buttons of developers', async ({ app }) => {
   const kept = () =>
     app.page.evaluate(async () => {
       const workers = await navigator.serviceWorker.getRegistrations();
@@ -73,6 +73,18 @@ test('nothing of an earlier visit is served from a worker or a cache', async ({ 
   expect(await kept()).toEqual({ workers: 1, caches: 1 });
   await app.open('/kt');
   expect(await kept()).toEqual({ workers: 0, caches: 0 });
+
+  await app.pass(10);
+  await app.page.evaluate(() => {
+    document.body.insertAdjacentHTML('beforeend', '<div><button id="late" style="position: fixed; top: 0; border-radius: 24px">DB</button></div><button id="later">DC</button>');
+  });
+  expect(await app.page.isVisible('#late')).toBe(false);
+  await app.page.evaluate(() => {
+    const later = document.getElementById('later')!;
+    later.className = 'debug-panel';
+    later.firstChild!.nodeValue = 'DB';
+  });
+  expect(await app.page.isVisible('#later')).toBe(false);
 });
 
 test('one tap on Search leaves once, past every cache', async ({ app }) => {

@@ -81,9 +81,11 @@ test('without a connection the driver hears once that the route was left, and is
   const far = pointAt(start.lat, start.lng, 60, 120);
   await app.drive(standAt(far, 15));
   expect(app.heard.filter(({ text }) => text === 'You have left the route.')).toHaveLength(1);
-  expect(await app.page.innerText('#ktManeuverText')).toBe('Recalculating route…');
+  expect(await app.page.innerText('#ktManeuverText')).toBe('No connection');
+  expect(await app.page.evaluate(() => window.KTState!.map!.getPitch())).toBe(0);
+  await app.screenshot('no-connection');
   await app.page.unrouteAll();
   await app.drive(standAt(far, 5));
   expect(await followedLine(app)).not.toEqual(line);
-  expect(await app.page.innerText('#ktManeuverText')).not.toMatch(/Recalculating/);
+  expect(await app.page.innerText('#ktManeuverText')).not.toMatch(/No connection|Recalculating/);
 });

@@ -57,6 +57,7 @@ test('a driver hears each warning once, in time, and sees the limit of the road'
   expect(pothole).toBeLessThan(lengthOf(prepareLine(line)) / 2);
   expect(metresOf(/debris|object|construction|work zone/i)).toHaveLength(0);
   expect(metresOf(/railroad/i)).toHaveLength(1);
+  expect(metresOf(/^Railroad crossing ahead on your route\.$/)).toHaveLength(1);
   const [change, ...again] = drive.heard.filter(({ text }) => /speed limit decreases to 35 miles per hour/.test(text));
   expect(again).toEqual([]);
 

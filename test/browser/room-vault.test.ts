@@ -105,6 +105,33 @@ test('whoever logs out is unknown to every page, and keeps what is theirs', asyn
   expect(await page.evaluate(async () => (await fetch('/api/whoami')).status)).toBe(401);
 });
 
+test('one step back leaves the vault; a session that has ended leaves nobody’s tools, and leads to the sign-in', async ({ app }) => {
+  const { page } = app;
+  await signIn(app);
+  await page.waitForSelector('[data-can-manage="1"]');
+  await app.open('/vault');
+  await page.waitForSelector('.notifRow');
+  for (const frame of await page.locator('iframe').all()) await frame.scrollIntoViewIfNeeded();
+  await app.pass(2);
+  await page.goBack();
+  await page.waitForSelector('[data-can-manage="1"]');
+  expect(new URL(page.url()).pathname).toBe('/feed');
+
+  // As another page left it, and Back found it.
+  const session = await page.evaluate(() => {
+    const kept = { ...localStorage } as Record<string, string>;
+    localStorage.clear();
+    window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
+    return kept;
+  });
+  await page.waitForSelector('[data-can-manage="1"]', { state: 'detached' });
+  await page.waitForSelector('.postcard');
+  for (const [key, text] of Object.entries(session)) await app.store(key, text);
+  await page.evaluate((token) => fetch('/auth/logout', { method: 'POST', headers: { Authorization: `Bearer ${token}` } }), session['token']);
+  await page.goto(new URL('/vault', page.url()).href);
+  await page.waitForURL(/\/login\?t=/);
+});
+
 test('a channel shows what its creator posted and reshared', async ({ app }) => {
   const { page } = app;
   await app.open('/feed');

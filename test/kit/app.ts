@@ -47,7 +47,7 @@ export interface App {
   /** Writes a record into device storage, as text or JSON. */
   store(key: string, record: unknown): Promise<void>;
   stored<T>(key: string): Promise<T | null>;
-  /** Takes a picture into `.local/screenshots`. */
+  /** Takes a picture into `.local/screenshots`, for whoever runs single files: `npm test` goes without. */
   screenshot(name: string): Promise<void>;
   close(): Promise<void>;
 }
@@ -142,6 +142,7 @@ export async function openApp(browser: Browser, { phoneScript }: Built, { origin
     stored: (key) => page.evaluate((key) => JSON.parse(localStorage.getItem(key) ?? 'null'), key),
     async screenshot(name) {
       await settle();
+      if (process.env.NO_PICTURES) return;
       await phone.watch(true);
       await phone.nextFrame();
       await page.screenshot({ path: join(SCREENSHOTS, `${name}.png`), animations: 'disabled' });

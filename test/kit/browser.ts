@@ -13,16 +13,17 @@ const FLAGS = [
   '--disable-component-update',
   '--disable-sync',
   '--no-first-run',
-  // A test's pages end before code that was optimised for them has paid.
-  '--js-flags=--no-opt --no-maglev',
 ];
+/** A test's pages end before code that was optimised for them has paid. */
+const UNOPTIMISED = '--js-flags=--no-opt --no-maglev';
 /** Draws maps without a graphics card, and only maps: for the page around them that would take too long. */
 const UNSEEN_FLAGS = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader', '--ignore-gpu-blocklist', '--disable-gpu-compositing'];
 
-export async function launchBrowser({ visible = false } = {}): Promise<Browser> {
+/** Who measures a page wants its code as fast as on a phone. */
+export async function launchBrowser({ visible = false, optimises = visible }: { visible?: boolean; optimises?: boolean } = {}): Promise<Browser> {
   const executablePath = findChromium({ hasWindow: visible });
   if (!executablePath) throw new Error('No Chromium found. Install it, or name one in CHROMIUM.');
-  return chromium.launch({ executablePath, headless: !visible, args: visible ? FLAGS : [...FLAGS, ...UNSEEN_FLAGS] });
+  return chromium.launch({ executablePath, headless: !visible, args: [...FLAGS, ...(optimises ? [] : [UNOPTIMISED]), ...(visible ? [] : UNSEEN_FLAGS)] });
 }
 
 const CLOSE_LIMIT_MS = 5000;

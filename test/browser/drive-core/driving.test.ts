@@ -142,7 +142,7 @@ test('a drive goes on when the page is loaded again or left for another one, unt
   await app.phone.moveTo(elsewhere);
   const said = app.heard.length;
   await app.open('/korvel-tambo-map');
-  await app.drive(standAt(elsewhere, 60));
+  await app.drive(standAt(elsewhere, 35));
   const [lng, lat] = await app.page.evaluate(() => window.KTState!.route!.geometry[0]!);
   expect(farFrom({ lat, lng }, elsewhere)).toBeLessThan(300);
   const heard = app.heard.slice(said).map(({ text }) => text);

@@ -161,9 +161,10 @@ test('without a connection a driver who has missed a turn hears and reads so, no
   const { heard, read } = await app.drive(driveAlong(goingStraightAfter(line as LngLat[], turn, 400), { limit: () => 13 }), {
     watch: { card: '#kt-clean-maneuver-hud' },
   });
+  await app.screenshot('one-page-no-connection');
   await app.page.context().setOffline(false);
   expect(heard.at(-1)!.text).toBe('You have left the route.');
-  expect(read.card.at(-1)!.text).toMatch(/Off route Looking for a new way/);
+  expect(read.card.at(-1)!.text).toMatch(/Off route No connection/);
 });
 
 test('without a connection the driver isn’t told of a road left long ago', async ({ app }) => {

@@ -174,6 +174,7 @@ test('the profile shows whom the driver trusts, as the phone knows them, and kee
   await app.page.getByText('Choose whom to trust').tap();
   await app.page.locator('#kt-profile-contact-list >> text=Trust').nth(1).tap();
   expect(await summary.innerText()).toContain('Ann Lee');
+  expect(await app.page.innerText('#kt-profile-trusted-list')).toContain('+44 20 7946 0958');
   expect(await app.page.textContent('#kt-contacts-summary-meta')).toBe('2 contacts synced · 2 trusted');
   await app.page.getByLabel('Phone', { exact: true }).fill('617 555 0100');
   await app.screenshot('one-page-profile-contacts');
@@ -193,9 +194,13 @@ test('the Sync Center knows of contacts from other screens, and tries again at a
   expect(await card('Korvel Room').textContent()).toMatch(/Enabled\s+Not connected\s+Last sync: Never/);
 });
 
-test('music gives way to a turn, and comes back', async ({ app }) => {
+test('music gives way to a turn, and comes back; what can’t be played here is left to whoever else plays', async ({ app }) => {
   await app.open('/kt2');
   await app.pass(3);
+  for (const [member, cmd] of [['musicNext', 'next'], ['musicPrev', 'prev'], ['musicPause', 'pause']] as const) {
+    await app.page.evaluate((name) => (window.KT2 as unknown as Record<string, () => void>)[name]!(), member);
+    expect(await app.stored('kt_music_cmd')).toEqual({ cmd, ts: expect.any(Number) });
+  }
   const gives = () => app.page.evaluate(() => window.KT2!.audioFocus!.hasFocus('navigation'));
   expect(await gives()).toBe(false);
   await app.page.evaluate(() => window.ktSpeakOnce!('Turn left onto Beacon Street.'));
