@@ -93,10 +93,11 @@ test('an accident stays on the card until it is passed, and is asked about there
   expect(await card.innerText()).toMatch(/ACCIDENT\s+Do you still see it\?/);
 
   // Without a connection the vote waits, also through the end of the page.
-  await app.page.context().setOffline(true);
+  await app.page.route('**/confirm', (route) => route.abort());
   await card.getByText('STILL THERE').tap();
   await app.until(async () => /sent later/.test(await app.page.innerText('#kt-toast')));
-  await app.page.context().setOffline(false);
+  await app.pass(5);
+  await app.page.unroute('**/confirm');
   const votes = () => app.backend.faults.received.filter(({ path }) => path.endsWith('/confirm'));
   expect(votes()).toEqual([]);
   await app.open('/kt2');
