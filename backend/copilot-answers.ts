@@ -64,7 +64,7 @@ const inMinutes = (minutes: number) => {
 
 function distanceOf({ isGuided, destination, place, milesLeft, minutesLeft }: Facts, asked: string): string {
   const name = farPlace(asked);
-  if (!name) return '';
+  if (!name || ASKED_FOR.some(({ words }) => words.test(name))) return '';
   if (isGuided && destination?.toLowerCase().includes(name)) return routeOf({ isGuided, destination, milesLeft, minutesLeft });
   if (/\b(?:long|minutes)\b/.test(asked)) return "I don't know how long that takes.";
   return place ? `${place.name} is ${milesAway(place.miles)}, as the crow flies.` : "I don't know how far that is.";
@@ -102,7 +102,7 @@ const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts, asked: string) => st
   ],
   [/\b(?:when|what time)\b.*\b(?:arriv\w*|get there|be there|get (?:in|to)|reach)\b|\barrival\b|\beta\b/, arrivalOf],
   [
-    /\bhow (?:far|long|many (?:miles|minutes))(?:$| (?:(?:is|does|will) it|is the (?:drive|trip|way|route)|to|until|till|left|more|do|are|have|still)\b)|\b(?:active|my|the) (?:route|destination)\b|\broute status\b|\bwhere (?:are|am) (?:we|i) (?:going|heading)\b|\bthere yet\b/,
+    /\bhow (?:far|long|many (?:miles|minutes))(?:$| (?:(?:is|does|will) it|is the (?:drive|trip|way|route)|to|until|till|left|more|do|are|have(?! \w+ (?:been|driven|come|gone))|still)\b)|\b(?:active|my|the) (?:route|destination)\b|\broute status\b|\bwhere (?:are|am) (?:we|i) (?:going|heading)\b|\bthere yet\b/,
     routeOf,
   ],
   [

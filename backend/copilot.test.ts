@@ -45,6 +45,8 @@ test.each([
   ['when will we get there', 'You arrive around 09:12, in 12 minutes.'],
   ['how far is it to Depot Road', /^Depot Road is .+ miles away/],
   ['how far is it to Atlantis', "I don't know how far that is."],
+  ['how far have we driven', /^I can't answer that here\./],
+  ['how far is the nearest accident', 'Nobody has reported an accident near you.'],
   ['how long is the Nile', /^I can't answer that here\./],
   ['am I going too fast', /^You're going 31 miles per hour\. (?:The limit here is \d+|No limit is posted)/],
   ["I've had an accident", /\bSOS\b/],
