@@ -199,7 +199,8 @@ function drawDistance(pen: Pen, width: number, height: number, metres: number): 
     label(pen, 800, height);
     // A lane's dashes would cross it out.
     pen.strokeStyle = GROUND;
-    pen.lineWidth = 8;
+    pen.lineWidth = 5;
+    pen.lineJoin = 'round';
     pen.shadowColor = 'transparent';
     pen.strokeText(formatFtMi(metres), x, y);
     pen.shadowColor = `rgb(${HIGHLIGHT})`;
