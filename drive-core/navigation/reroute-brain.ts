@@ -62,7 +62,7 @@ export const rerouteBrain = {
     if (!off.isLost && !isElsewhere) {
       if (reroute.offRouteSince) note('REROUTE', 'Off-route cleared');
       reroute.offRouteSince = null;
-      isInVain = false;
+      isInVain = reroute.hasNoConnection = false;
       return;
     }
     if (!isWeak && (!fused.hudAllowed || fused.routeConfidence < TRUSTED)) {
@@ -87,7 +87,8 @@ export const rerouteBrain = {
     const outcome = await window.KTRoute?.fetchRoute(route.dest, { startsAtOnce: true, isWanted });
     reroute.active = false;
     if (outcome === 'started') setTimeout(tellRoute, TOLD_AFTER_MS);
-    isInVain = outcome === 'failed' || outcome === 'no position';
+    reroute.hasNoConnection = outcome === 'unanswered';
+    isInVain = reroute.hasNoConnection || outcome === 'failed' || outcome === 'no position';
     if (!isInVain) return;
     // Who stands still by now is no nearer to the route.
     reroute.offRouteSince = offRouteSince;

@@ -1,4 +1,4 @@
-import { askJson } from '../../browser/requests.ts';
+import { askJson, isUnanswered } from '../../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { TURNS_AT_ONCE_MPS } from '../../lib/route/directions.ts';
 import { courseOf } from '../../lib/route/follow-route.ts';
@@ -19,7 +19,7 @@ const LOOK_FOR_POSITION_MS = 250;
 const mine = own('routeOptions', 'selectedRouteIndex', 'routeLoading', 'voiceRouteDest', 'environment');
 
 /** What became of a request for routes. */
-export type FetchOutcome = 'started' | 'shown' | 'failed' | 'unwanted' | 'busy' | 'no position';
+export type FetchOutcome = 'started' | 'shown' | 'failed' | 'unanswered' | 'unwanted' | 'busy' | 'no position';
 
 interface Fetching {
   /** Starts the recommended way without a choice. */
@@ -84,7 +84,7 @@ async function fetchRoute(dest: DriveDestination, { startsAtOnce = false, isWant
     note('ROUTE', 'Route fetch failed', { error: message });
     // A driver on the way has no use for a card; whoever asked tells them.
     if (!startsAtOnce) showCard('Routing failed', message);
-    return 'failed';
+    return isUnanswered((error as Error).cause) ? 'unanswered' : 'failed';
   } finally {
     if (latest === dest) mine.routeLoading = false;
   }
