@@ -37,13 +37,19 @@ async function send({ id, choice, at }: HazardVote): Promise<Reply | null> {
   }
 }
 
+/** A missing warning costs others more than a wrong one, so newcomers can take none away. */
+const NOT_YET = {
+  confirm: 'Your votes count after your first drive.',
+  dismiss: 'Cleared for you. For others it counts from the day after your first drive.',
+};
+
 /** Tells the driver what has become of the vote: it counts, it is kept for later, or it doesn't count. */
 export async function vote(choice: HazardVote['choice'], id: string, counted: string): Promise<void> {
   const given: HazardVote = { id, choice, at: Date.now() };
   try {
     const reply = await send(given);
     if (reply?.ok === true) return kt2().hudShowToast?.(counted);
-    kt2().hudShowToast?.(reply?.error === 'drive_first' ? 'Your votes count after your first drive.' : "Your vote wasn't taken.");
+    kt2().hudShowToast?.(reply?.error === 'drive_first' ? NOT_YET[choice] : "Your vote wasn't taken.");
   } catch (error) {
     console.warn('[HazardNearby] Confirm failed:', error instanceof Error ? error.message : error);
     keep([...unsent().filter((other) => other.id !== id), given]);
