@@ -153,6 +153,7 @@ test('a step that somebody has moved on to stays, whatever the next readings say
 test.each([
   ['falls silent', null],
   ['knows next to nothing, deep in a garage,', { ...standing(0), speed: null, accuracy: 300 }],
+  ['knows only that it stands', { ...standing(0), accuracy: 300 }],
 ])('a phone that %s while parked at the start drives nobody off', (_, reading) => {
   let progress = follow(route, { ...atStart(), lastTick: 0 }, standing(0), 0).progress;
   for (let second = 2; second < 300; second += 1) ({ progress } = follow(route, progress, reading, second * 1000));

@@ -146,7 +146,7 @@ function whereSeen({ line }: FollowedRoute, { _lastRouteProgressM, _lastProjTick
   return _lastRouteProgressM === null ? around(0, accuracy, SETTING_OUT_MPH, now) : around(_lastRouteProgressM, SHARP_M / 2, speedMph, at);
 }
 
-/** Deep in a garage a phone tells neither speed nor place. */
+/** Deep in a garage a phone tells next to nothing of its place, and often no speed. */
 const ROUGHLY_M = 100;
 
 /** Whoever is parked at the start sets out with a reading that says so. */
@@ -154,7 +154,7 @@ function mayHaveSetOut({ line }: FollowedRoute, reading: Position | null): boole
   if (!reading) return false;
   const { lat, lng, speed, accuracy = 0 } = reading;
   const [startLng, startLat] = line.points[0]!;
-  return speed !== null || accuracy <= ROUGHLY_M || distanceBetween(startLat, startLng, lat, lng) > 2 * accuracy;
+  return (speed ?? 0) >= MOVING_MPH || accuracy <= ROUGHLY_M || distanceBetween(startLat, startLng, lat, lng) > 2 * accuracy;
 }
 
 /** So far ahead at most. */
