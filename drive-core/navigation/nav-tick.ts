@@ -1,4 +1,6 @@
+import { SHARP_M } from '../../lib/gps-fix.ts';
 import { followsAtOnce } from '../../lib/route/phase-wording.ts';
+import { distanceToRouteMeters, isPastManeuver } from '../../lib/route/reroute-distance.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own, type PlaceOnRoute } from '../state/drive.ts';
@@ -34,6 +36,19 @@ const TOLD = 1.5;
 export const bandAround = (metres: number) => BANDS.find(([band]) => metres <= band) ?? null;
 
 const ahead = (): Maneuver | null => maneuverAt(waypoints._wps, waypoints._idx);
+
+/** Until the driver is surely off the route, or back on it, they only mustn't read of the turn behind them. */
+let hasMissedTurn = false;
+const MISSED = { icon: '↑', away: '', first: 'Continue', second: '', next: '', street: '' };
+const UNDER_WAY_M = 50;
+
+function isTurnMissed(): boolean {
+  const { route, place, gps } = drive;
+  const { lat, lng, heading, accuracy } = gps;
+  const turn = waypoints.current();
+  if (!route || !place || !turn || lat === null || lng === null || (accuracy ?? 0) > SHARP_M || place.alongM < UNDER_WAY_M) return false;
+  return isPastManeuver({ lat, lng, heading }, distanceToRouteMeters(lat, lng, route.geometry), [turn.lng, turn.lat]) ?? hasMissedTurn;
+}
 
 /** Nobody knows what a driver off the route has to do next. */
 const isOffRoute = () => drive.reroute.active || drive.reroute.offRouteSince !== null;
@@ -116,12 +131,14 @@ export const navTick = {
       navTick.advance(drive.place.waypoint);
       return;
     }
+    hasMissedTurn = isTurnMissed();
     navTick._updateHUD();
-    if (!isOffRoute()) navTick._maybeSpeakDistance();
+    if (!isOffRoute() && !hasMissedTurn) navTick._maybeSpeakDistance();
   },
   /** A turn is done: all that is shown and said is about the next one from here on. */
   advance(index: number): void {
     waypoints._idx = index;
+    hasMissedTurn = false;
     stability.resetForWaypoint(index);
     note('NAVTICK', 'Waypoint advanced', { index });
     const isTold = !isOffRoute() && navTick._speakNext();
@@ -134,7 +151,7 @@ export const navTick = {
     if (!rows) return;
     if (!isOffRoute()) own('guidance').guidance._lastGoodInstruction = rows.first;
     const lost = drive.reroute.hasNoConnection ? CUT_OFF : CALCULATING;
-    const shown = isOffRoute() ? { ...rows, ...lost } : rows;
+    const shown = isOffRoute() ? { ...rows, ...lost } : hasMissedTurn ? { ...rows, ...MISSED } : rows;
     showManeuver(shown);
     const now = Date.now();
     if (now - navTick._lastHudLog < LOG_EVERY_MS) return;
