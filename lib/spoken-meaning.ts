@@ -28,6 +28,6 @@ export function farPlace(question: string): string | null {
   return !name || /^(?:it|that|we|i|get|go|drive|there|here|away|destination|next|turn|exit|end|route|arriv\w*)\b/.test(name) ? null : name;
 }
 
-/** Said of an accident of one's own, not of one that was seen. */
+/** Said of an accident or an emergency of one's own, not of one that was seen. */
 export const NEEDS_HELP =
-  /\b(?:i|we)(?:'ve| have)?(?: just)? (?:(?:had|been in|got in|got into) an? (?:bad )?(?:accident|crash|wreck|collision)|crashed)\b|\b(?:hurt|bleeding|ambulance)\b/i;
+  /\b(?:i|we)(?:'ve| have)?(?: just)? (?:(?:had|been in|got in|got into) an? (?:bad )?(?:accident|crash|wreck|collision)|crashed)\b|\b(?:hit|crashed into|ran into|rear[- ]ended) (?:me|us)\b|\b(?:hurt|bleeding|ambulance|heart attack|can't breathe)\b|\bcall (?:911|112|the police)\b/i;
