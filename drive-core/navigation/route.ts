@@ -14,6 +14,8 @@ import { nameFoundPlace, showCard, showRoutes } from './route-cards.ts';
 
 const EARTH_MILES = 3958.8;
 const ANSWERED_MS = 20_000;
+/** What was asked in a dead spot is often never answered, and a driver off the route can't wait as long as who plans one. */
+const ANSWERED_ON_THE_WAY_MS = 10_000;
 const LOOK_FOR_POSITION_MS = 250;
 
 const mine = own('routeOptions', 'selectedRouteIndex', 'routeLoading', 'voiceRouteDest', 'environment');
@@ -36,13 +38,13 @@ function originOf(at: LatLng): ForwardOrigin {
   return forwardOrigin({ ...at, speed, heading: courseOf({ speed, heading: heading ?? undefined }) }, 'AR_DRIVE')!;
 }
 
-async function askRoutes(at: LatLng, to: LatLng): Promise<RouteFeature[]> {
+async function askRoutes(at: LatLng, to: LatLng, timeoutMs: number): Promise<RouteFeature[]> {
   const from = originOf(at);
   const { heading, speedMps } = from;
   const context = heading === null ? undefined : { heading, suppressImmediateTurn: speedMps > TURNS_AT_ONCE_MPS };
   const body = { fromLat: from.lat, fromLng: from.lng, toLat: to.lat, toLng: to.lng, mode: 'drive', korvelRoute: true, alternatives: true, context };
   let status = 0;
-  const asking = askJson<{ features?: RouteFeature[] }>('/api/korvel-tambo/route', { body, timeoutMs: ANSWERED_MS, onStatus: (told) => (status = told) });
+  const asking = askJson<{ features?: RouteFeature[] }>('/api/korvel-tambo/route', { body, timeoutMs, onStatus: (told) => (status = told) });
   const reply = await asking.catch((error: unknown) => {
     if (status < 400) throw error;
     return null;
@@ -67,7 +69,7 @@ async function fetchRoute(dest: DriveDestination, { startsAtOnce = false, isWant
   mine.routeLoading = true;
   note('ROUTE', 'Fetching real route', { dest });
   try {
-    const options = await askRoutes(from, dest);
+    const options = await askRoutes(from, dest, startsAtOnce ? ANSWERED_ON_THE_WAY_MS : ANSWERED_MS);
     if (latest !== dest || !isWanted()) return 'unwanted';
     mine.routeOptions = options;
     mine.selectedRouteIndex = 0;

@@ -26,8 +26,15 @@ interface Reply {
 /** Rejects when the backend couldn't be asked, and the vote is worth another try. */
 async function send({ id, choice, at }: HazardVote): Promise<Reply | null> {
   const ageMs = Date.now() - at;
-  const vote = { method: 'POST', cache: 'no-store', timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true, ...(ageMs > 1000 && { body: { ageMs } }) } as const;
-  return askAsDriver<Reply | null>(`reports/${encodeURIComponent(id)}/${choice}`, vote);
+  let status = 0;
+  const vote = { method: 'POST', cache: 'no-store', timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true, onStatus: (told: number) => (status = told), ...(ageMs > 1000 && { body: { ageMs } }) } as const;
+  try {
+    return await askAsDriver<Reply | null>(`reports/${encodeURIComponent(id)}/${choice}`, vote);
+  } catch (error) {
+    // What is refused now would be refused again, and keep the votes after it waiting.
+    if (status >= 400 && status < 500) return null;
+    throw error;
+  }
 }
 
 /** A missing warning costs others more than a wrong one, so newcomers can take none away. */
