@@ -122,8 +122,16 @@ function closeBySwipe(): void {
   );
 }
 
+/** The next turn, which is on top of all that lies over the map, leads back to it. */
+function openMap(): void {
+  closePanels();
+  if (isRoutePickerOpen()) byId('kt-rp-cancel')?.click();
+  kt2().screenShow?.('map');
+}
+
 export function installScreenHost(): void {
   kt2().closePanels = closePanels;
+  byId('kt-next-turn')?.addEventListener('click', openMap);
   const lookAtScreen = screenWatcher((screen) => announce('kt-screen-change', { screen }));
   const refreshBack = keepBackHere();
   new MutationObserver(() => {
