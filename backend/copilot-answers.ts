@@ -1,6 +1,6 @@
 import { hazardInWords, kindOf, ranked } from '../lib/hazards/kinds.ts';
 import { REPORTED } from '../lib/hazards/table.ts';
-import { farPlace, NEEDS_HELP } from '../lib/spoken-meaning.ts';
+import { farPlace, isQuestion, NEEDS_HELP } from '../lib/spoken-meaning.ts';
 
 /** What is known when a driver asks something. */
 export interface Facts {
@@ -45,8 +45,13 @@ function hazardsOf({ hazards }: Facts, asked: string): string {
     : `Nobody has reported ${kind ? hazardInWords(kind) : 'anything'} near you.`;
 }
 
-function arrivalOf({ isGuided, arrival, minutesLeft }: Facts): string {
+/** Of a place on the way nobody has worked out the time. */
+const TIME_AT = /\b(?:(?:get|be|arriv\w*|eta) (?:to|at)|reach) (?!(?:(?:the|my|our) )?(?:there|destination)\b)(?:(?:the|my|our) )?([^?.]+)/;
+
+function arrivalOf({ isGuided, destination, arrival, minutesLeft }: Facts, asked: string): string {
   if (!isGuided) return 'No route is active.';
+  const [, place] = TIME_AT.exec(asked) ?? [];
+  if (place && !destination?.toLowerCase().includes(place.trim())) return "I don't know when you get there.";
   const minutes = minutesLeft === undefined ? '' : inMinutes(minutesLeft);
   if (arrival) return `You arrive around ${arrival}${minutes && `, in ${minutes}`}.`;
   return minutes ? `You arrive in about ${minutes}.` : "I don't know when you arrive.";
@@ -64,10 +69,17 @@ const inMinutes = (minutes: number) => {
 
 function distanceOf({ isGuided, destination, place, milesLeft, minutesLeft }: Facts, asked: string): string {
   const name = farPlace(asked);
-  if (!name) return '';
+  if (!name || ASKED_FOR.some(({ words }) => words.test(name))) return '';
   if (isGuided && destination?.toLowerCase().includes(name)) return routeOf({ isGuided, destination, milesLeft, minutesLeft });
   if (/\b(?:long|minutes)\b/.test(asked)) return "I don't know how long that takes.";
   return place ? `${place.name} is ${milesAway(place.miles)}, as the crow flies.` : "I don't know how far that is.";
+}
+
+function turnOf({ isGuided, nextInstruction }: Facts, asked: string): string {
+  const wanted = /\bturn\b/.test(asked) ? 'turn' : 'exit';
+  const isTold = nextInstruction && (wanted === 'turn' || /\b(?:exit|ramp)\b/i.test(nextInstruction));
+  if (isTold) return `${comingUp(nextInstruction)}.`;
+  return isGuided ? `I don't know the next ${wanted}.` : 'No route is active.';
 }
 
 function routeOf({ isGuided, destination, minutesLeft, milesLeft }: Pick<Facts, 'isGuided' | 'destination' | 'minutesLeft' | 'milesLeft'>): string {
@@ -86,27 +98,27 @@ const SCENE =
 const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts, asked: string) => string]> = [
   [/\bthanks?\b/, () => "You're welcome."],
   [/^(?:(?:hey |ok |okay )?korvel(?: eye)?|yes|okay|ok)$/, () => "I'm here. What do you need?"],
-  [NEEDS_HELP, () => 'Is anybody hurt? Say SOS, or call the emergency number.'],
+  [NEEDS_HELP, (_facts, asked) => (isQuestion(asked) ? '' : 'Is anybody hurt? Say SOS, or call the emergency number.')],
   [SCENE, sceneOf],
   [/\btoo (?:fast|slow)\b|\bspeeding\b|\b(?:over|under|above) the (?:speed )?limit\b/, paceOf],
-  [/\bspeed limit\b|\b(?:the|what) limit\b/, ({ limitMph }) => (limitMph ? `The limit here is ${limitMph} miles per hour.` : 'No limit is posted here that I know of.')],
+  [/\bspeed limit\b|\b(?:the|what) limit\b(?! of\b)/, ({ limitMph }) => (limitMph ? `The limit here is ${limitMph} miles per hour.` : 'No limit is posted here that I know of.')],
   [
-    /\b(?:where|when|what|which|how far|how long|next|my|do i|should i)\b.*\b(?:turn|exit|maneuver)\b(?! (?:off|on|up|down|signal)\b)/,
-    ({ isGuided, nextInstruction }) => (nextInstruction ? `${comingUp(nextInstruction)}.` : isGuided ? "I don't know the next turn." : 'No route is active.'),
+    /^(?!.*\bmiss).*\b(?:where|when|what|which|how far|how long|next|my|do i|should i)\b.*\b(?:turn|exit|maneuver)\b(?! (?:off|on|up|down|around|signal)\b)/,
+    turnOf,
   ],
   [/\bhow (?:far|long|many)\b/, distanceOf],
   [/\bhow (?:do|can) (?:i|we) report\b/, () => 'Say what you see, as in "report a pothole".'],
   [
-    /\bhazards?\b|\baccidents?\b|\bcrash|\bpolice\b|\bcops?\b|\bconstruction\b|\bpotholes?\b|\bdebris\b|\bflood|\b(?:road|lane)s? clos|\btraffic (?:jam|ahead)\b|\banything (?:ahead|reported)\b|\bis ahead\b/,
+    /\bhazards?\b|\baccidents?\b|\bcrash|\bpolice\b|\bcops?\b|\bconstruction\b|\bpotholes?\b|\bdebris\b|\bflood|\b(?:road|lane)s? clos|\btraffic (?:jam|ahead)\b|\b(?:any|much|bad|heavy) traffic\b(?! lights?\b)|\banything (?:ahead|reported)\b|\bis ahead\b/,
     hazardsOf,
   ],
   [/\b(?:when|what time)\b.*\b(?:arriv\w*|get there|be there|get (?:in|to)|reach)\b|\barrival\b|\beta\b/, arrivalOf],
   [
-    /\bhow (?:far|long|many (?:miles|minutes))(?:$| (?:(?:is|does|will) it|is the (?:drive|trip|way|route)|to|until|till|left|more|do|are|have|still)\b)|\b(?:active|my|the) (?:route|destination)\b|\broute status\b|\bwhere (?:are|am) (?:we|i) (?:going|heading)\b|\bthere yet\b/,
+    /\bhow (?:far|long|many (?:miles|minutes))(?:$| (?:(?:is|does|will) it|is the (?:drive|trip|way|route)|to|until|till|left|more|do|are|have(?! \w+ (?:been|driven|come|gone))|still)\b)|\bhow much (?:longer|further|farther)(?:$| (?:(?:is|will) it|do we|(?:to|until|till) (?:we|i|arriv\w*))\b)|(?<!\b(?:cancel|change|clear|end|save|stop) )\b(?:active|my|the) (?:route|destination)\b|\broute status\b|\bwhere (?:are|am) (?:we|i) (?:going|heading)\b|\bthere yet\b/,
     routeOf,
   ],
   [
-    /\bwhere (?:(?:am|are) (?:i|we)|(?:i|we) (?:am|are))\b|\b(?:what|which) (?:road|street|town|city) (?:is this|am i|are we)\b|\bwhat(?:'s| is) this (?:road|street|town|city)\b/,
+    /\bwhere (?:(?:am|are) (?:i|we)|(?:i|we) (?:am|are))\b|\b(?:what|which) (?:road|street|town|city) (?:is this|am i|are we)\b|\bwhat(?:'s| is) (?:the name of )?this (?:road|street|town|city)\b|\bi(?:'m| am) lost\b/,
     ({ roadName, town }) => (roadName ? `You're on ${roadName}${town ? ` in ${town}` : ''}.` : "I don't know this road."),
   ],
   [/\bhow fast (?:am|are)\b|\b(?:my|current|our) speed\b/, ({ speedMph = 0 }) => (speedMph ? `You're going ${speedMph} miles per hour.` : "You're not moving.")],
@@ -125,7 +137,8 @@ export function answerFrom(question: string, facts: Facts): string {
   // The phone has words of its own for a camera that sees nothing.
   if (SCENE.test(asked)) return '';
   const { place } = facts;
-  return place && WANTS_PLACE.test(asked) ? `The nearest is ${place.name}, ${milesAway(place.miles)}, ${place.address}.` : CANNOT;
+  if (place && WANTS_PLACE.test(asked)) return `The nearest is ${place.name}, ${milesAway(place.miles)}, ${place.address}.`;
+  return /\b(?:any|ahead|on the road)\b/.test(asked) && ASKED_FOR.some(({ words }) => words.test(asked)) ? hazardsOf(facts, asked) : CANNOT;
 }
 
 const TRAFFIC = ['car', 'truck', 'bus'];

@@ -149,12 +149,20 @@ function seenIn(vision: unknown): Facts['seen'] {
   });
 }
 
+/** Whoever types may not be done with a word; whoever speaks is: the moon is no Moonlit Inn. */
+function isCutOff(said: string, name: string): boolean {
+  const named = name.toLowerCase().split(/\W+/);
+  const goesOn = (word: string) => named.some((one) => one.startsWith(word) && !/^(?:e?s)?$/.test(one.slice(word.length)));
+  return said.split(' ').some((word) => !named.includes(word) && goesOn(word));
+}
+
 function placeFor(question: string, at: LatLng): Facts['place'] {
-  const asked = question.toLowerCase().replace(/[^\w\s&]/g, ' ').replace(/\b(?:can|could|do|should) (?:i|we) park\b/, 'parking');
+  const asked = question.toLowerCase().replace(/[^\w\s&]/g, ' ').replace(/\b(?:can|could|do|should) (?:i|we) (?:park|pull over)\b/, 'parking');
   const far = farPlace(question);
   // Only the phone knows where these are.
   if (far === 'home' || far === 'work') return undefined;
   const words = far ?? asked.replace(ASKING, ' ').replace(/\s+/g, ' ').trim();
-  const [found] = words && words.split(' ').length <= 3 ? searchPlaces(words, at, PLACES_WITHIN_M) : [];
+  const finds = words && words.split(' ').length <= 3 ? searchPlaces(words, at, PLACES_WITHIN_M) : [];
+  const found = finds.find(({ name }) => !isCutOff(words, name));
   return found && { name: found.name, address: found.address, miles: found.distanceMiles };
 }

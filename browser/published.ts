@@ -84,6 +84,8 @@ declare global {
     KTAudioGuidance?: { speak(line: string): void; canSpeak(key: string, cooldownMs: number): boolean };
     __KT_SPOKEN_DISTANCE_ROUNDING_V85A__?: boolean;
     KTRoadIntelligence?: RoadIntelligence;
+    KT_SINGLE_SPEED_OWNER_V1?: true;
+    KT_SPEED_OWNER_TOMTOM_SOURCE_ALLOWED_V3?: true;
     /** Only some pages have one. */
     ktFetchRoute?: RouteAdapter;
   }

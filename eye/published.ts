@@ -38,8 +38,8 @@ declare global {
     /** One object detector under two names. */
     KTVision?: ObjectDetector;
     KTVisionController?: ObjectDetector;
-    KT_SMOOTH_VISION_AUTHORITY_V16?: boolean;
-    KT_SMOOTH_VISION_COOLDOWN_V19?: boolean;
+    KT_SMOOTH_VISION_AUTHORITY_V16?: true;
+    KT_SMOOTH_VISION_COOLDOWN_V19?: true;
     /** What the camera saw in the last seconds, one frame a pass. */
     KTVisionSceneMemory?: VisionSceneFrame[];
   }

@@ -2,16 +2,22 @@ import { withoutWakeWords } from './wake-words.ts';
 
 const OPENING = /^(?:\W+|(?:hey|ok|okay|so|and|well)\b)+/;
 const ASKING =
-  /^(?:is|isn't|are|aren't|was|were|am|do|does|did|has|have|can|could|would|will|should|how|what|where|when|why|which|who|any|anything|anybody|anyone)\b|\b(?:if|whether) there\b|\?$/;
+  /^(?:(?:is|are|was|were|does|did|has|have|could|would|should)(?:n't)?|am|do|can|will|how|what|where|when|why|which|who|any|anything|anybody|anyone)\b|\b(?:if|whether) there\b|\?$/;
 /** In the words of a question, but it wants something done. */
 const WISH =
   /^(?:(?:can|could|would|will) you (?!see|tell|hear|know|say|describe|explain|look|check)|(?:(?:can|could) (?:we|i) |let's |help me )?(?:report|record|capture|mark|take|make|create|post|publish|go|drive|get|navigate|route)\b)/;
+
+const DENIAL =
+  /\b(?:don't|do not|never) (?:report|record|capture|mark|take|make|create|post|publish|add|save)\b|\b(?:(?:there(?:'s| is| are| was| were)|i see|i saw) no|there (?:isn't|aren't|wasn't|weren't) any)\b|\b(?:is|are|was|were|been) (?:all )?(?:gone|cleared)\b/;
 
 /** Whoever asks for something on the road knows no more of it than the Eye does, and has nothing to report. */
 export function isQuestion(said: string): boolean {
   const text = withoutWakeWords(said).replaceAll('’', "'").replace(OPENING, '').replace(/\s+/g, ' ');
   return ASKING.test(text) && !WISH.test(text);
 }
+
+/** "Is there an accident?", "there is no accident", "don't report it": the words of a report, and nothing to report. */
+export const hasNoReport = (said: string) => isQuestion(said) || DENIAL.test(said.toLowerCase().replaceAll('’', "'"));
 
 /** The place of which a driver asks how far it is, or how long it takes there; null when they mean their own way. */
 export function farPlace(question: string): string | null {
@@ -22,6 +28,6 @@ export function farPlace(question: string): string | null {
   return !name || /^(?:it|that|we|i|get|go|drive|there|here|away|destination|next|turn|exit|end|route|arriv\w*)\b/.test(name) ? null : name;
 }
 
-/** Said of an accident of one's own, not of one that was seen. */
+/** Said of an accident or an emergency of one's own, not of one that was seen. */
 export const NEEDS_HELP =
-  /\b(?:i|we)(?:'ve| have)?(?: just)? (?:(?:had|been in|got in|got into) an? (?:bad )?(?:accident|crash|wreck|collision)|crashed)\b|\b(?:hurt|bleeding|ambulance)\b/i;
+  /\b(?:i|we)(?:'ve| have)?(?: just)? (?:(?:had|been in|got in|got into) an? (?:bad )?(?:accident|crash|wreck|collision)|crashed)\b|\b(?:hit|crashed into|ran into|rear[- ]ended) (?:me|us)\b|\b(?:hurt|bleeding|ambulance|heart attack|can't breathe)\b|\bcall (?:911|112|the police)\b/i;

@@ -130,11 +130,26 @@ function stopToSavePower(): void {
   if (power?.lowBattery && !power.userEyeOptIn && shownSurface() === 'map') stop('low-battery-map-mode');
 }
 
+/** Whoever asks for the camera while the page is still being put together gets it once it has an owner. */
+export function installEarlyCameraStart(): void {
+  window.__KT_CAMERA_START_PENDING_V22 = false;
+  window.startCamera = async () => {
+    if (window.KTCameraBrokerV20) return window.KTCameraBrokerV20.ensure({ reason: 'startCamera-v22-shim' });
+    window.__KT_CAMERA_START_PENDING_V22 = true;
+    console.log('[KT V22 Shim] camera start deferred until broker ready');
+    return null;
+  };
+}
+
 /** The rear camera's one owner: whoever needs its picture asks here. */
 export function installCameraBroker(): void {
   const broker: CameraBroker = { ensure, stop, attach, live: () => getStream() !== null, getStream, getState };
   window.KTCameraBrokerV20 = broker;
   announce('kt:camera-broker-ready', getState());
+  if (window.__KT_CAMERA_START_PENDING_V22) {
+    window.__KT_CAMERA_START_PENDING_V22 = false;
+    void ensure({ reason: 'pending-startCamera-v22' });
+  }
   window.startCamera = () => ensure({ reason: 'legacy-startCamera-call' });
   window.addEventListener('kt:power-mode-change', stopToSavePower);
   console.log('[KT Camera Stream Broker V20] loaded');

@@ -1,5 +1,6 @@
 import type { StyleSpecification } from 'maplibre-gl';
 import type { LiveGpsRecord } from '../lib/gps-fix.ts';
+import type { GuidanceTick } from '../lib/route/guidance-packet.ts';
 import type { BaseMapState } from './base-map-menu.ts';
 import type { CameraBroker, CameraState } from './camera-broker.ts';
 import type { LiveGpsBridge } from './live-gps-feed.ts';
@@ -29,6 +30,8 @@ declare global {
     S?: MapPageState;
     KTCameraBrokerV20?: CameraBroker;
     startCamera?: () => Promise<MediaStream | null>;
+    /** Somebody asked for the camera before it had an owner. */
+    __KT_CAMERA_START_PENDING_V22?: boolean;
     KTPowerModeV18?: PowerGate;
     KTCurrentSurface?: Surface;
     KTApplySurfaceBlendV15?: ShowSurface;
@@ -40,6 +43,13 @@ declare global {
     KTApplySurfaceBlendV8?: ShowSurface;
     setView?: (view: string, source?: string) => void;
     KTRouteEyeSwitchV17?: RouteSurfaceSwitch;
+    KT_ROUTE_EYE_SWITCH_AUTHORITY_V17?: true;
+    KT_ROUTE_EYE_SPEED_AUTHORITY_V23?: true;
+    KT_ROUTE_EYE_GUIDANCE_DISTANCE_V24?: true;
+    KT_ROUTE_STATE_BRIDGE_AWARE_V25?: true;
+    KT_ROUTE_SWITCH_DEBUG_FIX_V25_1?: true;
+    KT_ROUTE_SWITCH_TIMING_V28?: true;
+    KT_ROUTE_DEBUG_UI_REMOVED_V25_2?: true;
     KTLiveGpsBridgeV109?: LiveGpsBridge;
     KT_LATEST_GPS?: LiveGpsRecord;
     KT_CURRENT_GPS?: LiveGpsRecord;
@@ -62,6 +72,7 @@ declare global {
   interface WindowEventMap {
     'kt:gps:update': CustomEvent<LiveGpsRecord>;
     'kt:camera-broker-ready': CustomEvent<CameraState>;
+    'kt:maneuver:update': CustomEvent<GuidanceTick>;
     'kt:power-mode-change': CustomEvent<PowerMode>;
   }
 }

@@ -1,4 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
+import { markPage } from '../browser/page-marks.ts';
 import { whenReady } from '../browser/ready.ts';
 import type { GuidanceTick } from '../lib/route/guidance-packet.ts';
 import { type RouteSnapshot, takeSnapshot } from './route-snapshot.ts';
@@ -30,17 +31,6 @@ export interface RouteSurfaceSwitch {
 }
 
 const TAG = '[KT Route Eye Switch V23]';
-
-/** Nothing in the app reads them; they tell from outside which rules a page runs. */
-const MARKS = [
-  'KT_ROUTE_EYE_SWITCH_AUTHORITY_V17',
-  'KT_ROUTE_EYE_SPEED_AUTHORITY_V23',
-  'KT_ROUTE_EYE_GUIDANCE_DISTANCE_V24',
-  'KT_ROUTE_STATE_BRIDGE_AWARE_V25',
-  'KT_ROUTE_SWITCH_DEBUG_FIX_V25_1',
-  'KT_ROUTE_SWITCH_TIMING_V28',
-  'KT_ROUTE_DEBUG_UI_REMOVED_V25_2',
-];
 
 const state: SwitchState = {
   ...NO_HOLD,
@@ -122,11 +112,21 @@ function onGuidance({ detail }: CustomEvent<GuidanceTick>): void {
 
 /** While a route is followed, decides which surface the driver sees. */
 export function installRouteSurfaceSwitch(): void {
-  Object.assign(window, Object.fromEntries(MARKS.map((mark) => [mark, true])));
+  markPage(
+    'KT_ROUTE_EYE_SWITCH_AUTHORITY_V17',
+    'KT_ROUTE_EYE_SPEED_AUTHORITY_V23',
+    'KT_ROUTE_EYE_GUIDANCE_DISTANCE_V24',
+    'KT_ROUTE_STATE_BRIDGE_AWARE_V25',
+    'KT_ROUTE_SWITCH_DEBUG_FIX_V25_1',
+    'KT_ROUTE_SWITCH_TIMING_V28',
+    'KT_ROUTE_DEBUG_UI_REMOVED_V25_2',
+  );
   whenReady(() => {
     (kt2()._gpsSubscribers ??= []).push(() => tick());
     window.addEventListener('kt:gps', tick);
     window.addEventListener('kt:guidance:tick', onGuidance);
+    // A host page's own guidance.
+    window.addEventListener('kt:maneuver:update', onGuidance);
     setInterval(tick, CONFIG.fallbackTickMs);
     window.KTRouteEyeSwitchV17 = {
       version: 'V28_CITY_300_800_HIGHWAY_QUARTER_HALF',

@@ -21,6 +21,7 @@ export function arrive(nav: FollowerNav, endRoute: () => void): void {
   // The phone may be put away before that.
   forgetRoute();
   window.ktSpeakOnce?.('You have arrived.', { isUrgent: true });
+  window.KTManeuverHUD?.stopCountdown();
   const showPlace = () => window.KTManeuverHUD?.show('⚑', destination?.name ? `You have arrived at ${destination.name}` : 'You have arrived', '', '', 'commit');
   kt2().hasArrived = true;
   showPlace();

@@ -2,6 +2,7 @@ import type { Map as MapInstance } from 'maplibre-gl';
 import type { LatLng } from '../lib/geo.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
 import type { AdaptedRoute, DirectionsResponse } from '../lib/route/directions.ts';
+import type { RouteRecord } from '../lib/route/route-record.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
 import type { Destination, ManeuverSummary, RouteState } from './navigation/route-state.ts';
 import type { LoopRoute } from './search/loops.ts';
@@ -83,6 +84,8 @@ declare module '../browser/kt2.ts' {
     odPlaces?: () => Array<LatLng & { along: number }>;
     /** Takes a loop up again that the driver was on when the phone ended the page. */
     odGoOn?: (start: LatLng, places: LatLng[]) => void;
+    /** What has been chosen, while a loop begins: "Scenic Drive · 12.4 mi · 38 min". */
+    odSummary?: () => string | undefined;
     odIsArrivalAllowed?: (lat: number, lng: number, share: number) => boolean;
 
     apiBase?: string;
@@ -120,6 +123,9 @@ declare module '../browser/kt2.ts' {
 declare global {
   interface Window {
     KT_V2_MAP?: MapInstance;
+    /** A host page may show how far a drive has come; it is told once a second. */
+    ktUpdateRouteProgress?: (record: RouteRecord) => void;
+    __ktRouteProgressTimer?: ReturnType<typeof setInterval>;
     ktSearchGeocode?: (query: string, lat?: number, lng?: number) => Promise<{ features: Feature[] }>;
   }
   interface WindowEventMap {

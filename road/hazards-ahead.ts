@@ -1,5 +1,6 @@
 import { kt2 } from '../browser/kt2.ts';
 import { pacedRead } from '../browser/paced-read.ts';
+import { markPage } from '../browser/page-marks.ts';
 import { say } from '../browser/page-voice.ts';
 import { spokenName } from '../browser/records/driver-name.ts';
 import { askJson } from '../browser/requests.ts';
@@ -36,6 +37,7 @@ export function confidencePercent(confidence: unknown): number {
 
 /** Relays other drivers' reports while a route is driven, one at a time. */
 export function installHazardsAhead(): void {
+  markPage('KT_HAZARD_LIVE_WARNINGS_LOADED');
   const spoken = new Set<string>();
 
   const check = pacedRead({ everyMs: CHECK_MIN_INTERVAL_MS }, '[HazardLiveWarnings] check failed', async (fix: AnyFix & LatLng) => {

@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { markPage } from '../browser/page-marks.ts';
 import { whenReady } from '../browser/ready.ts';
 import { correctSpeedLimit } from '../browser/records/limit-corrections.ts';
 import { frameAsJpeg } from '../browser/still.ts';
@@ -44,8 +45,10 @@ function togglePanel(): void {
 
 /** A tap on a page's speed-limit box lets the driver correct the limit; the map page has a sign instead. */
 export function installLimitCorrection(): void {
+  markPage('KT_UI_HANDLERS_SPEED_DISABLED_SINGLE_OWNER_20260708');
   kt2().correctSpeedLimit = correctSpeedLimit;
   whenReady(() => {
+    markPage('KT_UI_HANDLERS_LEGACY_CAPTURE_HAZARD_DISABLED_SINGLE_SURFACE_V5');
     window.ktCaptureFrame = () => {
       const video = byId<HTMLVideoElement>('ktCamLayer');
       return video?.srcObject ? frameAsJpeg(video, STILL_QUALITY) : null;

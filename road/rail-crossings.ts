@@ -1,5 +1,6 @@
 import { kt2 } from '../browser/kt2.ts';
 import { pacedRead } from '../browser/paced-read.ts';
+import { markPage } from '../browser/page-marks.ts';
 import { say } from '../browser/page-voice.ts';
 import { askJson } from '../browser/requests.ts';
 import { hasPosition, type LatLng } from '../lib/geo.ts';
@@ -39,6 +40,7 @@ export function nextStage(stage: CrossingStage, aheadM: number | null): Crossing
 
 /** Speaks of each rail crossing on the route ahead. */
 export function installRailCrossings(): void {
+  markPage('KT_RAILROAD_LIVE_LOADED', 'KT_RAILROAD_ROUTE_LOCK_V2');
   const stages = new Map<string, CrossingStage>();
   let crossings: TrafficControl[] = [];
 

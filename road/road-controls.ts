@@ -3,6 +3,7 @@ import { outside } from '../browser/addresses.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { loadMapLibrary } from '../browser/map-library.ts';
 import { pace } from '../browser/paced-read.ts';
+import { markPage } from '../browser/page-marks.ts';
 import { say } from '../browser/page-voice.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
@@ -166,6 +167,7 @@ function toast(message: string): void {
 
 /** Traffic lights, signs and crossings around the driver, always on. */
 export function installRoadControls(): void {
+  markPage('__KT_ALWAYS_ROAD_CONTROLS_DISTANCE_V83AB__');
   whenReady(() => {
     setInterval(() => void controlsTick(false), TICK_EVERY_MS);
     for (const delay of FORCED_AFTER_MS) setTimeout(() => void controlsTick(true), delay);

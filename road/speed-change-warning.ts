@@ -1,6 +1,7 @@
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { nextTask } from '../browser/next-task.ts';
+import { markPage } from '../browser/page-marks.ts';
 import { say } from '../browser/page-voice.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
@@ -155,6 +156,7 @@ async function limitAt(lat: number, lng: number, mph: number, heading: number, a
 
 /** Warns before the posted limit changes along the route being driven. */
 export function installSpeedChangeWarning(): void {
+  markPage('KT_SPEED_CHANGE_WARNING_V27', 'KT_SPEED_CHANGE_WARNING_COOLDOWN_V27_1', 'KT_SPEED_CHANGE_WARNING_ACTIVE_V28', 'KT_SPEED_TRANSITION_ROUTE_AUTHORITY_V29');
   whenReady(() => {
     (kt2()._gpsSubscribers ??= []).push((fix) => void tick('gps-subscriber', fix));
     window.addEventListener('kt:gps', ({ detail }) => void tick('kt:gps', detail));

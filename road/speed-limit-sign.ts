@@ -2,6 +2,7 @@ import { byId, writeText } from '../browser/dom.ts';
 import { askAsDriver } from '../browser/driver-requests.ts';
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { markPage } from '../browser/page-marks.ts';
 import { pacedRead } from '../browser/paced-read.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
@@ -108,6 +109,7 @@ function render(): void {
 
 /** The only writer of the speed-limit sign, and of what is known of the road under the driver. */
 export function installSpeedLimitSign(): void {
+  markPage('KT_SINGLE_SPEED_OWNER_V1', 'KT_SPEED_OWNER_TOMTOM_SOURCE_ALLOWED_V3');
   window.KTRoadIntelligence = { ...readReply({}, null), update };
   window.addEventListener('kt:gps', ({ detail }) => {
     update(detail);

@@ -1,4 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
+import { markPage } from '../browser/page-marks.ts';
 import { pacedRead } from '../browser/paced-read.ts';
 import { say } from '../browser/page-voice.ts';
 import { spokenName } from '../browser/records/driver-name.ts';
@@ -36,6 +37,7 @@ export function zoneSentence({ lanes = [] }: WorkZone, name: string): string {
 
 /** Follows the work zones near the driver. What it would say stays on the console until it is switched on. */
 export function installWorkZones(): void {
+  markPage('KT_MASSDOT_WARNINGS_LIVE_LOADED');
   const stages = new Map<string, ZoneStage>();
   let isEnabled = false;
   let zones: WorkZone[] = [];

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { kt2 } from '../browser/kt2.ts';
 import type { LatLng } from '../lib/geo.ts';
 import type { WayOn } from '../ui/empty-text.ts';
 import { isExactAddress, spellOut, typedRadius } from './address-words.ts';
@@ -32,6 +33,7 @@ const again = ({ query, mode }: Search): WayOn => ({ text: 'Try again', go: () =
 function showNoPosition(begun: Search): void {
   const reason = 'Waiting for GPS so I can search near you. Open Map once or allow location permission.';
   showReason(begun, [reason], [again(begun), openMap]);
+  kt2().hudShowToast?.('Waiting for GPS for nearby search...');
   const onReturn = () => {
     if (document.hidden) return;
     document.removeEventListener('visibilitychange', onReturn);

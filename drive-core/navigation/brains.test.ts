@@ -51,10 +51,10 @@ test.each([
 });
 
 test('a route whose service leaves fields empty is driven like any other', () => {
-  const steps = [{ instruction: null, name: null, distance: null, type: null, way_points: null }, null, { instruction: 'Turn left', name: 'Elm Street' }];
+  const steps = [{ instruction: null, name: null, distance: null, type: null, way_points: null }, null, { instruction: 'Turn left', name: 'Elm Street', way_points: [] }];
   const feature = { geometry: { coordinates: [[-71, 42], [-71, 42.1]] }, properties: { summary: null, segments: [{ steps }, { steps: null }] } };
   const route = routeOf(feature as unknown as RouteFeature, { lat: 42.1, lng: -71, name: '' });
-  expect(route).toMatchObject({ summary: {}, steps: [{}, { name: 'Elm Street' }] });
+  expect(route).toMatchObject({ summary: {}, steps: [{ way_points: [0, 1] }, { name: 'Elm Street', way_points: [0, 1] }] });
   expect(firstInstruction(route.steps)).toBe('Follow the route');
 });
 

@@ -50,7 +50,7 @@ function trafficAt(line: readonly LatLng[], point: number): 'left' | 'right' {
 
 function tell(step: FeatureStep, index: number, line: readonly LatLng[]): ToldStep {
   const within = (point: unknown) => Math.min(line.length - 1, Math.max(0, Number(point) || 0));
-  const [first, last] = (step.way_points ?? [0, index + 1]).map(within) as [number, number];
+  const [first, last] = [within(step.way_points?.[0]), within(step.way_points?.[1] ?? index + 1)];
   const name = cleanStreet(step.name);
   const words = step.instruction || wordsFor(step.type, name);
   const deed = deedIn(words);

@@ -1,6 +1,6 @@
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
-import { farPlace, isQuestion } from '../../lib/spoken-meaning.ts';
+import { farPlace, hasNoReport, isQuestion } from '../../lib/spoken-meaning.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
 import { app } from '../app.ts';
@@ -133,7 +133,8 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'pause-music',
-    pattern: /\b(?:pause|stop)\s+\w+/i,
+    // A stop sign is something to see.
+    pattern: /\b(?:pause|stop)\s+(?!(?:sign|light)s?\b)\w+/i,
     run: (doing) =>
       doing.safely('music:pause', () => {
         if (player()) player()!.pause();
@@ -143,12 +144,14 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'next-track',
+    isMeant: (said) => !isQuestion(said),
     // The next turn is a question about the route.
     pattern: /\b(?:next|skip)\b(?!\s+(?:turn|maneuver|exit|step|street|road)\b)/i,
     run: (doing) => doing.safely('music:next', () => (app().musicNext ? app().musicNext!() : click('#kt-music-next'))),
   },
   {
     name: 'prev-track',
+    isMeant: (said) => !isQuestion(said),
     pattern: /\b(?:prev|previous|back)\b/i,
     run: (doing) => doing.safely('music:prev', () => (app().musicPrev ? app().musicPrev!() : click('#kt-music-prev'))),
   },
@@ -251,7 +254,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'report-hazard',
-    isMeant: (said) => !isQuestion(said),
+    isMeant: (said) => !hasNoReport(said),
     pattern: words(SIGHTING, 'hazard|accident|pothole|debris|object|danger|crash'),
     run: (doing) =>
       doing.safely('hazardOpen', () => {
@@ -298,7 +301,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'report-typed',
-    isMeant: (said) => !isQuestion(said),
+    isMeant: (said) => !hasNoReport(said),
     pattern: new RegExp(`\\b(?:${SIGHTING}|warning|heads up)\\s+(${[...HAZARDS.keys()].join('|')})\\b`, 'i'),
     run(doing, [, heard]) {
       const word = heard!.toLowerCase();

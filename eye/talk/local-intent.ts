@@ -1,4 +1,4 @@
-import { isQuestion } from '../../lib/spoken-meaning.ts';
+import { hasNoReport } from '../../lib/spoken-meaning.ts';
 
 interface LocalIntent {
   intent: string;
@@ -48,7 +48,7 @@ const CAPTURES = ['open_hazard_capture', 'open_camera_capture', 'prepare_ride_po
 export function eyeClassifyIntent(said?: string): LocalIntent {
   const text = String(said ?? '').trim();
   const lower = text.toLowerCase().replaceAll('’', "'");
-  const intents = isQuestion(text) ? INTENTS.filter(([, { intent }]) => !CAPTURES.includes(intent)) : INTENTS;
+  const intents = hasNoReport(text) ? INTENTS.filter(([, { intent }]) => !CAPTURES.includes(intent)) : INTENTS;
   const found = intents.find(([words]) => words.test(lower));
   if (!found) return { intent: 'copilot', sensitive: false };
   const destination = found[1].intent === 'navigate_prepare' ? (DESTINATION.exec(text)?.[1]?.trim() ?? '') : undefined;

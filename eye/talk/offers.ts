@@ -1,5 +1,5 @@
 import { latestPlace } from '../../browser/weak-signal.ts';
-import { isQuestion } from '../../lib/spoken-meaning.ts';
+import { hasNoReport, isQuestion } from '../../lib/spoken-meaning.ts';
 import { app } from '../app.ts';
 import type { Share } from '../request.ts';
 import { show } from '../shown.ts';
@@ -37,8 +37,8 @@ const ACCEPTED: Record<Exclude<Family['name'], 'traffic_stop'>, () => void> = {
   tired: goTo('nearest rest stop'),
 };
 
-/** Who asks for police has none to report. */
-export const isOfferFor = (family: Family, said: string) => family.name !== 'police' || !isQuestion(said);
+/** Who asks for police, or sees none, has nothing to report. */
+export const isOfferFor = (family: Family, said: string) => family.name !== 'police' || !hasNoReport(said);
 
 export function makeOffer(family: Family, said: string, share: Share): void {
   app()._lastPassiveIntent = family.name;

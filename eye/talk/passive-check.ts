@@ -1,4 +1,4 @@
-import { isQuestion } from '../../lib/spoken-meaning.ts';
+import { hasNoReport } from '../../lib/spoken-meaning.ts';
 import { app } from '../app.ts';
 import { askDriver } from '../question.ts';
 import { speakNext } from '../voice.ts';
@@ -13,7 +13,7 @@ const HAZARD_WORDS =
 export function eyePassiveHazardCheck(transcript: unknown): void {
   const said = typeof transcript === 'string' ? transcript.toLowerCase().trim() : '';
   const { hazardSubmit, hazardOpen } = app();
-  if (said.length < 4 || !HAZARD_WORDS.test(said) || isQuestion(said) || !(hazardSubmit ?? hazardOpen)) return;
+  if (said.length < 4 || !HAZARD_WORDS.test(said) || hasNoReport(said) || !(hazardSubmit ?? hazardOpen)) return;
   if (Date.now() - (app()._lastPassiveHazardPrompt ?? 0) < PAUSE_MS) return;
   app()._lastPassiveHazardPrompt = Date.now();
   const type = app().classifyHazardText?.(said) || 'hazard';

@@ -127,6 +127,11 @@ test.each<[said: string, ...happens: string[]]>([
   ["there's an accident", '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
   ["there's a cop", '“cop detected. Capturing evidence and preparing report.”', 'hazardOpen'],
   ["do you know if there's an accident ahead", 'asks chat', 'asks copilot', '“An answer.”'],
+  ["don't report that accident", 'asks copilot'],
+  ['the accident is gone', 'asks chat', 'asks copilot', '“An answer.”'],
+  ["wasn't there a crash here", 'asks chat', 'asks copilot', '“An answer.”'],
+  ['is there a stop sign ahead', 'asks chat', 'asks copilot', '“An answer.”'],
+  ['how far is the next gas station', '“Want me to find the nearest gas station?”', 'asks copilot'],
   ['I just saw a wreck', 'asks chat', 'asks copilot', '“An answer.”', '“I heard something. Want to report a hazard?”'],
   ['take a picture', 'asks chat', '“Opening camera capture.”', 'cameraOpen'],
   // Help.

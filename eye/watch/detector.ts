@@ -1,5 +1,6 @@
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { markPage } from '../../browser/page-marks.ts';
 import type { VisionDetection } from '../../lib/vision-detection.ts';
 import { clearBoxes, drawBoxes, ensureCanvas } from './boxes.ts';
 import { type DetectObjects, loadModel } from './model.ts';
@@ -182,7 +183,7 @@ const detector: ObjectDetector = {
 
 /** Offers the detector to the camera's owner. Nothing of the model is loaded before a pass needs it. */
 export function installDetector(): void {
-  window.KT_SMOOTH_VISION_AUTHORITY_V16 = window.KT_SMOOTH_VISION_COOLDOWN_V19 = true;
+  markPage('KT_SMOOTH_VISION_AUTHORITY_V16', 'KT_SMOOTH_VISION_COOLDOWN_V19');
   window.KTVisionController = window.KTVision = detector;
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) clearBoxes();

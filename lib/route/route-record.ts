@@ -10,6 +10,8 @@ export interface RouteRecord {
   destination?: StoredPlace | null;
   origin?: Partial<LatLng> & { label?: string };
   selectedRoute?: SelectedRoute | null;
+  /** Its place among those that the driver chose from. */
+  selectedRouteIndex?: number;
   preferences?: Record<string, boolean>;
   active?: boolean;
   /** Time in ms, or ISO text from Open Drive. */

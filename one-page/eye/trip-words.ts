@@ -1,5 +1,5 @@
 import { isHazardName } from '../../lib/hazards/kinds.ts';
-import { isQuestion } from '../../lib/spoken-meaning.ts';
+import { hasNoReport } from '../../lib/spoken-meaning.ts';
 
 /** The first phrase found anywhere in the request gives the type. */
 const SIGN_WORDS: Array<[phrase: string, type: string]> = [
@@ -28,6 +28,6 @@ export type TripRequest = { kind: 'control' | 'hazard'; type: string } | { kind:
 export function tripRequest(said: string): TripRequest | null {
   const text = said.toLowerCase();
   const type = SIGN_WORDS.find(([phrase]) => text.includes(phrase))?.[1];
-  if (type && REPORTS.some((words) => text.includes(words)) && !isQuestion(said)) return { kind: isHazardName(type) ? 'hazard' : 'control', type };
+  if (type && REPORTS.some((words) => text.includes(words)) && !hasNoReport(said)) return { kind: isHazardName(type) ? 'hazard' : 'control', type };
   return ROAD_DATA.test(text) ? { kind: 'road data' } : null;
 }

@@ -68,10 +68,12 @@ function showManeuver(): void {
     write('…', { hud: 'maneuver-icon' });
     return;
   }
-  write(isPast ? bannerInstruction({ name: kt2().currentRoadName }) : maneuver.instruction, { hud: 'maneuver-primary' });
+  const summary = kt2().odSummary?.();
+  write(summary ?? (isPast ? bannerInstruction({ name: kt2().currentRoadName }) : maneuver.instruction), { hud: 'maneuver-primary' });
   const toward = route?.destination ? `toward ${route.destination.name}` : '';
   write(guessedPlace()?.isWeak ? WEAK_GPS : toward, { hud: 'maneuver-secondary' });
-  write(isPast ? '' : maneuver.isStart ? 'Start' : formatFtMi(maneuver.distance), { hud: 'maneuver-distance' });
+  if (summary) write(maneuver.instruction, { hud: 'maneuver-distance' });
+  else write(isPast ? '' : maneuver.isStart ? 'Start' : formatFtMi(maneuver.distance), { hud: 'maneuver-distance' });
   write(isPast ? '↑' : maneuver.icon, { hud: 'maneuver-icon' });
 }
 

@@ -5,6 +5,12 @@ import type { RoadState } from './mission-view.ts';
 import type { MotionFix } from './route-motion.ts';
 import type { ShownPlace } from './shown-place.ts';
 
+interface EarlierMap {
+  /** A little ahead of the driver. */
+  userPos?: LngLat;
+  followUser?: boolean;
+}
+
 declare module '../../browser/kt2.ts' {
   interface KT2 {
     /** One camera under two names; older callers use `navCam`. */
@@ -42,6 +48,9 @@ declare global {
   interface Window {
     /** True only while the chase camera moves the map. */
     __KT_CAMERA_AUTHORITY_CALL__?: boolean;
+    /** The earlier map engine, under its two names; a host page may have one. */
+    KTMap?: EarlierMap;
+    KT?: EarlierMap;
     KTRouteMotionController?: {
       onGps: (fix: MotionFix | null | undefined) => void;
       stop: () => void;

@@ -83,6 +83,7 @@ function step(): void {
   const smooth = { lat: from.lat + (target.lat - from.lat) * share, lng: from.lng + (target.lng - from.lng) * share };
   motion.smooth = smooth;
   kt2().smoothGpsPosition = { ...smooth, ts: Date.now() };
+  (window.KTMap ??= {}).userPos = [smooth.lng, smooth.lat];
   trimRoute(smooth);
   if (distanceBetween(smooth.lat, smooth.lng, target.lat, target.lng) > THERE_M) run();
 }

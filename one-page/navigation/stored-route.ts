@@ -3,10 +3,14 @@ import { forgetRoute, storedRoute, storeRoute } from '../../browser/records/rout
 import { slimStep } from '../../lib/route/route-option.ts';
 import { readRoute, type RouteRecord } from '../../lib/route/route-record.ts';
 
+const PROGRESS_EVERY_MS = 1000;
+
 /** The drive as the main map page would guide along it, if the driver went there now. */
 function recordOfDrive(): RouteRecord {
+  const { _searchFetchedRoutes: choice } = kt2();
   const { destination, routeSteps, routeGeometry, distance, duration, startedAt, rawDirections } = kt2().routeGet!();
-  const details = rawDirections?.routes[0]?._korvel;
+  const route = rawDirections?.routes[0];
+  const details = route?._korvel;
   const begun = startedAt ? Date.parse(startedAt) : Date.now();
   return {
     active: true,
@@ -23,6 +27,7 @@ function recordOfDrive(): RouteRecord {
       geometry: routeGeometry,
       steps: routeSteps.map((step) => slimStep(step)),
     },
+    selectedRouteIndex: route && choice ? Math.max(0, choice.indexOf(route)) : 0,
     preferences: details?.preferences,
     isOpenDrive: kt2().odIsRunning?.() || undefined,
     via: kt2().odPlaces?.(),
@@ -61,6 +66,11 @@ function resume(): void {
   shared.routeStart?.(undefined, true);
 }
 
+function tellProgress(): void {
+  const record = window.ktUpdateRouteProgress && storedRoute();
+  if (record?.active) window.ktUpdateRouteProgress!(record);
+}
+
 /** Keeps the stored route in step with the drive, so that no page guides along one that is over. */
 export function installStoredRoute(): void {
   const keep = () => {
@@ -69,6 +79,11 @@ export function installStoredRoute(): void {
   kt2().on?.('route:started', keep);
   kt2().on?.('route:swapped', keep);
   kt2().on?.('route:stopped', forgetRoute);
+  kt2().on?.('route:started', () => {
+    clearInterval(window.__ktRouteProgressTimer);
+    window.__ktRouteProgressTimer = setInterval(tellProgress, PROGRESS_EVERY_MS);
+    tellProgress();
+  });
 }
 
 /** After everyone who has to hear of a start. */

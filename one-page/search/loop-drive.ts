@@ -21,7 +21,11 @@ interface Loop extends PlacesAhead {
   departed: number;
 }
 
+/** As long as it takes to read, while the voice says the same. */
+const SUMMARY_MS = 5000;
+
 let loop: Loop | null = null;
+let summary: { text: string; until: number } | null = null;
 /** Where the last one began, also after its end. */
 let home: LatLng | null = null;
 
@@ -91,6 +95,7 @@ async function odSelect(chosen: LoopRoute | undefined): Promise<void> {
   const sessionId = `od_${Date.now()}`;
   const destination = { name: `${category.name} Loop`, lat, lng, address: 'Return to start' };
   begin({ lat, lng }, [chosen.wp1, chosen.wp2], 'pending_start');
+  summary = { text: `${category.name} · ${distanceMi} mi · ${durationMins} min`, until: Date.now() + SUMMARY_MS };
   try {
     shared.routeSetDestination?.(destination);
     if (!shared.routeSetRoute?.({ routes: [route] })) throw new Error('routeSetRoute failed');
@@ -133,6 +138,7 @@ export function installLoopDrive(): void {
     odReturnToStart,
     odPlaces,
     odPlacesLeft: () => loop?.places,
+    odSummary: () => (loop && summary && Date.now() < summary.until ? summary.text : undefined),
     odIsRunning: () => loop !== null && loop.state !== 'completed',
     odGoOn: (start: LatLng, places: LatLng[]) => begin(start, places, 'started'),
   });

@@ -130,6 +130,7 @@ async function searchStartDrive(): Promise<boolean> {
   // The driver may have looked at another place since.
   shared.routeSetDestination?.(destination);
   if (!shared.routeSetRoute?.({ routes: [route] })) return refuse('route_data_invalid', 'Route data invalid');
+  for (const map of [window.KT, window.KTMap]) if (map) map.followUser = true;
   begin(destination);
   console.log('[Search] Drive started →', destination.name);
   return true;

@@ -16,7 +16,7 @@ import { installEyeReports } from '../../eye/watch/reports.ts';
 import { installBaseMapSwitcher } from '../../map/base-map-menu.ts';
 import { boot } from '../../map/boot.ts';
 import { installBubble } from '../../map/bubble.ts';
-import { installCameraBroker } from '../../map/camera-broker.ts';
+import { installCameraBroker, installEarlyCameraStart } from '../../map/camera-broker.ts';
 import { installCompass } from '../../map/compass.ts';
 import { installControls, installRecenterCommand, installSearchButton } from '../../map/controls.ts';
 import { installDebugButtonHider } from '../../map/debug-button-hider.ts';
@@ -70,6 +70,7 @@ installInOrder([
   ['search button', installSearchButton],
   ['base-map switcher', installBaseMapSwitcher],
   ['page state', installState],
+  ['early camera start', installEarlyCameraStart],
   ['compass', installCompass],
   ['speech queue', installSpeechQueue],
   ['bubble', installBubble],

@@ -1,6 +1,7 @@
 import { toDataUrl } from '../../browser/data-url.ts';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { markPage } from '../../browser/page-marks.ts';
 import { showBubble, tell } from '../../browser/page-voice.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
@@ -218,7 +219,7 @@ function onVoiceCommand(event: Event): void {
 
 /** Photo and video for reports and posts, started by two buttons, by voice or by other modules. */
 export function installCapture(): void {
-  window.KT_CAPTURE_BUNDLE_FLOW_V4 = true;
+  markPage('KT_CAPTURE_BUNDLE_FLOW_V4');
   document.addEventListener('kt:voice-command', onVoiceCommand);
   whenReady(() => {
     kt2().hazardOpen = () => void startBundleCapture('hazard');

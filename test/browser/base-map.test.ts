@@ -57,7 +57,7 @@ test('without a token the free map stays, and a stored vendor map is forgotten',
   await app.screenshot('base-map-menu-free');
 });
 
-test('streets that a dead spot has cost come back', async ({ app }) => {
+test('streets that a dead spot has cost are asked for less and less often, and come back', async ({ app }) => {
   const streets = () =>
     app.page.evaluate(() => window.KTState!.map!.querySourceFeatures('openmaptiles', { sourceLayer: 'transportation' }).length);
   await app.phone.watch(true);
@@ -67,6 +67,10 @@ test('streets that a dead spot has cost come back', async ({ app }) => {
   await app.page.context().setOffline(true);
   await app.drive(standAt({ lat: 42.4601, lng: -71.0589 }, 10));
   expect(await streets()).toBe(0);
+  const asked: string[] = [];
+  app.page.on('request', (request) => request.url().includes('/map/tiles/') && asked.push(request.url()));
+  await app.pass(120);
+  expect(asked.length / new Set(asked).size).toBeLessThan(8);
   await app.page.context().setOffline(false);
   await app.until(async () => (await streets()) > 0);
 });

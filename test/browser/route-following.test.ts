@@ -53,7 +53,7 @@ test('a stored route is followed to its end, over a reload in the middle', async
   await app.drive(part(middle, middle + 10));
   expect((await nav(app)).stepIndex).toBe(2);
   // Between high houses.
-  const { read } = await app.drive(during(part(middle + 10), [0, 30], { accuracy: 60 }), { watch: { note: '#ktManeuverNote' } });
+  const { read } = await app.drive(during(part(middle + 10), [middle + 10, middle + 35], { accuracy: 60 }), { watch: { note: '#ktManeuverNote' } });
   expect(read.note.map(({ text }) => text)).toContain('Weak GPS');
   for (const once of ['Route started. Head straight on North Street.', 'You have arrived.']) {
     expect(texts(app).filter((text) => text === once)).toHaveLength(1);

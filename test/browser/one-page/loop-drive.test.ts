@@ -26,6 +26,8 @@ test('a loop has neither stops nor turns back on the way, and after a missed tur
   expect(await app.page.locator('.kt-od-card').count()).toBe(3);
   await app.page.tap('.kt-od-start-btn >> nth=0');
   await app.pass(1);
+  const banner = () => app.page.textContent('[data-hud="maneuver-primary"]');
+  expect(await banner()).toMatch(/^Mommy Route · [\d.]+ mi · \d+ min$/);
   const loop = await route(app);
   expect(loop.types.filter((type) => /arrive|depart/.test(type)).length).toBe(2);
   expect(loop.types.filter((type) => type.includes('uturn'))).toEqual([]);
@@ -35,6 +37,8 @@ test('a loop has neither stops nor turns back on the way, and after a missed tur
   // Standing at the end of the loop is no arrival.
   await app.pass(5);
   expect(app.heard.map(({ text }) => text)).toEqual([expect.stringMatching(/^Starting your Mommy Route\. .+ miles, about .+ minutes\. Enjoy the drive\. \w+/)]);
+
+  expect(await banner()).not.toContain('Mommy Route');
 
   // The phone may end the page, and it is the same loop afterwards.
   await app.open('/kt2');
