@@ -201,19 +201,22 @@ interface WeakDrive {
   tunnel?: [number, number];
   /** Drives straight on at the second turn. */
   misses?: boolean;
+  /** The route begins so far ahead of the driver, as a new one does. */
+  ahead?: number;
 }
 
 /** At 30 mph, with readings that are off by about their accuracy and stay so for a while. */
-function* driveWeakly(route: Drawn, { accuracy, isMute = false, light = Infinity, tunnel = [0, 0], misses = false }: WeakDrive) {
+function* driveWeakly(route: Drawn, { accuracy, isMute = false, light = Infinity, tunnel = [0, 0], misses = false, ahead = 0 }: WeakDrive) {
   let progress: Progress = { ...atStart(), lastTick: 0 };
   let stands = 60;
   const [turn, end] = [route.turns[2]!, route.turns.at(-1)!];
-  for (let second = 0, metres = 0; second < end / 13 + 120; second += 1) {
+  for (let second = 0, metres = -ahead; second < end / 13 + 120; second += 1) {
     const isStanding = (metres >= light && stands-- > 0) || metres >= end;
     if (!isStanding) metres += 13;
     const hasMissed = misses && metres > turn;
-    const on = route.at(hasMissed ? turn - 0.1 : Math.min(metres, end));
-    const truth = hasMissed ? pointAt(on.lat, on.lng, on.heading, metres - turn) : on;
+    const on = route.at(hasMissed ? turn - 0.1 : Math.max(0, Math.min(metres, end)));
+    const offLine = hasMissed ? metres - turn : Math.min(0, metres);
+    const truth = pointAt(on.lat, on.lng, on.heading, offLine);
     const place = pointAt(truth.lat, truth.lng, 40 + second * 5, accuracy * (0.6 + 0.4 * Math.sin(second / 9)));
     const reading = { ...place, accuracy, speed: isMute ? null : isStanding ? 0 : 29, heading: isMute || isStanding ? null : on.heading };
     const isGone = second >= tunnel[0] && second < tunnel[1];
@@ -228,6 +231,7 @@ const CITY = draw([10, 700], [100, 600], [10, 400], [280, 900], [10, 500]);
 test.each<[string, WeakDrive, unknownShare: number]>([
   ['40 m', { accuracy: 40 }, 0.1],
   ['100 m', { accuracy: 100 }, 0.2],
+  ['at the start of a new route', { accuracy: 60, ahead: 150 }, 0.15],
   ['a red light before a turn', { accuracy: 60, light: 1200 }, 0.1],
   ['a tunnel with a turn in it', { accuracy: 15, tunnel: [85, 110] }, 0.2],
   ['neither speed nor course', { accuracy: 40, isMute: true }, 0.7],

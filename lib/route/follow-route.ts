@@ -1,4 +1,4 @@
-import { distanceBetween } from '../geo.ts';
+import { angleBetween, bearingBetween, distanceBetween } from '../geo.ts';
 import { type PhoneReading, SHARP_M } from '../gps-fix.ts';
 import { MPH_PER_MPS } from '../units.ts';
 import { isAtDestination, isNextDoor, type RouteEnd } from './arrival.ts';
@@ -135,7 +135,13 @@ function whereSeen({ line }: FollowedRoute, { _lastRouteProgressM, _lastProjTick
   if (reading && (_lastRouteProgressM === null || now - at > FORGOTTEN_S * 1000)) {
     const place = placeOn(line, reading, courseOf(reading), null);
     const [lng, lat] = line.points[0]!;
-    if (place && distanceBetween(lat, lng, reading.lat, reading.lng) > 3 * accuracy) return around(place.along, 2 * accuracy, reading.speed ?? speedMph, now);
+    const fromStart = distanceBetween(lat, lng, reading.lat, reading.lng);
+    // A new route for somebody who drives begins ahead of them.
+    if (_lastRouteProgressM === null && (reading.speed ?? 0) >= MOVING_MPH && fromStart < Math.max(AHEAD_M, 3 * accuracy)) {
+      const astray = angleBetween(bearingBetween(lat, lng, reading.lat, reading.lng), pointAlong(line, 0).heading);
+      return around(fromStart * Math.cos((astray * Math.PI) / 180), 1.2 * accuracy, reading.speed!, now);
+    }
+    if (place && fromStart > 3 * accuracy) return around(place.along, 2 * accuracy, reading.speed ?? speedMph, now);
   }
   return _lastRouteProgressM === null ? around(0, accuracy, SETTING_OUT_MPH, now) : around(_lastRouteProgressM, SHARP_M / 2, speedMph, at);
 }
@@ -151,6 +157,8 @@ function mayHaveSetOut({ line }: FollowedRoute, reading: Position | null): boole
   return speed !== null || accuracy <= ROUGHLY_M || distanceBetween(startLat, startLng, lat, lng) > 2 * accuracy;
 }
 
+/** So far ahead at most. */
+const AHEAD_M = 200;
 const SET_OUT_M = 30;
 const SETTING_OUT_MPH = 9;
 const USUAL_MPS = 11;
