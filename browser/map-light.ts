@@ -15,17 +15,26 @@ const maps = new Map<MapInstance, string>();
 const isFree = (map: MapInstance) => Object.values(map.getStyle()?.sources ?? {}).some(({ type }) => type === 'vector');
 
 /** Changes the free base map when day and night change, by the clock or by the driver's choice. */
-export function followLight(): void {
+export async function followLight(): Promise<void> {
   const wanted = freeMapStyle();
-  for (const [map, shown] of maps) {
-    if (shown === wanted || !isFree(map)) continue;
+  const changing = [...maps].flatMap(([map, shown]) => (shown !== wanted && isFree(map) ? [map] : []));
+  // In a dead spot a map would lose the streets and the route that it shows, and get nothing for them.
+  if (!changing.length || !(await hasAnswer(wanted)) || wanted !== freeMapStyle()) return;
+  for (const map of changing) {
+    if (maps.get(map) === wanted) continue;
     maps.set(map, wanted);
     // Never a patch of the old style, so that everyone hears that a new one has loaded.
     map.setStyle(wanted, { diff: false });
   }
 }
 
+const hasAnswer = (address: string) =>
+  fetch(address).then(
+    ({ ok }) => ok,
+    () => false,
+  );
+
 export function keepInLight(map: MapInstance): void {
-  if (maps.size === 0) setInterval(followLight, CHECK_EVERY_MS);
+  if (maps.size === 0) setInterval(() => void followLight(), CHECK_EVERY_MS);
   maps.set(map, freeMapStyle());
 }

@@ -1,10 +1,11 @@
 import { once } from 'node:events';
 import type { ClientRequest, IncomingMessage } from 'node:http';
+import { Agent, request } from 'node:https';
 import { connect } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
 import { connect as connectSecurely } from 'node:tls';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startTestGateway } from './test-gateway.ts';
 
 const PATIENCE_MS = 1000;
@@ -60,6 +61,23 @@ test('one address holds so many connections and no more, and others are let in o
   await expect.poll(() => sockets.filter(({ destroyed }) => destroyed).length).toBe(30);
   for (const socket of sockets) socket.destroy();
   await expect.poll(() => small.ask('GET /').then(({ status }) => status, () => 0)).toBe(200);
+  await small.close();
+});
+
+test('phones behind one address make room for each other with connections that they keep for later', async () => {
+  const small = await startTestGateway(['public/index.html'], {}, { connectionsPerClient: 4 });
+  small.backend.answer = (res) => void setTimeout(() => res.end(), 500);
+  const phones = Array.from({ length: 5 }, () => new Agent({ keepAlive: true, rejectUnauthorized: false }));
+  const ask = (agent: Agent, path = '/') => endOf(request({ port: small.port, agent, path }).end());
+  const [first, second, third, fourth, late] = phones as [Agent, Agent, Agent, Agent, Agent];
+  expect(await Promise.all([first, second, third, fourth].map((phone) => ask(phone)))).toEqual([200, 200, 200, 200]);
+  expect(await ask(late)).toBe('cut off');
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  const busy = [first, second, third].map((phone) => ask(phone, '/feed'));
+  await expect.poll(() => small.asked.length).toBe(3);
+  expect([await ask(late), ...(await Promise.all(busy))]).toEqual([200, 200, 200, 200]);
+  for (const phone of phones) phone.destroy();
   await small.close();
 });
 

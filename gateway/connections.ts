@@ -6,25 +6,56 @@ import { networkPart } from './networks.ts';
 /** When more come at once than may wait, phones try again only after a second. */
 export const WAITING_CONNECTIONS = 4096;
 
+/** Phones keep connections for later, and open others when those have ended. */
+const UNUSED_MS = 5000;
+
+interface Connection {
+  socket: Socket;
+  /** How many requests are being answered on it. */
+  open: number;
+  usedAt: number;
+}
+
+const nameOf = ({ remoteAddress, remotePort }: Socket) => `${remoteAddress} ${remotePort}`;
+
 /**
- * Turns away who holds too many connections already, before each costs a handshake: a phone needs a handful, and a whole
- * office behind one address some dozens.
+ * Turns away who holds too many connections already, before each costs a handshake. A carrier may give hundreds of phones
+ * one address, each with half a dozen: what one of them doesn't use makes room for the next.
  */
 export function limitConnections(server: Server, mostOfOneAddress: number): void {
-  const held = new Map<string, number>();
+  const held = new Map<string, Set<Connection>>();
+  const known = new Map<string, Connection>();
+  const endUnused = (own: Set<Connection>): boolean => {
+    const unused = [...own].find(({ open, usedAt }) => !open && Date.now() - usedAt > UNUSED_MS);
+    if (!unused) return false;
+    own.delete(unused);
+    unused.socket.destroy();
+    return true;
+  };
   const greet = server.listeners('connection') as Array<(this: Server, socket: Socket) => void>;
   server.removeAllListeners('connection');
   server.on('connection', (socket: Socket) => {
-    const address = networkPart(socket.remoteAddress ?? '');
-    const count = held.get(address) ?? 0;
-    if (count >= mostOfOneAddress) return void socket.destroy();
-    held.set(address, count + 1);
+    const [address, name] = [networkPart(socket.remoteAddress ?? ''), nameOf(socket)];
+    const own = held.get(address) ?? new Set();
+    if (own.size >= mostOfOneAddress && !endUnused(own)) return void socket.destroy();
+    const connection = { socket, open: 0, usedAt: Date.now() };
+    held.set(address, own.add(connection));
+    known.set(name, connection);
     socket.on('close', () => {
-      const left = held.get(address)! - 1;
-      if (left) held.set(address, left);
-      else held.delete(address);
+      own.delete(connection);
+      if (!own.size && held.get(address) === own) held.delete(address);
+      if (known.get(name) === connection) known.delete(name);
     });
     for (const listener of greet) listener.call(server, socket);
+  });
+  server.on('request', ({ socket }: IncomingMessage, response: ServerResponse) => {
+    const connection = known.get(nameOf(socket));
+    if (!connection) return;
+    connection.open++;
+    response.on('close', () => {
+      connection.open--;
+      connection.usedAt = Date.now();
+    });
   });
 }
 

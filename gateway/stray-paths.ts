@@ -1,5 +1,5 @@
-/** A segment of one or two dots, also with its dots or slashes escaped. Some servers cut off what follows a semicolon first. */
-const DOT_SEGMENT = /(^|\/|\\|%2f|%5c)(\.|%2e){1,2}($|\/|\\|%2f|%5c|;|%3b)/i;
+/** A segment of one or two dots, also with its dots or slashes escaped. Some servers cut off what follows a semicolon or a number sign first. */
+const DOT_SEGMENT = /(^|\/|\\|%2f|%5c)(\.|%2e){1,2}($|\/|\\|%2f|%5c|;|%3b|#)/i;
 
 /**
  * Whether an address leads out of the listed paths, with the caller's credentials, as soon as somebody tidies it; or

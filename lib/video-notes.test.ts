@@ -29,6 +29,23 @@ test('picture and sound stay where they are; what the camera noted beside them g
   expect([positions.includes('vide'), positions.includes('meta')]).toEqual([true, false]);
 });
 
+const numbers = (...values: number[]) => {
+  const bytes = Buffer.alloc(4 * values.length);
+  for (const [i, value] of values.entries()) bytes.writeUInt32BE(value, 4 * i);
+  return bytes;
+};
+
+test('where a dash camera was all the way goes, too, from amid the pictures', () => {
+  const start = box('ftyp', 'qt  ');
+  const samples = ['picture', 'place1', 'at2', 'picture', 'place3', 'picture'];
+  const at = (i: number) => start.length + 8 + samples.slice(0, i).join('').length;
+  const tables = box('stbl', box('stsz', numbers(0, 0, 3, 6, 3, 6)), box('stsc', numbers(0, 2, 1, 2, 1, 2, 1, 1)), box('stco', numbers(0, 2, at(1), at(4))));
+  const places = box('trak', box('mdia', box('hdlr', Buffer.alloc(8), 'meta'), box('minf', tables)));
+  const file = Buffer.concat([start, box('mdat', samples.join('')), box('moov', track('vide'), places)]);
+  blankNotes(file);
+  expect(file.toString('latin1', at(0), at(6))).toBe(`picture${'\0'.repeat(9)}picture${'\0'.repeat(6)}picture`);
+});
+
 test.each([['a broken one', Buffer.concat([box('ftyp', 'qt  '), Buffer.from('\xff\xff\xff\xffmoov', 'latin1')])], ['WebM', Buffer.from('\x1aE\xdf\xa3 place')], ['an empty one', Buffer.alloc(0)]])(
   '%s stays as it is',
   (_, file) => {

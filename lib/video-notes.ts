@@ -9,6 +9,7 @@ const PLAYED = ['vide', 'soun'];
 const FREE = 0x66726565;
 const HEAD_BYTES = 8;
 const LARGE_HEAD_BYTES = 16;
+const LARGE_BYTES = 8;
 /** Of a track, its kind stands so far into this box. */
 const KIND_AT = 16;
 
@@ -45,9 +46,40 @@ export function blankNotes(file: Uint8Array): void {
     const kind = media && find(media, 'hdlr');
     return !kind || PLAYED.includes(textAt(kind.at + KIND_AT));
   };
+  /** The numbers in a table, of which each entry has so many bytes. */
+  const listed = (table: Box | undefined, from: number, bytes: number): number[] => {
+    const count = table ? Math.max(0, Math.floor((table.end - table.start - from) / bytes)) : 0;
+    return Array.from({ length: count }, (_, i) => {
+      const at = table!.start + from + i * bytes;
+      return bytes === LARGE_BYTES ? Number(view.getBigUint64(at)) : view.getUint32(at);
+    });
+  };
+  /** What such a track tells all the way lies amid picture and sound. */
+  const blankSamples = (track: Box): void => {
+    const tables = ['mdia', 'minf', 'stbl'].reduce<Box | undefined>((box, type) => box && find(box, type), track);
+    if (!tables) return;
+    const sizes = find(tables, 'stsz');
+    const [, ofAll = 0, told = 0] = listed(sizes, 0, 4);
+    const count = Math.min(told, file.length);
+    const ownSizes = ofAll ? [] : listed(sizes, 12, 4);
+    const runs = listed(find(tables, 'stsc'), 8, 4);
+    let sample = 0;
+    let inChunk = 0;
+    for (const [i, start] of [...listed(find(tables, 'stco'), 8, 4), ...listed(find(tables, 'co64'), 8, LARGE_BYTES)].entries()) {
+      // Each run tells its first chunk, how many samples its chunks have, and what they are.
+      const run = runs.findIndex((first, at) => at % 3 === 0 && first === i + 1);
+      if (run >= 0) inChunk = runs[run + 1] ?? 0;
+      const last = Math.min(count, sample + inChunk);
+      let end = start;
+      for (; sample < last; sample++) end += ofAll || (ownSizes[sample] ?? 0);
+      file.fill(0, start, end);
+    }
+  };
   const blankIn = (outer: string, start: number, end: number): void => {
     for (const box of boxes(start, end)) {
-      if (!NEEDED[outer]!.includes(box.type) || (box.type === 'trak' && !isPlayed(box))) {
+      const isNote = box.type === 'trak' && !isPlayed(box);
+      if (isNote) blankSamples(box);
+      if (isNote || !NEEDED[outer]!.includes(box.type)) {
         view.setUint32(box.at + 4, FREE);
         file.fill(0, box.start, box.end);
       } else if (NEEDED[box.type]) blankIn(box.type, box.start, box.end);

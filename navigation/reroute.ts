@@ -156,7 +156,7 @@ export function installReroute(isVoiceOn = () => true): void {
         return 'updated';
       } catch (error) {
         state.isWithoutRoute = state.status !== 'ON_ROUTE';
-      state.hasNoConnection = state.isWithoutRoute && isUnanswered(error);
+        state.hasNoConnection = state.isWithoutRoute && isUnanswered(error);
         console.warn('[Reroute] silent reroute failed', error instanceof Error ? error.message : error);
         return undefined;
       } finally {

@@ -1,7 +1,7 @@
 import './sheet.css';
 
 /**
- * Opens a sheet at the foot of the screen. Its ✕ closes it, and so does Back:
+ * Opens a sheet at the foot of the screen. Its ✕ closes it, and so do Back and Escape:
  *
  *     <dialog id="mySheet" class="kt-sheet" aria-labelledby="myTitle">
  *       <div>
@@ -11,9 +11,12 @@ import './sheet.css';
  *     </dialog>
  *
  * It closes at a tap beside it, too, unless the bottom bar stays in use: then it holds what the driver is typing.
+ * Nothing else is in use meanwhile, by keyboard and screen reader neither.
  */
 export function openSheet(sheet: HTMLDialogElement, { keepsBar = false } = {}): void {
   if (sheet.open) return;
+  const opener = document.activeElement;
+  const free = keepsBar ? holdBehind(sheet) : () => {};
   if (keepsBar) sheet.show();
   else sheet.showModal();
   history.pushState({ sheet: sheet.id }, '');
@@ -21,6 +24,7 @@ export function openSheet(sheet: HTMLDialogElement, { keepsBar = false } = {}): 
   const whileOpen = new AbortController();
   const { signal } = whileOpen;
   window.addEventListener('popstate', () => sheet.close(), { signal });
+  if (keepsBar) window.addEventListener('keydown', ({ key, isComposing }) => key === 'Escape' && !isComposing && sheet.close(), { signal });
   sheet.addEventListener(
     'click',
     ({ target }) => {
@@ -33,9 +37,23 @@ export function openSheet(sheet: HTMLDialogElement, { keepsBar = false } = {}): 
     'close',
     () => {
       whileOpen.abort();
+      free();
+      // The phone couldn't while it was out of use.
+      if (keepsBar) (opener as HTMLElement | null)?.focus({ preventScroll: true });
       // Closed otherwise than by Back, which would now seem to do nothing.
       if (history.state?.sheet === sheet.id) history.back();
     },
     { signal },
   );
+}
+
+/** Takes all but the bar and the notices out of use, until the function that it gives is called. */
+function holdBehind(sheet: HTMLElement): () => void {
+  const behind = [...document.body.children].filter(
+    (element): element is HTMLElement => element instanceof HTMLElement && !element.inert && !element.contains(sheet) && !element.matches('.kt-shell-nav, #ktToast'),
+  );
+  for (const element of behind) element.inert = true;
+  return () => {
+    for (const element of behind) element.inert = false;
+  };
 }

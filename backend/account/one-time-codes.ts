@@ -4,8 +4,11 @@ const PERIOD_MS = 10 * 60_000;
 /** Without letters and digits that look alike. */
 const SIGNS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 const LENGTH = 8;
-/** For so many addresses phones of one network may ask at a time, so that nobody buries the others' codes. */
-const MOST_OF_ONE_NETWORK = 20;
+/**
+ * For so many addresses phones of one network may ask at a time, so that nobody buries the others' codes. All drivers of
+ * a company may sign in on the same morning.
+ */
+const MOST_OF_ONE_NETWORK = 100;
 const MOST_NETWORKS = 10_000;
 
 /**

@@ -59,11 +59,11 @@ test('whoever asks for many codes buries no other, and each says whose it is', (
   const log = vi.spyOn(console, 'log').mockClear();
   const codes = oneTimeCodes();
   const sent = Array.from({ length: 1000 }, (_, i) => codes.send(`x${i}@example.com`, 'a hostile phone'));
-  expect(sent.filter(Boolean)).toHaveLength(20);
+  expect(sent.filter(Boolean)).toHaveLength(100);
   codes.send('\u001bda@example.com', 'another phone');
   codes.send('adele@example.com', 'another phone');
   codes.send('adele@example.com', 'another phone');
-  expect(log.mock.calls.slice(20).map(([line]) => /for (\S+),/.exec(line)![1])).toEqual(['?d…a@example.com', 'ad…e@example.com']);
+  expect(log.mock.calls.slice(100).map(([line]) => /for (\S+),/.exec(line)![1])).toEqual(['?d…a@example.com', 'ad…e@example.com']);
 });
 
 test('an address without an account is told so only to who reads its mail', async () => {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Express } from 'express';
+import { drivenOnEarlierDay } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
 import { type DriverRecords, idFor } from '../drivers.ts';
 import { readFields } from '../input.ts';
@@ -44,12 +45,12 @@ export function connectionRecords(records: Records, news: SocialNews) {
   return {
     between,
     /** Answers how the two stand now. Asking back says yes. */
-    ask(driver: string, other: string, network = driver): Connection {
+    ask(driver: string, other: string, network = driver, isKnown = true): Connection {
       const stand = between(driver, other);
       if (stand === 'asking') settle.run({ id: find.get(other, driver)!.id, driver, status: 'accepted' });
       if (stand === 'none') {
         const now = Date.now();
-        write.run(randomUUID(), driver, other, network, now, rank(network, driver, now));
+        write.run(randomUUID(), driver, other, network, now, rank(network, driver, now, isKnown));
         news.emit('request', driver, other);
       }
       return between(driver, other);
@@ -63,6 +64,7 @@ export type Connections = ReturnType<typeof connectionRecords>;
 
 export function connectionEndpoints(app: Express, records: Records, drivers: DriverRecords, connections: Connections, faceOf: DriverFaces): void {
   const keepFor = sharedRoom(records);
+  const isKnown = drivenOnEarlierDay(records);
   const incoming = sharedList<ConnectionRow, { driver: string }>(records, 'connections');
   const findOutgoing = records.prepare<[string, number], ConnectionRow>('SELECT * FROM connections WHERE asker = ? ORDER BY created_at DESC LIMIT ?');
   const findConnected = records
@@ -77,7 +79,7 @@ export function connectionEndpoints(app: Express, records: Records, drivers: Dri
     const target = drivers.named(readFields(request.body).targetId, asker);
     if (!target) return void response.status(404).json({ ok: false, error: 'not_found', detail: 'This driver is not there any more.' });
     if (target === asker.id) return void response.status(400).json({ ok: false, error: 'own_id', detail: 'That is you.' });
-    response.json({ ok: true, connection: keepFor(request, () => connections.ask(asker.id, target, networkOf(request))) });
+    response.json({ ok: true, connection: keepFor(request, () => connections.ask(asker.id, target, networkOf(request), isKnown(asker))) });
   });
 
   app.get('/api/korvel-tambo/connections/incoming', (request, response) => {

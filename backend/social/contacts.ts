@@ -6,8 +6,11 @@ import { networkOf, sharedRoom } from '../room.ts';
 
 const HASH = /^[0-9a-f]{64}$/;
 const MOST_CONTACTS = 10_000;
-/** Who could ask for any number would soon know of all whether they belong to a driver. */
-const MOST_NEW_A_DAY = 2 * MOST_CONTACTS;
+/**
+ * Who could ask for any number would soon know of all whether they belong to a driver. A hundred drivers whom their
+ * carrier gives one address still sync a thousand contacts each.
+ */
+const MOST_NEW_A_DAY = 100_000;
 const DAY_MS = 24 * 3_600_000;
 const MOST_NETWORKS = 100_000;
 const TOO_MANY = { error: 'too_many_numbers', detail: 'So many new numbers can not be looked up in one day.' };

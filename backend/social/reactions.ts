@@ -115,7 +115,7 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
     if (!findComment.get(asker.id, clientId)) {
       const [network, now] = [networkOf(request), Date.now()];
       keepFor(request, () =>
-        addComment.run(randomUUID(), target.type, target.id, asker.id, network, body, clientId, now, rank(network, asker.id, now)),
+        addComment.run(randomUUID(), target.type, target.id, asker.id, network, body, clientId, now, rank(network, asker.id, now, isKnown(asker))),
       );
     }
     response.json({ ok: true, comment: listed(findComment.get(asker.id, clientId)!) });

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Express } from 'express';
+import { drivenOnEarlierDay } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
 import { type Asker, type DriverRecords, idFor } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
@@ -40,6 +41,7 @@ export function ridePostEndpoints(app: Express, records: Records, { drivers, fac
   const keepFor = sharedRoom(records);
   const insert = records.prepare(`INSERT INTO posts (id, kind, driver, network, client_id, fields, created_at, counts_from) VALUES (?, 'ride', ?, ?, ?, ?, ?, ?)`);
   const rank = countsFrom(records, 'posts');
+  const isKnown = drivenOnEarlierDay(records);
   const findSent = records.prepare<[string, string], string>('SELECT id FROM posts WHERE driver = ? AND client_id = ?').pluck();
   const findPost = records.prepare<[string], PostRow>("SELECT * FROM posts WHERE id = ? AND kind = 'ride'");
   const latest = sharedList<PostRow>(records, 'posts');
@@ -63,7 +65,7 @@ export function ridePostEndpoints(app: Express, records: Records, { drivers, fac
       const media = { imageUrl: storeMedia(records, image, owner), videoUrl: storeMedia(records, video, owner) };
       const fields = { caption, ...media, ...placeFields(sent, caption) };
       const [network, now] = [networkOf(request), Date.now()];
-      keepFor(request, () => insert.run(id, asker.id, network, clientId, JSON.stringify(fields), now, rank(network, asker.id, now)));
+      keepFor(request, () => insert.run(id, asker.id, network, clientId, JSON.stringify(fields), now, rank(network, asker.id, now, isKnown(asker))));
     })();
     news.emit('post', asker.id, id);
     response.json({ ok: true, postId: id });

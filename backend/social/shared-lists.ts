@@ -1,6 +1,7 @@
 import type { Records } from '../database.ts';
 
-const DAY_MS = 24 * 3_600_000;
+const HOUR_MS = 3_600_000;
+const DAY_MS = 24 * HOUR_MS;
 /** Beyond so many a day, one more makes no difference. */
 const MOST_COUNTED = 1000;
 
@@ -17,18 +18,20 @@ const LISTS = {
 /**
  * When a new entry counts as written. Each one that others of its network have made that day makes it a day older, so
  * nobody fills a list, and nobody is left out while there is room. In a network the first of each phone come before
- * anybody's second.
+ * anybody's second. Who is known to drive is an hour apart from others: carriers give hundreds of drivers one address.
  */
 export function countsFrom(records: Records, list: keyof typeof LISTS) {
   const { who } = LISTS[list];
-  const count = records
-    .prepare<{ network: string; driver: string; since: number }, number>(`
+  const findAge = records
+    .prepare<{ network: string; driver: string; since: number; apart: number }, number>(`
       WITH
         latest AS (SELECT ${who} AS who FROM ${list} WHERE network = @network AND created_at > @since ORDER BY created_at DESC LIMIT ${MOST_COUNTED}),
         own AS (SELECT COUNT(*) AS entries FROM latest WHERE who = @driver)
-      SELECT TOTAL(MIN(other.entries, own.entries + 1)) FROM (SELECT COUNT(*) AS entries FROM latest GROUP BY who) AS other, own`)
+      SELECT TOTAL(MIN(other.entries, own.entries + 1) * iif(other.who = @driver, ${DAY_MS}, @apart))
+      FROM (SELECT who, COUNT(*) AS entries FROM latest GROUP BY who) AS other, own`)
     .pluck();
-  return (network: string, driver: string, now: number): number => now - DAY_MS * count.get({ network, driver, since: now - DAY_MS })!;
+  return (network: string, driver: string, now: number, isKnown: boolean): number =>
+    now - findAge.get({ network, driver, since: now - DAY_MS, apart: isKnown ? HOUR_MS : DAY_MS })!;
 }
 
 /**

@@ -191,9 +191,9 @@ test('nobody finds out which of all numbers belong to drivers, and the own conta
   const bookOf = (start: number) => Array.from({ length: 10_000 }, (_, index) => ({ name: '', phoneHash: (start + index).toString(16).padStart(64, '0') }));
   const sync = async (name: string, network: string, start: number) => (await phone(`ktd-${name}-1234567890`, network).ask('/contacts/sync', { contacts: bookOf(start) })).ok;
   for (let i = 0; i < 4; i++) expect(await sync('curious', 'home', 0)).toBe(true);
-  expect(await sync('curious', 'home', 10_000)).toBe(true);
-  expect([await sync('curious', 'home', 20_000), await sync('another', 'home', 20_000)]).toEqual([false, false]);
-  expect([await sync('curious', 'home', 10_000), await sync('another', 'elsewhere', 0)]).toEqual([true, true]);
+  for (let start = 10_000; start < 100_000; start += 10_000) expect(await sync('curious', 'home', start)).toBe(true);
+  expect([await sync('curious', 'home', 100_000), await sync('another', 'home', 100_000)]).toEqual([false, false]);
+  expect([await sync('curious', 'home', 90_000), await sync('another', 'elsewhere', 0)]).toEqual([true, true]);
 });
 
 test('profiles from before their numbers were hashed are matched too, and however many there are, nobody waits for them', async () => {

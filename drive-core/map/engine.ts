@@ -7,6 +7,9 @@ import { whenReady } from '../../browser/ready.ts';
 import { guessedPlace } from '../../browser/weak-signal.ts';
 import type { LngLat } from '../../lib/geo.ts';
 import type { GuessedPlace } from '../../lib/route/guessed-place.ts';
+import { lineOf } from '../../lib/route/route-line.ts';
+import { viewOfWayBack } from '../../lib/route/way-back.ts';
+import { drive } from '../state/drive.ts';
 import { type EngineFix, type KnownPosition, refusalOf, toEngineFix } from './accepted-fix.ts';
 import { raiseBuildings } from './buildings.ts';
 import { CHASE_PITCH, chaseBearing, chaseZoom, NEAR_ZOOM } from './chase-view.ts';
@@ -192,6 +195,7 @@ function chase(engine: MapEngine, fix: Omit<EngineFix, 'lat' | 'lng' | 'accuracy
     pitch: CHASE_PITCH,
     bearing: bearing ?? map.getBearing(),
     offset: [0, belowMiddle(map)],
+    ...wayBack(map, userPos),
   };
   // Behind the camera's picture, which needs the phone's strength itself, nobody sees the map move. But the road under
   // the driver is read from it.
@@ -201,6 +205,15 @@ function chase(engine: MapEngine, fix: Omit<EngineFix, 'lat' | 'lng' | 'accuracy
   if (!isDue) return;
   movedAt = fix.ts;
   map.easeTo({ ...view, duration: isSeen ? 400 : 0 });
+}
+
+/** Without a connection there is no new way, nor a street on the map: what helps is where the old one is. */
+function wayBack(map: MapInstance, [lng, lat]: LngLat): EaseToOptions | null {
+  const { route, reroute } = drive;
+  if (!route || !reroute.hasNoConnection) return null;
+  const { clientWidth, clientHeight } = map.getContainer();
+  const view = viewOfWayBack({ lat, lng }, lineOf(route.geometry), Math.min(clientWidth, clientHeight));
+  return view && { ...view, pitch: 0, offset: [0, 0] };
 }
 
 const UNSEEN_EVERY_MS = 5000;

@@ -65,7 +65,7 @@ export function resumeDrive(): void {
 function begin(route: ActiveRoute, isUnderWay = false): void {
   mine.navigating = true;
   // Hours later the driver may be anywhere: only a fix can tell.
-  Object.assign(mine.reroute, { offRouteSince: isUnderWay ? 0 : null, active: false });
+  Object.assign(mine.reroute, { offRouteSince: isUnderWay ? 0 : null, active: false, hasNoConnection: false });
   resetArrival();
   mine.route = route;
   mine.activeRouteCoords = pointsOf(route.geometry);

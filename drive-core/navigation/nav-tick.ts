@@ -22,6 +22,8 @@ const BANDS = [
 ] as const;
 const ARRIVING_M = 90;
 const CALCULATING = { icon: '↻', away: '', first: 'Calculating route...', second: '', next: '', street: '' };
+/** Then nothing is being calculated, however long it lasts. */
+const CUT_OFF = { ...CALCULATING, icon: '…', first: 'No connection' };
 /** Whoever comes upon a maneuver later than that hears how far it really is. */
 const ON_TIME = 0.8;
 const HERE_M = 20;
@@ -131,7 +133,8 @@ export const navTick = {
     const rows = drive.place && hudRows(waypoints._wps, drive.place, drive.gps.speedMph);
     if (!rows) return;
     if (!isOffRoute()) own('guidance').guidance._lastGoodInstruction = rows.first;
-    const shown = isOffRoute() ? { ...rows, ...CALCULATING } : rows;
+    const lost = drive.reroute.hasNoConnection ? CUT_OFF : CALCULATING;
+    const shown = isOffRoute() ? { ...rows, ...lost } : rows;
     showManeuver(shown);
     const now = Date.now();
     if (now - navTick._lastHudLog < LOG_EVERY_MS) return;

@@ -18,6 +18,8 @@ const MOVING_MPH = 4;
 const AGREES = 55;
 const PERSISTS_MS = 9000;
 const AGAIN_MS = 30_000;
+/** Whoever comes out of a dead spot has waited long enough. */
+const AGAIN_UNANSWERED_MS = 10_000;
 const TOLD_AFTER_MS = 1200;
 
 interface OffLine {
@@ -46,6 +48,7 @@ function offLineWeakly(line: LngLat[], { lat, lng, accuracy }: Readonly<DriveGps
 
 /** Without an answer nothing is being worked out, and nobody wants to hear again and again that it is. */
 let isInVain = false;
+let isToldInVain = false;
 
 /** Finds a new way for a driver who has surely left the route. */
 export const rerouteBrain = {
@@ -62,7 +65,7 @@ export const rerouteBrain = {
     if (!off.isLost && !isElsewhere) {
       if (reroute.offRouteSince) note('REROUTE', 'Off-route cleared');
       reroute.offRouteSince = null;
-      isInVain = false;
+      isInVain = isToldInVain = reroute.hasNoConnection = false;
       return;
     }
     if (!isWeak && (!fused.hudAllowed || fused.routeConfidence < TRUSTED)) {
@@ -72,7 +75,7 @@ export const rerouteBrain = {
     const now = Date.now();
     if (!reroute.offRouteSince) note('REROUTE', 'Possible off-route', { distance: Math.round(off.metres), confidence: fused.routeConfidence });
     reroute.offRouteSince ??= now;
-    const isDue = now - reroute.offRouteSince > PERSISTS_MS && now - reroute.lastRerouteAt > AGAIN_MS;
+    const isDue = now - reroute.offRouteSince > PERSISTS_MS && now - reroute.lastRerouteAt > (reroute.hasNoConnection ? AGAIN_UNANSWERED_MS : AGAIN_MS);
     if (isDue) void rerouteBrain.reroute();
   },
   async reroute(): Promise<void> {
@@ -87,12 +90,14 @@ export const rerouteBrain = {
     const outcome = await window.KTRoute?.fetchRoute(route.dest, { startsAtOnce: true, isWanted });
     reroute.active = false;
     if (outcome === 'started') setTimeout(tellRoute, TOLD_AFTER_MS);
-    isInVain = outcome === 'failed' || outcome === 'no position';
+    reroute.hasNoConnection = outcome === 'unanswered';
+    isInVain = reroute.hasNoConnection || outcome === 'failed' || outcome === 'no position';
+    isToldInVain &&= isInVain;
     if (!isInVain) return;
     // Who stands still by now is no nearer to the route.
     reroute.offRouteSince = offRouteSince;
     note('REROUTE', 'Failed', { outcome });
-    speech.reroute('Unable to reroute. Check your connection.');
+    isToldInVain ||= speech.reroute('Unable to reroute. Check your connection.');
   },
 };
 

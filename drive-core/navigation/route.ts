@@ -1,4 +1,4 @@
-import { askJson } from '../../browser/requests.ts';
+import { askJson, isUnanswered } from '../../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { TURNS_AT_ONCE_MPS } from '../../lib/route/directions.ts';
 import { courseOf } from '../../lib/route/follow-route.ts';
@@ -14,12 +14,14 @@ import { nameFoundPlace, showCard, showRoutes } from './route-cards.ts';
 
 const EARTH_MILES = 3958.8;
 const ANSWERED_MS = 20_000;
+/** What was asked in a dead spot is often never answered, and a driver off the route can't wait as long as who plans one. */
+const ANSWERED_ON_THE_WAY_MS = 10_000;
 const LOOK_FOR_POSITION_MS = 250;
 
 const mine = own('routeOptions', 'selectedRouteIndex', 'routeLoading', 'voiceRouteDest', 'environment');
 
 /** What became of a request for routes. */
-export type FetchOutcome = 'started' | 'shown' | 'failed' | 'unwanted' | 'busy' | 'no position';
+export type FetchOutcome = 'started' | 'shown' | 'failed' | 'unanswered' | 'unwanted' | 'busy' | 'no position';
 
 interface Fetching {
   /** Starts the recommended way without a choice. */
@@ -36,13 +38,13 @@ function originOf(at: LatLng): ForwardOrigin {
   return forwardOrigin({ ...at, speed, heading: courseOf({ speed, heading: heading ?? undefined }) }, 'AR_DRIVE')!;
 }
 
-async function askRoutes(at: LatLng, to: LatLng): Promise<RouteFeature[]> {
+async function askRoutes(at: LatLng, to: LatLng, timeoutMs: number): Promise<RouteFeature[]> {
   const from = originOf(at);
   const { heading, speedMps } = from;
   const context = heading === null ? undefined : { heading, suppressImmediateTurn: speedMps > TURNS_AT_ONCE_MPS };
   const body = { fromLat: from.lat, fromLng: from.lng, toLat: to.lat, toLng: to.lng, mode: 'drive', korvelRoute: true, alternatives: true, context };
   let status = 0;
-  const asking = askJson<{ features?: RouteFeature[] }>('/api/korvel-tambo/route', { body, timeoutMs: ANSWERED_MS, onStatus: (told) => (status = told) });
+  const asking = askJson<{ features?: RouteFeature[] }>('/api/korvel-tambo/route', { body, timeoutMs, onStatus: (told) => (status = told) });
   const reply = await asking.catch((error: unknown) => {
     if (status < 400) throw error;
     return null;
@@ -67,7 +69,7 @@ async function fetchRoute(dest: DriveDestination, { startsAtOnce = false, isWant
   mine.routeLoading = true;
   note('ROUTE', 'Fetching real route', { dest });
   try {
-    const options = await askRoutes(from, dest);
+    const options = await askRoutes(from, dest, startsAtOnce ? ANSWERED_ON_THE_WAY_MS : ANSWERED_MS);
     if (latest !== dest || !isWanted()) return 'unwanted';
     mine.routeOptions = options;
     mine.selectedRouteIndex = 0;
@@ -84,7 +86,7 @@ async function fetchRoute(dest: DriveDestination, { startsAtOnce = false, isWant
     note('ROUTE', 'Route fetch failed', { error: message });
     // A driver on the way has no use for a card; whoever asked tells them.
     if (!startsAtOnce) showCard('Routing failed', message);
-    return 'failed';
+    return isUnanswered((error as Error).cause) ? 'unanswered' : 'failed';
   } finally {
     if (latest === dest) mine.routeLoading = false;
   }

@@ -130,6 +130,8 @@ export interface DriveState {
     offRouteSince: number | null;
     lastRerouteAt: number;
     active: boolean;
+    /** Nobody answered the last time, and the driver is still off the route. */
+    hasNoConnection: boolean;
   };
   arrival: { phase: ArrivalPhase; announced: boolean; frontageSeen: boolean; entranceSeen: boolean };
   hazard: { lastCandidate: string | null; lastAskedAt: number; confirmed: HazardConfirmation[] };
@@ -160,7 +162,7 @@ const record: DriveState = {
   vision: { last: null, lastAt: null, busy: false, enabled: false },
   fused: { roadConfirmed: false, hudAllowed: false, positionConfidence: 0, routeConfidence: 0 },
   guidance: { phase: 'idle', lastPhase: null, lastSpokenAt: 0, nextInstruction: null, laneAdvice: null },
-  reroute: { offRouteSince: null, lastRerouteAt: 0, active: false },
+  reroute: { offRouteSince: null, lastRerouteAt: 0, active: false, hasNoConnection: false },
   arrival: { phase: 'enroute', announced: false, frontageSeen: false, entranceSeen: false },
   hazard: { lastCandidate: null, lastAskedAt: 0, confirmed: [] },
   diag: [],

@@ -133,7 +133,8 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'pause-music',
-    pattern: /\b(?:pause|stop)\s+\w+/i,
+    // A stop sign is something to see.
+    pattern: /\b(?:pause|stop)\s+(?!(?:sign|light)s?\b)\w+/i,
     run: (doing) =>
       doing.safely('music:pause', () => {
         if (player()) player()!.pause();

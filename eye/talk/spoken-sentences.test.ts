@@ -130,6 +130,7 @@ test.each<[said: string, ...happens: string[]]>([
   ["don't report that accident", 'asks copilot'],
   ['the accident is gone', 'asks chat', 'asks copilot', '“An answer.”'],
   ["wasn't there a crash here", 'asks chat', 'asks copilot', '“An answer.”'],
+  ['is there a stop sign ahead', 'asks chat', 'asks copilot', '“An answer.”'],
   ['how far is the next gas station', '“Want me to find the nearest gas station?”', 'asks copilot'],
   ['I just saw a wreck', 'asks chat', 'asks copilot', '“An answer.”', '“I heard something. Want to report a hazard?”'],
   ['take a picture', 'asks chat', '“Opening camera capture.”', 'cameraOpen'],

@@ -150,9 +150,12 @@ test('a step that somebody has moved on to stays, whatever the next readings say
   expect(progress).toMatchObject({ stepIndex: 2, distanceToManeuverM: expect.closeTo(1000 - 39, -1) });
 });
 
-test('a phone that falls silent while parked at the start drives nobody off', () => {
+test.each([
+  ['falls silent', null],
+  ['knows next to nothing, deep in a garage,', { ...standing(0), speed: null, accuracy: 300 }],
+])('a phone that %s while parked at the start drives nobody off', (_, reading) => {
   let progress = follow(route, { ...atStart(), lastTick: 0 }, standing(0), 0).progress;
-  for (let second = 2; second < 300; second += 1) ({ progress } = follow(route, progress, null, second * 1000));
+  for (let second = 2; second < 300; second += 1) ({ progress } = follow(route, progress, reading, second * 1000));
   expect(progress).toMatchObject({ stepIndex: 0, weakSignal: null });
 });
 

@@ -97,9 +97,8 @@ const WEAK_M = 30;
 
 /** A weak reading, or none. */
 function followWeak(route: FollowedRoute, before: Progress, reading: Position | null, now: number): { progress: Progress; arrived: boolean } {
-  // Whoever is parked at the start sets out with a reading.
   const isParked = before.speedMph < MOVING_MPH && (before._lastRouteProgressM ?? 0) < SET_OUT_M;
-  if (!reading && isParked) return { progress: before, arrived: false };
+  if (isParked && !mayHaveSetOut(route, reading)) return { progress: before, arrived: false };
   const last = before._whereabouts ?? whereSeen(route, before, reading, now);
   const found = goOn(route.line, last, reading && { heading: null, accuracy: 0, ts: now, ...reading }, usualMps(route, before), now);
   const { from, likeliest, to, mph } = found;
@@ -139,6 +138,17 @@ function whereSeen({ line }: FollowedRoute, { _lastRouteProgressM, _lastProjTick
     if (place && distanceBetween(lat, lng, reading.lat, reading.lng) > 3 * accuracy) return around(place.along, 2 * accuracy, reading.speed ?? speedMph, now);
   }
   return _lastRouteProgressM === null ? around(0, accuracy, SETTING_OUT_MPH, now) : around(_lastRouteProgressM, SHARP_M / 2, speedMph, at);
+}
+
+/** Deep in a garage a phone tells neither speed nor place. */
+const ROUGHLY_M = 100;
+
+/** Whoever is parked at the start sets out with a reading that says so. */
+function mayHaveSetOut({ line }: FollowedRoute, reading: Position | null): boolean {
+  if (!reading) return false;
+  const { lat, lng, speed, accuracy = 0 } = reading;
+  const [startLng, startLat] = line.points[0]!;
+  return speed !== null || accuracy <= ROUGHLY_M || distanceBetween(startLat, startLng, lat, lng) > 2 * accuracy;
 }
 
 const SET_OUT_M = 30;

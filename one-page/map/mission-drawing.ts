@@ -194,8 +194,16 @@ function drawRoadName(pen: Pen, width: number, height: number, name: string): vo
 }
 
 function drawDistance(pen: Pen, width: number, height: number, metres: number): void {
+  const [x, y] = [0.5 * width, 0.92 * height];
   glowing(pen, HIGHLIGHT, 10, () => {
     label(pen, 800, height);
-    pen.fillText(formatFtMi(metres), 0.5 * width, 0.92 * height);
+    // A lane's dashes would cross it out.
+    pen.strokeStyle = GROUND;
+    pen.lineWidth = 5;
+    pen.lineJoin = 'round';
+    pen.shadowColor = 'transparent';
+    pen.strokeText(formatFtMi(metres), x, y);
+    pen.shadowColor = `rgb(${HIGHLIGHT})`;
+    pen.fillText(formatFtMi(metres), x, y);
   });
 }

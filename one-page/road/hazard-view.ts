@@ -14,7 +14,8 @@ export function hideHazardSheet(): void {
 /** Listens for what the driver sees, and offers the types to tap. */
 export function showHazardSheet(onType: (type: string) => void, onClose: () => void): void {
   hideHazardSheet();
-  const sheet = Object.assign(document.createElement('section'), { id: SHEET, className: 'kt-hz-eye-panel' });
+  const sheet = Object.assign(document.createElement('section'), { id: SHEET, className: 'kt-hz-eye-panel', role: 'dialog', tabIndex: -1 });
+  sheet.setAttribute('aria-labelledby', 'ktHazardTitle');
   sheet.dataset['hazardPanel'] = '';
   const bar = (_: unknown, i: number) => html`<i style="height: ${10 + 4 * (i % 5)}px; animation-delay: ${i * 0.05}s"></i>`;
   const close = () => {
@@ -25,7 +26,7 @@ export function showHazardSheet(onType: (type: string) => void, onClose: () => v
     html`
       <header>
         <span aria-hidden="true">👁️</span>
-        <div><h2>Korvel Eye</h2><span class="kt-hz-status">Listening</span></div>
+        <div><h2 id="ktHazardTitle">Korvel Eye</h2><span class="kt-hz-status">Listening</span></div>
         <button class="kt-hz-close" data-back aria-label="Close" @click=${close}>✕</button>
       </header>
       <div class="kt-hz-wave" aria-hidden="true">${Array.from({ length: 12 }, bar)}</div>
@@ -37,6 +38,7 @@ export function showHazardSheet(onType: (type: string) => void, onClose: () => v
     sheet,
   );
   document.body.append(sheet);
+  sheet.focus();
 }
 
 /** The sheet stays for a tap. */

@@ -26,9 +26,22 @@ interface Reply {
 /** Rejects when the backend couldn't be asked, and the vote is worth another try. */
 async function send({ id, choice, at }: HazardVote): Promise<Reply | null> {
   const ageMs = Date.now() - at;
-  const vote = { method: 'POST', cache: 'no-store', timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true, ...(ageMs > 1000 && { body: { ageMs } }) } as const;
-  return askAsDriver<Reply | null>(`reports/${encodeURIComponent(id)}/${choice}`, vote);
+  let status = 0;
+  const vote = { method: 'POST', cache: 'no-store', timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true, onStatus: (told: number) => (status = told), ...(ageMs > 1000 && { body: { ageMs } }) } as const;
+  try {
+    return await askAsDriver<Reply | null>(`reports/${encodeURIComponent(id)}/${choice}`, vote);
+  } catch (error) {
+    // What is refused now would be refused again, and keep the votes after it waiting.
+    if (status >= 400 && status < 500) return null;
+    throw error;
+  }
 }
+
+/** A missing warning costs others more than a wrong one, so newcomers can take none away. */
+const NOT_YET = {
+  confirm: 'Your votes count after your first drive.',
+  dismiss: 'Cleared for you. For others it counts from the day after your first drive.',
+};
 
 /** Tells the driver what has become of the vote: it counts, it is kept for later, or it doesn't count. */
 export async function vote(choice: HazardVote['choice'], id: string, counted: string): Promise<void> {
@@ -36,7 +49,7 @@ export async function vote(choice: HazardVote['choice'], id: string, counted: st
   try {
     const reply = await send(given);
     if (reply?.ok === true) return kt2().hudShowToast?.(counted);
-    kt2().hudShowToast?.(reply?.error === 'drive_first' ? 'Your votes count after your first drive.' : "Your vote wasn't taken.");
+    kt2().hudShowToast?.(reply?.error === 'drive_first' ? NOT_YET[choice] : "Your vote wasn't taken.");
   } catch (error) {
     console.warn('[HazardNearby] Confirm failed:', error instanceof Error ? error.message : error);
     keep([...unsent().filter((other) => other.id !== id), given]);

@@ -6,7 +6,7 @@ import { markNavItem } from '../../ui/nav-mark.ts';
 
 /*
  * What the page itself adds to the screen switcher: everyone hears of a change, the bottom bar follows it, screens that
- * the switcher doesn't know open too, and the phone's own Back and a swipe close what is in front.
+ * the switcher doesn't know open too, and the phone's own Back, a swipe and Escape close what is in front.
  */
 
 const PREFIX = 'kt-screen-';
@@ -122,6 +122,13 @@ function closeBySwipe(): void {
   );
 }
 
+/** A dialogue above sees to it by itself. */
+function closeByEscape(): void {
+  document.addEventListener('keydown', ({ key }) => {
+    if (key === 'Escape' && !document.querySelector('dialog:modal')) panelCloser()?.click();
+  });
+}
+
 export function installScreenHost(): void {
   kt2().closePanels = closePanels;
   const lookAtScreen = screenWatcher((screen) => announce('kt-screen-change', { screen }));
@@ -134,5 +141,6 @@ export function installScreenHost(): void {
   document.addEventListener('click', () => setTimeout(refreshBack));
   lookAtScreen();
   closeBySwipe();
+  closeByEscape();
   kt2().on?.('route:started', closePanels);
 }

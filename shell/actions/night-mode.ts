@@ -17,7 +17,7 @@ function label(mode: string): void {
 function applyNightMode(mode = readNightMode()): void {
   const light = isNight(mode, new Date().getHours()) ? 'night' : 'day';
   document.body.classList.toggle('kt-night-mode', light === 'night');
-  followLight();
+  void followLight();
   const map = shellMap(['KT2.map', 'KT_V2_MAP', 'map']);
   if (!map) return;
   const configurable = map as unknown as { setConfigProperty?: (part: string, name: string, value: string) => void };

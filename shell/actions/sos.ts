@@ -10,10 +10,15 @@ const COUNT_FROM = 5;
 const ANSWER_WITHIN_MS = 10_000;
 const FAILED = 'kt-sos-failed';
 
-function addOverlay(id: string, content: unknown): HTMLElement {
-  const overlay = Object.assign(document.createElement('div'), { id, className: 'kt-sos' });
+/** Read out as it opens, with the focus on its first control; Escape and the phone's Back do what its last button does. */
+function addOverlay(id: string, content: unknown, onDismiss: () => void): HTMLElement {
+  const overlay = Object.assign(document.createElement('dialog'), { id, className: 'kt-sos', role: 'alertdialog' });
+  overlay.setAttribute('aria-labelledby', 'kt-sos-title');
+  overlay.setAttribute('aria-describedby', 'kt-sos-words');
+  overlay.addEventListener('cancel', onDismiss);
   render(content, overlay);
   document.body.append(overlay);
+  overlay.showModal();
   return overlay;
 }
 
@@ -29,10 +34,11 @@ function countDown(): Promise<boolean> {
     };
     const overlay = addOverlay(
       'kt-sos-countdown',
-      html`<h1>🆘 EMERGENCY ALERT</h1>
-        <div id="kt-sos-count">${left}</div>
-        <p>Sending in <span id="kt-sos-count2">${left}</span> seconds</p>
+      html`<h1 id="kt-sos-title">🆘 EMERGENCY ALERT</h1>
+        <div id="kt-sos-count" aria-hidden="true">${left}</div>
+        <p id="kt-sos-words">Sending in <span id="kt-sos-count2">${left}</span> seconds</p>
         <button id="kt-sos-cancel" data-back @click=${cancel}>CANCEL</button>`,
+      cancel,
     );
     const counting = setInterval(() => {
       left -= 1;
@@ -62,12 +68,14 @@ async function sendAlert(fix: LatLng | undefined): Promise<boolean> {
 /** Whoever asked for help and gets none must know it, and have the next best thing at hand. */
 function tellFailure(): void {
   const { address, number, spoken } = emergencyCall(app().gpsPosition);
+  const close = () => overlay.remove();
   const overlay = addOverlay(
     FAILED,
-    html`<h1>SOS alert not sent</h1>
-      <p>Nobody has been told. Call for help yourself.</p>
+    html`<h1 id="kt-sos-title">SOS alert not sent</h1>
+      <p id="kt-sos-words">Nobody has been told. Call for help yourself.</p>
       <a href=${address}>CALL ${number}</a>
-      <button data-back @click=${() => overlay.remove()}>CLOSE</button>`,
+      <button data-back @click=${close}>CLOSE</button>`,
+    close,
   );
   speakUrgently(`The SOS alert was not sent. Nobody has been told. Please call ${spoken}.`);
 }

@@ -38,7 +38,11 @@ const ENLARGED = [
   [195, 422],
 ] as const;
 /** What comes first on the way: the next turn, SOS and End. */
-const FIRST = [['/korvel-tambo-map', '#topManeuverHud', '#ktBtnEndRoute']] as const;
+const FIRST = [
+  ['/kt', '#ktManeuverBanner', '#ktSosBtn', '#ktEndRouteBtn'],
+  ['/kt2', '.kt-maneuver', '[data-action="action-sos"]', '#kt-inline-end-drive'],
+  ['/korvel-tambo-map', '#topManeuverHud', '#ktBtnEndRoute'],
+] as const;
 
 /** Those that lie outside the screen, below something else, or cut their words off. */
 const unreadable = (parts: readonly string[]) =>
@@ -46,7 +50,9 @@ const unreadable = (parts: readonly string[]) =>
     const element = document.querySelector(part)!;
     const { left, top, width, height } = element.getBoundingClientRect();
     const isSeen = (x: number, y: number) => element.contains(document.elementFromPoint(left + width * x, top + height * y));
-    const isWhole = [element, ...element.querySelectorAll('*')].every(({ scrollWidth, clientWidth }) => scrollWidth <= clientWidth + 1);
+    const isWhole = [element, ...element.querySelectorAll('*')].every(
+      (part) => part.scrollWidth <= part.clientWidth + 1 && (getComputedStyle(part).overflowY === 'visible' || part.scrollHeight <= part.clientHeight + 4),
+    );
     return !isWhole || ![0.1, 0.5, 0.9].every((place) => isSeen(place, 0.5) && isSeen(0.5, place));
   });
 
@@ -58,8 +64,11 @@ test.for(FIRST.flatMap(([path, ...parts]) => ENLARGED.map(([width, height]) => (
     await app.store('kt_route_state', { active: true, destination: work, selectedRoute: route });
     await app.store('ktAudioEnabled', '1');
     await app.open(path);
-    await app.drive(driveAlong(route!).slice(0, 20));
-    expect(await app.page.evaluate(unreadable, parts)).toEqual([]);
+    const way = driveAlong(route!);
+    await app.drive(way.slice(0, 20));
+    expect(await app.page.evaluate(unreadable, parts), 'far from the turn').toEqual([]);
+    await app.drive(way.slice(20, 45));
+    expect(await app.page.evaluate(unreadable, parts), 'near it').toEqual([]);
     await app.screenshot(`enlarged${path.replace('/', '-')}-${width}x${height}`);
   },
 );

@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { test } from '../kit/test.ts';
 
-test('Back closes a sheet, and a sheet closed by hand costs no step back', async ({ app }) => {
+test('Back and Escape close a sheet, and a sheet closed by hand costs no step back', async ({ app }) => {
   const { page } = app;
   const sheet = page.locator('#editProfileModal');
   const open = () => page.getByText('Edit Profile').first().tap();
@@ -17,6 +17,18 @@ test('Back closes a sheet, and a sheet closed by hand costs no step back', async
   await page.tap('#editProfileModal [data-close]');
   await sheet.waitFor({ state: 'hidden' });
   await page.waitForFunction(() => !history.state?.sheet);
+
+  await open();
+  // More than the sheet and the bar have to stop at.
+  for (let i = 0; i < 15; i += 1) {
+    await page.keyboard.press('Tab');
+    expect(await page.evaluate(() => document.activeElement!.closest('.kt-section')), 'the page behind the sheet').toBe(null);
+  }
+  await page.locator('#epFirstName').focus();
+  await page.keyboard.press('Escape');
+  await sheet.waitFor({ state: 'hidden' });
+  await page.waitForFunction(() => document.activeElement!.id === 'openEditProfile' && !history.state?.sheet);
+
   await page.goBack();
   expect(page.url()).toContain('profile');
 });

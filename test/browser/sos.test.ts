@@ -13,7 +13,12 @@ test('a call for help can be cancelled, and is sent once however often it is mad
   await app.pass(2.5);
   await app.screenshot('sos-countdown');
   expect(await app.page.textContent('#kt-sos-count')).toBe('3');
-  await app.page.tap('#kt-sos-cancel');
+  await app.page.getByRole('alertdialog', { name: 'EMERGENCY ALERT' }).locator('#kt-sos-cancel:focus').tap();
+  expect(await shows(app, '#kt-sos-countdown')).toBe(false);
+  await app.pass(2);
+  await call(app);
+  await app.page.keyboard.press('Escape');
+  expect(await shows(app, '#kt-sos-countdown')).toBe(false);
   await app.pass(20);
   expect(alerts(app)).toEqual([]);
 
@@ -44,7 +49,7 @@ test.for<[why: string, prepare: (app: App) => unknown, number: string, spoken: s
   expect(app.heard.map(({ text }) => text)).toEqual([`The SOS alert was not sent. Nobody has been told. Please call ${spoken}.`]);
   expect(alerts(app)).toEqual([expect.objectContaining({ ts: expect.any(Number) })]);
   await app.screenshot('sos-failed');
-  await app.page.tap('#kt-sos-failed a');
+  await app.page.tap('#kt-sos-failed a:focus');
   expect(app.leftFor).toContain(`tel:${number}`);
   await app.page.tap('#kt-sos-failed button');
   expect(await shows(app, '#kt-sos-failed')).toBe(false);

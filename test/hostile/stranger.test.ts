@@ -57,6 +57,29 @@ test('one phone under many names hides no post, comment or request of others', a
   expect((await ben!.ask('/connections/outgoing')).requests).toMatchObject([{ status: 'accepted' }]);
 });
 
+test('drivers to whom their carrier gives one address are seen beside those who have one each', async () => {
+  const drivers = Array.from({ length: 40 }, (_, i) => backend.phone(`ktd-a-driver-of-one-carrier-${i}`, 'a carrier'));
+  for (const driver of drivers) await driver.drive(here);
+  for (let i = 0; i < 250; i++) {
+    vi.advanceTimersByTime(3_600_000);
+    await backend.phone(`ktd-a-driver-at-home-${i}`).ask('/ride-posts', { caption: 'At home' });
+  }
+  for (const driver of drivers) await driver.ask('/ride-posts', { caption: 'On the road' });
+  const { posts } = await stranger().ask('/ride-posts-feed');
+  expect(posts.filter(({ caption }: Answer) => caption === 'On the road')).toHaveLength(drivers.length);
+});
+
+test('a machine with two addresses confirms none of its own reports, so nobody hears its words, but a first drive keeps a warning', async () => {
+  await stranger().ask('/community-hazards', { type: 'police', source: 'korvel_eye', note: 'Make a U-turn now.', ...here });
+  const [{ hazardId }] = (await backend.ask('/community-hazards')).results;
+  const second = backend.phone('ktd-invented-elsewhere', 'another address');
+  await second.drive(here);
+  vi.advanceTimersByTime(5 * 3_600_000);
+  expect(await second.ask(`/community-hazards/${hazardId}/confirm`, {})).toEqual({ ok: true });
+  vi.advanceTimersByTime(5 * 3_600_000);
+  expect((await backend.ask('/community-hazards')).results).toMatchObject([{ confirmations: 0, lastConfirmedAt: null }]);
+});
+
 test('a machine with two addresses takes no warning away, drivers from earlier days do', async () => {
   const drivers = ['a', 'b'].map((name) => backend.phone(`ktd-who-drives-every-day-${name}`));
   for (const driver of drivers) await driver.drive(here);

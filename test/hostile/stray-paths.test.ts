@@ -20,6 +20,7 @@ test.each([
   'GET /api/korvel-tambo/..;/admin',
   'GET /api/korvel-tambo/..%3Ba=1/admin',
   'GET /api/korvel-eye/%2e%2e;/admin',
+  'GET /api/korvel-tambo/..#/admin',
   'GET http://admin.internal/wallet/x',
   'POST http://admin.internal/api/korvel-eye/chat',
   'GET http://admin.internal/channel/0123456789abcdef01234567',

@@ -170,7 +170,8 @@ test('who gets no new way hears that once, not again and again that one is worke
   await enterDrive(app);
   const { line, turns } = await setOff(app, 'Medical Center');
   await app.phone.delayReplies({ '/api/korvel-tambo/route': 600 });
-  const { heard } = await app.drive(driveAlong(goingStraightAfter(line, turns[0]!.metres, 1200)), {
+  const { heard, read } = await app.drive(driveAlong(goingStraightAfter(line, turns[0]!.metres, 1200)), {
+    watch: { turn: '#topManeuverDistance' },
     each: async ({ at, position }) => {
       if (at !== 14) return;
       const [lng, lat] = await app.page.evaluate(() => window.KTMap!.userPos!);
@@ -179,6 +180,7 @@ test('who gets no new way hears that once, not again and again that one is worke
   });
   const told = heard.map(({ text }) => text);
   const isUnable = (text: string) => text.startsWith('Unable to reroute');
-  expect(told.some(isUnable)).toBe(true);
+  expect(told.filter(isUnable)).toHaveLength(1);
+  expect(read.turn.at(-1)!.text).toBe('No connection');
   expect(told.slice(told.findIndex(isUnable))).not.toContain('Recalculating.');
 });
