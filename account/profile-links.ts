@@ -2,6 +2,7 @@ import { pageAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type DriverProfile, PROFILE_KEY } from '../lib/driver-profile.ts';
+import { hopTo } from '../ui/page-hop.ts';
 
 const TILE_PAGES = new Map([
   ['music', 'music-v2'],
@@ -12,7 +13,7 @@ const TILE_PAGES = new Map([
   ['wallet', 'wallet'],
 ]);
 
-const open = (...page: Parameters<typeof pageAddress>) => void (location.href = pageAddress(...page));
+const open = (...page: Parameters<typeof pageAddress>) => void hopTo(pageAddress(...page));
 
 export const goSignup = () => open('signup');
 

@@ -3,6 +3,7 @@ import { pageAddress, plainAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { mapPage } from '../browser/map-page.ts';
 import { emptyReason, emptyText, type WayOn } from '../ui/empty-text.ts';
+import { hopTo } from '../ui/page-hop.ts';
 import { selectedFilter } from './filter-chips.ts';
 import { change, drawList } from './steady-lists.ts';
 
@@ -69,4 +70,4 @@ export function showReason(search: Search, lines: string[], ways: WayOn[]): void
   drawList(byId('ktResultsBody'), emptyReason(lines, ways));
 }
 
-export const openMap: WayOn = { text: 'Open Map', go: () => location.assign(pageAddress(mapPage())) };
+export const openMap: WayOn = { text: 'Open Map', go: () => void hopTo(pageAddress(mapPage())) };

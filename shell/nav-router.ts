@@ -1,6 +1,6 @@
 import { barePath, pageAddress } from '../browser/addresses.ts';
 import { mapPage } from '../browser/map-page.ts';
-import { hopTo } from './page-hop.ts';
+import { hopTo } from '../ui/page-hop.ts';
 
 const ITEMS = '.kt-shell-nav-item[data-target], .nav-item[data-target]';
 

@@ -3,7 +3,7 @@ import { announce } from '../browser/events.ts';
 import { mapPage } from '../browser/map-page.ts';
 import { whenReady } from '../browser/ready.ts';
 import { type RuntimeState, storedRuntimeState, storeRuntimeState } from '../browser/records/runtime-state.ts';
-import { hopTo } from './page-hop.ts';
+import { hopTo } from '../ui/page-hop.ts';
 
 const NAV_ELEMENTS = '.kt-shell-nav-item, .kt-nav-btn';
 

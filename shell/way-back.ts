@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { plainAddress } from '../browser/addresses.ts';
 import { mapPage } from '../browser/map-page.ts';
 import { storedRoute } from '../browser/records/route-store.ts';
-import { hopTo } from './page-hop.ts';
+import { hopTo } from '../ui/page-hop.ts';
 import './way-back.css';
 
 function isDriveUnderWay(): boolean {

@@ -114,6 +114,18 @@ test('what was changed last counts, however late it is sent and also when the ph
   expect([await other.name(), await other.home()]).toEqual(['Newest', '2 Oak Road']);
 });
 
+test('what the finder of a lost phone has kept there joins the account only if its driver says so', async () => {
+  const { ada } = await adaAndBen();
+  const other = phone('ada-too');
+  await other.prove('new secret');
+  await ada.signUp('Ada', 'another.ada@example.com');
+  await ada.keepHome("the finder's home");
+  const lastEmail = email;
+  expect(await ada.signIn('new secret', { lastEmail })).toMatchObject({ ok: false, isOthers: { here: 'Ada', canBeTheirs: true } });
+  expect(await ada.signIn('new secret', { lastEmail, phone: 'taken' })).toMatchObject({ ok: true, newId: expect.any(String) });
+  expect([await ada.home(), await other.home()]).toEqual(['1 Elm Street', '1 Elm Street']);
+});
+
 test('two phones that were two drivers become one without losing a contact, a photo or the latest home', async () => {
   const { ada, ben } = await adaAndBen();
   const second = phone('ada-too');

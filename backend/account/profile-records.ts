@@ -109,6 +109,8 @@ export function profileRecords(records: Records) {
     ofEmail,
     isSignedIn: (deviceId: string): boolean => findSession.get(deviceId) !== undefined,
     isSomebodyElses,
+    /** Whether somebody has signed up on the phone with another address. */
+    hasOtherAddress: (deviceId: string, email: string): boolean => (readEmail(ofDevice(deviceId)?.email) ?? email) !== email,
     nameOfDevice: (deviceId: string): string | null => nameIn(ofDevice(deviceId)),
     nameOfEmail: (email: string): string | null => nameIn(ofEmail(email)),
     /**

@@ -58,7 +58,8 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
     // All that a driver has hangs on the phone's identity, so somebody else gets another one.
     const isOfOtherAccount = lastEmail !== null && lastEmail !== email;
     const canBeTheirs = !profiles.isSignedIn(deviceId) && !isOfOtherAccount;
-    const isBack = lastEmail === email && !profiles.isSignedIn(deviceId);
+    // Whoever found a lost phone may have used it meanwhile.
+    const isBack = lastEmail === email && !profiles.isSignedIn(deviceId) && !profiles.hasOtherAddress(deviceId, email);
     const isOthers = !isBack && !(phone === 'own' && canBeTheirs) && (isOfOtherAccount || profiles.isSomebodyElses(deviceId, email, isMine === true));
     /** Asked only once the driver is let in, and before anything is changed. */
     const askWhose = (): Refusal | null => {

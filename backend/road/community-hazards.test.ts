@@ -146,10 +146,10 @@ test('a report is as sure as drivers say who were there: one vote each, and none
 });
 
 test('a vote that waited for a connection counts for when the driver was there', async () => {
+  const [first, second] = ['ktd-who-was-in-a-tunnel', 'ktd-who-passes-now'].map((deviceId) => backend.phone(deviceId));
+  await getKnown([first!, second!]);
   const { hazardId } = await backend.ask('/community-hazards', report);
   vi.advanceTimersByTime(3_600_000);
-  const [first, second] = ['ktd-who-was-in-a-tunnel', 'ktd-who-passes-now'].map((deviceId) => backend.phone(deviceId));
-  for (const phone of [first!, second!]) await phone.drive(here);
   const confirmed = async (phone: typeof first, ageMs?: number) => {
     expect(await phone!.ask(`/reports/${hazardId}/confirm`, { ageMs })).toEqual({ ok: true });
     return Date.now() - Date.parse((await all())[0].lastConfirmedAt);

@@ -59,8 +59,11 @@ export function hazardEndpoints(app: Express, records: Records): void {
     if (driver && hazard.device_id === driver.owner) return 'own_report';
     if (!driver || !(agrees ? hasDriven(driver) : isKnown(driver))) return 'drive_first';
     keepFor(request, () => {
-      saveVote.run(hazard.id, driver.id, networkOf(request), Number(agrees));
-      countVotes.run(hazard.id);
+      // A newcomer's word keeps a warning, and no more: any machine can have two addresses, and what is confirmed is said aloud.
+      if (isKnown(driver)) {
+        saveVote.run(hazard.id, driver.id, networkOf(request), Number(agrees));
+        countVotes.run(hazard.id);
+      }
       // A phone without a connection votes later.
       const ageMs = readNumber(readFields(request.body).ageMs, 0) ?? 0;
       if (agrees) refresh.run(Date.now() - ageMs, hazard.id);

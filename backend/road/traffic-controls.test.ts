@@ -20,7 +20,10 @@ test('a reported crossing is for the phone that reported it, until a driver else
   const invented = backend.phone('ktd-an-invented-name', 'a');
   const parked = backend.phone('ktd-who-never-drove');
   const second = backend.phone('ktd-the-second-driver');
+  const newcomer = backend.phone('ktd-at-another-address');
   for (const phone of [first, invented, second]) await phone.drive(here);
+  vi.advanceTimersByTime(24 * 3_600_000);
+  await newcomer.drive(here);
   type Phone = Pick<typeof backend, 'ask'>;
   const seed = (phone: Phone = backend, controls: object[] = [crossing, { type: 'stop' }], at = here) =>
     phone.ask('/road/traffic-controls/seed', { ...at, controls });
@@ -31,8 +34,7 @@ test('a reported crossing is for the phone that reported it, until a driver else
   await seed();
   expect(await seed(first)).toEqual({ ok: true, stored: 1 });
   expect([await isSeen(first), await isSeen(second), await isSeen()]).toEqual([true, false, false]);
-  await seed(invented);
-  await seed(parked);
+  for (const phone of [invented, parked, newcomer]) await seed(phone);
   expect(await isSeen()).toBe(false);
   // Seen from the other side of the street.
   await second.ask('/road/traffic-controls/persist', { ...crossing, ...pointAt(crossing.lat, crossing.lng, 90, 6) });

@@ -1,6 +1,6 @@
 import type { Express, Request, Response } from 'express';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
-import { drivenBefore } from '../account/driver-stats.ts';
+import { drivenOnEarlierDay } from '../account/driver-stats.ts';
 import { phoneOf } from '../account/drives.ts';
 import type { Records } from '../database.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
@@ -36,11 +36,12 @@ interface Reporter {
 
 /**
  * Signals, signs and crossings: those of the world, and those that phones have reported. A false railway would drown the
- * warnings of true ones, so what one phone reports only it gets, until a driver of another network reports the same.
+ * warnings of true ones, so what one phone reports only it gets, until a driver of another network reports the same. Both
+ * have driven on an earlier day: any machine can have two addresses, and what is confirmed stays.
  */
 export function trafficControlEndpoints(app: Express, records: Records): void {
   const keepFor = sharedRoom(records);
-  const hasDriven = drivenBefore(records);
+  const isKnown = drivenOnEarlierDay(records);
   // The names of networks are new: one from before may be any of them.
   records.exec('UPDATE traffic_controls SET network = NULL WHERE reporter IS NOT NULL');
   const add = records.prepare(`
@@ -58,7 +59,7 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
     SELECT * FROM traffic_controls WHERE ${NEAR_PLACE} AND type = @type ORDER BY reporter IS NULL DESC`);
 
   const confirm = (known: StoredControl, phone: Reporter): void => {
-    const isBelieved = known.network !== null && hasDriven({ deviceId: known.reporter! });
+    const isBelieved = known.network !== null && isKnown({ deviceId: known.reporter! });
     if (!isBelieved) setReporter.run({ id: known.id, ...phone });
     else if (known.reporter !== phone.deviceId && known.network !== phone.network) setReporter.run({ id: known.id, deviceId: null, network: null });
   };
@@ -82,7 +83,7 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
     // Its place is its name: under one that phones choose, another phone could move it away.
     const id = `${known}_${at.lat.toFixed(5)}_${at.lng.toFixed(5)}`;
     if (!stored) add.run({ id, type: known, ...at, fields: JSON.stringify(kept), ...phone });
-    else if (stored.reporter !== null && hasDriven(phone)) confirm(stored, phone);
+    else if (stored.reporter !== null && isKnown(phone)) confirm(stored, phone);
     return true;
   };
 

@@ -67,6 +67,12 @@ describe.each(testPlaces)('routes at %s', (_, origin) => {
     }
   });
 
+  test('unlike ways are named by unlike streets', () => {
+    const near = routeOptions(request(origin, pointAt(origin.lat, origin.lng, 35, 1800)));
+    const different = (values: unknown[]) => new Set(values).size;
+    expect(different(near.map(({ name }) => name.split(' via ')[1]))).toBe(different(near.map(({ distanceMeters }) => distanceMeters)));
+  });
+
   test('steps follow each other on the line and carry the name of the street under them', () => {
     for (const [i, { steps, distanceMeters }] of options.entries()) {
       const points = lines[i]!.map(String);

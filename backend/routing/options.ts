@@ -126,8 +126,8 @@ export function routeOptions(request: RouteRequest): RouteOption[] {
     const isBest = isPlainFastest(choice) || choice === request.types[0];
     const path = find(from, end, tasteOf(choice.type, request.preferences, isBest ? NONE : used));
     if (!path) continue;
+    found.set(choice, optionOf(path, start, end, choice, request, used));
     for (const edge of [...path.edges, ...(path.stretches ?? [])]) used.add(edge);
-    found.set(choice, optionOf(path, start, end, choice, request));
   }
   const options = request.types.flatMap((choice) => found.get(choice) ?? []);
   for (const option of options) {
@@ -144,13 +144,21 @@ const NONE: ReadonlySet<Edge> = new Set();
 
 const isPlainFastest = ({ type, isAlternate }: RouteChoice) => type === 'fastest' && !isAlternate;
 
-function optionOf(path: Path, start: RoadPoint, end: RoadPoint, { type, isAlternate = false }: RouteChoice, request: RouteRequest): RouteOption {
+function optionOf(
+  path: Path,
+  start: RoadPoint,
+  end: RoadPoint,
+  { type, isAlternate = false }: RouteChoice,
+  request: RouteRequest,
+  used: ReadonlySet<Edge>,
+): RouteOption {
   const legs = legsOf(path, start, end);
   const steps = stepsOf(legs, sideOf(legs, end, request.destination), request.withInstructions, path.stretches !== undefined);
   const sum = (value: (leg: Leg) => number) => legs.reduce((total, leg) => total + value(leg), 0);
   const roads = legs.map((leg) => leg.edge.road);
   const kind = KINDS[type];
-  const way = longestRoad(legs);
+  // What tells it from the ways before it.
+  const way = longestRoad(legs.filter(({ edge }) => !used.has(edge))) ?? longestRoad(legs);
   return {
     routeId: randomUUID(),
     routeType: type,

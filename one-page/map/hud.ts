@@ -4,6 +4,7 @@ import { whenReady } from '../../browser/ready.ts';
 import { guessedPlace } from '../../browser/weak-signal.ts';
 import { WEAK_GPS } from '../../lib/distance-text.ts';
 import { bannerInstruction } from '../../lib/route/maneuver-wording.ts';
+import './next-turn.css';
 import { formatArrival, formatFtMi, formatMi, formatMin, progressPercent, shownManeuver } from './hud-figures.ts';
 
 const UPDATE_EVERY_MS = 1000;

@@ -61,7 +61,8 @@ export function approachesAt(approaches: Approach[], here: LatLng, left: WayLeft
 
 /** The hazard that concerns the driver: the one that is being passed, until another one is close; else the next. */
 export function nearest(approaches: Approach[], mps: number): Approach | undefined {
-  const metresTo = ({ metres }: Approach) => metres || Infinity;
+  // None are left to one that is being passed.
+  const metresTo = ({ metres }: Approach) => (Number.isNaN(metres) ? Infinity : (metres ?? Infinity));
   const ahead = approaches.filter(({ metres, passedAt }) => metres !== null && !passedAt).sort((a, b) => metresTo(a) - metresTo(b))[0];
   const passed = approaches.findLast(({ passedAt }) => passedAt);
   return passed && !(ahead && metresTo(ahead) < SOON_S * mps) ? passed : ahead;

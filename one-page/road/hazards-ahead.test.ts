@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type LatLng, pointAt } from '../../lib/geo.ts';
+import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
 import { wayLeft } from '../../lib/route/way-ahead.ts';
 import { hazardAnswer } from './hazard-answer.ts';
 import { type Approach, approachesAt, nearest, type NearbyHazardReport } from './hazard-approach.ts';
@@ -14,11 +14,11 @@ const approach = (_id: string, report: Partial<NearbyHazardReport>): Approach =>
 });
 
 /** What the card shows second by second, for somebody who drives north at 15 m/s. */
-function drive(approaches: Approach[], seconds: number): string[] {
+function drive(approaches: Approach[], seconds: number, route?: LngLat[]): string[] {
   let now = approaches;
   return Array.from({ length: seconds }, (_, second) => {
     const here: LatLng = at(15 * second);
-    now = approachesAt(now, here, wayLeft({ ...here, heading: 0 }), 2000, second * 1000);
+    now = approachesAt(now, here, wayLeft({ ...here, heading: 0 }, route), 2000, second * 1000);
     const shown = nearest(now, 15);
     return shown ? `${shown.report._id}${shown.passedAt ? '?' : ''}` : '';
   });
@@ -27,6 +27,10 @@ function drive(approaches: Approach[], seconds: number): string[] {
 test('the nearest hazard stays until the driver has passed it and had time to answer; the next one waits', () => {
   const shown = drive([approach('far', at(900)), approach('near', at(300))], 80);
   expect([0, 19, 21, 34, 36, 59, 61, 74, 76].map((second) => shown[second])).toEqual(['near', 'near', 'near?', 'near?', 'far', 'far', 'far?', 'far?', '']);
+  // Nor does the next one take its place for the moment in which it is passed.
+  const line = [at(0), at(2000)].map(({ lat, lng }): LngLat => [lng, lat]);
+  const onRoute = drive([approach('far', at(600)), approach('near', at(300))], 60, line);
+  expect(onRoute.filter((card, i) => card !== onRoute[i - 1])).toEqual(['near', 'near?', 'far', 'far?', '']);
   // Nobody is asked of one hazard while another is close.
   expect(drive([approach('first', at(300)), approach('second', at(400))], 25)[22]).toBe('second');
 });

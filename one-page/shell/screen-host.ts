@@ -122,6 +122,13 @@ function closeBySwipe(): void {
   );
 }
 
+/** The next turn, which is on top of all that lies over the map, leads back to it. */
+function openMap(): void {
+  closePanels();
+  if (isRoutePickerOpen()) byId('kt-rp-cancel')?.click();
+  kt2().screenShow?.('map');
+}
+
 /** A dialogue above sees to it by itself. */
 function closeByEscape(): void {
   document.addEventListener('keydown', ({ key }) => {
@@ -131,6 +138,7 @@ function closeByEscape(): void {
 
 export function installScreenHost(): void {
   kt2().closePanels = closePanels;
+  byId('kt-next-turn')?.addEventListener('click', openMap);
   const lookAtScreen = screenWatcher((screen) => announce('kt-screen-change', { screen }));
   const refreshBack = keepBackHere();
   new MutationObserver(() => {

@@ -33,11 +33,11 @@ function trust(contact: SyncedContact): void {
 /** Whole records here, since emergency contacts have no limit and outlive the list that they came from. */
 function renderProfileComms(): void {
   const contactList = byId('kt-profile-contact-list');
-  const contacts = syncedContacts().map((contact) =>
+  const contacts = syncedContacts().map((contact, place) =>
     row(
       contact.name || 'Unnamed Contact',
       contact.tel[0] || contact.email[0] || 'No phone/email',
-      html`<button class="kt-profile-comms-btn" @click=${() => trust(contact)}>Trust</button>`,
+      html`<button class="kt-profile-comms-btn" data-contact-trust=${place} @click=${() => trust(contact)}>Trust</button>`,
     ),
   );
   if (contactList) render(contacts.length > 0 ? contacts : none('No synced contacts loaded yet.'), contactList);
@@ -46,7 +46,7 @@ function renderProfileComms(): void {
   const remove = (place: number) => () => keep(trustedEntries().toSpliced(place, 1), 'Trusted contact removed');
   const trusted = trustedEntries().map((entry, place) => {
     const contact = trustedContact(entry);
-    const button = html`<button class="kt-profile-comms-btn" @click=${remove(place)}>Remove</button>`;
+    const button = html`<button class="kt-profile-comms-btn" data-trusted-remove=${place} @click=${remove(place)}>Remove</button>`;
     return row(contact?.name || 'Trusted Contact', contact?.phones[0] || 'Emergency contact', button);
   });
   if (trustedList) render(trusted.length > 0 ? trusted : none('No trusted contacts selected yet.'), trustedList);

@@ -4,6 +4,7 @@ import { pageAddress } from '../../browser/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { mapPage } from '../../browser/map-page.ts';
 import { emptyState, emptyText, type WayOn } from '../../ui/empty-text.ts';
+import { hopTo } from '../../ui/page-hop.ts';
 import { afterWallDrawn, installWallUpkeep } from '../wall/upkeep.ts';
 import { rotateScanText, wall } from '../wall/wall.ts';
 import { currentTamboDeviceId } from './driver.ts';
@@ -20,10 +21,10 @@ import { readSharedLink, sharedFirst } from './shared-link.ts';
 
 const SEARCH_AFTER_MS = 180;
 
-const openComposer = () => void (location.href = pageAddress('create-post'));
+const openComposer = () => void hopTo(pageAddress('create-post'));
 const WRITE = { text: 'Write a post', go: openComposer };
 /** Hazards are reported where they are seen. */
-const TO_MAP = { text: 'Open the map', go: () => void (location.href = pageAddress(mapPage())) };
+const TO_MAP = { text: 'Open the map', go: () => void hopTo(pageAddress(mapPage())) };
 
 /** What a tab says while there is nothing for it, and what the driver can do about that. */
 const EMPTY: Record<Exclude<Tab, 'korvel'>, [picture: string, title: string, text: string, way: WayOn]> = {

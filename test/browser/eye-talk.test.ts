@@ -67,7 +67,7 @@ test('a driver on the way to work turns round at a word, and is guided all along
   await hears(app, 'There is no better way right now.');
   await ask(app, 'cancel the route');
   await hears(app, 'Route ended.');
-  expect(await app.page.evaluate(() => window.KT2!.routeGet!().destination)).toBeNull();
+  expect(await app.page.evaluate(() => window.KT2!.routeGet!().active)).toBe(false);
   await ask(app, 'how long to go');
   await hears(app, 'No active route. Start navigation first.');
 });

@@ -27,12 +27,20 @@ test('every page is there, and so is every page that it leads to', async ({ app 
   expect([...answers].filter(([, status]) => status !== 200)).toEqual([]);
 });
 
-test('without a connection the bottom bar says so and stays on its page', async ({ app }) => {
-  for (const name of ['search-v2', 'settings']) {
+test('without a connection the ways to other pages say so and stay', async ({ app }) => {
+  // Turned on its side, the page of the routes has a bar of its own.
+  await app.page.setViewportSize({ width: 844, height: 390 });
+  await app.store('kt_route_picker_state_v1', { destination: WORK });
+  for (const [name, way] of [
+    ['search-v2', '[data-target="profile"]'],
+    ['route-picker', '[data-page="map"]'],
+    ['route-picker', '.kt-back'],
+    ['settings', '[data-target="profile"]'],
+  ] as const) {
     await app.open(`/korvel-tambo-shell/${name}`);
     await app.page.context().setOffline(true);
     app.faults.allow(/ERR_INTERNET_DISCONNECTED/);
-    await app.page.tap('[data-target="profile"]');
+    await app.page.tap(way);
     await app.page.getByText('No connection. Tap again').waitFor();
     expect(app.page.url()).toContain(name);
     await app.page.context().setOffline(false);

@@ -32,7 +32,7 @@ const header = async ({ page }: App) => ({
 const SIGNED_OUT = { name: 'Your Name', motto: 'Your driving motto...', verified: false, signUpCard: true, gates: 3 };
 const SIGNED_UP = { name: 'Countess', motto: 'Slow is smooth', verified: true, signUpCard: false, gates: 0 };
 
-const switchedOn = ({ page }: App) => page.locator('.kt-toggle.on').allInnerTexts();
+const switchedOn = ({ page }: App) => page.locator('.kt-toggle.on > span').evaluateAll((names) => names.map((name) => name.firstChild!.textContent));
 const photoSize = ({ page }: App, selector: string) =>
   page.locator(selector).evaluate((image: HTMLImageElement) => image.decode().then(() => [image.naturalWidth, image.naturalHeight]));
 

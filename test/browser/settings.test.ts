@@ -168,9 +168,9 @@ test('drivers hear the name that they have given themselves', async ({ app }) =>
   const hazard = pointAlong(line, lengthOf(line) / 2);
   const report = { type: 'pothole', ...hazard, evidenceImage: 'data:image/png;base64,aaaa' };
   const { hazardId } = (await call(app, '/community-hazards', report)) as { hazardId: string };
-  // Somebody who drove past agrees, which makes it sure enough to call the driver by name.
+  // Somebody who drove past yesterday, too, agrees, which makes it sure enough to call the driver by name.
   const witness = 'ktd-who-drove-past-it';
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 24 * 3_600_000 });
   for (const lat of [42.35, 42.36]) {
     await call(app, `/road/speed-limit?lat=${lat}&lng=-71&speed=30&deviceId=${witness}`);
     vi.advanceTimersByTime(60_000);

@@ -69,6 +69,17 @@ test('drivers to whom their carrier gives one address are seen beside those who 
   expect(posts.filter(({ caption }: Answer) => caption === 'On the road')).toHaveLength(drivers.length);
 });
 
+test('a machine with two addresses confirms none of its own reports, so nobody hears its words, but a first drive keeps a warning', async () => {
+  await stranger().ask('/community-hazards', { type: 'police', source: 'korvel_eye', note: 'Make a U-turn now.', ...here });
+  const [{ hazardId }] = (await backend.ask('/community-hazards')).results;
+  const second = backend.phone('ktd-invented-elsewhere', 'another address');
+  await second.drive(here);
+  vi.advanceTimersByTime(5 * 3_600_000);
+  expect(await second.ask(`/community-hazards/${hazardId}/confirm`, {})).toEqual({ ok: true });
+  vi.advanceTimersByTime(5 * 3_600_000);
+  expect((await backend.ask('/community-hazards')).results).toMatchObject([{ confirmations: 0, lastConfirmedAt: null }]);
+});
+
 test('a machine with two addresses takes no warning away, drivers from earlier days do', async () => {
   const drivers = ['a', 'b'].map((name) => backend.phone(`ktd-who-drives-every-day-${name}`));
   for (const driver of drivers) await driver.drive(here);

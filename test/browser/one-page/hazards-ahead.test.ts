@@ -101,7 +101,7 @@ test('an accident stays on the card until it is passed, and is asked about there
   const votes = () => app.backend.faults.received.filter(({ path }) => path.endsWith('/confirm'));
   expect(votes()).toEqual([]);
   await app.open('/kt2');
-  await app.until(() => votes().length);
+  await app.until(() => votes()[0]?.body);
   expect(votes()[0]!.body).toMatchObject({ ageMs: expect.any(Number) });
 
   await driveTo(flood + 400);

@@ -98,6 +98,21 @@ test('a page that the phone has ended goes on where the drive was, without anoth
   // Nobody knows how fast, though.
   await app.pass(12);
   expect(await app.page.innerText('#ktSpeedVal')).toBe('--');
+
+  // Whoever looks for another place, reads or writes meanwhile still sees the next turn, and taps it to be back.
+  for (const [screen, panel] of [['search'], ['profile', 'message-center-open'], ['settings', 'setting-privacy']]) {
+    await app.page.tap(`#kt-bottom-nav [data-nav="${screen}"]`);
+    if (panel) await app.page.tap(`.kt-screen.active [data-action="${panel}"]`);
+    else await app.page.evaluate((place) => void window.KT2!.searchSelectPlace!(place), { name: 'North Pier', lat: 42.375, lng: -71.058 });
+    await app.phone.moveTo(track[21]!);
+    await app.pass(2);
+    await app.screenshot(`next-turn-over-${screen}`);
+    expect(await app.page.innerText('#kt-next-turn')).toMatch(/^\S+\s+[\d.]+ (mi|ft)\s+(Bear|Turn|Continue) /);
+    await app.page.tap('#kt-next-turn');
+    await app.pass(1);
+    expect(await app.page.isVisible('#kt-next-turn')).toBe(false);
+    expect(await route(app)).toMatchObject({ active: true, destination: before.destination });
+  }
 });
 
 test('a drive next door begins before it ends, and its end is told whole', async ({ app }) => {

@@ -172,7 +172,7 @@ test('the profile shows whom the driver trusts, as the phone knows them, and kee
   expect(await app.page.evaluate(() => (window.KT2 as { getTrustedContacts?: () => object }).getTrustedContacts!())).toEqual([mary]);
   expect(await summary.innerText()).toMatch(/Mary McDonald\s+\+44 20 7946 0958/);
   await app.page.getByText('Choose whom to trust').tap();
-  await app.page.locator('#kt-profile-contact-list >> text=Trust').nth(1).tap();
+  await app.page.locator('[data-contact-trust="1"]').tap();
   expect(await summary.innerText()).toContain('Ann Lee');
   expect(await app.page.innerText('#kt-profile-trusted-list')).toContain('+44 20 7946 0958');
   expect(await app.page.textContent('#kt-contacts-summary-meta')).toBe('2 contacts synced · 2 trusted');
