@@ -65,7 +65,7 @@ test('streets that a dead spot has cost are asked for less and less often, and c
   await app.drive(standAt({ lat: 42.3601, lng: -71.0589 }, 3));
   await app.until(async () => (await streets()) > 0);
   await app.page.context().setOffline(true);
-  await app.drive(standAt({ lat: 42.4601, lng: -71.0589 }, 10));
+  await app.drive(standAt({ lat: -33.8688, lng: 151.2093 }, 10));
   expect(await streets()).toBe(0);
   const asked: string[] = [];
   app.page.on('request', (request) => request.url().includes('/map/tiles/') && asked.push(request.url()));
