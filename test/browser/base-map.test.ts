@@ -67,10 +67,16 @@ test('streets that a dead spot has cost are asked for less and less often, and c
   await app.page.context().setOffline(true);
   await app.drive(standAt({ lat: -33.8688, lng: 151.2093 }, 10));
   expect(await streets()).toBe(0);
-  const asked: string[] = [];
-  app.page.on('request', (request) => request.url().includes('/map/tiles/') && asked.push(request.url()));
-  await app.pass(120);
-  expect(asked.length / new Set(asked).size).toBeLessThan(8);
+  let asked = 0;
+  app.page.on('request', (request) => request.url().includes('/map/tiles/') && (asked += 1));
+  let busy = 0;
+  for (let fives = 0; fives < 24; fives += 1) {
+    const before = asked;
+    await app.pass(5);
+    if (asked > before) busy += 1;
+  }
+  expect(busy).toBeGreaterThan(0);
+  expect(busy).toBeLessThan(14);
   await app.page.context().setOffline(false);
   await app.until(async () => (await streets()) > 0);
 });
