@@ -424,6 +424,8 @@ test('saving a name or a number keeps what another phone has saved', async ({ ap
   await app.page.tap('#epSaveBtn');
   await app.pass(8);
   await expect.poll(() => backendProfile(app)).toMatchObject({ profile: { displayName: 'Sir Bob', phone: '555 0150' } });
+  // Closing the sheet is a step back, which would stop the way to another page.
+  await app.until(async () => !(await app.page.isVisible('dialog[open]')));
   await app.open('/korvel-tambo-shell/settings');
   await app.page.tap('#openEditProfile');
   await app.page.fill('#epPhone', '555 0200');
