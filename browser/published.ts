@@ -27,6 +27,8 @@ declare module './kt2.ts' {
     /** Where the phone points, by its compass alone. */
     phoneBearing?: number;
     hudUpdate?: () => void;
+    /** The driver's toast where a page has one. */
+    hudShowToast?: (text: string) => void;
     /** Brings the camera back to the driver. */
     mapRecenter?: () => void;
     /** Turns the map so that a way leads up, until the driver moves. */

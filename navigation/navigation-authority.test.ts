@@ -38,6 +38,12 @@ test.each([
   expect(authority.banner!.primary).toBe(primary);
 });
 
+test('the arrow goes by the turn, not by the name of the street', () => {
+  const authority = new NavigationAuthority();
+  authority.updateFromGuidance({ instruction: 'Turn right onto Left Bank Road', distance: 5 });
+  expect(authority.banner!.arrow).toBe('↱');
+});
+
 test('lanes and distances in words', () => {
   const lanes = (allowedLanes: number[], totalLanes: number) => humanLaneText({ lane: { allowedLanes, totalLanes } });
   expect([lanes([3], 3), lanes([1, 2], 4), lanes([2, 3], 4), lanes([2], 4), lanes([1, 2, 3, 4], 4)]).toEqual(

@@ -1,5 +1,6 @@
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { deedIn } from '../lib/route/maneuver-wording.ts';
 import { FEET_PER_METRE, METRES_PER_MILE } from '../lib/units.ts';
 
 /*
@@ -102,7 +103,8 @@ function inferArrow(maneuver: Fields): string {
     ...['modifier', 'type', 'instruction', 'text', 'display'].map((name) => maneuver[name]),
     ...['modifier', 'type', 'instruction', 'name', 'ref'].map((name) => next[name]),
   ];
-  for (const text of [own, clean(all.filter(Boolean).join(' '))]) {
+  // A street may be called Left Bank Road.
+  for (const text of [deedIn(own), clean(all.filter(Boolean).join(' '))]) {
     const arrow = ARROW_WORDS.find(([words]) => words.test(text.toLowerCase()))?.[1];
     if (arrow) return ARROWS[arrow];
   }

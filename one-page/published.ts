@@ -93,7 +93,6 @@ declare module '../browser/kt2.ts' {
     map?: MapInstance;
     mapboxToken?: string;
     hudStartNavigation?: () => void;
-    hudShowToast?: (text: string) => void;
 
     __finalStartDrivePatched?: boolean;
 
@@ -107,7 +106,6 @@ declare module '../browser/kt2.ts' {
     profile?: { loaded?: boolean; init?: () => void; load?: () => unknown };
     settings?: { data?: Record<string, unknown>; syncToDOM?: () => void; getDrivePrefs?: () => Record<string, unknown> };
 
-    applySettings?: (settings?: Record<string, unknown>) => void;
     screenShow?: (name: string, isBack?: boolean) => void;
     goBack?: () => void;
     /** Closes what lies over the screens. */

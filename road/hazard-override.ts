@@ -1,8 +1,7 @@
 import { kt2 } from '../browser/kt2.ts';
 import { askJson } from '../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
-import { CAMERA_QUESTIONS, HAZARD_KEYS } from '../lib/hazards/kinds.ts';
-import { WARNED } from '../lib/hazards/table.ts';
+import { CAMERA_QUESTIONS, isUrgentName } from '../lib/hazards/kinds.ts';
 import type { HazardOverride } from '../lib/route/guidance-packet.ts';
 import { PRIORITY } from '../lib/route/guidance-priority.ts';
 import type { WayAhead } from '../lib/route/way-ahead.ts';
@@ -11,8 +10,6 @@ import { driverWay } from './driver-way.ts';
 import type { HazardList, PlacedHazard } from './listed-hazard.ts';
 import { hazardsIn, type HazardToTell, warnings } from './warnings.ts';
 
-/** More urgent than the next maneuver. Matched as written, so types with underscores are none of these. */
-const URGENT_TYPES = new Set(HAZARD_KEYS.flatMap((key) => WARNED[key].overrides));
 const REFRESH_EVERY_MS = 300_000;
 const ANSWER_WITHIN_MS = 30_000;
 const ASK_WITHIN_M = 20_000;
@@ -24,7 +21,7 @@ const alertRadius = (mph: number) => (mph > 55 ? 800 : mph > 30 ? 500 : 250);
 
 /** The override for an urgent hazard close by. Whether the driver comes to it is another matter. */
 export function overrideFor(hazard: PlacedHazard | null, lat: number, lng: number, mph: number): HazardOverride | null {
-  if (!hazard?.type || !URGENT_TYPES.has(hazard.type) || !hazard.lat || !hazard.lng) return null;
+  if (!hazard?.type || !isUrgentName(hazard.type) || !hazard.lat || !hazard.lng) return null;
   const distM = distanceBetween(lat, lng, hazard.lat, hazard.lng);
   if (distM > alertRadius(mph)) return null;
   return { ...(hazard.id && { id: hazard.id }), type: hazard.type, label: `Hazard ahead: ${hazard.type}`, priority: PRIORITY.HAZARD, distM };

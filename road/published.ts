@@ -11,8 +11,6 @@ declare module '../browser/kt2.ts' {
     getVehicleStatsV83AB?: () => VehicleStats | null;
     setMassdotWarningsEnabled?: (on: unknown) => void;
     buildHazardAnnouncement?: (hazard?: HazardToAnnounce, options?: { userName?: string }) => HazardAnnouncement;
-    /** The driver's toast where a page has one. */
-    hudShowToast?: (message: string) => void;
     hazardOpen?: () => void;
     cameraOpen?: () => void;
   }

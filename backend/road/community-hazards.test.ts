@@ -104,6 +104,13 @@ test('what several phones report is one hazard, whatever their pages call it: to
   expect(await all()).toEqual([]);
 });
 
+test('a flood stays urgent when somebody else reports it nearer by under its other name', async () => {
+  await backend.ask('/community-hazards', { ...report, type: 'flooding' });
+  await backend.phone('ktd-who-passes-by').ask('/community-hazards', { ...report, type: 'flood', deviceId: undefined, ...pointAt(here.lat, here.lng, 180, 40) });
+  const { lat, lng } = pointAt(here.lat, here.lng, 180, 500);
+  expect((await backend.ask(`/community-hazards?lat=${lat}&lng=${lng}`)).results).toMatchObject([{ type: 'flooding', _distM: 460 }]);
+});
+
 test('what a map page loads of a whole town stays small, whatever one phone reports there', async () => {
   const words = 'x'.repeat(2000);
   const long = { type: 'police', source: 'korvel_eye', label: words, detail: words, description: words, note: words, transcript: words, severity: words };

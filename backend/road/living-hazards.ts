@@ -1,5 +1,5 @@
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
-import { SAME_HAZARD_M, type Sight, tellsOf } from '../../lib/hazards/kinds.ts';
+import { isUrgentName, SAME_HAZARD_M, type Sight, tellsOf } from '../../lib/hazards/kinds.ts';
 import type { Records } from '../database.ts';
 import { type Fields, readNumber } from '../input.ts';
 import { deleteMedia } from '../media.ts';
@@ -41,12 +41,18 @@ export const sightOf = ({ type, lat, lng, fields }: HazardRow): Sight => ({
   },
 });
 
-/** Leaves out what an earlier report of the list tells already. */
+/**
+ * Leaves out what an earlier report of the list tells already. Where one of them has the name that takes over guidance, the
+ * hazard goes by that, or a second report would make it less urgent.
+ */
 function onceEach<T extends { hazard: HazardRow }>(list: T[]): T[] {
   const told: T[] = [];
   for (const item of list) {
+    const { type } = item.hazard;
     const seen = sightOf(item.hazard);
-    if (!told.some(({ hazard }) => tellsOf(sightOf(hazard), seen))) told.push(item);
+    const same = told.findIndex(({ hazard }) => tellsOf(sightOf(hazard), seen));
+    if (same < 0) told.push(item);
+    else if (isUrgentName(type) && !isUrgentName(told[same]!.hazard.type)) told[same] = { ...told[same]!, hazard: { ...told[same]!.hazard, type } };
   }
   return told;
 }

@@ -1,5 +1,6 @@
 import { byId } from '../../browser/dom.ts';
 import { distanceBetween, hasPosition } from '../../lib/geo.ts';
+import { deedIn } from '../../lib/route/maneuver-wording.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import { type HighwayMeta, hudLabel, readHighway } from './highway.ts';
@@ -12,7 +13,8 @@ const SIDE_ICONS = { left: '↰', right: '↱' };
 
 function dir(text: string, meta?: HighwayMeta | null): { icon: string; label: string } {
   const label = hudLabel(meta);
-  const words = text.toLowerCase();
+  // A street may be called Left Bank Road.
+  const words = deedIn(text).toLowerCase();
   if (meta?.isExit) return { icon: SIDE_ICONS[meta.side ?? 'right'], label };
   if (meta?.isMerge) return { icon: meta.side ? SIDE_ICONS[meta.side] : '⇡', label };
   if (words.includes('left')) return { icon: '↰', label };

@@ -5,7 +5,7 @@ import type { Share } from '../request.ts';
 import { NO_REPLY } from '../request.ts';
 import { shownScreen } from './capabilities.ts';
 import { profileName } from './local-answers.ts';
-import { arrivalTime } from './route-answers.ts';
+import { arrivalTime, wordsOf } from './route-answers.ts';
 
 const WAIT_LINE_AFTER_MS = 1200;
 const ANSWER_AFTER_WAIT_LINE_MS = 400;
@@ -32,6 +32,7 @@ function requestFor(transcript: string) {
   const shared = app();
   const fix = shared.gpsPosition;
   const route = shared.routeGet?.();
+  const step = shared.routeGetCurrentStep?.();
   const { active = false, remainingDistance } = route ?? {};
   const destination = active ? route?.destination : null;
   return {
@@ -43,7 +44,7 @@ function requestFor(transcript: string) {
       profileName: profileName(),
       routeActive: active,
       destination: destination?.name ?? null,
-      nextManeuver: shared.routeGetCurrentStep?.()?.maneuver?.instruction ?? null,
+      nextManeuver: step ? wordsOf(step) : null,
     },
     gps: {
       lat: fix?.lat || null,

@@ -1,6 +1,6 @@
 import { clockTime } from '../../lib/figures.ts';
 import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
-import { maneuverType } from '../../lib/route/route-step.ts';
+import { maneuverType, type RouteStep } from '../../lib/route/route-step.ts';
 import { distanceWords } from '../../lib/spoken-distance.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { app } from '../app.ts';
@@ -24,6 +24,9 @@ export function timeLeft(): string {
   return (time.filter(Boolean).join(' ') || 'Route time unavailable.') + miles;
 }
 
+/** A maneuver as guidance words it, with its side. */
+export const wordsOf = (step: RouteStep): string => ownWords(step) || followerInstruction(step);
+
 /** The maneuver ahead, with its distance where that is known. */
 export function nextTurn(): string {
   const route = app().routeGet?.();
@@ -31,7 +34,7 @@ export function nextTurn(): string {
   const metres = route?.distanceToManeuverM ?? app()._distanceToManeuverM ?? 0;
   const distance = metres > 0 && Number.isFinite(metres) && distanceWords(metres);
   if (step && maneuverType(step) === 'arrive' && distance) return `You arrive in ${distance}.`;
-  const turn = route?.currentInstruction || (step && (ownWords(step) || followerInstruction(step)));
+  const turn = route?.currentInstruction || (step && wordsOf(step));
   if (!turn) return route?.active ? 'Continue on your current route.' : 'No active route. Set a destination first.';
   return distance ? `In ${distance}, ${turn[0]!.toLowerCase()}${turn.slice(1)}.` : turn;
 }

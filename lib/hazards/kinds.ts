@@ -1,5 +1,5 @@
 import { angleBetween, distanceBetween, type LatLng } from '../geo.ts';
-import { type HazardKey, KNOWN, REPORTED } from './table.ts';
+import { type HazardKey, KNOWN, REPORTED, WARNED } from './table.ts';
 
 export const HAZARD_KEYS = Object.keys(KNOWN) as HazardKey[];
 const KEY_OF = new Map(HAZARD_KEYS.flatMap((key) => [key, ...KNOWN[key].names].map((name) => [name, key] as const)));
@@ -14,6 +14,11 @@ export const kindOf = (name: string | undefined): HazardKey => KEY_OF.get(String
 
 export const hazardLabel = (name: string | undefined): string => KNOWN[kindOf(name)].label;
 export const hazardInWords = (name: string): string => KNOWN[kindOf(name)].inWords;
+
+const URGENT_NAMES = new Set(HAZARD_KEYS.flatMap((key) => WARNED[key].overrides));
+
+/** More urgent than the next maneuver. Matched as written, so names with underscores are none of these. */
+export const isUrgentName = (name: string): boolean => URGENT_NAMES.has(name);
 
 /** What is kept under the names that reports bring, for all kinds. */
 export const byName = <T>(column: (key: HazardKey) => Readonly<Record<string, T>>): ReadonlyMap<string, T> =>

@@ -41,7 +41,8 @@ export function addRecent({ name, address, lat, lng }: Pick<RecentPlace, 'name' 
   const key = keyOf({ name, address });
   const known = recents.find((place) => keyOf(place) === key);
   const ts = Date.now();
-  const place: RecentPlace = { name, address, lat, lng, ts, lastUsedAt: ts, useCount: (known?.useCount ?? 0) + 1 };
+  // Whoever looks at a place again has still been there.
+  const place: RecentPlace = { ...known, name, address, lat, lng, ts, lastUsedAt: ts, useCount: (known?.useCount ?? 0) + 1 };
   deviceStore.writeJson(RECENT_KEY, [place, ...recents.filter((other) => keyOf(other) !== key)].slice(0, MOST));
 }
 

@@ -6,6 +6,7 @@ import { isNight } from '../../lib/night.ts';
 import { app } from './app.ts';
 
 const START_MS = 800;
+const CHECK_EVERY_MS = 60_000;
 const MODES = ['auto', 'day', 'night'];
 const STYLES = { night: 'mapbox://styles/mapbox/navigation-night-v1', day: 'mapbox://styles/mapbox/standard' };
 
@@ -36,6 +37,12 @@ function applyNightMode(mode = readNightMode()): void {
   }
 }
 
+/** Day and night change during a drive, too. */
+function keepUp(): void {
+  const isShown = document.body.classList.contains('kt-night-mode');
+  if (isShown !== isNight(readNightMode(), new Date().getHours())) app().applyNightMode?.();
+}
+
 export function stepNightMode(): void {
   const mode = MODES[(MODES.indexOf(readNightMode()) + 1) % MODES.length]!;
   writeNightMode(mode);
@@ -50,6 +57,7 @@ export function installNightMode(): void {
     setTimeout(() => {
       label(readNightMode());
       app().applyNightMode?.(readNightMode());
+      setInterval(keepUp, CHECK_EVERY_MS);
     }, START_MS),
   );
 }

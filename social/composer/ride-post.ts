@@ -55,8 +55,9 @@ export function localRidePost({ caption, media, written, place, at }: Draft, { d
 /** What the backend gets, the media once. The same `clientId` sent twice is one post. */
 export function ridePostRequest(draft: Draft, clientId: string, { deviceId, displayName, avatar }: Author) {
   const { caption, media, written, isOwnWord } = draft;
-  // Who empties the field doesn't want the place told.
-  const { place, at } = isOwnWord && !written ? { place: NO_PLACE, at: null } : draft;
+  // Others read what the driver wrote and nothing else: who leaves out the street, or empties the field, doesn't want it told.
+  const place = isOwnWord ? { ...NO_PLACE, placeName: written } : draft.place;
+  const at = isOwnWord && !written ? null : draft.at;
   return {
     caption,
     mediaType: media?.type ?? 'image',
@@ -64,7 +65,7 @@ export function ridePostRequest(draft: Draft, clientId: string, { deviceId, disp
     lng: at?.lng ?? null,
     heading: null,
     deviceId,
-    locationTitle: (isOwnWord && written) || place.placeName || place.city,
+    locationTitle: place.placeName || place.city,
     ...place,
     ...(media && { mediaDataUrl: media.url }),
     postType: 'ride',
