@@ -1,7 +1,7 @@
 import { kt2 } from '../browser/kt2.ts';
 import { isUnanswered } from '../browser/requests.ts';
 import { storedRoute } from '../browser/records/route-store.ts';
-import { guessedPlace, latestPlace } from '../browser/weak-signal.ts';
+import { driverPlace, guessedPlace, latestPlace } from '../browser/weak-signal.ts';
 import { distanceBetween, hasPosition, isPosition, type LatLng, pointAt } from '../lib/geo.ts';
 import { type AnyFix, mphOf, SHARP_M } from '../lib/gps-fix.ts';
 import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/route/reroute-controller.ts';
@@ -190,7 +190,7 @@ export function installReroute(isVoiceOn = () => true): void {
       const fix = kt2().gpsPosition;
       const route = followedRoute();
       // Whoever stands is where the route was planned from.
-      if (fix && fix.speed >= MOVING_MPH && route?.active && !route.isResumed && route.destination && !kt2().odIsRunning?.()) {
+      if (fix && fix === driverPlace() && fix.speed >= MOVING_MPH && route?.active && !route.isResumed && route.destination && !kt2().odIsRunning?.()) {
         void controller.silentRerouteFromGps(fix, AT_START, 999);
       }
     }, AFTER_START_MS);
