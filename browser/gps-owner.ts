@@ -34,6 +34,8 @@ export function startPositions({ isPositionKnown, onFirstReading, onFix, onWeakS
     onReading: (coords) => {
       const reading = toReading(coords, Date.now());
       kt2().newestReading = reading;
+      if (isRefused) onAllowed?.();
+      isRefused = false;
       const fix = withMotion(toGpsFix(coords, reading.ts), coords, lately);
       if (!isAccurateEnough(fix, isPositionKnown())) {
         // Speed and place are measured apart from each other.
@@ -42,8 +44,6 @@ export function startPositions({ isPositionKnown, onFirstReading, onFix, onWeakS
         onWeakSpeed?.(reading.speed);
         return;
       }
-      if (isRefused) onAllowed?.();
-      isRefused = false;
       lately = [...lately.slice(-MOST_REMEMBERED), fix];
       publish(fix);
       onFix?.(fix);

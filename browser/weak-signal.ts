@@ -1,4 +1,4 @@
-import { type GpsFix, type PhoneReading, SHARP_M } from '../lib/gps-fix.ts';
+import { type GpsFix, type PhoneReading, SHARP_M, surestPlace } from '../lib/gps-fix.ts';
 import type { GuessedPlace } from '../lib/route/guessed-place.ts';
 import { announce } from './events.ts';
 import { kt2 } from './kt2.ts';
@@ -22,7 +22,11 @@ declare global {
 }
 
 /** Where the driver was last, however weak the signal: the last fix may be minutes old. */
-export const latestPlace = (): PhoneReading | undefined => kt2().newestReading ?? (kt2() as { gpsPosition?: PhoneReading }).gpsPosition;
+export const latestPlace = (): PhoneReading | undefined => kt2().newestReading ?? lastFix();
+const lastFix = () => (kt2() as { gpsPosition?: PhoneReading }).gpsPosition;
+
+/** Where help is to come, and where a way or a search begins. */
+export const driverPlace = () => surestPlace(lastFix(), kt2().newestReading);
 
 /** A weak fix as the phone told it: there it matters what it didn't tell. */
 export function asTold(fix: GpsFix): PhoneReading {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { pointAt } from './geo.ts';
-import { type GpsFix, isAccurateEnough, toGpsFix, withMotion } from './gps-fix.ts';
+import { type GpsFix, isAccurateEnough, surestPlace, toGpsFix, withMotion } from './gps-fix.ts';
 
 const at = { latitude: 42, longitude: -71 };
 
@@ -50,4 +50,14 @@ test.each<[string, steps: number[], told: Parameters<typeof drive>[1], speed: nu
   const fix = drive(steps, told);
   expect(fix.speed).toBe(speed);
   expect(Math.round(fix.heading)).toBe(heading);
+});
+
+test('the driver counts as being at the last good place until a weak reading shows that they have left it', () => {
+  const fix = { lat: 42, lng: -71 };
+  const reading = (metres: number) => ({ ...pointAt(42, -71, 90, metres), accuracy: 60 });
+  expect(surestPlace(fix, reading(50))).toBe(fix);
+  const far = reading(5000);
+  expect(surestPlace(fix, far)).toBe(far);
+  expect(surestPlace(undefined, far)).toBe(far);
+  expect(surestPlace(fix, undefined)).toBe(fix);
 });

@@ -1,4 +1,4 @@
-import { bearingBetween, distanceBetween } from './geo.ts';
+import { bearingBetween, distanceBetween, type LatLng } from './geo.ts';
 import { MPH_PER_MPS, MPH_PER_MPS_EXACT } from './units.ts';
 
 /** One accepted position of the driver. Shared by everyone who listens, so never changed after publication. */
@@ -113,6 +113,12 @@ export function withMotion(fix: GpsFix, reading: GpsReading, before: GpsFix[]): 
     speed: isTold(reading.speed) ? fix.speed : Math.round(mps * MPH_PER_MPS),
     heading: isTold(reading.heading) || metres < COURSE_FROM_M ? fix.heading : bearingBetween(from.lat, from.lng, fix.lat, fix.lng),
   };
+}
+
+/** The last good place, which may be an hour old, until a weaker reading shows that the driver is there no more. */
+export function surestPlace<T extends LatLng>(fix: T | undefined, newest: (T & { accuracy: number }) | undefined): T | undefined {
+  if (!fix || !newest) return fix ?? newest;
+  return distanceBetween(fix.lat, fix.lng, newest.lat, newest.lng) > newest.accuracy ? newest : fix;
 }
 
 const isTold = (value: number | null | undefined) => value !== null && Number.isFinite(Number(value));

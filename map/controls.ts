@@ -3,6 +3,7 @@ import { byId } from '../browser/dom.ts';
 import { emergencyCall } from '../browser/emergency-call.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { leaveFor } from '../browser/leave-page.ts';
+import { driverPlace } from '../browser/weak-signal.ts';
 import { recenter } from './follow-camera.ts';
 
 async function open(name: string, address: string): Promise<void> {
@@ -35,7 +36,7 @@ export function installControls(): void {
   onClick('ktCenterBtn', recenter);
   onClick('ktSosBtn', (event) => {
     event.preventDefault();
-    const { address, number } = emergencyCall(kt2().gpsPosition);
+    const { address, number } = emergencyCall(driverPlace());
     if (confirm(`Call ${number}?`)) location.href = address;
   });
 }

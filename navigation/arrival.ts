@@ -40,7 +40,10 @@ function watchDriver(): void {
   let stood = 0;
   clearInterval(watching);
   watching = setInterval(() => {
-    const isStanding = isSilent() || (kt2().currentSpeedMph ?? 0) < STANDING_MPH;
+    const { currentSpeedMph = 0, gpsPosition, newestReading } = kt2();
+    // In a garage the last speed told may be that of the way in.
+    const isUntold = newestReading?.speed === null && newestReading.ts !== gpsPosition?.ts;
+    const isStanding = isSilent() || isUntold || currentSpeedMph < STANDING_MPH;
     stood = isStanding ? stood + 1 : 0;
     if (stood >= PARKED_S) leavePlace();
   }, 1000);

@@ -1,7 +1,7 @@
 import { kt2 } from '../browser/kt2.ts';
 import { isUnanswered } from '../browser/requests.ts';
 import { storedRoute } from '../browser/records/route-store.ts';
-import { guessedPlace, latestPlace } from '../browser/weak-signal.ts';
+import { driverPlace, guessedPlace, latestPlace } from '../browser/weak-signal.ts';
 import { distanceBetween, hasPosition, isPosition, type LatLng, pointAt } from '../lib/geo.ts';
 import { type AnyFix, mphOf, SHARP_M } from '../lib/gps-fix.ts';
 import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/route/reroute-controller.ts';
@@ -84,6 +84,9 @@ export function installReroute(isVoiceOn = () => true): void {
     refreshDebugLine();
   };
 
+  /** What was true of the route before says nothing of another one. */
+  const forgetLoss = () => void Object.assign(state, { isWithoutRoute: false, hasNoConnection: false, isPast: false });
+
   const controller: RerouteController = {
     onGps(fix) {
       const now = Date.now();
@@ -92,7 +95,7 @@ export function installReroute(isVoiceOn = () => true): void {
       const route = followedRoute();
       if (!route?.active || !positionsOf(route.routeGeometry).length) {
         setStatus('ON_ROUTE', 0);
-        state.isPast = false;
+        forgetLoss();
         return;
       }
       if (!hasPosition(fix)) return;
@@ -109,7 +112,7 @@ export function installReroute(isVoiceOn = () => true): void {
       setStatus(status, metres);
       if (status === 'ON_ROUTE' || status === 'MINOR_DEVIATION') {
         updatedAt = null;
-        state.isWithoutRoute = false;
+        state.isWithoutRoute = state.hasNoConnection = false;
       } else if (fetching && now - lastAttemptAt > LONG_MS) {
         state.isWithoutRoute = true;
       }
@@ -148,7 +151,8 @@ export function installReroute(isVoiceOn = () => true): void {
         quietly(() => kt2().mapDrawRoute?.(newRoute.geometry));
         quietly(() => kt2().hudUpdate?.());
         quietly(() => kt2().navCam?.setRouteMode?.());
-        Object.assign(state, { status: 'ON_ROUTE', distanceToRouteM: 0, offRouteSince: null, majorSince: null, isWithoutRoute: false, isPast: false });
+        Object.assign(state, { status: 'ON_ROUTE', distanceToRouteM: 0, offRouteSince: null, majorSince: null });
+        forgetLoss();
         updatedAt = fix;
         // Who has only just started is being told of the route anyway.
         if (!isAtStart && isVoiceOn()) kt2().voiceSpeak?.('Route updated.');
@@ -180,15 +184,17 @@ export function installReroute(isVoiceOn = () => true): void {
    * A route planned from a place further back is replaced by one of its kind that begins just ahead of the driver. A loop
    * stays, and so does a route that the driver was on already.
    */
-  const rerouteSoon = () =>
+  const rerouteSoon = () => {
+    forgetLoss();
     setTimeout(() => {
       const fix = kt2().gpsPosition;
       const route = followedRoute();
       // Whoever stands is where the route was planned from.
-      if (fix && fix.speed >= MOVING_MPH && route?.active && !route.isResumed && route.destination && !kt2().odIsRunning?.()) {
+      if (fix && fix === driverPlace() && fix.speed >= MOVING_MPH && route?.active && !route.isResumed && route.destination && !kt2().odIsRunning?.()) {
         void controller.silentRerouteFromGps(fix, AT_START, 999);
       }
     }, AFTER_START_MS);
+  };
 
   kt2().rerouteState = state;
   kt2().rerouteController = controller;

@@ -43,8 +43,13 @@ export function placeOf(fix: TimedFix | null | undefined): ReportPlace {
   return { lat: fix?.lat || null, lng: fix?.lng || null, heading: fix?.heading || null, speedMph: (fix && mphOf(fix)) ?? null };
 }
 
-/** Both feeds' latest readings: the map's own drops weak ones, which are better than none here. */
-const latest = (): Array<TimedFix | null | undefined> => [kt2().gpsPosition, (window as { KT_LATEST_GPS?: TimedFix }).KT_LATEST_GPS];
+/** Also the latest weak readings, which the map drops: here they are better than none. */
+const latest = (): Array<TimedFix | null | undefined> => [kt2().gpsPosition, weakReading(), (window as { KT_LATEST_GPS?: TimedFix }).KT_LATEST_GPS];
+
+function weakReading(): TimedFix | undefined {
+  const { newestReading } = kt2();
+  return newestReading && { ...newestReading, speed: newestReading.speed ?? Number.NaN };
+}
 
 /** Notes where the driver is now. With a weak signal, one of the next readings may tell it better. */
 export function notePlace(moment = Date.now()): () => ReportPlace {

@@ -1,6 +1,7 @@
 import { byId } from '../../browser/dom.ts';
 import { silenceSpeech } from '../../browser/speech.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { clockTime } from '../../lib/figures.ts';
 import { drive } from '../state/drive.ts';
 import { endDrive, onDriveChange } from './drive-control.ts';
 import { onNavPass } from './nav-tick.ts';
@@ -10,7 +11,7 @@ import { distanceText } from './wording.ts';
 const write = (id: string, text: string) => void (byId(id)!.textContent = text);
 
 /** Nobody doubts which half of the day it is. */
-const clock = (at: number) => new Date(at).toLocaleTimeString('en-US', { hour: 'numeric', minute: '2-digit' }).replace(/\s?[AP]M$/, '');
+const clock = (at: number) => clockTime(at, 'numeric').replace(/\s?[AP]M$/, '');
 
 function update(): void {
   const { metres, seconds } = wayLeft();

@@ -1,4 +1,5 @@
 import { isConnected } from '../../browser/leave-page.ts';
+import { driverPlace } from '../../browser/weak-signal.ts';
 import { app, type Destination, type Feature, page } from '../app.ts';
 import { show, toast } from '../shown.ts';
 import { dropWaiting, speak } from '../voice.ts';
@@ -23,7 +24,7 @@ interface Outcome {
 export async function eyeNavigateTo(destination?: string): Promise<Outcome> {
   if (!destination || destination.trim().length < 2) return failed('empty destination');
   const text = writtenAddress(destination);
-  if (!app().gpsPosition?.lat) {
+  if (!driverPlace()?.lat) {
     tell('Waiting for GPS. Try again in a moment.');
     toast('GPS not ready — try again');
     return failed('no gps');
@@ -100,7 +101,7 @@ async function savedNamed(text: string): Promise<Destination | null | undefined>
 }
 
 const features = async (query: string) => {
-  const { lat, lng } = app().gpsPosition ?? {};
+  const { lat, lng } = driverPlace() ?? {};
   return (await page().ktSearchGeocode!(query, lat, lng)).features;
 };
 

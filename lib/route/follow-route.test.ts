@@ -160,6 +160,15 @@ test.each([
   expect(progress).toMatchObject({ stepIndex: 0, weakSignal: null });
 });
 
+test('a driver whom no reading shows stays where the page was closed, and is never surely at the destination', () => {
+  const reopened = { ...atStart(), lastTick: 0, stepIndex: 1, _lastRouteProgressM: 300, _lastProjTickAt: 0 };
+  const now = 1e12;
+  let { progress } = follow(route, reopened, null, now);
+  expect(progress).toMatchObject({ stepIndex: 1, distanceToManeuverM: expect.closeTo(300, -1) });
+  for (let second = 1; second < 1800; second += 1) ({ progress } = follow(route, progress, null, now + second * 1000));
+  expect(progress).toMatchObject({ distanceToManeuverM: Infinity, weakSignal: { isNextUnsure: true } });
+});
+
 test('a step without a place is passed over', () => {
   const steps = [route.steps[0]!, { name: 'Somewhere' }, ...route.steps.slice(1)];
   const along = maneuversAlong(steps, route.line);

@@ -4,7 +4,7 @@ import { MPH_PER_MPS } from '../units.ts';
 import { isAtDestination, isNextDoor, type RouteEnd } from './arrival.ts';
 import type { NavRecord } from './followed-route.ts';
 import { type Expected, type Place, placeOn } from './route-place.ts';
-import { pointAlong } from './route-progress.ts';
+import { lengthOf, pointAlong } from './route-progress.ts';
 import { isNameChange, maneuverType, type RouteStep } from './route-step.ts';
 import { around, goOn, type Whereabouts } from './whereabouts.ts';
 
@@ -111,10 +111,12 @@ function followWeak(route: FollowedRoute, before: Progress, reading: Position | 
   progress._secsSinceTurn = secondsSinceTurn(progress, now);
 
   const metres = metresToManeuver(route, progress.stepIndex, likeliest, null);
-  const isSure = (to - from) / 2 <= Math.max(SURE_M, SURE_SHARE * metres);
+  // Whoever isn't seen for long is at the end of the line by all that is known, and may as well have parked on the way.
+  const isUnseen = to >= lengthOf(route.line) && now - found.seenAt > FORGOTTEN_S * 1000;
+  const isSure = !isUnseen && (to - from) / 2 <= Math.max(SURE_M, SURE_SHARE * metres);
   progress.distanceToManeuverM = isSure ? metres : Number.POSITIVE_INFINITY;
   const atLeastM = isSure ? null : metresToManeuver(route, progress.stepIndex, to, null);
-  const isNextUnsure = !isSure && found.reached < lastTurnBefore(route, progress.stepIndex) + PAST_M;
+  const isNextUnsure = isUnseen || (!isSure && found.reached < lastTurnBefore(route, progress.stepIndex) + PAST_M);
   progress.weakSignal = isSure && (reading?.accuracy ?? 0) <= WEAK_M ? null : { atLeastM, isNextUnsure };
 
   // Nobody arrives unseen, or while the readings don't fit, and who still drives only once they must be there.
@@ -132,7 +134,8 @@ function followWeak(route: FollowedRoute, before: Progress, reading: Position | 
 function whereSeen({ line }: FollowedRoute, { _lastRouteProgressM, _lastProjTickAt, speedMph }: Progress, reading: Position | null, now: number): Whereabouts {
   const at = _lastProjTickAt ?? now;
   const accuracy = reading?.accuracy ?? SHARP_M;
-  if (reading && (_lastRouteProgressM === null || now - at > FORGOTTEN_S * 1000)) {
+  const isForgotten = now - at > FORGOTTEN_S * 1000;
+  if (reading && (_lastRouteProgressM === null || isForgotten)) {
     const place = placeOn(line, reading, courseOf(reading), null);
     const [lng, lat] = line.points[0]!;
     const fromStart = distanceBetween(lat, lng, reading.lat, reading.lng);
@@ -143,7 +146,9 @@ function whereSeen({ line }: FollowedRoute, { _lastRouteProgressM, _lastProjTick
     }
     if (place && fromStart > 3 * accuracy) return around(place.along, 2 * accuracy, reading.speed ?? speedMph, now);
   }
-  return _lastRouteProgressM === null ? around(0, accuracy, SETTING_OUT_MPH, now) : around(_lastRouteProgressM, SHARP_M / 2, speedMph, at);
+  if (_lastRouteProgressM === null) return around(0, accuracy, SETTING_OUT_MPH, now);
+  // Nobody has driven all the time for which the page was closed or put away.
+  return around(_lastRouteProgressM, SHARP_M / 2, speedMph, isForgotten ? now : at);
 }
 
 /** Deep in a garage a phone tells next to nothing of its place, and often no speed. */

@@ -1,6 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { distanceBetween, hasPosition, type LatLng } from '../../lib/geo.ts';
-import type { GpsFix } from '../../lib/gps-fix.ts';
+import type { GpsFix, PhoneReading } from '../../lib/gps-fix.ts';
 import { comeBy, type PlacesAhead, withMetres } from '../../lib/route/places-ahead.ts';
 import type { LoopRoute } from './loops.ts';
 
@@ -21,6 +21,8 @@ interface Loop extends PlacesAhead {
   departed: number;
 }
 
+type Seen = GpsFix | PhoneReading;
+
 /** As long as it takes to read, while the voice says the same. */
 const SUMMARY_MS = 5000;
 
@@ -34,7 +36,7 @@ const progress = (): number => {
   return distance > 0 ? 1 - remainingDistance / distance : 0;
 };
 
-function watchLoopProgress(fix: GpsFix): void {
+function watchLoopProgress(fix: Seen): void {
   if (!loop || loop.state === 'completed' || !hasPosition(fix)) return;
   loop.departed = Math.max(loop.departed, distanceBetween(fix.lat, fix.lng, loop.start.lat, loop.start.lng));
   if (loop.state === 'pending_start' && loop.departed >= DEPART_THRESHOLD_M) {
@@ -75,7 +77,7 @@ function legEnds(): number[] {
 
 const odPlaces = () => (loop ? withMetres(loop, legEnds()) : []);
 
-function watchPlaces(running: Loop, fix: GpsFix): void {
+function watchPlaces(running: Loop, fix: Seen): void {
   const { traveledDistance = 0 } = kt2().routeGet?.() ?? {};
   if (!comeBy(running, legEnds(), traveledDistance, fix)) void kt2().rerouteController?.silentRerouteFromGps(fix, 'OFF_ROUTE', 0);
 }
@@ -143,6 +145,8 @@ export function installLoopDrive(): void {
     odGoOn: (start: LatLng, places: LatLng[]) => begin(start, places, 'started'),
   });
   window.addEventListener('kt:gps', ({ detail }) => watchLoopProgress(detail as GpsFix));
+  // With a weak signal all the way the loop would never end.
+  window.addEventListener('kt:gps:weak', ({ detail }) => watchLoopProgress(detail));
   // Whoever drives off to another place has given the loop up.
   shared.on?.('route:started', () => {
     const to = shared.routeGetDestination?.();

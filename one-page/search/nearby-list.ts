@@ -1,5 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { kt2 } from '../../browser/kt2.ts';
+import { driverPlace } from '../../browser/weak-signal.ts';
 import { distanceBetween, EARTH_RADIUS_MILES, isPosition, type LatLng } from '../../lib/geo.ts';
 import { emptyText } from '../../ui/empty-text.ts';
 import type { GivenPlace } from './place.ts';
@@ -56,7 +56,7 @@ export async function renderNearby(): Promise<void> {
   const mine = latest;
   if (!list) return;
   const show = (content: TemplateResult) => render(content, list);
-  const { lat, lng } = kt2().gpsPosition ?? {};
+  const { lat, lng } = driverPlace() ?? {};
   if (!lat || !lng) {
     show(emptyText('Waiting for GPS…'));
     return;

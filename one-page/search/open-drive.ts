@@ -2,6 +2,7 @@ import './open-drive.css';
 import './route-sheet.css';
 import { html, nothing, render } from 'lit-html';
 import { kt2 } from '../../browser/kt2.ts';
+import { driverPlace } from '../../browser/weak-signal.ts';
 import { CATEGORIES, type Category, type Duration, DURATIONS, generateLoops, type LoopRoute } from './loops.ts';
 
 /* Differs from the Open Drive page: the drive is a loop, chosen among three, and starts on the same page. */
@@ -120,9 +121,9 @@ function choose(change: Partial<typeof choice>): void {
 }
 
 async function odGenerateRoutes(): Promise<void> {
-  const { gpsPosition, hudShowToast } = kt2();
-  if (!gpsPosition?.lat) {
-    hudShowToast?.('Waiting for GPS...');
+  const { lat, lng } = driverPlace() ?? {};
+  if (!lat || !lng) {
+    kt2().hudShowToast?.('Waiting for GPS...');
     return;
   }
   asked += 1;
@@ -130,7 +131,6 @@ async function odGenerateRoutes(): Promise<void> {
   Object.assign(found, { loops: [], isSearching: true, marked: -1 });
   renderScreen();
   document.querySelector('#od-loading')?.scrollIntoView({ block: 'nearest' });
-  const { lat, lng } = gpsPosition;
   const loops = await generateLoops({ lat, lng }, choice.category, choice.duration);
   if (mine !== asked) return;
   Object.assign(found, { loops, isSearching: false });

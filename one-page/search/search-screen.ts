@@ -4,6 +4,7 @@ import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { askJson, inWords } from '../../browser/requests.ts';
+import { driverPlace } from '../../browser/weak-signal.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { emptyReason, emptyText } from '../../ui/empty-text.ts';
 import type { Destination } from '../navigation/route-state.ts';
@@ -39,7 +40,7 @@ const input = () => document.querySelector<HTMLInputElement>('[data-search-input
 const resultsList = () => byId('search-results-list') ?? document.querySelector<HTMLElement>('.kt-search-results[data-results="recent"]');
 const fixedRow = (type: Fixed) => document.querySelector<HTMLElement>(`[data-place="${type}"]`);
 const driverAt = () => {
-  const { lat, lng } = kt2().gpsPosition ?? {};
+  const { lat, lng } = driverPlace() ?? {};
   return lat && lng ? { lat, lng } : null;
 };
 

@@ -1,5 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { inWords } from '../../browser/requests.ts';
+import { driverPlace } from '../../browser/weak-signal.ts';
 import { isPosition, type LatLng } from '../../lib/geo.ts';
 import type { AdaptedRoute } from '../../lib/route/directions.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
@@ -38,9 +39,9 @@ function onlyOnce(routes: AdaptedRoute[]): AdaptedRoute[] {
 }
 
 async function fetchRoutes(to: LatLng): Promise<AdaptedRoute[]> {
-  const { lat, lng, heading, speed = 0 } = kt2().gpsPosition ?? {};
+  const { lat, lng, heading, speed } = driverPlace() ?? {};
   if (!isPosition([lng, lat]) || (!lat && !lng)) throw new Error('GPS not ready — wait for position lock');
-  const { routes } = await window.ktFetchRoute!(lat!, lng!, to.lat, to.lng, speed >= MOVING_MPH ? { heading } : undefined);
+  const { routes } = await window.ktFetchRoute!(lat!, lng!, to.lat, to.lng, (speed ?? 0) >= MOVING_MPH ? { heading } : undefined);
   if (!routes?.length) throw new Error('No routes returned');
   return onlyOnce(routes);
 }

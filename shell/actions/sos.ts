@@ -2,6 +2,7 @@ import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { emergencyCall } from '../../browser/emergency-call.ts';
 import { askJson } from '../../browser/requests.ts';
+import { driverPlace } from '../../browser/weak-signal.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { app, notify, speakUrgently } from './app.ts';
 import './sos.css';
@@ -26,11 +27,15 @@ function addOverlay(id: string, content: unknown, onDismiss: () => void): HTMLEl
 function countDown(): Promise<boolean> {
   return new Promise((resolve) => {
     let left = COUNT_FROM;
-    let isCancelled = false;
-    const cancel = () => {
-      isCancelled = true;
+    const end = () => {
+      clearInterval(counting);
       overlay.remove();
+    };
+    const cancel = () => {
+      end();
       notify('SOS cancelled.');
+      // Whoever cancels by mistake calls again at once.
+      resolve(false);
     };
     const overlay = addOverlay(
       'kt-sos-countdown',
@@ -46,10 +51,9 @@ function countDown(): Promise<boolean> {
         const count = byId(id);
         if (count) count.textContent = String(left);
       }
-      if (left > 0 && !isCancelled) return;
-      clearInterval(counting);
-      overlay.remove();
-      resolve(!isCancelled);
+      if (left > 0) return;
+      end();
+      resolve(true);
     }, 1000);
   });
 }
@@ -67,7 +71,7 @@ async function sendAlert(fix: LatLng | undefined): Promise<boolean> {
 
 /** Whoever asked for help and gets none must know it, and have the next best thing at hand. */
 function tellFailure(): void {
-  const { address, number, spoken } = emergencyCall(app().gpsPosition);
+  const { address, number, spoken } = emergencyCall(driverPlace());
   const close = () => overlay.remove();
   const overlay = addOverlay(
     FAILED,
@@ -82,7 +86,7 @@ function tellFailure(): void {
 
 async function alertAfterCountdown(): Promise<void> {
   byId(FAILED)?.remove();
-  const fix = app().gpsPosition;
+  const fix = driverPlace();
   if (!(await countDown())) return;
   notify('🆘 Sending SOS alert…');
   const isSent = await sendAlert(fix);

@@ -3,6 +3,7 @@ import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { shellMap } from '../../browser/shell-map.ts';
+import { driverPlace } from '../../browser/weak-signal.ts';
 import { app, notify, type TransportMode } from './app.ts';
 import { isPathHidden } from './path-layers.ts';
 
@@ -25,7 +26,8 @@ const wordsFor = (mode: string): Words | undefined => (Object.hasOwn(WORDS, mode
 
 /** The route service knows no travel mode, but where the driver stands may have changed. */
 async function recalculate(words: Words | undefined): Promise<void> {
-  const { gpsPosition: fix, routeGet, routeFetchDirections } = app();
+  const { routeGet, routeFetchDirections } = app();
+  const fix = driverPlace();
   // The way to the end of a loop is no loop.
   if (kt2().odIsRunning?.()) return;
   const route = routeGet?.();

@@ -15,8 +15,9 @@ test('a call for help can be cancelled, and is sent once however often it is mad
   expect(await app.page.textContent('#kt-sos-count')).toBe('3');
   await app.page.getByRole('alertdialog', { name: 'EMERGENCY ALERT' }).locator('#kt-sos-cancel:focus').tap();
   expect(await shows(app, '#kt-sos-countdown')).toBe(false);
-  await app.pass(2);
+  // It was cancelled by mistake.
   await call(app);
+  expect(await shows(app, '#kt-sos-countdown')).toBe(true);
   await app.page.keyboard.press('Escape');
   expect(await shows(app, '#kt-sos-countdown')).toBe(false);
   await app.pass(20);

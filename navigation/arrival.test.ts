@@ -1,0 +1,22 @@
+import { expect, test, vi } from 'vitest';
+import { emptyNav } from '../lib/route/nav-record.ts';
+import { arrive } from './arrival.ts';
+
+test.each([
+  ['goes once the phone tells no speed any more, as in a garage', null, false],
+  ['stays for who still looks for a parking lot', 8, true],
+])('the place that the driver has come to %s', (_, speed, stays) => {
+  const now = 1e12;
+  vi.useFakeTimers({ now });
+  const KT2: Record<string, unknown> = { currentSpeedMph: 8, gpsPosition: { ts: now } };
+  vi.stubGlobal('window', { KT2 });
+  vi.stubGlobal('localStorage', { removeItem: () => {} });
+  vi.stubGlobal('sessionStorage', { removeItem: () => {} });
+  vi.stubGlobal('document', { getElementById: () => null });
+  arrive(emptyNav(), () => {});
+  for (let second = 1; second < 20; second += 1) {
+    KT2['newestReading'] = { speed, ts: now + second * 1000 };
+    vi.advanceTimersByTime(1000);
+  }
+  expect(KT2['hasArrived']).toBe(stays);
+});

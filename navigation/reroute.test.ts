@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest';
+import { pointAt } from '../lib/geo.ts';
+import { installReroute } from './reroute.ts';
+
+const START = { lat: 42, lng: -71 };
+const END = pointAt(START.lat, START.lng, 90, 2000);
+
+test('a driver who lost one route in a dead spot is on the next one from its start', async () => {
+  vi.useFakeTimers({ now: 1e12 });
+  for (const kind of ['log', 'warn'] as const) vi.spyOn(console, kind).mockImplementation(() => {});
+  const route = { active: true, destination: END, routeSteps: [], currentStepIndex: 0, routeGeometry: [[START.lng, START.lat], [END.lng, END.lat]] };
+  const heard: Record<string, () => void> = {};
+  const shared = { routeGet: () => route, on: (event: string, listener: () => void) => (heard[event] = listener) };
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { KT2: shared, ktFetchRoute: () => Promise.reject(new TypeError('Failed to fetch')) }));
+  vi.stubGlobal('location', { search: '' });
+  vi.stubGlobal('document', { body: { classList: { add: () => {} } } });
+  installReroute();
+  const { rerouteController, rerouteState } = window.KT2!;
+  const lose = async () => {
+    for (let second = 0; second < 4; second += 1) {
+      rerouteController!.onGps({ ...pointAt(START.lat, START.lng, 0, 100 + 13 * second), speed: 30, heading: 1, accuracy: 5 });
+      await vi.advanceTimersByTimeAsync(1000);
+    }
+    expect(rerouteState).toMatchObject({ isWithoutRoute: true, hasNoConnection: true });
+  };
+  const found = { isWithoutRoute: false, hasNoConnection: false };
+
+  await lose();
+  heard['route:started']!();
+  expect(rerouteState).toMatchObject(found);
+
+  await lose();
+  rerouteController!.onGps({ ...START, speed: 30, heading: 90, accuracy: 5 });
+  expect(rerouteState).toMatchObject(found);
+
+  await lose();
+  route.active = false;
+  rerouteController!.onGps({ ...START, speed: 0, heading: 90, accuracy: 5 });
+  expect(rerouteState).toMatchObject(found);
+});
