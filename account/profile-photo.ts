@@ -1,5 +1,5 @@
 import { byId } from '../browser/dom.ts';
-import { readPhoto } from '../browser/photo-file.ts';
+import { readPhoto } from '../browser/media/photo-file.ts';
 import { sharePhoto } from '../browser/records/shared-photo.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { PHOTO_KEY } from '../lib/driver-profile.ts';

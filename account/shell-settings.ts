@@ -2,7 +2,7 @@ import type { Map as MapInstance } from 'maplibre-gl';
 import { kt2 } from '../browser/kt2.ts';
 import { whenReady } from '../browser/ready.ts';
 import { readNightMode, readShellSettings, type ShellSettings, writeShellSettings } from '../browser/records/shell-settings.ts';
-import { shellMap } from '../browser/shell-map.ts';
+import { shellMap } from '../browser/map/shell-map.ts';
 
 interface Members {
   realSettingSet?: (key: string, value: unknown) => void;

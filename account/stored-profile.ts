@@ -1,7 +1,7 @@
 import { render } from 'lit-html';
 import { freshAddress } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
-import { readPhoto } from '../browser/photo-file.ts';
+import { readPhoto } from '../browser/media/photo-file.ts';
 import type { ListEntry, ShellProfile } from '../lib/shell-records.ts';
 import { paintSwitch } from '../ui/switch.ts';
 import { goalCards } from './goal-cards.ts';

@@ -1,6 +1,6 @@
 import { hazardInWords, kindOf, ranked } from '../lib/hazards/kinds.ts';
 import { REPORTED } from '../lib/hazards/table.ts';
-import { farPlace, isQuestion, NEEDS_HELP } from '../lib/spoken-meaning.ts';
+import { farPlace, isQuestion, NEEDS_HELP } from '../lib/speech/spoken-meaning.ts';
 
 /** What is known when a driver asks something. */
 export interface Facts {

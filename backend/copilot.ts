@@ -2,7 +2,7 @@ import type { Express } from 'express';
 import { completeChat } from '../gateway/chat-completion.ts';
 import { readSettings } from '../gateway/settings.ts';
 import type { LatLng } from '../lib/geo.ts';
-import { farPlace } from '../lib/spoken-meaning.ts';
+import { farPlace } from '../lib/speech/spoken-meaning.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
 import { openRealtimeSession, REALTIME_MODEL } from './realtime-session.ts';
 import { answerFrom, CANNOT, type Facts, remarkOn } from './copilot-answers.ts';

@@ -1,7 +1,7 @@
 import { byId } from '../browser/dom.ts';
 import { canListen, listen, type Listener } from '../browser/recognition.ts';
 import { holdLines, saidLately } from '../browser/speech.ts';
-import { whoSpoke } from '../lib/echo.ts';
+import { whoSpoke } from '../lib/speech/echo.ts';
 import { app, page } from './app.ts';
 import { show, unshow } from './shown.ts';
 import { askInWriting } from './typed-question.ts';

@@ -2,7 +2,7 @@ import { app } from './app.ts';
 import { listenForAnswer } from './microphone.ts';
 import { show } from './shown.ts';
 import { speak } from './voice.ts';
-import { withoutWakeWords } from '../lib/wake-words.ts';
+import { withoutWakeWords } from '../lib/speech/wake-words.ts';
 
 const OPEN_MS = 20_000;
 const YES = /^(?:(?:yes|yeah|yep|yup|sure|okay|ok|right|absolutely|of course|go ahead|do it|do that|sounds good|thanks|thank you)\b\s*)+$/;

@@ -1,6 +1,6 @@
 import type { StyleSpecification } from 'maplibre-gl';
 import { outside } from '../browser/addresses.ts';
-import { freeMapStyle } from '../browser/map-light.ts';
+import { freeMapStyle } from '../browser/map/map-light.ts';
 
 export const BASE_MAPS = [
   { kind: 'free', menuText: 'Free Map', buttonText: 'Free Map', vendorStyle: null },

@@ -1,4 +1,4 @@
-import { hasCameraCapture, isLive, openRearCamera } from '../browser/camera.ts';
+import { hasCameraCapture, isLive, openRearCamera } from '../browser/media/camera.ts';
 import { byId } from '../browser/dom.ts';
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';

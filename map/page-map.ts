@@ -1,5 +1,5 @@
 import { byId } from '../browser/dom.ts';
-import { createMap, loadMapLibrary, type MapLibrary } from '../browser/map-library.ts';
+import { createMap, loadMapLibrary, type MapLibrary } from '../browser/map/map-library.ts';
 import type { LngLat } from '../lib/geo.ts';
 import { keepInPlace, PITCH } from './follow-camera.ts';
 import { addMarker } from './marker.ts';

@@ -1,4 +1,4 @@
-import { removeAudio, savedAudioIds } from '../browser/audio-files.ts';
+import { removeAudio, savedAudioIds } from '../browser/media/audio-files.ts';
 import { musicLibrary, musicPlaylists, recentSongs } from '../browser/records/music-lists.ts';
 import { player } from './player.ts';
 

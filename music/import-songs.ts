@@ -1,4 +1,4 @@
-import { keepStorage, removeAudio, saveAudioToIDB } from '../browser/audio-files.ts';
+import { keepStorage, removeAudio, saveAudioToIDB } from '../browser/media/audio-files.ts';
 import { byId } from '../browser/dom.ts';
 import { musicLibrary } from '../browser/records/music-lists.ts';
 import { importedTrack, withImported } from '../lib/music.ts';

@@ -1,4 +1,4 @@
-import { loadAudioFromIDB } from '../browser/audio-files.ts';
+import { loadAudioFromIDB } from '../browser/media/audio-files.ts';
 import { byId } from '../browser/dom.ts';
 import { musicLibrary, recentSongs } from '../browser/records/music-lists.ts';
 import { isLocal, type Track, withRecent } from '../lib/music.ts';

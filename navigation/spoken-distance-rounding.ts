@@ -1,5 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
-import { cleanSpokenDistance, feetPhrase } from '../lib/spoken-distance.ts';
+import { cleanSpokenDistance, feetPhrase } from '../lib/speech/spoken-distance.ts';
 
 /** Speech functions that later modules put in place or replace are caught by installing again. */
 const AGAIN_AFTER_MS = [1000, 3000, 7000];

@@ -3,7 +3,7 @@ import { type GuidanceTick, type Milestone, PHASE } from '../lib/route/guidance-
 import { followerInstruction, ownWords } from '../lib/route/maneuver-wording.ts';
 import { followsAtOnce, NOW_M } from '../lib/route/phase-wording.ts';
 import { isNameChange, isRoundabout, isRoundaboutExit, isStraightOn, maneuverType, type RouteStep } from '../lib/route/route-step.ts';
-import { distanceWords } from '../lib/spoken-distance.ts';
+import { distanceWords } from '../lib/speech/spoken-distance.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 
 /** A maneuver is announced three times at the most: from afar, when it is near, and when it is due. At the corner comes a last word. */

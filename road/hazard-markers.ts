@@ -1,4 +1,4 @@
-import { loadMapLibrary } from '../browser/map-library.ts';
+import { loadMapLibrary } from '../browser/map/map-library.ts';
 import { askJson } from '../browser/requests.ts';
 import type { LngLat } from '../lib/geo.ts';
 import { byName } from '../lib/hazards/kinds.ts';

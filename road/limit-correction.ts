@@ -4,7 +4,7 @@ import { kt2 } from '../browser/kt2.ts';
 import { markPage } from '../browser/page-marks.ts';
 import { whenReady } from '../browser/ready.ts';
 import { correctSpeedLimit } from '../browser/records/limit-corrections.ts';
-import { frameAsJpeg } from '../browser/still.ts';
+import { frameAsJpeg } from '../browser/media/still.ts';
 import './limit-correction.css';
 
 const PRESETS = [15, 20, 25, 30, 35, 40, 45, 50, 55, 60, 65, 70];

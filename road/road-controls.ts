@@ -1,7 +1,7 @@
 import type { Marker } from 'maplibre-gl';
 import { outside } from '../browser/addresses.ts';
 import { kt2 } from '../browser/kt2.ts';
-import { loadMapLibrary } from '../browser/map-library.ts';
+import { loadMapLibrary } from '../browser/map/map-library.ts';
 import { pace } from '../browser/paced-read.ts';
 import { markPage } from '../browser/page-marks.ts';
 import { say } from '../browser/page-voice.ts';

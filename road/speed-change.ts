@@ -1,5 +1,5 @@
 import type { RouteStep } from '../lib/route/route-step.ts';
-import { distanceWords } from '../lib/spoken-distance.ts';
+import { distanceWords } from '../lib/speech/spoken-distance.ts';
 import { FEET_PER_METRE, METRES_PER_MILE, MPH_PER_MPS } from '../lib/units.ts';
 
 const SMALLEST_CHANGE_MPH = 5;

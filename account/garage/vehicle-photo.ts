@@ -1,5 +1,5 @@
 import { byId } from '../../browser/dom.ts';
-import { readPhoto } from '../../browser/photo-file.ts';
+import { readPhoto } from '../../browser/media/photo-file.ts';
 import { openSheet } from '../../ui/sheet.ts';
 import type { GarageVehicle } from './vehicle.ts';
 

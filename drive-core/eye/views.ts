@@ -1,5 +1,5 @@
 import { byId } from '../../browser/dom.ts';
-import { isLive } from '../../browser/camera.ts';
+import { isLive } from '../../browser/media/camera.ts';
 
 /** The page shows the map, or the road as the camera sees it. */
 export type DriveView = 'eye' | 'map';

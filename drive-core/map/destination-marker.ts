@@ -1,5 +1,5 @@
 import { hasPosition, type LatLng } from '../../lib/geo.ts';
-import { loadMapLibrary } from '../../browser/map-library.ts';
+import { loadMapLibrary } from '../../browser/map/map-library.ts';
 import { drive } from '../state/drive.ts';
 import type { MapEngine } from './engine-state.ts';
 

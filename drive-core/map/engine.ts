@@ -2,7 +2,7 @@ import type { EaseToOptions, Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../../browser/dom.ts';
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { createMap, loadMapLibrary, type MapLibrary } from '../../browser/map-library.ts';
+import { createMap, loadMapLibrary, type MapLibrary } from '../../browser/map/map-library.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { guessedPlace } from '../../browser/weak-signal.ts';
 import type { LngLat } from '../../lib/geo.ts';

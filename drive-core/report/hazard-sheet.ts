@@ -5,7 +5,7 @@ import { whenReady } from '../../browser/ready.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
 import { newReportId, rememberReport } from '../../browser/records/known-reports.ts';
 import { bestFix, placeOf, type ReportPlace, type TimedFix } from '../../browser/records/seen-place.ts';
-import { postReport } from '../../browser/uploads.ts';
+import { postReport } from '../../browser/media/uploads.ts';
 import { HAZARD_REGISTRY, type HazardEntry } from '../../lib/hazards/kinds.ts';
 import { KNOWN_HAZARD } from '../../lib/known-hazard.ts';
 import { openSheet } from '../../ui/sheet.ts';

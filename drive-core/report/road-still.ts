@@ -1,6 +1,6 @@
 import { byId } from '../../browser/dom.ts';
-import { isLive, openRearCamera } from '../../browser/camera.ts';
-import { frameAsJpeg } from '../../browser/still.ts';
+import { isLive, openRearCamera } from '../../browser/media/camera.ts';
+import { frameAsJpeg } from '../../browser/media/still.ts';
 
 const QUALITY = 0.8;
 /** Cameras need a moment to find the light. */

@@ -1,4 +1,4 @@
-import { isLive } from '../../browser/camera.ts';
+import { isLive } from '../../browser/media/camera.ts';
 import { byId } from '../../browser/dom.ts';
 import { cameraPicture } from '../camera/manager.ts';
 import { note } from '../state/diagnostics.ts';

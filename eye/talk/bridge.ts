@@ -1,7 +1,7 @@
 import { app } from '../app.ts';
 import { answerQuestion } from '../question.ts';
 import { asOneRequest } from '../request.ts';
-import { withoutWakeWords } from '../../lib/wake-words.ts';
+import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 
 const CORE_FIRST =
   /\b(?:what can you do|capabilities|eye status|where are we|where am i|current location|what road|what do you see|scan ahead|scan the road|remember this|throw that away|forget this|save to memory)\b/;

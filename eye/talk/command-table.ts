@@ -1,6 +1,6 @@
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
-import { farPlace, hasNoReport, isQuestion } from '../../lib/spoken-meaning.ts';
+import { farPlace, hasNoReport, isQuestion } from '../../lib/speech/spoken-meaning.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
 import { app } from '../app.ts';

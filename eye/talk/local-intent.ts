@@ -1,4 +1,4 @@
-import { hasNoReport } from '../../lib/spoken-meaning.ts';
+import { hasNoReport } from '../../lib/speech/spoken-meaning.ts';
 
 interface LocalIntent {
   intent: string;

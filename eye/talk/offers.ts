@@ -1,5 +1,5 @@
 import { latestPlace } from '../../browser/weak-signal.ts';
-import { hasNoReport, isQuestion } from '../../lib/spoken-meaning.ts';
+import { hasNoReport, isQuestion } from '../../lib/speech/spoken-meaning.ts';
 import { app } from '../app.ts';
 import type { Share } from '../request.ts';
 import { show } from '../shown.ts';

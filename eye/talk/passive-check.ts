@@ -1,4 +1,4 @@
-import { hasNoReport } from '../../lib/spoken-meaning.ts';
+import { hasNoReport } from '../../lib/speech/spoken-meaning.ts';
 import { app } from '../app.ts';
 import { askDriver } from '../question.ts';
 import { speakNext } from '../voice.ts';

@@ -1,7 +1,7 @@
 import { clockTime } from '../../lib/figures.ts';
 import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import { maneuverType, type RouteStep } from '../../lib/route/route-step.ts';
-import { distanceWords } from '../../lib/spoken-distance.ts';
+import { distanceWords } from '../../lib/speech/spoken-distance.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { app } from '../app.ts';
 

@@ -1,10 +1,10 @@
-import { isQuestion, NEEDS_HELP } from '../../lib/spoken-meaning.ts';
+import { isQuestion, NEEDS_HELP } from '../../lib/speech/spoken-meaning.ts';
 import { app } from '../app.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
 import { toast } from '../shown.ts';
 import { installVoiceWatch } from '../voice.ts';
 import { isSceneQuestion } from '../scene.ts';
-import { withoutWakeWords } from '../../lib/wake-words.ts';
+import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { capabilityMembers } from './capabilities.ts';
 import { askChat } from './chat.ts';
 import { COMMANDS, type Doing } from './command-table.ts';

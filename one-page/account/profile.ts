@@ -3,7 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import pencil from 'lucide-static/icons/pencil.svg?raw';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { readPhoto } from '../../browser/photo-file.ts';
+import { readPhoto } from '../../browser/media/photo-file.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { isSignedIn } from '../../browser/records/driver-name.ts';
 import { sharePhoto } from '../../browser/records/shared-photo.ts';

@@ -1,5 +1,5 @@
 import './camera-layer.css';
-import { isLive } from '../../browser/camera.ts';
+import { isLive } from '../../browser/media/camera.ts';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { markNavItem } from '../../ui/nav-mark.ts';

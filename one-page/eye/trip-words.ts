@@ -1,5 +1,5 @@
 import { isHazardName } from '../../lib/hazards/kinds.ts';
-import { hasNoReport } from '../../lib/spoken-meaning.ts';
+import { hasNoReport } from '../../lib/speech/spoken-meaning.ts';
 
 /** The first phrase found anywhere in the request gives the type. */
 const SIGN_WORDS: Array<[phrase: string, type: string]> = [

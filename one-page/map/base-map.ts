@@ -1,7 +1,7 @@
 import type { Map as MapInstance, StyleSpecification } from 'maplibre-gl';
 import { outside } from '../../browser/addresses.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { freeMapStyle } from '../../browser/map-light.ts';
+import { freeMapStyle } from '../../browser/map/map-light.ts';
 import { askJson } from '../../browser/requests.ts';
 import { isDarkMap } from '../../ui/route-drawing.ts';
 

@@ -2,7 +2,7 @@ import './camera-tuning.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { shellMap } from '../../browser/shell-map.ts';
+import { shellMap } from '../../browser/map/shell-map.ts';
 import { deviceStore } from '../../browser/storage.ts';
 
 /** For whoever tries out the camera. No part of the app moves by these values. */

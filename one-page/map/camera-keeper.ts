@@ -1,5 +1,5 @@
 import { kt2 } from '../../browser/kt2.ts';
-import { shellMap } from '../../browser/shell-map.ts';
+import { shellMap } from '../../browser/map/shell-map.ts';
 
 const SETTLE_MS = 80;
 /** A screen may take a moment to be laid out. */

@@ -2,7 +2,7 @@ import './camera-tuning.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { shellMap } from '../../browser/shell-map.ts';
+import { shellMap } from '../../browser/map/shell-map.ts';
 import type { LngLat } from '../../lib/geo.ts';
 
 const START_AFTER_MS = 1200;

@@ -1,7 +1,7 @@
 import type { Map as MapInstance } from 'maplibre-gl';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
-import { shellMap } from '../../browser/shell-map.ts';
+import { shellMap } from '../../browser/map/shell-map.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { guessedPlace } from '../../browser/weak-signal.ts';
 import { hasPosition, type LatLng, type LngLat } from '../../lib/geo.ts';

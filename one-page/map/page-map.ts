@@ -2,7 +2,7 @@ import type { Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../../browser/dom.ts';
 import { startPositions } from '../../browser/gps-owner.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { createMap, loadMapLibrary, type MapLibrary } from '../../browser/map-library.ts';
+import { createMap, loadMapLibrary, type MapLibrary } from '../../browser/map/map-library.ts';
 import { storedPosition } from '../../browser/position.ts';
 import { ownBaseMap } from './base-map.ts';
 import { keepDriverDrawn, placeDriver } from './driver-mark.ts';

@@ -1,5 +1,5 @@
 import { kt2 } from '../../browser/kt2.ts';
-import { shellMap } from '../../browser/shell-map.ts';
+import { shellMap } from '../../browser/map/shell-map.ts';
 import { placeDriver } from './driver-mark.ts';
 import { publishShownPlace } from './shown-place.ts';
 

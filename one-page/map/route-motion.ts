@@ -1,6 +1,6 @@
 import type { GeoJSONSource } from 'maplibre-gl';
 import { kt2 } from '../../browser/kt2.ts';
-import { shellMap } from '../../browser/shell-map.ts';
+import { shellMap } from '../../browser/map/shell-map.ts';
 import { distanceBetween, type LatLng, pointAt } from '../../lib/geo.ts';
 import { lineOf, type RouteLine } from '../../lib/route/route-line.ts';
 import { lengthOf, pointAlong, progressOn } from '../../lib/route/route-progress.ts';

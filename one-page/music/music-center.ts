@@ -1,6 +1,6 @@
 import './music-center.css';
 import { pageAddress } from '../../browser/addresses.ts';
-import { loadAudioFromIDB } from '../../browser/audio-files.ts';
+import { loadAudioFromIDB } from '../../browser/media/audio-files.ts';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';

@@ -1,9 +1,9 @@
-import { isLive } from '../../browser/camera.ts';
+import { isLive } from '../../browser/media/camera.ts';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { eyeGet } from '../../browser/records/driver-settings.ts';
-import { shellMap } from '../../browser/shell-map.ts';
-import { frameAsJpeg } from '../../browser/still.ts';
+import { shellMap } from '../../browser/map/shell-map.ts';
+import { frameAsJpeg } from '../../browser/media/still.ts';
 
 const START_AFTER_MS = 2000;
 /** The first that the phone can give. */

@@ -1,11 +1,11 @@
 import { kt2 } from '../../browser/kt2.ts';
-import { loadMapLibrary } from '../../browser/map-library.ts';
+import { loadMapLibrary } from '../../browser/map/map-library.ts';
 import { canListen, listen, type Listener } from '../../browser/recognition.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
 import { newReportId, rememberReport } from '../../browser/records/known-reports.ts';
 import { notePlace, type ReportPlace } from '../../browser/records/seen-place.ts';
-import { shellMap } from '../../browser/shell-map.ts';
-import { postReport } from '../../browser/uploads.ts';
+import { shellMap } from '../../browser/map/shell-map.ts';
+import { postReport } from '../../browser/media/uploads.ts';
 import { distanceBetween } from '../../lib/geo.ts';
 import { KNOWN_HAZARD } from '../../lib/known-hazard.ts';
 import { hazardAnswer } from './hazard-answer.ts';

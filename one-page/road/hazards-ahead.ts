@@ -7,7 +7,7 @@ import type { GpsFix } from '../../lib/gps-fix.ts';
 import { hazardLabel } from '../../lib/hazards/kinds.ts';
 import { hazardWarnings } from '../../lib/hazards/warnings.ts';
 import { wayLeft } from '../../lib/route/way-ahead.ts';
-import { distanceWords } from '../../lib/spoken-distance.ts';
+import { distanceWords } from '../../lib/speech/spoken-distance.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { type Approach, approachesAt, nearest, type NearbyHazardReport } from './hazard-approach.ts';
 import { drawHazardCard, removeHazardCard } from './hazard-card.ts';

@@ -1,7 +1,7 @@
 import { outside } from '../../browser/addresses.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { askJson } from '../../browser/requests.ts';
-import { shellMap } from '../../browser/shell-map.ts';
+import { shellMap } from '../../browser/map/shell-map.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import type { GpsFix } from '../../lib/gps-fix.ts';
 import { lineOf } from '../../lib/route/route-line.ts';

@@ -1,5 +1,5 @@
 import { outside } from '../../browser/addresses.ts';
-import { toDataUrl } from '../../browser/data-url.ts';
+import { toDataUrl } from '../../browser/media/data-url.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';

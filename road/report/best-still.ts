@@ -1,5 +1,5 @@
-import { isLive } from '../../browser/camera.ts';
-import { toDataUrl } from '../../browser/data-url.ts';
+import { isLive } from '../../browser/media/camera.ts';
+import { toDataUrl } from '../../browser/media/data-url.ts';
 
 export interface StillResult {
   ok: boolean;

@@ -1,6 +1,6 @@
-import { isLive } from '../../browser/camera.ts';
+import { isLive } from '../../browser/media/camera.ts';
 import { byId } from '../../browser/dom.ts';
-import { frameAsJpeg } from '../../browser/still.ts';
+import { frameAsJpeg } from '../../browser/media/still.ts';
 import { validImage } from './evidence.ts';
 
 const STILL_QUALITY = 0.82;

@@ -1,4 +1,4 @@
-import { toDataUrl } from '../../browser/data-url.ts';
+import { toDataUrl } from '../../browser/media/data-url.ts';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { markPage } from '../../browser/page-marks.ts';

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { plainAddress } from '../../browser/addresses.ts';
 import { byId } from '../../browser/dom.ts';
-import { loadMapLibrary } from '../../browser/map-library.ts';
+import { loadMapLibrary } from '../../browser/map/map-library.ts';
 import { askJson } from '../../browser/requests.ts';
 import { readPick } from '../../browser/records/destination-pick.ts';
 import { deviceStore } from '../../browser/storage.ts';

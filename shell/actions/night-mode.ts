@@ -1,7 +1,7 @@
-import { followLight } from '../../browser/map-light.ts';
+import { followLight } from '../../browser/map/map-light.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { readNightMode, writeNightMode } from '../../browser/records/shell-settings.ts';
-import { shellMap } from '../../browser/shell-map.ts';
+import { shellMap } from '../../browser/map/shell-map.ts';
 import { isNight } from '../../lib/night.ts';
 import { app } from './app.ts';
 

@@ -2,7 +2,7 @@ import type { Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
-import { shellMap } from '../../browser/shell-map.ts';
+import { shellMap } from '../../browser/map/shell-map.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { app, notify, type TransportMode } from './app.ts';
 import { isPathHidden } from './path-layers.ts';

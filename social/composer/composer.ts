@@ -1,8 +1,8 @@
 import { pageAddress } from '../../browser/addresses.ts';
-import { toDataUrl } from '../../browser/data-url.ts';
+import { toDataUrl } from '../../browser/media/data-url.ts';
 import { byId } from '../../browser/dom.ts';
-import { readPhoto } from '../../browser/photo-file.ts';
-import { postReport } from '../../browser/uploads.ts';
+import { readPhoto } from '../../browser/media/photo-file.ts';
+import { postReport } from '../../browser/media/uploads.ts';
 import { LARGEST_UPLOAD } from '../../lib/upload-size.ts';
 import { blankNotes } from '../../lib/video-notes.ts';
 import { installBackButton } from '../../ui/back-button.ts';

@@ -1,5 +1,5 @@
 import type { Map as MapInstance } from 'maplibre-gl';
-import { kt2 } from './kt2.ts';
+import { kt2 } from '../kt2.ts';
 
 /** Under which names the one-page app's host page may have published its map. The main map page uses none of them. */
 const PLACES = {

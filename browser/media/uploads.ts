@@ -1,5 +1,5 @@
-import { getDeviceId } from './records/device-id.ts';
-import { inWords } from './requests.ts';
+import { getDeviceId } from '../records/device-id.ts';
+import { inWords } from '../requests.ts';
 
 /** What a weak mobile network still takes, in bytes a ms, and how long the service may think about it. */
 const SLOWEST_UPLOAD = 50;

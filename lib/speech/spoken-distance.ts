@@ -1,4 +1,4 @@
-import { FEET_PER_METRE, METRES_PER_MILE } from './units.ts';
+import { FEET_PER_METRE, METRES_PER_MILE } from '../units.ts';
 
 const FEET_PER_MILE = 5280;
 /** From here on miles are easier to judge than feet. */

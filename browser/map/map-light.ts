@@ -1,7 +1,7 @@
 import type { Map as MapInstance } from 'maplibre-gl';
-import { isNight } from '../lib/night.ts';
-import { outside } from './addresses.ts';
-import { readNightMode } from './records/shell-settings.ts';
+import { isNight } from '../../lib/night.ts';
+import { outside } from '../addresses.ts';
+import { readNightMode } from '../records/shell-settings.ts';
 
 const CHECK_EVERY_MS = 60_000;
 
