@@ -75,8 +75,12 @@ test('a quick second tap is for what the first one hit, never for what comes to 
   await app.open('/kt2');
   const zoom = () => page.evaluate(() => window.KT_V2_MAP!.getZoom());
   const before = 17;
-  // The map loads in real time, and only then comes to rest.
-  await expect.poll(zoom, { timeout: 60_000 }).toBe(before);
+  // The map loads in real time, and follows only positions that come after that.
+  const follow = async () => {
+    await app.phone.moveTo({ lat: 42.3601, lng: -71.0589 });
+    return zoom();
+  };
+  await expect.poll(follow, { timeout: 60_000, interval: 1000 }).toBe(before);
   // The sheet's ✕ comes to lie under the finger, then the map.
   await app.tapTwice('[data-action="report-hazard"]');
   expect(await page.isVisible('.kt-hz-close')).toBe(true);
