@@ -1,12 +1,11 @@
 import type { Map as MapInstance } from 'maplibre-gl';
-import { isNight } from '../../lib/night.ts';
 import { outside } from '../addresses.ts';
-import { readNightMode } from '../records/shell-settings.ts';
+import { isNightNow } from '../records/shell-settings.ts';
 
 const CHECK_EVERY_MS = 60_000;
 
 /** The free base map as it reads best now: light by day, dark by night. */
-export const freeMapStyle = () => (isNight(readNightMode(), new Date().getHours()) ? outside.nightMapStyle : outside.mapStyle);
+export const freeMapStyle = () => (isNightNow() ? outside.nightMapStyle : outside.mapStyle);
 
 /** Each map with the free style that it showed last. */
 const maps = new Map<MapInstance, string>();

@@ -1,3 +1,4 @@
+import { isNight } from '../../lib/night.ts';
 import { deviceStore } from '../storage.ts';
 
 /*
@@ -20,4 +21,6 @@ export const writeShellSettings = (settings: ShellSettings) => deviceStore.write
 
 /** "auto", "day" or "night". */
 export const readNightMode = () => deviceStore.readText(NIGHT_KEY) || 'auto';
+/** Whether it is night for the driver, by the clock or by their own choice. */
+export const isNightNow = (mode = readNightMode()) => isNight(mode, new Date().getHours());
 export const writeNightMode = (mode: string) => deviceStore.writeText(NIGHT_KEY, mode);

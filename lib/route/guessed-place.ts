@@ -16,9 +16,9 @@ export interface GuessedPlace extends LatLng {
   isAstray: boolean;
 }
 
-/** Null while good readings show the driver themselves, and without a route. */
 type Followed = Pick<NavRecord, 'active' | 'speedMph' | 'weakSignal' | '_whereabouts'> & { geometry: readonly LngLat[] };
 
+/** Null while good readings show the driver themselves, and without a route. */
 export function guessedPlaceOf({ active, geometry, speedMph = 0, weakSignal, _whereabouts: found }: Followed): GuessedPlace | null {
   if (!active || !found) return null;
   const { lat, lng, heading } = pointAlong(lineOf(geometry), Math.max(0, found.likeliest));

@@ -1,8 +1,7 @@
 import { followLight } from '../../browser/map/map-light.ts';
 import { whenReady } from '../../browser/ready.ts';
-import { readNightMode, writeNightMode } from '../../browser/records/shell-settings.ts';
+import { isNightNow, readNightMode, writeNightMode } from '../../browser/records/shell-settings.ts';
 import { shellMap } from '../../browser/map/shell-map.ts';
-import { isNight } from '../../lib/night.ts';
 import { app } from './app.ts';
 
 const START_MS = 800;
@@ -16,7 +15,7 @@ function label(mode: string): void {
 }
 
 function applyNightMode(mode = readNightMode()): void {
-  const light = isNight(mode, new Date().getHours()) ? 'night' : 'day';
+  const light = isNightNow(mode) ? 'night' : 'day';
   document.body.classList.toggle('kt-night-mode', light === 'night');
   void followLight();
   const map = shellMap(['KT2.map', 'KT_V2_MAP', 'map']);
@@ -40,7 +39,7 @@ function applyNightMode(mode = readNightMode()): void {
 /** Day and night change during a drive, too. */
 function keepUp(): void {
   const isShown = document.body.classList.contains('kt-night-mode');
-  if (isShown !== isNight(readNightMode(), new Date().getHours())) app().applyNightMode?.();
+  if (isShown !== isNightNow()) app().applyNightMode?.();
 }
 
 export function stepNightMode(): void {
