@@ -1,0 +1,116 @@
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import Database from 'better-sqlite3';
+import { expect } from 'vitest';
+import { API, askAllTheTime, folder, get, GREEDY, HOSTILE, JSON_TYPE, longestWait, lookAround, open, PAUSE_MS, phone, post, route, times } from './attacker.ts';
+
+type Attack = [name: string, attack: () => Promise<unknown>];
+
+/** Too much sent, or too slowly, or never read. */
+export const UPLOADS: Attack[] = [
+  ['95 MB of nothing', () => post(`${API}/route`, Buffer.alloc(95_000_000, '{},'))],
+  ['60 MB of nothing where videos go', async () => expect(await post(`${API}/captures`, `[${'{},'.repeat(20_000_000)}0]`)).toBe(413)],
+  ['twenty scenes of nothing', () => Promise.all(times(20, () => post('/api/kt-eye-context-direct', `[${'{},'.repeat(2_500_000)}0]`)))],
+  ['190 questions of a megabyte', () => Promise.all(times(190, () => post('/api/korvel-eye/chat', Buffer.alloc(1_000_000, 'a'))))],
+  [
+    'forty half-sent videos',
+    async () => {
+      const uploads = times(40, () => open('POST', `${API}/captures`, JSON_TYPE));
+      const half = Buffer.alloc(20_000_000, ' ');
+      for (const upload of uploads) upload.write(half);
+      await wait(PAUSE_MS);
+      for (const upload of uploads) upload.destroy();
+    },
+  ],
+  [
+    'six hundred half-sent requests',
+    async () => {
+      const requests: ReturnType<typeof open>[] = [];
+      while (requests.length < 600) {
+        const some = times(10, () => open('POST', `${API}/route`, { ...JSON_TYPE, 'Content-Length': 900_000 }));
+        requests.push(...some);
+        // Each is a handshake, which costs both sides the same: a slow machine gets its time for it.
+        await Promise.all(some.map((request) => new Promise((resolve) => request.write('{', resolve))));
+      }
+      await wait(PAUSE_MS);
+      for (const request of requests) request.destroy();
+    },
+  ],
+  [
+    'a video that nobody who asked for it reads',
+    async () => {
+      const evidenceVideo = `data:video/webm;base64,${'A'.repeat(40_000_000)}`;
+      await post(`${API}/community-hazards`, JSON.stringify({ type: 'ice', lat: 42, lng: -71, deviceId: 'ktd-a-hostile-phone', evidenceVideo }));
+      const { results } = JSON.parse(await get(`${API}/community-hazards`)) as { results: Array<{ videoUrl: string }> };
+      const watching = times(25, () => open('GET', results[0]!.videoUrl).end());
+      await Promise.all(watching.map((request) => once(request, 'response')));
+      await wait(PAUSE_MS);
+      for (const request of watching) request.destroy();
+    },
+  ],
+];
+
+/** Little asked that costs the servers much. */
+export const QUESTIONS: Attack[] = [
+  ['searches near a pole', () => Promise.all(times(5, () => get(`${API}/search/suggest?q=zzz&lat=89.9&lng=10&radius=160000`)))],
+  ['twenty looks around at twenty places', () => Promise.all(times(20, lookAround))],
+  ['a search in the whole world', () => get(`${API}/map/geocoder/search?q=zzz&viewbox=-180,-80,180,80`)],
+  ['400 questions in one', () => get(`${API}/map/overpass?data=${encodeURIComponent(times(400, (i) => `node[highway=stop](around:5000,${i / 9},20);`).join(''))}`)],
+  ['a question of blanks', () => get(`${API}/map/overpass?data=${encodeURIComponent(`node[a=${' '.repeat(1900)}""x](around:10,42.36,-71.06)`)}`)],
+  ['fifty phones that ask for a route', async () => expect(new Set(await Promise.all(times(50, (i) => route(-71.2 - i / 1000))))).toEqual(new Set([200]))],
+  ['routes across a continent', () => Promise.race([route(-118, 34), route(-120, 40), wait(2 * PAUSE_MS)])],
+];
+
+/** Records that make everybody's lists long. */
+export const RECORDS: Attack[] = [
+  [
+    'four lists of signs from all over the world',
+    () => {
+      const list = (i: number) => times(500, (j) => ({ type: 'stop', lat: 30 + i, lng: j / 3 }));
+      return Promise.all(times(4, (i) => post(`${API}/road/traffic-controls/seed`, JSON.stringify({ lat: 42.36, lng: -71.06, controls: list(i) }), GREEDY)));
+    },
+  ],
+  [
+    'a hundred posts by somebody with a huge photo',
+    async () => {
+      const deviceId = 'ktd-a-phone-with-a-huge-photo';
+      const profile = { deviceId, firstName: 'Huge', avatarBase64: `data:image/jpeg;base64,${'A'.repeat(1_900_000)}` };
+      expect(await post(`${API}/driver-profile`, JSON.stringify(profile))).toBe(200);
+      await Promise.all(times(100, (i) => post(`${API}/ride-posts`, JSON.stringify({ deviceId, caption: `Post ${i}` }))));
+      await Promise.all(times(20, () => get(`${API}/ride-posts-feed`)));
+    },
+  ],
+  [
+    'two phones that have written to each other for hours',
+    async () => {
+      const records = new Database(join(folder, 'backend.sqlite'));
+      const writer = 'ktd-a-phone-that-writes-a-lot';
+      records.exec(`
+        INSERT INTO drivers (id, holder) VALUES ('writer', '${writer}'), ('reader', 'ktd-a-phone-that-reads-a-lot');
+        INSERT INTO connections (id, asker, asked, status, created_at) VALUES ('known', 'writer', 'reader', 'accepted', 0);
+        WITH RECURSIVE numbers (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM numbers WHERE i < 57560)
+        INSERT INTO direct_messages (id, sender, receiver, body, client_id, created_at)
+        SELECT i, iif(i % 2, 'writer', 'reader'), iif(i % 2, 'reader', 'writer'), printf('%.1500c', 'a'), i, i FROM numbers`);
+      const begun = performance.now();
+      for (const path of ['tambo-messages-all', 'messages/unread', `tambo-messages-thread/${writer}__reader`, 'tambo-messages-all']) {
+        expect(JSON.parse(await get(`${API}/${path}`, phone(writer, HOSTILE)))).toMatchObject({ messages: expect.arrayContaining([expect.anything()]) });
+      }
+      expect(performance.now() - begun).toBeLessThan(longestWait());
+      // Others need the room.
+      records.exec("DELETE FROM direct_messages WHERE sender IN ('writer', 'reader')").close();
+    },
+  ],
+  [
+    'a long address book, a fat profile and long reports, asked for all the time',
+    async () => {
+      const contacts = times(9000, (i) => ({ name: 'A friend of many names'.repeat(5), phoneHash: String(i).padStart(64, '0') }));
+      const profile = { deviceId: GREEDY['X-Device-Id'], avatarBase64: 'A'.repeat(900_000), avatar: 'A'.repeat(900_000) };
+      const texts = Object.fromEntries(['label', 'detail', 'description', 'note', 'transcript', 'severity'].map((name) => [name, 'a'.repeat(2000)]));
+      expect(await post(`${API}/contacts/sync`, JSON.stringify({ contacts }), GREEDY)).toBe(200);
+      expect(await post(`${API}/driver-profile`, JSON.stringify(profile), GREEDY)).toBe(200);
+      await Promise.all(times(200, (i) => post(`${API}/community-hazards`, JSON.stringify({ ...texts, source: 'korvel_eye', type: `${i}`, lat: 50, lng: i / 9 }), GREEDY)));
+      for (const path of ['contacts', `driver-profile?deviceId=${GREEDY['X-Device-Id']}`, 'tokens/balance', 'hazards/feed']) await askAllTheTime(path);
+    },
+  ],
+];
