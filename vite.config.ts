@@ -131,7 +131,7 @@ export default defineConfig({
   plugins: [inlineScripts(), startsAgain(), includes(), icons(), detectorWeights(), namedScripts()],
   worker: {
     format: 'es',
-    rollupOptions: { output: { entryFileNames: 'js/[name]-[hash].js', assetFileNames: 'js/[name]-[hash][extname]' } },
+    rollupOptions: { output: { entryFileNames: 'js/built/[name]-[hash].js', assetFileNames: 'js/built/[name]-[hash][extname]' } },
   },
   build: {
     outDir: join(here, 'dist'),
@@ -144,9 +144,9 @@ export default defineConfig({
       checks: { bundlerTimings: false },
       input: Object.fromEntries(pageFiles(pagesDir).map((file) => [relative(pagesDir, file).replace(/\.html$/, ''), file])),
       output: {
-        entryFileNames: (chunk) => `js/${chunk.name.split('/').pop()}-[hash].js`,
-        chunkFileNames: 'js/[name]-[hash].js',
-        assetFileNames: (asset) => (asset.names[0]?.endsWith('.css') ? 'css/[name]-[hash][extname]' : 'js/[name]-[hash][extname]'),
+        entryFileNames: (chunk) => `js/built/${chunk.name.split('/').pop()}-[hash].js`,
+        chunkFileNames: 'js/built/[name]-[hash].js',
+        assetFileNames: (asset) => (asset.names[0]?.endsWith('.css') ? 'css/built/[name]-[hash][extname]' : 'js/built/[name]-[hash][extname]'),
       },
     },
   },

@@ -4,6 +4,7 @@ import LongestFirst from './scripts/longest-first.ts';
 export default defineConfig({
   test: {
     silent: 'passed-only',
+    maxWorkers: '100%',
     reporters: ['default', './scripts/closing-line.ts'],
     sequence: { sequencer: LongestFirst },
     projects: [
@@ -26,10 +27,8 @@ export default defineConfig({
           // Servers answer in real time while a page's clock runs as fast as it can: on a busy machine an answer may come too late.
           retry: 1,
           expect: { poll: { timeout: 15_000 } },
-          maxWorkers: '75%',
           // Files share their worker's browser and modules: starting both takes longer than many a test.
           isolate: false,
-          sequence: { groupOrder: 1 },
         },
       },
     ],

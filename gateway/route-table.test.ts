@@ -69,6 +69,7 @@ describe('answers without CORS headers', () => {
     ['GET /assets/loop.mp4', 'assets/loop.mp4', 'public, max-age=0'],
     ['GET /images/icon.png', 'images/icon.png', 'public, max-age=604800'],
     ['GET /js/app.js', 'js/app.js', 'public, max-age=0'],
+    ['GET /js/built/app.js', 'js/built/app.js', 'public, max-age=31536000, immutable'],
     ['POST /js/app.js', '405', undefined],
     ['GET /korvel-tambo-production', 'korvel-tambo-production/index.html', 'no-store'],
     ['GET /korvel-tambo-production/app.js', 'korvel-tambo-production/app.js', 'public, max-age=0'],

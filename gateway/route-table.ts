@@ -71,6 +71,8 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
     ],
     ['get', '/korvel-tambo-map.html', file('korvel-tambo-map.html', UNCACHED)],
     ['use', ['/css', '/js'], compressed],
+    // A file whose name tells its content never changes: a phone asks for it once, however weak its signal.
+    ...['/css/built', '/js/built'].map((path): Step => ['use', path, folder(path, { fallthrough: false, immutable: true, maxAge: '1y' })]),
     ['use', '/css', folder('css', { fallthrough: false })],
     ['use', '/assets', folder('assets')],
     ['use', '/images', folder('images', { maxAge: '7d' })],

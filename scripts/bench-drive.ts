@@ -25,7 +25,7 @@ interface TraceEvent {
 /** Drives through a town on the map page, with the map drawn. Answers the processor time of each position and of each task, ms. */
 export async function measureDrive(built: Built): Promise<{ positions: number[]; tasks: number[] }> {
   const servers = await startServers(built);
-  const browser = await launchBrowser({ optimises: true });
+  const browser = await launchBrowser({ ...built, optimises: true });
   try {
     const app = await openApp(browser, built, servers);
     const [route] = await app.routes(HOME, DESTINATION);

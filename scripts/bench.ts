@@ -79,7 +79,7 @@ const PAGE_FIXES = 120;
 /** One position through everything that runs on the map page, in the browser. */
 async function benchPage(points: LngLat[], built: Built): Promise<void> {
   const servers = await startServers(built);
-  const browser = await launchBrowser({ optimises: true });
+  const browser = await launchBrowser({ ...built, optimises: true });
   try {
     const app = await openApp(browser, built, servers);
     const [lng, lat] = points.at(-1)!;

@@ -21,7 +21,7 @@ console.log = () => {};
 
 const built = await buildAll();
 const servers = await startServers(built);
-const browser = await launchBrowser({ visible: hasDisplay });
+const browser = await launchBrowser({ ...built, visible: hasDisplay });
 try {
   const app = await openApp(browser, built, servers);
   const [route] = await app.routes(HOME, DESTINATION);

@@ -1,5 +1,8 @@
+import { createHash, X509Certificate } from 'node:crypto';
+import { readFileSync } from 'node:fs';
 import { setTimeout } from 'node:timers/promises';
 import { type Browser, type BrowserContext, chromium } from 'playwright-core';
+import type { TlsFiles } from '../../gateway/self-signed.ts';
 import { findChromium } from '../../scripts/prepare.mjs';
 
 /** Has a test picture for its camera, and asks nobody outside for anything. */
@@ -14,16 +17,28 @@ const FLAGS = [
   '--disable-sync',
   '--no-first-run',
 ];
-/** A test's pages end before code that was optimised for them has paid. */
-const UNOPTIMISED = '--js-flags=--no-opt --no-maglev';
+/** A test's pages end before code that was optimised for them has paid, and other tests need the processors. */
+const UNOPTIMISED = '--js-flags=--no-opt --no-maglev --single-threaded-gc';
 /** Draws maps without a graphics card, and only maps: for the page around them that would take too long. */
 const UNSEEN_FLAGS = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader', '--ignore-gpu-blocklist', '--disable-gpu-compositing'];
 
-/** Who measures a page wants its code as fast as on a phone. */
-export async function launchBrowser({ visible = false, optimises = visible }: { visible?: boolean; optimises?: boolean } = {}): Promise<Browser> {
+/** Trusts the certificate by its key: of a page with a doubtful one Chromium keeps no file for the next visit. */
+function trust(tlsCertFile: string): string {
+  const key = new X509Certificate(readFileSync(tlsCertFile)).publicKey.export({ type: 'spki', format: 'der' });
+  return `--ignore-certificate-errors-spki-list=${createHash('sha256').update(key).digest('base64')}`;
+}
+
+interface BrowserOptions extends Partial<TlsFiles> {
+  visible?: boolean;
+  /** Who measures a page wants its code as fast as on a phone. */
+  optimises?: boolean;
+}
+
+export async function launchBrowser({ tlsCertFile, visible = false, optimises = visible }: BrowserOptions = {}): Promise<Browser> {
   const executablePath = findChromium({ hasWindow: visible });
   if (!executablePath) throw new Error('No Chromium found. Install it, or name one in CHROMIUM.');
-  return chromium.launch({ executablePath, headless: !visible, args: [...FLAGS, ...(optimises ? [] : [UNOPTIMISED]), ...(visible ? [] : UNSEEN_FLAGS)] });
+  const args = [...FLAGS, ...(tlsCertFile ? [trust(tlsCertFile)] : []), ...(optimises ? [] : [UNOPTIMISED]), ...(visible ? [] : UNSEEN_FLAGS)];
+  return chromium.launch({ executablePath, headless: !visible, args });
 }
 
 const CLOSE_LIMIT_MS = 5000;

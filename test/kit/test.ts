@@ -33,9 +33,8 @@ export * from './track.ts';
 
 export const test = base
   .extend('built', { scope: 'worker' }, () => inject('built'))
-  // eslint-disable-next-line no-empty-pattern -- Vitest reads what a fixture needs from this pattern.
-  .extend('browser', { scope: 'worker' }, async ({}, { onCleanup }) => {
-    const browser = await launchBrowser();
+  .extend('browser', { scope: 'worker' }, async ({ built }, { onCleanup }) => {
+    const browser = await launchBrowser(built);
     onCleanup(() => closeInTime(browser));
     return browser;
   })
