@@ -28,6 +28,7 @@ const PUBLIC_FILES = [
   'korvel-tambo-v13/pwa/manifest.json',
   'css/look.css',
   'js/app.js',
+  'js/built/app.js',
   'images/icon.png',
   'assets/loop.mp4',
 ];
