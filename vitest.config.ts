@@ -29,6 +29,7 @@ export default defineConfig({
           expect: { poll: { timeout: 15_000 } },
           // Files share their worker's browser and modules: starting both takes longer than many a test.
           isolate: false,
+          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -8,8 +8,8 @@ import { closeInTime } from './browser.ts';
 import type { Built } from './build.ts';
 import { answerDialogs, type Dialogs } from './dialogs.ts';
 import { collectFaults, type Faults } from './faults.ts';
-import type { PhoneEvent } from './phone/state.ts';
 import { type Drive, type DriveOptions, type Heard, playTrack } from './play.ts';
+import { type Handset, newHandset } from './handset.ts';
 import { type RemotePhone, remotePhone } from './remote-phone.ts';
 import { findRoutes } from './routes.ts';
 import type { Servers } from './servers.ts';
@@ -53,25 +53,18 @@ export interface App {
 }
 
 export const SCREENSHOTS = fileURLToPath(new URL('../../.local/screenshots', import.meta.url));
-const PHONE = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true, locale: 'en-US', ignoreHTTPSErrors: true };
-
-/** Where it is about noon, so that no test sees the app by night unless it wants to. */
-const noon = () => {
-  const hours = 12 - new Date().getUTCHours();
-  return `Etc/GMT${hours > 0 ? '-' : '+'}${Math.abs(hours)}`;
-};
 
 /** An unused phone on an empty page of the site, ready to be prepared before the first page opens. */
-export async function openApp(browser: Browser, { phoneScript }: Built, { origin, backend }: Servers): Promise<App> {
-  const context = await browser.newContext({ ...PHONE, timezoneId: noon() });
+export async function openApp(browser: Browser, built: Built, { origin, backend }: Servers, handset?: Handset): Promise<App> {
+  handset ??= await newHandset(browser, built);
+  const { context } = handset;
   const heard: Heard[] = [];
   const leftFor: string[] = [];
-  await context.exposeBinding('phoneTells', (_, event: PhoneEvent) => {
+  handset.tell = (event) => {
     if (event.kind === 'said') heard.push({ text: event.text, time: event.time, position: event.position, cut: false });
     if (event.kind === 'cut off') heard.at(-1)!.cut = true;
     if (event.kind === 'left for') leftFor.push(event.address);
-  });
-  await context.addInitScript({ content: `if (window === top && location.protocol === 'https:') { ${phoneScript} }` });
+  };
 
   const page = await context.newPage();
   const phone = remotePhone(page);

@@ -16,6 +16,7 @@ const FLAGS = [
   '--disable-component-update',
   '--disable-sync',
   '--no-first-run',
+  '--process-per-site',
 ];
 /** A test's pages end before code that was optimised for them has paid, and other tests need the processors. */
 const UNOPTIMISED = '--js-flags=--no-opt --no-maglev --single-threaded-gc';
@@ -41,9 +42,9 @@ export async function launchBrowser({ tlsCertFile, visible = false, optimises = 
   return chromium.launch({ executablePath, headless: !visible, args });
 }
 
-const CLOSE_LIMIT_MS = 5000;
+export const ANSWER_LIMIT_MS = 5000;
 
 /** Now and then Chromium never answers that something is closed. It ends with the process that started it. */
 export async function closeInTime(closing: Browser | BrowserContext): Promise<void> {
-  await Promise.race([closing.close(), setTimeout(CLOSE_LIMIT_MS, undefined, { ref: false })]);
+  await Promise.race([closing.close(), setTimeout(ANSWER_LIMIT_MS, undefined, { ref: false })]);
 }

@@ -50,8 +50,6 @@ async function prepare(app: App, place: string): Promise<void> {
   await app.phone.moveTo(HERE);
   await app.store('kt_user_profile', ADA);
   await app.store('kt_route_picker_state_v1', { destination: { ...THERE, lon: THERE.lng } });
-  // Somewhere to go back to.
-  await app.open('/korvel-tambo-install');
   await app.open(path);
   await app.drive(standAt(HERE, 1));
   if (!screen) return;
@@ -84,6 +82,8 @@ const press = ({ page }: App, name: string): Promise<boolean | null> =>
 export const testEveryButton = (places: string[], idle: Record<string, string[]> = {}) =>
   test.for(places)('every button of %s does something, and every way leads to a page', async (place, { app }) => {
     const path = place.split(' ')[0]!;
+    // Somewhere to go back to.
+    await app.open('/korvel-tambo-install');
     await prepare(app, place);
     app.dialogs.answer(true);
     let opened = 0;

@@ -10,11 +10,13 @@ export interface Servers {
   close(): Promise<void>;
 }
 
-/** The embedded backend with nothing stored, and the gateway before it, on free ports of this machine only. */
-export async function startServers({ publicDir, tlsKeyFile, tlsCertFile }: Built): Promise<Servers> {
+/** The embedded backend with nothing stored, and the gateway before it, reached from this machine only. */
+export async function startServers({ publicDir, tlsKeyFile, tlsCertFile }: Built, port = 0): Promise<Servers> {
   const backend = await startBackend({ host: '127.0.0.1', port: 0, database: ':memory:', keepsRequests: true, pagesDir: publicDir, isBehindGateway: true });
   const apiTarget = `http://127.0.0.1:${backend.port}`;
-  const gateway = await startGateway({ ...readSettings({}), host: '127.0.0.1', port: 0, apiTarget, namesNetworks: true, publicDir, tlsKeyFile, tlsCertFile });
+  const settings = { ...readSettings({}), host: '127.0.0.1', apiTarget, namesNetworks: true, publicDir, tlsKeyFile, tlsCertFile };
+  // Somebody else may have the port.
+  const gateway = await startGateway({ ...settings, port }).catch(() => startGateway({ ...settings, port: 0 }));
   return {
     origin: `https://127.0.0.1:${gateway.port}`,
     backend,

@@ -26,10 +26,14 @@
 import { inject, test as base } from 'vitest';
 import { openApp } from './app.ts';
 import { closeInTime, launchBrowser } from './browser.ts';
+import { type Handset, isEmptied, newHandset } from './handset.ts';
 import { startServers } from './servers.ts';
 
 export type { App } from './app.ts';
 export * from './track.ts';
+
+/** The same for all tests of a process, so that its browser knows the site's files again. */
+const PORT = 20_000 + (process.pid % 10_000);
 
 export const test = base
   .extend('built', { scope: 'worker' }, () => inject('built'))
@@ -39,14 +43,18 @@ export const test = base
     return browser;
   })
   .extend('servers', async ({ built }, { onCleanup }) => {
-    const servers = await startServers(built);
+    const servers = await startServers(built, PORT);
     onCleanup(() => servers.close());
     return servers;
   })
-  .extend('app', async ({ browser, built, servers }, { onCleanup }) => {
-    const app = await openApp(browser, built, servers);
+  // eslint-disable-next-line no-empty-pattern -- Vitest reads what a fixture needs from this pattern.
+  .extend('handsets', { scope: 'worker' }, async ({}): Promise<Handset[]> => [])
+  .extend('app', async ({ browser, built, servers, handsets }, { onCleanup }) => {
+    const handset = handsets.pop() ?? (await newHandset(browser, built));
+    const app = await openApp(browser, built, servers, handset);
     onCleanup(async () => {
-      await app.close();
+      if (await isEmptied(handset, servers.origin)) handsets.push(handset);
+      else await app.close();
       app.faults.check();
     });
     return app;

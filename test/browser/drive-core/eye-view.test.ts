@@ -41,7 +41,6 @@ test('the arrow over the road shows each turn while it comes nearer, and is stra
     const until = along.findIndex((driven) => driven >= place);
     await app.drive(track.slice(driven, until));
     driven = until;
-    await phone.watch(true);
     for (let i = 0; i < 30; i += 1) await phone.nextFrame();
     await app.screenshot(`arrow-${name}`);
     return page.evaluate(() => {
