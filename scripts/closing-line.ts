@@ -6,7 +6,10 @@ export default class ClosingLine implements Reporter {
     const tests = modules.flatMap((module) => [...module.children.allTests()]);
     const shaky = tests.filter((test) => test.diagnostic()?.flaky);
     if (shaky.length > 0) console.log('\nPassed only when tried again:');
-    for (const test of shaky) console.log(`  ${test.module.relativeModuleId} > ${test.name}`);
+    for (const test of shaky) {
+      console.log(`  ${test.module.relativeModuleId} > ${test.name}`);
+      for (const { message, stacks } of test.result().errors ?? []) console.log(`    ${message.split('\n')[0]} (${stacks?.[0]?.file}:${stacks?.[0]?.line})`);
+    }
     const count = (state: string) => tests.filter((test) => test.result().state === state).length;
     console.log(`\n${count('passed')} passed, ${count('failed')} failed`);
   }
