@@ -43,6 +43,9 @@ export function installSignIn(): void {
   const known = getProfile();
   if (!known?.signedIn && isEmail(known?.email ?? '')) email.value = known!.email!;
 
+  /** Whose mail the field for the code is about; none when the driver has forgotten the password. */
+  let codeFor: string | null = null;
+
   const say = (text: string, kind: 'failed' | 'busy' | 'done') => {
     message.textContent = text;
     message.className = kind;
@@ -63,7 +66,8 @@ export function installSignIn(): void {
     button.disabled = true;
     say('Signing in...', 'busy');
     try {
-      const typedCode = codeField.hidden ? null : code.value.trim();
+      // Who has put the address right may well know its password.
+      const typedCode = codeField.hidden || (codeFor ?? address) !== address ? null : code.value.trim();
       const { ok, profile, message: refusal, codeRequired } = await signIn(address, password.value, typedCode);
       if (ok && profile) {
         keepProfile(profile);
@@ -78,6 +82,7 @@ export function installSignIn(): void {
       // Being asked for the first code is no failure.
       say(refusal || 'Could not sign in. Check your email.', codeRequired && !typedCode ? 'done' : 'failed');
       codeField.hidden = !codeRequired;
+      codeFor = address;
       if (!codeRequired) code.value = '';
       forgotten.hidden = Boolean(codeRequired);
       // What was typed is of no more use, and the next try replaces it.
@@ -92,6 +97,7 @@ export function installSignIn(): void {
   forgotten.addEventListener('click', () => {
     forgotten.hidden = true;
     codeField.hidden = false;
+    codeFor = null;
     code.value = '';
     password.value = '';
     password.placeholder = 'Choose a new password';

@@ -126,7 +126,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
     const deviceId = readDeviceId(sentId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     if (!email || typeof password !== 'string' || !password || password.length > LONGEST_PASSWORD) {
-      return void response.status(400).json({ ok: false, error: 'invalid_sign_in', message: 'Enter your e-mail address and a password.' });
+      return void response.status(400).json({ ok: false, error: 'invalid_sign_in', message: email ? 'Enter a password.' : 'Enter a valid email.' });
     }
     const result = await signIn(request, {
       email,

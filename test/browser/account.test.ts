@@ -84,6 +84,8 @@ test('a driver signs up on one phone, sets a password on another, and signs in t
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('my secret');
 
   await otherPhone.open(`${SIGN_IN}?ret=garage`);
+  expect(await signIn(otherPhone, 'ada@exmaple.com', 'my secret')).toContain('We sent a code to ada@exmaple.com.');
+  // That code was for the mistyped address.
   expect(await signIn(otherPhone, 'ada@example.com', 'not my secret')).toBe('Wrong password. Try again.');
   await signInWith(app, 'my secret');
   await page.getByText('Forgot your password?').tap();
