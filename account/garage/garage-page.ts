@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { storedDeviceId } from '../../browser/records/device-id.ts';
 import { emptyReason, emptyText } from '../../ui/empty-text.ts';
+import { emptyUnlessSignedOut } from '../../ui/signed-out-state.ts';
 import { showFailure, showToast } from '../../ui/toast.ts';
 import { chooseVehicle, loadGarage, saveVehicle } from './garage-service.ts';
 import { emptyGarage, fullGarage, type GarageActions } from './garage-view.ts';
@@ -53,7 +54,7 @@ function renderGarage(): void {
   const listed = vehicles ?? [];
   const active = listed.find(({ vehicleId }) => vehicleId === activeGarageVehicleId) ?? listed[0];
   byId('addVehicle')!.hidden = !listed.length || listed.length >= MOST_VEHICLES;
-  const garage = active ? fullGarage(listed, active, actions) : vehicles && emptyGarage(actions);
+  const garage = active ? fullGarage(listed, active, actions) : vehicles && emptyUnlessSignedOut(emptyGarage(actions));
   render(html`${isUnsure ? retry() : nothing}${garage}`, byId('garage')!);
 }
 

@@ -11,7 +11,7 @@ export const SIGNED_OUT = 'You are signed out. Sign in again to have everything 
 /** Many pages keep places, searches and contacts, each under keys of its own that say so. */
 const PRIVATE_KEY = /place|recent_?search|search_?history|saved_(?:home|work)|contact/i;
 const PROFILE_RECORD = /profile/i;
-const PRIVATE_FIELDS = ['email', 'phone', 'phoneNumber'];
+const PRIVATE_FIELDS = ['email', 'phone', 'phoneNumber', 'emergencyContact'];
 
 type Fields = Record<string, unknown>;
 const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null && !Array.isArray(value);
@@ -22,6 +22,9 @@ export function lastAccount(): string | undefined {
   const hidden = deviceStore.readJson<DriverProfile>(HIDDEN + PROFILE_KEY);
   return hidden?.email || (profile?.signedIn || profile?.wasSignedIn ? profile.email : undefined);
 }
+
+/** Whether a new password has signed the phone out: what it lacks since then, its driver still has. */
+export const isSignedOut = () => deviceStore.readJson<DriverProfile>(PROFILE_KEY)?.wasSignedIn === true;
 
 /** Hides what the phone has of its driver. Answers whether it hasn't known yet that it is signed out. */
 export function noteSignedOut(): boolean {
@@ -61,10 +64,22 @@ function move(from: string, to: string, text: string): void {
   if (!deviceStore.writeText(to, text)) deviceStore.writeText(from, before);
 }
 
+/** What tells an entry of a list from others, whenever it was kept. */
+function identityOf(entry: unknown): string {
+  if (!isRecord(entry)) return JSON.stringify(entry);
+  const { id, name, address, tel } = entry;
+  return JSON.stringify(id ?? [name, address, tel]);
+}
+
+function joinedLists(earlier: unknown[], later: unknown[]): unknown[] {
+  const known = new Set(later.map(identityOf));
+  return [...later, ...earlier.filter((entry) => !known.has(identityOf(entry)))];
+}
+
 function together(hidden: string, now: string): string {
   try {
     const [earlier, later]: unknown[] = [JSON.parse(hidden), JSON.parse(now)];
-    if (Array.isArray(earlier) && Array.isArray(later)) return JSON.stringify([...later, ...earlier]);
+    if (Array.isArray(earlier) && Array.isArray(later)) return JSON.stringify(joinedLists(earlier, later));
     if (!isRecord(earlier) || !isRecord(later)) return now;
     return JSON.stringify({ ...earlier, ...Object.fromEntries(Object.entries(later).filter(([, value]) => value !== '')) });
   } catch {

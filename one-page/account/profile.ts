@@ -7,7 +7,7 @@ import { readPhoto } from '../../browser/media/photo-file.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { isSignedIn } from '../../browser/records/driver-name.ts';
 import { sharePhoto } from '../../browser/records/shared-photo.ts';
-import { noteSignedOut, SIGNED_OUT } from '../../browser/records/signed-out.ts';
+import { isSignedOut, noteSignedOut, SIGNED_OUT } from '../../browser/records/signed-out.ts';
 import { markNameSent, markNameUnsent, unsentName } from '../../browser/records/unsent-name.ts';
 import { waitedSince } from '../../browser/records/unsent-profile.ts';
 import { deviceStore } from '../../browser/storage.ts';
@@ -81,6 +81,7 @@ function takeNewerName(name: string | undefined, known: string | null): void {
 
 function show(record: ProfileRecord): void {
   const store = kt2().store;
+  within('.kt-profile-signed-out')?.toggleAttribute('hidden', !isSignedOut());
   const name = deviceStore.readText(NAME_KEY) || record.name || record.preferredName || record.username || '';
   const field = nameField();
   // The driver may be writing.

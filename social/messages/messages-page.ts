@@ -4,6 +4,7 @@ import { localDate } from '../../lib/figures.ts';
 import { avatar } from '../../ui/avatar.ts';
 import { installBackButton } from '../../ui/back-button.ts';
 import { emptyState } from '../../ui/empty-text.ts';
+import { emptyUnlessSignedOut } from '../../ui/signed-out-state.ts';
 import { chatPanel } from './chat.ts';
 import { list, toFeed } from './list.ts';
 import { newMessageSheet } from './new-message.ts';
@@ -52,7 +53,7 @@ export function installMessagesPage(): void {
       draw: (contacts) =>
         contacts.length
           ? html`${contacts.map(contactCard)}`
-          : emptyState('👥', 'No contacts yet', 'Search for drivers in the Feed and send a connect request', toFeed),
+          : emptyUnlessSignedOut(emptyState('👥', 'No contacts yet', 'Search for drivers in the Feed and send a connect request', toFeed)),
     }),
     messages: list({
       element: byId('messagesList')!,
@@ -62,7 +63,7 @@ export function installMessagesPage(): void {
         const threads = threadsOf(messages, getMyId(), myIds);
         return threads.length
           ? html`${threads.map(threadCard)}`
-          : emptyState('💬', 'No messages yet', 'Messages from your Korvel Tambo contacts will appear here');
+          : emptyUnlessSignedOut(emptyState('💬', 'No messages yet', 'Messages from your Korvel Tambo contacts will appear here'));
       },
     }),
   };

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { avatar } from '../../ui/avatar.ts';
 import { emptyState } from '../../ui/empty-text.ts';
+import { emptyUnlessSignedOut } from '../../ui/signed-out-state.ts';
 import { showToast } from '../../ui/toast.ts';
 import { type List, list, toFeed } from './list.ts';
 import type { Pictures } from './pictures.ts';
@@ -94,7 +95,7 @@ export function requestsList(element: HTMLElement, pictures: Pictures) {
       return incoming.length + pending.length + connected.length
         ? html`${section('Incoming', incoming, incomingCard)} ${section('Sent — Pending', pending, pendingCard)}
           ${section('Connected', connected, connectedCard)}`
-        : emptyState('📭', 'No requests yet', 'Search for drivers in the Feed and send a connect request', toFeed);
+        : emptyUnlessSignedOut(emptyState('📭', 'No requests yet', 'Search for drivers in the Feed and send a connect request', toFeed));
     },
   });
   return { load: requests.load, redraw: requests.redraw, resolveReq };

@@ -170,7 +170,7 @@ test('a new phone has the contacts, messages and posts of the old one, and once 
   await app.page.getByText('You are signed out.').waitFor();
   await app.screenshot('map-signed-out');
   await openMessages(app);
-  await app.page.getByText('No messages yet').waitFor();
+  await app.page.locator('#messagesList', { hasText: 'You are signed out' }).waitFor();
   await app.open(PROFILE);
   await app.page.getByText('You are signed out').waitFor();
   await app.open('/korvel-tambo-shell/search-v2');
