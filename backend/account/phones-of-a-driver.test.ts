@@ -142,7 +142,7 @@ test('two phones that were two drivers become one without losing a contact, a ph
   await second.signIn('secret');
   expect((await ada.contacts()).toSorted()).toEqual(['Ben', 'Zoe']);
   expect(await ada.home()).toBe('2 Oak Road');
-  expect((await ada.ask('/user/profile')).name).toBe('Ada');
+  expect(await ada.ask('/user/profile')).toMatchObject({ name: 'Ada', avatar: expect.stringContaining('/avatar') });
   expect((await ben.ask('/connections/contacts')).contacts).toMatchObject([{ avatar: expect.stringContaining('/avatar') }]);
 });
 

@@ -3,6 +3,7 @@ import type { Records } from '../database.ts';
 import { driverRecords } from '../drivers.ts';
 import { boundedJson, plainFields, readChangeTime, readFields, readPosition, readText } from '../input.ts';
 import { sharedRoom } from '../room.ts';
+import { driverFaces } from '../social/public-profiles.ts';
 import { controlsAround } from '../world/controls.ts';
 import { driverFigures } from './driver-stats.ts';
 import { LONGEST_PLACES, PLACES_BLOCK } from './one-page-places.ts';
@@ -21,6 +22,7 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
   const drivers = driverRecords(records);
   const keepFor = sharedRoom(records);
   const profiles = profileRecords(records);
+  const faceOf = driverFaces(records, drivers);
   const figuresOf = driverFigures(records);
   const findSettings = records.prepare<[string], { fields: string }>("SELECT fields FROM driver_settings WHERE device_id = ? AND block = 'one-page'");
   const keepSettings = records.prepare("INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, 'one-page', ?)");
@@ -37,6 +39,7 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
     response.json({
       ok: true,
       name: displayName || firstName || '',
+      avatar: faceOf(asker.id).avatar,
       level: driverLevel,
       title: TITLES.findLast(({ from }) => driverLevel >= from)!.title,
       xp: xpCurrent,
