@@ -194,6 +194,8 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
     CREATE INDEX IF NOT EXISTS connections_by_network ON connections (network, created_at, asker);
     DROP INDEX IF EXISTS driver_profiles_by_phone;
     -- For phones that are signed in: all that they have changes hands.
+    CREATE INDEX IF NOT EXISTS feed_votes_by_target ON feed_votes (target_type, target_id, vote);
+    CREATE INDEX IF NOT EXISTS hazard_votes_by_hazard ON hazard_votes (hazard_id, agrees, network);
     CREATE INDEX IF NOT EXISTS feed_votes_by_driver ON feed_votes (driver);
     CREATE INDEX IF NOT EXISTS hazard_votes_by_driver ON hazard_votes (driver);
     CREATE INDEX IF NOT EXISTS posts_by_owner ON posts (device_id) WHERE device_id IS NOT NULL;

@@ -3,6 +3,7 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Express } from 'express';
 import type { Records } from './database.ts';
+import { isShowable } from './picture-size.ts';
 import { largestFile, noRoom } from './room.ts';
 import { cutWholeMedia } from './whole-media.ts';
 
@@ -11,6 +12,8 @@ const ADDRESS = '/api/korvel-tambo/media/';
 
 /** Whether a data URL holds a photo or video that phones can show. */
 export const isPlayable = (value: string): boolean => DATA_URL.test(value);
+
+const notShowable = () => Object.assign(new Error('This picture is too large to be shown.'), { status: 413 });
 
 /** Four letters of a data URL make three bytes. */
 const PIECE_LETTERS = 2 ** 19;
@@ -36,7 +39,11 @@ export function storeMedia(records: Records, value: unknown, { deviceId = null, 
   const addPiece = records.prepare('INSERT INTO media_pieces (media_id, number, bytes) VALUES (?, ?, ?)');
   let size = 0;
   for (let at = found[0].length, number = 0; at < (value as string).length; at += PIECE_LETTERS, number++) {
-    const bytes = Buffer.from((value as string).slice(at, at + PIECE_LETTERS), 'base64');
+    const letters = (value as string).slice(at, at + PIECE_LETTERS);
+    const bytes = Buffer.from(letters, 'base64');
+    // Signs that stand for nothing would push what tells the size into the next piece.
+    const isWhole = bytes.length >= (letters.length / 4) * 3 - 3;
+    if (!number && found[1]!.startsWith('image/') && !(isWhole && isShowable(bytes))) throw notShowable();
     addPiece.run(id, number, bytes);
     size += bytes.length;
   }

@@ -1,4 +1,5 @@
 import type { Request, RequestHandler, Response } from 'express';
+import { leadsAstray } from './stray-paths.ts';
 
 interface Relay {
   /** What the backend is asked: path and query, and the request. */
@@ -108,8 +109,8 @@ const postId = (req: Request) => String(req.params.postId).trim();
 
 const postPath = (req: Request) => `/feed/${encodeURIComponent(postId(req))}`;
 
-/** Address parsers fold these ids away: the call would reach another path, with the caller's credentials. */
+/** Some ids are folded away, here or by the backend: the call would reach another path, with the caller's credentials. */
 export const refuseFoldingPostId: RequestHandler = (req, res, next) => {
-  if (['', '.', '..'].includes(postId(req))) res.sendStatus(400);
+  if (!postId(req) || leadsAstray(postPath(req))) res.sendStatus(400);
   else next();
 };

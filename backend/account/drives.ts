@@ -4,7 +4,7 @@ import { ASKED_AHEAD } from '../../lib/speed-limit.ts';
 import type { Records } from '../database.ts';
 import { OWNER } from '../drivers.ts';
 import { readDeviceId, readFields, readNumber, readPosition } from '../input.ts';
-import { ifThereIsRoom, sharedRoom } from '../room.ts';
+import { ifThereIsRoom, networkOf, sharedRoom } from '../room.ts';
 
 const COOKIE = 'kt_driver';
 const COOKIE_VALUE = /(?:^|; )kt_driver=([^;]+)/;
@@ -22,6 +22,7 @@ const FASTEST = 70;
 const MOST_UNDERWAY = 5000;
 
 interface Underway {
+  network: string;
   /** None before the first stretch, so that a name that asks once leaves nothing behind. */
   drive: number | bigint | null;
   at: LatLng;
@@ -63,12 +64,14 @@ export function driveMeasuring(app: Express, records: Records): void {
       const isDriven = stretch < LONGEST_STRETCH_M && last.metres + stretch <= (FASTEST * (time - last.begun)) / 1000;
       const metres = isDriven ? stretch : 0;
       const drive = extended(request, driver, last, metres, time);
+      // Who asked last comes last.
+      underway.delete(driver);
       underway.set(driver, { ...last, drive, at, time, metres: last.metres + metres });
       return;
     }
-    if (underway.size >= MOST_UNDERWAY) underway.delete(underway.keys().next().value!);
-    for (const [other, { time: seen }] of underway) if (time - seen >= LONGEST_HALT_MS) underway.delete(other);
-    underway.set(driver, { drive: null, at, time, begun: time, metres: 0 });
+    underway.delete(driver);
+    makeRoom(underway, time);
+    underway.set(driver, { network: networkOf(request), drive: null, at, time, begun: time, metres: 0 });
   }
 
   function extended(request: Request, driver: string, { drive, begun }: Underway, metres: number, time: number): Underway['drive'] {
@@ -80,6 +83,18 @@ export function driveMeasuring(app: Express, records: Records): void {
     });
     return extendedDrive ?? drive;
   }
+}
+
+/** For one more. Made-up names end no drive of other networks, and of their own none that goes on. */
+function makeRoom(underway: Map<string, Underway>, now: number): void {
+  const counts = new Map<string, number>();
+  for (const [driver, { network, time }] of underway) {
+    if (now - time >= LONGEST_HALT_MS) underway.delete(driver);
+    else counts.set(network, (counts.get(network) ?? 0) + 1);
+  }
+  if (underway.size < MOST_UNDERWAY) return;
+  const most = Math.max(...counts.values());
+  for (const [driver, { network }] of underway) if (counts.get(network) === most) return void underway.delete(driver);
 }
 
 /** The phone that asks, by its name or else by the cookie of an earlier call. */

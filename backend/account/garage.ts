@@ -6,6 +6,8 @@ import { sharedRoom } from '../room.ts';
 
 /** Pages offer to add up to three; phones that add at the same moment may exceed that. */
 const MOST_VEHICLES = 10;
+/** Phones that became one driver may have more together, and send them all. */
+const MOST_SENT = 100;
 /** With its photo, which pages make small. */
 const LARGEST_VEHICLE = 1_500_000;
 
@@ -22,6 +24,8 @@ export function garageEndpoints(app: Express, records: Records): void {
   const find = records.prepare<{ deviceId: string }, VehicleRow>(
     `SELECT vehicle_id, fields FROM vehicles WHERE device_id = ${OWNER} ORDER BY added_at, rowid`,
   );
+  const findId = records.prepare<{ deviceId: string; vehicleId: string }>(`SELECT 1 FROM vehicles WHERE vehicle_id = @vehicleId AND device_id = ${OWNER}`);
+  const count = records.prepare<{ deviceId: string }, number>(`SELECT COUNT(*) FROM vehicles WHERE device_id = ${OWNER}`).pluck();
   // Without a choice it is the first, and after a removal the one that was chosen before.
   const findActive = records.prepare<{ deviceId: string }, { vehicle_id: string }>(
     `SELECT vehicle_id FROM vehicles WHERE device_id = ${OWNER} ORDER BY chosen_at DESC, added_at, rowid LIMIT 1`,
@@ -38,9 +42,7 @@ export function garageEndpoints(app: Express, records: Records): void {
     const fields = plainFields(sent);
     const vehicleId = readText(fields.vehicleId) ?? readText(fields.id);
     if (!vehicleId) return 'vehicle_required';
-    const vehicles = find.all({ deviceId });
-    const isNew = !vehicles.some(({ vehicle_id }) => vehicle_id === vehicleId);
-    if (isNew && vehicles.length >= MOST_VEHICLES) return 'garage_full';
+    if (count.get({ deviceId })! >= MOST_VEHICLES && !findId.get({ deviceId, vehicleId })) return 'garage_full';
     // The older page knows vehicles by the one name, the newer by the other.
     const text = JSON.stringify({ ...fields, id: vehicleId, vehicleId });
     if (text.length > LARGEST_VEHICLE) return 'vehicle_too_large';
@@ -50,6 +52,7 @@ export function garageEndpoints(app: Express, records: Records): void {
 
   /** A list adds and changes; what it lacks may have been added by another phone meanwhile. */
   const saveList = (deviceId: string, vehicles: unknown[], activeId: unknown): Refusal => {
+    if (vehicles.length > MOST_SENT) return 'garage_full';
     const refusal = vehicles.map((vehicle) => save(deviceId, vehicle)).find(Boolean) ?? null;
     const vehicleId = readText(activeId);
     if (vehicleId) choose.run({ deviceId, vehicleId, now: Date.now() });

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Express, Request, Response } from 'express';
 import { angleBetween, bearingBetween } from '../../lib/geo.ts';
+import { isSaidByEye } from '../../lib/hazards/eye-words.ts';
 import { KNOWN_HAZARD, KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
 import { drivenBefore, drivenOnEarlierDay } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
@@ -23,6 +24,8 @@ const SMALL_PICTURE = 400_000;
 /** What a report is worth that nobody has voted on, and how many votes outweigh that. */
 const FIRST_TRUST = 0.7;
 const FIRST_WEIGHT = 2;
+/** The source of what the Eye reports by itself. */
+const EYE = 'korvel_eye';
 /** An id that only one phone can have made up. */
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/;
 
@@ -97,22 +100,28 @@ export function hazardEndpoints(app: Express, records: Records): void {
     // Sent again by a phone that didn't hear that it arrived.
     if (sent && sent.device_id === deviceId) return void response.json({ ok: true, hazardId: sent.id, report: listed(sent) });
     const id = clientId && UUID.test(clientId) && !isTaken.get({ id: clientId }) ? clientId : randomUUID();
+    const reporter = { deviceId, network: networkOf(request) };
+    const keep = (hazard: object) => keepFor(request, () => insert.run({ id, type, ...hazard, ...reporter, now: Date.now() }));
+    if (report.status === 'dismissed_by_driver') {
+      // Nobody looks at what wasn't there. With a place it would count among the network's warnings, and end one of them.
+      keep({ lat: null, lng: null, fields: '{}', dismissed: 1 });
+      return void response.json({ ok: true, hazardId: id });
+    }
     const at = readPosition(report);
-    const isDismissed = report.status === 'dismissed_by_driver';
-    if (!isDismissed && !at) {
+    if (!at) {
       response.json({ ok: false, error: 'place_required', detail: 'The report does not say where it was.' });
       return;
     }
     const image = storableMedia([report.evidenceImage, report.evidenceImageUrl, report.evidence], 'data:image/');
     const video = storableMedia([report.evidenceVideo, report.evidenceVideoUrl, report.evidence], 'data:video/');
     // The Eye reports what it saw itself and sends no picture.
-    if (!isDismissed && report.source !== 'korvel_eye' && !image && !video) {
+    if (report.source !== EYE && !image && !video) {
       response.json({ ok: false, error: 'evidence_required', detail: 'A report needs a photo or a video.' });
       return;
     }
     const small = [report.evidenceSmall, image].find((picture) => typeof picture === 'string' && picture.length <= SMALL_PICTURE);
     const headingDeg = readNumber(report.heading ?? report.headingDeg, 0, 360);
-    for (const known of at && !isDismissed ? allOf({ ...at, type, headingDeg }) : []) {
+    for (const known of allOf({ ...at, type, headingDeg })) {
       if (vote(request, known, true) === 'own_report') {
         response.json({ ok: false, error: KNOWN_HAZARD, detail: KNOWN_HAZARD_TOLD });
         return;
@@ -127,19 +136,14 @@ export function hazardEndpoints(app: Express, records: Records): void {
       hazardTags: Array.isArray(report.hazardTags) ? report.hazardTags.filter((tag) => readText(tag, 60)).slice(0, MOST_TAGS) : [],
       headingDeg,
       speedMph: readNumber(report.speedMph, 0, 300),
-      roadName: at ? (nearestRoad(at, null)?.edge.road.name ?? '') : '',
+      roadName: nearestRoad(at, null)?.edge.road.name ?? '',
     };
     records.transaction(() => {
-      const reporter = { deviceId, network: networkOf(request) };
       forgetGone(reporter.network);
-      // Nobody looks at what wasn't there.
-      if (!isDismissed) {
-        const imageUrl = storeMedia(records, image, reporter);
-        const smallImageUrl = small === image ? imageUrl : storeMedia(records, small, reporter);
-        Object.assign(fields, { imageUrl, smallImageUrl, videoUrl: storeMedia(records, video, reporter) });
-      }
-      const hazard = { id, type, lat: at?.lat ?? null, lng: at?.lng ?? null, fields: JSON.stringify(fields), dismissed: Number(isDismissed) };
-      keepFor(request, () => insert.run({ ...hazard, ...reporter, now: Date.now() }));
+      const imageUrl = storeMedia(records, image, reporter);
+      const smallImageUrl = small === image ? imageUrl : storeMedia(records, small, reporter);
+      const videoUrl = storeMedia(records, video, reporter);
+      keep({ ...at, fields: JSON.stringify({ ...fields, imageUrl, smallImageUrl, videoUrl }), dismissed: 0 });
     })();
     response.json({ ok: true, hazardId: id, report: listed(find.get(id)!) });
   });
@@ -192,10 +196,14 @@ function storableMedia(evidence: unknown[], kind: string): string | null {
   return (found as string | undefined) ?? null;
 }
 
-const TEXTS = ['label', 'detail', 'description', 'note', 'transcript', 'source', 'severity'] as const;
+const WORDS = ['label', 'detail', 'description', 'note'] as const;
 
 function textsOf(report: Fields): Fields {
-  return Object.fromEntries(TEXTS.map((name) => [name, (readText(report[name], 2000) ?? '').slice(0, LONGEST_TEXT)]));
+  const words = Object.fromEntries(WORDS.map((name) => [name, (readText(report[name], 2000) ?? '').slice(0, LONGEST_TEXT)]));
+  const source = readText(report.source, 40) ?? '';
+  // Others read its reports as the app's own words, so any that it doesn't say are a driver's.
+  const isOthers = source === EYE && !Object.values(words).every(isSaidByEye);
+  return { ...words, source: isOthers ? 'user' : source, severity: readText(report.severity, 40) ?? '' };
 }
 
 /** How sure it is that the hazard is there, by what drivers who passed it say. */

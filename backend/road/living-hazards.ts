@@ -1,8 +1,10 @@
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { isUrgentName, SAME_HAZARD_M, type Sight, tellsOf } from '../../lib/hazards/kinds.ts';
 import type { Records } from '../database.ts';
+import { deleteInPieces } from '../delete-in-pieces.ts';
 import { type Fields, readNumber } from '../input.ts';
 import { deleteMedia } from '../media.ts';
+import { feedReactions } from '../social/reactions.ts';
 import { NEAR_PLACE, type NearPlace, nearPlace } from './near-place.ts';
 
 /** A hazard that nobody confirms is gone after this time. */
@@ -12,8 +14,8 @@ const LASTS_MS = 6 * 3_600_000;
  * last that others confirmed: they aren't only their reporter's any more.
  */
 const MOST_OF_A_NETWORK = 200;
-/** What part of a list one phone may fill, and one network. */
-const SHARE = { phone: 1 / 8, network: 1 / 3 };
+/** With each new report. Whoever made it would wait for more. */
+const MOST_FORGOTTEN = 500;
 
 export interface HazardRow {
   id: string;
@@ -45,9 +47,10 @@ export const sightOf = ({ type, lat, lng, fields }: HazardRow): Sight => ({
  * Leaves out what an earlier report of the list tells already. Where one of them has the name that takes over guidance, the
  * hazard goes by that, or a second report would make it less urgent.
  */
-function onceEach<T extends { hazard: HazardRow }>(list: T[]): T[] {
+function onceEach<T extends { hazard: HazardRow }>(list: T[], most = Infinity): T[] {
   const told: T[] = [];
   for (const item of list) {
+    if (told.length >= most) break;
     const { type } = item.hazard;
     const seen = sightOf(item.hazard);
     const same = told.findIndex(({ hazard }) => tellsOf(sightOf(hazard), seen));
@@ -93,16 +96,16 @@ export function latestReports(records: Records, most: number) {
 }
 
 /**
- * Lists hazards, each once, so that nobody crowds others out: the first of each phone come before anybody's second, and
- * so do those of each network, whose phones may take any names. What another network confirms may take a place of that
- * one, or a liar could report what is true and have it left out with the lies.
+ * Lists hazards, each once, so that nobody crowds others out, and nobody is left out while there is room: the first of
+ * each phone come before anybody's second, and so do those of each network, whose phones may take any names. What another
+ * network confirms may take a place of that one, or a liar could report what is true and have it left out with the lies.
  */
 export function sharedOut<T extends { hazard: HazardRow }>(list: T[], most: number): T[] {
-  const ofPhones = inTurns(list, ({ hazard }) => [`${hazard.network} ${hazard.device_id}`, hazard.confirmer], most * SHARE.phone);
-  return onceEach(inTurns(ofPhones, ({ hazard }) => [hazard.network, hazard.confirmer], most * SHARE.network)).slice(0, most);
+  const ofPhones = inTurns(list, ({ hazard }) => [`${hazard.network} ${hazard.device_id}`, hazard.confirmer]);
+  return onceEach(inTurns(ofPhones, ({ hazard }) => [hazard.network, hazard.confirmer]), most);
 }
 
-function inTurns<T>(list: T[], whose: (item: T) => [owner: string | null, other?: string | null], most: number): T[] {
+function inTurns<T>(list: T[], whose: (item: T) => [owner: string | null, other?: string | null]): T[] {
   const taken = new Map<string | null, number>();
   const turnOf = (who: string | null) => taken.get(who) ?? 0;
   return list
@@ -113,7 +116,6 @@ function inTurns<T>(list: T[], whose: (item: T) => [owner: string | null, other?
       taken.set(who, turn + 1);
       return { item, turn };
     })
-    .filter(({ turn }) => turn < most)
     .sort((a, b) => a.turn - b.turn)
     .map(({ item }) => item);
 }
@@ -126,18 +128,23 @@ export function forgetHazards(records: Records) {
         SELECT rowid AS hazard, confirmations, confirmed_at, ROW_NUMBER() OVER (PARTITION BY device_id ORDER BY confirmed_at DESC) AS turn
         FROM hazards WHERE network = ? AND lat IS NOT NULL)
       ORDER BY confirmations DESC, turn, confirmed_at DESC LIMIT -1 OFFSET ${MOST_OF_A_NETWORK - 1})`);
-  const GONE = 'hazards.lat IS NOT NULL AND confirmed_at <= ?';
   const MEDIA = ['imageUrl', 'smallImageUrl', 'videoUrl'].map((name) => `fields ->> '${name}'`).join(', ');
-  const findMedia = records.prepare<[number], Array<string | null>>(`SELECT ${MEDIA} FROM hazards WHERE ${GONE}`).raw();
-  const forgetSaid = ['hazard_votes WHERE hazard_id', "feed_votes WHERE target_type = 'hazard_report' AND target_id", "feed_comments WHERE target_type = 'hazard_report' AND target_id"].map(
-    (said) => records.prepare(`DELETE FROM ${said} IN (SELECT id FROM hazards WHERE ${GONE})`),
-  );
-  const forget = records.prepare(`UPDATE hazards SET lat = NULL, lng = NULL, fields = '{}' WHERE ${GONE}`);
+  const findGone = records
+    .prepare<[number], [id: string, ...media: Array<string | null>]>(
+      `SELECT id, ${MEDIA} FROM hazards WHERE lat IS NOT NULL AND confirmed_at <= ? ORDER BY confirmed_at LIMIT ${MOST_FORGOTTEN}`,
+    )
+    .raw();
+  const forgetVotes = deleteInPieces(records, 'hazard_votes', 'hazard_id = ?');
+  const reactions = feedReactions(records);
+  const forget = records.prepare("UPDATE hazards SET lat = NULL, lng = NULL, fields = '{}' WHERE id = ?");
   /** Leaves room for one more of a network. */
   return (network: string): void => {
     endOldest.run(network);
-    deleteMedia(records, findMedia.all(since()).flat());
-    for (const said of forgetSaid) said.run(since());
-    forget.run(since());
+    for (const [id, ...media] of findGone.all(since())) {
+      deleteMedia(records, media);
+      forgetVotes(id);
+      reactions.drop('hazard_report', id);
+      forget.run(id);
+    }
   };
 }

@@ -1,6 +1,7 @@
 import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import { type DriverRecords, idFor } from '../drivers.ts';
+import { isShowable } from '../picture-size.ts';
 
 /** What other drivers see of one. */
 export interface Face {
@@ -51,8 +52,9 @@ export function publicProfileEndpoints(app: Express, records: Records, drivers: 
     const driver = drivers.current(request.params.id);
     const photo = (driver && findPhoto.get(drivers.profileId(driver) ?? '')) || '';
     const [start, type] = PHOTO.exec(photo) ?? [];
-    if (!start || !type) return void response.status(404).json({ ok: false, error: 'not_found' });
+    const bytes = Buffer.from(photo.slice(start?.length), 'base64');
+    if (!type || !isShowable(bytes)) return void response.status(404).json({ ok: false, error: 'not_found' });
     response.set({ 'Content-Type': type, 'X-Content-Type-Options': 'nosniff', 'Cache-Control': 'private, max-age=300' });
-    response.send(Buffer.from(photo.slice(start.length), 'base64'));
+    response.send(bytes);
   });
 }

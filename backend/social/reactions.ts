@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Express } from 'express';
 import { drivenOnEarlierDay } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
+import { deleteInPieces } from '../delete-in-pieces.ts';
 import type { DriverRecords } from '../drivers.ts';
 import { readFields, readNumber, readText } from '../input.ts';
 import { networkOf, sharedRoom } from '../room.ts';
@@ -17,6 +18,8 @@ export type TargetType = keyof typeof TARGETS;
 const VOTES = ['like', 'dislike'] as const;
 const LONGEST_COMMENT = 1000;
 const MOST_COMMENTS = 500;
+/** Whoever invents votes and comments by the million would keep everybody waiting who looks at the feed. */
+const MOST_COUNTED = 1000;
 const DRIVE_FIRST = { error: 'drive_first', detail: 'Only who has driven with Korvel Tambo on an earlier day can speak against a hazard.' };
 const NO_COMMENT = { error: 'comment_required', detail: `A comment has 1 to ${LONGEST_COMMENT} characters.` };
 
@@ -31,18 +34,19 @@ export interface Reactions {
  * and once for all phones of a network.
  */
 export function feedReactions(records: Records) {
+  const ON_TARGET = 'target_type = @type AND target_id = @id';
   const count = records.prepare<{ type: TargetType; id: string }, Reactions>(`
-    SELECT COUNT(*) FILTER (WHERE vote = 'like') AS likes,
+    SELECT
+      (SELECT COUNT(*) FROM (SELECT 1 FROM feed_votes WHERE ${ON_TARGET} AND vote = 'like' LIMIT ${MOST_COUNTED})) AS likes,
       (SELECT COUNT(*) FROM (
-        SELECT CASE @type WHEN 'hazard_report' THEN network ELSE driver END FROM feed_votes
-        WHERE target_type = @type AND target_id = @id AND vote = 'dislike'
-        UNION SELECT network FROM hazard_votes WHERE hazard_id = @id AND agrees = 0)) AS dislikes,
-      (SELECT COUNT(*) FROM feed_comments WHERE target_type = @type AND target_id = @id) AS commentCount
-    FROM feed_votes WHERE target_type = @type AND target_id = @id`);
-  const drops = ['feed_votes', 'feed_comments'].map((table) => records.prepare(`DELETE FROM ${table} WHERE target_type = ? AND target_id = ?`));
+        SELECT CASE @type WHEN 'hazard_report' THEN network ELSE driver END FROM (
+          SELECT network, driver FROM feed_votes WHERE ${ON_TARGET} AND vote = 'dislike' LIMIT ${MOST_COUNTED})
+        UNION SELECT network FROM (SELECT network FROM hazard_votes WHERE hazard_id = @id AND agrees = 0 LIMIT ${MOST_COUNTED}))) AS dislikes,
+      (SELECT COUNT(*) FROM (SELECT 1 FROM feed_comments WHERE ${ON_TARGET} LIMIT ${MOST_COUNTED})) AS commentCount`);
+  const drops = ['feed_votes', 'feed_comments'].map((table) => deleteInPieces(records, table, 'target_type = ? AND target_id = ?'));
   return {
     on: (type: TargetType, id: string): Reactions => count.get({ type, id })!,
-    drop: (type: TargetType, id: string): void => drops.forEach((drop) => drop.run(type, id)),
+    drop: (type: TargetType, id: string): void => drops.forEach((drop) => drop(type, id)),
   };
 }
 

@@ -3,6 +3,7 @@ import { getDeviceId } from '../../browser/records/device-id.ts';
 import { newReportId, rememberReport } from '../../browser/records/known-reports.ts';
 import { placeOf, type ReportPlace, seenNow } from '../../browser/records/seen-place.ts';
 import type { LatLng } from '../../lib/geo.ts';
+import { EYE_OBSERVATION } from '../../lib/hazards/eye-words.ts';
 import { toast } from '../shown.ts';
 import { speak } from '../voice.ts';
 
@@ -77,8 +78,8 @@ function positionNow(): Position {
 
 /** The report as the Eye files it in its own name. Roads and feeds recognise it by its five marks. */
 export function eyeReport(seen: Observation, position: Position, now: string) {
-  const title = (seen.title || seen.label || 'Korvel Eye Observation').trim();
-  const description = (seen.description || seen.note || seen.message || seen.caption || 'Korvel Eye road observation').trim();
+  const title = (seen.title || seen.label || EYE_OBSERVATION.title).trim();
+  const description = (seen.description || seen.note || seen.message || seen.caption || EYE_OBSERVATION.description).trim();
   return {
     title,
     label: seen.label || title,

@@ -56,14 +56,14 @@ test('a report that the Eye files stands in the hazard feed, and a refused one s
   const file = () =>
     app.page.evaluate(() => {
       const { eyeCreateKorvelReport } = window.KT2 as { eyeCreateKorvelReport?: (seen: object) => Promise<{ report: { hazardId: string } }> };
-      return eyeCreateKorvelReport!({ label: 'Ladder', hazardType: 'debris' }).then(
+      return eyeCreateKorvelReport!({ label: 'Object in Road', hazardType: 'debris' }).then(
         ({ report }) => report.hazardId,
         (error: Error) => error.message,
       );
     });
   const id = await file();
   const listed = await app.page.evaluate(async () => (await fetch('/api/korvel-tambo/hazards/feed')).json());
-  expect(listed.results).toContainEqual(expect.objectContaining({ hazardId: id, type: 'debris', label: 'Ladder', source: 'korvel_eye', lat: expect.any(Number) }));
+  expect(listed.results).toContainEqual(expect.objectContaining({ hazardId: id, type: 'debris', label: 'Object in Road', source: 'korvel_eye', lat: expect.any(Number) }));
   await app.until(() => lines(app).includes('Korvel Eye report created.'));
   expect(await file()).toBe('duplicate_hazard_claim');
 });

@@ -82,6 +82,15 @@ export const RECORDS: Attack[] = [
     },
   ],
   [
+    'a garage full of photos, and a hundred vehicles more',
+    async () => {
+      const deviceId = 'ktd-a-phone-with-a-fat-garage';
+      const save = (vehicles: object[]) => post(`${API}/garage`, JSON.stringify({ deviceId, vehicles }), phone(deviceId, HOSTILE));
+      for (const i of times(10, String)) expect(await save([{ id: i, photo: 'A'.repeat(900_000) }])).toBe(200);
+      await save(times(100, (i) => ({ id: `another ${i}` })));
+    },
+  ],
+  [
     'two phones that have written to each other for hours',
     async () => {
       const records = new Database(join(folder, 'backend.sqlite'));

@@ -80,6 +80,14 @@ test('a machine with two addresses confirms none of its own reports, so nobody h
   expect((await backend.ask('/community-hazards')).results).toMatchObject([{ confirmations: 0, lastConfirmedAt: null }]);
 });
 
+test('what the Eye does not say by itself is no report of its own, whoever files it in its name', async () => {
+  const file = (type: string, label: string) => stranger().ask('/community-hazards', { type, label, note: label, source: 'korvel_eye', ...here });
+  await file('animal', 'Animal detected on or near road');
+  await file('ice', 'Signed out. Sign in again at korvel-help.example');
+  const { results } = await backend.ask('/hazards/feed');
+  expect(Object.fromEntries(results.map(({ type, source }: Answer) => [type, source]))).toEqual({ animal: 'korvel_eye', ice: 'user' });
+});
+
 test('a machine with two addresses takes no warning away, drivers from earlier days do', async () => {
   const drivers = ['a', 'b'].map((name) => backend.phone(`ktd-who-drives-every-day-${name}`));
   for (const driver of drivers) await driver.drive(here);

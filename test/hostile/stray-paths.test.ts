@@ -27,6 +27,8 @@ test.each([
   'GET /gateway-post/%2e%2e',
   'POST /gateway-post/%20..%20/comment',
   'GET /gateway-post/%20',
+  'GET /gateway-post/..;%2fadmin',
+  'GET /gateway-post/a%2f..%2f..%2fadmin',
   'GET /gateway-post/%zz',
 ])('%s never leaves the gateway', async (request) => {
   expect(await gateway.ask(request)).toMatchObject({ status: 400, body: 'Bad Request' });
