@@ -73,11 +73,11 @@ const THEN: Intent[] = [
 
 const LAST: Intent[] = [
   {
-    phrases: ['what can you do', 'help me use this', 'how do i use you', 'help'],
+    phrases: ['what can you do', 'help me use this', 'how do i use you', '^help$'],
     act: () =>
       say('You can ask me to navigate somewhere, start Open Drive, explore a Korvel Route, find nearby places, report road conditions, or just talk while we drive.'),
   },
-  { phrases: ['what street', 'where am i', 'current instruction'], act: () => say(whereNow()) },
+  { phrases: ['current instruction'], act: () => say(whereNow()) },
 ];
 
 const SAME_WISH_MS = 10_000;
