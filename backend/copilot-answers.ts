@@ -11,8 +11,8 @@ export interface Facts {
   speedMph?: number;
   destination?: string;
   isGuided: boolean;
-  /** The page that asks can call for help. */
-  hasSos: boolean;
+  /** The AR drive page asks, which has no SOS and takes reports by a tap alone. */
+  isDrivePage: boolean;
   /** Degrees from north. */
   heading?: number;
   nextInstruction?: string;
@@ -39,13 +39,13 @@ const counted = ({ name, count }: { name: string; count: number }) => {
 const sceneOf = ({ seen }: Pick<Facts, 'seen'>) => (seen.length ? `I see ${list(seen.slice(0, 3).map(counted))}.` : '');
 
 /** Whoever asks for one kind isn't told of another. */
-const ASKED_FOR = ranked((key) => REPORTED[key].voice).map(({ key, words }) => ({ key, words: new RegExp(`\\b(?:${words})s?\\b`) }));
+const ASKED_FOR = ranked((key) => REPORTED[key].voice).map(({ key, words }) => ({ key, words: new RegExp(`\\b(?:${words})(?:s|ed)?\\b`) }));
 
-const SEEN = /^(?:(?:there(?:'s| is| are)|i (?:see|saw)|we (?:see|saw))\b|(?:the|an?|some) .*\b(?:is|are|on|in|fell|has|have)\b)/;
+const SEEN = /^(?:report\b|(?:there(?:'s| is| are)|i (?:see|saw)|we (?:see|saw))\b|(?:the|an?|some) .*\b(?:is|are|on|in|fell|has|have)\b)/;
 
-function hazardsOf({ hazards }: Facts, asked: string): string {
+function hazardsOf({ hazards, isDrivePage }: Facts, asked: string): string {
   // They have seen it, whoever else has.
-  if (SEEN.test(asked) && !hasNoReport(asked)) return 'Say "report a hazard" to warn other drivers.';
+  if (SEEN.test(asked) && !hasNoReport(asked)) return `${isDrivePage ? 'Tap the warning sign' : 'Say "report a hazard"'} to warn other drivers.`;
   const kind = ASKED_FOR.find(({ words }) => words.test(asked))?.key;
   const told = kind ? hazards.filter(({ type }) => kindOf(type) === kind) : hazards;
   return told.length
@@ -110,7 +110,7 @@ const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts, asked: string) => st
   [/^(?:(?:hey |ok |okay )?korvel(?: eye)?|yes|okay|ok)$/, () => "I'm here. What do you need?"],
   [
     new RegExp(`${NEEDS_HELP.source}|\\b(?:sos|mayday)\\b`),
-    ({ hasSos }, asked) => (isQuestion(asked) ? '' : hasSos ? 'Is anybody hurt? Say SOS, or call the emergency number.' : 'Call the emergency number if anybody needs help.'),
+    ({ isDrivePage }, asked) => (isQuestion(asked) ? '' : isDrivePage ? 'Call the emergency number if anybody needs help.' : 'Is anybody hurt? Say SOS, or call the emergency number.'),
   ],
   [SCENE, sceneOf],
   [/\btoo (?:fast|slow)\b|\bshould i (?:slow down|speed up)\b|\bspeeding\b|\b(?:over|under|above) the (?:speed )?limit\b/, paceOf],
@@ -120,7 +120,7 @@ const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts, asked: string) => st
     turnOf,
   ],
   [/\bhow (?:far|long|many)\b/, distanceOf],
-  [/\bhow (?:do|can) (?:i|we) report\b/, () => 'Say what you see, as in "report a pothole".'],
+  [/\bhow (?:do|can) (?:i|we) report\b/, ({ isDrivePage }) => (isDrivePage ? 'Tap the warning sign.' : 'Say what you see, as in "report a pothole".')],
   [
     /\bhazards?\b|\baccidents?\b|\bcrash|\bpolice\b|\bcops?\b|\bconstruction\b|\bpotholes?\b|\bdebris\b|\bflood|\b(?:road|lane)s? clos|\btraffic (?:jam|ahead)\b|\b(?:any|much|bad|heavy) traffic\b(?! lights?\b)|\banything (?:ahead|reported)\b|\bis ahead\b/,
     hazardsOf,
