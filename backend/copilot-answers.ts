@@ -122,7 +122,7 @@ const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts, asked: string) => st
   [/\bhow (?:far|long|many)\b/, distanceOf],
   [/\bhow (?:do|can) (?:i|we) report\b/, ({ isDrivePage }) => (isDrivePage ? 'Tap the warning sign.' : 'Say what you see, as in "report a pothole".')],
   [
-    /\bhazards?\b|\baccidents?\b|\bcrash|\bpolice\b|\bcops?\b|\bconstruction\b|\bpotholes?\b|\bdebris\b|\bflood|\b(?:road|lane)s? clos|\btraffic (?:jam|ahead)\b|\b(?:any|much|bad|heavy) traffic\b(?! lights?\b)|\banything (?:ahead|reported)\b|\bis ahead\b/,
+    /\bhazards?\b|\baccidents?\b|\bcrash|\bpolice\b|\bcops?\b|\bconstruction\b|\bpotholes?\b|\bdebris\b|\bflood|\b(?:road|lane)s? clos|\btraffic (?:jam|ahead|like)\b|\bhow(?:'s| is) (?:the )?traffic\b|\b(?:any|much|bad|heavy) traffic\b(?! lights?\b)|\banything (?:ahead|reported)\b|\bis ahead\b/,
     hazardsOf,
   ],
   [/\b(?:when|what time)\b.*\b(?:arriv\w*|get there|be there|get (?:in|to)|reach)\b|\barrival\b|\beta\b/, arrivalOf],

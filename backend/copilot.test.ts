@@ -60,6 +60,7 @@ test.each([
   ['the road is flooded', 'Say "report a hazard" to warn other drivers.'],
   ['is the road flooded', 'Nobody has reported flooding near you.'],
   ['which way am I heading', "You're heading east."],
+  ["how's the traffic", 'Nobody has reported heavy traffic near you.'],
   ['is there an ambulance ahead', 'Nobody has reported an emergency vehicle near you.'],
   ['where can I pull over', /^The nearest is .+ (?:Parking|Garage), /],
   ['can I turn right on red', /^I can't answer that here\./],

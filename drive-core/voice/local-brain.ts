@@ -15,7 +15,7 @@ const say = (text: string): true => {
   return true;
 };
 
-const DESTINATION = /^(?:go|navigate) to\s+/i;
+const DESTINATION = /^(?:go|navigate|drive|take me|bring me) to\s+/i;
 
 interface Intent {
   phrases: string[];
@@ -43,7 +43,7 @@ const FIRST: Intent[] = [
 
 const THEN: Intent[] = [
   {
-    phrases: ['stop navigation', 'end navigation', 'cancel route', 'stop route'],
+    phrases: ["(?<!\\b(?:don't|do not|never) )(?:stop|end|cancel) (?:the |my )?(?:navigation|route)"],
     act: () => {
       endDrive();
       return say('Navigation stopped.');

@@ -1,5 +1,5 @@
 import { latestPlace } from '../../browser/weak-signal.ts';
-import { farPlace, hasNoReport, isQuestion } from '../../lib/speech/spoken-meaning.ts';
+import { asksWhoFollows, farPlace, hasNoReport, isQuestion } from '../../lib/speech/spoken-meaning.ts';
 import { app } from '../app.ts';
 import type { Share } from '../request.ts';
 import { show } from '../shown.ts';
@@ -40,7 +40,7 @@ const ACCEPTED: Record<Exclude<Family['name'], 'traffic_stop'>, () => void> = {
 /** Who asks for police, or sees none, has nothing to report; who asks how far it is, or whether there is traffic, wants to know. */
 export function isOfferFor({ name }: Family, said: string): boolean {
   if (name === 'police') return !hasNoReport(said);
-  if (farPlace(said)) return false;
+  if (farPlace(said) || asksWhoFollows(said)) return false;
   return name !== 'traffic' || !isQuestion(said) || /\bavoid\b|\baround (?:it|th)/i.test(said);
 }
 

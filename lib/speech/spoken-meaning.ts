@@ -16,6 +16,9 @@ export function isQuestion(said: string): boolean {
   return ASKING.test(text) && !WISH.test(text);
 }
 
+/** Who isn't sure of it hasn't been stopped; who asks whether they are being pulled over has. */
+export const asksWhoFollows = (said: string) => /\bbehind\b/i.test(said) && isQuestion(said);
+
 /** Some write a question mark behind a wish, too. */
 export const isAsked = (said: string) => isQuestion(said.replace(/[\s?]+$/, ''));
 
