@@ -1,6 +1,6 @@
 import { hazardInWords, kindOf, ranked } from '../lib/hazards/kinds.ts';
 import { REPORTED } from '../lib/hazards/table.ts';
-import { farPlace, isQuestion, NEEDS_HELP } from '../lib/speech/spoken-meaning.ts';
+import { farPlace, hasNoReport, isQuestion, NEEDS_HELP } from '../lib/speech/spoken-meaning.ts';
 
 /** What is known when a driver asks something. */
 export interface Facts {
@@ -11,6 +11,10 @@ export interface Facts {
   speedMph?: number;
   destination?: string;
   isGuided: boolean;
+  /** The AR drive page asks, which has no SOS and takes reports by a tap alone. */
+  isDrivePage: boolean;
+  /** Degrees from north. */
+  heading?: number;
   nextInstruction?: string;
   minutesLeft?: number;
   milesLeft?: number;
@@ -35,9 +39,13 @@ const counted = ({ name, count }: { name: string; count: number }) => {
 const sceneOf = ({ seen }: Pick<Facts, 'seen'>) => (seen.length ? `I see ${list(seen.slice(0, 3).map(counted))}.` : '');
 
 /** Whoever asks for one kind isn't told of another. */
-const ASKED_FOR = ranked((key) => REPORTED[key].voice).map(({ key, words }) => ({ key, words: new RegExp(`\\b(?:${words})s?\\b`) }));
+const ASKED_FOR = ranked((key) => REPORTED[key].voice).map(({ key, words }) => ({ key, words: new RegExp(`\\b(?:${words})(?:s|ed)?\\b`) }));
 
-function hazardsOf({ hazards }: Facts, asked: string): string {
+const SEEN = /^(?:report\b|(?:there(?:'s| is| are)|i (?:see|saw)|we (?:see|saw))\b|(?:the|an?|some) .*\b(?:is|are|on|in|fell|has|have)\b)/;
+
+function hazardsOf({ hazards, isDrivePage }: Facts, asked: string): string {
+  // They have seen it, whoever else has.
+  if (SEEN.test(asked) && !hasNoReport(asked)) return `${isDrivePage ? 'Tap the warning sign' : 'Say "report a hazard"'} to warn other drivers.`;
   const kind = ASKED_FOR.find(({ words }) => words.test(asked))?.key;
   const told = kind ? hazards.filter(({ type }) => kindOf(type) === kind) : hazards;
   return told.length
@@ -72,7 +80,7 @@ function distanceOf({ isGuided, destination, place, milesLeft, minutesLeft }: Fa
   if (!name || ASKED_FOR.some(({ words }) => words.test(name))) return '';
   if (isGuided && destination?.toLowerCase().includes(name)) return routeOf({ isGuided, destination, milesLeft, minutesLeft });
   if (/\b(?:long|minutes)\b/.test(asked)) return "I don't know how long that takes.";
-  return place ? `${place.name} is ${milesAway(place.miles)}, as the crow flies.` : "I don't know how far that is.";
+  return place ? `${place.name} is ${milesAway(place.miles)}${place.miles < 0.1 ? '' : ', as the crow flies'}.` : "I don't know how far that is.";
 }
 
 function turnOf({ isGuided, nextInstruction }: Facts, asked: string): string {
@@ -94,22 +102,27 @@ const comingUp = (turn: string) => (/^(?:in|you) /i.test(turn) ? turn : `Next, $
 const SCENE =
   /\bwhat (?:do|can|did) you see\b|\bwhat are you (?:seeing|looking at)\b|\bdo you see (?:anything|something)\b|\bdescribe\b|\blook (?:around|ahead)\b|\bscan\b|\bwhat(?: is|'s) (?:ahead|in front|around)\b/;
 
+const COMPASS = ['north', 'northeast', 'east', 'southeast', 'south', 'southwest', 'west', 'northwest'];
+
 /** The first that fits answers; an empty answer leaves the question to the next. */
 const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts, asked: string) => string]> = [
   [/\bthanks?\b/, () => "You're welcome."],
   [/^(?:(?:hey |ok |okay )?korvel(?: eye)?|yes|okay|ok)$/, () => "I'm here. What do you need?"],
-  [NEEDS_HELP, (_facts, asked) => (isQuestion(asked) ? '' : 'Is anybody hurt? Say SOS, or call the emergency number.')],
+  [
+    new RegExp(`${NEEDS_HELP.source}|\\b(?:sos|mayday)\\b`),
+    ({ isDrivePage }, asked) => (isQuestion(asked) ? '' : isDrivePage ? 'Call the emergency number if anybody needs help.' : 'Is anybody hurt? Say SOS, or call the emergency number.'),
+  ],
   [SCENE, sceneOf],
-  [/\btoo (?:fast|slow)\b|\bspeeding\b|\b(?:over|under|above) the (?:speed )?limit\b/, paceOf],
+  [/\btoo (?:fast|slow)\b|\bshould i (?:slow down|speed up)\b|\bspeeding\b|\b(?:over|under|above) the (?:speed )?limit\b/, paceOf],
   [/\bspeed limit\b|\b(?:the|what) limit\b(?! of\b)/, ({ limitMph }) => (limitMph ? `The limit here is ${limitMph} miles per hour.` : 'No limit is posted here that I know of.')],
   [
     /^(?!.*\bmiss).*\b(?:where|when|what|which|how far|how long|next|my|do i|should i)\b.*\b(?:turn|exit|maneuver)\b(?! (?:off|on|up|down|around|signal)\b)/,
     turnOf,
   ],
   [/\bhow (?:far|long|many)\b/, distanceOf],
-  [/\bhow (?:do|can) (?:i|we) report\b/, () => 'Say what you see, as in "report a pothole".'],
+  [/\bhow (?:do|can) (?:i|we) report\b/, ({ isDrivePage }) => (isDrivePage ? 'Tap the warning sign.' : 'Say what you see, as in "report a pothole".')],
   [
-    /\bhazards?\b|\baccidents?\b|\bcrash|\bpolice\b|\bcops?\b|\bconstruction\b|\bpotholes?\b|\bdebris\b|\bflood|\b(?:road|lane)s? clos|\btraffic (?:jam|ahead)\b|\b(?:any|much|bad|heavy) traffic\b(?! lights?\b)|\banything (?:ahead|reported)\b|\bis ahead\b/,
+    /\bhazards?\b|\baccidents?\b|\bcrash|\bpolice\b|\bcops?\b|\bconstruction\b|\bpotholes?\b|\bdebris\b|\bflood|\b(?:road|lane)s? clos|\btraffic (?:jam|ahead|like)\b|\bhow(?:'s| is) (?:the )?traffic\b|\b(?:any|much|bad|heavy) traffic\b(?! lights?\b)|\banything (?:ahead|reported)\b|\bis ahead\b/,
     hazardsOf,
   ],
   [/\b(?:when|what time)\b.*\b(?:arriv\w*|get there|be there|get (?:in|to)|reach)\b|\barrival\b|\beta\b/, arrivalOf],
@@ -120,6 +133,10 @@ const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts, asked: string) => st
   [
     /\bwhere (?:(?:am|are) (?:i|we)|(?:i|we) (?:am|are))\b|\b(?:what|which) (?:road|street|town|city) (?:is this|am i|are we)\b|\bwhat(?:'s| is) (?:the name of )?this (?:road|street|town|city)\b|\bi(?:'m| am) lost\b/,
     ({ roadName, town }) => (roadName ? `You're on ${roadName}${town ? ` in ${town}` : ''}.` : "I don't know this road."),
+  ],
+  [
+    /\b(?:which way|(?:what|which) direction) (?:am|are) (?:i|we) (?:heading|going|driving|facing)\b/,
+    ({ heading }) => (heading === undefined ? "I don't know which way you're heading." : `You're heading ${COMPASS[Math.round(heading / 45) % 8]}.`),
   ],
   [/\bhow fast (?:am|are)\b|\b(?:my|current|our) speed\b/, ({ speedMph = 0 }) => (speedMph ? `You're going ${speedMph} miles per hour.` : "You're not moving.")],
 ];

@@ -23,6 +23,7 @@ async function post(path: string, body: object) {
 const context = {
   ...HERE,
   speed: 31,
+  heading: 95,
   routeActive: true,
   destination: 'Mill Pond',
   nextInstruction: 'Turn left onto Canal Road',
@@ -56,6 +57,10 @@ test.each([
   ['am I going too fast', /^You're going 31 miles per hour\. (?:The limit here is \d+|No limit is posted)/],
   ["I've had an accident", /\bSOS\b/],
   ['somebody crashed into me', /\bSOS\b/],
+  ['the road is flooded', 'Say "report a hazard" to warn other drivers.'],
+  ['is the road flooded', 'Nobody has reported flooding near you.'],
+  ['which way am I heading', "You're heading east."],
+  ["how's the traffic", 'Nobody has reported heavy traffic near you.'],
   ['is there an ambulance ahead', 'Nobody has reported an emergency vehicle near you.'],
   ['where can I pull over', /^The nearest is .+ (?:Parking|Garage), /],
   ['can I turn right on red', /^I can't answer that here\./],

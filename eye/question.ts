@@ -5,8 +5,15 @@ import { speak } from './voice.ts';
 import { withoutWakeWords } from '../lib/speech/wake-words.ts';
 
 const OPEN_MS = 20_000;
-const YES = /^(?:(?:yes|yeah|yep|yup|sure|okay|ok|right|absolutely|of course|go ahead|do it|do that|sounds good|thanks|thank you)\b\s*)+$/;
-const NO = /^(?:(?:no|nope|nah|not now|not really|never mind|nevermind|forget it|maybe later|skip|dismiss|cancel|don't|do not|thanks|thank you|it's fine)\b\s*)+$/;
+const DEED = String.raw`(?:do|save|report|find|check|start|take me|get me)(?: (?:it|that|one|so|there))?`;
+/** One or more of the phrases, and nothing else. */
+const only = (phrases: string) => new RegExp(String.raw`^(?:(?:${phrases})\b\s*)+$`);
+const YES = only(
+  `yes|yeah|yep|yup|sure|okay|ok|right|correct|exactly|definitely|absolutely|of course|go ahead|go for it|why not|let's|sounds good|(?:that )?would be (?:great|good|nice)|i (?:do|am|would)|thanks|thank you|${DEED}`,
+);
+const NO = only(
+  `no|nope|nah|not now|not right now|not really|no need|never mind|nevermind|forget it|maybe later|skip|dismiss|cancel|stop|wrong|thanks|thank you|it's fine|(?:that's|it's|i'm|i am|we're|we are) (?:fine|good|okay|ok|alright|not .*)|(?:don't|do not)(?: ${DEED})?`,
+);
 
 interface Answers {
   yes: () => void;

@@ -15,7 +15,7 @@ const say = (text: string): true => {
   return true;
 };
 
-const DESTINATION = /^(?:go|navigate) to\s+/i;
+const DESTINATION = /^(?:go|navigate|drive|take me|bring me) to\s+/i;
 
 interface Intent {
   phrases: string[];
@@ -43,7 +43,7 @@ const FIRST: Intent[] = [
 
 const THEN: Intent[] = [
   {
-    phrases: ['stop navigation', 'end navigation', 'cancel route', 'stop route'],
+    phrases: ["(?<!\\b(?:don't|do not|never) )(?:stop|end|cancel) (?:the |my )?(?:navigation|route)"],
     act: () => {
       endDrive();
       return say('Navigation stopped.');
@@ -73,11 +73,11 @@ const THEN: Intent[] = [
 
 const LAST: Intent[] = [
   {
-    phrases: ['what can you do', 'help me use this', 'how do i use you', 'help'],
+    phrases: ['what can you do', 'help me use this', 'how do i use you', '^help$'],
     act: () =>
       say('You can ask me to navigate somewhere, start Open Drive, explore a Korvel Route, find nearby places, report road conditions, or just talk while we drive.'),
   },
-  { phrases: ['what street', 'where am i', 'current instruction'], act: () => say(whereNow()) },
+  { phrases: ['current instruction'], act: () => say(whereNow()) },
 ];
 
 const SAME_WISH_MS = 10_000;

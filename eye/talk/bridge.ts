@@ -4,7 +4,7 @@ import { asOneRequest } from '../request.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 
 const CORE_FIRST =
-  /\b(?:what can you do|capabilities|eye status|where are we|where am i|current location|what road|what do you see|scan ahead|scan the road|remember this|throw that away|forget this|save to memory)\b/;
+  /\b(?:what can you do|capabilities|eye status|where are we|where am i(?! (?:supposed|turning))|current location|what road(?! (?:do|should|comes))|what do you see|scan ahead|scan the road|remember this|throw that away|forget this|save to memory)\b/;
 
 /** Decides who answers a request: the capability core, the command router that was there before, or both. */
 export function installCommandBridge(): void {

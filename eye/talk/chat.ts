@@ -1,4 +1,5 @@
 import { askJson } from '../../browser/requests.ts';
+import { driverPlace } from '../../browser/weak-signal.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { app } from '../app.ts';
 import type { Share } from '../request.ts';
@@ -30,7 +31,7 @@ export function answerIn(reply: Reply | null): string {
 
 function requestFor(transcript: string) {
   const shared = app();
-  const fix = shared.gpsPosition;
+  const fix = driverPlace();
   const route = shared.routeGet?.();
   const step = shared.routeGetCurrentStep?.();
   const { active = false, remainingDistance } = route ?? {};

@@ -1,12 +1,14 @@
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
-import { farPlace, hasNoReport, isQuestion } from '../../lib/speech/spoken-meaning.ts';
+import { farPlace, hasNoReport } from '../../lib/speech/spoken-meaning.ts';
+import { askDriver } from '../question.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
 import { app } from '../app.ts';
 import { getEyeSettings } from './eye-settings.ts';
 import { confirmLimit } from './limit-card.ts';
 import { setMuted } from './mute.ts';
+import { lookForAnotherWay } from './offers.ts';
 import { timeLeft } from './route-answers.ts';
 import { hasScreens, openScreen, showScreen } from './screens.ts';
 
@@ -23,6 +25,8 @@ export interface Doing extends Pick<Share, 'answer'> {
 export interface Command {
   name: string;
   pattern: RegExp;
+  /** It answers; all others only do something, which no question wants. */
+  isAnswer?: true;
   /** False for a sentence that has the words and means something else. */
   isMeant?(said: string): boolean;
   run(doing: Doing, heard: string[]): void;
@@ -32,7 +36,7 @@ export interface Command {
 const words = (first: string, then: string) => new RegExp(`\\b(?:${first})\\s+(?:${then})\\b`, 'i');
 
 /** The same, as people say it of things: "open the settings", "stop my route". */
-const thing = (first: string, then: string) => words(first, `(?:(?:the|my)\\s+)?(?:${then})`);
+const thing = (first: string, then: string) => words(first, `(?:(?:me|the|my)\\s+)*(?:${then})`);
 
 /** Opens a screen, or tells that there is none. */
 const screen = (name: string, called: string) => (doing: Doing) =>
@@ -66,8 +70,14 @@ const SIGHTING = 'report|there(?:.?s| is) an?|i see|i see an?';
 export const COMMANDS: Command[] = [
   { name: 'open-search', pattern: words('open|show|go to', 'search|find|navigate|destination'), run: screen('search', 'search') },
   {
+    name: 'other-way',
+    isAnswer: true,
+    pattern: /\b(?:find|get|show|give|take|want|need|try|look for|is there|are there)\b.*\b(?:faster|quicker|better|shorter|another|different|alternat\w+) (?:route|way)\b/i,
+    run: () => void lookForAnotherWay(),
+  },
+  {
     name: 'search-query',
-    pattern: /\b(?:search|find|navigate to|take me to|go to|directions to)\s+(.+)$/i,
+    pattern: /\b(?:search|find|navigate to|take me (?:back )?to|go to|directions to)\s+(.+)$/i,
     run(doing, [, said]) {
       const query = placeOf(said!);
       if (!query) return;
@@ -79,8 +89,18 @@ export const COMMANDS: Command[] = [
     },
   },
   {
+    name: 'way-to',
+    isAnswer: true,
+    pattern: /\bhow (?:do|can) (?:i|we) get to\s+(.{2,})$/i,
+    // Only a question: the driver may be on another way already.
+    run(_doing, [, said]) {
+      const place = placeOf(said!);
+      askDriver(`Should I start a route to ${place}?`, { yes: () => void app().eyeNavigateTo?.(place) });
+    },
+  },
+  {
     name: 'go-home',
-    pattern: words('go|take me|drive me|navigate', 'home'),
+    pattern: words('go|take me|drive me|navigate', '(?:back )?home'),
     run(doing) {
       const home = app().store?.getHome?.();
       if (home?.lat || home?.address) return doing.safely('navigate-home', () => app().searchSelectPlace?.(home));
@@ -103,7 +123,7 @@ export const COMMANDS: Command[] = [
       doing.answer(wasActive ? 'Route ended.' : 'No route is active.');
     },
   },
-  { name: 'recenter-map', pattern: /\b(?:recenter|center|re-center)\b/i, run: (doing) => doing.safely('recenter', () => app().mapRecenter?.()) },
+  { name: 'recenter-map', pattern: /\bre-?center\b|^\W*center\b|\bcenter (?:the |my |on )?(?:map|view|me|it)\b/i, run: (doing) => doing.safely('recenter', () => app().mapRecenter?.()) },
   {
     name: 'transport-car',
     pattern: /\b(?:(?:switch|change|use|set)\s+(?:to\s+)?(?:car|driving|drive|vehicle)|car mode)\b/i,
@@ -133,8 +153,8 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'pause-music',
-    // A stop sign is something to see.
-    pattern: /\b(?:pause|stop)\s+(?!(?:sign|light)s?\b)\w+/i,
+    // A stop sign is something to see, and one stops at a gas station.
+    pattern: /\b(?:pause|stop)\s+(?!(?:signs?|lights?|at|by|for|here|in|near|on|somewhere|there)\b)\w+/i,
     run: (doing) =>
       doing.safely('music:pause', () => {
         if (player()) player()!.pause();
@@ -144,15 +164,13 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'next-track',
-    isMeant: (said) => !isQuestion(said),
-    // The next turn is a question about the route.
-    pattern: /\b(?:next|skip)\b(?!\s+(?:turn|maneuver|exit|step|street|road)\b)/i,
+    // Any other next thing is one on the road.
+    pattern: /\b(?:next|skip)\b(?=\s+(?:track|song|this|it)\b|\W*$)/i,
     run: (doing) => doing.safely('music:next', () => (app().musicNext ? app().musicNext!() : click('#kt-music-next'))),
   },
   {
     name: 'prev-track',
-    isMeant: (said) => !isQuestion(said),
-    pattern: /\b(?:prev|previous|back)\b/i,
+    pattern: /\b(?:prev|previous|back)\b(?=\s+(?:a |one )?(?:track|song|one)\b|\W*$)/i,
     run: (doing) => doing.safely('music:prev', () => (app().musicPrev ? app().musicPrev!() : click('#kt-music-prev'))),
   },
   {
@@ -170,6 +188,7 @@ export const COMMANDS: Command[] = [
   { name: 'open-contacts', pattern: words('open|show|view', 'contacts|contact list|people'), run: member('contactsPageOpen', 'contacts', 'Contacts are') },
   {
     name: 'read-trusted',
+    isAnswer: true,
     pattern: words('read|list|show|who are', '(?:(?:my|trusted|emergency)\\s+)*contacts?'),
     run(doing) {
       const names = (app().getTrustedContacts?.() ?? []).map(({ name }) => name).join(', ');
@@ -186,9 +205,11 @@ export const COMMANDS: Command[] = [
   { name: 'open-settings', pattern: thing('open|show', 'settings|menu|preferences'), run: screen('settings', 'settings page') },
   {
     name: 'greeting',
-    pattern: /\b(?:hello|hi|hey|good (?:morning|evening|afternoon|night)|wake up|you there)\b/i,
-    run(doing) {
-      if (app()._greetedThisSession) return;
+    isAnswer: true,
+    // Whoever goes on after it wants something.
+    pattern: /^\W*(?:(?:hello|hi|hey|good (?:morning|evening|afternoon|night)|wake up|(?:are )?you there|there|again)\b\W*)+(?:how are you\W*)?$/i,
+    run(doing, [said]) {
+      if (app()._greetedThisSession) return void (/you there/i.test(said!) && doing.answer("I'm here."));
       app()._greetedThisSession = true;
       const { active, destination } = app().routeGet?.() ?? {};
       const where = destination?.name || app().currentDestination;
@@ -216,6 +237,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'capabilities',
+    isAnswer: true,
     // What it can see is a question about the road.
     pattern: /\b(?:what can (?:you|i)(?!\s+see)|show commands?|commands?|capabilities|what do you (?:know|do))\b/i,
     run(doing) {
@@ -265,7 +287,9 @@ export const COMMANDS: Command[] = [
   { name: 'open-map', pattern: thing('go back to|open|show|return to', 'map|navigation view|map view'), run: screen('map', 'map') },
   {
     name: 'sos',
-    pattern: /\b(?:sos|emergency|call 911|help me|i need help|mayday)\b/i,
+    isAnswer: true,
+    // Nobody is in danger who wants help with the music.
+    pattern: /\b(?:sos|emergency(?! (?:room|exit|lane|brake|vehicle)s?\b)|call 911|help me(?!.*\b(?:music|song|radio|volume|map|route|settings|park|parking)\b)|i need help|mayday)\b/i,
     run(doing) {
       app().eyeWaveform?.setStatus('emergency');
       doing.safely('sosTrigger', () => void app().sosTrigger?.());
@@ -273,8 +297,10 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'eta-query',
+    isAnswer: true,
     isMeant: (said) => isOnTheWay(farPlace(said)),
-    pattern: /\b(?:eta|how long|time remaining|how many minutes|when do i arrive|arrival time)\b/i,
+    // How long it has been, or a red light lasts, is something else.
+    pattern: /\b(?:eta|how long(?! (?:ago|have \w+ (?:been|driven|come|gone)|has|did|was|were|is (?:this|that|the (?!drive|ride|trip|way|route)))\b)|time remaining|how many minutes|when do i arrive|arrival time)\b/i,
     run(doing) {
       const answer = timeLeft();
       doing.answer(answer);
@@ -283,7 +309,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'mute-voice',
-    pattern: /\b(?:mute|quiet|silence|stop talking|stop speaking|turn off (?:the |your )?voice)\b/i,
+    pattern: /\b(?:mute|quiet|silence|stop talking|stop speaking|turn off (?:the |your )?voice|shut up|talk(?:ing)? too much)\b/i,
     run(doing) {
       doing.answer('Voice muted. Say unmute to restore.');
       setMuted(true);
@@ -320,8 +346,9 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'speed-limit-correction',
+    isAnswer: true,
     pattern:
-      /\b(?:correct speed (?:limit )?to|speed limit is|the limit is|the (?:speed )?limit here is|(?:that |the )?sign says|(?:it )?should be)\s+(\d{1,3})\b/i,
+      /\b(?:correct speed (?:limit )?to|speed limit is|the limit is|the (?:speed )?limit here is|(?:that |the )?sign says|(?:it )?should be)\s+(\d{1,3})\b(?! ?(?:min|hour|second|mile(?!s? (?:per|an) )|dollar|degree|percent|o'clock|a\.?m\b|p\.?m\b|%))/i,
     run(doing, [transcript, heard]) {
       const mph = Number(heard);
       if (mph < 5 || mph > 90) return doing.answer('That does not look like a valid speed limit.');
@@ -330,7 +357,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'navigate-freeform',
-    pattern: /\b(?:take me to|navigate to|route to|directions to|go to|drive to|get me to)\s+(.{2,})$/i,
+    pattern: /\b(?:take me to|navigate to|route to|directions to|go to|drive (?:me )?to|get me to)\s+(.{2,})$/i,
     run(_doing, [, said]) {
       const destination = placeOf(said!);
       if (destination.length >= 2) void app().eyeNavigateTo?.(destination);

@@ -1,3 +1,4 @@
+import { driverPlace } from '../../browser/weak-signal.ts';
 import { app, type RouteRecord } from '../app.ts';
 import { storedPilotName } from './pilot.ts';
 
@@ -17,7 +18,7 @@ const number = (value: unknown) => (value !== null && value !== undefined && Num
 /** Where the driver is and what the app can do, as every question to the co-pilot service tells it. */
 export function eyeContextSnapshot<Extra extends object>(extra?: Extra) {
   const shared = app();
-  const fix = shared.gpsPosition ?? shared.displayPosition ?? shared.rawGpsPosition;
+  const fix = driverPlace() ?? shared.displayPosition ?? shared.rawGpsPosition;
   const route: RouteRecord = attempt(() => shared.routeGet?.());
   const step = attempt(() => shared.routeGetCurrentStep?.());
   const isActive = Boolean(shared.ktRouteActive || route.active);

@@ -70,7 +70,8 @@ const CONTRACTIONS = [
 const FILLERS =
   /\b(?:damn|dang|like|kinda|kind of|sort of|pretty|really|honestly|actually|you know|i mean|ugh|man|oh|well|so|just|maybe|i guess|i think|i feel|i am feeling|i have been|a little|a bit|somewhat)\b/g;
 
-const REJECTION = /\b(?:no|nah|nope|not really|never mind|nevermind|do not|don't|pass|skip|forget it|not now|maybe later|no thanks)\b/;
+/** "I don't know" rejects nothing. */
+const REJECTION = /\b(?:no|nah|nope|not really|never mind|nevermind|(?<!\bi )do not|i do not (?:want|need|like|care)|don't|pass|skip|forget it|not now|maybe later|no thanks)\b/;
 
 /** A remark without contractions, punctuation and filler words. */
 export function normalizeIntent(said: string): string {
@@ -80,6 +81,10 @@ export function normalizeIntent(said: string): string {
 
 export const isRejection = (intent: string) => REJECTION.test(intent);
 
-/** Parts of words count too: "weather" holds "eat". */
-export const familyOf = (intent: string): Family | undefined =>
-  FAMILIES.find(({ keys }) => keys.some((key) => intent.includes(key)));
+/** Whole words, in any form: great weather is no wish to eat, and a traffic light no jam. */
+const WORDS = FAMILIES.map((family) => ({
+  family,
+  words: new RegExp(`\\b(?:${family.keys.join('|')})(?:s|es|ed|ing|ful)?\\b(?! (?:(?:light|signal|sign|cone|circle|ticket)s?|down)\\b)`),
+}));
+
+export const familyOf = (intent: string): Family | undefined => WORDS.find(({ words }) => words.test(intent))?.family;

@@ -20,22 +20,24 @@ export function profileName(): string {
 /** What needs no service to be answered; empty for everything else. Parts of words count, so the order does. */
 export function localAnswer(asked: string): string {
   const has = (...texts: string[]) => texts.some((text) => asked.includes(text));
-  if (/what.*(?:my|your).*name/.test(asked) || has('who am i', 'call me')) {
+  if (/\b(?:who are you|(?:what|who).*\byour name)\b/.test(asked)) return "I'm Korvel Eye.";
+  if (/\bwhat.*\bmy name\b|\bwhat.*\bcall me\b/.test(asked) || has('who am i')) {
     const name = profileName();
     return name ? `Your name is ${name}.` : 'I do not have your name yet. You can set it in your profile.';
   }
   if (has('what screen', 'where am i', 'which page', 'which screen')) return `You are on the ${shownScreen() ?? 'map'} screen.`;
-  if (has('speed limit', 'the limit')) {
+  if (has('speed limit', 'the limit') || /\bhow fast (?:can|may|should|am i allowed)\b/.test(asked)) {
     const limit = app().currentRoadSpeedLimit;
     return limit ? `The speed limit here is ${limit} miles per hour.` : "I don't know the speed limit here.";
   }
   // Whether it is too fast is for whoever knows the limit, too.
-  if (has('how fast', 'my speed', 'speed') && !has('speeding')) {
+  if (/\bhow fast (?:am|are)\b|\b(?:my|our|current|what) speed\b|^\W*(?:(?:what's|what is|tell me) )?(?:the )?speed\W*$/.test(asked)) {
     const mph = app().currentSpeedMph ?? 0;
     return mph > 0 ? `You are going ${Math.round(mph)} miles per hour.` : 'You are not moving right now.';
   }
   if (has('next turn', 'next maneuver') || /where.*turn/.test(asked)) return nextTurn();
-  if (has('route', 'navigat', 'destination') && has('active', 'going', 'on')) {
+  // How far it is, or what lies on the route, others know.
+  if (has('route', 'navigat', 'destination') && has('active', 'going', 'on') && !/\b(?:how|when|what time|why|any|there)\b/.test(asked)) {
     const route = app().routeGet?.();
     const name = route?.active && route.destination && (route.destination.name || app().currentDestination);
     return name ? `Navigating to ${name}.` : 'No active route right now.';

@@ -1,4 +1,4 @@
-import { hasNoReport } from '../../lib/speech/spoken-meaning.ts';
+import { hasNoReport, isAsked, isForbidden } from '../../lib/speech/spoken-meaning.ts';
 
 interface LocalIntent {
   intent: string;
@@ -8,14 +8,14 @@ interface LocalIntent {
   destination?: string;
 }
 
-const DESTINATION = /\b(?:take me to|navigate to|route to|directions to|go to|drive to|get me to)\s+(.{2,})/i;
+const DESTINATION = /\b(?:take me to|navigate to|route to|directions to|go to|drive (?:me )?to|get me to)\s+(.{2,})/i;
 
 /** The first that matches decides. */
 const INTENTS: Array<[words: RegExp, record: LocalIntent]> = [
   [/^$/, { intent: 'empty', sensitive: false }],
   [/\b(?:what can you do|capabilities|commands|help|korvel status|eye status)\b/, { intent: 'capabilities', sensitive: false }],
   [
-    /\b(?:where am i|what road|current location|gps|speed|how fast|heading|route status|where are we)\b/,
+    /\b(?:where am i(?! (?:supposed|turning)\b)|what road(?! (?:do|should|comes)\b)|current location|gps|speed(?! (?:camera|bump)s?\b)|how fast|(?<!\b(?:am i|are we) )heading|route status|where are we)\b/,
     { intent: 'context', sensitive: false },
   ],
   [
@@ -48,8 +48,12 @@ const CAPTURES = ['open_hazard_capture', 'open_camera_capture', 'prepare_ride_po
 export function eyeClassifyIntent(said?: string): LocalIntent {
   const text = String(said ?? '').trim();
   const lower = text.toLowerCase().replaceAll('’', "'");
-  const intents = hasNoReport(text) ? INTENTS.filter(([, { intent }]) => !CAPTURES.includes(intent)) : INTENTS;
-  const found = intents.find(([words]) => words.test(lower));
+  const isNotMeant = (intent: string, from: number) =>
+    (CAPTURES.includes(intent) && hasNoReport(text)) || (intent === 'navigate_prepare' && (isAsked(text) || isForbidden(lower, from)));
+  const found = INTENTS.find(([words, { intent }]) => {
+    const heard = words.exec(lower);
+    return heard && !isNotMeant(intent, heard.index);
+  });
   if (!found) return { intent: 'copilot', sensitive: false };
   const destination = found[1].intent === 'navigate_prepare' ? (DESTINATION.exec(text)?.[1]?.trim() ?? '') : undefined;
   return { ...found[1], ...(destination !== undefined && { destination }) };

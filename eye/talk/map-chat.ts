@@ -3,6 +3,7 @@ import { leaveFor } from '../../browser/leave-page.ts';
 import { spokenName } from '../../browser/records/driver-name.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { driverPlace } from '../../browser/weak-signal.ts';
 import { app, page } from '../app.ts';
 import { ktExtractDestinationCommand } from '../destination-command.ts';
 import { chatVision, summarize } from '../scene.ts';
@@ -19,8 +20,9 @@ interface Reply {
 
 /** What the map page tells the chat service beside the driver's words. */
 export function pageContext() {
-  const { gpsPosition: fix, currentRoadName: road = null, activeHeading, ktRouteActive, currentDestination } = app();
+  const { currentRoadName: road = null, activeHeading, ktRouteActive, currentDestination } = app();
   const { view = 'map', speedMph = 0 } = page().KTState ?? {};
+  const fix = driverPlace();
   return {
     page: 'kt-map',
     mode: view,
@@ -56,7 +58,7 @@ async function ktAsk(text: string): Promise<void> {
 /** Hands a spoken destination over to the search page. */
 function ktRouteToDestinationQuery(q: string): void {
   const wishes = { mode: 'fastest', avoidTolls: true, allowTolls: false, localFirst: true };
-  const { lat, lng } = app().gpsPosition ?? {};
+  const { lat, lng } = driverPlace() ?? {};
   const isKept =
     deviceStore.writeJson('kt_route_preference', { ...wishes, source: 'korvel_voice_destination', updatedAt: Date.now() }) &&
     keepPendingDestination({ q, lat: lat || null, lng: lng || null, ...wishes });

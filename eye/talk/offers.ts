@@ -1,5 +1,5 @@
 import { latestPlace } from '../../browser/weak-signal.ts';
-import { hasNoReport, isQuestion } from '../../lib/speech/spoken-meaning.ts';
+import { asksWhoFollows, farPlace, hasNoReport, isQuestion } from '../../lib/speech/spoken-meaning.ts';
 import { app } from '../app.ts';
 import type { Share } from '../request.ts';
 import { show } from '../shown.ts';
@@ -15,7 +15,7 @@ function tell(line: string): void {
 }
 
 /** The route service knows the roads as they are now. A new route announces itself. */
-async function lookForAnotherWay(): Promise<void> {
+export async function lookForAnotherWay(): Promise<void> {
   const { rerouteController, routeGet } = app();
   if (!routeGet?.()?.active) return tell('No route is active.');
   const from = latestPlace();
@@ -37,8 +37,12 @@ const ACCEPTED: Record<Exclude<Family['name'], 'traffic_stop'>, () => void> = {
   tired: goTo('nearest rest stop'),
 };
 
-/** Who asks for police, or sees none, has nothing to report. */
-export const isOfferFor = (family: Family, said: string) => family.name !== 'police' || !hasNoReport(said);
+/** Who asks for police, or sees none, has nothing to report; who asks how far it is, or whether there is traffic, wants to know. */
+export function isOfferFor({ name }: Family, said: string): boolean {
+  if (name === 'police') return !hasNoReport(said);
+  if (farPlace(said) || asksWhoFollows(said)) return false;
+  return name !== 'traffic' || !isQuestion(said) || /\bavoid\b|\baround (?:it|th)/i.test(said);
+}
 
 export function makeOffer(family: Family, said: string, share: Share): void {
   app()._lastPassiveIntent = family.name;

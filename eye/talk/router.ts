@@ -1,4 +1,4 @@
-import { isQuestion, NEEDS_HELP } from '../../lib/speech/spoken-meaning.ts';
+import { isAsked, isForbidden, isQuestion, NEEDS_HELP } from '../../lib/speech/spoken-meaning.ts';
 import { app } from '../app.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
 import { toast } from '../shown.ts';
@@ -27,9 +27,10 @@ type Result = boolean | undefined;
 
 function runCommand(said: string, share: Share): boolean {
   const text = withoutWakeWords(said);
-  for (const { name, pattern, isMeant, run } of COMMANDS) {
+  const isQuestion = isAsked(said);
+  for (const { name, pattern, isAnswer, isMeant, run } of COMMANDS) {
     const heard = pattern.exec(text);
-    if (!heard || isMeant?.(said) === false) continue;
+    if (!heard || (isQuestion && !isAnswer) || isForbidden(text, heard.index) || isMeant?.(said) === false) continue;
     try {
       run(doingWith(share), heard);
     } catch (error) {
@@ -61,7 +62,7 @@ function converse(said: string, share: Share): void {
   const intent = normalizeIntent(said);
   const family = familyOf(intent);
   const { sosTrigger } = app();
-  if (isRejection(intent) && (!family || family.name === app()._lastPassiveIntent)) {
+  if (isRejection(intent) && !isQuestion(said) && (!family || family.name === app()._lastPassiveIntent)) {
     if (family) app()._lastPassiveIntent = null;
     // A no needs no answer.
     share.finish();

@@ -28,6 +28,7 @@ const mapPage = () => ({
   hazardOpen: note('hazardOpen'),
   cameraOpen: note('cameraOpen'),
   correctSpeedLimit: () => true,
+  rerouteController: { silentRerouteFromGps: async () => 'same' },
   searchExecuteAutoNav: async ({ name }: { name: string }) => note('route to')(name),
   searchQuery: note('search page for'),
 });
@@ -107,17 +108,28 @@ test.each<[said: string, ...happens: string[]]>([
   ['stop the navigation', 'navStopRoute', '“Route ended.”'],
   ['open my profile', 'opens /korvel-tambo-shell/profile'],
   ['recenter', 'mapRecenter'],
-  ['open music center', 'mapRecenter'],
+  ['open music center', 'opens /korvel-tambo-shell/music-v2'],
+  ['find me a faster route', '“There is no better way right now.”'],
+  ['how long does it take to drive to Boston', 'asks chat', 'asks copilot', '“An answer.”'],
+  ['how do I get to Mill Pond', '“Should I start a route to mill pond?”'],
+  ['why did you stop the navigation', 'asks chat', 'asks copilot', '“An answer.”'],
+  ["don't stop the navigation", 'asks copilot'],
+  ["I don't want to go home", 'asks copilot'],
+  ["why don't you stop the navigation", 'navStopRoute', '“Route ended.”'],
   ['switch to bike', 'setTransportMode bike'],
   // The route.
   ['how long to go', '“About 12 minutes remaining. 5.0 miles to go.”'],
   ['how long to Depot Road', 'asks chat', 'asks copilot', '“An answer.”'],
   ["what's my next turn", '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
-  ['hey what is my eta', '“Good morning. Still navigating to Mill Pond.”'],
+  ['hey what is my eta', '“About 12 minutes remaining. 5.0 miles to go.”'],
+  ['hey, good morning', '“Good morning. Still navigating to Mill Pond.”'],
+  ['how long have we been driving', 'asks chat', 'asks copilot', '“An answer.”'],
+  ['any speed cameras on my route', 'asks chat', 'asks copilot', '“An answer.”'],
   ["what's the speed limit", '“The speed limit here is 35 miles per hour.”'],
   ['am I speeding', 'asks chat', 'asks copilot', '“An answer.”'],
   ['how fast am I going', '“You are going 31 miles per hour.”'],
   ['should be 120', '“That does not look like a valid speed limit.”'],
+  ['it should be 20 minutes', 'asks chat', 'asks copilot', '“An answer.”'],
   ['where am I', '“You\'re on Elm Street moving about 31 miles per hour. Your route is active to Mill Pond.”'],
   // Reports.
   ['report pothole', '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
@@ -131,11 +143,15 @@ test.each<[said: string, ...happens: string[]]>([
   ['the accident is gone', 'asks chat', 'asks copilot', '“An answer.”'],
   ["wasn't there a crash here", 'asks chat', 'asks copilot', '“An answer.”'],
   ['is there a stop sign ahead', 'asks chat', 'asks copilot', '“An answer.”'],
-  ['how far is the next gas station', '“Want me to find the nearest gas station?”', 'asks copilot'],
+  ['stop at the next gas station', '“Want me to find the nearest gas station?”', 'asks copilot'],
+  ['how far is the next gas station', 'asks chat', 'asks copilot', '“An answer.”'],
   ['I just saw a wreck', 'asks chat', 'asks copilot', '“An answer.”', '“I heard something. Want to report a hazard?”'],
   ['take a picture', 'asks chat', '“Opening camera capture.”', 'cameraOpen'],
   // Help.
   ['I need help', 'sosTrigger'],
+  ['can you help me with the music', 'asks chat', expect.stringMatching(/^“I can help with/)],
+  ["where's the nearest emergency room", 'asks chat', 'asks copilot', '“An answer.”'],
+  ["I don't feel well", '“Do you need help? Should I start an SOS?”', 'asks copilot'],
   ['emergency contacts', 'sosTrigger'],
   ["I've had an accident", '“Do you need help? Should I start an SOS?”', 'asks copilot'],
   ['traffic stop', '“Stay calm. Safety mode is not available here.”', 'asks copilot'],
@@ -150,8 +166,11 @@ test.each<[said: string, ...happens: string[]]>([
   ["I'm really hungry", 'screenShow search', EAT, 'asks copilot'],
   ['korvel is there police ahead', 'asks chat', 'asks copilot', '“An answer.”'],
   ['police hiding over there', '“Want me to report that?”', 'asks copilot'],
-  ['is there traffic ahead', '“Want me to check an alternate route?”', 'asks copilot'],
-  ["what's the weather like", 'screenShow search', EAT, 'asks copilot'],
+  ['is there traffic ahead', 'asks chat', 'asks copilot', '“An answer.”'],
+  ['how do I avoid this traffic', '“Want me to check an alternate route?”', 'asks copilot'],
+  ['is there no traffic light', 'asks chat', 'asks copilot', '“An answer.”'],
+  ["what's the weather like", 'asks chat', 'asks copilot', '“An answer.”'],
+  ["what's your name", "“I'm Korvel Eye.”", 'asks copilot'],
   ["no, but I'm starving", 'screenShow search', EAT, 'asks copilot'],
   ['nope', 'asks copilot'],
   ['tell me a joke', 'asks chat', 'asks copilot', '“An answer.”'],
@@ -162,6 +181,23 @@ test.each<[said: string, ...happens: string[]]>([
   expect(eyeCommand(said)).toBe(true);
   await vi.advanceTimersByTimeAsync(7000);
   expect(events).toEqual(happens);
+});
+
+test.each([
+  ['yes', true],
+  ['Yeah, find one.', true],
+  ['please do', true],
+  ['yes, take me there', true],
+  ["no, I'm fine", false],
+  ["don't", false],
+  ["I'm not thirsty", false],
+])('%s is an answer', async (said, isYes) => {
+  eyeCommand('I want coffee');
+  events = [];
+  eyeCommand(said);
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(events.includes('search page for coffee')).toBe(isYes);
+  expect(events.length > 0).toBe(isYes);
 });
 
 test('a yes answers the last question, a no closes it, and both mean nothing without one', async () => {

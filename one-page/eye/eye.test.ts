@@ -27,6 +27,10 @@ test.each([
   ['I see a railroad crossing', { kind: 'control', type: 'crossing' }],
   ['report a pothole', { kind: 'hazard', type: 'pothole' }],
   ['are there traffic lights around me', { kind: 'road data' }],
+  ['what restaurants are around me', null],
+  ['do I turn left at the traffic lights', null],
+  ['add a stop at a gas station', null],
+  ['go to the market by the railroad', null],
   ['what is the speed limit', null],
   ['Do you see any construction', null],
 ])('%j on a trip', (said, request) => {

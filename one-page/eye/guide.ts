@@ -20,6 +20,7 @@ const OWN_WORDS = ['museum', 'park'];
 
 let isOn = false;
 let lastSaidAt = 0;
+let wasOnRoute = false;
 let loadedAt: LatLng | null = null;
 let landmarks: GuideLandmark[] = [];
 const said = new Set<string>();
@@ -56,13 +57,17 @@ async function load(at: LatLng): Promise<void> {
 
 function onFix(fix: GpsFix): void {
   const now = Date.now();
+  const isOnRoute = kt2().routeGet?.().active === true;
+  // Whoever has just arrived has heard enough.
+  if (wasOnRoute && !isOnRoute) lastSaidAt = now;
+  wasOnRoute = isOnRoute;
   if (!isOn || fix.speed < GUIDE_MIN_SPEED || fix.speed > GUIDE_MAX_SPEED || now - lastSaidAt < GUIDE_MIN_INTERVAL) return;
   if (!loadedAt || distanceBetween(loadedAt.lat, loadedAt.lng, fix.lat, fix.lng) > GUIDE_RELOAD_DIST) {
     void load(fix);
     return;
   }
   // A landmark that can't be named now may be in a moment.
-  const isTurning = kt2().routeGet?.().active === true && (kt2()._distanceToManeuverM ?? Number.POSITIVE_INFINITY) < BEFORE_A_TURN_M;
+  const isTurning = isOnRoute && (kt2()._distanceToManeuverM ?? Number.POSITIVE_INFINITY) < BEFORE_A_TURN_M;
   if (isTurning || isSpeaking()) return;
   const near = landmarks.find(({ id, lat, lng }) => !said.has(id) && distanceBetween(fix.lat, fix.lng, lat, lng) <= GUIDE_RADIUS_M);
   if (!near) return;

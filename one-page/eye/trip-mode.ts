@@ -1,6 +1,8 @@
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { seenNow } from '../../browser/records/seen-place.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { driverPlace } from '../../browser/weak-signal.ts';
 import { tripRequest } from './trip-words.ts';
 
 const MARKS_KEY = 'kt_marked_controls';
@@ -13,11 +15,6 @@ const labelOf = (type: string) => type.replaceAll('_', ' ');
 
 const speak = (line: string) => kt2().eyeSpeak?.(line);
 
-function currentFix() {
-  const fix = kt2().gpsPosition;
-  return fix?.lat && fix.lng ? fix : null;
-}
-
 /** What the backend didn't take stays on the phone. */
 function markLocally(control: object): boolean {
   const marks = deviceStore.readJson<object[]>(MARKS_KEY);
@@ -25,7 +22,7 @@ function markLocally(control: object): boolean {
 }
 
 async function reportControl(type: string): Promise<void> {
-  const fix = currentFix();
+  const fix = seenNow();
   if (!fix) return speak('I need GPS before I can place that on the map.');
   const label = labelOf(type);
   if (!window.confirm(`Korvel Eye sees/reports a ${label} here. Add it to the map for confirmation data?`)) {
@@ -55,7 +52,7 @@ async function reportControl(type: string): Promise<void> {
 }
 
 function reportHazard(type: string): void {
-  if (!currentFix()) return speak('I need GPS before I can create a hazard report.');
+  if (!seenNow()) return speak('I need GPS before I can create a hazard report.');
   speak(`Opening hazard report for ${labelOf(type)}. Please confirm before submitting.`);
   kt2().hazardOpen?.();
   setTimeout(() => {
@@ -67,7 +64,7 @@ function reportHazard(type: string): void {
 }
 
 async function tellOfControls(): Promise<void> {
-  const fix = currentFix();
+  const fix = driverPlace();
   if (!fix) return speak('I am waiting for GPS.');
   const path = `road/traffic-intel?lat=${fix.lat}&lng=${fix.lng}&radius=${RADIUS_M}`;
   try {

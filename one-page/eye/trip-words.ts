@@ -1,9 +1,9 @@
 import { isHazardName } from '../../lib/hazards/kinds.ts';
 import { hasNoReport } from '../../lib/speech/spoken-meaning.ts';
 
-/** The first phrase found anywhere in the request gives the type. */
+/** The first phrase found anywhere in the request gives the type. Stops alone are made for much else. */
 const SIGN_WORDS: Array<[phrase: string, type: string]> = [
-  ['stop', 'stop'],
+  ['stop sign', 'stop'],
   ['yield', 'yield'],
   ['traffic light', 'traffic_signals'],
   ['red light', 'traffic_signals'],
@@ -19,15 +19,18 @@ const SIGN_WORDS: Array<[phrase: string, type: string]> = [
   ['accident', 'accident'],
   ['police', 'police'],
 ];
-const REPORTS = ['add', 'mark', 'save', 'there is', 'i see', 'you see', 'korvel sees', 'report'];
-const ROAD_DATA = /what.*(around me|road data)|osm|traffic signs|stop signs|traffic lights/;
+/** Whole words: the market is nothing to mark. */
+const REPORTS = /\b(?:add|mark|save|there is|i see|you see|korvel sees|report)\b/;
+/** Whoever asks for restaurants around, or whether to turn at the lights, asks for something else. */
+const ROAD_DATA =
+  /\bwhat(?:(?:'s| is)| .*\b(?:traffic|road|sign|signal|light|control)s?\b.*) around me\b|\bwhat .*\broad data\b|\bosm\b|(?<!\b(?:at|after|past|before) (?:the |next )*)\b(?:traffic signs|stop signs|traffic lights)\b/;
 
 export type TripRequest = { kind: 'control' | 'hazard'; type: string } | { kind: 'road data' };
 
 /** A report of something seen, a question about the road, or neither. */
 export function tripRequest(said: string): TripRequest | null {
-  const text = said.toLowerCase();
+  const text = said.toLowerCase().replaceAll('’', "'");
   const type = SIGN_WORDS.find(([phrase]) => text.includes(phrase))?.[1];
-  if (type && REPORTS.some((words) => text.includes(words)) && !hasNoReport(said)) return { kind: isHazardName(type) ? 'hazard' : 'control', type };
+  if (type && REPORTS.test(text) && !hasNoReport(said)) return { kind: isHazardName(type) ? 'hazard' : 'control', type };
   return ROAD_DATA.test(text) ? { kind: 'road data' } : null;
 }

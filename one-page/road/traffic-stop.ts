@@ -10,6 +10,7 @@ import { isSpeaking, keepQuiet, onLineEnd } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { latestPlace } from '../../browser/weak-signal.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
+import { asksWhoFollows } from '../../lib/speech/spoken-meaning.ts';
 import { recordSafely, type SafetyRecorder } from './safety-recorder.ts';
 import { clearSafetyView, refreshSafetyPreview, showSafetyBar, showSafetyPreview } from './safety-view.ts';
 
@@ -263,7 +264,7 @@ function wrapCommands(): void {
   shared.eyeCommand = (text) => {
     const heard = (text ?? '').toLowerCase();
     checkCoercion(heard);
-    if (!shared._trafficStopTriggerPatterns?.some((pattern) => pattern.test(heard))) return handle?.(text) ?? false;
+    if (asksWhoFollows(heard) || !shared._trafficStopTriggerPatterns?.some((pattern) => pattern.test(heard))) return handle?.(text) ?? false;
     if (!stop) {
       speak('Safety mode activating. Stay calm.');
       void shared.trafficStopStart?.('voice');
