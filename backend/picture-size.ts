@@ -1,7 +1,7 @@
 /** More than any camera frame that the app sends. */
 const MOST_PIXELS = 25_000_000;
-/** Browsers look at the first bytes, not at what a picture is called: GIF, BMP, icons and what comes in boxes. */
-const OTHER_KINDS = /^(?:GIF8|BM|\0\0[\x01\x02]\0|.{4}ftyp)/s;
+/** How other kinds begin: GIF, BMP and icons. */
+const OTHER_KINDS = ['GIF8', 'BM', '\0\0\x01\0', '\0\0\x02\0'];
 
 /**
  * Whether phones can show a picture, by its first bytes. A file of some kilobytes may have so many pixels that a phone
@@ -9,7 +9,8 @@ const OTHER_KINDS = /^(?:GIF8|BM|\0\0[\x01\x02]\0|.{4}ftyp)/s;
  */
 export function isShowable(start: Buffer): boolean {
   const letters = start.toString('latin1', 0, 16);
-  if (OTHER_KINDS.test(letters)) return false;
+  // Browsers look at this, not at what a picture is called.
+  if (OTHER_KINDS.some((kind) => letters.startsWith(kind)) || letters.slice(4, 8) === 'ftyp') return false;
   const read = letters.startsWith('\x89PNG') ? sizeOfPng : /^RIFF.{4}WEBP/s.test(letters) ? sizeOfWebp : letters.startsWith('\xff\xd8') ? sizeOfJpeg : null;
   if (!read || start.length < 30) return true;
   const [width, height] = read(start);
