@@ -56,6 +56,20 @@ test('a load brings the profile up to date and keeps what only this device knows
   expect(JSON.parse(stored.get('kt_user_profile')!)).toMatchObject({ firstName: '', displayName: 'Ada L', avatar: '/a.png', signedUp: false });
 });
 
+test('a reply from before the sign-in signs nobody out', async () => {
+  stored.set('kt_user_profile', '{"displayName":"Ada","signedUp":true}');
+  const reply = { ok: true, found: true, profile: { displayName: 'Ada', signedIn: false } };
+  replies = { 'GET ': reply };
+  ask.mockImplementationOnce(async () => {
+    stored.set('kt_user_profile', '{"displayName":"Ada","signedUp":true,"signedIn":true}');
+    return Response.json(reply);
+  });
+  await KTDevice.loadFromBackend();
+  expect(JSON.parse(stored.get('kt_user_profile')!)).toMatchObject({ signedIn: true });
+  await KTDevice.loadFromBackend();
+  expect(JSON.parse(stored.get('kt_user_profile')!)).toMatchObject({ signedIn: false, wasSignedIn: true });
+});
+
 test('a save sends the given fields and settings, and resolves null when it failed', async () => {
   replies = { 'POST ': { ok: true, profile: { displayName: 'Ada' } } };
   expect(await KTDevice.saveToBackend({ displayName: 'Ada', deviceId: 'another' }, null, { avoidTolls: true })).toEqual({ displayName: 'Ada' });

@@ -1,6 +1,7 @@
 import { whenReady } from '../browser/ready.ts';
 import { getDeviceId } from '../browser/records/device-id.ts';
-import { noteSignedOut } from '../browser/records/signed-out.ts';
+import { isSignedIn } from '../browser/records/driver-name.ts';
+import { noteSession } from '../browser/records/signed-out.ts';
 import { isProfileUnsent, sendUnsentProfile } from '../browser/records/unsent-profile.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
@@ -47,20 +48,22 @@ async function saveToBackend(profile?: DriverProfile | null, eyeSettings?: unkno
 async function loadFromBackend(): Promise<DriverProfile | null> {
   try {
     if (!(await sendUnsentProfile(KTDevice.saveToBackend))) return null;
-    const id = getDeviceId();
+    const [id, wasSignedIn] = [getDeviceId(), isSignedIn()];
     const { ok, found, profile } = await askJson<ProfileReply>(`${PATH}?deviceId=${encodeURIComponent(id)}`);
     // An account always has a profile.
-    if (ok && id === getDeviceId() && (found === false || profile?.signedIn === false)) noteSignedOut();
-    if (!ok || !found || !profile) return null;
-    // What the driver has changed meanwhile is newer than the reply, and the phone may be somebody else's by now.
+    const isIn = found === false ? false : profile?.signedIn;
+    // Somebody may have signed in meanwhile, and the phone be another driver's by now.
+    if (!ok || id !== getDeviceId() || (isIn === false && !wasSignedIn && isSignedIn())) return null;
+    noteSession(isIn);
+    if (!found || !profile) return null;
+    // What the driver has changed meanwhile is newer than the reply.
     if (isProfileUnsent()) return profile;
-    if (id !== getDeviceId()) return null;
     // The shared record keeps what only this device knows, such as the driver's phone number.
     const shared = deviceStore.readJson<object>(SHARED_KEY);
     const known = deviceStore.readJson<DriverProfile>(PROFILE_KEY);
     // Until the driver signs in again, the profile page says that a new password has signed the phone out.
-    const wasSignedIn = profile.signedIn === false && known?.wasSignedIn;
-    const whole = wasSignedIn ? { ...fullProfile({ ...known, ...profile, signedUp: true }), wasSignedIn } : fullProfile(profile);
+    const isSignedOut = profile.signedIn === false && known?.wasSignedIn;
+    const whole = isSignedOut ? { ...fullProfile({ ...known, ...profile, signedUp: true }), wasSignedIn: true } : fullProfile(profile);
     if (deviceStore.writeJson(PROFILE_KEY, whole)) {
       deviceStore.writeJson(SHARED_KEY, { ...shared, ...sharedProfileFields(profile) });
     }

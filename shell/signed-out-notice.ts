@@ -1,6 +1,5 @@
 import { askAsDriver } from '../browser/driver-requests.ts';
-import { isSignedIn } from '../browser/records/driver-name.ts';
-import { noteSignedOut, SIGNED_OUT } from '../browser/records/signed-out.ts';
+import { lastAccount, noteSession, SIGNED_OUT } from '../browser/records/signed-out.ts';
 import { showToast } from '../ui/toast.ts';
 
 const ANSWER_WITHIN_MS = 15_000;
@@ -8,9 +7,9 @@ const NOTICE_MS = 8000;
 
 /** Asks once whether a new password has signed this phone out: whoever has it then sees nothing of its driver any more. */
 export function installSignedOutNotice(): void {
-  if (!isSignedIn()) return;
+  if (!lastAccount()) return;
   askAsDriver<{ signedIn?: boolean }>('user/profile', { timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true }).then(
-    ({ signedIn }) => signedIn === false && noteSignedOut() && showToast(SIGNED_OUT, { ms: NOTICE_MS }),
+    ({ signedIn }) => noteSession(signedIn) && showToast(SIGNED_OUT, { ms: NOTICE_MS }),
     () => {},
   );
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { noteSignedIn, noteSignedOut } from './signed-out.ts';
+import { noteSession, noteSignedOut } from './signed-out.ts';
 import { markProfileUnsent, sendUnsentProfile } from './unsent-profile.ts';
 
 const stored = new Map<string, string>();
@@ -47,13 +47,14 @@ test.each([Infinity, 900])('a phone that is signed out shows nothing private on 
   expect(kept('kt_user_profile')).toMatchObject({ displayName: 'Ada', signedIn: false, wasSignedIn: true });
 
   room = Infinity;
-  keep({ kt_synced_contacts: RECORDS.kt_synced_contacts, kt_recent_searches_v2: [{ name: 'Pool' }], kt_user_profile: { displayName: 'Ada', email: '', signedIn: true } });
-  noteSignedIn();
+  keep({ kt_synced_contacts: RECORDS.kt_synced_contacts, kt_recent_searches_v2: [{ name: 'Pool' }], kt_user_profile: { displayName: 'Ada', email: '', signedIn: false, wasSignedIn: true } });
+  // Also when the phone never heard the answer to the sign-in itself.
+  expect([noteSession(undefined), noteSession(true)]).toEqual([false, false]);
   expect(kept('kt_recent_searches_v2')).toEqual([{ name: 'Pool' }, { name: 'Elm Street Clinic' }]);
   expect(kept('kt_saved_places')).toEqual(RECORDS.kt_saved_places);
   // Picked again meanwhile.
   expect(kept('kt_synced_contacts')).toEqual(RECORDS.kt_synced_contacts);
-  expect(kept('kt_user_profile_v1')).toMatchObject(RECORDS.kt_user_profile_v1);
+  expect([kept('kt_user_profile'), kept('kt_user_profile_v1')]).toEqual([RECORDS.kt_user_profile, RECORDS.kt_user_profile_v1]);
   expect([...stored.keys()].join()).not.toContain('kt_until_sign_in');
 });
 

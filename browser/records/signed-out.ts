@@ -57,6 +57,18 @@ export function noteSignedIn(): void {
   }
 }
 
+/**
+ * What the backend says of the phone, which may not have heard the answer to its sign-in. True when it learns only now
+ * that it is signed out.
+ */
+export function noteSession(isSignedIn: boolean | undefined): boolean {
+  if (!isSignedIn) return isSignedIn === false && noteSignedOut();
+  const profile = deviceStore.readJson<DriverProfile>(PROFILE_KEY);
+  if (profile && profile.signedIn !== true) deviceStore.writeJson(PROFILE_KEY, { ...profile, signedIn: true, wasSignedIn: undefined });
+  noteSignedIn();
+  return false;
+}
+
 /** A full phone has room for it in one place only. */
 function move(from: string, to: string, text: string): void {
   const before = deviceStore.readText(from)!;

@@ -7,7 +7,7 @@ import { readPhoto } from '../../browser/media/photo-file.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { isSignedIn } from '../../browser/records/driver-name.ts';
 import { sharePhoto } from '../../browser/records/shared-photo.ts';
-import { isSignedOut, noteSignedOut, SIGNED_OUT } from '../../browser/records/signed-out.ts';
+import { isSignedOut, noteSession, SIGNED_OUT } from '../../browser/records/signed-out.ts';
 import { markNameSent, markNameUnsent, unsentName } from '../../browser/records/unsent-name.ts';
 import { waitedSince } from '../../browser/records/unsent-profile.ts';
 import { deviceStore } from '../../browser/storage.ts';
@@ -62,7 +62,7 @@ async function load(): Promise<void> {
     if (mine !== newest) return;
     Object.assign(profile, { data: record, loaded: true });
     takeNewerName(record.name, knownName);
-    if (record.signedIn === false && noteSignedOut()) toast(SIGNED_OUT);
+    if (noteSession(record.signedIn)) toast(SIGNED_OUT);
     sharing = sharePlaces(record);
     show(record);
   } catch (error) {

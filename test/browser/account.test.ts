@@ -178,7 +178,13 @@ test('a new phone has the contacts, messages and posts of the old one, and once 
 
   await app.open(SIGN_IN);
   expect(await app.page.inputValue('#signInEmail')).toBe('');
-  expect(await signIn(app, 'ada@example.com', 'my new secret')).toContain('Welcome back, Ada.');
+  await app.page.route('**/driver-profile/signin', async (route) => {
+    await route.fetch();
+    await route.abort();
+  }, { times: 1 });
+  expect(await signIn(app, 'ada@example.com', 'my new secret')).toBe('Network error. Try again.');
+  // The phone is signed in all the same, and finds that out.
+  await app.open('/kt');
   await openMessages(app);
   await app.page.getByText('The door code is 1234').waitFor();
   await app.open('/korvel-tambo-shell/search-v2');
