@@ -6,6 +6,7 @@ import { SONG_KEYS } from './music-lists.ts';
 import { forgetSecrets } from './secrets.ts';
 import { unsentName } from './unsent-name.ts';
 import { isProfileUnsent } from './unsent-profile.ts';
+import { unsentVotes } from './unsent-votes.ts';
 
 /** Leaves the phone as a new one, without an identity. Only songs and recordings of traffic stops stay. */
 export function clearPhone(): void {
@@ -25,10 +26,11 @@ export function whatClearingTakes(whose: string, unlessWho: string): string {
 
 /** What the driver has changed on this phone and no other one can know of. */
 function unsentThings(): string[] {
-  const places = unsentPlaces();
+  const count = (number: number, thing: string) => number > 0 && `${number} ${thing}${number === 1 ? '' : 's'}`;
   return [
     (isProfileUnsent() || unsentName()) && 'changes of the profile',
-    places && `${places} saved ${places === 1 ? 'place' : 'places'}`,
+    count(unsentPlaces(), 'saved place'),
     areSettingsUnsent() && 'changed settings',
+    count(unsentVotes().length, 'hazard vote'),
   ].filter((thing): thing is string => Boolean(thing));
 }

@@ -1,22 +1,11 @@
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { deviceStore } from '../../browser/storage.ts';
+import { type HazardVote, keepUnsentVotes, unsentVotes } from '../../browser/records/unsent-votes.ts';
 
-export interface HazardVote {
-  id: string;
-  choice: 'confirm' | 'dismiss';
-  /** When the driver was there, in ms. */
-  at: number;
-}
-
-const KEY = 'kt_hazard_votes';
 /** By then a hazard that nobody confirms is gone. */
 const WORTH_SENDING_MS = 6 * 3_600_000;
 const TRY_AGAIN_MS = 30_000;
 const ANSWER_WITHIN_MS = 10_000;
-
-const unsent = () => deviceStore.readJson<HazardVote[]>(KEY) ?? [];
-const keep = (votes: HazardVote[]) => void (votes.length ? deviceStore.writeJson(KEY, votes) : deviceStore.remove(KEY));
 
 interface Reply {
   ok?: boolean;
@@ -52,7 +41,7 @@ export async function vote(choice: HazardVote['choice'], id: string, counted: st
     kt2().hudShowToast?.(reply?.error === 'drive_first' ? NOT_YET[choice] : "Your vote wasn't taken.");
   } catch (error) {
     console.warn('[HazardNearby] Confirm failed:', error instanceof Error ? error.message : error);
-    keep([...unsent().filter((other) => other.id !== id), given]);
+    keepUnsentVotes([...unsentVotes().filter((other) => other.id !== id), given]);
     kt2().hudShowToast?.('No connection. Your vote is sent later.');
   }
 }
@@ -60,13 +49,13 @@ export async function vote(choice: HazardVote['choice'], id: string, counted: st
 let isSending = false;
 
 async function sendKept(): Promise<void> {
-  if (isSending || !unsent().length) return;
+  if (isSending || !unsentVotes().length) return;
   isSending = true;
   try {
-    for (const kept of unsent()) {
+    for (const kept of unsentVotes()) {
       if (Date.now() - kept.at < WORTH_SENDING_MS) await send(kept);
       // The driver may have voted again meanwhile.
-      keep(unsent().filter(({ id, at }) => id !== kept.id || at !== kept.at));
+      keepUnsentVotes(unsentVotes().filter(({ id, at }) => id !== kept.id || at !== kept.at));
     }
   } catch {
     // The next try comes by itself.

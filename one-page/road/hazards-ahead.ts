@@ -2,6 +2,7 @@ import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { isKnownReport, rememberReport } from '../../browser/records/known-reports.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
+import type { HazardVote } from '../../browser/records/unsent-votes.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import type { GpsFix } from '../../lib/gps-fix.ts';
 import { hazardLabel } from '../../lib/hazards/kinds.ts';
@@ -11,7 +12,7 @@ import { distanceWords } from '../../lib/speech/spoken-distance.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { type Approach, approachesAt, nearest, type NearbyHazardReport } from './hazard-approach.ts';
 import { drawHazardCard, removeHazardCard } from './hazard-card.ts';
-import { type HazardVote, vote } from './hazard-votes.ts';
+import { vote } from './hazard-votes.ts';
 
 /* Differs from the main map page: another, older service, and a card on which the driver votes. */
 
