@@ -36,6 +36,7 @@ const OWNED: Belongings[] = [
   { table: 'hazards', column: 'device_id' },
   { table: 'posts', column: 'device_id' },
   { table: 'media_files', column: 'device_id' },
+  { table: 'traffic_controls', column: 'reporter' },
 ];
 
 /**
@@ -48,7 +49,10 @@ export function joining(records: Records) {
   const findPublicId = records.prepare<[string], string>('SELECT id FROM drivers WHERE holder = ?').pluck();
   const hold = records.prepare('UPDATE drivers SET holder = ? WHERE id = ?');
   const retire = records.prepare('UPDATE drivers SET holder = NULL, joined = ? WHERE id = ?');
-  const dropOwnConnection = records.prepare('DELETE FROM connections WHERE asker = @id AND asked = @id');
+  // Two phones of one driver may have tried each other out.
+  const dropOwnTalk = ['connections WHERE asker = @id AND asked = @id', 'direct_messages WHERE sender = @id AND receiver = @id'].map((which) =>
+    records.prepare(`DELETE FROM ${which}`),
+  );
   const findPlaces = records.prepare<[string], string>(`SELECT fields FROM driver_settings WHERE device_id = ? AND block = '${PLACES_BLOCK}'`).pluck();
   const keepPlaces = records.prepare(`INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, '${PLACES_BLOCK}', ?)`);
   const dropPlaces = records.prepare(`DELETE FROM driver_settings WHERE device_id = ? AND block = '${PLACES_BLOCK}'`);
@@ -62,7 +66,7 @@ export function joining(records: Records) {
     if (!before) return;
     if (!now) return void hold.run(account, before);
     moveNamed(before, now);
-    dropOwnConnection.run({ id: now });
+    for (const drop of dropOwnTalk) drop.run({ id: now });
     // Other phones may have kept it.
     retire.run(now, before);
   }

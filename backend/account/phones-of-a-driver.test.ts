@@ -42,6 +42,11 @@ function phone(name: string, { ask, phone } = backend) {
   };
 }
 
+const CROSSING = { lat: 42.36, lng: -71.06 };
+/** How many are shown that only who reported them sees. */
+const ownSigns = async ({ ask }: ReturnType<typeof phone>) =>
+  (await ask(`/road/traffic-controls?lat=${CROSSING.lat}&lng=${CROSSING.lng}&radius=1`)).controls.length;
+
 async function connect(one: ReturnType<typeof phone>, other: ReturnType<typeof phone>) {
   await other.ask('/ride-posts', { caption: 'Fog' });
   const [{ posterId }] = (await one.ask('/ride-posts-feed')).posts;
@@ -56,6 +61,7 @@ async function adaAndBen() {
   await ada.signUp('Ada', email);
   await ben.signUp('Ben');
   await ada.keepHome('1 Elm Street');
+  await ada.ask('/road/traffic-controls/report', { ...CROSSING, type: 'railroad_crossing' });
   await connect(ben, ada);
   await ada.write('Hi Ben');
   await ada.prove('secret');
@@ -68,6 +74,7 @@ test('a driver who goes on with a new phone only has everything there, and frien
   await fresh.signIn('secret');
   await ben.write('Hi Ada');
   expect([await fresh.home(), await fresh.contacts(), await fresh.messages(), await fresh.ownPosts()]).toEqual(['1 Elm Street', ['Ben'], ['Hi Ben', 'Hi Ada'], 1]);
+  expect([await ownSigns(fresh), await ownSigns(ben)]).toEqual([1, 0]);
 });
 
 test('a lost phone has nothing and writes nothing once the driver has set a new password, and neither has a copy of the own one', async () => {
@@ -139,8 +146,12 @@ test('two phones that were two drivers become one without losing a contact, a ph
   await zoe.ask('/ride-posts', { caption: 'Rain' });
   await ada.ask('/connections', { targetId: (await ada.ask('/ride-posts-feed')).posts[0].posterId });
   await second.keepHome('2 Oak Road');
+  // Tried out with nobody else.
+  await connect(ada, second);
+  await second.write('Is this on?');
   await second.signIn('secret');
   expect((await ada.contacts()).toSorted()).toEqual(['Ben', 'Zoe']);
+  expect(await ada.messages()).toEqual(['Hi Ben']);
   expect(await ada.home()).toBe('2 Oak Road');
   expect(await ada.ask('/user/profile')).toMatchObject({ name: 'Ada', avatar: expect.stringContaining('/avatar') });
   expect((await ben.ask('/connections/contacts')).contacts).toMatchObject([{ avatar: expect.stringContaining('/avatar') }]);
@@ -168,6 +179,8 @@ test('records of an earlier version open with everything in its account, and a c
     INSERT INTO direct_messages (id, sender, receiver, body, client_id, created_at) VALUES ('m', 'ben', 'ada', 'Hi Ada', 'm', 0);
     INSERT INTO saved_places (device_id, type, label, address) VALUES
       ('ktd-phone-of-ada', 'home', '', '1 Elm Street'), ('left-1', 'home', '', '2 Oak Road'), ('ktd-phone-of-ada', 'work', '', '3 Mill Lane');
+    INSERT INTO driver_settings VALUES
+      ('ktd-phone-of-ada', 'one-page-places', '{"places":[{"id":"cabin"},{"id":"removed since"}]}'), ('account', 'one-page-places', '{"places":[{"id":"cabin"}]}');
     PRAGMA user_version = 0;
   `);
   earlier.close();
@@ -183,5 +196,6 @@ test('records of an earlier version open with everything in its account, and a c
     expect([await ada.name(), await ada.home(), await ada.contacts(), await ada.messages()]).toEqual(['Ada', '2 Oak Road', ['Driver'], ['Hi Ada']]);
   }
   expect((await opened.ask('/driver-profile?deviceId=ktd-phone-of-ada')).profile.phone).toBe('');
+  expect((await opened.ask('/user/profile?deviceId=ktd-phone-of-ada')).savedPlaces).toEqual([{ id: 'cabin' }]);
   expect(await opened.ask('/saved-places/list?deviceId=left-1-as-a-phone')).toMatchObject({ places: [] });
 });

@@ -35,7 +35,7 @@ const nameIn = (profile: Fields | null) =>
   (readText(profile?.displayName) ?? readText(profile?.firstName))?.replace(/\s+/g, ' ').slice(0, LONGEST_NAME) ?? null;
 
 /** What a phone keeps for itself, and so takes along to a new identity. */
-const KEPT_BY_PHONES = [['driver_settings', 'device_id'], ['driver_profiles', 'device_id'], ['traffic_controls', 'reporter']] as const;
+const KEPT_BY_PHONES = ['driver_settings', 'driver_profiles'];
 
 /** Drivers' profiles and accounts. A phone has a profile of its own until its driver signs in; from then on it shares the account's. */
 export function profileRecords(records: Records) {
@@ -51,7 +51,7 @@ export function profileRecords(records: Records) {
   const endSession = records.prepare('DELETE FROM signed_in_devices WHERE device_id = ?');
   const endAllSessions = records.prepare('DELETE FROM signed_in_devices WHERE email = ?');
   const ownerOf = owners(records);
-  const renames = KEPT_BY_PHONES.map(([table, column]) => records.prepare(`UPDATE ${table} SET ${column} = @renewed WHERE ${column} = @deviceId`));
+  const renames = KEPT_BY_PHONES.map((table) => records.prepare(`UPDATE ${table} SET device_id = @renewed WHERE device_id = @deviceId`));
 
   const holdsThings = records
     .prepare<{ deviceId: string }, number>(`

@@ -3,6 +3,7 @@ import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { drivenOnEarlierDay } from '../account/driver-stats.ts';
 import { phoneOf } from '../account/drives.ts';
 import type { Records } from '../database.ts';
+import { owners } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import { type Control, controlsAround } from '../world/controls.ts';
@@ -24,7 +25,7 @@ interface StoredControl {
   lat: number;
   lng: number;
   fields: string;
-  /** The phone that reported it, until another driver has confirmed it. */
+  /** Whose report it is, until another driver has confirmed it. */
   reporter: string | null;
   network: string | null;
 }
@@ -36,12 +37,17 @@ interface Reporter {
 
 /**
  * Signals, signs and crossings: those of the world, and those that phones have reported. A false railway would drown the
- * warnings of true ones, so what one phone reports only it gets, until a driver of another network reports the same. Both
+ * warnings of true ones, so what a driver reports only they get, until one of another network reports the same. Both
  * have driven on an earlier day: any machine can have two addresses, and what is confirmed stays.
  */
 export function trafficControlEndpoints(app: Express, records: Records): void {
   const keepFor = sharedRoom(records);
   const isKnown = drivenOnEarlierDay(records);
+  const ownerOf = owners(records);
+  const reporterOf = (request: Request) => {
+    const phone = phoneOf(request);
+    return phone && ownerOf(phone);
+  };
   // The names of networks are new: one from before may be any of them.
   records.exec('UPDATE traffic_controls SET network = NULL WHERE reporter IS NOT NULL');
   const add = records.prepare(`
@@ -58,13 +64,13 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
   const findSame = records.prepare<NearPlace & { type: string }, StoredControl>(`
     SELECT * FROM traffic_controls WHERE ${NEAR_PLACE} AND type = @type ORDER BY reporter IS NULL DESC`);
 
-  const confirm = (known: StoredControl, phone: Reporter): void => {
+  const confirm = (known: StoredControl, reporter: Reporter): void => {
     const isBelieved = known.network !== null && isKnown({ deviceId: known.reporter! });
-    if (!isBelieved) setReporter.run({ id: known.id, ...phone });
-    else if (known.reporter !== phone.deviceId && known.network !== phone.network) setReporter.run({ id: known.id, deviceId: null, network: null });
+    if (!isBelieved) setReporter.run({ id: known.id, ...reporter });
+    else if (known.reporter !== reporter.deviceId && known.network !== reporter.network) setReporter.run({ id: known.id, deviceId: null, network: null });
   };
 
-  const store = (sent: unknown, phone: Reporter): boolean => {
+  const store = (sent: unknown, reporter: Reporter): boolean => {
     const fields = readFields(sent);
     const at = readPosition(fields);
     const type = readText(fields.type, 40)?.toLowerCase();
@@ -82,8 +88,8 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
     const stored = findSame.all({ ...nearPlace(at, SAME_CONTROL_M), type: known }).find(isSame);
     // Its place is its name: under one that phones choose, another phone could move it away.
     const id = `${known}_${at.lat.toFixed(5)}_${at.lng.toFixed(5)}`;
-    if (!stored) add.run({ id, type: known, ...at, fields: JSON.stringify(kept), ...phone });
-    else if (stored.reporter !== null && isKnown(phone)) confirm(stored, phone);
+    if (!stored) add.run({ id, type: known, ...at, fields: JSON.stringify(kept), ...reporter });
+    else if (stored.reporter !== null && isKnown(reporter)) confirm(stored, reporter);
     return true;
   };
 
@@ -94,7 +100,7 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
     const metres = (control: { lat: number; lng: number }) => distanceBetween(at.lat, at.lng, control.lat, control.lng);
     const controls: (Fields & { lat: number; lng: number; type: string })[] = controlsAround(at, radius).map(asRecord);
     const ids = new Set(controls.map(({ id }) => id));
-    for (const { id, type, lat, lng, fields } of findNear.all({ ...nearPlace(at, radius), deviceId: phoneOf(request) })) {
+    for (const { id, type, lat, lng, fields } of findNear.all({ ...nearPlace(at, radius), deviceId: reporterOf(request) })) {
       const isKnown = ids.has(id) || controls.some((other) => other.type === type && distanceBetween(lat, lng, other.lat, other.lng) < SAME_CONTROL_M);
       if (!isKnown && metres({ lat, lng }) <= radius) controls.push({ ...(JSON.parse(fields) as Fields), id, type, lat, lng });
     }
@@ -104,7 +110,7 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
 
   /** Gives how many of them were taken. */
   const storeAll = (request: Request, controls: unknown[]): number => {
-    const deviceId = phoneOf(request);
+    const deviceId = reporterOf(request);
     const network = networkOf(request);
     if (!deviceId) return 0;
     return keepFor(request, () => {
