@@ -70,6 +70,11 @@ export function askAgainForPosition(): void {
   for (const start of waiting) start();
 }
 
-/** Where the driver was last, for the next cold start; as stored, so it may hold anything. */
-export const storedPosition = () => deviceStore.readJson<Positioned>(LAST_POSITION);
+/** A position with the time at which it was seen, in ms. As stored, so it may hold anything. */
+export interface SeenPosition extends Positioned {
+  ts?: number;
+}
+
+/** Where the driver was last, for the next cold start. */
+export const storedPosition = () => deviceStore.readJson<SeenPosition>(LAST_POSITION);
 export const storePosition = (lat: number, lng: number) => deviceStore.writeJson(LAST_POSITION, { lat, lng, ts: Date.now() });

@@ -5,16 +5,30 @@ import { installReroute } from './reroute.ts';
 const START = { lat: 42, lng: -71 };
 const END = pointAt(START.lat, START.lng, 90, 2000);
 
-test('a driver who lost one route in a dead spot is on the next one from its start', async () => {
+/** A drive on a page without a connection. */
+function drive(more: object = {}) {
   vi.useFakeTimers({ now: 1e12 });
   for (const kind of ['log', 'warn'] as const) vi.spyOn(console, kind).mockImplementation(() => {});
   const route = { active: true, destination: END, routeSteps: [], currentStepIndex: 0, routeGeometry: [[START.lng, START.lat], [END.lng, END.lat]] };
   const heard: Record<string, () => void> = {};
-  const shared = { routeGet: () => route, on: (event: string, listener: () => void) => (heard[event] = listener) };
-  vi.stubGlobal('window', Object.assign(new EventTarget(), { KT2: shared, ktFetchRoute: () => Promise.reject(new TypeError('Failed to fetch')) }));
+  const shared = { routeGet: () => route, on: (event: string, listener: () => void) => (heard[event] = listener), ...more };
+  const ktFetchRoute = vi.fn(() => Promise.reject(new TypeError('Failed to fetch')));
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { KT2: shared, ktFetchRoute }));
   vi.stubGlobal('location', { search: '' });
   vi.stubGlobal('document', { body: { classList: { add: () => {} } } });
   installReroute();
+  return { route, heard, ktFetchRoute };
+}
+
+test('a phone that stands beside the route and tells so only once gets a new one', async () => {
+  const fix = { ...pointAt(START.lat, START.lng, 0, 150), speed: 0, heading: 0, accuracy: 5, ts: 1e12 };
+  const { ktFetchRoute } = drive({ gpsPosition: fix, newestReading: fix });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(ktFetchRoute).toHaveBeenCalled();
+});
+
+test('a driver who lost one route in a dead spot is on the next one from its start', async () => {
+  const { route, heard } = drive();
   const { rerouteController, rerouteState } = window.KT2!;
   const lose = async () => {
     for (let second = 0; second < 4; second += 1) {

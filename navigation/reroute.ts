@@ -1,7 +1,7 @@
 import { kt2 } from '../browser/kt2.ts';
 import { isUnanswered } from '../browser/requests.ts';
 import { storedRoute } from '../browser/records/route-store.ts';
-import { driverPlace, guessedPlace, latestPlace } from '../browser/weak-signal.ts';
+import { driverPlace, guessedPlace, isSilent, latestPlace } from '../browser/weak-signal.ts';
 import { distanceBetween, hasPosition, isPosition, type LatLng, pointAt } from '../lib/geo.ts';
 import { type AnyFix, mphOf, SHARP_M } from '../lib/gps-fix.ts';
 import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/route/reroute-controller.ts';
@@ -14,6 +14,7 @@ import { showRerouteDebug } from './reroute-debug.ts';
 import { fetchForwardRoute, type RouteWishes } from './reroute-request.ts';
 
 const CHECK_INTERVAL_MS = 500;
+const LOOK_AGAIN_MS = 1000;
 const REROUTE_COOLDOWN_MS = 900;
 const AFTER_START_MS = 250;
 const MOVING_MPH = 3;
@@ -196,10 +197,17 @@ export function installReroute(isVoiceOn = () => true): void {
     }, AFTER_START_MS);
   };
 
+  /** A phone that stands may tell its place once and no more, perhaps before there was a route. */
+  const lookAgain = () => {
+    const fix = kt2().gpsPosition;
+    if (fix && fix === driverPlace() && fix.speed < MOVING_MPH && isSilent()) controller.onGps(fix);
+  };
+
   kt2().rerouteState = state;
   kt2().rerouteController = controller;
   window.addEventListener('kt:gps', ({ detail }) => controller.onGps(detail));
   window.addEventListener('kt:gps:weak', ({ detail }) => controller.onGps(detail));
+  setInterval(lookAgain, LOOK_AGAIN_MS);
   kt2().on?.('route:started', rerouteSoon);
   window.addEventListener('kt:routeStarted', rerouteSoon);
 }

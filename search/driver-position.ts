@@ -1,5 +1,5 @@
 import { readPosition, storedPosition } from '../browser/position.ts';
-import { storedRuntimeState } from '../browser/records/runtime-state.ts';
+import { seenByDrivePage } from '../browser/records/runtime-state.ts';
 import { deviceStore } from '../browser/storage.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { placePosition, type Positioned } from '../lib/place-position.ts';
@@ -37,7 +37,7 @@ export function followDriver(): void {
 
 /** Where the driver is, or null when that stays unknown for `limitMs`. A position stored by the drive page comes first. */
 export async function findDriver(limitMs?: number): Promise<LatLng | null> {
-  const stored = placePosition(storedRuntimeState()?.userLocation);
+  const stored = seenByDrivePage();
   // A zero in one coordinate is taken for a missing one.
   if (stored?.lat && stored.lng) return stored;
   const position = window._ktSearchGPS ? Promise.resolve(window._ktSearchGPS) : takeReading(READING);

@@ -108,18 +108,18 @@ async function searchCategory(begun: Search, category: Category, words: string):
   };
   if (known.length) showPlaces(begun, arrange(known));
 
+  const more = isMeant ? placesFartherAway(driver, begun.query, category) : [];
   try {
-    const [reply, farther] = await Promise.all([
-      placesNearby(driver, { mode: category, q: words, radius: CATEGORY_RADIUS_M }),
-      isMeant ? placesFartherAway(driver, begun.query, category) : [],
-    ]);
+    const reply = await placesNearby(driver, { mode: category, q: words, radius: CATEGORY_RADIUS_M });
     if (!isCurrent(begun)) return;
     // Other searches may have stored more in the meantime.
-    const places = mergePlaces(category, driver, [knownPlaces(), placesOfCategory(placesIn(reply), category)]);
-    if (places.length) {
-      drawSnapshot(rowsFromCache(rememberPlaces(category, driver, places), driver));
-      showPlaces(begun, arrange(isMeant ? mergePlaces(category, driver, [places, farther.filter(isMeant)]) : places));
-    } else if (reply.ok === false) showTrouble(begun);
+    const nearby = mergePlaces(category, driver, [knownPlaces(), placesOfCategory(placesIn(reply), category)]);
+    if (nearby.length) drawSnapshot(rowsFromCache(rememberPlaces(category, driver, nearby), driver));
+    // Nobody has to wait for more of what there is.
+    if (isMeant && nearby.some(isMeant)) showPlaces(begun, arrange(nearby));
+    const places = isMeant ? mergePlaces(category, driver, [nearby, (await more).filter(isMeant)]) : nearby;
+    if (places.length) showPlaces(begun, arrange(places));
+    else if (reply.ok === false) showTrouble(begun);
     else showNothing(begun, `No ${CATEGORIES[category].label} found nearby.`, [inFilter(begun.query, 'places', 'Look farther away')]);
   } catch (error) {
     showTrouble(begun, error);

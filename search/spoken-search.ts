@@ -4,6 +4,7 @@ import { leaveFor } from '../browser/leave-page.ts';
 import { navGet } from '../browser/records/driver-settings.ts';
 import { storeRoute } from '../browser/records/route-store.ts';
 import { askJson } from '../browser/requests.ts';
+import { driverPlace } from '../browser/weak-signal.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { cardsFor, type RouteReply, slimRoute } from '../lib/route/route-option.ts';
 import { ktSearchGeocode } from './geocode.ts';
@@ -18,15 +19,15 @@ interface Place extends LatLng {
 
 /** Starts the best way to a place on this page, so that a route being driven is guided until the new one is there. */
 async function searchExecuteAutoNav(place: Place) {
-  const { gpsPosition: fix } = kt2();
-  if (!fix) throw new Error('no gps');
+  const at = driverPlace();
+  if (!at) throw new Error('no gps');
   if (!Number.isFinite(place.lat) || !Number.isFinite(place.lng)) throw new Error('no coordinates');
   const { avoidHighways, allowTolls, preferScenic } = navGet();
   const preferences = { avoidHighways: Boolean(avoidHighways), allowTolls: Boolean(allowTolls), avoidTolls: !allowTolls, preferScenic: Boolean(preferScenic) };
   const heading = kt2().activeHeading ?? null;
-  const isStanding = fix.speed < STANDING_MPH;
+  const isStanding = (at.speed ?? 0) < STANDING_MPH;
   const context = { surface: 'voice', mode: 'best', preferences, heading, bearing: heading, calmStart: isStanding, suppressImmediateTurn: true };
-  const origin = { lat: fix.lat, lng: fix.lng, label: 'Current Location' };
+  const origin = { lat: at.lat, lng: at.lng, label: 'Current Location' };
   const reply = await askJson<RouteReply | null>('/api/korvel-tambo/route', {
     body: { origin, destination: { lat: place.lat, lng: place.lng }, heading, bearing: heading, context },
     timeoutMs: ROUTE_LIMIT_MS,

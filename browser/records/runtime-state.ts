@@ -1,4 +1,6 @@
-import type { Positioned } from '../../lib/place-position.ts';
+import type { LatLng } from '../../lib/geo.ts';
+import { placePosition } from '../../lib/place-position.ts';
+import { type SeenPosition, storedPosition } from '../position.ts';
 import { deviceStore } from '../storage.ts';
 
 const KEY = 'kt_runtime_state_v1';
@@ -15,9 +17,15 @@ export interface RuntimeState {
   profile: unknown;
   openDrive: unknown;
   updatedAt: number;
-  userLocation?: Positioned;
+  userLocation?: SeenPosition;
 }
 
 /** As stored, so any field may be missing. */
 export const storedRuntimeState = () => deviceStore.readJson<Partial<RuntimeState>>(KEY);
 export const storeRuntimeState = (state: RuntimeState) => deviceStore.writeJson(KEY, state);
+
+/** Where the drive page saw the driver last, unless another page has seen them since. */
+export function seenByDrivePage(): LatLng | null {
+  const seen = storedRuntimeState()?.userLocation;
+  return (storedPosition()?.ts ?? 0) > (seen?.ts ?? Infinity) ? null : placePosition(seen);
+}

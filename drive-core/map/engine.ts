@@ -165,7 +165,7 @@ function follow(engine: MapEngine, position: KnownPosition, routeCourse: () => n
   chase(engine, fix, routeCourse());
   tellDiagnostics(engine, fix);
 
-  window.KTRuntime?.write({ userLocation: { lng, lat } });
+  window.KTRuntime?.write({ userLocation: { lng, lat, ts } });
   shared._gpsTrySnap?.(lat, lng, heading, speed);
   checkRouteRender(engine);
   announce('kt:gps', fix);

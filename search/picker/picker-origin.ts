@@ -1,8 +1,8 @@
 import { byId } from '../../browser/dom.ts';
 import { readPosition } from '../../browser/position.ts';
-import { storedRuntimeState } from '../../browser/records/runtime-state.ts';
+import { seenByDrivePage } from '../../browser/records/runtime-state.ts';
 import { askJson } from '../../browser/requests.ts';
-import { hasPosition, type LatLng } from '../../lib/geo.ts';
+import type { LatLng } from '../../lib/geo.ts';
 import { ktDebugLog } from './picker-log.ts';
 
 const NAME_LIMIT_MS = 8000;
@@ -22,11 +22,8 @@ export async function findOrigin(): Promise<Origin | null> {
     at = await readPosition({ maximumAge: 0, timeout: 10_000 });
   }
   if (!at) {
-    const cached = storedRuntimeState()?.userLocation;
-    if (hasPosition(cached)) {
-      ktDebugLog('origin: GPS failed, using cached runtime location');
-      at = { lat: cached.lat, lng: cached.lng };
-    }
+    at = seenByDrivePage();
+    if (at) ktDebugLog('origin: GPS failed, using cached runtime location');
   }
   ktDebugLog(`origin: GPS result = ${at ? `lat=${at.lat} lng=${at.lng}` : 'NULL'}`);
   return at && { ...at, label: 'Current Location' };

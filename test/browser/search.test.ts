@@ -101,6 +101,11 @@ test('a category shows what is known at once, chosen brands and the typed word f
     await app.until(async () => (await results(app)).includes(`Coffee, ${filter}`));
     expect(await results(app)).toEqual([`Coffee, ${filter}`, ...(filter === 'all' ? [] : [`Pizza, ${filter}`])]);
   }
+
+  service.answer = (query) => (query.get('mode') === 'all' ? [place('The Only One', 'supermarket', 0.4)] : []);
+  await app.page.tap('.kt-filter[data-mode=all]');
+  await type(app, 'supermarket');
+  await app.until(async () => (await results(app)).includes('The Only One'));
 });
 
 test('the chosen filter is still chosen after a look at the routes, and no place is listed twice nearby', async ({ app }) => {
