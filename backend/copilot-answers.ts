@@ -84,7 +84,7 @@ function distanceOf({ isGuided, destination, place, milesLeft, minutesLeft }: Fa
 }
 
 function turnOf({ isGuided, nextInstruction }: Facts, asked: string): string {
-  const wanted = /\bturn\b/.test(asked) ? 'turn' : 'exit';
+  const wanted = /\bexit\b/.test(asked) ? 'exit' : 'turn';
   const isTold = nextInstruction && (wanted === 'turn' || /\b(?:exit|ramp)\b/i.test(nextInstruction));
   if (isTold) return `${comingUp(nextInstruction)}.`;
   return isGuided ? `I don't know the next ${wanted}.` : 'No route is active.';
@@ -116,7 +116,7 @@ const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts, asked: string) => st
   [/\btoo (?:fast|slow)\b|\bshould i (?:slow down|speed up)\b|\bspeeding\b|\b(?:over|under|above) the (?:speed )?limit\b/, paceOf],
   [/\bspeed limit\b|\b(?:the|what) limit\b(?! of\b)/, ({ limitMph }) => (limitMph ? `The limit here is ${limitMph} miles per hour.` : 'No limit is posted here that I know of.')],
   [
-    /^(?!.*\bmiss).*\b(?:where|when|what|which|how far|how long|next|my|do i|should i)\b.*\b(?:turn|exit|maneuver)\b(?! (?:off|on|up|down|around|signal)\b)/,
+    /^(?!.*\bmiss).*\b(?:where|when|what|which|how far|how long|next|my|do i|should i)\b.*\b(?:turn|exit|maneuver)\b(?! (?:off|on|up|down|around|signal)\b)|\bwhat do (?:i|we) do (?:now|next)\b|\b(?:which|what) (?:road|street|way) (?:do|should) (?:i|we) (?:take|go)\b/,
     turnOf,
   ],
   [/\bhow (?:far|long|many)\b/, distanceOf],
@@ -125,9 +125,9 @@ const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts, asked: string) => st
     /\bhazards?\b|\baccidents?\b|\bcrash|\bpolice\b|\bcops?\b|\bconstruction\b|\bpotholes?\b|\bdebris\b|\bflood|\b(?:road|lane)s? clos|\btraffic (?:jam|ahead|like)\b|\bhow(?:'s| is) (?:the )?traffic\b|\b(?:any|much|bad|heavy) traffic\b(?! lights?\b)|\banything (?:ahead|reported)\b|\bis ahead\b/,
     hazardsOf,
   ],
-  [/\b(?:when|what time)\b.*\b(?:arriv\w*|get there|be there|get (?:in|to)|reach)\b|\barrival\b|\beta\b/, arrivalOf],
+  [/\b(?:when|what time)\b.*\b(?:arriv\w*|get there|be there|get (?:in|to)|reach)\b|\barrival\b|\beta\b|\b(?:we|i) be late\b/, arrivalOf],
   [
-    /\bhow (?:far|long|many (?:miles|minutes))(?:$| (?:(?:is|does|will) it|is the (?:drive|trip|way|route)|to|until|till|left|more|do|are|have(?! \w+ (?:been|driven|come|gone))|still)\b)|\bhow much (?:longer|further|farther)(?:$| (?:(?:is|will) it|do we|(?:to|until|till) (?:we|i|arriv\w*))\b)|(?<!\b(?:cancel|change|clear|end|save|stop) )\b(?:active|my|the) (?:route|destination)\b|\broute status\b|\bwhere (?:are|am) (?:we|i) (?:going|heading)\b|\bthere yet\b/,
+    /\bhow (?:far|long|many (?:miles|minutes))(?:$| (?:(?:is|does|will) it|is the (?:drive|trip|way|route)|to|until|till|left|more|do|are|have(?! \w+ (?:been|driven|come|gone))|still)\b)|\bhow much (?:longer|further|farther)(?:$| (?:(?:is|will) it|do we|(?:to|until|till) (?:we|i|arriv\w*))\b)|(?<!\b(?:cancel|change|clear|end|save|stop) )\b(?:active|my|the) (?:route|destination)\b|\broute status\b|\bwhere (?:are|am) (?:we|i) (?:going|heading)\b|\bthere yet\b|\bis it (?:still )?far\b|\bhow much time\b/,
     routeOf,
   ],
   [

@@ -100,7 +100,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'go-home',
-    pattern: words('go|take me|drive me|navigate', '(?:back )?home'),
+    pattern: words('go|take me|drive me|bring me|navigate', '(?:back )?home'),
     run(doing) {
       const home = app().store?.getHome?.();
       if (home?.lat || home?.address) return doing.safely('navigate-home', () => app().searchSelectPlace?.(home));
@@ -142,7 +142,7 @@ export const COMMANDS: Command[] = [
   { name: 'open-music', pattern: thing('open|show|launch', 'music|music center|player'), run: member('musicCenterOpen', 'music', 'Music is') },
   {
     name: 'play-music',
-    pattern: /\b(?:play|resume|start)\s+\w+/i,
+    pattern: /\b(?:(?:play|resume|start)\s+\w+|turn (?:on (?:the |my )?music|(?:the |my )?music on))\b/i,
     run: (doing, [said]) =>
       doing.safely('music:play', () => {
         if (player()) void player()!.play();
@@ -154,7 +154,7 @@ export const COMMANDS: Command[] = [
   {
     name: 'pause-music',
     // A stop sign is something to see, and one stops at a gas station.
-    pattern: /\b(?:pause|stop)\s+(?!(?:signs?|lights?|at|by|for|here|in|near|on|somewhere|there)\b)\w+/i,
+    pattern: /\b(?:pause|stop)\s+(?!(?:signs?|lights?|at|by|for|here|in|near|on|somewhere|there)\b)\w+|\bturn (?:off (?:the |my )?music|(?:the |my )?music off)\b/i,
     run: (doing) =>
       doing.safely('music:pause', () => {
         if (player()) player()!.pause();
@@ -207,9 +207,9 @@ export const COMMANDS: Command[] = [
     name: 'greeting',
     isAnswer: true,
     // Whoever goes on after it wants something.
-    pattern: /^\W*(?:(?:hello|hi|hey|good (?:morning|evening|afternoon|night)|wake up|(?:are )?you there|there|again)\b\W*)+(?:how are you\W*)?$/i,
+    pattern: /^\W*(?:(?:hello|hi|hey|good (?:morning|evening|afternoon|night)|wake up|(?:are )?you (?:there|listening)|(?:can|do|did) you hear me|there|again)\b\W*)+(?:how are you\W*)?$/i,
     run(doing, [said]) {
-      if (app()._greetedThisSession) return void (/you there/i.test(said!) && doing.answer("I'm here."));
+      if (app()._greetedThisSession) return void (/\byou\b/i.test(said!) && doing.answer("I'm here."));
       app()._greetedThisSession = true;
       const { active, destination } = app().routeGet?.() ?? {};
       const where = destination?.name || app().currentDestination;

@@ -25,7 +25,7 @@ export function localAnswer(asked: string): string {
     const name = profileName();
     return name ? `Your name is ${name}.` : 'I do not have your name yet. You can set it in your profile.';
   }
-  if (has('what screen', 'where am i', 'which page', 'which screen')) return `You are on the ${shownScreen() ?? 'map'} screen.`;
+  if (has('what screen', 'which page', 'which screen') || /\bwhere am i(?! (?:supposed|turning)\b)/.test(asked)) return `You are on the ${shownScreen() ?? 'map'} screen.`;
   if (has('speed limit', 'the limit') || /\bhow fast (?:can|may|should|am i allowed)\b/.test(asked)) {
     const limit = app().currentRoadSpeedLimit;
     return limit ? `The speed limit here is ${limit} miles per hour.` : "I don't know the speed limit here.";

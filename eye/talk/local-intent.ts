@@ -27,7 +27,7 @@ const INTENTS: Array<[words: RegExp, record: LocalIntent]> = [
     { intent: 'open_hazard_capture', sensitive: true, needsConfirm: true },
   ],
   [
-    /\b(?:take a picture|take a photo|capture this|record this|save this view|camera)\b/,
+    /\b(?:take a picture|take a photo|capture this|record this|save this view|(?<!\b(?:speed|traffic|light) )camera)\b/,
     { intent: 'open_camera_capture', sensitive: true, needsConfirm: false },
   ],
   [

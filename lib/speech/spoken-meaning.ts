@@ -2,7 +2,7 @@ import { withoutWakeWords } from './wake-words.ts';
 
 const OPENING = /^(?:\W+|(?:hey|hi|hello|ok|okay|so|and|well|no|yes|yeah)\b)+/;
 const ASKING =
-  /^(?:(?:is|are|was|were|does|did|has|have|could|would|should)(?:n't)?|am|do(?! (?:not|me)\b)|can|will|how|what|where|when|why|which|who|any|anything|anybody|anyone)\b|\b(?:if|whether) there\b|\?$/;
+  /^(?:(?:is|are|was|were|does|did|has|have|could|would|should)(?:n't)?|am|do(?! (?:not|me)\b)|can|will|how|what|where|when|why|which|who|any|anything|anybody|anyone|tell me)\b|\b(?:if|whether) there\b|\?$/;
 /** In the words of a question, but it wants something done. */
 const WISH =
   /^(?:(?:can|could|would|will) you (?!see|tell|hear|know|say|describe|explain|look|check)|why (?:don't|not) (?:you|we)\b|(?:(?:can|could) (?:we|i) |let's |help me )?(?:report|record|capture|mark|take|make|create|post|publish|go|drive|get|navigate|route|play|hear|find|open|start|stop|end|cancel|pause|skip|switch|turn o(?:n|ff))\b)/;
@@ -23,7 +23,7 @@ export const asksWhoFollows = (said: string) => /\bbehind\b/i.test(said) && isQu
 export const isAsked = (said: string) => isQuestion(said.replace(/[\s?]+$/, ''));
 
 /** "Don't stop the route" has the words of a command, which begin there. */
-export const isForbidden = (text: string, from: number) => /(?<!\bwhy )\b(?:don't|do not|never) (?:ever |just |(?:want|have|need) (?:you )?to )?$/.test(text.slice(0, from).toLowerCase().replaceAll('’', "'"));
+export const isForbidden = (text: string, from: number) => /(?<!\bwhy )\b(?:don't|do not|never|can't|cannot|couldn't) (?:ever |just |(?:want|have|need) (?:you )?to )?$/.test(text.slice(0, from).toLowerCase().replaceAll('’', "'"));
 
 /** "Is there an accident?", "there is no accident", "don't report it": the words of a report, and nothing to report. */
 export const hasNoReport = (said: string) => isQuestion(said) || DENIAL.test(said.toLowerCase().replaceAll('’', "'"));
@@ -39,4 +39,4 @@ export function farPlace(question: string): string | null {
 
 /** Said of an accident or an emergency of one's own, not of one that was seen. */
 export const NEEDS_HELP =
-  /\b(?:i|we)(?:'ve| have)?(?: just)? (?:(?:had|been in|got in|got into) an? (?:bad )?(?:accident|crash|wreck|collision)|crashed)\b|\b(?:hit|crashed into|ran into|rear[- ]ended) (?:me|us)\b|\b(?:hurt|bleeding|ambulance|heart attack|chest pain|can't breathe|don't feel (?:well|good)|feel(?:ing)? (?:sick|faint|dizzy))\b|\b(?:someone|somebody) is following (?:me|us)\b|\bcall (?:911|112|the police)\b/i;
+  /\b(?:i|we)(?:'ve| have)?(?: just)? (?:(?:had|been in|got in|got into) an? (?:bad )?(?:accident|crash|wreck|collision)|crashed)\b|\b(?:hit|crashed into|ran into|rear[- ]ended) (?:me|us)\b|\b(?:hurt|bleeding|ambulance|heart attack|chest pain|can't breathe|don't feel (?:well|good)|feel(?:ing)? (?:sick|faint|dizzy))\b|\b(?:someone|somebody) is following (?:me|us)\b|\b(?:i|we) need (?:the )?police\b|\bcall (?:911|112|the police)\b/i;
