@@ -1,5 +1,4 @@
 import { expect, vi } from 'vitest';
-import { openApp } from '../kit/app.ts';
 import { type App, test as base } from '../kit/test.ts';
 
 const SIGN_IN = '/korvel-tambo-shell/signin';
@@ -7,11 +6,6 @@ const SIGN_UP = '/korvel-tambo-shell/signup';
 const PROFILE = '/korvel-tambo-shell/profile';
 
 const test = base
-  .extend('otherPhone', async ({ browser, built, servers }, { onCleanup }) => {
-    const other = await openApp(browser, built, servers);
-    onCleanup(() => other.close());
-    return other;
-  })
   // The backend's log stands in for the driver's mailbox.
   // eslint-disable-next-line no-empty-pattern -- Vitest reads what a fixture needs from this pattern.
   .extend('mailbox', async ({}, { onCleanup }) => {

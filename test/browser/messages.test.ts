@@ -1,20 +1,10 @@
 import { expect } from 'vitest';
-import { openApp } from '../kit/app.ts';
-import { type App, driveAlong, test as base } from '../kit/test.ts';
+import { type App, driveAlong, test } from '../kit/test.ts';
 
 const MESSAGES = '/korvel-tambo-shell/messages';
 const ADA = 'ktd-adaadaad-12345678';
 const BEN = 'ktd-benbenbe-12345678';
 const EVE = 'ktd-eveeveev-12345678';
-
-const test = base.extend('otherPhone', async ({ browser, built, servers }, { onCleanup }) => {
-  const other = await openApp(browser, built, servers);
-  onCleanup(async () => {
-    await other.close();
-    other.faults.check();
-  });
-  return other;
-});
 
 // Replies are judged by the expectations below.
 // oxlint-disable-next-line typescript/no-explicit-any

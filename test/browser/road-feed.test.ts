@@ -1,5 +1,4 @@
 import { expect } from 'vitest';
-import { openApp } from '../kit/app.ts';
 import { record, stopAndSay } from '../kit/recording.ts';
 import { type App, driveAlong, test } from '../kit/test.ts';
 
@@ -16,14 +15,13 @@ async function list(app: App, posts: object[], hazards: object[] = []): Promise<
   await app.page.route('**/hazards/feed*', (route) => route.fulfill({ json: { ok: true, results: hazards } }));
 }
 
-test('what one driver posts, another likes, discusses and drives to', async ({ app: ada, browser, built, servers }) => {
+test('what one driver posts, another likes, discusses and drives to', async ({ app: ada, otherPhone: ben }) => {
   await record(ada, '#ktCameraBtn', HERE);
   await stopAndSay(ada, 'post sunset over the harbor done');
   ada.dialogs.answer(true);
   await ada.page.tap('[data-action=post]');
   await ada.until(async () => (await ada.page.textContent('#ktKorvelBubble')) === 'Posted to Road Feed.');
 
-  const ben = await openApp(browser, built, servers);
   const { page } = ben;
   await ben.open(FEED);
   await ben.phone.moveTo(NEARBY);
@@ -72,7 +70,6 @@ test('what one driver posts, another likes, discusses and drives to', async ({ a
   expect(way.at(-1)![1]).toBeCloseTo(HERE.lat, 3);
   await ben.drive(driveAlong(way).slice(0, 10));
   expect(ben.heard.length).toBeGreaterThan(0);
-  await ben.close();
 
   await ada.open(FEED);
   expect((await shown(ada))[0]).toMatch(/Edit post[^]*Delete post/);

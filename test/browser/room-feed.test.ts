@@ -1,5 +1,4 @@
 import { expect } from 'vitest';
-import { openApp } from '../kit/app.ts';
 import { type App, test } from '../kit/test.ts';
 
 const spotlight = '#topSpotlightSlot .postcard';
@@ -25,8 +24,7 @@ async function pressDelete(app: App, id: string): Promise<void> {
   await app.page.tap('[data-kr-delete]');
 }
 
-test('two people read, like, comment and delete, each only what is theirs', async ({ app, browser, built, servers }) => {
-  const other = await openApp(browser, built, servers);
+test('two people read, like, comment and delete, each only what is theirs', async ({ app, otherPhone: other }) => {
   await signIn(app, 'Nora Vale');
   await signIn(other, 'Otis Fern');
   const own = (await app.page.locator(spotlight).getAttribute('data-post-id'))!;
@@ -80,7 +78,6 @@ test('two people read, like, comment and delete, each only what is theirs', asyn
   await other.page.reload();
   await other.page.waitForSelector(spotlight);
   expect(await cardOf(other, own).count()).toBe(0);
-  await other.close();
 });
 
 test('the feed follows tabs and search', async ({ app }) => {

@@ -89,9 +89,11 @@ export const testEveryButton = (places: string[], idle: Record<string, string[]>
     let opened = 0;
     app.page.on('popup', () => opened++);
     const nowhere: string[] = [];
-    for (const name of await controls(app)) {
+    const offered = await controls(app);
+    for (const name of offered) {
       // A capture that has begun takes the next press for its end.
-      const isOther = pathOf(app) !== path || path.startsWith('/kt') || (await app.page.locator('dialog[open]').count()) > 0;
+      const isBusy = path === '/kt' || (await app.page.locator('dialog[open]').count()) > 0;
+      const isOther = isBusy || pathOf(app) !== path || (path === '/kt2' && String(await controls(app)) !== String(offered));
       if (isOther) await prepare(app, place);
       await controls(app);
       const before = await traces(app);

@@ -23,14 +23,35 @@
  * Time is simulated: it passes with `drive`, `pass` and `until`, and by itself while a test waits for the page in other
  * ways. A reply takes none of it, unless `phone.delayReplies` says so. Maps are drawn only for `screenshot`.
  */
+import type { Browser } from 'playwright-core';
 import { inject, test as base } from 'vitest';
-import { openApp } from './app.ts';
+import { type App, openApp } from './app.ts';
 import { closeInTime, launchBrowser } from './browser.ts';
+import type { Built } from './build.ts';
 import { type Handset, isEmptied, newHandset } from './handset.ts';
-import { startServers } from './servers.ts';
+import { type Servers, startServers } from './servers.ts';
 
 export type { App } from './app.ts';
 export * from './track.ts';
+
+interface Given {
+  browser: Browser;
+  built: Built;
+  servers: Servers;
+  handsets: Handset[];
+}
+
+/** An unused phone, given back when the test is over. */
+async function handedOut({ browser, built, servers, handsets }: Given, { onCleanup }: { onCleanup: (end: () => Promise<void>) => void }): Promise<App> {
+  const handset = handsets.pop() ?? (await newHandset(browser, built));
+  const app = await openApp(browser, built, servers, handset);
+  onCleanup(async () => {
+    if (await isEmptied(handset, servers.origin)) handsets.push(handset);
+    else await app.close();
+    app.faults.check();
+  });
+  return app;
+}
 
 /** The same for all tests of a process, so that its browser knows the site's files again. */
 const PORT = 20_000 + (process.pid % 10_000);
@@ -49,13 +70,6 @@ export const test = base
   })
   // eslint-disable-next-line no-empty-pattern -- Vitest reads what a fixture needs from this pattern.
   .extend('handsets', { scope: 'worker' }, async ({}): Promise<Handset[]> => [])
-  .extend('app', async ({ browser, built, servers, handsets }, { onCleanup }) => {
-    const handset = handsets.pop() ?? (await newHandset(browser, built));
-    const app = await openApp(browser, built, servers, handset);
-    onCleanup(async () => {
-      if (await isEmptied(handset, servers.origin)) handsets.push(handset);
-      else await app.close();
-      app.faults.check();
-    });
-    return app;
-  });
+  .extend('app', handedOut)
+  // For a second driver, or the first one's next phone.
+  .extend('otherPhone', handedOut);
