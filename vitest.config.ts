@@ -11,6 +11,8 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
+          // They start faster than processes.
+          pool: 'threads',
           include: ['**/*.test.ts'],
           exclude: ['test/browser/**', 'node_modules/**', 'dist/**'],
           testTimeout: 60_000,

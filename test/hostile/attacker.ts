@@ -52,8 +52,11 @@ export function startServers(): void {
       lookMs = performance.now() - begun;
     }
   }, 60_000);
-  afterAll(() => {
-    for (const process of [stack, bystander]) process.disconnect();
+  afterAll(async () => {
+    for (const process of [bystander, stack]) {
+      process.disconnect();
+      await once(process, 'exit');
+    }
     rmSync(folder, { recursive: true, force: true });
   });
 }
