@@ -93,7 +93,7 @@ export function joinRequest(voice: Voice): Share {
         show(line);
         speak(line);
         settle(voice);
-      } else if (!request.isOver && line !== request.answer) showBelow(line);
+      } else if (!request.isOver && !request.isAsking && line !== request.answer) showBelow(line);
     },
     ask(question, yes) {
       if (!isHeard()) return;

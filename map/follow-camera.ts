@@ -16,10 +16,13 @@ export const PITCH = 60;
  * also to the right of it, where the next maneuver's banner doesn't reach.
  */
 export function placeOnScreen(width: number, height: number): [x: number, y: number] {
-  return width > height && height <= LOW_SCREEN ? [width * 0.14, height * 0.24] : [0, 160];
+  if (width <= height || height > LOW_SCREEN) return [0, 160];
+  return [height > LOWEST_SCREEN ? width * 0.14 : 0, height * 0.24];
 }
 /** As in the page's style. */
 const LOW_SCREEN = 560;
+/** With enlarged text, where the banner leaves room below it and the buttons don't beside them. */
+const LOWEST_SCREEN = 300;
 /** Kept until the size changes: asking for it lays the page out, which every position has just written to. */
 let place: [x: number, y: number] | undefined;
 const offset = () => (place ??= placeOnScreen(window.innerWidth, window.innerHeight));

@@ -37,6 +37,8 @@ export interface BannerChange {
 
 /** "0 ft" tells a driver who is about to leave nothing. */
 const HERE_M = 10;
+/** Who is faster has left, and may have been given another route on the way. */
+const LEAVING_MPH = 10;
 
 /** While a route is driven, the banner shows the next maneuver, whatever else there is to tell; who is past it stays on their road. */
 export function bannerChange(tick: GuidanceTick, isPast = false, roadName?: string): BannerChange {
@@ -59,7 +61,8 @@ export function bannerChange(tick: GuidanceTick, isPast = false, roadName?: stri
     note: noteOf(tick, instruction),
   };
   if (packet?.routeStartPreview || tick.routeStartPreview || maneuverType(currentStep) === 'depart') {
-    return { show: { ...show, distance: metres < HERE_M ? 'START' : show.distance || 'START' }, countdown: null };
+    const here = tick.speedMph < LEAVING_MPH ? 'START' : '';
+    return { show: { ...show, distance: metres < HERE_M ? here : show.distance || here }, countdown: null };
   }
   if (isUnknown) return { show, countdown: null };
   return { show, countdown: { metres, metresPerSecond: tick.speedMph / MPH_PER_MPS } };
@@ -107,6 +110,7 @@ function show(arrow: string, instruction: string, distance = '', then = '', phas
   banner.dataset.phase = phase;
   banner.classList.toggle('near', NEAR.includes(phase));
   banner.classList.toggle('long', instruction?.length > LONG_TEXT);
+  banner.classList.toggle('unsure', distance === WEAK_GPS);
   banner.style.display = 'block';
   banner.style.opacity = '1';
 }

@@ -93,6 +93,9 @@ function isPerhapsNear({ weakSignal }: PlaceOnRoute): boolean {
   return !weakSignal?.isNextUnsure && (weakSignal?.atLeastM ?? Infinity) <= MAY_BE_NEAR_S * mps;
 }
 
+/** The last call was for a maneuver whose distance nobody knew. */
+let isToldUnseen = false;
+
 /** What to tell a driver who asks. The panel's second row may already speak of the turn after this one. */
 export function instructionAhead(): string | null {
   const maneuver = ahead();
@@ -138,7 +141,7 @@ export const navTick = {
   /** A turn is done: all that is shown and said is about the next one from here on. */
   advance(index: number): void {
     waypoints._idx = index;
-    hasMissedTurn = false;
+    hasMissedTurn = isToldUnseen = false;
     stability.resetForWaypoint(index);
     note('NAVTICK', 'Waypoint advanced', { index });
     const isTold = !isOffRoute() && navTick._speakNext();
@@ -166,9 +169,15 @@ export const navTick = {
     const [last] = BANDS[0];
     if (toWaypointM === Infinity) {
       const isDue = isPerhapsNear(drive.place!) && (navTick._lastSpokenDist ?? Infinity) > last;
-      if (isDue && sayOfTurn(lineAt(maneuver, toWaypointM))) navTick._lastSpokenDist = last;
+      if (isDue && sayOfTurn(lineAt(maneuver, toWaypointM))) {
+        navTick._lastSpokenDist = last;
+        isToldUnseen = true;
+      }
       return;
     }
+    // Who stood in a tunnel was told too early, and hears of it again.
+    if (isToldUnseen && toWaypointM > last) navTick._lastSpokenDist = null;
+    isToldUnseen = false;
     const [band, amount, unit] = maneuver.isArrival ? ([ARRIVING_M] as const) : (bandAround(toWaypointM) ?? []);
     if (!band || toWaypointM > band || band >= (navTick._lastSpokenDist ?? Number.POSITIVE_INFINITY)) return;
     const isOnTime = toWaypointM > band * ON_TIME;

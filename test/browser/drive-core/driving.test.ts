@@ -65,9 +65,14 @@ test('every turn is shown and said by road until it is done, with the Eye never 
 test('a drive ended by hand leaves nothing behind, and another one begins without a reload', async ({ app }) => {
   await app.phone.moveTo(home);
   await enterDrive(app);
-  const { line } = await setOff(app, 'Medical Center');
-  await app.drive(driveAlong(line).slice(0, 12));
+  const { line, turns } = await setOff(app, 'Medical Center');
+  const track = driveAlong(line);
+  await app.drive(track.slice(0, 12));
   expect(await app.page.isVisible('#ktRouteDestPill')).toBe(true);
+  // Who stands in a tunnel is told of the turn too early.
+  await app.pass(40);
+  const { heard } = await app.drive(track.slice(12, 40));
+  expect(heard.map(({ text }) => text)).toContainEqual(expect.stringMatching(new RegExp(`^${turns[0]!.text} in \\d+ feet`)));
   await app.page.click('#ktBtnEndRoute');
   const said = app.heard.length;
   await app.pass(20);
