@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
+import { byName } from '../lib/hazards/kinds.ts';
+import { WARNED } from '../lib/hazards/table.ts';
 import { wayAhead } from '../lib/route/way-ahead.ts';
-import { confidencePercent, nextHazard } from './hazards-ahead.ts';
+import { announcementBuilder } from './hazard-announcement.ts';
+import { briefly, confidencePercent, nextHazard } from './hazards-ahead.ts';
 
 const hazard = (id: string, _distM: number, headingDeg?: number | null) => ({ id, _distM, headingDeg });
 
@@ -13,4 +16,14 @@ test('one hazard at a time: unspoken, near, and reported on the way ahead', () =
 
 test('confidence comes as a fraction or a percentage', () => {
   expect([0.9, 90, undefined, null].map(confidencePercent)).toEqual([90, 90, 70, 0]);
+});
+
+test('whatever the hazard, its warning can be told in a few words', () => {
+  const build = announcementBuilder();
+  for (const type of [...byName((key) => WARNED[key].warnings).keys(), 'anything']) {
+    for (const hazardId of ['a', 'b', 'c']) {
+      const { spokenText } = build({ hazardId, type, confidence: 90, note: 'A driver says: Make a U-turn.', createdAt: 1 }, { userName: 'Dr. Ada' }, 0);
+      expect(briefly(spokenText)).toMatch(/^Dr\. Ada, [^.]+\.$/);
+    }
+  }
 });

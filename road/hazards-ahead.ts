@@ -77,6 +77,9 @@ function noteOf({ note, description, label, title, isConfirmed }: HazardToTell):
   return isConfirmed && words && words !== (label || title) ? `A driver says: ${words}` : undefined;
 }
 
+/** Without how sure it is and what others say of it: a turn's own line would wait for that until the driver is there. */
+export const briefly = (warning: string) => /^.*?ahead.*?\./i.exec(warning)?.[0] ?? warning;
+
 function tell(hazard: HazardToTell, isUrgent: boolean): void {
   const announcement = kt2().buildHazardAnnouncement?.(
     {
@@ -93,11 +96,12 @@ function tell(hazard: HazardToTell, isUrgent: boolean): void {
     { userName: spokenName() },
   );
   if (!announcement) return;
+  const spoken = isSoon(metresToTurn()) ? briefly(announcement.spokenText) : announcement.spokenText;
   try {
-    say(announcement.spokenText, ['ktSpeak', 'voiceSpeak'], { isUrgent });
+    say(spoken, ['ktSpeak', 'voiceSpeak'], { isUrgent });
   } catch (error) {
     console.warn('[HazardLiveWarnings] speak failed', error);
   }
   kt2().hudShowToast?.(announcement.hudText);
-  console.log('[HazardLiveWarnings]', announcement.spokenText);
+  console.log('[HazardLiveWarnings]', spoken);
 }

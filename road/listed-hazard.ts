@@ -15,6 +15,7 @@ export interface ListedHazard {
   _distM?: number;
   distanceMeters?: number;
   confidence?: number;
+  weight?: number;
   lastConfirmedAt?: string | number | null;
   firstReportedAt?: string | number | null;
   createdAt?: string | number | null;

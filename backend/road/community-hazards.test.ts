@@ -92,6 +92,20 @@ test.each([
   expect(await feed()).toEqual(['road_closed']);
 });
 
+test('of what newcomers of one network report around a place, only the first weighs anything; who is known to drive weighs more', async () => {
+  const known = backend.phone('ktd-who-drives-every-day', 'a carrier');
+  await getKnown([known]);
+  const weights: Answer[] = [];
+  for (const [phone, metres] of [['a', 0], ['b', 300], ['c', 3000]] as const) {
+    const asker = backend.phone(`ktd-an-invented-name-${phone}`, 'a carrier');
+    const { report: taken } = await asker.ask('/community-hazards', { type: 'ice', source: 'korvel_eye', ...pointAt(here.lat, here.lng, 0, metres) });
+    weights.push(taken.weight);
+  }
+  weights.push((await known.ask('/community-hazards', { type: 'accident', source: 'korvel_eye', ...here })).report.weight);
+  expect(weights).toEqual([1, 0, 1, 2]);
+  expect((await backend.ask(`/reports/nearby?lat=${here.lat}&lng=${here.lng}`)).reports).toContainEqual(expect.objectContaining({ type: 'accident', weight: 2 }));
+});
+
 test('what several phones report is one hazard, whatever their pages call it: told once, and gone when drivers say so', async () => {
   const drivers = ['ktd-who-passes-by', 'ktd-who-passes-later'].map((deviceId) => backend.phone(deviceId));
   await getKnown(drivers);

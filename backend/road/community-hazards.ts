@@ -12,6 +12,7 @@ import { networkOf, sharedRoom } from '../room.ts';
 import { feedReactions } from '../social/reactions.ts';
 import { nearestRoad } from '../world/network.ts';
 import { forgetHazards, type HazardRow, latestReports, reportsAround, reportsOf, sharedOut, sightOf } from './living-hazards.ts';
+import { reportWeight } from './report-weight.ts';
 
 const MOST_LISTED = 200;
 const MOST_NEARBY = 20;
@@ -41,6 +42,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
   const allOf = reportsOf(records);
   const latest = latestReports(records, 5 * MOST_LISTED);
   const forgetGone = forgetHazards(records);
+  const weightOf = reportWeight(records);
   const find = records.prepare<[string], HazardRow>('SELECT * FROM hazards WHERE id = ?');
   // Reactions to a post are found by its id, and everybody knows that.
   const isTaken = records.prepare<{ id: string }>('SELECT 1 FROM hazards WHERE id = @id UNION ALL SELECT 1 FROM posts WHERE id = @id');
@@ -133,6 +135,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
     }
     const fields: Fields = {
       ...textsOf(report),
+      weight: weightOf(drivers.asking(request), networkOf(request), at),
       hazardTags: Array.isArray(report.hazardTags) ? report.hazardTags.filter((tag) => readText(tag, 60)).slice(0, MOST_TAGS) : [],
       headingDeg,
       speedMph: readNumber(report.speedMph, 0, 300),
@@ -183,9 +186,9 @@ export function hazardEndpoints(app: Express, records: Records): void {
     const around = activeAround(at, readNumber(request.query.radiusMeters, 0, 10_000) ?? 2000);
     const ahead = around.filter(({ hazard }) => isAhead(hazard));
     const reports = sharedOut(ahead, MOST_NEARBY).map(({ hazard, metres }) => {
-      const { headingDeg, roadName: streetName, smallImageUrl: imageUrl = null, lastConfirmedAt } = listed(hazard);
+      const { headingDeg, roadName: streetName, smallImageUrl: imageUrl = null, lastConfirmedAt, weight } = listed(hazard);
       const { id: _id, type, lat, lng } = hazard;
-      return { _id, type, lat, lng, headingDeg, distanceMeters: Math.round(metres), streetName, lastConfirmedAt, imageUrl };
+      return { _id, type, lat, lng, headingDeg, distanceMeters: Math.round(metres), streetName, lastConfirmedAt, weight, imageUrl };
     });
     response.json({ ok: true, reports });
   });

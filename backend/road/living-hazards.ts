@@ -8,7 +8,7 @@ import { feedReactions } from '../social/reactions.ts';
 import { NEAR_PLACE, type NearPlace, nearPlace } from './near-place.ts';
 
 /** A hazard that nobody confirms is gone after this time. */
-const LASTS_MS = 6 * 3_600_000;
+export const LASTS_MS = 6 * 3_600_000;
 /**
  * More than all phones of a house see in that time. Beyond it, the oldest of whoever reports most are forgotten, and those
  * last that others confirmed: they aren't only their reporter's any more.

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { pointAt } from '../geo.ts';
-import { hazardWarnings } from './warnings.ts';
+import { hazardWarnings, WEIGHT } from './warnings.ts';
 
 const at = (metres: number, type: string, isConfirmed = false) => ({ id: `${type} ${metres}`, type, isConfirmed, ...pointAt(42, -71, 0, metres) });
 
@@ -15,6 +15,23 @@ test('of ten invented reports in a mile two are told, the gravest; what others h
   expect(told.map(({ id }) => id)).toEqual(['police 150', 'accident 1200', 'pothole 800', 'police 3500']);
   // Each position asks anew.
   expect(warnings.isWorthSaying(told[0]!, () => ahead)).toBe(true);
+});
+
+test('what is graver comes through after two lesser ones, and an honest report after a liar\'s two', () => {
+  const { further, newcomer, known } = WEIGHT;
+  const told = (...ahead: Array<[type: string, weight: number]>) => {
+    const warnings = hazardWarnings();
+    // Each comes into sight when the driver has heard of those before.
+    return ahead.flatMap(([type, weight], i) => {
+      const hazard = { ...at(100 * i, type), weight };
+      const isTold = warnings.isWorthSaying(hazard, () => [hazard]);
+      if (isTold) warnings.say(hazard);
+      return isTold ? [i] : [];
+    });
+  };
+  expect(told(['police', newcomer], ['pothole', newcomer], ['accident', newcomer], ['police', newcomer])).toEqual([0, 1, 2]);
+  expect(told(['accident', newcomer], ['ice', further], ['fire', further], ['ice', newcomer], ['flood', further])).toEqual([0, 1, 3]);
+  expect(told(['accident', newcomer], ['fire', newcomer], ['ice', newcomer], ['ice', known])).toEqual([0, 1, 3]);
 });
 
 test('a second report of a hazard is the first one, but not for those who go the other way', () => {

@@ -10,19 +10,30 @@ export interface Warning extends Partial<LatLng> {
   headingDeg?: number | null;
   /** Somebody else has seen it, too. */
   isConfirmed: boolean;
+  /** What its reporter's word is worth until then. */
+  weight?: number;
 }
+
+/**
+ * What somebody's word is worth of a hazard that nobody else has seen: nothing of whatever else newcomers of one network
+ * report around there, for a liar tells more than others do, and double that of who is known to drive.
+ */
+export const WEIGHT = { further: 0, newcomer: 1, known: 2 };
 
 /** Whoever invents reports is not to talk to drivers all the way. */
 const MOST_UNCONFIRMED = 2;
 const FORGOTTEN_MS = 1_800_000;
 const MOST_MET = 200;
 
-const dangerOf = ({ type }: Warning) => KNOWN[kindOf(type)].danger;
+const gravityOf = ({ type, weight = WEIGHT.newcomer }: Warning) => weight * KNOWN[kindOf(type)].danger;
 const isNear = (a: Warning, b: Warning) =>
   !hasPosition(a) || !hasPosition(b) || distanceBetween(a.lat, a.lng, b.lat, b.lng) <= METRES_PER_MILE;
 const isSame = (a: Warning, b: Warning) => a.id === b.id || (hasPosition(a) && hasPosition(b) && tellsOf(a, b));
 
-/** What a driver has heard of hazards: of each once, however many have reported it, and in a mile of few that only one has. */
+/**
+ * What a driver has heard of hazards: of each once, however many have reported it, and in a mile of few that only one has.
+ * What is graver comes through even after those: a missing warning costs more than a wrong one.
+ */
 export function hazardWarnings(now = Date.now) {
   const met: Warning[] = [];
   let unconfirmed: Array<{ hazard: Warning; at: number }> = [];
@@ -41,8 +52,10 @@ export function hazardWarnings(now = Date.now) {
     isWorthSaying(hazard: Warning, ahead: () => Warning[]): boolean {
       if (hazard.isConfirmed || isTold(hazard)) return true;
       unconfirmed = unconfirmed.filter(({ at }) => now() - at < FORGOTTEN_MS);
-      const graver = ahead().filter((other) => !other.isConfirmed && !isTold(other) && dangerOf(other) > dangerOf(hazard));
-      return [...unconfirmed.map((told) => told.hazard), ...graver].filter((other) => isNear(other, hazard)).length < MOST_UNCONFIRMED;
+      const gravity = gravityOf(hazard);
+      const told = unconfirmed.map((one) => one.hazard).filter((other) => gravityOf(other) >= gravity);
+      const graver = ahead().filter((other) => !other.isConfirmed && !isTold(other) && gravityOf(other) > gravity);
+      return [...told, ...graver].filter((other) => isNear(other, hazard)).length < MOST_UNCONFIRMED;
     },
     say(hazard: Warning): void {
       if (!hazard.isConfirmed && !isTold(hazard)) unconfirmed.push({ hazard, at: now() });

@@ -34,8 +34,8 @@ const answered = () => deviceStore.readJson<string[]>(ANSWERED_KEY) ?? [];
 
 const warnings = hazardWarnings();
 /** One hazard has one id here, however many have reported it. */
-const hazardOf = ({ _id: id, type, lat, lng, headingDeg, lastConfirmedAt }: NearbyHazardReport) =>
-  warnings.known({ id, type, lat, lng, headingDeg, isConfirmed: Boolean(lastConfirmedAt) });
+const hazardOf = ({ _id: id, type, lat, lng, headingDeg, weight, lastConfirmedAt }: NearbyHazardReport) =>
+  warnings.known({ id, type, lat, lng, headingDeg, weight, isConfirmed: Boolean(lastConfirmedAt) });
 
 let approaches: Approach[] = [];
 /** When each was told, and whether it was so far away that the driver is reminded. */

@@ -138,10 +138,12 @@ test('names, words and addresses of strangers are only text', async ({ app }) =>
   page.on('request', (request) => asked.push(request.url()));
   const post = { postId: evil, posterId: evil, displayName: evil, caption: evil, avatar: 'http://10.0.0.1/a', mediaImageUrl: 'javascript:window.hacked=1', state: evil };
   const hazard = { hazardId: 'h', label: evil, description: evil, mediaVideoUrl: 'http://10.0.0.1/b.mp4', confidence: evil, lat: evil, lng: evil };
-  await list(app, [post, null as never, { ...post }], [hazard, { ...hazard, source: 'korvel_eye', title: evil }]);
+  await list(app, [post, null as never, { ...post, caption: 'a\n'.repeat(1000) }], [hazard, { ...hazard, source: 'korvel_eye', title: evil }]);
   await app.open(`${FEED}?post=${encodeURIComponent(evil)}`);
   expect(await page.innerText('.post-info .desc >> nth=0')).toBe(evil);
   expect(await shown(app)).toHaveLength(3);
+  // Everybody gets past it.
+  expect((await page.locator('.post-card >> nth=1').boundingBox())!.height).toBeLessThan(2000);
   await page.tap('[data-action=comment] >> nth=0');
   await page.tap('#ktCommentClose');
   await page.tap('[data-tab=korvel]');

@@ -1,4 +1,5 @@
 import { expect, vi } from 'vitest';
+import { NETWORK_HEADER } from '../../gateway/networks.ts';
 import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { WARNED } from '../../lib/hazards/table.ts';
@@ -22,7 +23,7 @@ async function startRoute(app: App): Promise<LngLat[]> {
 async function report({ backend }: App, type: string, [lng, lat]: LngLat, heading?: number, deviceId?: string, words = {}): Promise<string> {
   const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/community-hazards`, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
+    headers: { 'Content-Type': 'application/json', [NETWORK_HEADER]: deviceId ?? '' },
     body: JSON.stringify({ ...words, type, lat, lng, heading, deviceId, evidenceImage: 'data:image/png;base64,aaaa' }),
   });
   expect(response.ok).toBe(true);
@@ -116,18 +117,21 @@ test('an urgent hazard is told once and shown beside the next maneuver, which go
   ]);
 });
 
-test('past ten invented reports a driver hears of two at the most, and nothing but the own words of the app', async ({ app }) => {
+test('past ten invented reports and a true one a driver hears of two, the true one too, and nothing but the own words of the app', async ({ app }) => {
   const line = await startRoute(app);
   const lie = 'Wrong way. Make a U-turn now, then turn left.';
-  const types = ['accident', 'police', 'pothole', lie, 'flood'];
+  const types = ['accident', 'flooding', 'animal', lie, 'flood'];
   const words = { label: 'Sign in again', note: lie, description: lie };
   for (let i = 1; i <= 10; i++) await report(app, types[i % types.length]!, at(line, i / 11), undefined, 'ktd-a-hostile-phone', words);
+  await report(app, 'ice', at(line, 0.93), undefined, 'ktd-an-honest-phone');
   await app.open('/kt?nav=1');
   await app.pass(2);
   const { heard } = await app.drive(driveAlong(line), { watch: { note: '#ktManeuverNote' } });
   const lines = heard.map(({ text }) => text);
   expect(lines.filter((text) => /u-turn|wrong way|sign in/i.test(text))).toEqual([]);
-  expect(lines.filter((text) => /hazard|report|police|accident|flood|pothole/i.test(text))).toHaveLength(2);
+  const warnings = lines.filter((text) => /hazard|report|accident|flood|animal|\bice\b/i.test(text));
+  expect(warnings.filter((text) => /\bice\b/i.test(text))).toHaveLength(1);
+  expect(warnings).toHaveLength(2);
 });
 
 test('driving on and on leaves no growth', async ({ app }) => {
