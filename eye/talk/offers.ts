@@ -5,7 +5,12 @@ import type { Share } from '../request.ts';
 import { show } from '../shown.ts';
 import { speak } from '../voice.ts';
 import type { Family } from './intent-families.ts';
+import { metresToTurn } from './route-answers.ts';
 import { openScreen, showScreen } from './screens.ts';
+
+const AT_TURN_M = 100;
+const TURNS_WITHIN_S = 12;
+const ROLLING_MPH = 3;
 
 const goTo = (place: string) => () => void app().eyeNavigateTo?.(place);
 
@@ -14,10 +19,14 @@ function tell(line: string): void {
   speak(line);
 }
 
+const isTurning = () => metresToTurn() > 0 && metresToTurn() < AT_TURN_M && (app().currentSpeedMph ?? 0) > ROLLING_MPH;
+
 /** The route service knows the roads as they are now. A new route announces itself. */
 export async function lookForAnotherWay(): Promise<void> {
   const { rerouteController, routeGet } = app();
   if (!routeGet?.()?.active) return tell('No route is active.');
+  // A way is asked for from a little ahead, which at a corner is on the wrong road.
+  for (let waited = 0; waited < TURNS_WITHIN_S && isTurning(); waited += 1) await new Promise((resolve) => setTimeout(resolve, 1000));
   const from = latestPlace();
   const outcome = from && (await rerouteController?.silentRerouteFromGps(from, 'DRIVER_ASKED', 0));
   if (outcome === 'same') tell('There is no better way right now.');

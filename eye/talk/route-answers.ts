@@ -27,11 +27,14 @@ export function timeLeft(): string {
 /** A maneuver as guidance words it, with its side. */
 export const wordsOf = (step: RouteStep): string => ownWords(step) || followerInstruction(step);
 
+/** 0 while nobody knows it. */
+export const metresToTurn = (): number => app().routeGet?.()?.distanceToManeuverM ?? app()._distanceToManeuverM ?? 0;
+
 /** The maneuver ahead, with its distance where that is known. */
 export function nextTurn(): string {
   const route = app().routeGet?.();
   const step = app().routeGetCurrentStep?.();
-  const metres = route?.distanceToManeuverM ?? app()._distanceToManeuverM ?? 0;
+  const metres = metresToTurn();
   const distance = metres > 0 && Number.isFinite(metres) && distanceWords(metres);
   if (step && maneuverType(step) === 'arrive' && distance) return `You arrive in ${distance}.`;
   const turn = route?.currentInstruction || (step && wordsOf(step));

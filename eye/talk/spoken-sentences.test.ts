@@ -235,6 +235,17 @@ test.each([
   expect(events).toEqual(heard);
 });
 
+test('another way is looked for behind the corner that the driver is just taking', async () => {
+  const route = { ...mapPage().routeGet(), distanceToManeuverM: 30 };
+  Object.assign(window.KT2!, { routeGet: () => route, rerouteController: { silentRerouteFromGps: note('asks for a way') } });
+  eyeCommand('find me a faster route');
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(events).toEqual([]);
+  route.distanceToManeuverM = 500;
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(events[0]).toMatch(/^asks for a way/);
+});
+
 test('a muted Eye acts in silence', async () => {
   eyeCommand('mute');
   events = [];
