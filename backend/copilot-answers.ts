@@ -41,7 +41,7 @@ const sceneOf = ({ seen }: Pick<Facts, 'seen'>) => (seen.length ? `I see ${list(
 /** Whoever asks for one kind isn't told of another. */
 const ASKED_FOR = ranked((key) => REPORTED[key].voice).map(({ key, words }) => ({ key, words: new RegExp(`\\b(?:${words})(?:s|ed)?\\b`) }));
 
-const SEEN = /^(?:report\b|(?:there(?:'s| is| are)|i (?:see|saw)|we (?:see|saw))\b|(?:the|an?|some) .*\b(?:is|are|on|in|fell|has|have)\b)/;
+const SEEN = /^(?:report\b|(?:there(?:'s| is| are)|(?:i|we) (?:just )?(?:see|saw|passed))\b|(?:the|an?|some) .*\b(?:is|are|on|in|fell|has|have)\b)/;
 
 function hazardsOf({ hazards, isDrivePage }: Facts, asked: string): string {
   // They have seen it, whoever else has.

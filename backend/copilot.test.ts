@@ -57,6 +57,8 @@ test.each([
   ['am I going too fast', /^You're going 31 miles per hour\. (?:The limit here is \d+|No limit is posted)/],
   ["I've had an accident", /\bSOS\b/],
   ['somebody crashed into me', /\bSOS\b/],
+  ['the nearest hospital, please', /^The nearest is /],
+  ['I just saw an accident', 'Say "report a hazard" to warn other drivers.'],
   ['the road is flooded', 'Say "report a hazard" to warn other drivers.'],
   ['is the road flooded', 'Nobody has reported flooding near you.'],
   ['which way am I heading', "You're heading east."],

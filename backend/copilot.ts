@@ -19,7 +19,7 @@ const HAZARDS_WITHIN_M = 5000;
 const PLACES_WITHIN_M = 30_000;
 const SERVICE_LIMIT_MS = 6000;
 /** Words of a question that name no place. */
-const ASKING = /^\s*stop\b|\b(?:where|what|which|is|are|the|a|an|any|there|nearest|closest|nearby|near|me|find|i|we|need|want|to|for|some|here|around|s|can|get|next)\b/g;
+const ASKING = /^\s*stop\b|\b(?:where|what|which|is|are|the|a|an|any|there|nearest|closest|nearby|near|me|find|i|we|need|want|to|for|some|here|around|s|can|get|next|please|korvel)\b/g;
 
 /** The co-pilot's answers to drivers. Without a language model it tells what it knows of the road, and no more. */
 export function copilotEndpoints(app: Express, records: Records): void {
