@@ -135,7 +135,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
     }
     const fields: Fields = {
       ...textsOf(report),
-      weight: weightOf(drivers.asking(request), networkOf(request), at),
+      weight: weightOf(drivers.asking(request), reporter.network, at),
       hazardTags: Array.isArray(report.hazardTags) ? report.hazardTags.filter((tag) => readText(tag, 60)).slice(0, MOST_TAGS) : [],
       headingDeg,
       speedMph: readNumber(report.speedMph, 0, 300),

@@ -14,8 +14,7 @@ export function reportWeight(records: Records) {
   const findOther = records.prepare<NearPlace & { network: string; since: number }>(`
     SELECT 1 FROM hazards
     WHERE lat IS NOT NULL AND network = @network AND confirmations = 0 AND confirmed_at > @since AND ${NEAR_PLACE} LIMIT 1`);
-  return (reporter: Asker | null, network: string, at: LatLng | null): number | null => {
-    if (!at) return null;
+  return (reporter: Asker | null, network: string, at: LatLng): number => {
     if (reporter && isKnown(reporter)) return WEIGHT.known;
     const since = Date.now() - LASTS_MS;
     return findOther.get({ network, since, ...nearPlace(at, METRES_PER_MILE) }) ? WEIGHT.further : WEIGHT.newcomer;
