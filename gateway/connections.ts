@@ -6,8 +6,11 @@ import { networkPart } from './networks.ts';
 /** When more come at once than may wait, phones try again only after a second. */
 export const WAITING_CONNECTIONS = 4096;
 
-/** Phones keep connections for later, and open others when those have ended. */
-const UNUSED_MS = 5000;
+/**
+ * Phones keep connections for later, and open others when those have ended. Where requests are short, as those of many
+ * drivers are, a second is enough; somebody who keeps a quarter of all busy gets only what nobody has used for longer.
+ */
+const UNUSED_MS = { usual: 1000, crowded: 5000 };
 
 interface Connection {
   socket: Socket;
@@ -26,10 +29,12 @@ export function limitConnections(server: Server, mostOfOneAddress: number): void
   const held = new Map<string, Set<Connection>>();
   const known = new Map<string, Connection>();
   const endUnused = (own: Set<Connection>): boolean => {
-    const unused = [...own].find(({ open, usedAt }) => !open && Date.now() - usedAt > UNUSED_MS);
-    if (!unused) return false;
-    own.delete(unused);
-    unused.socket.destroy();
+    const idle = [...own].filter(({ open }) => !open).sort((a, b) => a.usedAt - b.usedAt);
+    const [oldest] = idle;
+    const longEnough = idle.length > own.size * 0.75 ? UNUSED_MS.usual : UNUSED_MS.crowded;
+    if (!oldest || Date.now() - oldest.usedAt < longEnough) return false;
+    own.delete(oldest);
+    oldest.socket.destroy();
     return true;
   };
   const greet = server.listeners('connection') as Array<(this: Server, socket: Socket) => void>;
