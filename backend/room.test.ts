@@ -15,21 +15,22 @@ beforeAll(async () => {
 });
 afterAll(() => backend.close());
 
-/** Everything that holds photos or long texts. */
-const KEPT: Array<[path: string, body: (deviceId: string) => object]> = [
+const REFUSED = { ok: false, error: 'storage_full' };
+/** Everything that holds photos or long texts, and the answer where there is no room. A warning goes without its photo. */
+const KEPT: Array<[path: string, body: (deviceId: string) => object, answer?: object]> = [
   ['/captures', () => ({ mediaImage: `data:image/jpeg;base64,${TEXT}` })],
   ['/ride-posts', () => ({ media: `data:image/jpeg;base64,${TEXT}` })],
-  ['/community-hazards', (type) => ({ type, lat: 42, lng: -71, evidenceImage: `data:image/jpeg;base64,${TEXT}` })],
+  ['/community-hazards', (type) => ({ type, lat: 42, lng: -71, evidenceImage: `data:image/jpeg;base64,${TEXT}` }), { ok: true, report: { imageUrl: null } }],
   ['/driver-profile', (deviceId) => ({ deviceId, avatarBase64: `data:image/jpeg;base64,${TEXT}` })],
   ['/garage', (deviceId) => ({ deviceId, vehicle: { id: 'car', photo: TEXT } })],
   ['/contacts/sync', () => ({ contacts: Array.from({ length: 2000 }, () => ({ name: 'A'.repeat(200), phoneHash: randomUUID().replaceAll('-', '').repeat(2) })) })],
 ];
 
-test.each(KEPT)('%s: one phone under fifty names leaves room for others', async (path, body) => {
+test.each(KEPT)('%s: one phone under fifty names leaves room for others', async (path, body, answer = REFUSED) => {
   const store = (deviceId: string, network: string) => backend.phone(deviceId, network).ask(path, body(deviceId));
   const answers = [];
   for (let i = 0; i < 50; i++) answers.push(await store(`ktd-invented-for-${path}-${i}`, 'a hostile phone'));
-  expect(answers.at(-1)).toMatchObject({ ok: false, error: 'storage_full' });
+  expect(answers.at(-1)).toMatchObject(answer);
   expect(await store(`ktd-somebody-else-${path}`, 'somebody else')).toMatchObject({ ok: true });
 });
 

@@ -31,3 +31,21 @@ test('who has used the least time lately goes first: by network, then phone; qui
     undefined,
   ]);
 });
+
+test('however many networks somebody has, none waits long for its turn', () => {
+  const queue = fairQueue();
+  const takeOne = () => {
+    const next = queue.take()!;
+    vi.advanceTimersByTime(5);
+    return next.network;
+  };
+  for (let i = 0; i < 4; i++) queue.push({ network: 'home', phone: 'ann' });
+  for (let i = 0; i < 3; i++) takeOne();
+  const isFresh = () => {
+    for (let i = 0; i < 2; i++) queue.push({ network: `hostile ${Math.random()}`, phone: '' });
+    return takeOne() !== 'home';
+  };
+  let turns = 0;
+  while (turns < 1000 && isFresh()) turns++;
+  expect(turns * 5).toBeLessThan(600);
+});

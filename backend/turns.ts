@@ -21,6 +21,8 @@ export const askerOf = (request: Request): Asker => ({
 
 /** After so long, the time that somebody has used counts half: whoever has just opened a page doesn't wait for long. */
 const HALF_LIFE_MS = 1000;
+/** Whose network has waited longer than this for its turn goes first: one home line may have hundreds that have used nothing yet. */
+const PATIENCE_MS = 500;
 /** More than there are kinds of requests; some paths name a record. */
 const MOST_KINDS = 1000;
 
@@ -29,7 +31,7 @@ const MOST_KINDS = 1000;
  * nothing. Of what one phone asks for, what took the least the last time comes first.
  */
 export function fairQueue<T extends Asker>() {
-  const waiting: Array<{ one: T; who: string }> = [];
+  const waiting: Array<{ one: T; who: string; since: number }> = [];
   /** Who used some last comes last. */
   const used = new Map<string, { ms: number; at: number }>();
   const usual = new Map<string, number>();
@@ -54,14 +56,18 @@ export function fairQueue<T extends Asker>() {
     usual.set(what, now - begun);
   };
 
+  const impatienceOf = ({ one, since }: (typeof waiting)[0], now: number) =>
+    Math.max(0, now - Math.max(since, used.get(one.network)?.at ?? 0) - PATIENCE_MS);
+
   const compare = (a: (typeof waiting)[0], b: (typeof waiting)[0], now: number) =>
+    impatienceOf(b, now) - impatienceOf(a, now) ||
     usedBy(a.one.network, now) - usedBy(b.one.network, now) ||
     usedBy(a.who, now) - usedBy(b.who, now) ||
     (usual.get(a.one.what ?? '') ?? 0) - (usual.get(b.one.what ?? '') ?? 0);
 
   return {
     countOf: (network: string) => waiting.filter(({ one }) => one.network === network).length,
-    push: (one: T) => void waiting.push({ one, who: `${one.network} ${one.phone}` }),
+    push: (one: T) => void waiting.push({ one, who: `${one.network} ${one.phone}`, since: performance.now() }),
     /** The next one. Whoever takes one asks again when it is done with. */
     take(): T | undefined {
       const now = performance.now();

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import type { ClientRequest, IncomingMessage } from 'node:http';
+import type { ClientRequest, IncomingMessage, ServerResponse } from 'node:http';
 import { Agent, request } from 'node:https';
 import { connect } from 'node:net';
 import { text } from 'node:stream/consumers';
@@ -66,17 +66,26 @@ test('one address holds so many connections and no more, and others are let in o
 
 test('phones behind one address make room for each other with connections that they keep for later', async () => {
   const small = await startTestGateway(['public/index.html'], {}, { connectionsPerClient: 4 });
-  small.backend.answer = (res) => void setTimeout(() => res.end(), 500);
+  const held: ServerResponse[] = [];
+  small.backend.answer = (res) => void held.push(res);
   const phones = Array.from({ length: 5 }, () => new Agent({ keepAlive: true, rejectUnauthorized: false }));
   const ask = (agent: Agent, path = '/') => endOf(request({ port: small.port, agent, path }).end());
   const [first, second, third, fourth, late] = phones as [Agent, Agent, Agent, Agent, Agent];
-  expect(await Promise.all([first, second, third, fourth].map((phone) => ask(phone)))).toEqual([200, 200, 200, 200]);
-  expect(await ask(late)).toBe('cut off');
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10_000 });
+  vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
-  const busy = [first, second, third].map((phone) => ask(phone, '/feed'));
+  for (const phone of [first, second, third, fourth]) expect(await ask(phone)).toBe(200);
+  expect(await ask(late)).toBe('cut off');
+  vi.advanceTimersByTime(2000);
+  expect(await ask(late)).toBe(200);
+  // Whoever keeps most of them busy gets only what nobody has used for long.
+  const busy = [second, third, fourth].map((phone) => ask(phone, '/feed'));
   await expect.poll(() => small.asked.length).toBe(3);
-  expect([await ask(late), ...(await Promise.all(busy))]).toEqual([200, 200, 200, 200]);
+  vi.advanceTimersByTime(2000);
+  expect(await ask(first)).toBe('cut off');
+  vi.advanceTimersByTime(8000);
+  expect(await ask(first)).toBe(200);
+  for (const answer of held) answer.end();
+  expect(await Promise.all(busy)).toEqual([200, 200, 200]);
   for (const phone of phones) phone.destroy();
   await small.close();
 });

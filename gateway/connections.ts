@@ -6,14 +6,18 @@ import { networkPart } from './networks.ts';
 /** When more come at once than may wait, phones try again only after a second. */
 export const WAITING_CONNECTIONS = 4096;
 
-/** Phones keep connections for later, and open others when those have ended. */
-const UNUSED_MS = 5000;
+/**
+ * Phones keep connections for later, and open others when those have ended. Where requests are short, as those of many
+ * drivers are, a second is enough; somebody who keeps a quarter of all busy gets only what nobody has used for longer.
+ */
+const UNUSED_MS = { usual: 1000, crowded: 5000 };
 
 interface Connection {
   socket: Socket;
   /** How many requests are being answered on it. */
   open: number;
   usedAt: number;
+  latest?: IncomingMessage;
 }
 
 const nameOf = ({ remoteAddress, remotePort }: Socket) => `${remoteAddress} ${remotePort}`;
@@ -25,11 +29,11 @@ const nameOf = ({ remoteAddress, remotePort }: Socket) => `${remoteAddress} ${re
 export function limitConnections(server: Server, mostOfOneAddress: number): void {
   const held = new Map<string, Set<Connection>>();
   const known = new Map<string, Connection>();
-  const endUnused = (own: Set<Connection>): boolean => {
-    const unused = [...own].find(({ open, usedAt }) => !open && Date.now() - usedAt > UNUSED_MS);
-    if (!unused) return false;
-    own.delete(unused);
-    unused.socket.destroy();
+  const makeRoom = (own: Set<Connection>): boolean => {
+    const spared = longestUnused(own) ?? leastSent(own);
+    if (!spared) return false;
+    own.delete(spared);
+    spared.socket.destroy();
     return true;
   };
   const greet = server.listeners('connection') as Array<(this: Server, socket: Socket) => void>;
@@ -37,7 +41,7 @@ export function limitConnections(server: Server, mostOfOneAddress: number): void
   server.on('connection', (socket: Socket) => {
     const [address, name] = [networkPart(socket.remoteAddress ?? ''), nameOf(socket)];
     const own = held.get(address) ?? new Set();
-    if (own.size >= mostOfOneAddress && !endUnused(own)) return void socket.destroy();
+    if (own.size >= mostOfOneAddress && !makeRoom(own)) return void socket.destroy();
     const connection = { socket, open: 0, usedAt: Date.now() };
     held.set(address, own.add(connection));
     known.set(name, connection);
@@ -48,15 +52,28 @@ export function limitConnections(server: Server, mostOfOneAddress: number): void
     });
     for (const listener of greet) listener.call(server, socket);
   });
-  server.on('request', ({ socket }: IncomingMessage, response: ServerResponse) => {
-    const connection = known.get(nameOf(socket));
+  server.on('request', (request: IncomingMessage, response: ServerResponse) => {
+    const connection = known.get(nameOf(request.socket));
     if (!connection) return;
     connection.open++;
+    connection.latest = request;
     response.on('close', () => {
       connection.open--;
       connection.usedAt = Date.now();
     });
   });
+}
+
+function longestUnused(own: Set<Connection>): Connection | undefined {
+  const unused = [...own].filter(({ open }) => !open).sort((a, b) => a.usedAt - b.usedAt);
+  const longEnough = unused.length > own.size * 0.75 ? UNUSED_MS.usual : UNUSED_MS.crowded;
+  return unused.find(({ usedAt }) => Date.now() - usedAt >= longEnough);
+}
+
+/** Of requests that aren't there yet: who leaves hundreds half-sent shuts out nobody who shares the address. */
+function leastSent(own: Set<Connection>): Connection | undefined {
+  const sentBy = ({ latest }: Connection) => latest!.socket.bytesRead;
+  return [...own].filter(({ open, latest }) => open && !latest!.complete).sort((a, b) => sentBy(a) - sentBy(b))[0];
 }
 
 /** Browsers wait for an answer before they ask again on its connection. */

@@ -8,7 +8,7 @@ import type { Records } from '../database.ts';
 import { driverRecords } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
 import { storeMedia } from '../media.ts';
-import { networkOf, sharedRoom } from '../room.ts';
+import { ifThereIsRoom, networkOf, sharedRoom } from '../room.ts';
 import { feedReactions } from '../social/reactions.ts';
 import { nearestRoad } from '../world/network.ts';
 import { forgetHazards, type HazardRow, latestReports, reportsAround, reportsOf, sharedOut, sightOf } from './living-hazards.ts';
@@ -143,9 +143,11 @@ export function hazardEndpoints(app: Express, records: Records): void {
     };
     records.transaction(() => {
       forgetGone(reporter.network);
-      const imageUrl = storeMedia(records, image, reporter);
-      const smallImageUrl = small === image ? imageUrl : storeMedia(records, small, reporter);
-      const videoUrl = storeMedia(records, video, reporter);
+      // Whoever fills the room for photos takes no warning away.
+      const store = (media: unknown) => ifThereIsRoom(() => records.transaction(() => storeMedia(records, media, reporter))());
+      const imageUrl = store(image);
+      const smallImageUrl = small === image ? imageUrl : store(small);
+      const videoUrl = store(video);
       keep({ ...at, fields: JSON.stringify({ ...fields, imageUrl, smallImageUrl, videoUrl }), dismissed: 0 });
     })();
     response.json({ ok: true, hazardId: id, report: listed(find.get(id)!) });

@@ -17,6 +17,9 @@ const MOST_OF_A_NETWORK = 200;
 /** With each new report. Whoever made it would wait for more. */
 const MOST_FORGOTTEN = 500;
 
+/** So many reports may tell of one hazard, on average. All would have to be compared with all. */
+const MOST_ALIKE = 5;
+
 export interface HazardRow {
   id: string;
   type: string;
@@ -102,7 +105,8 @@ export function latestReports(records: Records, most: number) {
  */
 export function sharedOut<T extends { hazard: HazardRow }>(list: T[], most: number): T[] {
   const ofPhones = inTurns(list, ({ hazard }) => [`${hazard.network} ${hazard.device_id}`, hazard.confirmer]);
-  return onceEach(inTurns(ofPhones, ({ hazard }) => [hazard.network, hazard.confirmer]), most);
+  const inOrder = inTurns(ofPhones, ({ hazard }) => [hazard.network, hazard.confirmer]);
+  return onceEach(inOrder.slice(0, MOST_ALIKE * most), most);
 }
 
 function inTurns<T>(list: T[], whose: (item: T) => [owner: string | null, other?: string | null]): T[] {
