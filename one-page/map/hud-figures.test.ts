@@ -15,6 +15,9 @@ test('far from a maneuver the road to stay on is shown, near it the maneuver its
   const turned = [...steps, { name: 'Elm Street', distance: 3000, maneuver: { type: 'turn', modifier: 'left' } }];
   turned[1] = { ...turned[1]!, distance: 3000 };
   expect(shownManeuver({ steps: turned, index: 2, metres: 2990, roadName: 'Main Street' })?.instruction).toBe('Continue on Elm Street for 1.9 mi');
+  const turnedAndRenamed = [...turned, { name: 'Ash Road', distance: 500, maneuver: { type: 'turn', modifier: 'left' } }];
+  turnedAndRenamed[2] = { name: 'Elm Parkway', distance: 500, maneuver: { type: 'new name', modifier: 'straight' } };
+  expect(shownManeuver({ steps: turnedAndRenamed, index: 3, metres: 3490, roadName: 'Main Street' })?.instruction).toBe('Continue on Elm Street for 2.2 mi');
   expect(at(200)).toMatchObject({ instruction: 'Bear left onto Elm Street', distance: 200, icon: '↖' });
   expect(at()).toMatchObject({ distance: 300 });
   expect(shownManeuver({ steps, index: 2, metres: 10, roadName: '' })).toBeNull();

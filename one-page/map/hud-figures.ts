@@ -62,15 +62,15 @@ interface Following {
   roadName: string | undefined;
 }
 
-/** Names may change on the way to a maneuver: the one that holds so many metres before it. */
-function roadAt({ steps, index }: Pick<Following, 'steps' | 'index'>, metres: number): string | undefined {
+/** Names may change on the way to a maneuver: the step whose road holds so many metres before it. */
+function roadAt({ steps, index }: Pick<Following, 'steps' | 'index'>, metres: number): number {
   let left = metres;
   let road = index - 1;
   while (road > 0 && left > (steps[road]!.distance ?? 0)) {
     left -= steps[road]!.distance ?? 0;
     road -= 1;
   }
-  return steps[road]?.name;
+  return road;
 }
 
 export function shownManeuver({ steps, index, metres, roadName }: Following): ShownManeuver | null {
@@ -82,7 +82,8 @@ export function shownManeuver({ steps, index, metres, roadName }: Following): Sh
     return { instruction: bannerInstruction(step, steps[index + 1]), distance, icon: arrowOf(step, ICONS), isStart: maneuverType(step) === 'depart' };
   }
   // For a moment after a turn the phone still names the road that was left.
-  const isLeft = roadName === steps[index - 2]?.name;
-  const road = (!isLeft && roadName) || roadAt({ steps, index }, distance) || step.name || 'current road';
+  const at = roadAt({ steps, index }, distance);
+  const isLeft = roadName === steps[at - 1]?.name;
+  const road = (!isLeft && roadName) || steps[at]?.name || step.name || 'current road';
   return { instruction: `Continue on ${road} for ${formatFtMi(distance)}`, distance, icon: ICONS.straight };
 }

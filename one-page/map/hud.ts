@@ -8,6 +8,8 @@ import './next-turn.css';
 import { formatArrival, formatFtMi, formatMi, formatMin, progressPercent, shownManeuver } from './hud-figures.ts';
 
 const UPDATE_EVERY_MS = 1000;
+/** Who is faster has left, and may have been given another route on the way. */
+const LEAVING_MPH = 10;
 
 let updating: ReturnType<typeof setInterval> | undefined;
 
@@ -73,9 +75,11 @@ function showManeuver(): void {
   const toward = route?.destination ? `toward ${route.destination.name}` : '';
   write(guessedPlace()?.isWeak ? WEAK_GPS : toward, { hud: 'maneuver-secondary' });
   if (summary) write(maneuver.instruction, { hud: 'maneuver-distance' });
-  else write(isPast ? '' : maneuver.isStart ? 'Start' : formatFtMi(maneuver.distance), { hud: 'maneuver-distance' });
+  else write(isPast ? '' : maneuver.isStart ? startWord() : formatFtMi(maneuver.distance), { hud: 'maneuver-distance' });
   write(isPast ? '↑' : maneuver.icon, { hud: 'maneuver-icon' });
 }
+
+const startWord = () => ((kt2().currentSpeedMph ?? 0) < LEAVING_MPH ? 'Start' : '');
 
 function startNavigation(): void {
   document.body.classList.add('kt-route-active');

@@ -48,7 +48,9 @@ export function installSettingBoxes(): void {
       const key = target.dataset['setting'];
       if (!key) return;
       const settings = { ...readShellSettings(), [key]: target.checked };
-      if (writeShellSettings(settings)) app().applySettings?.(settings);
+      // Whoever keeps the settings tells of a full phone.
+      if (!writeShellSettings(settings)) return;
+      app().applySettings?.(settings);
       app().hudShowToast?.(`${target.checked ? 'On' : 'Off'}: ${key.replaceAll('_', ' ')}`);
     },
     true,

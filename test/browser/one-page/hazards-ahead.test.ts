@@ -88,7 +88,7 @@ test('an accident stays on the card until it is passed, and is asked about there
   for (const [width, height] of [[844, 390], [640, 360], [390, 844]] as const) {
     await app.page.setViewportSize({ width, height });
     await app.screenshot(`hazard-passed-${width}`);
-    expect([width, await app.page.evaluate(covered), await app.page.evaluate(outOfReach)]).toEqual([width, [], []]);
+    expect([width, await card.locator('b').isVisible(), await app.page.evaluate(covered), await app.page.evaluate(outOfReach)]).toEqual([width, true, [], []]);
   }
   expect(await card.innerText()).toMatch(/ACCIDENT\s+Do you still see it\?/);
 

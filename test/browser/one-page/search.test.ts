@@ -176,6 +176,10 @@ test('a phone without room says so of Home and other places, and after a start t
   await app.page.fill('#kt-sp-name', 'Gym');
   await app.page.tap('#kt-sp-save');
   expect(await app.page.innerText('#kt-sp-err')).toBe("The phone couldn't keep the place.");
+  await app.page.tap('#kt-sp-cancel');
+  await app.page.tap('#kt-bottom-nav >> text=Settings');
+  await app.page.tap('text=Avoid tolls');
+  expect(await app.page.textContent('#kt-toast')).toBe("The phone couldn't keep that setting.");
 });
 
 test('looking at another place on the way changes nothing of the drive', async ({ app }) => {
