@@ -2,7 +2,7 @@ import { byId, writeText } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { guidanceDistance, watchedDistance, WEAK_GPS } from '../lib/distance-text.ts';
 import type { GuidancePacket, GuidancePhase, GuidanceTick } from '../lib/route/guidance-packet.ts';
-import { bannerInstruction } from '../lib/route/maneuver-wording.ts';
+import { bannerInstruction, isLeaving } from '../lib/route/maneuver-wording.ts';
 import { inOneLine, phaseInstruction } from '../lib/route/phase-wording.ts';
 import { arrowFor, arrowOf, isNameChange, maneuverType } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
@@ -37,8 +37,6 @@ export interface BannerChange {
 
 /** "0 ft" tells a driver who is about to leave nothing. */
 const HERE_M = 10;
-/** Who is faster has left, and may have been given another route on the way. */
-const LEAVING_MPH = 10;
 
 /** While a route is driven, the banner shows the next maneuver, whatever else there is to tell; who is past it stays on their road. */
 export function bannerChange(tick: GuidanceTick, isPast = false, roadName?: string): BannerChange {
@@ -61,7 +59,7 @@ export function bannerChange(tick: GuidanceTick, isPast = false, roadName?: stri
     note: noteOf(tick, instruction),
   };
   if (packet?.routeStartPreview || tick.routeStartPreview || maneuverType(currentStep) === 'depart') {
-    const here = tick.speedMph < LEAVING_MPH ? 'START' : '';
+    const here = isLeaving(tick.speedMph) ? 'START' : '';
     return { show: { ...show, distance: metres < HERE_M ? here : show.distance || here }, countdown: null };
   }
   if (isUnknown) return { show, countdown: null };

@@ -134,3 +134,6 @@ export function ownWords(step: RouteStep): string {
   const side = sideToTell(reading);
   return !side || deedIn(reading.words).toLowerCase().includes(side) ? reading.words : '';
 }
+
+/** A step away from the start reads "Start" only to who has yet to leave: who is faster was given another route on the way. */
+export const isLeaving = (speedMph = 0): boolean => speedMph < 10;

@@ -3,13 +3,11 @@ import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { guessedPlace } from '../../browser/weak-signal.ts';
 import { WEAK_GPS } from '../../lib/distance-text.ts';
-import { bannerInstruction } from '../../lib/route/maneuver-wording.ts';
+import { bannerInstruction, isLeaving } from '../../lib/route/maneuver-wording.ts';
 import './next-turn.css';
 import { formatArrival, formatFtMi, formatMi, formatMin, progressPercent, shownManeuver } from './hud-figures.ts';
 
 const UPDATE_EVERY_MS = 1000;
-/** Who is faster has left, and may have been given another route on the way. */
-const LEAVING_MPH = 10;
 
 let updating: ReturnType<typeof setInterval> | undefined;
 
@@ -79,7 +77,7 @@ function showManeuver(): void {
   write(isPast ? '↑' : maneuver.icon, { hud: 'maneuver-icon' });
 }
 
-const startWord = () => ((kt2().currentSpeedMph ?? 0) < LEAVING_MPH ? 'Start' : '');
+const startWord = () => (isLeaving(kt2().currentSpeedMph) ? 'Start' : '');
 
 function startNavigation(): void {
   document.body.classList.add('kt-route-active');
