@@ -61,7 +61,7 @@ const POSTS: Array<[author: number, mode: string, minutesAgo: number, post: Reco
   [4, 'friends', 480, { title: 'Rehearsal', media: [clip('ember')], positiveMirzoCount: 17 }],
   [5, 'work', 560, { body: 'Wrote down every path I planned this year. There are forty-one.', positiveMirzoCount: 21 }],
   [1, 'social', 640, { title: 'Reshared: above the fog', body: 'Going there next week.', sharedByUserId: PEOPLE[4]!.id, media: [picture('hills')], positiveMirzoCount: 10 }],
-  [2, 'social', 700, { title: 'Sponsored', body: 'An advert, which no feed shows.', isAd: true }],
+  [2, 'social', 700, { title: 'Sponsored', body: 'Shop signs painted by hand. An advert, as invented as the shop.', isAd: true }],
   [2, 'friends', 760, { body: 'Helping Otis move on Saturday. I am Otis.', positiveMirzoCount: 28 }],
   [3, 'work', 840, { title: 'Catering, small', body: 'Up to twenty people, three dishes.', media: [picture('market')], ...pinned('Bronze', 60), positiveMirzoCount: 7 }],
   [4, 'social', 930, { body: 'Counting to four is harder than it sounds.', positiveMirzoCount: 33 }],
