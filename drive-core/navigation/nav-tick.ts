@@ -93,8 +93,10 @@ function isPerhapsNear({ weakSignal }: PlaceOnRoute): boolean {
   return !weakSignal?.isNextUnsure && (weakSignal?.atLeastM ?? Infinity) <= MAY_BE_NEAR_S * mps;
 }
 
-/** The last call was for a maneuver whose distance nobody knew. */
-let isToldUnseen = false;
+/** How far the maneuver ahead was, or seemed, when it was called last. */
+let toldAtM = Infinity;
+/** Readings don't wander so far. */
+const TOO_EARLY_M = 60;
 
 /** What to tell a driver who asks. The panel's second row may already speak of the turn after this one. */
 export function instructionAhead(): string | null {
@@ -141,7 +143,8 @@ export const navTick = {
   /** A turn is done: all that is shown and said is about the next one from here on. */
   advance(index: number): void {
     waypoints._idx = index;
-    hasMissedTurn = isToldUnseen = false;
+    hasMissedTurn = false;
+    toldAtM = Infinity;
     stability.resetForWaypoint(index);
     note('NAVTICK', 'Waypoint advanced', { index });
     const isTold = !isOffRoute() && navTick._speakNext();
@@ -171,18 +174,19 @@ export const navTick = {
       const isDue = isPerhapsNear(drive.place!) && (navTick._lastSpokenDist ?? Infinity) > last;
       if (isDue && sayOfTurn(lineAt(maneuver, toWaypointM))) {
         navTick._lastSpokenDist = last;
-        isToldUnseen = true;
+        toldAtM = 0;
       }
       return;
     }
     // Who stood in a tunnel was told too early, and hears of it again.
-    if (isToldUnseen && toWaypointM > last) navTick._lastSpokenDist = null;
-    isToldUnseen = false;
+    if (toWaypointM > toldAtM + TOO_EARLY_M) navTick._lastSpokenDist = null;
     const [band, amount, unit] = maneuver.isArrival ? ([ARRIVING_M] as const) : (bandAround(toWaypointM) ?? []);
     if (!band || toWaypointM > band || band >= (navTick._lastSpokenDist ?? Number.POSITIVE_INFINITY)) return;
     const isOnTime = toWaypointM > band * ON_TIME;
     const call = () => (isOnTime ? lineFor(maneuver, `${amount} ${unit}`) : lineAt(maneuver, toWaypointM));
-    if (sayOfTurn(amount ? call() : 'Arriving at destination.')) navTick._lastSpokenDist = isOnTime || !amount ? band : bandTold(toWaypointM);
+    if (!sayOfTurn(amount ? call() : 'Arriving at destination.')) return;
+    navTick._lastSpokenDist = isOnTime || !amount ? band : bandTold(toWaypointM);
+    toldAtM = toWaypointM;
   },
   _buildSpoken: (waypoint: { instruction?: string; name?: string }, amount: number | string, unit: string): string =>
     `${cleanInstruction(waypoint.instruction, waypoint.name)} in ${amount} ${unit}.${nextSpoken()}`,

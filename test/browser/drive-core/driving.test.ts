@@ -67,12 +67,13 @@ test('a drive ended by hand leaves nothing behind, and another one begins withou
   await enterDrive(app);
   const { line, turns } = await setOff(app, 'Medical Center');
   const track = driveAlong(line);
-  await app.drive(track.slice(0, 12));
+  const turned = track.findIndex(({ lat, lng }) => farFrom({ lat, lng }, home) > turns[0]!.metres) + 3;
+  await app.drive(track.slice(0, turned));
   expect(await app.page.isVisible('#ktRouteDestPill')).toBe(true);
   // Who stands in a tunnel is told of the turn too early.
-  await app.pass(40);
-  const { heard } = await app.drive(track.slice(12, 40));
-  expect(heard.map(({ text }) => text)).toContainEqual(expect.stringMatching(new RegExp(`^${turns[0]!.text} in \\d+ feet`)));
+  await app.pass(25);
+  const { heard } = await app.drive(track.slice(turned, turned + 20));
+  expect(heard.map(({ text }) => text)).toContainEqual(expect.stringMatching(new RegExp(`^${turns[1]!.text} in \\d+ feet`)));
   await app.page.click('#ktBtnEndRoute');
   const said = app.heard.length;
   await app.pass(20);
