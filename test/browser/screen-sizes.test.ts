@@ -70,7 +70,6 @@ test.for(FIRST.flatMap(([path, ...parts]) => ENLARGED.map(([width, height]) => (
     await app.drive(way.slice(20, 45));
     expect(await app.page.evaluate(unreadable, parts), 'near it').toEqual([]);
     await app.screenshot(`enlarged${path.replace('/', '-')}-${width}x${height}`);
-    if (path === '/kt2') return;
     await app.page.setViewportSize({ width: height, height: width });
     await app.pass(1);
     await app.screenshot(`enlarged${path.replace('/', '-')}-${height}x${width}`);
