@@ -30,7 +30,10 @@ export function confirmLimit(mph: number, transcript: string, answer: (line: str
       <button id="kt-sl-confirm" @click=${yes}>✓ Save</button>`,
     card,
   );
-  document.body.append(card);
+  // Among the instruments, where the page has a place for questions, it covers none of them.
+  const place = app().routeGet?.()?.active && document.querySelector('.kt-screen.active #kt-hud-notes');
+  if (place) place.prepend(card);
+  else document.body.append(card);
   setTimeout(() => card.remove(), SHOWN_MS);
   const takeBack = askDriver(`I heard ${mph} miles per hour. Should I save that correction?`, { yes, no });
 }

@@ -77,6 +77,16 @@ test('a traffic stop takes the only camera from the view of the road, goes on af
   expect(app.heard.map(({ text }) => text)).toContain('Now, turn left.');
   await app.page.tap('#kt-safety-end-btn');
   await app.until(seesRoad);
+
+  // Over another screen the next turn stands below the stop's bar, and leads back.
+  await app.page.evaluate(async (place) => {
+    await window.KT2!.searchExecuteAutoNav!({ ...place, name: 'Work', address: '' });
+  }, work);
+  await app.page.evaluate(() => void window.KT2!.trafficStopStart!());
+  await app.page.tap('#kt-safety-hide-btn');
+  await app.page.tap('#kt-bottom-nav [data-nav="profile"]');
+  await app.page.tap('#kt-next-turn');
+  expect(await app.page.getAttribute('.kt-screen.active', 'data-screen')).toBe('map');
 });
 
 test('without a camera the sound is recorded, and an officer who forbids it only darkens the screen', async ({ app }) => {
