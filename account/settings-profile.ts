@@ -55,6 +55,8 @@ function showStatus(text: string, isGood = false): void {
   const status = byId('epStatus')!;
   status.textContent = text;
   status.classList.toggle('good', isGood);
+  // On a small phone it is below the button that was tapped, out of sight.
+  if (text) status.scrollIntoView({ block: 'nearest' });
 }
 
 async function saveProfile(): Promise<void> {
