@@ -102,3 +102,11 @@ test('a connection may ask a little ahead, and ends when it asks for thousands o
   expect(await ask(5000)).toBe(0);
   expect(gateway.asked.length - earlier).toBeLessThan(20);
 });
+
+test('a gateway that ends waits for nobody who has only connected', async () => {
+  const small = await startTestGateway([]);
+  const silent = connect(small.port, '127.0.0.1');
+  await Promise.all([once(silent, 'connect'), small.ask('GET /nothing')]);
+  await small.close();
+  await once(silent, 'close');
+});
