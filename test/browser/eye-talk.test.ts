@@ -175,7 +175,8 @@ test('without the backend the driver hears so once, and the local answers go on'
   await stand(app);
   for (const path of ['/api/korvel-eye/chat', '/korvel-eye/copilot', '/korvel-eye/talk']) app.backend.faults.set(path, { status: 503 });
   await ask(app, 'tell me a joke');
-  await hears(app, 'I hear you, but I could not get a response right now.');
+  // In the words of whichever of its two services failed first.
+  await hears(app, /^I heard? you/);
   await app.pass(10);
   expect(lines(app)).toHaveLength(1);
   await ask(app, 'how fast am I going');

@@ -131,11 +131,18 @@ export async function expectHealth(): Promise<void> {
   expect(ended).toBe(0);
 }
 
+/** The machine may be busy with something else just then. A server that lets one phone stop others does so each time. */
+const MEASURES = 3;
+
 export async function expectOthersToGoOn(attack: () => Promise<unknown>): Promise<void> {
-  await askProcess(bystander, 'tell');
-  await attack();
-  const { longest, delay } = await askProcess<{ longest: number; delay: number }>(bystander, 'tell');
-  console.log(`a look takes ${Math.round(lookMs)} ms; longest wait ${Math.round(longest)} ms, ${Math.round(delay)} ms from the machine's load`);
-  expect(longest).toBeLessThan(longestWait() + TURNS * delay);
-  await expectHealth();
+  for (let left = MEASURES - 1; ; left--) {
+    await askProcess(bystander, 'tell');
+    await attack();
+    const { longest, delay } = await askProcess<{ longest: number; delay: number }>(bystander, 'tell');
+    console.log(`a look takes ${Math.round(lookMs)} ms; longest wait ${Math.round(longest)} ms, ${Math.round(delay)} ms from the machine's load`);
+    const bound = longestWait() + TURNS * delay;
+    if (longest > bound && left > 0) continue;
+    expect(longest).toBeLessThan(bound);
+    return expectHealth();
+  }
 }

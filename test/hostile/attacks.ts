@@ -108,8 +108,8 @@ export const RECORDS: Attack[] = [
       const records = new Database(join(folder, 'backend.sqlite'));
       const writer = 'ktd-a-phone-that-writes-a-lot';
       records.exec(`
-        INSERT INTO drivers (id, holder) VALUES ('writer', '${writer}'), ('reader', 'ktd-a-phone-that-reads-a-lot');
-        INSERT INTO connections (id, asker, asked, status, created_at) VALUES ('known', 'writer', 'reader', 'accepted', 0);
+        INSERT OR IGNORE INTO drivers (id, holder) VALUES ('writer', '${writer}'), ('reader', 'ktd-a-phone-that-reads-a-lot');
+        INSERT OR IGNORE INTO connections (id, asker, asked, status, created_at) VALUES ('known', 'writer', 'reader', 'accepted', 0);
         WITH RECURSIVE numbers (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM numbers WHERE i < 57560)
         INSERT INTO direct_messages (id, sender, receiver, body, client_id, created_at)
         SELECT i, iif(i % 2, 'writer', 'reader'), iif(i % 2, 'reader', 'writer'), printf('%.1500c', 'a'), i, i FROM numbers`);

@@ -4,5 +4,4 @@ import { RECORDS } from './attacks.ts';
 
 startServers();
 
-// The machine may be busy with something else just then. A server that lets one phone stop others does so each time.
-test.each(RECORDS)('%s: others go on, and memory has its bound', { retry: 2 }, (_name, attack) => expectOthersToGoOn(attack));
+test.each(RECORDS)('%s: others go on, and memory has its bound', (_name, attack) => expectOthersToGoOn(attack));

@@ -4,5 +4,4 @@ import { UPLOADS } from './attacks.ts';
 
 startServers();
 
-// The machine may be busy with something else just then. A server that lets one phone stop others does so each time.
-test.each(UPLOADS)('%s: others go on, and memory has its bound', { retry: 2 }, (_name, attack) => expectOthersToGoOn(attack));
+test.each(UPLOADS)('%s: others go on, and memory has its bound', (_name, attack) => expectOthersToGoOn(attack));

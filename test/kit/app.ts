@@ -72,6 +72,8 @@ export async function openApp(browser: Browser, built: Built, { origin, backend 
   const dialogs = answerDialogs(page);
   const faults = collectFaults(page);
   await page.goto(`${origin}/manifest.webmanifest`);
+  // What the last test's page wrote while it was closed.
+  await page.evaluate(() => localStorage.clear());
 
   const arrive = async () => {
     await settle();
