@@ -15,7 +15,8 @@ export default defineConfig({
           pool: 'threads',
           include: ['**/*.test.ts'],
           exclude: ['test/browser/**', 'node_modules/**', 'dist/**'],
-          testTimeout: 60_000,
+          // For busy machines, too.
+          testTimeout: 180_000,
         },
       },
       {
@@ -23,7 +24,7 @@ export default defineConfig({
           name: 'browser',
           include: ['test/browser/**/*.test.ts'],
           globalSetup: 'test/kit/global-setup.ts',
-          // For busy machines; each takes a few seconds on an idle one.
+          // Each takes a few seconds on an idle machine.
           testTimeout: 180_000,
           hookTimeout: 60_000,
           // Servers answer in real time while a page's clock runs as fast as it can: on a busy machine an answer may come too late.

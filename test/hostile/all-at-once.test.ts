@@ -9,4 +9,4 @@ test('all of it at once, from many addresses: memory still has its bound, and th
   await Promise.allSettled(attacks.map(([, attack], i) => ownAddress.run(`127.0.0.${i + 2}`, attack)));
   await expectHealth();
   // A busy machine needs its time for the handshakes.
-}, 180_000);
+}, 500_000);

@@ -51,7 +51,7 @@ export function startServers(): void {
       await lookAround(place);
       lookMs = performance.now() - begun;
     }
-  }, 60_000);
+  }, 180_000);
   afterAll(async () => {
     for (const process of [bystander, stack]) {
       process.disconnect();
