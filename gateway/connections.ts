@@ -24,9 +24,10 @@ const nameOf = ({ remoteAddress, remotePort }: Socket) => `${remoteAddress} ${re
 
 /**
  * Turns away who holds too many connections already, before each costs a handshake. A carrier may give hundreds of phones
- * one address, each with half a dozen: what one of them doesn't use makes room for the next.
+ * one address, each with half a dozen: what one of them doesn't use makes room for the next. Gives what ends them all,
+ * those that are still shaking hands too, which the server itself doesn't know.
  */
-export function limitConnections(server: Server, mostOfOneAddress: number): void {
+export function limitConnections(server: Server, mostOfOneAddress: number): () => void {
   const held = new Map<string, Set<Connection>>();
   const known = new Map<string, Connection>();
   const makeRoom = (own: Set<Connection>): boolean => {
@@ -62,6 +63,9 @@ export function limitConnections(server: Server, mostOfOneAddress: number): void
       connection.usedAt = Date.now();
     });
   });
+  return () => {
+    for (const { socket } of known.values()) socket.destroy();
+  };
 }
 
 function longestUnused(own: Set<Connection>): Connection | undefined {

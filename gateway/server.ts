@@ -3,7 +3,6 @@ import { readFile } from 'node:fs/promises';
 import { STATUS_CODES } from 'node:http';
 import https from 'node:https';
 import type { AddressInfo } from 'node:net';
-import type { Duplex } from 'node:stream';
 import express, { type ErrorRequestHandler, type RequestHandler } from 'express';
 import { connectBackend } from './backend-connection.ts';
 import { endStalled, limitConnections, limitRequestsAhead, WAITING_CONNECTIONS } from './connections.ts';
@@ -36,14 +35,8 @@ export async function startGateway(settings: GatewaySettings): Promise<Gateway> 
 
   const [key, cert] = await Promise.all([readFile(settings.tlsKeyFile), readFile(settings.tlsCertFile)]);
   const server = https.createServer({ key, cert, keepAliveTimeout: KEEP_ALIVE_MS, ...UPLOAD_TIME }, app);
-  limitConnections(server, settings.connectionsPerClient);
+  const endConnections = limitConnections(server, settings.connectionsPerClient);
   endStalled(server, settings.patienceMs);
-  // The server itself doesn't know those that are still shaking hands.
-  const connections = new Set<Duplex>();
-  server.on('connection', (socket) => {
-    connections.add(socket);
-    socket.once('close', () => connections.delete(socket));
-  });
   server.listen({ port: settings.port, host: settings.host, backlog: WAITING_CONNECTIONS });
   await once(server, 'listening');
 
@@ -55,7 +48,7 @@ export async function startGateway(settings: GatewaySettings): Promise<Gateway> 
     port,
     async close() {
       server.close();
-      for (const connection of connections) connection.destroy();
+      endConnections();
       await once(server, 'close');
       backend.agent.destroy();
     },
