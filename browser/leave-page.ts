@@ -8,9 +8,15 @@ export async function isConnected(): Promise<boolean> {
   );
 }
 
-/** Opens another page. Without a connection it answers false: the way would end in an empty page, and guidance with it. */
+let lastHop = 0;
+
+/**
+ * Opens another page. Without a connection it answers false: the way would end in an empty page, and guidance with it.
+ * Where two listeners take the same tap, the later one's page opens, however soon either learns of the connection.
+ */
 export async function leaveFor(address: string): Promise<boolean> {
+  const hop = ++lastHop;
   const canLeave = await isConnected();
-  if (canLeave) location.href = address;
+  if (canLeave && hop === lastHop) location.href = address;
   return canLeave;
 }

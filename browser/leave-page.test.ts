@@ -1,0 +1,16 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { leaveFor } from './leave-page.ts';
+
+afterEach(() => void vi.unstubAllGlobals());
+
+test('two listeners that take one tap open one page, the later one’s', async () => {
+  const opened: string[] = [];
+  const answers: Array<() => void> = [];
+  vi.stubGlobal('fetch', () => new Promise<void>((resolve) => void answers.push(resolve)));
+  vi.stubGlobal('location', { set href(address: string) { opened.push(address); } });
+
+  const hops = [leaveFor('/first'), leaveFor('/second')];
+  for (const answer of answers.toReversed()) answer();
+  expect(await Promise.all(hops)).toEqual([true, true]);
+  expect(opened).toEqual(['/second']);
+});
