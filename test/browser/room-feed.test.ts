@@ -132,8 +132,6 @@ test('a finger draws the clips, a tap opens one, and two taps on a video do', as
   expect((await scrolled()) - before).toBeCloseTo(width - 120, -1);
   expect(new URL(page.url()).pathname).toBe('/original-feed-preview');
   await app.pass(1);
-  // Chromium takes a tap right after a drag for a part of it, by its own clock.
-  await page.waitForTimeout(800);
   await page.touchscreen.tap(x + 100, y + height / 2);
   await page.waitForURL(/\/korvel-clips\?clip=post-\d+&mode=/);
 

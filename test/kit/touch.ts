@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import type { RemotePhone } from './remote-phone.ts';
 
@@ -6,7 +7,10 @@ export interface Point {
   y: number;
 }
 
-/** Draws a finger over the screen, slowly enough for the page to follow. */
+/** A finger that has rested this long gives what it draws no momentum. */
+const REST_MS = 100;
+
+/** Draws a finger over the screen, slowly enough for the page to follow, and lets it rest: a tap on what still moves only stops it. */
 export async function drag(page: Page, phone: RemotePhone, from: Point, to: Point): Promise<void> {
   const screen = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Point[]) =>
@@ -16,6 +20,7 @@ export async function drag(page: Page, phone: RemotePhone, from: Point, to: Poin
     await touch('touchMove', { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part });
     await phone.nextFrame();
   }
+  await setTimeout(REST_MS);
   await touch('touchEnd');
   await screen.detach();
 }
