@@ -17,6 +17,9 @@ export function profileName(): string {
   return profile?.displayName || profile?.firstName || profile?.name || storedPilotName() || '';
 }
 
+/** While guided, who asks so has missed an instruction. */
+const MISSED = /\b(?:repeat(?!.*\b(?:song|track|music)\b)|say (?:that|it) again|what did you (?:just )?say|last instruction|what.?s next(?=\W*$))\b/;
+
 /** What needs no service to be answered; empty for everything else. Parts of words count, so the order does. */
 export function localAnswer(asked: string): string {
   const has = (...texts: string[]) => texts.some((text) => asked.includes(text));
@@ -35,7 +38,7 @@ export function localAnswer(asked: string): string {
     const mph = app().currentSpeedMph ?? 0;
     return mph > 0 ? `You are going ${Math.round(mph)} miles per hour.` : 'You are not moving right now.';
   }
-  if (has('next turn', 'next maneuver') || /where.*turn/.test(asked)) return nextTurn();
+  if (has('next turn', 'next maneuver') || /where.*turn/.test(asked) || (MISSED.test(asked) && app().routeGet?.()?.active)) return nextTurn();
   // How far it is, or what lies on the route, others know.
   if (has('route', 'navigat', 'destination') && has('active', 'going', 'on') && !/\b(?:how|when|what time|why|any|there)\b/.test(asked)) {
     const route = app().routeGet?.();
