@@ -27,9 +27,14 @@ export function ktListen(): void {
   else session.isWanted = true;
 }
 
-/** After a question of its own the Eye listens without a tap or its name, and makes nothing of silence. */
-export function listenForAnswer(): void {
-  if (!session && canListen()) listenTo(false);
+/** After a question of its own the Eye listens without a tap or its name while that is open, and makes nothing of silence. */
+export function listenForAnswer(isOpen: () => boolean): void {
+  if (!session && canListen()) listenTo(false, isOpen);
+}
+
+/** The driver has answered by a tap, and what is said now is meant for somebody else. */
+export function endAnswer(): void {
+  if (session && !session.isWanted) stopListening();
 }
 
 function stopListening(): void {
@@ -37,7 +42,7 @@ function stopListening(): void {
   unshow(LISTENING);
 }
 
-function listenTo(isWanted: boolean): void {
+function listenTo(isWanted: boolean, isOpen = () => true): void {
   if (!canListen()) {
     show('Voice not supported', NO_ENGINE_MS);
     askInWriting(take);
@@ -76,7 +81,7 @@ function listenTo(isWanted: boolean): void {
         mine.end();
         if (speaker === 'driver') return take(words);
         show(AGAIN);
-        speak(AGAIN, { onSaid: () => session ?? listenTo(mine.isWanted) });
+        speak(AGAIN, { onSaid: () => session ?? ((mine.isWanted || isOpen()) && listenTo(mine.isWanted, isOpen)) });
       },
       onEnd(error) {
         mine.end();

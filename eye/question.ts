@@ -1,5 +1,5 @@
 import { app } from './app.ts';
-import { listenForAnswer } from './microphone.ts';
+import { endAnswer, listenForAnswer } from './microphone.ts';
 import { show } from './shown.ts';
 import { speak } from './voice.ts';
 import { withoutWakeWords } from '../lib/speech/wake-words.ts';
@@ -29,19 +29,22 @@ let open: (Answers & { until: number }) | null = null;
 export function askDriver(question: string, answers: Answers, say = speak): () => void {
   // A question that another line pushed aside was never heard, and nobody's yes means it.
   const asked = { ...answers, until: app()._eyeMuted ? Date.now() + OPEN_MS : 0 };
+  const isOpen = () => open === asked;
   const keepOpen = () => void (asked.until = Date.now() + OPEN_MS);
   open = asked;
   show(question, OPEN_MS);
   say(question, {
     onBegin: keepOpen,
     onSaid() {
-      if (open !== asked) return;
+      if (!isOpen()) return;
       keepOpen();
-      listenForAnswer();
+      listenForAnswer(isOpen);
     },
   });
   return () => {
-    if (open === asked) open = null;
+    if (!isOpen()) return;
+    open = null;
+    endAnswer();
   };
 }
 

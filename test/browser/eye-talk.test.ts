@@ -224,7 +224,9 @@ test('a corrected limit is kept at a word, and said to be kept only when it is',
 
   await app.phone.refuseToStore('*');
   await ask(app, 'the limit is 30');
+  await app.until(() => isListening(app));
   await app.page.tap('#kt-sl-confirm');
+  expect(await isListening(app), 'for an answer that has been given').toBe(false);
   await hears(app, 'The speed limit could not be saved.');
 });
 
