@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { distanceBetween } from './geo.ts';
-import { handOver, milesText, optionFor, targetPoint } from './open-drive.ts';
+import { DRIVE_END, handOver, milesText, optionFor, placeReached, targetPoint } from './open-drive.ts';
 import { METRES_PER_MILE } from './units.ts';
 
 test.each([
@@ -12,6 +12,15 @@ test.each([
   const from = { lat: 52, lng: 13 };
   const to = targetPoint(from, minutes, mood, 70);
   expect(distanceBetween(from.lat, from.lng, to.lat, to.lng) / METRES_PER_MILE).toBeCloseTo(miles, 4);
+});
+
+test.each([
+  [{ name: 'Mill Pond', address: '12 Elm Street' }, 'Mill Pond'],
+  [{ name: 'Scenic Drive Loop', address: DRIVE_END.loop }, 'your starting point'],
+  [{ name: 'Night Cruise', address: DRIVE_END.elsewhere }, 'your destination'],
+  [{}, 'your destination'],
+])('at the end of a drive to %o the driver has come to %s', (destination, place) => {
+  expect(placeReached(destination)).toBe(place);
 });
 
 test('the mood picks its route, else the first', () => {

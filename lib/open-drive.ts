@@ -27,6 +27,15 @@ const MOODS: Record<string, Mood> = {
 
 export const moodOf = (name: string): Mood | undefined => (Object.hasOwn(MOODS, name) ? MOODS[name] : undefined);
 
+/** Where an open drive ends. Its destination is named after the drive, and has this in place of an address. */
+export const DRIVE_END = { loop: 'Return to start', wayBack: 'Open Drive start point', elsewhere: 'Open Drive' } as const;
+
+/** The place that a driver has come to, as they are told. */
+export function placeReached({ name, address }: { name?: string; address?: string }): string {
+  if (address === DRIVE_END.loop || address === DRIVE_END.wayBack) return 'your starting point';
+  return (address !== DRIVE_END.elsewhere && name) || 'your destination';
+}
+
 const DEFAULT_MPH = 32;
 const DEFAULT_WANTS = 'recommended';
 const DEFAULT_MINUTES = 30;

@@ -2,6 +2,7 @@ import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { forgetRoute } from '../browser/records/route-store.ts';
 import { isSilent } from '../browser/weak-signal.ts';
+import { placeReached } from '../lib/open-drive.ts';
 import type { FollowerNav } from '../lib/route/nav-record.ts';
 import { drawPin, erasePin } from '../ui/route-drawing.ts';
 
@@ -22,7 +23,7 @@ export function arrive(nav: FollowerNav, endRoute: () => void): void {
   forgetRoute();
   window.ktSpeakOnce?.('You have arrived.', { isUrgent: true });
   window.KTManeuverHUD?.stopCountdown();
-  const showPlace = () => window.KTManeuverHUD?.show('⚑', destination?.name ? `You have arrived at ${destination.name}` : 'You have arrived', '', '', 'commit');
+  const showPlace = () => window.KTManeuverHUD?.show('⚑', destination?.name ? `You have arrived at ${placeReached(destination)}` : 'You have arrived', '', '', 'commit');
   kt2().hasArrived = true;
   showPlace();
   setTimeout(() => {

@@ -6,6 +6,7 @@ export interface NavDestination {
   lat: number;
   lng: number;
   name: string;
+  address?: string;
 }
 
 /** What is known of the way to the next maneuver while the signal is weak. */

@@ -57,7 +57,7 @@ const nameOf = (place: StoredPlace) => place.name || place.displayName || '';
 
 /** Where a route leads; at 0, 0 when its writer knew only a name. */
 export const destinationOf = (place: StoredPlace | null): NavDestination | null =>
-  place && { lat: Number(place.lat ?? place.latitude ?? 0), lng: Number(place.lng ?? place.longitude ?? 0), name: nameOf(place) };
+  place && { lat: Number(place.lat ?? place.latitude ?? 0), lng: Number(place.lng ?? place.longitude ?? 0), name: nameOf(place), address: place.address };
 
 export const ROUTE_KEY = 'kt_route_state';
 /** The whole record for this tab, when the device's storage has no room for it. */

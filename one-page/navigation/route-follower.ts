@@ -4,6 +4,7 @@ import { forgetRoute } from '../../browser/records/route-store.ts';
 import { isSpeaking } from '../../browser/speech.ts';
 import { asTold, isSilent, latestPlace, showGuessedPlace } from '../../browser/weak-signal.ts';
 import type { GpsFix, PhoneReading } from '../../lib/gps-fix.ts';
+import { placeReached } from '../../lib/open-drive.ts';
 import { atStart, follow } from '../../lib/route/follow-route.ts';
 import type { NavRecord } from '../../lib/route/followed-route.ts';
 import { guessedPlaceOf } from '../../lib/route/guessed-place.ts';
@@ -91,8 +92,8 @@ function goOnWithoutFix(): void {
 function arrive(): void {
   // The phone may be put away before the end has been told.
   forgetRoute();
-  const name = kt2().routeGetDestination?.()?.name || 'your destination';
-  if (isVoiceOn()) say(`You have arrived at ${name}.`, SPEAKERS, { isUrgent: true });
+  const place = placeReached(kt2().routeGetDestination?.() ?? {});
+  if (isVoiceOn()) say(`You have arrived at ${place}.`, SPEAKERS, { isUrgent: true });
   kt2().hudUpdate?.();
   const latest = Date.now() + LONGEST_ARRIVAL_MS;
   const stop = () => {
@@ -102,7 +103,7 @@ function arrive(): void {
       return;
     }
     void kt2().navStopRoute?.();
-    kt2().hudShowToast?.(`Arrived at ${name} 🎉`);
+    kt2().hudShowToast?.(`Arrived at ${place} 🎉`);
   };
   stopping = setTimeout(stop, STOP_AFTER_ARRIVAL_MS);
 }

@@ -1,6 +1,7 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { distanceBetween, hasPosition, type LatLng } from '../../lib/geo.ts';
 import type { GpsFix, PhoneReading } from '../../lib/gps-fix.ts';
+import { DRIVE_END } from '../../lib/open-drive.ts';
 import { comeBy, type PlacesAhead, withMetres } from '../../lib/route/places-ahead.ts';
 import type { LoopRoute } from './loops.ts';
 
@@ -95,7 +96,7 @@ async function odSelect(chosen: LoopRoute | undefined): Promise<void> {
   const shared = kt2();
   const { category, route, distanceMi, durationMins, startLat: lat, startLng: lng } = chosen;
   const sessionId = `od_${Date.now()}`;
-  const destination = { name: `${category.name} Loop`, lat, lng, address: 'Return to start' };
+  const destination = { name: `${category.name} Loop`, lat, lng, address: DRIVE_END.loop };
   begin({ lat, lng }, [chosen.wp1, chosen.wp2], 'pending_start');
   summary = { text: `${category.name} · ${distanceMi} mi · ${durationMins} min`, until: Date.now() + SUMMARY_MS };
   try {
@@ -120,7 +121,7 @@ async function odReturnToStart(): Promise<void> {
   const shared = kt2();
   if (!home || !shared.gpsPosition?.lat || !shared.searchExecuteAutoNav) return;
   const { lat, lng } = home;
-  const start = { name: 'Back to start', lat, lng, address: 'Open Drive start point' };
+  const start = { name: 'Back to start', lat, lng, address: DRIVE_END.wayBack };
   // Straight back, from however near: what the loop would still have led through doesn't count any more.
   const given = loop;
   if (given) loop = { ...given, state: 'return_leg', departed: Math.max(given.departed, DEPART_THRESHOLD_M), places: [] };

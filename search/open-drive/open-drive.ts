@@ -5,7 +5,7 @@ import { storeRoute } from '../../browser/records/route-store.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../../browser/storage.ts';
 import type { LatLng } from '../../lib/geo.ts';
-import { handOver, milesText, moodOf, OPEN_DRIVE_KEY, optionFor, summarize, targetPoint } from '../../lib/open-drive.ts';
+import { DRIVE_END, handOver, milesText, moodOf, OPEN_DRIVE_KEY, optionFor, summarize, targetPoint } from '../../lib/open-drive.ts';
 import { type CardPick, PICKER_KEY, readPickerState } from '../../lib/picker-state.ts';
 import { placesOf } from '../../lib/route/joined-route.ts';
 import { findLoop } from '../../lib/route/loop.ts';
@@ -124,7 +124,7 @@ async function findAndStart(state: OpenDriveState): Promise<string | undefined> 
 
   const { mood, preferences = {} } = state;
   const startedAt = new Date().toISOString();
-  const destination = { name: moodOf(mood)?.startName ?? 'Open Drive', ...to };
+  const destination = { name: moodOf(mood)?.startName ?? 'Open Drive', address: via ? DRIVE_END.loop : DRIVE_END.elsewhere, ...to };
   const record = { destination, origin: from, selectedRoute: handOver(option, mood), preferences, active: true, startedAt, isOpenDrive: true, via };
   if (!storeRoute(record)) return 'Could not save the route. Please try again.';
   // From here on the drive has begun: the page's own record is only what the next visit shows.

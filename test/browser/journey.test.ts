@@ -100,6 +100,7 @@ test('a loop of Open Drive leads back to where it began, also after a missed tur
   await app.pass(130);
   await app.drive(home.slice(-40));
   expect(app.heard.at(-1)!.text).toBe('You have arrived.');
+  expect(await app.page.textContent('#ktManeuverText')).toBe('You have arrived at your starting point');
   const [lng, lat] = line.at(-1)!;
   expect(distanceBetween(lat, lng, HERE.lat, HERE.lng)).toBeLessThan(100);
 });

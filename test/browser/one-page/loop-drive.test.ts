@@ -55,7 +55,7 @@ test('a loop has neither stops nor turns back on the way, and after a missed tur
   await app.drive(home.slice(0, 40));
   await app.pass(130);
   await app.drive(home.slice(-90));
-  expect(app.heard.at(-1)!.text).toBe('You have arrived at Mommy Route Loop.');
+  expect(app.heard.at(-1)!.text).toBe('You have arrived at your starting point.');
   await app.pass(4);
   expect((await route(app)).active).toBe(false);
 });
