@@ -1,4 +1,5 @@
 import { showGuessedPlace } from '../../browser/weak-signal.ts';
+import { distanceBetween } from '../../lib/geo.ts';
 import { SHARP_M } from '../../lib/gps-fix.ts';
 import { atStart, follow, type FollowedRoute, type Progress } from '../../lib/route/follow-route.ts';
 import { guessedPlaceOf } from '../../lib/route/guessed-place.ts';
@@ -14,6 +15,8 @@ const ARRIVED_M = 0.05 * METRES_PER_MILE;
 /** Whoever still drives hasn't arrived so far away. */
 const DRIVING_MPH = 10;
 const ARRIVED_DRIVING_M = 30;
+/** Who is farther from the start has set out. */
+const UNDER_WAY_M = 50;
 
 const mine = own('place');
 let way: FollowedRoute | null = null;
@@ -56,6 +59,9 @@ export const isSilent = (now = Date.now()): boolean => now - (drive.reading?.ts 
 export function followFix(now = Date.now()): boolean {
   const { lat, lng, speedMph, heading, accuracy } = drive.gps;
   if (!way || !progress || lat === null || lng === null) return false;
+  const [startLng, startLat] = way.line.points[0]!;
+  // Where a loop begins, it ends, too.
+  if (progress._lastProjTickAt === 0 && distanceBetween(lat, lng, startLat, startLng) < UNDER_WAY_M) progress._lastProjTickAt = null;
   const sharp = { lat, lng, speed: speedMph, heading: heading ?? Number.NaN, accuracy: accuracy ?? 0 };
   // With a weak signal it matters what the phone didn't tell.
   const fix = isSilent(now) ? null : sharp.accuracy > SHARP_M && drive.reading ? drive.reading : sharp;

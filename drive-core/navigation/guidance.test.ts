@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
-import type { FeatureStep } from '../state/route.ts';
+import { own } from '../state/drive.ts';
+import type { ActiveRoute, FeatureStep } from '../state/route.ts';
+import { beginFollowing, followFix } from './follower.ts';
 import { readHighway } from './highway.ts';
 import { hudRows } from './hud-rows.ts';
 import { bandAround, bandTold } from './nav-tick.ts';
@@ -49,6 +51,19 @@ test.each([
 ])('with a weak signal and a turn that is no nearer than %i m, the driver reads "%s, %s" without a distance', (atLeastM, first, second) => {
   const place = { ...at(0, Infinity), weakSignal: { atLeastM, isNextUnsure: false } };
   expect(hudRows(town.waypoints, place, 0)).toMatchObject({ away: 'Weak GPS', first, second, next: second, distanceText: '' });
+});
+
+test('who opens the page where a loop begins has all of it ahead', () => {
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { KT2: {} }));
+  const loop = draw(['', 'Main Street', 0, 500], ['', 'Elm Street', 90, 500], ['', 'Oak Street', 180, 500], ['', 'Main Street', 270, 500]);
+  const state = own('gps', 'place');
+  const stand = (metres: number) => Object.assign(state.gps, { ...pointAt(start.lat, start.lng, 90, metres), accuracy: 5 });
+  stand(3);
+  beginFollowing({ geometry: loop.line, steps: [] as ActiveRoute['steps'] } as ActiveRoute, loop.waypoints, true);
+  expect([followFix(), state.place!.waypoint]).toEqual([false, 0]);
+  stand(200);
+  beginFollowing({ geometry: loop.line, steps: [] as ActiveRoute['steps'] } as ActiveRoute, loop.waypoints, true);
+  expect([followFix(), state.place!.waypoint]).toEqual([false, 3]);
 });
 
 test('steps without a text are told by their kind', () => {
