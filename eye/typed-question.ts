@@ -1,15 +1,16 @@
 import './typed-question.css';
-import { html, nothing, render } from 'lit-html';
+import { html, render } from 'lit-html';
 
-let holder: HTMLElement | undefined;
+let place: HTMLElement | undefined;
 
 /** For phones that can't hear: the driver types what they would have said. */
 export function askInWriting(take: (words: string) => void): void {
-  const place = (holder ??= document.body.appendChild(document.createElement('div')));
-  const close = () => render(nothing, place);
+  place?.remove();
+  const holder = (place = document.body.appendChild(document.createElement('div')));
+  const close = () => holder.remove();
   const send = (event: SubmitEvent) => {
     event.preventDefault();
-    const words = place.querySelector('input')!.value.trim();
+    const words = holder.querySelector('input')!.value.trim();
     close();
     if (words) take(words);
   };
@@ -17,9 +18,9 @@ export function askInWriting(take: (words: string) => void): void {
     html`<form id="ktTypedQuestion" @submit=${send}>
       <input aria-label="Ask Korvel" placeholder="Ask Korvel" autocomplete="off" enterkeyhint="send" />
       <button>Ask</button>
-      <button type="button" aria-label="Close" @click=${close}>✕</button>
+      <button type="button" data-back aria-label="Close" @click=${close}>✕</button>
     </form>`,
-    place,
+    holder,
   );
-  place.querySelector('input')?.focus();
+  holder.querySelector('input')?.focus();
 }

@@ -4,6 +4,7 @@ import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
+import type { Layer } from '../ui/phone-back.ts';
 import { allowedKind, BASE_MAPS, buttonTextOf, FREE, styleOf, type TokenReply, tokenOf } from './base-map.ts';
 import { whenMapExists } from './page-map.ts';
 
@@ -112,6 +113,11 @@ function toggleMenu(event: Event): void {
   event.stopPropagation();
   byId(MENU)?.classList.toggle('active');
 }
+
+export const baseMapMenu: Layer = {
+  isOpen: () => byId(MENU)?.classList.contains('active') === true,
+  close: () => byId(MENU)?.classList.remove('active'),
+};
 
 function menuContent({ active, hasMapbox }: BaseMapState) {
   return html`

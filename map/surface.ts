@@ -1,4 +1,5 @@
 import { byId } from '../browser/dom.ts';
+import type { Layer } from '../ui/phone-back.ts';
 
 /** The page's two layers. */
 export type Surface = 'map' | 'eye';
@@ -26,6 +27,12 @@ export function labelControls(): void {
   if (tab) tab.textContent = isEye ? 'MAP VIEW' : 'EYE VIEW';
   byId('ktEyeBtn')?.classList.toggle('active', isEye);
 }
+
+/** Chosen by the driver: on a route the page shows the Eye by itself, too, and there is nothing to close then. */
+export const chosenEye: Layer = {
+  isOpen: () => seenSurface() === 'eye' && window.KTPowerModeV18?.state.userEyeOptIn === true,
+  close: () => byId('ktTabEye')?.click(),
+};
 
 export function markSurface(surface: Surface): void {
   document.body.classList.toggle('kt-surface-eye', surface === 'eye');

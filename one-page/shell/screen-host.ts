@@ -3,6 +3,7 @@ import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import './screen-host.css';
 import { markNavItem } from '../../ui/nav-mark.ts';
+import { installPhoneBack, type Layer, panelCloser } from '../../ui/phone-back.ts';
 
 /*
  * What the page itself adds to the screen switcher: everyone hears of a change, the bottom bar follows it, screens that
@@ -49,49 +50,16 @@ export function closePanels(): void {
 }
 
 const isRoutePickerOpen = () => document.body.classList.contains('kt-route-picker-active');
+const cancelRoutePicker = () => byId('kt-rp-cancel')?.click();
 
-/** Panels over the screens mark the control that closes them with `data-back`; the last one is in front. */
-const panelCloser = (controls = '[data-back]') => [...document.querySelectorAll<HTMLElement>(controls)].findLast((control) => control.checkVisibility());
-
-/** Closes what is in front. On the map there is nothing to close, and a drive isn't ended by a slip of the thumb. */
-function stepBack(): void {
-  const shared = kt2();
-  const closer = panelCloser();
-  if (closer) closer.click();
-  else if (isRoutePickerOpen()) byId('kt-rp-cancel')?.click();
-  else if (isCameraOn()) shared.arStop?.();
-  else if (frontScreen() !== 'map') shared.goBack?.();
-  else if (shared.routeIsActive?.()) shared.hudShowToast?.('Tap End to stop the drive.');
-}
-
-const holdsBack = () => panelCloser() !== undefined || isRoutePickerOpen() || isCameraOn() || frontScreen() !== 'map' || kt2().routeIsActive?.() === true;
-
-/** One entry of the phone's history stands for all that Back can close here. */
-function keepBackHere(): () => void {
-  const HELD = 'kt2-held';
-  const isHeld = () => (history.state as { held?: string } | null)?.held === HELD;
-  const hold = () => {
-    if (holdsBack() && !isHeld()) history.pushState({ held: HELD }, '');
-  };
-  let isLettingGo = false;
-  window.addEventListener('popstate', () => {
-    if (isLettingGo) {
-      isLettingGo = false;
-      return;
-    }
-    // A sheet above has been closed, not the screen.
-    if (isHeld()) return;
-    stepBack();
-    hold();
-  });
-  return () => {
-    if (holdsBack()) hold();
-    else if (isHeld() && !isLettingGo) {
-      isLettingGo = true;
-      history.back();
-    }
-  };
-}
+/** What Back closes below the panels. On the map it ends nothing: neither a recorded traffic stop nor a drive. */
+const LAYERS: Layer[] = [
+  { isOpen: isRoutePickerOpen, close: cancelRoutePicker },
+  { isOpen: isCameraOn, close: () => kt2().arStop?.() },
+  { isOpen: () => frontScreen() !== 'map', close: () => kt2().goBack?.() },
+  { isOpen: () => kt2().trafficStopIsActive?.() === true, close: () => {} },
+  { isOpen: () => kt2().routeIsActive?.() === true, close: () => kt2().hudShowToast?.('Tap End to stop the drive.') },
+];
 
 const SWIPE_PX = 90;
 /** There the swipe is the phone's own Back. */
@@ -125,7 +93,7 @@ function closeBySwipe(): void {
 /** The next turn, which is on top of all that lies over the map, leads back to it. */
 function openMap(): void {
   closePanels();
-  if (isRoutePickerOpen()) byId('kt-rp-cancel')?.click();
+  if (isRoutePickerOpen()) cancelRoutePicker();
   kt2().screenShow?.('map');
 }
 
@@ -140,13 +108,8 @@ export function installScreenHost(): void {
   kt2().closePanels = closePanels;
   byId('kt-next-turn')?.addEventListener('click', openMap);
   const lookAtScreen = screenWatcher((screen) => announce('kt-screen-change', { screen }));
-  const refreshBack = keepBackHere();
-  new MutationObserver(() => {
-    lookAtScreen();
-    refreshBack();
-  }).observe(document.body, { attributeFilter: ['class'], childList: true });
-  // Panels that are always there open and close by a tap.
-  document.addEventListener('click', () => setTimeout(refreshBack));
+  new MutationObserver(lookAtScreen).observe(document.body, { attributeFilter: ['class'], childList: true });
+  installPhoneBack(LAYERS);
   lookAtScreen();
   closeBySwipe();
   closeByEscape();

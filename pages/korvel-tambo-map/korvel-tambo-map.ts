@@ -18,7 +18,7 @@ import { installEyeDock } from '../../drive-core/eye/eye-dock.ts';
 import { installEyeState } from '../../drive-core/eye/eye-state.ts';
 import { installHudDebug } from '../../drive-core/eye/hud-debug.ts';
 import { installKorvelEye } from '../../drive-core/eye/korvel-eye.ts';
-import { installViews } from '../../drive-core/eye/views.ts';
+import { installViews, isEyeView } from '../../drive-core/eye/views.ts';
 import { installMapEngine } from '../../drive-core/map/engine.ts';
 import { installGpsOwner } from '../../drive-core/map/gps-owner.ts';
 import { installPhoneBearing } from '../../drive-core/map/phone-bearing.ts';
@@ -56,6 +56,7 @@ import { installPassiveMemory } from '../../drive-core/voice/passive-memory.ts';
 import { installVoice } from '../../drive-core/voice/realtime.ts';
 import { installSafety } from '../../drive-core/voice/safety.ts';
 import { installRuntime } from '../../shell/runtime.ts';
+import { installPhoneBack } from '../../ui/phone-back.ts';
 
 const drivenLine = () => (drive.navigating && drive.route ? drive.route.geometry : null);
 
@@ -125,6 +126,7 @@ installInOrder([
   ["Eye's place", installEyeDock],
   ['HUD probe', installHudDebug],
 
+  ["phone's Back", () => installPhoneBack([{ isOpen: isEyeView, close: () => window.KTEnterMapView?.() }])],
   ['return to the page', installPageResume],
   ['way in', () => whenReady(() => installAudioGate(resumeDrive, () => openDrive({ wireControls, startVision })))],
 ]);

@@ -13,7 +13,7 @@ import { installDetector } from '../../eye/watch/detector.ts';
 import { installHazardProposals } from '../../eye/watch/hazard-proposal.ts';
 import { installNarration } from '../../eye/watch/narration.ts';
 import { installEyeReports } from '../../eye/watch/reports.ts';
-import { installBaseMapSwitcher } from '../../map/base-map-menu.ts';
+import { baseMapMenu, installBaseMapSwitcher } from '../../map/base-map-menu.ts';
 import { boot } from '../../map/boot.ts';
 import { installBubble } from '../../map/bubble.ts';
 import { installCameraBroker, installEarlyCameraStart } from '../../map/camera-broker.ts';
@@ -26,6 +26,7 @@ import { installPowerGate } from '../../map/power-gate.ts';
 import { installRouteSurfaceSwitch } from '../../map/route-surface-switch.ts';
 import { installSpeechQueue } from '../../map/speech-queue.ts';
 import { installState } from '../../map/state.ts';
+import { chosenEye } from '../../map/surface.ts';
 import { installSurfaceCrossfade } from '../../map/surface-crossfade.ts';
 import { installEndRoute } from '../../navigation/end-route.ts';
 import { installGuidanceEngine } from '../../navigation/guidance-engine.ts';
@@ -58,6 +59,7 @@ import { installActions } from '../../shell/actions/router.ts';
 import { requestServiceWorker } from '../../shell/service-worker-request.ts';
 import { installSignedOutNotice } from '../../shell/signed-out-notice.ts';
 import { installReadAloud } from '../../social/messages/read-aloud.ts';
+import { installPhoneBack } from '../../ui/phone-back.ts';
 import { installSecondTapGuard } from '../../ui/second-tap.ts';
 
 /**
@@ -131,4 +133,5 @@ installInOrder([
   ['distance counter', installDistanceCounter],
   ['spoken-distance rounding', installSpokenDistanceRounding],
   ['message read-aloud', installReadAloud],
+  ["phone's Back", () => installPhoneBack([baseMapMenu, chosenEye])],
 ]);

@@ -49,7 +49,7 @@ export function compactCard(id: string, bundle: CaptureBundle, line: string, but
     html`${media}
       <div class="kt-confirm-shade"></div>
       <span class="kt-confirm-chip">${isHazard ? 'Hazard Report' : 'Korvel Post'}</span>
-      <button class="kt-confirm-close" aria-label="Close" @click=${onTap(() => {})}>×</button>
+      <button class="kt-confirm-close" data-back aria-label="Close" @click=${onTap(() => {})}>×</button>
       <div class="kt-confirm-text"><h2>${title}</h2><p>${subtitle}</p></div>
       <div class="kt-confirm-actions">
         ${buttons.map(

@@ -20,6 +20,11 @@ test('a call for help can be cancelled, and is sent once however often it is mad
   expect(await shows(app, '#kt-sos-countdown')).toBe(true);
   await app.page.keyboard.press('Escape');
   expect(await shows(app, '#kt-sos-countdown')).toBe(false);
+  await app.until(() => app.page.evaluate(() => history.state === null));
+  await call(app);
+  await app.page.goBack();
+  expect(await shows(app, '#kt-sos-countdown')).toBe(false);
+  expect(new URL(app.page.url()).pathname).toBe('/kt');
   await app.pass(20);
   expect(alerts(app)).toEqual([]);
 

@@ -87,10 +87,34 @@ test('without a camera the Eye view says so, and the map is one press away', asy
   expect(await app.page.isVisible('#ktEyeNotice')).toBe(false);
 });
 
-test('the way between map and Eye leaves nothing for Back, and brings a lost camera back', async ({ app }) => {
+test('Back closes what lies over the road, the last opened first, and the way between map and Eye leaves nothing for it', async ({ app }) => {
   const { page } = app;
+  await app.phone.moveTo(home);
   await enterDrive(app);
-  const pages = await page.evaluate(() => history.length);
+  const back = async () => {
+    await page.evaluate(() => history.back());
+    await app.pass(0.5);
+  };
+  await page.click('#ktNoDestPill');
+  await back();
+  expect(await page.isVisible('#ktSearchBar')).toBe(false);
+  await findWays(app, 'Hazel Grill');
+  await back();
+  expect(await page.isVisible('.route-card')).toBe(false);
+  await findWays(app, 'Hazel Grill');
+  await page.click('.route-card[data-route="0"]');
+
+  await page.click('[data-target="eye-view"]');
+  await page.evaluate(() => void window.KTRoute!.search('Coffee'));
+  await app.until(() => page.isVisible('.route-card'));
+  await page.click('#ktBtnHazard');
+  const open = () => Promise.all(['#ktHazardSheet', '.route-card', '#ktEyeCameraLayer'].map((part) => page.locator(part).first().isVisible()));
+  for (const left of [[true, true, true], [false, true, true], [false, false, true], [false, false, false]]) {
+    expect(await open()).toEqual(left);
+    if (left.includes(true)) await back();
+  }
+  expect(await page.evaluate(() => [history.state, window.KTState!.navigating])).toEqual([null, true]);
+
   const isLive = () =>
     page.evaluate(() => (document.querySelector<HTMLVideoElement>('#ktEyeCameraLayer')!.srcObject as MediaStream | null)?.getVideoTracks()[0]!.readyState === 'live');
   await page.click('[data-target="eye-view"]');
@@ -102,7 +126,7 @@ test('the way between map and Eye leaves nothing for Back, and brings a lost cam
   await app.until(isLive);
   await page.click('[data-target="korvel-tambo-map"]');
   await page.click('[data-target="korvel-tambo-map"]');
-  expect(await page.evaluate(() => history.length)).toBe(pages);
+  await app.until(() => page.evaluate(() => history.state === null));
 });
 
 test('pictures of the road are sent only after a yes, and what the backend reads from them counts until it fails to answer', async ({ app }) => {
