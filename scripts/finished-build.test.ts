@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { finishBuild, markOf } from './finished-build.ts';
 
 function newFolder(): string {
@@ -10,7 +10,9 @@ function newFolder(): string {
   return folder;
 }
 
-test('a build takes the place of the one before when it is whole, keeps its scripts, and is made only after a change', async () => {
+test('a build takes the place of the one before when it is whole, keeps its scripts for a day, and is made only after a change', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
   const folder = join(newFolder(), 'dist');
   const scripts = () => readdirSync(join(folder, 'js')).toSorted();
   let built = 0;
@@ -30,8 +32,12 @@ test('a build takes the place of the one before when it is whole, keeps its scri
   await expect(make('broken')).rejects.toThrow('a fault');
   await make('2');
   expect(built).toBe(3);
+  vi.setSystemTime(Date.now() + 20 * 3_600_000);
   await make('3');
-  expect(scripts()).toEqual(['map-2.js', 'map-3.js']);
+  expect(scripts()).toEqual(['map-1.js', 'map-2.js', 'map-3.js']);
+  vi.setSystemTime(Date.now() + 20 * 3_600_000);
+  await make('4');
+  expect(scripts()).toEqual(['map-2.js', 'map-3.js', 'map-4.js']);
 });
 
 test('what pages are made of has a mark of its own', () => {

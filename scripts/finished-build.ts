@@ -6,12 +6,16 @@ import { basename, dirname, join } from 'node:path';
 const NOTE = '.build.json';
 /** Files here have a name of their own in each build; a page that is open still asks for those that it was built with. */
 const NAMED_ANEW = ['js', 'css'];
+/** Longer than anybody drives without opening a page anew. */
+const KEPT_MS = 24 * 60 * 60 * 1000;
 const UNUSED = ['node_modules', 'dist', 'coverage', 'test', 'docs'];
 
 interface BuildNote {
   sources: string;
-  /** Its own files, without those that it keeps of the build before. */
+  /** Its own files. */
   files: string[];
+  /** When those of earlier builds that it keeps were replaced. */
+  kept?: Record<string, number>;
 }
 
 /** Changes with anything that pages are made of. */
@@ -34,7 +38,7 @@ export function markOf(projectDir: string, settings: object): string {
 
 /**
  * Brings the pages in `folder` up to date. Whoever is served from there gets the old ones until the new ones are whole,
- * and the scripts and styles of the build before stay. Without a change nothing is built.
+ * and the scripts and styles of earlier builds stay for a day. Without a change nothing is built.
  */
 export async function finishBuild(folder: string, sources: string, build: (folder: string) => Promise<unknown>): Promise<void> {
   const before = noteOf(folder);
@@ -43,13 +47,14 @@ export async function finishBuild(folder: string, sources: string, build: (folde
   for (const rest of [next, old]) rmSync(rest, { recursive: true, force: true });
   await build(next);
   const files = ownFiles(next);
-  for (const file of before.files) {
-    const kept = join(next, file);
-    if (existsSync(kept) || !existsSync(join(folder, file))) continue;
-    mkdirSync(dirname(kept), { recursive: true });
-    copyFileSync(join(folder, file), kept);
+  const now = Date.now();
+  const earlier = { ...before.kept, ...Object.fromEntries(before.files.map((file) => [file, now])) };
+  const kept = Object.entries(earlier).filter(([file, since]) => now - since < KEPT_MS && !existsSync(join(next, file)) && existsSync(join(folder, file)));
+  for (const [file] of kept) {
+    mkdirSync(dirname(join(next, file)), { recursive: true });
+    copyFileSync(join(folder, file), join(next, file));
   }
-  writeFileSync(join(next, NOTE), JSON.stringify({ sources, files } satisfies BuildNote));
+  writeFileSync(join(next, NOTE), JSON.stringify({ sources, files, kept: Object.fromEntries(kept) } satisfies BuildNote));
   if (existsSync(folder)) renameSync(folder, old);
   renameSync(next, folder);
   rmSync(old, { recursive: true, force: true });

@@ -42,6 +42,7 @@ test('marker and camera follow a drive, until the driver drags the map away, and
   expect(await marker(app)).toEqual(OWN_PLACE);
   const following = await view(app);
   expect((following.bearing + 360) % 360).toBeCloseTo(heading!, 0);
+  expect(await app.page.evaluate(() => window.KTState!.marker!.getRotation())).toBeCloseTo(heading!, 0);
 
   await app.drag({ x: 195, y: 300 }, { x: 195, y: 500 });
   await app.pass(2);

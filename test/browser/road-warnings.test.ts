@@ -6,7 +6,7 @@ import { WARNED } from '../../lib/hazards/table.ts';
 import { prepareLine } from '../../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../../lib/route/route-progress.ts';
 import { FEET_PER_METRE } from '../../lib/units.ts';
-import { type App, driveAlong, during, jitter, test } from '../kit/test.ts';
+import { type App, driveAlong, during, jitter, standAt, test } from '../kit/test.ts';
 
 // A street with a railway across it, and with a lower limit at its far end.
 const FROM = { lat: 42.3598, lng: -71.036 };
@@ -71,7 +71,7 @@ test('a driver hears each warning once, in time, and sees the limit of the road'
   expect(Math.abs(lower - change!.metres - Number(feet) / FEET_PER_METRE)).toBeLessThan(50);
 });
 
-test('with a weak signal the sign keeps to the limit of the road', async ({ app }) => {
+test('the sign keeps to the limit of the road with a weak signal, is red for who drives faster, and shows none off the road', async ({ app }) => {
   const track = driveAlong(await startRoute(app));
   await app.open('/kt?nav=1');
   await app.drive(track.slice(0, 20));
@@ -79,6 +79,14 @@ test('with a weak signal the sign keeps to the limit of the road', async ({ app 
   const weak = during(during(track, weakly, jitter(600)), weakly, { accuracy: 1500 });
   const { read } = await app.drive(weak.slice(20, 70), { watch: { limit: '#ktLimitVal' } });
   expect(read.limit.map(({ text }) => text)).toEqual(['40']);
+
+  const sign = () => app.page.evaluate(() => `${document.getElementById('ktLimitVal')!.textContent} ${document.getElementById('ktLimitSign')!.className}`);
+  await app.drive([{ ...track[70]!, speed: 19 }]);
+  expect(await sign()).toBe('40 ');
+  await app.drive([{ ...track[71]!, speed: 22 }]);
+  expect(await sign()).toBe('40 over');
+  await app.drive(standAt({ lat: 42.37252, lng: -71.07157 }, 5));
+  expect(await sign()).toBe('-- unknown');
 });
 
 test('nobody hears of a railway in other streets, nor of a limit that has begun', async ({ app }) => {

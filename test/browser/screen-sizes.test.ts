@@ -77,17 +77,21 @@ test.for(FIRST.flatMap(([path, ...parts]) => ENLARGED.map(([width, height]) => (
   },
 );
 
-test('a driver who stands keeps the own arrow in view when the phone is turned', async ({ app }) => {
+test('a driver who stands keeps the own place on the screen when the phone is turned', async ({ app }) => {
   const [route] = await app.routes(home, work);
   const way = driveAlong(route!).slice(0, 40);
   await app.open('/kt');
   await app.drive(way);
   await app.drive(standAt(way.at(-1)!, 3));
-  const arrow = async () => (await app.page.locator('canvas.maplibregl-marker').boundingBox())!;
-  const upright = await arrow();
+  const isAt = async (x: number, y: number) => {
+    const arrow = (await app.page.locator('canvas.maplibregl-marker').boundingBox())!;
+    return Math.hypot(arrow.x + arrow.width / 2 - x, arrow.y + arrow.height / 2 - y) < 5;
+  };
+  expect(await isAt(195, 582)).toBe(true);
   await app.page.setViewportSize({ width: 844, height: 390 });
-  await app.until(async () => (await arrow()).y + 50 < 390, 5);
+  // Beside the next maneuver's banner.
+  await app.until(() => isAt(540, 289), 5);
   await app.screenshot('turned-while-standing');
   await app.page.setViewportSize({ width: 390, height: 844 });
-  await app.until(async () => (await arrow()).y === upright.y, 5);
+  await app.until(() => isAt(195, 582), 5);
 });
