@@ -21,7 +21,7 @@ export const askerOf = (request: Request): Asker => ({
 
 /** After so long, the time that somebody has used counts half: whoever has just opened a page doesn't wait for long. */
 const HALF_LIFE_MS = 1000;
-/** Whose network has waited longer than this for its turn goes first: one home line may have hundreds that have used nothing yet. */
+/** Whose network has waited longer than this for its turn goes first: somebody may have hundreds that have used nothing yet. */
 const PATIENCE_MS = 500;
 /** More than there are kinds of requests; some paths name a record. */
 const MOST_KINDS = 1000;

@@ -17,11 +17,16 @@ export const nameNetwork: RequestHandler = (request, response, next) => {
   next();
 };
 
-/** A phone picks the second half of an IPv6 address by itself. */
+/**
+ * What all addresses of one line have in common. A phone picks the second half of an IPv6 address by itself, and a home line
+ * has 256 networks to choose from. Carriers give each phone one of them: at most as many neighbours count as one, as they
+ * do behind a shared IPv4 address.
+ */
 export function networkPart(address: string): string {
   const [, ipv4] = /^::ffff:([\d.]+)$/i.exec(address) ?? [];
   if (ipv4 || !isIPv6(address)) return ipv4 ?? address;
   const [start = [], end = []] = address.split('::').map((half) => (half ? half.split(':') : []));
   const groups = [...start, ...Array<string>(8 - start.length - end.length).fill('0'), ...end];
-  return groups.slice(0, 4).map((group) => parseInt(group, 16).toString(16)).join(':');
+  const [a, b, c, d] = groups.map((group) => parseInt(group, 16)) as [number, number, number, number];
+  return [a, b, c, d & 0xff00].map((group) => group.toString(16)).join(':');
 }

@@ -91,7 +91,7 @@ export const RECORDS: Attack[] = [
     },
   ],
   [
-    'thousands of reports from all the networks of one home line',
+    'thousands of reports from hundreds of networks',
     async () => {
       const records = new Database(join(folder, 'backend.sqlite'));
       records.exec(`
