@@ -110,7 +110,8 @@ function drawRivers(tile: TileWriter, plan: Plan, zoom: number): void {
 
 /** Soft patches of woodland, one to a block, that give the land between the highways its shape. */
 function drawWoods(tile: TileWriter, plan: Plan, zoom: number): void {
-  const size = BLOCKS[Math.max(0, shown(zoom) - 1)]! / (zoom >= 10 ? 1 : 2);
+  // Half a block, unless that is so small on the screen that a phone has hundreds to lay out.
+  const size = BLOCKS[shown(zoom) - 1]! / (zoom < 3 || zoom === 4 || zoom >= 10 ? 1 : 2);
   for (let row = floorTo(plan.south, size); row < plan.north; row += size) {
     const wide = size * cellSpan(row + size / 2);
     for (let column = floorTo(plan.west, wide); column < plan.east; column += wide) {

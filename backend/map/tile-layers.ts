@@ -2,6 +2,7 @@ import { geoJSONToTile } from '@maplibre/geojson-vt';
 import { fromGeojsonVt } from '@maplibre/vt-pbf';
 import type { LngLat } from '../../lib/geo.ts';
 import { nearLng } from '../world/plan.ts';
+import { LAST_TILE_ZOOM } from './style.ts';
 
 export type LayerName =
   | 'transportation'
@@ -62,7 +63,8 @@ export function tileWriter(tile: Tile) {
       add(layer, { type: 'Point', coordinates: onThisSide([at])[0]! }, properties),
     write(): Uint8Array {
       const { zoom, x, y } = tile;
-      const options = { maxZoom: zoom, buffer: 96, clip: true } as const;
+      // The closest tiles are looked at from closer still and keep every point; the others those that can be told apart.
+      const options = { maxZoom: Math.max(zoom, LAST_TILE_ZOOM), buffer: 96, clip: true } as const;
       const layers = [...features].map(([name, list]) => [
         name,
         geoJSONToTile({ type: 'FeatureCollection', features: list }, zoom, x, y, options),
