@@ -101,6 +101,10 @@ test('a phone that never heard its new identity gets another one for the same co
   const lost = await backend.ask('/driver-profile/signin', { email, password: 'secret', deviceId: 'ktd-phone-of-ada', code, canRenew: true });
   expect((await ada.signIn('secret', { code })).renewedId).not.toBe(lost.renewedId);
   expect([await ada.home(), (await copy('/user/profile')).signedIn]).toEqual(['1 Elm Street', false]);
+  // One that has chosen it finds it by itself.
+  const nextId = 'ktd-identity-chosen-by-the-page';
+  for (const _try of [1, 2]) await backend.ask('/driver-profile/signin', { email, password: 'secret', deviceId: 'ktd-phone-of-ada', code, canRenew: true, nextId });
+  expect((await backend.ask(`/driver-profile?deviceId=${nextId}`)).profile).toMatchObject({ firstName: 'Ada', signedIn: true });
   // A page that can't take it over keeps the one that it has.
   expect(await ada.signIn('secret', { code, canRenew: false })).not.toHaveProperty('renewedId');
 });
