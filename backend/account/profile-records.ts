@@ -5,6 +5,7 @@ import { owners } from '../drivers.ts';
 import { type Fields, readEmail, readText } from '../input.ts';
 import { joining } from './join.ts';
 import { PLACES_BLOCK } from './one-page-places.ts';
+import { routeWishes } from './route-wishes.ts';
 import { storedProfiles } from './stored-profiles.ts';
 
 const LONGEST_NAME = 40;
@@ -41,6 +42,7 @@ const KEPT_BY_PHONES = ['driver_settings', 'driver_profiles'];
 export function profileRecords(records: Records) {
   const profiles = storedProfiles(records);
   const join = joining(records);
+  const wishes = routeWishes(records);
   // For a phone that brings no profile of its own.
   const findFirst = records.prepare<[string], string>('SELECT device_id FROM driver_profiles WHERE email = ? ORDER BY created_at LIMIT 1').pluck();
   const findAccount = records.prepare<[string], Account>('SELECT * FROM driver_accounts WHERE email = ?');
@@ -141,8 +143,10 @@ export function profileRecords(records: Records) {
     /** All of it or nothing. Answers the identity that the phone has from then on. */
     signIn: records.transaction((signIn: SignIn): string => {
       const { deviceId, email, newPassword, isBack, renewedId } = signIn;
-      if (newPassword && changePassword.run(newPassword, email).changes) endAllSessions.run(email);
-      else if (newPassword) addFirst(signIn, newPassword);
+      if (newPassword && changePassword.run(newPassword, email).changes) {
+        wishes.leaveWithPhones(email);
+        endAllSessions.run(email);
+      } else if (newPassword) addFirst(signIn, newPassword);
       join(deviceId, findAccount.get(email)!.profile_id, isBack);
       const id = renewedId ?? deviceId;
       if (id !== deviceId) {
