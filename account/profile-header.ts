@@ -1,5 +1,6 @@
 import './profile-header.css';
 import { byId } from '../browser/dom.ts';
+import { isAnswerMissing, learnAnswer } from '../browser/records/signing-in.ts';
 import { isProfileUnsent } from '../browser/records/unsent-profile.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
@@ -15,20 +16,23 @@ const storedPhoto = () => deviceStore.readText(PHOTO_KEY) ?? '';
 /** Shows who the driver is. Whether they have signed up is for the backend to say. */
 export function installProfileHeader(): void {
   profileRender().catch((error) => console.error('[Profile] render error:', error));
+  // Back from a sign-in without an answer, the web view may show the page as it was left.
+  window.addEventListener('pageshow', ({ persisted }) => persisted && isAnswerMissing() && location.reload());
 }
 
 async function profileRender(): Promise<void> {
   const photo = storedPhoto();
   avatarRender(photo);
+  if (isAnswerMissing()) await learnAnswer();
   const local = getProfile();
+  if (isAnswerMissing()) return showUnsure(local);
   if (local?.signedUp !== true) return showSignedOut();
 
   showName(local);
   const loaded = await window.KTDevice?.loadFromBackend();
   const isUnknown = loaded ? loaded.signedUp !== true : await isUnknownToBackend();
   if ((local.signedIn || local.wasSignedIn) && (isUnknown || loaded?.signedIn === false)) {
-    byId('accountTitle')!.textContent = 'You are signed out';
-    byId('accountText')!.textContent = 'Sign in again to have everything back. If the password was changed on another phone, use the new one.';
+    sayOfAccount('You are signed out', 'Sign in again to have everything back. If the password was changed on another phone, use the new one.');
     return showSignedUp({ ...local, signedIn: false });
   }
   if (isUnknown) return showSignedOut();
@@ -52,6 +56,19 @@ async function isUnknownToBackend(): Promise<boolean> {
 function showName({ displayName, firstName, bio }: DriverProfile): void {
   byId('profileName')!.textContent = displayName || firstName || 'Driver';
   byId('profileMotto')!.textContent = bio || 'Your driving motto...';
+}
+
+function sayOfAccount(title: string, text: string): void {
+  byId('accountTitle')!.textContent = title;
+  byId('accountText')!.textContent = text;
+}
+
+/** A sign-in got no answer, and there is still nobody to ask. */
+function showUnsure(local: DriverProfile | null): void {
+  sayOfAccount('Are you signed in?', "We can't tell just now: your sign-in got no answer. Open this page again once you have a connection.");
+  showSignedUp({ displayName: 'Your Name', ...local, signedIn: false });
+  byId('profileVerified')!.hidden = local?.signedUp !== true;
+  window.addEventListener('online', () => location.reload(), { once: true });
 }
 
 function showSignedUp(profile: DriverProfile): void {

@@ -1,7 +1,7 @@
 import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
 import { storedDeviceId } from '../browser/records/device-id.ts';
-import { EYE_KEY, markUnsent, NAV_KEY, sendUnsent, SETTINGS_PATH } from '../browser/records/driver-settings.ts';
+import { asSent, EYE_KEY, markUnsent, NAV_KEY, sendUnsent, SETTINGS_PATH } from '../browser/records/driver-settings.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type BackendSettings, changedFields, EYE_DEFAULTS, type EyeSettings, fromBackend, type NavSettings, toBackend } from '../lib/driver-settings.ts';
@@ -39,7 +39,7 @@ export function installProfilePreferences(): void {
     toggle.addEventListener('click', () => {
       navSave({ ...navGet(), [TOGGLES[id]]: !toggle.classList.contains('on') });
       navLoad();
-      markUnsent();
+      markUnsent(TOGGLES[id]);
       void pushBackendSettings();
     });
   }
@@ -74,10 +74,9 @@ async function fetchBackendSettings(): Promise<void> {
 
 
 async function pushBackendSettings(): Promise<void> {
-  const id = storedDeviceId();
-  if (!id) return;
+  if (!storedDeviceId()) return;
   try {
-    await askJson(SETTINGS_PATH, { method: 'PATCH', body: { deviceId: id, ...pushBody() } });
+    await askJson(SETTINGS_PATH, { method: 'PATCH', body: asSent(pushBody()) });
   } catch (error) {
     console.warn('[KT] pushBackendSettings', error);
   }

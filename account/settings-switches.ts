@@ -45,7 +45,7 @@ function flip(toggle: HTMLElement): void {
   const isOn = !settings[field];
   if (!save({ ...settings, [field]: isOn } as never)) return showToast(NOT_SAVED);
   paintSwitch(toggle, isOn);
-  pushSettingsSoon();
+  pushSettingsSoon(field);
   showToast(PARTIAL_TOGGLE_IDS.includes(toggle.id) ? 'Saved — not active yet' : 'Saved');
 }
 
@@ -54,7 +54,7 @@ function setEyeVoice(voice: string): void {
     applyAll();
     return showToast(NOT_SAVED);
   }
-  pushSettingsSoon();
+  pushSettingsSoon('voice');
   showToast(`Voice style: ${voice}`);
 }
 

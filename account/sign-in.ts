@@ -3,10 +3,10 @@ import { byId } from '../browser/dom.ts';
 import { getDeviceId, renewDeviceId } from '../browser/records/device-id.ts';
 import { shownProfile } from '../browser/records/driver-name.ts';
 import { agreesToHandOver, clearForNewDriver } from '../browser/records/new-driver.ts';
-import { lastAccount, noteSignedIn } from '../browser/records/signed-out.ts';
+import { lastAccount } from '../browser/records/signed-out.ts';
+import { identityToAskFor, keepProfile, learnAnswer, noteAnswer } from '../browser/records/signing-in.ts';
 import { askJson } from '../browser/requests.ts';
-import { deviceStore, writeMakingRoom } from '../browser/storage.ts';
-import { type DriverProfile, isEmail, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
+import { type DriverProfile, isEmail } from '../lib/driver-profile.ts';
 import { getProfile, sendProfile } from './profile-record.ts';
 import { returnPage } from './sign-in-return.ts';
 
@@ -71,6 +71,7 @@ export function installSignIn(): void {
       const { ok, profile, message: refusal, codeRequired } = await signIn(address, password.value, typedCode);
       if (ok && profile) {
         keepProfile(profile);
+        noteAnswer();
         const name = profile.displayName || profile.firstName;
         const wanted = new URLSearchParams(location.search).get('ret');
         // A new account has no more than an address.
@@ -79,6 +80,7 @@ export function installSignIn(): void {
         setTimeout(() => (location.href = next), WELCOME_MS);
         return;
       }
+      noteAnswer();
       // Being asked for the first code is no failure.
       say(refusal || 'Could not sign in. Check your email.', codeRequired && !typedCode ? 'done' : 'failed');
       codeField.hidden = !codeRequired;
@@ -108,10 +110,12 @@ export function installSignIn(): void {
 }
 
 async function signIn(email: string, password: string, code: string | null): Promise<Reply> {
+  await learnAnswer();
   // A sign-up that the backend doesn't know yet would lose against whatever a stranger has typed with the address.
   await sendProfile();
   const answers: { isMine?: boolean; phone?: 'own' | 'taken' } = {};
-  const body = { email, password, deviceId: getDeviceId(), ...(code !== null && { code }), lastEmail: lastAccount(), canRenew: true };
+  const nextId = identityToAskFor(Boolean(code));
+  const body = { email, password, deviceId: getDeviceId(), ...(code !== null && { code }), lastEmail: lastAccount(), canRenew: true, nextId };
   const askOnce = () => askJson<Reply>('/api/korvel-tambo/driver-profile/signin', { body: { ...body, ...answers }, timeoutMs: LONGEST_WAIT_MS });
   // The phone may have another identity by now and not know it. The same code tells once more.
   const ask = () => (code ? askOnce().catch(askOnce) : askOnce());
@@ -138,15 +142,4 @@ function whoseIsPhone(email: string, { here, account, canBeTheirs }: NonNullable
     : `There is no account for ${email} yet. Are you ${driver}? Then it gets this address.`;
   if (canBeTheirs && confirm(question)) return 'own';
   return agreesToHandOver() ? 'taken' : undefined;
-}
-
-/** Throws when the phone has no room for the profile. */
-function keepProfile(profile: DriverProfile): void {
-  const { deviceId, id, userId } = profile;
-  const whole = { ...profile, signedUp: true, signedUpAt: profile.signedUpAt || Date.now() };
-  const shared = { ...whole, id: deviceId || id || '', userId: deviceId || userId || id || '' };
-  if (!writeMakingRoom(PROFILE_KEY, whole) || !writeMakingRoom(SHARED_PROFILE_KEY, shared)) throw new Error('storage full');
-  const picture = profile['avatar'] || profile.avatarUrl || profile.avatarBase64;
-  if (picture) deviceStore.writeText(PHOTO_KEY, String(picture));
-  noteSignedIn();
 }

@@ -9,7 +9,7 @@ export function readFields(value: unknown): Fields {
   return value && typeof value === 'object' && !Array.isArray(value) ? (value as Fields) : {};
 }
 
-const FIELD_NAME = /^[a-zA-Z][a-zA-Z0-9]{0,39}$/;
+const FIELD_NAME = /^[a-zA-Z]\w{0,39}$/;
 
 /** The fields that hold a single value; anything nested or oddly named stays out. */
 export function plainFields(value: unknown): Fields {

@@ -22,9 +22,32 @@ export const EYE_DEFAULTS = {
   reminders: true,
 };
 
-/** `allowTolls` is the truth; `avoidTolls` is its echo, written by the route picker. */
-export type NavSettings = typeof NAV_DEFAULTS & { avoidTolls?: boolean };
+/** `allowTolls` is the truth; `avoidTolls` is its echo, written by the route picker. Ferries are a switch of the one-page app. */
+export type NavSettings = typeof NAV_DEFAULTS & { avoidTolls?: boolean; avoidFerries?: boolean };
 export type EyeSettings = typeof EYE_DEFAULTS;
+
+/** What a driver wants of every route, and what the one-page app calls it. It holds on all their phones, as they said last. */
+export const ROUTE_WISHES = {
+  avoidHighways: 'avoid_highways',
+  allowTolls: 'avoid_tolls',
+  avoidFerries: 'avoid_ferries',
+  preferScenic: 'prefer_scenic',
+} as const;
+
+/** The same wishes as the one-page app's settings say them; of those that aren't there, nothing. */
+export function onePageWishes(nav: Record<string, unknown>): Record<string, boolean> {
+  const known = Object.entries(ROUTE_WISHES).filter(([name]) => typeof nav[name] === 'boolean');
+  return Object.fromEntries(known.map(([name, theirs]) => [theirs, name === 'allowTolls' ? !nav[name] : (nav[name] as boolean)]));
+}
+
+/** The same as a request for a route says them. */
+export const routePreferences = ({ avoidHighways, allowTolls, avoidFerries, preferScenic }: NavSettings) => ({
+  avoidHighways: Boolean(avoidHighways),
+  allowTolls: Boolean(allowTolls),
+  avoidTolls: !allowTolls,
+  avoidFerries: Boolean(avoidFerries),
+  preferScenic: Boolean(preferScenic),
+});
 
 /** The settings as the backend keeps them; the rest stays on the device. */
 export function toBackend(nav: NavSettings, eye: EyeSettings) {
@@ -33,6 +56,7 @@ export function toBackend(nav: NavSettings, eye: EyeSettings) {
       avoidHighways: Boolean(nav.avoidHighways),
       allowTolls: Boolean(nav.allowTolls),
       preferScenic: Boolean(nav.preferScenic),
+      ...(nav.avoidFerries !== undefined && { avoidFerries: Boolean(nav.avoidFerries) }),
       voiceGuidance: nav.voiceGuidance !== false,
       speedLimitAlerts: nav.speedLimitAlerts !== false,
       laneGuidance: nav.laneGuidance !== false,
@@ -50,7 +74,7 @@ export function toBackend(nav: NavSettings, eye: EyeSettings) {
 
 export type BackendSettings = { [Block in keyof ReturnType<typeof toBackend>]?: Record<string, unknown> };
 
-const ROUTE_FIELDS = { avoidHighways: 'avoidHighways', allowTolls: 'allowTolls', preferScenic: 'preferScenic' };
+const ROUTE_FIELDS = Object.fromEntries(Object.keys(ROUTE_WISHES).map((name) => [name, name]));
 const EYE_FIELDS = {
   voiceEnabled: 'voiceGuidance',
   listeningMode: 'listen',

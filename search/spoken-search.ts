@@ -5,6 +5,7 @@ import { navGet } from '../browser/records/driver-settings.ts';
 import { storeRoute } from '../browser/records/route-store.ts';
 import { askJson } from '../browser/requests.ts';
 import { driverPlace } from '../browser/weak-signal.ts';
+import { routePreferences } from '../lib/driver-settings.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { cardsFor, type RouteReply, slimRoute } from '../lib/route/route-option.ts';
 import { ktSearchGeocode } from './geocode.ts';
@@ -22,8 +23,7 @@ async function searchExecuteAutoNav(place: Place) {
   const at = driverPlace();
   if (!at) throw new Error('no gps');
   if (!Number.isFinite(place.lat) || !Number.isFinite(place.lng)) throw new Error('no coordinates');
-  const { avoidHighways, allowTolls, preferScenic } = navGet();
-  const preferences = { avoidHighways: Boolean(avoidHighways), allowTolls: Boolean(allowTolls), avoidTolls: !allowTolls, preferScenic: Boolean(preferScenic) };
+  const preferences = routePreferences(navGet());
   const heading = kt2().activeHeading ?? null;
   const isStanding = (at.speed ?? 0) < STANDING_MPH;
   const context = { surface: 'voice', mode: 'best', preferences, heading, bearing: heading, calmStart: isStanding, suppressImmediateTurn: true };

@@ -2,6 +2,7 @@ import { whenReady } from '../browser/ready.ts';
 import { getDeviceId } from '../browser/records/device-id.ts';
 import { isSignedIn } from '../browser/records/driver-name.ts';
 import { noteSession } from '../browser/records/signed-out.ts';
+import { isAnswerMissing, learnAnswer } from '../browser/records/signing-in.ts';
 import { isProfileUnsent, sendUnsentProfile } from '../browser/records/unsent-profile.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
@@ -47,7 +48,8 @@ async function saveToBackend(profile?: DriverProfile | null, eyeSettings?: unkno
 /** Brings the device's two profile records up to date. The settings records are the settings page's alone. */
 async function loadFromBackend(): Promise<DriverProfile | null> {
   try {
-    if (!(await sendUnsentProfile(KTDevice.saveToBackend))) return null;
+    await learnAnswer();
+    if (isAnswerMissing() || !(await sendUnsentProfile(KTDevice.saveToBackend))) return null;
     const [id, wasSignedIn] = [getDeviceId(), isSignedIn()];
     const { ok, found, profile } = await askJson<ProfileReply>(`${PATH}?deviceId=${encodeURIComponent(id)}`);
     // An account always has a profile.

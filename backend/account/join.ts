@@ -1,7 +1,9 @@
 import { mergePlaces } from '../../lib/merge-places.ts';
 import type { Records } from '../database.ts';
 import { type Fields, readText } from '../input.ts';
+import { SETTINGS_BLOCKS } from './driver-settings.ts';
 import { LONGEST_PLACES, PLACES_BLOCK } from './one-page-places.ts';
+import { routeWishes } from './route-wishes.ts';
 import { storedProfiles } from './stored-profiles.ts';
 
 /** A table with a column that says whose a record is. */
@@ -59,7 +61,8 @@ export function joining(records: Records) {
   // Each phone keeps its switches as they are; the next one begins with those of the first.
   const copySettings = records.prepare(`
     INSERT OR IGNORE INTO driver_settings (device_id, block, fields)
-    SELECT ?, block, fields FROM driver_settings WHERE device_id = ? AND block IN ('navSettings', 'eyeSettings')`);
+    SELECT ?, block, fields FROM driver_settings WHERE device_id = ? AND block IN (${SETTINGS_BLOCKS.map((block) => `'${block}'`).join()})`);
+  const wishes = routeWishes(records);
 
   function joinPublicIds(phone: string, account: string): void {
     const [before, now] = [findPublicId.get(phone), findPublicId.get(account)];
@@ -86,6 +89,7 @@ export function joining(records: Records) {
     moveOwned(phone, account);
     joinPlaces(phone, account);
     copySettings.run(account, phone);
+    wishes.join(phone, account);
     profiles.join(phone, account, isBack);
   };
 }

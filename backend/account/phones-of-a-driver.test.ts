@@ -23,6 +23,7 @@ function phone(name: string, { ask, phone } = backend) {
   const page = (answers: object) => (body: object) => ask('/driver-profile/signin', { ...body, canRenew: true, ...answers });
   const listed = async (path: string, list: string, field: string): Promise<string[]> => (await asked(path))[list].map((item: Answer) => item[field]);
   return {
+    id: () => id,
     ask: asked,
     /** As a copy of this phone does, made now. */
     copy: () => {
@@ -101,6 +102,10 @@ test('a phone that never heard its new identity gets another one for the same co
   const lost = await backend.ask('/driver-profile/signin', { email, password: 'secret', deviceId: 'ktd-phone-of-ada', code, canRenew: true });
   expect((await ada.signIn('secret', { code })).renewedId).not.toBe(lost.renewedId);
   expect([await ada.home(), (await copy('/user/profile')).signedIn]).toEqual(['1 Elm Street', false]);
+  // One that has chosen it finds it by itself.
+  const nextId = 'ktd-identity-chosen-by-the-page';
+  for (const _try of [1, 2]) await backend.ask('/driver-profile/signin', { email, password: 'secret', deviceId: 'ktd-phone-of-ada', code, canRenew: true, nextId });
+  expect((await backend.ask(`/driver-profile?deviceId=${nextId}`)).profile).toMatchObject({ firstName: 'Ada', signedIn: true });
   // A page that can't take it over keeps the one that it has.
   expect(await ada.signIn('secret', { code, canRenew: false })).not.toHaveProperty('renewedId');
 });
@@ -119,6 +124,54 @@ test('what was changed last counts, however late it is sent and also when the ph
   expect([await other.name(), await other.home()]).toEqual(['Newer', '1 Elm Street']);
   await ada.signIn('new secret', { lastEmail: email });
   expect([await other.name(), await other.home()]).toEqual(['Newest', '2 Oak Road']);
+});
+
+test('what a driver wants of routes is as they said last, on all phones and in both apps', async () => {
+  const { ada } = await adaAndBen();
+  const [other, fresh] = [phone('ada-too'), phone('ada-now')];
+  /** As the pages do: all settings at once, and how long ago which were changed. */
+  const set = ({ ask }: typeof ada, changed: object, minutesAgo = 0) =>
+    ask('/profile/settings', {
+      navSettings: { allowTolls: false, avoidHighways: false, preferScenic: false, ...changed },
+      changedMsAgo: Object.fromEntries(Object.keys(changed).map((name) => [name, minutesAgo * 60_000])),
+    });
+  const wishes = async ({ ask, id }: typeof ada) => [
+    (await ask(`/profile/settings?deviceId=${id()}`)).navSettings,
+    (await ask('/../korvel-eye/behavior/preferences')).preferences,
+  ];
+  await set(ada, { allowTolls: true, avoidHighways: true }, 60);
+  // Said without an account, before and after.
+  await set(other, { allowTolls: false }, 30);
+  await set(other, { avoidHighways: false }, 90);
+  await other.signIn('secret');
+  await fresh.signIn('secret');
+  for (const each of [ada, other, fresh]) {
+    expect(await wishes(each)).toMatchObject([{ allowTolls: false, avoidHighways: true }, { avoid_tolls: true, avoid_highways: true }]);
+  }
+  // One waited for a connection while the driver thought better of it elsewhere; another setting says nothing of routes.
+  await set(fresh, { avoidHighways: false, avoidFerries: true });
+  await set(other, { avoidHighways: true }, 1);
+  await set(ada, { laneGuidance: false });
+  for (const each of [ada, other, fresh]) {
+    expect(await wishes(each)).toMatchObject([{ allowTolls: false, avoidHighways: false }, { avoid_tolls: true, avoid_highways: false, avoid_ferries: true }]);
+  }
+  await ada.prove('new secret');
+  expect(await wishes(fresh)).toMatchObject([{ allowTolls: false, avoidFerries: true }, { avoid_tolls: true }]);
+});
+
+test("a driver's next phone begins with the one-page app's settings, and each then keeps its own", async () => {
+  const { ada } = await adaAndBen();
+  const fresh = phone('ada-now');
+  const update = '/../korvel-eye/behavior/update';
+  const preferences = async ({ ask }: typeof ada) => (await ask('/../korvel-eye/behavior/preferences')).preferences;
+  // Earlier versions kept none of them, only what the other pages have, too.
+  await ada.ask('/profile/settings', { navSettings: { allowTolls: false } });
+  await fresh.signIn('secret');
+  expect(await preferences(fresh)).toEqual({ avoid_tolls: true });
+  await ada.ask(update, { poi_labels: false, units: 'KMH' });
+  expect(await preferences(fresh)).toMatchObject({ poi_labels: false, units: 'KMH' });
+  await fresh.ask(update, { poi_labels: true });
+  expect([await preferences(ada), await preferences(fresh)]).toMatchObject([{ poi_labels: false }, { poi_labels: true, units: 'KMH' }]);
 });
 
 test('what the finder of a lost phone has kept there joins the account only if its driver says so', async () => {

@@ -5,6 +5,7 @@ import { owners } from '../drivers.ts';
 import { type Fields, readEmail, readText } from '../input.ts';
 import { joining } from './join.ts';
 import { PLACES_BLOCK } from './one-page-places.ts';
+import { routeWishes } from './route-wishes.ts';
 import { storedProfiles } from './stored-profiles.ts';
 
 const LONGEST_NAME = 40;
@@ -24,8 +25,8 @@ export interface SignIn {
   hasSignedUpElsewhere: boolean;
   /** Whether the phone was in this account before. */
   isBack: boolean;
-  /** Whether the phone gets another identity, so that no copy of it is the driver any more. */
-  isRenewed: boolean;
+  /** Another identity for the phone, so that no copy of it is the driver any more. */
+  renewedId?: string;
 }
 
 const namesIn = (profile: Fields | null) =>
@@ -41,6 +42,7 @@ const KEPT_BY_PHONES = ['driver_settings', 'driver_profiles'];
 export function profileRecords(records: Records) {
   const profiles = storedProfiles(records);
   const join = joining(records);
+  const wishes = routeWishes(records);
   // For a phone that brings no profile of its own.
   const findFirst = records.prepare<[string], string>('SELECT device_id FROM driver_profiles WHERE email = ? ORDER BY created_at LIMIT 1').pluck();
   const findAccount = records.prepare<[string], Account>('SELECT * FROM driver_accounts WHERE email = ?');
@@ -51,7 +53,7 @@ export function profileRecords(records: Records) {
   const endSession = records.prepare('DELETE FROM signed_in_devices WHERE device_id = ?');
   const endAllSessions = records.prepare('DELETE FROM signed_in_devices WHERE email = ?');
   const ownerOf = owners(records);
-  const renames = KEPT_BY_PHONES.map((table) => records.prepare(`UPDATE ${table} SET device_id = @renewed WHERE device_id = @deviceId`));
+  const renames = KEPT_BY_PHONES.map((table) => records.prepare(`UPDATE OR REPLACE ${table} SET device_id = @renewed WHERE device_id = @deviceId`));
 
   const holdsThings = records
     .prepare<{ deviceId: string }, number>(`
@@ -140,17 +142,19 @@ export function profileRecords(records: Records) {
     passwordOf: (email: string) => findAccount.get(email)?.password ?? null,
     /** All of it or nothing. Answers the identity that the phone has from then on. */
     signIn: records.transaction((signIn: SignIn): string => {
-      const { deviceId, email, newPassword, isBack, isRenewed } = signIn;
-      if (newPassword && changePassword.run(newPassword, email).changes) endAllSessions.run(email);
-      else if (newPassword) addFirst(signIn, newPassword);
+      const { deviceId, email, newPassword, isBack, renewedId } = signIn;
+      if (newPassword && changePassword.run(newPassword, email).changes) {
+        wishes.leaveWithPhones(email);
+        endAllSessions.run(email);
+      } else if (newPassword) addFirst(signIn, newPassword);
       join(deviceId, findAccount.get(email)!.profile_id, isBack);
-      const renewed = isRenewed ? `ktd-${randomUUID()}` : deviceId;
-      if (isRenewed) {
+      const id = renewedId ?? deviceId;
+      if (id !== deviceId) {
         endSession.run(deviceId);
-        for (const rename of renames) rename.run({ deviceId, renewed });
+        for (const rename of renames) rename.run({ deviceId, renewed: id });
       }
-      addSession.run(renewed, email);
-      return renewed;
+      addSession.run(id, email);
+      return id;
     }),
   };
 }

@@ -5,6 +5,7 @@ import { boundedJson, plainFields, readChangeTime, readFields, readPosition, rea
 import { sharedRoom } from '../room.ts';
 import { driverFaces } from '../social/public-profiles.ts';
 import { controlsAround } from '../world/controls.ts';
+import { driverSettings } from './driver-settings.ts';
 import { driverFigures } from './driver-stats.ts';
 import { LONGEST_PLACES, PLACES_BLOCK } from './one-page-places.ts';
 import { profileRecords } from './profile-records.ts';
@@ -15,7 +16,6 @@ const TITLES = [
   { from: 10, title: 'Road Guide' },
 ];
 const FARTHEST_M = 5000;
-const LARGEST_SETTINGS = 100_000;
 
 /** What the one-page app asks of a driver under names of its own. The driver is who asks, never who is named. */
 export function shellProfileEndpoints(app: Express, records: Records): void {
@@ -24,8 +24,7 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
   const profiles = profileRecords(records);
   const faceOf = driverFaces(records, drivers);
   const figuresOf = driverFigures(records);
-  const findSettings = records.prepare<[string], { fields: string }>("SELECT fields FROM driver_settings WHERE device_id = ? AND block = 'one-page'");
-  const keepSettings = records.prepare("INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, 'one-page', ?)");
+  const settings = driverSettings(records);
 
   const keepPlaces = records.prepare(`INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, '${PLACES_BLOCK}', ?)`);
   const findPlaces = records.prepare<[string], string>(`SELECT fields FROM driver_settings WHERE device_id = ? AND block = '${PLACES_BLOCK}'`).pluck();
@@ -73,14 +72,13 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
 
   app.get('/api/korvel-eye/behavior/preferences', (request, response) => {
     const asker = drivers.asking(request);
-    const stored = asker && findSettings.get(asker.deviceId);
-    response.json({ ok: true, preferences: stored ? JSON.parse(stored.fields) : {} });
+    response.json({ ok: true, preferences: asker ? settings.onePage(asker.deviceId) : {} });
   });
   app.post('/api/korvel-eye/behavior/update', (request, response) => {
     const asker = drivers.asking(request);
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
-    const { deviceId: _, ...settings } = plainFields(request.body);
-    keepFor(request, () => keepSettings.run(asker.deviceId, boundedJson(settings, LARGEST_SETTINGS)));
+    const { deviceId: _, ...sent } = readFields(request.body);
+    keepFor(request, () => settings.keep(asker.deviceId, { 'one-page': sent }));
     response.json({ ok: true });
   });
 

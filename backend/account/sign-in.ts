@@ -37,6 +37,8 @@ interface SigningIn {
   lastEmail: string | null;
   /** Whether the page can give the phone another identity and keep the rest. */
   canRenew: boolean;
+  /** The one that it has chosen for that, so that it can ask later whether it is signed in. */
+  nextId: string | null;
 }
 
 interface SignedIn {
@@ -54,7 +56,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
   const tries = limitedTries();
 
   /** The identity under which the phone is signed in now, or why it isn't. */
-  async function signIn(request: Request, { email, password, code, deviceId, isMine, phone, lastEmail, canRenew }: SigningIn): Promise<SignedIn | Refusal> {
+  async function signIn(request: Request, { email, password, code, deviceId, isMine, phone, lastEmail, canRenew, nextId }: SigningIn): Promise<SignedIn | Refusal> {
     // All that a driver has hangs on the phone's identity, so somebody else gets another one.
     const isOfOtherAccount = lastEmail !== null && lastEmail !== email;
     const canBeTheirs = !profiles.isSignedIn(deviceId) && !isOfOtherAccount;
@@ -100,7 +102,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
         hasSignedUpElsewhere: isMine === true,
         isBack,
         // Also when the code has just been used and only the answer was lost.
-        isRenewed: canRenew && Boolean(code) && !isOthers,
+        renewedId: canRenew && code && !isOthers ? (nextId ?? `ktd-${randomUUID()}`) : undefined,
       }),
     );
     return { id, isNewDriver: isOthers };
@@ -121,7 +123,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
 
   const answer = async (request: Request, response: Response) => {
     if (response.destroyed) return;
-    const { email: sentEmail, password, code, deviceId: sentId, isMine, phone, lastEmail, canRenew } = readFields(request.body);
+    const { email: sentEmail, password, code, deviceId: sentId, isMine, phone, lastEmail, canRenew, nextId } = readFields(request.body);
     const email = readEmail(sentEmail);
     const deviceId = readDeviceId(sentId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
@@ -137,6 +139,7 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
       phone,
       lastEmail: readEmail(lastEmail),
       canRenew: canRenew === true,
+      nextId: readDeviceId(nextId),
     });
     if (!('id' in result)) return void response.status(401).json({ ok: false, error: 'not_signed_in', ...result });
     const { id, isNewDriver } = result;

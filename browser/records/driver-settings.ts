@@ -19,7 +19,7 @@ import { storedDeviceId } from './device-id.ts';
  */
 export const NAV_KEY = 'kt_nav_settings_v1';
 export const EYE_KEY = 'kt_korvel_eye_settings_v1';
-/** There while the backend may lack a change, when its older copy must not undo it. */
+/** There while the backend may lack a change, when its older copy must not undo it: the time of each, by its field. */
 const UNSENT_KEY = 'kt_settings_unsent';
 export const SETTINGS_PATH = '/api/korvel-tambo/profile/settings';
 const PUSH_DELAY_MS = 400;
@@ -48,7 +48,21 @@ export function eyeSave(settings: EyeSettings): boolean {
 }
 
 export const areSettingsUnsent = () => deviceStore.readText(UNSENT_KEY) !== null;
-export const markUnsent = () => deviceStore.writeText(UNSENT_KEY, String(Date.now()));
+
+function unsentChanges(): Record<string, number> {
+  const stored = deviceStore.readJson<Record<string, number> | number>(UNSENT_KEY);
+  // Earlier versions kept one time for all.
+  return stored !== null && typeof stored === 'object' ? stored : {};
+}
+
+export const markUnsent = (...fields: string[]) =>
+  deviceStore.writeJson(UNSENT_KEY, { ...unsentChanges(), ...Object.fromEntries(fields.map((field) => [field, Date.now()])) });
+
+/** Says of each change how long it has waited: the driver may have changed their mind on another phone since. */
+export function asSent(settings: BackendSettings): object {
+  const waited = Object.entries(unsentChanges()).map(([field, time]) => [field, Math.max(0, Date.now() - time)]);
+  return { deviceId: storedDeviceId(), ...settings, changedMsAgo: Object.fromEntries(waited) };
+}
 
 /**
  * A push doesn't tell whether it has arrived, so whoever is about to read the backend's copy sends the last changes
@@ -57,7 +71,7 @@ export const markUnsent = () => deviceStore.writeText(UNSENT_KEY, String(Date.no
 export async function sendUnsent(): Promise<void> {
   const mark = deviceStore.readText(UNSENT_KEY);
   if (!mark) return;
-  const { ok, status } = await patch(JSON.stringify({ deviceId: storedDeviceId(), ...toBackend(navGet(), eyeGet()) }));
+  const { ok, status } = await patch(JSON.stringify(asSent(toBackend(navGet(), eyeGet()))));
   if (!ok) throw new Error(`http_${status}`);
   if (deviceStore.readText(UNSENT_KEY) === mark) deviceStore.remove(UNSENT_KEY);
 }
@@ -85,8 +99,8 @@ export async function pullSettings(): Promise<boolean> {
 let pending: ReturnType<typeof setTimeout> | undefined;
 
 /** Sends both records to the backend once a burst of changes is over, or the page is left. */
-export function pushSettingsSoon(): void {
-  markUnsent();
+export function pushSettingsSoon(...changed: string[]): void {
+  markUnsent(...changed);
   clearTimeout(pending);
   pending = setTimeout(pushPending, PUSH_DELAY_MS);
   window.addEventListener('pagehide', pushPending);
@@ -100,9 +114,8 @@ function pushPending(): void {
 
 /** Fields that aren't sent stay as the backend has them. */
 export function pushSettings(settings: BackendSettings = toBackend(navGet(), eyeGet())): void {
-  const id = storedDeviceId();
-  if (!id) return;
-  const body = JSON.stringify({ deviceId: id, ...settings });
+  if (!storedDeviceId()) return;
+  const body = JSON.stringify(asSent(settings));
   if (isQueuedAsBeacon(body)) return;
   patch(body).catch(() => {});
 }

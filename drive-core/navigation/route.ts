@@ -1,4 +1,6 @@
+import { navGet } from '../../browser/records/driver-settings.ts';
 import { askJson, isUnanswered } from '../../browser/requests.ts';
+import { routePreferences } from '../../lib/driver-settings.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { TURNS_AT_ONCE_MPS } from '../../lib/route/directions.ts';
 import { courseOf } from '../../lib/route/follow-route.ts';
@@ -41,7 +43,8 @@ function originOf(at: LatLng): ForwardOrigin {
 async function askRoutes(at: LatLng, to: LatLng, timeoutMs: number): Promise<RouteFeature[]> {
   const from = originOf(at);
   const { heading, speedMps } = from;
-  const context = heading === null ? undefined : { heading, suppressImmediateTurn: speedMps > TURNS_AT_ONCE_MPS };
+  const course = heading === null ? undefined : { heading, suppressImmediateTurn: speedMps > TURNS_AT_ONCE_MPS };
+  const context = { preferences: routePreferences(navGet()), ...course };
   const body = { fromLat: from.lat, fromLng: from.lng, toLat: to.lat, toLng: to.lng, mode: 'drive', korvelRoute: true, alternatives: true, context };
   let status = 0;
   const asking = askJson<{ features?: RouteFeature[] }>('/api/korvel-tambo/route', { body, timeoutMs, onStatus: (told) => (status = told) });

@@ -8,6 +8,7 @@ import { whenReady } from '../../browser/ready.ts';
 import { isSignedIn } from '../../browser/records/driver-name.ts';
 import { sharePhoto } from '../../browser/records/shared-photo.ts';
 import { isSignedOut, noteSession, SIGNED_OUT } from '../../browser/records/signed-out.ts';
+import { isAnswerMissing, learnAnswer } from '../../browser/records/signing-in.ts';
 import { markNameSent, markNameUnsent, unsentName } from '../../browser/records/unsent-name.ts';
 import { waitedSince } from '../../browser/records/unsent-profile.ts';
 import { deviceStore } from '../../browser/storage.ts';
@@ -54,7 +55,7 @@ async function load(): Promise<void> {
   const mine = (newest += 1);
   // What the phone knows itself shows at once.
   show(profile.data ?? {});
-  await sharing;
+  await Promise.all([sharing, learnAnswer()]);
   if (mine !== newest) return;
   const knownName = deviceStore.readText(KNOWN_NAME_KEY);
   try {
@@ -227,7 +228,7 @@ export function installProfile(): void {
     wire();
     void sendName();
     // The search and the Eye want the account's places, too.
-    if (isSignedIn()) void load();
+    if (isSignedIn() || isAnswerMissing()) void load();
   });
   // What was saved without a connection goes out with it.
   window.addEventListener('online', () => {

@@ -87,7 +87,7 @@ interface Places {
 const PLACES: Record<string, Places> = {
   avoid_highways: { full: 'avoidHighways', navigation: 'avoidHighways', nav: (on) => ({ avoidHighways: Boolean(on) }) },
   avoid_tolls: { full: 'economy', navigation: 'avoidTolls', nav: (on) => ({ allowTolls: !on, avoidTolls: Boolean(on) }) },
-  avoid_ferries: { full: 'avoid_ferries', navigation: 'avoidFerries' },
+  avoid_ferries: { full: 'avoid_ferries', navigation: 'avoidFerries', nav: (on) => ({ avoidFerries: Boolean(on) }) },
   prefer_scenic: { full: 'scenic', navigation: 'preferScenic', nav: (on) => ({ preferScenic: Boolean(on) }) },
   avoid_traffic: { full: 'avoidTraffic' },
   voice_guidance: { full: 'voiceGuidance', nav: (on) => ({ voiceGuidance: Boolean(on) }) },
@@ -123,8 +123,15 @@ export function keepSetting(key: string, value: unknown): boolean {
   if (places.navigation) deviceStore.writeJson(NAVIGATION_KEY, { ...readNavigation(), [places.navigation]: value });
   if (places.nav) navSave({ ...navGet(), ...places.nav(value) });
   if (places.eye) eyeSave({ ...eyeGet(), ...places.eye(value) });
-  // The backend's older copy would win at the next start.
-  if (places.nav || places.eye) pushSettingsSoon();
+  return true;
+}
+
+/** The same for what the driver has just chosen, which the settings page and other phones are to know. */
+export function chooseSetting(key: string, value: unknown): boolean {
+  if (!keepSetting(key, value)) return false;
+  const { nav, eye } = PLACES[key] ?? {};
+  const changed = Object.keys({ ...nav?.(value), ...eye?.(value) });
+  if (changed.length) pushSettingsSoon(...changed);
   return true;
 }
 

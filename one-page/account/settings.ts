@@ -2,10 +2,11 @@ import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
+import { areSettingsUnsent, pullSettings } from '../../browser/records/driver-settings.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore } from '../../browser/storage.ts';
-import { FULL_KEY, type FullSettings, keepSetting, NAVIGATION_KEY, type NavigationPreferences, readFull, readNavigation, readShell, settingIsOn, SHELL_DEFAULTS } from './setting-records.ts';
+import { chooseSetting, FULL_KEY, type FullSettings, keepSetting, NAVIGATION_KEY, type NavigationPreferences, readFull, readNavigation, readShell, settingIsOn, SHELL_DEFAULTS } from './setting-records.ts';
 
 /* Differs from the settings page: one record of settings for each age of this app, all written at once. */
 
@@ -21,17 +22,21 @@ function paint(): void {
   kt2().settingsRuntime = readFull();
 }
 
+function tell(): void {
+  paint();
+  announce('kt:full-settings-changed', readFull());
+  announce('kt:navigation-settings-changed', readNavigation());
+}
+
 function set(key: string, value: unknown): void {
-  if (!keepSetting(key, value)) {
+  if (!chooseSetting(key, value)) {
     kt2().hudShowToast?.("The phone couldn't keep that setting.");
     paint();
     return;
   }
   kt2().applySettings?.();
   act(key, value);
-  paint();
-  announce('kt:full-settings-changed', readFull());
-  announce('kt:navigation-settings-changed', readNavigation());
+  tell();
   saveToServer().catch(() => {});
 }
 
@@ -70,26 +75,42 @@ function saveNavigationPreferences(patch: Partial<NavigationPreferences>): Navig
   return preferences;
 }
 
-const UNSENT_KEY = 'kt_settings_changed';
+/** What the backend has of the phone's settings, as text: one that differs has been changed since. */
+const SENT_KEY = 'kt_settings_sent';
 /** What passes these on takes no headers of ours: the driver is named in the request itself. */
 const PREFERENCES = '/api/korvel-eye/behavior';
+/** They need the phone's own permission, and its driver is asked for it at the switch. */
+const PHONES_OWN = ['passive_listening', 'eye_awareness'];
+
+const isSent = () => (deviceStore.readText(SENT_KEY) ?? '{}') === JSON.stringify(readShellSettings());
 
 /** The whole record, so that a change made without a connection arrives with the next one. */
 async function saveToServer(): Promise<void> {
-  deviceStore.writeText(UNSENT_KEY, '1');
-  const reply = await askJson<{ ok?: boolean }>(`${PREFERENCES}/update`, { body: { ...readShellSettings(), deviceId: getDeviceId() }, timeoutMs: ANSWER_WITHIN_MS });
-  if (reply?.ok === true) deviceStore.remove(UNSENT_KEY);
+  const settings = readShellSettings();
+  const reply = await askJson<{ ok?: boolean }>(`${PREFERENCES}/update`, { body: { ...settings, deviceId: getDeviceId() }, timeoutMs: ANSWER_WITHIN_MS });
+  if (reply?.ok === true) deviceStore.writeJson(SENT_KEY, settings);
 }
 
 /** The backend's copy counts, but never over a change that it hasn't heard of. */
 async function loadFromServer(): Promise<void> {
+  const id = getDeviceId();
   try {
-    if (deviceStore.readText(UNSENT_KEY)) await saveToServer();
-    if (deviceStore.readText(UNSENT_KEY)) return;
-    const reply = await askJson<{ preferences?: Record<string, unknown> }>(`${PREFERENCES}/preferences?deviceId=${encodeURIComponent(getDeviceId())}`, { timeoutMs: ANSWER_WITHIN_MS });
+    // What the driver wants of routes is told and heard with the settings of all pages.
+    if (!(await pullSettings())) return;
+    if (!isSent()) await saveToServer();
+    if (!isSent()) return;
+    const asked = readShellSettings();
+    const reply = await askJson<{ preferences?: Record<string, unknown> }>(`${PREFERENCES}/preferences?deviceId=${encodeURIComponent(id)}`, { timeoutMs: ANSWER_WITHIN_MS });
+    // Changed just now, and still on its way.
+    if (areSettingsUnsent()) return;
     const own = readShellSettings();
-    for (const [key, value] of Object.entries(reply?.preferences ?? {})) if (own[key] !== value) keepSetting(key, value);
-    paint();
+    const news = Object.entries(reply?.preferences ?? {}).filter(([key, value]) => own[key] === asked[key] && own[key] !== value && !PHONES_OWN.includes(key));
+    for (const [key, value] of news) keepSetting(key, value);
+    if (!news.length) return;
+    kt2().applySettings?.();
+    tell();
+    // From now on they are this phone's, whatever others change.
+    await saveToServer();
   } catch (error) {
     console.warn('[KT2] Settings server load failed:', error);
   }
@@ -144,6 +165,8 @@ export function installSettings(): void {
     prefToggle: (key: string, value?: unknown) => set(key, typeof value === 'boolean' ? value : !settingIsOn(key)),
   });
   whenReady(init);
+  // The driver may have changed something on another phone since.
+  document.addEventListener('visibilitychange', () => document.hidden || void loadFromServer());
   document.addEventListener('input', onInput, true);
   window.addEventListener('kt-screen-change', ({ detail }) => detail?.screen === 'settings' && paint());
   console.log('[KT2] full settings wire controller active');

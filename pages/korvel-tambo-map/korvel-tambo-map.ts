@@ -1,3 +1,4 @@
+import { installSettingsOfOtherPhones } from '../../account/settings-of-other-phones.ts';
 import { installInOrder } from '../../browser/install.ts';
 import { rememberMapPage } from '../../browser/map-page.ts';
 import { whenReady } from '../../browser/ready.ts';
@@ -128,5 +129,6 @@ installInOrder([
 
   ["phone's Back", () => installPhoneBack([{ isOpen: isEyeView, close: () => window.KTEnterMapView?.() }])],
   ['return to the page', installPageResume],
+  ['settings of other phones', installSettingsOfOtherPhones],
   ['way in', () => whenReady(() => installAudioGate(resumeDrive, () => openDrive({ wireControls, startVision })))],
 ]);

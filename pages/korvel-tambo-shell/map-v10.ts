@@ -1,3 +1,4 @@
+import { installSettingsOfOtherPhones } from '../../account/settings-of-other-phones.ts';
 import { installShellSettings } from '../../account/shell-settings.ts';
 import { installInOrder } from '../../browser/install.ts';
 import { rememberMapPage } from '../../browser/map-page.ts';
@@ -122,6 +123,7 @@ installInOrder([
   ['End Route', installEndRoute],
   ['service worker request', requestServiceWorker],
   ['notice of a signing out', installSignedOutNotice],
+  ['settings of other phones', installSettingsOfOtherPhones],
   ['position for reports', () => void (window.currentGps = seenNow)],
   ['capture and hazard reports', installCapture],
   ['camera broker', installCameraBroker],

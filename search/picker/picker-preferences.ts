@@ -1,4 +1,4 @@
-import { navGet, navSave, pushSettings } from '../../browser/records/driver-settings.ts';
+import { markUnsent, navGet, navSave, pushSettings } from '../../browser/records/driver-settings.ts';
 import { paintSwitch } from '../../ui/switch.ts';
 
 /** The five choices behind the page's four toggles. */
@@ -14,8 +14,8 @@ const toggles = () => [...document.querySelectorAll<HTMLElement>('.kt-toggle')];
 
 /** Sets the toggles as the driver's settings say, and tells of every change. */
 export function installPreferences(onChange: () => void): void {
-  const { avoidHighways, allowTolls, preferScenic } = navGet();
-  const choices = [avoidHighways, allowTolls, false, preferScenic];
+  const { avoidHighways, allowTolls, avoidFerries, preferScenic } = navGet();
+  const choices = [avoidHighways, allowTolls, avoidFerries, preferScenic];
   for (const [i, toggle] of toggles().entries()) {
     paintSwitch(toggle, Boolean(choices[i]));
     toggle.addEventListener('click', (event) => {
@@ -38,5 +38,7 @@ export function chosenPreferences(): Preferences {
 export function keepTollChoice({ allowTolls, avoidTolls }: Preferences): void {
   const settings = navGet();
   navSave({ ...settings, allowTolls, avoidTolls });
-  if (Boolean(settings.allowTolls) !== allowTolls) pushSettings({ navSettings: { allowTolls } });
+  if (Boolean(settings.allowTolls) === allowTolls) return;
+  markUnsent('allowTolls');
+  pushSettings({ navSettings: { allowTolls } });
 }

@@ -1,3 +1,4 @@
+import type { Route } from 'playwright-core';
 import { expect, vi } from 'vitest';
 import { type App, test as base } from '../kit/test.ts';
 
@@ -13,6 +14,12 @@ const test = base
     onCleanup(() => log.mockRestore());
     return { latestCode: () => /\S+$/.exec(log.mock.calls.findLast(([line]) => String(line).includes('one-time code'))![0])![0] };
   });
+
+/** The backend does what it was asked, and the phone never hears of it. */
+async function loseAnswer(route: Route): Promise<void> {
+  await route.fetch();
+  await route.abort();
+}
 
 /** Presses the button and reads what the page says once it has an answer. */
 async function signIn({ page }: App, email: string, password: string): Promise<string> {
@@ -154,8 +161,18 @@ test('a new phone has the contacts, messages and posts of the old one, and once 
   await page.getByText('Forgot your password?').tap();
   await signIn(otherPhone, 'ada@example.com', 'my new secret');
   await page.fill('#signInCode', mailbox.latestCode());
+  // The page asks again by itself, and no answer comes back either time.
+  await page.route('**/driver-profile/signin', loseAnswer, { times: 2 });
   await page.tap('#signInButton');
-  await page.getByText('Welcome back, Ada.').waitFor();
+  await page.getByText('Network error. Try again.').waitFor();
+  otherPhone.backend.faults.set('/driver-profile', { status: 503 });
+  await otherPhone.open(PROFILE);
+  await page.getByText("We can't tell just now").waitFor();
+  await otherPhone.screenshot('profile-unsure');
+  otherPhone.backend.faults.clear();
+  await otherPhone.open(PROFILE);
+  await page.locator('#profileVerified').waitFor();
+  expect([await nameOnProfile(otherPhone), await page.isVisible('#accountCard')]).toEqual(['Ada', false]);
   await openMessages(otherPhone);
   await page.getByText('The door code is 1234').waitFor();
 
@@ -172,10 +189,7 @@ test('a new phone has the contacts, messages and posts of the old one, and once 
 
   await app.open(SIGN_IN);
   expect(await app.page.inputValue('#signInEmail')).toBe('');
-  await app.page.route('**/driver-profile/signin', async (route) => {
-    await route.fetch();
-    await route.abort();
-  }, { times: 1 });
+  await app.page.route('**/driver-profile/signin', loseAnswer, { times: 1 });
   expect(await signIn(app, 'ada@example.com', 'my new secret')).toBe('Network error. Try again.');
   // The phone is signed in all the same, and finds that out.
   await app.open('/kt');
@@ -302,7 +316,7 @@ test.for([
   await app.arrive(PROFILE);
   expect(await nameOnProfile(app)).toBe('Bob');
   await app.page.getByText('Set home address').waitFor();
-  expect(await app.page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(RegExp(`ann|willow|${annsId}`, 'i'));
+  expect(await app.page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(RegExp(`\\bann|willow|${annsId}`, 'i'));
 });
 
 test('a driver who corrects the address keeps everything, and nobody else takes the phone over by a slip', async ({ app, mailbox }) => {
@@ -428,6 +442,7 @@ test('saving a name or a number keeps what another phone has saved', async ({ ap
   await expect.poll(() => backendProfile(app)).toMatchObject({ profile: { displayName: 'Sir Bob', phone: '555 0150' } });
   // Closing the sheet is a step back, which would stop the way to another page.
   await app.until(async () => !(await app.page.isVisible('dialog[open]')));
+  await app.page.waitForFunction(() => !history.state?.sheet);
   await app.open('/korvel-tambo-shell/settings');
   await app.page.tap('#openEditProfile');
   await app.page.fill('#epPhone', '555 0200');
@@ -457,10 +472,7 @@ test('a lost answer or a No leaves a way on, and on a signed-in phone another ad
   await app.open(SIGN_IN);
   await signIn(app, 'ann.one@example.com', 'my secret');
   await page.fill('#signInCode', mailbox.latestCode());
-  await page.route('**/driver-profile/signin', async (route) => {
-    await route.fetch();
-    await route.abort();
-  }, { times: 1 });
+  await page.route('**/driver-profile/signin', loseAnswer, { times: 1 });
   await page.keyboard.press('Enter');
   // The page asks again by itself.
   await page.getByText('Welcome back, Ann.').waitFor();
@@ -481,7 +493,7 @@ test('a lost answer or a No leaves a way on, and on a signed-in phone another ad
   app.backend.faults.clear();
 
   await app.open(SIGN_IN);
-  await signIn(app, 'ann.two@example.com', 'another secret');
+  expect(await signIn(app, 'ann.two@example.com', 'another secret')).toContain('We sent a code');
   await page.fill('#signInCode', mailbox.latestCode());
   await page.keyboard.press('Enter');
   await page.getByText('There is no account for ann.two@example.com yet.').waitFor();

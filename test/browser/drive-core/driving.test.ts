@@ -35,8 +35,11 @@ test('every turn is shown and said by road until it is done, with the Eye never 
   await app.phone.moveTo(home);
   // Of another page, long ago: it mustn't turn this map.
   await app.store('kt_route_state', { active: true, selectedRoute: { geometry: { coordinates: [[0, 0], [1, 1]] }, steps: [] } });
+  await app.store('kt_nav_settings_v1', { avoidHighways: true });
   await enterDrive(app);
   const { line, turns } = await setOff(app, 'Hazel Grill');
+  const asked = app.backend.faults.received.find(({ path }) => path === '/route')!;
+  expect(asked.body).toMatchObject({ context: { preferences: { avoidHighways: true, avoidTolls: true } } });
   expect(turns.length).toBeGreaterThan(2);
 
   const { heard, read } = await app.drive(driveAlong(line), {

@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { signInWithCode } from '../../../backend/test-backend.ts';
 import { type App, driveAlong, standAt, test } from '../../kit/test.ts';
 
 const HERE = { lat: 42.3601, lng: -71.0589 };
@@ -78,6 +79,50 @@ test('each switch and slider does what it says', async ({ app }) => {
   await app.pass(3);
   const { heard } = await app.drive(driveAlong(route!).slice(0, 60));
   expect(heard.filter(({ text }) => /turn|left|right/i.test(text))).toEqual([]);
+});
+
+test('what a driver wants of routes holds on their other phone and on the other pages, as they said last', async ({ app, otherPhone }) => {
+  const email = 'ada@example.com';
+  const post = async (body: object) => {
+    const headers = { 'Content-Type': 'application/json' };
+    const reply = await fetch(`http://127.0.0.1:${app.backend.port}/api/korvel-tambo/driver-profile/signin`, { method: 'POST', headers, body: JSON.stringify(body) });
+    return reply.json();
+  };
+  for (const [i, phone] of [app, otherPhone].entries()) {
+    const id = `ktd-phone-${i}-of-ada`;
+    if (i) await post({ email, password: 'secret', deviceId: id });
+    else await signInWithCode(post, email, 'secret', id);
+    await phone.store('kt_device_id', id);
+    await phone.store('kt_user_profile', { email, signedUp: true, signedIn: true });
+  }
+  // From an earlier version, which told nobody.
+  await otherPhone.store('kt_settings', { avoid_tolls: false, poi_labels: false });
+  const tap = (phone: App, setting: string) => phone.page.tap(`.kt-screen input[data-setting="${setting}"]`);
+  const settings = (phone: App) => phone.stored('kt_settings');
+  await app.open('/kt2');
+  await open(app, 'settings');
+  await tap(app, 'avoid_tolls');
+  await tap(app, 'avoid_ferries');
+  await app.pass(1);
+  await otherPhone.open('/kt2');
+  await expect.poll(() => settings(otherPhone)).toEqual({ avoid_tolls: true, avoid_ferries: true, poi_labels: false });
+  const asked = otherPhone.page.waitForRequest(/korvel-tambo\/route$/);
+  await otherPhone.drive(standAt(HERE, 2));
+  await otherPhone.page.evaluate((place) => void window.KT2!.searchExecuteAutoNav!({ ...place, name: 'Work', address: '' }), WORK);
+  expect((await asked).postDataJSON().context.preferences).toEqual({ avoidTolls: true, avoidFerries: true });
+
+  await otherPhone.open('/korvel-tambo-shell/settings');
+  await otherPhone.page.tap('#sn-allowTolls');
+  await otherPhone.page.tap('#sn-avoidHighways');
+  await otherPhone.pass(1);
+  // The first phone has been in a pocket meanwhile.
+  await app.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect.poll(() => settings(app)).toMatchObject({ avoid_tolls: false, avoid_highways: true, avoid_ferries: true });
+  expect(await app.page.isChecked('[data-setting="avoid_highways"]')).toBe(true);
+  await otherPhone.page.tap('#sn-avoidHighways');
+  await otherPhone.pass(1);
+  await app.open('/kt');
+  await expect.poll(() => app.stored('kt_nav_settings_v1')).toMatchObject({ allowTolls: true, avoidHighways: false, avoidFerries: true });
 });
 
 test('a new name reaches other drivers, though not at once', async ({ app }) => {

@@ -1,0 +1,49 @@
+import { ROUTE_WISHES } from '../../lib/driver-settings.ts';
+import type { Records } from '../database.ts';
+import { type Fields, readFields, readNumber } from '../input.ts';
+
+const BLOCK = 'route-wishes';
+
+interface Wish {
+  value: boolean;
+  /** When the driver said so, in ms. */
+  at: number;
+}
+type Wishes = Record<string, Wish>;
+
+/** What drivers want of every route. The last word counts on all their phones, however late it arrives. */
+export function routeWishes(records: Records) {
+  const find = records.prepare<[string], string>(`SELECT fields FROM driver_settings WHERE device_id = ? AND block = '${BLOCK}'`).pluck();
+  const keep = records.prepare(`INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, '${BLOCK}', ?)`);
+  const leave = records.prepare(`
+    INSERT OR REPLACE INTO driver_settings (device_id, block, fields)
+    SELECT session.device_id, block, fields FROM signed_in_devices AS session JOIN driver_accounts USING (email)
+      JOIN driver_settings AS accounts ON accounts.device_id = profile_id AND block = '${BLOCK}' WHERE email = ?`);
+  const drop = records.prepare(`DELETE FROM driver_settings WHERE device_id = ? AND block = '${BLOCK}'`);
+
+  const read = (owner: string) => JSON.parse(find.get(owner) ?? '{}') as Wishes;
+  const add = (owner: string, news: Wishes): void => {
+    const known = read(owner);
+    const later = Object.entries(news).filter(([name, { at }]) => at >= (known[name]?.at ?? 0));
+    if (later.length) keep.run(owner, JSON.stringify({ ...known, ...Object.fromEntries(later) }));
+  };
+
+  return {
+    of: (owner: string): Fields => Object.fromEntries(Object.entries(read(owner)).map(([name, { value }]) => [name, value])),
+    /** Phones send all their settings at once: only what has just been changed there is the driver's word. */
+    hear(owner: string, settings: unknown, changedMsAgo: unknown): void {
+      const [values, waited] = [readFields(settings), readFields(changedMsAgo)];
+      const news = Object.keys(ROUTE_WISHES).flatMap((name) => {
+        const [value, ms] = [values[name], readNumber(waited[name], 0)];
+        return typeof value === 'boolean' && ms !== null ? [[name, { value, at: Math.max(0, Date.now() - ms) }] as const] : [];
+      });
+      add(owner, Object.fromEntries(news));
+    },
+    /** The phones of an account that are about to be signed out go on avoiding what the driver avoids. */
+    leaveWithPhones: (email: string) => void leave.run(email),
+    join(phone: string, account: string): void {
+      add(account, read(phone));
+      drop.run(phone);
+    },
+  };
+}
