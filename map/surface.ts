@@ -28,9 +28,9 @@ export function labelControls(): void {
   byId('ktEyeBtn')?.classList.toggle('active', isEye);
 }
 
-/** Chosen by the driver: on a route the page shows the Eye by itself, too, and there is nothing to close then. */
-export const chosenEye: Layer = {
-  isOpen: () => seenSurface() === 'eye' && window.KTPowerModeV18?.state.userEyeOptIn === true,
+/** On a route the page changes between the two by itself, and there is nothing to close. */
+export const eyeLayer: Layer = {
+  isOpen: () => seenSurface() === 'eye' && !document.body.classList.contains('ktRouteActive'),
   close: () => byId('ktTabEye')?.click(),
 };
 

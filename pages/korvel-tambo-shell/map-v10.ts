@@ -27,7 +27,7 @@ import { installPowerGate } from '../../map/power-gate.ts';
 import { installRouteSurfaceSwitch } from '../../map/route-surface-switch.ts';
 import { installSpeechQueue } from '../../map/speech-queue.ts';
 import { installState } from '../../map/state.ts';
-import { chosenEye } from '../../map/surface.ts';
+import { eyeLayer } from '../../map/surface.ts';
 import { installSurfaceCrossfade } from '../../map/surface-crossfade.ts';
 import { installEndRoute } from '../../navigation/end-route.ts';
 import { installGuidanceEngine } from '../../navigation/guidance-engine.ts';
@@ -135,5 +135,5 @@ installInOrder([
   ['distance counter', installDistanceCounter],
   ['spoken-distance rounding', installSpokenDistanceRounding],
   ['message read-aloud', installReadAloud],
-  ["phone's Back", () => installPhoneBack([baseMapMenu, chosenEye])],
+  ["phone's Back", () => installPhoneBack([baseMapMenu, eyeLayer])],
 ]);

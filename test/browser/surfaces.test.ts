@@ -93,6 +93,10 @@ test('a tap opens the Eye, and the map comes back when its picture ends', async 
   expect([await surface(app), await shown(app)]).toEqual(['eye', 'map']);
   await tab.tap();
   expect([await surface(app), await tab.textContent()]).toEqual(['map', 'EYE VIEW']);
+
+  await tab.tap();
+  await app.page.goBack();
+  expect([await surface(app), await tab.textContent()]).toEqual(['map', 'EYE VIEW']);
 });
 
 test('a driver who opens the Eye without a camera is told why the map stays', async ({ app }) => {
