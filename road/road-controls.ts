@@ -45,7 +45,8 @@ const PAUSE_AFTER_REFUSAL_MS = 60_000;
 let badges = new Map<string, Marker>();
 let show: ReturnType<typeof badgeLayer> | undefined;
 const isDue = pace({ everyMs: 12_000, orAfterM: 45 });
-let list: TrafficControl[] = [];
+/** What drivers are warned of: a dead spot takes none of it away. */
+let known: TrafficControl[] = [];
 let started = 0;
 let finished = 0;
 let overpassRestsUntil = 0;
@@ -58,7 +59,7 @@ async function controlsTick(isForced: boolean): Promise<void> {
   const mine = (started += 1);
   const fromBackend = await fetchBackendControls(here).catch((error: unknown) => {
     console.warn('[V83AB] backend controls fetch failed', error);
-    return [];
+    return null;
   });
   const fromMap = await fetchOverpassControls(here).catch((error: unknown) => {
     console.warn('[V83AB] overpass controls fetch failed', error);
@@ -67,19 +68,20 @@ async function controlsTick(isForced: boolean): Promise<void> {
   // A slow answer must not bring back the controls of a place already left.
   if (mine < finished) return;
   finished = mine;
-  list = mergeControls([...fromBackend, ...fromMap]);
+  const list = mergeControls([...(fromBackend ?? []), ...fromMap]);
+  if (fromBackend || list.length) known = list;
   kt2().trafficControls = list;
   // The driver has gone on since.
   warnOfRail(readDriver() ?? here);
   await draw(list);
 }
 
-async function fetchBackendControls({ lat, lng }: LatLng): Promise<TrafficControl[]> {
+async function fetchBackendControls({ lat, lng }: LatLng): Promise<TrafficControl[] | null> {
   const reply = await askJson<{ ok?: boolean; controls?: object[] }>(`${PATH}?lat=${lat}&lng=${lng}&radius=${RADIUS_M}`, {
     cache: 'no-store',
     timeoutMs: ANSWER_WITHIN_MS,
   });
-  if (reply?.ok !== true || !Array.isArray(reply.controls)) return [];
+  if (reply?.ok !== true || !Array.isArray(reply.controls)) return null;
   return reply.controls.map(cleanControl).filter((control) => control !== null);
 }
 
@@ -149,7 +151,7 @@ function isOnWay(here: DriverReading, line: RouteLine | null): (crossing: Traffi
 /** Speaks of rail crossings on the driver's way, whether or not a route is driven. */
 function warnOfRail(here: DriverReading): void {
   const line = lineUnder(here);
-  if (!railwayToAnnounce(railCrossingsNear(list, here).filter(isOnWay(here, line)), list, here)) return;
+  if (!railwayToAnnounce(railCrossingsNear(known, here).filter(isOnWay(here, line)), known, here)) return;
   try {
     say(line ? sentenceOnRoute() : 'Railroad crossing ahead.', ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak'], { isUrgent: true });
     toast('🚂 Railroad crossing ahead');

@@ -189,12 +189,16 @@ test('a work zone is announced once, and only when that is switched on', async (
   expect(announced()).toBe(1);
 });
 
-test('a phone that can not draw maps still warns of a railway', async ({ app }) => {
+test('a phone that can not draw maps still warns of a railway, also where it has no connection by then', async ({ app }) => {
   const [route] = await app.routes(FROM, TO);
   await app.page.addInitScript(() => {
     HTMLCanvasElement.prototype.getContext = () => null;
   });
   await app.open('/kt');
-  const { heard } = await app.drive(driveAlong(route!));
+  const way = driveAlong(route!);
+  await app.drive(way.slice(0, 10));
+  app.backend.faults.set('/road/traffic-controls', { status: 503 });
+  app.backend.faults.set('/map/overpass', { status: 503 });
+  const { heard } = await app.drive(way.slice(10));
   expect(heard.map(({ text }) => text)).toContain('Railroad crossing ahead.');
 });
