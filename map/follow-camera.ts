@@ -96,7 +96,8 @@ export function showDriver(lat: number, lng: number, mph: number, heading: numbe
   if (!move) return;
   state._lastEasePos = move.center;
   state._lastEaseBearing = move.bearing;
-  state.map.easeTo({ ...move, pitch: PITCH, offset: offset() });
+  // Phones that leave out animations would jump with each position.
+  state.map.easeTo({ ...move, pitch: PITCH, offset: offset(), essential: true });
 }
 
 /** Without a connection there is no new way, nor a street on the map: what helps is where the old one is. */
