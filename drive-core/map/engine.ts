@@ -14,7 +14,7 @@ import { type EngineFix, type KnownPosition, refusalOf, toEngineFix } from './ac
 import { raiseBuildings } from './buildings.ts';
 import { CHASE_PITCH, chaseBearing, chaseZoom, NEAR_ZOOM } from './chase-view.ts';
 import { checkRouteRender } from './destination-marker.ts';
-import { keepUserMarker, updateUserMarker } from './driver-layer.ts';
+import { GLIDE, keepUserMarker, updateUserMarker } from './driver-layer.ts';
 import type { MapEngine } from './engine-state.ts';
 import type { GpsOwner } from './gps-owner.ts';
 import { ktLoadLastGps, ktSaveLastGps } from './last-fix.ts';
@@ -204,7 +204,7 @@ function chase(engine: MapEngine, fix: Omit<EngineFix, 'lat' | 'lng' | 'accuracy
   unseen = isDue ? null : view;
   if (!isDue) return;
   movedAt = fix.ts;
-  map.easeTo({ ...view, duration: isSeen ? 400 : 0 });
+  map.easeTo({ ...view, ...(isSeen ? GLIDE : { duration: 0 }) });
 }
 
 /** Without a connection there is no new way, nor a street on the map: what helps is where the old one is. */
