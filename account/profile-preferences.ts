@@ -2,6 +2,7 @@ import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
 import { storedDeviceId } from '../browser/records/device-id.ts';
 import { asSent, EYE_KEY, markUnsent, NAV_KEY, sendUnsent, SETTINGS_PATH } from '../browser/records/driver-settings.ts';
+import { learnAnswer } from '../browser/records/signing-in.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type BackendSettings, changedFields, EYE_DEFAULTS, type EyeSettings, fromBackend, type NavSettings, toBackend } from '../lib/driver-settings.ts';
@@ -56,6 +57,7 @@ function navLoad(): void {
 }
 
 async function fetchBackendSettings(): Promise<void> {
+  await learnAnswer();
   const id = storedDeviceId();
   if (!id) return;
   const asked = navGet();

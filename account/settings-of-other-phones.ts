@@ -1,11 +1,13 @@
 import { isSignedIn } from '../browser/records/driver-name.ts';
 import { pullSettings } from '../browser/records/driver-settings.ts';
+import { isAnswerMissing } from '../browser/records/signing-in.ts';
+import { whenBack } from '../browser/when-back.ts';
 
-/** The next route is to be as the driver wants it, wherever they have said so. A page may wait for days between two drives. */
+/** The next route is to be as the driver wants it, wherever they have said so. */
 export function installSettingsOfOtherPhones(): void {
   const pull = () => {
-    if (!document.hidden && isSignedIn()) void pullSettings();
+    if (isSignedIn() || isAnswerMissing()) void pullSettings();
   };
   pull();
-  document.addEventListener('visibilitychange', pull);
+  whenBack(pull);
 }

@@ -1,7 +1,7 @@
 import { onePageWishes } from '../../lib/driver-settings.ts';
 import type { Records } from '../database.ts';
 import { OWNER, owners } from '../drivers.ts';
-import { boundedJson, type Fields, plainFields } from '../input.ts';
+import { boundedJson, type Fields, plainFields, readFields } from '../input.ts';
 import { routeWishes } from './route-wishes.ts';
 
 /** Those of all pages, and the one-page app's own. */
@@ -56,8 +56,11 @@ export function driverSettings(records: Records) {
     /** Lays the fields that were sent over the stored ones. */
     keep(deviceId: string, sent: Fields): void {
       const { settings } = stored(deviceId);
+      const changed = sent.changedMsAgo ? Object.keys(readFields(sent.changedMsAgo)) : null;
       for (const block of SETTINGS_BLOCKS) {
         const fields = plainFields(sent[block]);
+        // Phones send all at once, and may have no more than defaults where the driver has chosen something elsewhere.
+        if (changed && block === 'navSettings') for (const name in settings[block]) if (!changed.includes(name)) delete fields[name];
         if (!Object.keys(fields).length) continue;
         const kept = { deviceId, block, fields: boundedJson({ ...settings[block], ...fields }, LARGEST_SETTINGS) };
         saveForNextPhone.run(kept);

@@ -165,9 +165,10 @@ test("a driver's next phone begins with the one-page app's settings, and each th
   const update = '/../korvel-eye/behavior/update';
   const preferences = async ({ ask }: typeof ada) => (await ask('/../korvel-eye/behavior/preferences')).preferences;
   // Earlier versions kept none of them, only what the other pages have, too.
-  await ada.ask('/profile/settings', { navSettings: { allowTolls: false } });
+  await ada.ask('/profile/settings', { navSettings: { allowTolls: false, avoidHighways: true } });
   await fresh.signIn('secret');
-  expect(await preferences(fresh)).toEqual({ avoid_tolls: true });
+  await fresh.ask('/profile/settings', { navSettings: { avoidHighways: false, laneGuidance: false }, changedMsAgo: { laneGuidance: 0 } });
+  expect(await preferences(fresh)).toEqual({ avoid_tolls: true, avoid_highways: true });
   await ada.ask(update, { poi_labels: false, units: 'KMH' });
   expect(await preferences(fresh)).toMatchObject({ poi_labels: false, units: 'KMH' });
   await fresh.ask(update, { poi_labels: true });

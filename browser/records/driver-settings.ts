@@ -12,6 +12,7 @@ import { announce } from '../events.ts';
 import { askJson } from '../requests.ts';
 import { deviceStore } from '../storage.ts';
 import { storedDeviceId } from './device-id.ts';
+import { learnAnswer } from './signing-in.ts';
 
 /*
  * Two records on the device and their copy at the backend. Whoever edits settings goes through here; other modules
@@ -78,6 +79,7 @@ export async function sendUnsent(): Promise<void> {
 
 /** Takes over what the backend holds for this device; true when the reply was a good one. */
 export async function pullSettings(): Promise<boolean> {
+  await learnAnswer();
   const id = storedDeviceId();
   if (!id) return false;
   const asked = { nav: navGet(), eye: eyeGet() };

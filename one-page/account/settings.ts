@@ -6,6 +6,7 @@ import { areSettingsUnsent, pullSettings } from '../../browser/records/driver-se
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { whenBack } from '../../browser/when-back.ts';
 import { chooseSetting, FULL_KEY, type FullSettings, keepSetting, NAVIGATION_KEY, type NavigationPreferences, readFull, readNavigation, readShell, settingIsOn, SHELL_DEFAULTS } from './setting-records.ts';
 
 /* Differs from the settings page: one record of settings for each age of this app, all written at once. */
@@ -93,14 +94,14 @@ async function saveToServer(): Promise<void> {
 
 /** The backend's copy counts, but never over a change that it hasn't heard of. */
 async function loadFromServer(): Promise<void> {
-  const id = getDeviceId();
+  getDeviceId();
   try {
     // What the driver wants of routes is told and heard with the settings of all pages.
     if (!(await pullSettings())) return;
     if (!isSent()) await saveToServer();
     if (!isSent()) return;
     const asked = readShellSettings();
-    const reply = await askJson<{ preferences?: Record<string, unknown> }>(`${PREFERENCES}/preferences?deviceId=${encodeURIComponent(id)}`, { timeoutMs: ANSWER_WITHIN_MS });
+    const reply = await askJson<{ preferences?: Record<string, unknown> }>(`${PREFERENCES}/preferences?deviceId=${encodeURIComponent(getDeviceId())}`, { timeoutMs: ANSWER_WITHIN_MS });
     // Changed just now, and still on its way.
     if (areSettingsUnsent()) return;
     const own = readShellSettings();
@@ -165,8 +166,7 @@ export function installSettings(): void {
     prefToggle: (key: string, value?: unknown) => set(key, typeof value === 'boolean' ? value : !settingIsOn(key)),
   });
   whenReady(init);
-  // The driver may have changed something on another phone since.
-  document.addEventListener('visibilitychange', () => document.hidden || void loadFromServer());
+  whenBack(() => void loadFromServer());
   document.addEventListener('input', onInput, true);
   window.addEventListener('kt-screen-change', ({ detail }) => detail?.screen === 'settings' && paint());
   console.log('[KT2] full settings wire controller active');

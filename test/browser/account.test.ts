@@ -436,13 +436,13 @@ test('saving a name or a number keeps what another phone has saved', async ({ ap
   await app.open('/korvel-tambo-shell/settings');
   await app.page.tap('#openEditProfile');
   await app.page.fill('#epPhone', '555 0150');
+  // Closing the sheet is a step back, which would stop the way to another page.
+  const isBack = app.page.evaluate(() => new Promise<void>((done) => addEventListener('popstate', () => done(), { once: true })));
   // Saved before the new name has come.
   await app.page.tap('#epSaveBtn');
   await app.pass(8);
   await expect.poll(() => backendProfile(app)).toMatchObject({ profile: { displayName: 'Sir Bob', phone: '555 0150' } });
-  // Closing the sheet is a step back, which would stop the way to another page.
-  await app.until(async () => !(await app.page.isVisible('dialog[open]')));
-  await app.page.waitForFunction(() => !history.state?.sheet);
+  await isBack;
   await app.open('/korvel-tambo-shell/settings');
   await app.page.tap('#openEditProfile');
   await app.page.fill('#epPhone', '555 0200');
