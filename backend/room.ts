@@ -8,6 +8,16 @@ export const networkOf = (request: Request): string => request.get(NETWORK_HEADE
 /** How large the records' file may grow, in bytes. */
 export const largestFile = (records: Records): number => pragma(records, 'max_page_count') * pragma(records, 'page_size');
 
+/**
+ * What photos and videos may fill of it, all together and those of one phone; and what is left for small things, such as a
+ * drive, a vote or the words of a post. Large things, such as the photos of profiles and garages, take none of either.
+ */
+export const SHARE = { media: 2 / 3, phone: 1 / 6, small: 1 / 20 };
+const LARGE_PAGES = 8;
+
+/** SQL: what photos and videos count for. A million tiny ones would keep everybody waiting whenever they are added up. */
+export const MEDIA_BYTES = 'TOTAL(MAX(size, 50000))';
+
 const pragma = (records: Records, name: string) => records.pragma(name, { simple: true }) as number;
 
 export const noRoom = () => Object.assign(new Error('There is no room left for this.'), { status: 507 });
@@ -30,6 +40,11 @@ export function ifThereIsRoom<T>(store: () => T): T | null {
  */
 export function sharedRoom(records: Records) {
   const used = () => pragma(records, 'page_count') - pragma(records, 'freelist_count');
+  const mediaBytes = records.prepare<[], number>(`SELECT ${MEDIA_BYTES} FROM media_files`).pluck();
+  const keptFree = () => {
+    const [most, pageBytes] = [pragma(records, 'max_page_count'), pragma(records, 'page_size')];
+    return SHARE.small * most + Math.max(0, SHARE.media * most - mediaBytes.get()! / pageBytes);
+  };
   const take = records
     .prepare<{ network: string; pages: number }, number>(`
       INSERT INTO network_room (network, pages) VALUES (@network, MAX(0, @pages))
@@ -42,7 +57,8 @@ export function sharedRoom(records: Records) {
       const added = used() - before;
       if (!added) return result;
       const taken = take.get({ network: networkOf(request), pages: added })!;
-      if (added > 0 && taken > pragma(records, 'max_page_count') - used()) throw noRoom();
+      const free = pragma(records, 'max_page_count') - used() - (added > LARGE_PAGES ? keptFree() : 0);
+      if (added > 0 && taken > free) throw noRoom();
       return result;
     })();
 }
