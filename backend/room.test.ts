@@ -40,7 +40,8 @@ test('whoever has filled all room from many networks makes some again for driver
   const filled = await startTestBackend({ largestFile: LARGEST_FILE / 3 });
   onTestFinished(() => filled.close());
   const driver = filled.phone('ktd-who-drives-every-day', 'a carrier');
-  await driver.drive({ lat: 42, lng: -71 });
+  const neighbour = filled.phone('ktd-who-shares-an-address', 'a hostile network 0');
+  for (const phone of [driver, neighbour]) await phone.drive({ lat: 42, lng: -71 });
   vi.advanceTimersByTime(24 * 3_600_000);
   const post = (phone: typeof driver) => phone.ask('/ride-posts', { media: `data:image/jpeg;base64,${TEXT}` });
   expect(await post(driver)).toMatchObject({ ok: true });
@@ -52,7 +53,7 @@ test('whoever has filled all room from many networks makes some again for driver
       }
     }
   }
-  for (const phone of [driver, driver, driver, filled.phone('ktd-on-a-first-drive')]) expect(await post(phone)).toMatchObject({ ok: true });
+  for (const phone of [driver, driver, driver, neighbour, filled.phone('ktd-on-a-first-drive')]) expect(await post(phone)).toMatchObject({ ok: true });
   const { posts } = await driver.ask('/ride-posts-feed');
   const own = posts.filter(({ posterId }: Answer) => posterId === 'ktd-who-drives-every-day');
   expect(own).toHaveLength(4);

@@ -42,7 +42,7 @@ export function hazardWarnings(now = Date.now) {
   const met: Warning[] = [];
   let unconfirmed: Array<{ hazard: Warning; at: number }> = [];
   const isTold = ({ id }: Warning) => unconfirmed.some(({ hazard }) => hazard.id === id);
-  const toldNear = (place: Warning) => unconfirmed.flatMap(({ hazard }) => (isNear(hazard, place) ? [hazard] : []));
+  const toldBeside = (one: Warning) => unconfirmed.flatMap(({ hazard }) => (hazard.id !== one.id && isNear(hazard, one) ? [hazard] : []));
 
   return {
     /** Under the id of the first report of the same hazard that the page has met. */
@@ -57,14 +57,14 @@ export function hazardWarnings(now = Date.now) {
     isWorthSaying(hazard: Warning, ahead: () => Warning[]): boolean {
       if (hazard.isConfirmed || isTold(hazard)) return true;
       unconfirmed = unconfirmed.filter(({ at }) => now() - at < FORGOTTEN_MS);
-      const told = toldNear(hazard);
+      const told = toldBeside(hazard);
       if (isDeadly(hazard) && !told.some(({ type }) => kindOf(type) === kindOf(hazard.type))) return true;
       const gravity = gravityOf(hazard);
       const graver = ahead().filter((other) => !other.isConfirmed && !isTold(other) && gravityOf(other) > gravity && isNear(other, hazard));
       return told.filter((other) => gravityOf(other) >= gravity).length + graver.length < MOST_UNCONFIRMED;
     },
     /** Whether the driver has heard of so much there already that few words have to do. */
-    isOneOfMany: (hazard: Warning): boolean => !hazard.isConfirmed && toldNear(hazard).length >= MOST_UNCONFIRMED,
+    isOneOfMany: (hazard: Warning): boolean => !hazard.isConfirmed && toldBeside(hazard).length >= MOST_UNCONFIRMED,
     say(hazard: Warning): void {
       if (!hazard.isConfirmed && !isTold(hazard)) unconfirmed.push({ hazard, at: now() });
     },
