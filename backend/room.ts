@@ -1,5 +1,5 @@
 import type { Request } from 'express';
-import { NETWORK_HEADER } from '../gateway/networks.ts';
+import { blockOf, NETWORK_HEADER } from '../gateway/networks.ts';
 import type { Records } from './database.ts';
 
 /** All phones behind one address. Their names cost nothing, so what everybody shares is shared out among networks. */
@@ -33,8 +33,9 @@ export function ifThereIsRoom<T>(store: () => T): T | null {
 }
 
 /**
- * Shares out the room in the records' file. No network may take more than it leaves to others, so there is always some
- * left for the next one. Photos and videos come and go, and are counted one by one (`media.ts`).
+ * Shares out the room in the records' file. Nobody may take more than they leave to others, with however many networks of
+ * one block, so there is always some left for the next one. Photos and videos come and go, and are counted one by one
+ * (`media.ts`).
  *
  * Gives a function that stores something for whoever asks, all of it or, without room, nothing.
  */
@@ -56,7 +57,7 @@ export function sharedRoom(records: Records) {
       const result = store();
       const added = used() - before;
       if (!added) return result;
-      const taken = take.get({ network: networkOf(request), pages: added })!;
+      const taken = take.get({ network: blockOf(networkOf(request)), pages: added })!;
       const free = pragma(records, 'max_page_count') - used() - (added > LARGE_PAGES ? keptFree() : 0);
       if (added > 0 && taken > free) throw noRoom();
       return result;
