@@ -2,9 +2,10 @@ import { randomUUID } from 'node:crypto';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Express } from 'express';
+import { EARLIER_DAY_MS, hadDriven } from './account/driver-stats.ts';
 import type { Records } from './database.ts';
 import { isShowable } from './picture-size.ts';
-import { largestFile, noRoom } from './room.ts';
+import { largestFile, MEDIA_BYTES, noRoom, SHARE } from './room.ts';
 import { cutWholeMedia } from './whole-media.ts';
 
 const DATA_URL = /^data:((?:image\/(?:jpeg|png|webp))|(?:video\/(?:webm|mp4|quicktime)))(?:;[^,]*)?;base64,/;
@@ -19,8 +20,8 @@ const notShowable = () => Object.assign(new Error('This picture is too large to 
 const PIECE_LETTERS = 2 ** 19;
 const PIECE_BYTES = (PIECE_LETTERS / 4) * 3;
 
-/** How much of the records' file photos and videos may fill: all together, and those of one phone. */
-const SHARE = { all: 2 / 3, phone: 1 / 6 };
+/** Nobody waits while a million tiny files go. */
+const MOST_TAKEN_BACK = 1000;
 
 /** Whose a photo or video is. */
 export interface MediaOwner {
@@ -52,19 +53,52 @@ export function storeMedia(records: Records, value: unknown, { deviceId = null, 
     .run(id, found[1], size, deviceId, network ?? null, Date.now());
   const held = records
     .prepare<object, { all: number; phone: number; network: number }>(`
-      SELECT TOTAL(size) AS "all", TOTAL(size) FILTER (WHERE device_id IS @deviceId) AS phone,
-        TOTAL(size) FILTER (WHERE network = @network) AS network FROM media_files`)
+      SELECT ${MEDIA_BYTES} AS "all", ${MEDIA_BYTES} FILTER (WHERE device_id IS @deviceId) AS phone,
+        ${MEDIA_BYTES} FILTER (WHERE network = @network) AS network FROM media_files`)
     .get({ deviceId, network: network ?? null })!;
   const room = largestFile(records);
+  if (held.phone > SHARE.phone * room) throw noRoom();
   // What a network holds must fit into what it leaves free: the next one always finds room.
-  if (held.phone > SHARE.phone * room || held.network > SHARE.all * room - held.all) throw noRoom();
+  if (held.network > SHARE.media * room - held.all) takeBack(records, size, { deviceId, held: held.network });
   return ADDRESS + id;
+}
+
+/**
+ * Gets room from those who have filled it. Of what was stored by whoever has never driven, the oldest goes of the network
+ * that holds most: for a known driver in any case, for others where it holds more than theirs.
+ */
+function takeBack(records: Records, bytes: number, asker: { deviceId: string | null; held: number }): void {
+  const found = records
+    .prepare<object, { address: string; size: number }>(`
+      WITH
+        strange AS MATERIALIZED (SELECT * FROM media_files WHERE network IS NOT NULL AND NOT ${hadDriven('media_files.device_id')}),
+        networks AS (SELECT network, ${MEDIA_BYTES} AS held FROM strange GROUP BY network)
+      SELECT id AS address, size FROM strange JOIN networks USING (network)
+      WHERE held > iif(${hadDriven('@deviceId')}, 0, @held) ORDER BY held DESC, created_at LIMIT ${MOST_TAKEN_BACK}`)
+    .all({ ...asker, latest: Date.now() - EARLIER_DAY_MS });
+  const taken: string[] = [];
+  let left = bytes;
+  for (const { address, size } of found) {
+    if (left <= 0) break;
+    taken.push(address);
+    left -= size;
+  }
+  if (left > 0) throw noRoom();
+  deleteMedia(records, taken);
 }
 
 /** Takes addresses as `storeMedia` gave them; others are left alone. */
 export function deleteMedia(records: Records, addresses: unknown[]): void {
   const drops = ['media_pieces WHERE media_id', 'media_files WHERE id'].map((which) => records.prepare(`DELETE FROM ${which} = ?`));
-  for (const address of addresses) if (typeof address === 'string') for (const drop of drops) drop.run(address.split('/').pop());
+  for (const address of addresses) if (typeof address === 'string') for (const drop of drops) drop.run(idOf(address));
+}
+
+const idOf = (address: string) => address.slice(address.lastIndexOf('/') + 1);
+
+/** Gives an address as long as there is something under it: photos may go before what they belong to. */
+export function storedMedia(records: Records) {
+  const find = records.prepare<[string]>('SELECT 1 FROM media_files WHERE id = ?');
+  return (address: unknown): string | null => (typeof address === 'string' && find.get(idOf(address)) ? address : null);
 }
 
 export function mediaEndpoints(app: Express, records: Records): void {

@@ -2,12 +2,12 @@ import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { startTestBackend } from './test-backend.ts';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { type Answer, startTestBackend } from './test-backend.ts';
 
 /** What one request may store, and a file with room for some dozens. */
 const TEXT = 'A'.repeat(400_000);
-const LARGEST_FILE = 15_000_000;
+const LARGEST_FILE = 40_000_000;
 
 let backend: Awaited<ReturnType<typeof startTestBackend>>;
 beforeAll(async () => {
@@ -32,6 +32,33 @@ test.each(KEPT)('%s: one phone under fifty names leaves room for others', async 
   for (let i = 0; i < 50; i++) answers.push(await store(`ktd-invented-for-${path}-${i}`, 'a hostile phone'));
   expect(answers.at(-1)).toMatchObject(answer);
   expect(await store(`ktd-somebody-else-${path}`, 'somebody else')).toMatchObject({ ok: true });
+});
+
+test('whoever has filled all room from many networks makes some again for drivers, who lose nothing', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const filled = await startTestBackend({ largestFile: LARGEST_FILE / 3 });
+  onTestFinished(() => filled.close());
+  const driver = filled.phone('ktd-who-drives-every-day', 'a carrier');
+  const neighbour = filled.phone('ktd-who-shares-an-address', 'a hostile network 0');
+  for (const phone of [driver, neighbour]) await phone.drive({ lat: 42, lng: -71 });
+  vi.advanceTimersByTime(24 * 3_600_000);
+  const post = (phone: typeof driver) => phone.ask('/ride-posts', { media: `data:image/jpeg;base64,${TEXT}` });
+  expect(await post(driver)).toMatchObject({ ok: true });
+  for (let network = 0; network < 10; network++) {
+    for (const [path, body] of KEPT.filter(([path]) => ['/ride-posts', '/driver-profile'].includes(path))) {
+      for (let i = 0, isKept = true; i < 30 && isKept; i++) {
+        const deviceId = `ktd-invented-for-${path}-${network}-${i}`;
+        isKept = (await filled.phone(deviceId, `a hostile network ${network}`).ask(path, body(deviceId))).ok;
+      }
+    }
+  }
+  for (const phone of [driver, driver, driver, neighbour, filled.phone('ktd-on-a-first-drive')]) expect(await post(phone)).toMatchObject({ ok: true });
+  const { posts } = await driver.ask('/ride-posts-feed');
+  const own = posts.filter(({ posterId }: Answer) => posterId === 'ktd-who-drives-every-day');
+  expect(own).toHaveLength(4);
+  const statuses = await Promise.all(posts.map(async ({ mediaImageUrl }: Answer) => (await fetch(new URL(mediaImageUrl, filled.address('')))).status));
+  expect(new Set(statuses)).toEqual(new Set([200]));
 });
 
 test('a full file takes away neither the speed limit nor a look around, and says what it can not keep', async () => {

@@ -1,5 +1,5 @@
 import type { Request } from 'express';
-import { NETWORK_HEADER } from '../gateway/networks.ts';
+import { blockOf, NETWORK_HEADER } from '../gateway/networks.ts';
 import type { Records } from './database.ts';
 
 /** All phones behind one address. Their names cost nothing, so what everybody shares is shared out among networks. */
@@ -7,6 +7,16 @@ export const networkOf = (request: Request): string => request.get(NETWORK_HEADE
 
 /** How large the records' file may grow, in bytes. */
 export const largestFile = (records: Records): number => pragma(records, 'max_page_count') * pragma(records, 'page_size');
+
+/**
+ * What photos and videos may fill of it, all together and those of one phone; and what is left for small things, such as a
+ * drive, a vote or the words of a post. Large things, such as the photos of profiles and garages, take none of either.
+ */
+export const SHARE = { media: 2 / 3, phone: 1 / 6, small: 1 / 20 };
+const LARGE_PAGES = 8;
+
+/** SQL: what photos and videos count for. A million tiny ones would keep everybody waiting whenever they are added up. */
+export const MEDIA_BYTES = 'TOTAL(MAX(size, 50000))';
 
 const pragma = (records: Records, name: string) => records.pragma(name, { simple: true }) as number;
 
@@ -23,13 +33,19 @@ export function ifThereIsRoom<T>(store: () => T): T | null {
 }
 
 /**
- * Shares out the room in the records' file. No network may take more than it leaves to others, so there is always some
- * left for the next one. Photos and videos come and go, and are counted one by one (`media.ts`).
+ * Shares out the room in the records' file. Nobody may take more than they leave to others, with however many networks of
+ * one block, so there is always some left for the next one. Photos and videos come and go, and are counted one by one
+ * (`media.ts`).
  *
  * Gives a function that stores something for whoever asks, all of it or, without room, nothing.
  */
 export function sharedRoom(records: Records) {
   const used = () => pragma(records, 'page_count') - pragma(records, 'freelist_count');
+  const mediaBytes = records.prepare<[], number>(`SELECT ${MEDIA_BYTES} FROM media_files`).pluck();
+  const keptFree = () => {
+    const [most, pageBytes] = [pragma(records, 'max_page_count'), pragma(records, 'page_size')];
+    return SHARE.small * most + Math.max(0, SHARE.media * most - mediaBytes.get()! / pageBytes);
+  };
   const take = records
     .prepare<{ network: string; pages: number }, number>(`
       INSERT INTO network_room (network, pages) VALUES (@network, MAX(0, @pages))
@@ -41,8 +57,9 @@ export function sharedRoom(records: Records) {
       const result = store();
       const added = used() - before;
       if (!added) return result;
-      const taken = take.get({ network: networkOf(request), pages: added })!;
-      if (added > 0 && taken > pragma(records, 'max_page_count') - used()) throw noRoom();
+      const taken = take.get({ network: blockOf(networkOf(request)), pages: added })!;
+      const free = pragma(records, 'max_page_count') - used() - (added > LARGE_PAGES ? keptFree() : 0);
+      if (added > 0 && taken > free) throw noRoom();
       return result;
     })();
 }

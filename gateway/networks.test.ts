@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { NETWORK_HEADER, networkPart } from './networks.ts';
+import { blockOf, NETWORK_HEADER, networkPart } from './networks.ts';
 import { startTestGateway } from './test-gateway.ts';
 
 vi.spyOn(console, 'log').mockReturnValue();
@@ -7,12 +7,12 @@ vi.spyOn(console, 'log').mockReturnValue();
 test.each([
   ['192.0.2.7', '192.0.2.7'],
   ['::ffff:192.0.2.7', '192.0.2.7'],
-  ['2001:db8:0:1200:a:b:c:d', '2001:db8:0:1200'],
-  ['2001:db8:0:12ff:a:b:c:d', '2001:db8:0:1200'],
-  ['2001:0DB8::1312:a:b:c:d', '2001:db8:0:1300'],
-  ['2001:db8::1', '2001:db8:0:0'],
-  ['fe80::1%eth0', 'fe80:0:0:0'],
-  ['::1', '0:0:0:0'],
+  ['2001:db8:0:1200:a:b:c:d', '2001:db8:0/12'],
+  ['2001:db8:0:12ff:a:b:c:d', '2001:db8:0/12'],
+  ['2001:0DB8::1312:a:b:c:d', '2001:db8:0/13'],
+  ['2001:db8::1', '2001:db8:0/0'],
+  ['fe80::1%eth0', 'fe80:0:0/0'],
+  ['::1', '0:0:0/0'],
 ])('%s is in %s', (address, network) => expect(networkPart(address)).toBe(network));
 
 /** The names under which the backend knows who sent these headers, through a proxy and through the relay. */
@@ -32,6 +32,12 @@ test('a phone cannot choose its network, and its address goes no farther', async
   const names = await namesOf({}, [{}, { [NETWORK_HEADER]: 'another' }, { 'X-Forwarded-For': '192.0.2.7' }]);
   expect(new Set(names).size).toBe(1);
   expect(names[0]).toMatch(/^[\w-]{43}$/);
+});
+
+test('the networks of one block are told apart, and known to belong together', async () => {
+  const callers = ['2001:db8:0:1200::1', '2001:db8:0:1300::1', '2001:db8:1:1200::1'].map((seen) => ({ 'X-Forwarded-For': seen }));
+  const names = (await namesOf({ GW_PROXIES: 'loopback' }, callers)) as string[];
+  expect([new Set(names).size, new Set(names.map(blockOf)).size]).toEqual([3, 2]);
 });
 
 test('behind a known proxy, phones are told apart by what the proxy saw', async () => {

@@ -54,10 +54,13 @@ test('an answer for a phone that has left takes no room', async () => {
 });
 
 test.each([
-  ['half-sent uploads', (sent: ClientRequest) => void sent.write(piece)],
-  ['unread answers', (sent: ClientRequest) => void sent.on('response', () => {}).end(`{"answer":${MOST_BYTES / 3}}`)],
-])('%s of one network give way to a larger upload from another', async (_name, hold) => {
-  const many = Array.from({ length: 12 }, () => open('hostile'));
+  ['half-sent uploads of one network', () => 'hostile', (sent: ClientRequest) => void sent.write(piece)],
+  ['half-sent uploads of many networks in one block', (i: number) => `hostile/${i}`, (sent: ClientRequest) => void sent.write(piece)],
+  ['unread answers of one network', () => 'hostile', (sent: ClientRequest) => void sent.on('response', () => {}).end(`{"answer":${MOST_BYTES / 3}}`)],
+])('%s give way to a larger upload from another', async (_name, network, hold) => {
+  // What earlier requests left open counts, too.
+  server.closeIdleConnections();
+  const many = Array.from({ length: 12 }, (_, i) => open(network(i)));
   for (const one of many) hold(one);
   const honest = open('honest');
   honest.write(piece);

@@ -1,6 +1,7 @@
 import express, { type Request, type RequestHandler, type Response } from 'express';
 import { isHeavyJson } from '../lib/json-weight.ts';
 import { readJsonWithMedia } from './json-with-media.ts';
+import { blockOf } from './networks.ts';
 
 /** More than the longest address book. */
 const MOST_WITHOUT_MEDIA = 8 * 2 ** 20;
@@ -42,17 +43,25 @@ interface Held {
 
 /**
  * Bounds what open requests hold together, with their answers. When it is too much, the network that holds most loses
- * the largest of its own: a driver's video goes through, however many uploads somebody else leaves half-sent.
+ * the largest of its own, in the block that holds most: a driver's video goes through, however many uploads somebody else
+ * leaves half-sent.
  */
 export function boundedBodies(mostBytes: number, networkOf: (request: Request) => string, isRead = isJson): RequestHandler {
   const open = new Set<Held>();
   let total = 0;
+  const forget = (held: Held) => {
+    if (open.delete(held)) total -= held.bytes;
+  };
   const hold = (held: Held, bytes: number) => {
     // An answer may end after its phone has left, and goes nowhere then.
     if (!open.has(held)) return;
     held.bytes += bytes;
     total += bytes;
-    if (total > mostBytes) largestOfGreediest(open).response.destroy();
+    if (total <= mostBytes) return;
+    const largest = largestOfGreediest(open);
+    // Gone at once, or the next piece would end the same one again.
+    forget(largest);
+    largest.response.destroy();
   };
   return (request, response, next) => {
     const held: Held = { response, network: networkOf(request), bytes: 0 };
@@ -68,8 +77,7 @@ export function boundedBodies(mostBytes: number, networkOf: (request: Request) =
     response.on('close', () => {
       // What still comes of a refused request is thrown away.
       request.off('data', take);
-      open.delete(held);
-      total -= held.bytes;
+      forget(held);
     });
     next();
   };
@@ -78,7 +86,13 @@ export function boundedBodies(mostBytes: number, networkOf: (request: Request) =
 const isJson = (request: Request) => Boolean(request.is('json'));
 
 function largestOfGreediest(open: Set<Held>): Held {
+  const ofBlock = ofGreediest([...open], ({ network }) => blockOf(network));
+  return ofGreediest(ofBlock, ({ network }) => network).sort((a, b) => b.bytes - a.bytes)[0]!;
+}
+
+function ofGreediest(open: Held[], whose: (held: Held) => string): Held[] {
   const sums = new Map<string, number>();
-  for (const { network, bytes } of open) sums.set(network, (sums.get(network) ?? 0) + bytes);
-  return [...open].sort((a, b) => sums.get(b.network)! - sums.get(a.network)! || b.bytes - a.bytes)[0]!;
+  for (const held of open) sums.set(whose(held), (sums.get(whose(held)) ?? 0) + held.bytes);
+  const [greediest] = [...sums].sort(([, a], [, b]) => b - a)[0]!;
+  return open.filter((held) => whose(held) === greediest);
 }

@@ -54,10 +54,11 @@ export function installHazardsAhead(): void {
     // What is further off can wait until nothing else is being said and no turn comes up.
     if (!isUrgent && (isSpeaking() || isSoon(metresToTurn()))) return;
     spoken.add(hazard.id);
+    const isBrief = warnings.isOneOfMany(hazard) || isSoon(metresToTurn());
     warnings.say(hazard);
     // Guidance may have told of the same hazard.
     if (window.KTAudioGuidance?.canSpeak(`hazard_${hazard.id}`, TOLD_MS) === false) return;
-    tell(hazard, isUrgent);
+    tell(hazard, { isUrgent, isBrief });
   });
 
   window.addEventListener('kt:gps', ({ detail }) => {
@@ -77,10 +78,10 @@ function noteOf({ note, description, label, title, isConfirmed }: HazardToTell):
   return isConfirmed && words && words !== (label || title) ? `A driver says: ${words}` : undefined;
 }
 
-/** Without how sure it is and what others say of it: a turn's own line would wait for that until the driver is there. */
+/** Without how sure it is and what others say of it: a turn or the next hazard would wait for that until the driver is there. */
 export const briefly = (warning: string) => /^.*?ahead.*?\./i.exec(warning)?.[0] ?? warning;
 
-function tell(hazard: HazardToTell, isUrgent: boolean): void {
+function tell(hazard: HazardToTell, { isUrgent, isBrief }: { isUrgent: boolean; isBrief: boolean }): void {
   const announcement = kt2().buildHazardAnnouncement?.(
     {
       hazardId: hazard.id,
@@ -96,7 +97,7 @@ function tell(hazard: HazardToTell, isUrgent: boolean): void {
     { userName: spokenName() },
   );
   if (!announcement) return;
-  const spoken = isSoon(metresToTurn()) ? briefly(announcement.spokenText) : announcement.spokenText;
+  const spoken = isBrief ? briefly(announcement.spokenText) : announcement.spokenText;
   try {
     say(spoken, ['ktSpeak', 'voiceSpeak'], { isUrgent });
   } catch (error) {

@@ -32,20 +32,20 @@ interface Reported {
   dismissals: number;
 }
 
+/** SQL: whether an owner of records had made a trip `@latest`. */
+export const hadDriven = (owner: string) =>
+  `EXISTS (SELECT 1 FROM drives WHERE drives.device_id = ${owner} AND metres >= ${SHORTEST_TRIP_M} AND ended_at <= @latest)`;
+
 /**
  * Tells who is known to drive, for so long at least: a new phone's name costs nothing, so only they speak for a hazard.
  */
 export function drivenBefore(records: Records, sinceMs = 0): (phone: { deviceId: string }) => boolean {
-  const find = records
-    .prepare<[{ deviceId: string; latest: number }]>(
-      `SELECT 1 FROM drives WHERE device_id = ${OWNER} AND metres >= ${SHORTEST_TRIP_M} AND ended_at <= @latest LIMIT 1`,
-    )
-    .pluck();
-  return ({ deviceId }) => find.get({ deviceId, latest: Date.now() - sinceMs }) !== undefined;
+  const find = records.prepare<[{ deviceId: string; latest: number }], number>(`SELECT ${hadDriven(OWNER)}`).pluck();
+  return ({ deviceId }) => find.get({ deviceId, latest: Date.now() - sinceMs }) === 1;
 }
 
 /** A night lies between this and now, whatever time it is where the driver is. */
-const EARLIER_DAY_MS = 12 * 3_600_000;
+export const EARLIER_DAY_MS = 12 * 3_600_000;
 
 /**
  * Tells who may speak against a hazard. Any machine can have two addresses and seem to drive by, and a missing warning

@@ -72,6 +72,20 @@ test('forty false reports of one phone silence no true one, nor does one for ano
   expect(reports).toHaveLength(20);
 });
 
+test('accidents by the dozen, each from another network, hide no ice behind them', async () => {
+  const { lat, lng } = pointAt(here.lat, here.lng, 180, 900);
+  for (let i = 0; i < 60; i++) {
+    const liar = backend.phone(`ktd-a-hostile-phone-${i}`);
+    const type = ['accident', 'fire', 'debris', 'police'][i % 4];
+    await liar.ask('/community-hazards', { type, source: 'korvel_eye', ...pointAt(lat, lng, 0, 14 * i) });
+  }
+  const { hazardId } = await backend.phone('ktd-an-honest-phone').ask('/community-hazards', { type: 'ice', source: 'korvel_eye', ...here });
+  for (const path of ['/hazards/feed?radius=1500&limit=5', '/reports/nearby?headingDeg=0']) {
+    const { results, reports } = await backend.ask(`${path}&lat=${lat}&lng=${lng}`);
+    expect((results ?? reports).map(({ id, _id }: Answer) => id ?? _id)).toContain(hazardId);
+  }
+});
+
 test.each([
   ['a known driver', 'another network', true],
   ['a driver on the first drive', 'another network', false],
@@ -88,7 +102,7 @@ test.each([
   expect(await honest.ask('/community-hazards', closed)).toMatchObject({ ok: true, report: { type: 'road_closed' } });
   expect((await feed()).slice(0, 2)).toContain('road_closed');
   vi.advanceTimersByTime(1000);
-  for (let i = 0; i < 200; i++) await hostile.ask('/community-hazards', { type: 'ice', source: 'korvel_eye', lat: -40, lng: 20 + i / 100 });
+  for (let i = 0; i < 1000; i++) await hostile.ask('/community-hazards', { type: 'ice', source: 'korvel_eye', lat: -40, lng: 20 + i / 100 });
   expect(await feed()).toEqual(['road_closed']);
 });
 

@@ -7,7 +7,7 @@ import { drivenBefore, drivenOnEarlierDay } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
 import { driverRecords } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
-import { storeMedia } from '../media.ts';
+import { storedMedia, storeMedia } from '../media.ts';
 import { ifThereIsRoom, networkOf, sharedRoom } from '../room.ts';
 import { feedReactions } from '../social/reactions.ts';
 import { nearestRoad } from '../world/network.ts';
@@ -35,6 +35,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
   const drivers = driverRecords(records);
   const reactions = feedReactions(records);
   const keepFor = sharedRoom(records);
+  const stored = storedMedia(records);
   const insert = records.prepare(`
     INSERT INTO hazards (id, type, lat, lng, fields, device_id, network, dismissed, reported_at, confirmed_at)
     VALUES (@id, @type, @lat, @lng, @fields, @deviceId, @network, @dismissed, @now, @now)`);
@@ -155,8 +156,8 @@ export function hazardEndpoints(app: Express, records: Records): void {
 
   const withReactions = (hazard: ReturnType<typeof listed>) => {
     const { likes, dislikes, commentCount } = reactions.on('hazard_report', hazard.hazardId);
-    const { imageUrl, videoUrl } = hazard;
-    const media = { mediaImageUrl: imageUrl, mediaVideoUrl: videoUrl, mediaType: videoUrl && !imageUrl ? 'video' : 'image' };
+    const [imageUrl, videoUrl] = [stored(hazard.imageUrl), stored(hazard.videoUrl)];
+    const media = { imageUrl, videoUrl, mediaImageUrl: imageUrl, mediaVideoUrl: videoUrl, mediaType: videoUrl && !imageUrl ? 'video' : 'image' };
     return { ...hazard, ...media, likes, dismissals: dislikes, comments: commentCount };
   };
 
@@ -188,9 +189,9 @@ export function hazardEndpoints(app: Express, records: Records): void {
     const around = activeAround(at, readNumber(request.query.radiusMeters, 0, 10_000) ?? 2000);
     const ahead = around.filter(({ hazard }) => isAhead(hazard));
     const reports = sharedOut(ahead, MOST_NEARBY).map(({ hazard, metres }) => {
-      const { headingDeg, roadName: streetName, smallImageUrl: imageUrl = null, lastConfirmedAt, weight } = listed(hazard);
+      const { headingDeg, roadName: streetName, smallImageUrl, lastConfirmedAt, weight } = listed(hazard);
       const { id: _id, type, lat, lng } = hazard;
-      return { _id, type, lat, lng, headingDeg, distanceMeters: Math.round(metres), streetName, lastConfirmedAt, weight, imageUrl };
+      return { _id, type, lat, lng, headingDeg, distanceMeters: Math.round(metres), streetName, lastConfirmedAt, weight, imageUrl: stored(smallImageUrl) };
     });
     response.json({ ok: true, reports });
   });

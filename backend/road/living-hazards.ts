@@ -1,5 +1,6 @@
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
-import { isUrgentName, SAME_HAZARD_M, type Sight, tellsOf } from '../../lib/hazards/kinds.ts';
+import { isUrgentName, kindOf, SAME_HAZARD_M, type Sight, tellsOf } from '../../lib/hazards/kinds.ts';
+import { WEIGHT } from '../../lib/hazards/warnings.ts';
 import type { Records } from '../database.ts';
 import { deleteInPieces } from '../delete-in-pieces.ts';
 import { type Fields, readNumber } from '../input.ts';
@@ -10,10 +11,10 @@ import { NEAR_PLACE, type NearPlace, nearPlace } from './near-place.ts';
 /** A hazard that nobody confirms is gone after this time. */
 export const LASTS_MS = 6 * 3_600_000;
 /**
- * More than all phones of a house see in that time. Beyond it, the oldest of whoever reports most are forgotten, and those
- * last that others confirmed: they aren't only their reporter's any more.
+ * Ten for each of a hundred drivers whom their carrier gives one address. Beyond it, the oldest of whoever reports most are
+ * forgotten, those of known drivers after all others, and last what others confirmed: that isn't only its reporter's any more.
  */
-const MOST_OF_A_NETWORK = 200;
+const MOST_OF_A_NETWORK = 1000;
 /** With each new report. Whoever made it would wait for more. */
 const MOST_FORGOTTEN = 500;
 
@@ -102,11 +103,14 @@ export function latestReports(records: Records, most: number) {
  * Lists hazards, each once, so that nobody crowds others out, and nobody is left out while there is room: the first of
  * each phone come before anybody's second, and so do those of each network, whose phones may take any names. What another
  * network confirms may take a place of that one, or a liar could report what is true and have it left out with the lies.
+ * Whoever has many networks still leaves a place to each kind: accidents by the dozen hide no ice.
  */
 export function sharedOut<T extends { hazard: HazardRow }>(list: T[], most: number): T[] {
   const ofPhones = inTurns(list, ({ hazard }) => [`${hazard.network} ${hazard.device_id}`, hazard.confirmer]);
   const inOrder = inTurns(ofPhones, ({ hazard }) => [hazard.network, hazard.confirmer]);
-  return onceEach(inOrder.slice(0, MOST_ALIKE * most), most);
+  const places = new Map(inOrder.map(({ hazard }, place) => [hazard.id, place]));
+  const ofKinds = inTurns(inOrder, ({ hazard }) => [kindOf(hazard.type)]);
+  return onceEach(ofKinds.slice(0, MOST_ALIKE * most), most).sort((a, b) => places.get(a.hazard.id)! - places.get(b.hazard.id)!);
 }
 
 function inTurns<T>(list: T[], whose: (item: T) => [owner: string | null, other?: string | null]): T[] {
@@ -126,12 +130,14 @@ function inTurns<T>(list: T[], whose: (item: T) => [owner: string | null, other?
 
 /** Of what is gone, only its reporter's figures stay: no place, no words, no pictures, and nothing that others said of it. */
 export function forgetHazards(records: Records) {
+  const count = records.prepare<[string], number>('SELECT COUNT(*) FROM hazards WHERE network = ? AND lat IS NOT NULL').pluck();
   const endOldest = records.prepare(`
     UPDATE hazards SET confirmed_at = 0 WHERE rowid IN (
       SELECT hazard FROM (
-        SELECT rowid AS hazard, confirmations, confirmed_at, ROW_NUMBER() OVER (PARTITION BY device_id ORDER BY confirmed_at DESC) AS turn
+        SELECT rowid AS hazard, confirmations, fields ->> 'weight' = ${WEIGHT.known} AS is_known, confirmed_at,
+          ROW_NUMBER() OVER (PARTITION BY device_id ORDER BY confirmed_at DESC) AS turn
         FROM hazards WHERE network = ? AND lat IS NOT NULL)
-      ORDER BY confirmations DESC, turn, confirmed_at DESC LIMIT -1 OFFSET ${MOST_OF_A_NETWORK - 1})`);
+      ORDER BY confirmations DESC, is_known DESC, turn, confirmed_at DESC LIMIT -1 OFFSET ${MOST_OF_A_NETWORK - 1})`);
   const MEDIA = ['imageUrl', 'smallImageUrl', 'videoUrl'].map((name) => `fields ->> '${name}'`).join(', ');
   const findGone = records
     .prepare<[number], [id: string, ...media: Array<string | null>]>(
@@ -143,7 +149,7 @@ export function forgetHazards(records: Records) {
   const forget = records.prepare("UPDATE hazards SET lat = NULL, lng = NULL, fields = '{}' WHERE id = ?");
   /** Leaves room for one more of a network. */
   return (network: string): void => {
-    endOldest.run(network);
+    if (count.get(network)! >= MOST_OF_A_NETWORK) endOldest.run(network);
     for (const [id, ...media] of findGone.all(since())) {
       deleteMedia(records, media);
       forgetVotes(id);

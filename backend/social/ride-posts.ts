@@ -4,7 +4,7 @@ import { drivenOnEarlierDay } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
 import { type Asker, type DriverRecords, idFor } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
-import { deleteMedia, isPlayable, storeMedia } from '../media.ts';
+import { deleteMedia, isPlayable, storedMedia, storeMedia } from '../media.ts';
 import { streetAt } from '../places/reverse-geocoding.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import type { Connections } from './connections.ts';
@@ -47,6 +47,7 @@ export function ridePostEndpoints(app: Express, records: Records, { drivers, fac
   const latest = sharedList<PostRow>(records, 'posts');
   const change = records.prepare('UPDATE posts SET fields = ? WHERE id = ?');
   const drop = records.prepare('DELETE FROM posts WHERE id = ?');
+  const stored = storedMedia(records);
 
   app.post('/api/korvel-tambo/ride-posts', (request, response) => {
     const asker = drivers.asking(request);
@@ -79,11 +80,13 @@ export function ridePostEndpoints(app: Express, records: Records, { drivers, fac
       ...reactions.on('ride_post', post.id),
       connection: asker ? connections.between(asker.id, post.driver) : 'none',
     }));
-    response.json({ ok: true, posts });
+    // Of some, nothing is left without their photo.
+    response.json({ ok: true, posts: posts.filter(({ caption, mediaType }) => caption || mediaType) });
   });
 
-  function listed({ id, driver, fields, created_at }: PostRow, asker: Asker | null): Fields {
-    const { imageUrl, videoUrl, lat, lng, heading, displayName, caption, ...post } = JSON.parse(fields) as Fields;
+  function listed({ id, driver, fields, created_at }: PostRow, asker: Asker | null) {
+    const { lat, lng, heading, displayName, caption, ...post } = JSON.parse(fields) as Fields;
+    const [imageUrl, videoUrl] = [stored(post['imageUrl']), stored(post['videoUrl'])];
     const isShared = post['destinationEnabled'] === true;
     const rough = (degrees: unknown) => (typeof degrees === 'number' ? Math.round(degrees * ROUGHLY) / ROUGHLY : null);
     const { name, avatar } = faceOf(driver, String(displayName ?? ''));

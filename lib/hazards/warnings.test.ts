@@ -31,7 +31,20 @@ test('what is graver comes through after two lesser ones, and an honest report a
   };
   expect(told(['police', newcomer], ['pothole', newcomer], ['accident', newcomer], ['police', newcomer])).toEqual([0, 1, 2]);
   expect(told(['accident', newcomer], ['ice', further], ['fire', further], ['ice', newcomer], ['flood', further])).toEqual([0, 1, 3]);
-  expect(told(['accident', newcomer], ['fire', newcomer], ['ice', newcomer], ['ice', known])).toEqual([0, 1, 3]);
+  expect(told(['police', newcomer], ['hazard', newcomer], ['pothole', newcomer], ['pothole', known])).toEqual([0, 1, 3]);
+});
+
+test('whoever invents danger from many networks silences no other danger, and is heard once of each kind', () => {
+  const warnings = hazardWarnings();
+  const invented = ['accident', 'fire', 'debris', 'flood'].flatMap((type, i) => [at(300 * i, type), at(300 * i + 150, type)]);
+  const ahead = [...invented, at(1300, 'ice'), at(1400, 'construction')];
+  const told = ahead.flatMap((hazard) => {
+    if (!warnings.isWorthSaying(hazard, () => ahead)) return [];
+    const isBrief = warnings.isOneOfMany(hazard);
+    warnings.say(hazard);
+    return `${hazard.type}${isBrief ? ', briefly' : ''}`;
+  });
+  expect(told).toEqual(['accident', 'accident', 'fire, briefly', 'debris, briefly', 'flood, briefly', 'ice, briefly']);
 });
 
 test('a second report of a hazard is the first one, but not for those who go the other way', () => {

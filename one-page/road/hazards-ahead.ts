@@ -3,6 +3,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { isKnownReport, rememberReport } from '../../browser/records/known-reports.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import type { HazardVote } from '../../browser/records/unsent-votes.ts';
+import { isSpeaking } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import type { GpsFix } from '../../lib/gps-fix.ts';
 import { hazardLabel } from '../../lib/hazards/kinds.ts';
@@ -93,6 +94,9 @@ function follow(fix: Pick<GpsFix, 'lat' | 'lng' | 'heading'>): void {
   const next = nearest(approaches, mps());
   if (!next) return removeHazardCard();
   warn(next);
+  // One close behind another has no card until that is passed, and is too near by then.
+  const behind = nearest(approaches.filter(({ hazard, passedAt }) => !passedAt && !told.has(hazard.id)), mps());
+  if (behind && isWithin(behind, SOON_S) && !isSpeaking()) warn(behind);
   const isSmall = Date.now() - told.get(next.hazard.id)!.at > LARGE_MS && !isWithin(next, SOON_S);
   drawHazardCard(next, isSmall, {
     close: () => answer(next),

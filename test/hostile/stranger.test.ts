@@ -24,7 +24,7 @@ test('whoever names a report after a post takes neither its photo nor its good n
   const hazard = { type: 'ice', source: 'korvel_eye', ...here };
   const { hazardId } = await stranger().ask('/community-hazards', { ...hazard, clientId: postId });
   expect(hazardId).not.toBe(postId);
-  for (let i = 0; i < 201; i++) await stranger().ask('/community-hazards', { ...hazard, type: `${i}` });
+  for (let i = 0; i < 1001; i++) await stranger().ask('/community-hazards', { ...hazard, type: `${i}` });
   const { mediaImageUrl } = await post();
   expect((await fetch(new URL(mediaImageUrl, backend.address('')))).status).toBe(200);
 });
@@ -67,6 +67,27 @@ test('drivers to whom their carrier gives one address are seen beside those who 
   for (const driver of drivers) await driver.ask('/ride-posts', { caption: 'On the road' });
   const { posts } = await stranger().ask('/ride-posts-feed');
   expect(posts.filter(({ caption }: Answer) => caption === 'On the road')).toHaveLength(drivers.length);
+});
+
+test('what a hundred drivers report in an evening stays whom their carrier gives one address, whatever a neighbour invents', async () => {
+  const drivers = Array.from({ length: 100 }, (_, i) => backend.phone(`ktd-a-driver-of-one-carrier-${i}`, 'a carrier'));
+  for (const driver of drivers) await driver.drive(here);
+  vi.advanceTimersByTime(24 * 3_600_000);
+  const reported: string[] = [];
+  for (let hour = 0; hour < 4; hour++) {
+    for (const [i, driver] of drivers.entries()) {
+      const { hazardId } = await driver.ask('/community-hazards', { type: 'ice', source: 'korvel_eye', lat: 42 + i / 100, lng: -71 + hour / 100 });
+      reported.push(hazardId);
+    }
+    vi.advanceTimersByTime(3_600_000);
+  }
+  for (let i = 0; i < 700; i++) {
+    const liar = backend.phone(`ktd-an-invented-name-${i}`, 'a carrier');
+    await liar.ask('/community-hazards', { type: 'ice', source: 'korvel_eye', lat: -40 + i / 100, lng: 20 });
+  }
+  const left = await Promise.all(drivers.map((_, i) => backend.ask(`/community-hazards?lat=${42 + i / 100}&lng=-71&radius=5000`)));
+  const ids = new Set(left.flatMap(({ results }) => results.map(({ hazardId }: Answer) => hazardId)));
+  expect(reported.filter((id) => !ids.has(id))).toEqual([]);
 });
 
 test('a machine with two addresses confirms none of its own reports, so nobody hears its words, but a first drive keeps a warning', async () => {

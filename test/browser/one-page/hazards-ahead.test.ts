@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect } from 'vitest';
+import { NETWORK_HEADER } from '../../../gateway/networks.ts';
 import type { LngLat } from '../../../lib/geo.ts';
 import { lineOf } from '../../../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../../../lib/route/route-progress.ts';
@@ -15,7 +16,7 @@ const PHOTO = `data:image/webp;base64,${readFileSync('backend/social/pictures/ra
 async function report({ backend }: App, type: string, { lat, lng }: { lat: number; lng: number }, heading?: number): Promise<void> {
   const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/community-hazards`, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
+    headers: { 'Content-Type': 'application/json', [NETWORK_HEADER]: type },
     body: JSON.stringify({ type, lat, lng, heading, deviceId: `ktd-who-saw-${type}`, evidenceImage: PHOTO }),
   });
   expect(response.ok).toBe(true);
@@ -46,17 +47,18 @@ function metresOn(card: string): number {
 
 test('an accident stays on the card until it is passed, and is asked about there; the next hazard waits', async ({ app }) => {
   const { track, at, length } = await startRoute(app);
-  const [accident, flood] = [0.4 * length, 0.4 * length + 700];
+  const [accident, flood, ice] = [0.4 * length, 0.4 * length + 700, 0.4 * length + 770] as const;
   await report(app, 'accident', at(accident));
   // Tapped by one driver and spoken by another.
   await report(app, 'flooding', at(flood));
   await report(app, 'flood', at(flood + 40));
+  await report(app, 'ice', at(ice));
   // By somebody who came towards the driver, and in the next street.
   await report(app, 'pothole', at(accident - 300), 87);
   await report(app, 'fire', { ...at(accident - 200), lat: at(accident - 200).lat + 0.0012 });
   await app.open('/kt2');
   const card = app.page.locator('.kt-hazard-alert');
-  const heard: string[] = [];
+  const heard: Array<{ metres: number; text: string }> = [];
   const seen: Array<{ metres: number; text: string }> = [];
   let driven = 0;
   let rest = 0;
@@ -71,7 +73,8 @@ test('an accident stays on the card until it is passed, and is asked about there
         return driven < metres;
       },
     });
-    heard.push(...lines.map(({ text }) => text).filter((text) => /accident|flood|pothole|fire/i.test(text)));
+    const warnings = lines.filter(({ text }) => /accident|flood|ice|pothole|fire/i.test(text));
+    heard.push(...warnings.map(({ text, metres }) => ({ text, metres: from + metres })));
     seen.push(...read.card.map((one) => ({ metres: from + one.metres, text: one.text })));
   };
 
@@ -105,15 +108,18 @@ test('an accident stays on the card until it is passed, and is asked about there
   expect(votes()[0]!.body).toMatchObject({ ageMs: expect.any(Number) });
 
   await driveTo(flood + 400);
-  expect(heard).toEqual([
+  expect(heard.map(({ text }) => text)).toEqual([
     'Accident reported ahead.',
     expect.stringMatching(/^Accident in \d+ feet\.$/),
     'Flooding reported ahead.',
     expect.stringMatching(/^Flooding in \d+ feet\.$/),
+    'Ice reported ahead.',
   ]);
+  // Close behind the flood, so it is told of before the card shows it.
+  expect(heard.at(-1)!.metres).toBeLessThan(flood - 50);
+  const places: Record<string, number> = { ACCIDENT: accident, FLOODING: flood, ICE: ice };
   for (const { metres, text } of seen.filter((one) => /AHEAD/.test(one.text))) {
-    const [name, place] = metres < accident ? ['ACCIDENT', accident] : ['FLOODING', flood];
-    expect(text).toContain(name);
+    const place = places[/\w+/.exec(text)![0]]!;
     expect(Math.abs(metresOn(text) - (place - metres))).toBeLessThan(120);
   }
 });
