@@ -31,7 +31,9 @@ interface Health {
   ended: number;
 }
 
-const start = (name: string) => fork(new URL(name, import.meta.url), { execArgv: ['--import', 'tsx'] });
+/** With memory as `npm start` has it, whatever suits the tests. */
+const env = { ...process.env, GLIBC_TUNABLES: undefined };
+const start = (name: string) => fork(new URL(name, import.meta.url), { execArgv: ['--import', 'tsx'], env });
 async function askProcess<Answer>(process: ChildProcess, message: string): Promise<Answer> {
   process.send(message);
   const [answer] = await once(process, 'message');
