@@ -80,8 +80,11 @@ function saveNavigationPreferences(patch: Partial<NavigationPreferences>): Navig
 const SENT_KEY = 'kt_settings_sent';
 /** What passes these on takes no headers of ours: the driver is named in the request itself. */
 const PREFERENCES = '/api/korvel-eye/behavior';
-/** They need the phone's own permission, and its driver is asked for it at the switch. */
-const PHONES_OWN = ['passive_listening', 'eye_awareness'];
+/**
+ * A phone speaks, warns, listens and watches as it was told itself: one that fell silent because another was muted would
+ * lead nobody.
+ */
+const PHONES_OWN = ['voice_guidance', 'nav_volume', 'announce_traffic', 'speed_limit_alerts', 'passive_listening', 'eye_awareness', 'hud_brightness'];
 
 const isSent = () => (deviceStore.readText(SENT_KEY) ?? '{}') === JSON.stringify(readShellSettings());
 

@@ -101,8 +101,7 @@ test('what a driver wants of routes holds on their other phone and on the other 
   const settings = (phone: App) => phone.stored('kt_settings');
   await app.open('/kt2');
   await open(app, 'settings');
-  await tap(app, 'avoid_tolls');
-  await tap(app, 'avoid_ferries');
+  for (const setting of ['avoid_tolls', 'avoid_ferries', 'voice_guidance']) await tap(app, setting);
   await app.pass(1);
   await otherPhone.open('/kt2');
   await expect.poll(() => settings(otherPhone)).toEqual({ avoid_tolls: true, avoid_ferries: true, poi_labels: false });
