@@ -136,7 +136,7 @@ test('no hazard is told of while hazard alerts are off, nor one that the driver 
   };
   await app.store('kt_settings', { announce_traffic: false });
   expect(await drive()).toBe(false);
-  await app.store('kt_settings', {});
+  await app.store('kt_settings', { announce_traffic: true });
   expect(await drive()).toBe(true);
   await app.page.route('**/dismiss', (route) => route.fulfill({ json: { ok: true } }));
   await card.getByText('CLEARED').tap();
