@@ -25,6 +25,15 @@ async function setOff(app: App, destination: string): Promise<{ line: LngLat[]; 
   });
 }
 
+/** Where the driver is on the screen, as a part of its width and height. */
+const ownPlace = ({ page }: App) =>
+  page.evaluate(() => {
+    const { map, userPos } = window.KTMap!;
+    const { x, y } = map!.project(userPos!);
+    const { clientWidth, clientHeight } = map!.getCanvas();
+    return { x: x / clientWidth, y: y / clientHeight };
+  });
+
 const farFrom = (a: LatLng, b: LatLng) => distanceBetween(a.lat, a.lng, b.lat, b.lng);
 const feet = (text: string) => {
   const [, amount, unit] = /in ([\d.]+) (ft|feet|mi)/.exec(text)!;
@@ -44,6 +53,10 @@ test('every turn is shown and said by road until it is done, with the Eye never 
 
   const { heard, read } = await app.drive(driveAlong(line), {
     watch: { away: '#topManeuverAway', first: '#topManeuverDistance', second: '#topManeuverText' },
+    each: async ({ at }) => {
+      // The map follows, with more of the road ahead in view.
+      if (at % 40 === 20) expect(await ownPlace(app)).toEqual({ x: expect.closeTo(0.5, 1), y: expect.closeTo(0.64, 1) });
+    },
   });
   const shownAt = (rows: Array<{ metres: number; text: string }>, metres: number) => rows.findLast((row) => row.metres <= metres)!.text;
   for (const [i, { text, metres }] of turns.entries()) {

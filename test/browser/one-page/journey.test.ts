@@ -1,3 +1,4 @@
+import type { GeoJSONSource } from 'maplibre-gl';
 import { expect } from 'vitest';
 import { distanceBetween, type LngLat } from '../../../lib/geo.ts';
 import type { RouteRecord } from '../../../lib/route/route-record.ts';
@@ -40,6 +41,8 @@ test('from nothing stored to the door, by a missed turn, and on to the next plac
   expect(read.card.at(-1)!.text).toMatch(/^(Turn|Bear) /);
   const after = await route(app);
   expect(after.line).not.toEqual(begun.line);
+  const drawn = await app.page.evaluate(() => window.KT_V2_MAP!.getSource<GeoJSONSource>('kt-active-route')!.getData());
+  expect(drawn).toMatchObject({ geometry: { coordinates: after.line } });
   expect(lines(app).filter((text) => text === 'Route updated.').length).toBeGreaterThan(0);
 
   const weakInParts = during(driveAlong(after.line as LngLat[], { limit: () => 13 }), [10, 40], { accuracy: 60 });
