@@ -1,4 +1,3 @@
-import type { Route } from 'playwright-core';
 import { expect, vi } from 'vitest';
 import { type App, test as base } from '../kit/test.ts';
 
@@ -14,12 +13,6 @@ const test = base
     onCleanup(() => log.mockRestore());
     return { latestCode: () => /\S+$/.exec(log.mock.calls.findLast(([line]) => String(line).includes('one-time code'))![0])![0] };
   });
-
-/** The backend does what it was asked, and the phone never hears of it. */
-async function loseAnswer(route: Route): Promise<void> {
-  await route.fetch();
-  await route.abort();
-}
 
 /** Presses the button and reads what the page says once it has an answer. */
 async function signIn({ page }: App, email: string, password: string): Promise<string> {
@@ -162,7 +155,7 @@ test('a new phone has the contacts, messages and posts of the old one, and once 
   await signIn(otherPhone, 'ada@example.com', 'my new secret');
   await page.fill('#signInCode', mailbox.latestCode());
   // The page asks again by itself, and no answer comes back either time.
-  await page.route('**/driver-profile/signin', loseAnswer, { times: 2 });
+  await otherPhone.phone.loseAnswers('/driver-profile/signin', 2);
   await page.tap('#signInButton');
   await page.getByText('Network error. Try again.').waitFor();
   otherPhone.backend.faults.set('/driver-profile', { status: 503 });
@@ -189,7 +182,7 @@ test('a new phone has the contacts, messages and posts of the old one, and once 
 
   await app.open(SIGN_IN);
   expect(await app.page.inputValue('#signInEmail')).toBe('');
-  await app.page.route('**/driver-profile/signin', loseAnswer, { times: 1 });
+  await app.phone.loseAnswers('/driver-profile/signin');
   expect(await signIn(app, 'ada@example.com', 'my new secret')).toBe('Network error. Try again.');
   // The phone is signed in all the same, and finds that out.
   await app.open('/kt');
@@ -472,7 +465,7 @@ test('a lost answer or a No leaves a way on, and on a signed-in phone another ad
   await app.open(SIGN_IN);
   await signIn(app, 'ann.one@example.com', 'my secret');
   await page.fill('#signInCode', mailbox.latestCode());
-  await page.route('**/driver-profile/signin', loseAnswer, { times: 1 });
+  await app.phone.loseAnswers('/driver-profile/signin');
   await page.keyboard.press('Enter');
   // The page asks again by itself.
   await page.getByText('Welcome back, Ann.').waitFor();

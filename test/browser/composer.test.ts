@@ -61,14 +61,9 @@ test('a post that is not taken stays, and sent again it is one post', async ({ a
   await page.getByText('Not posted: the service did not take it.').waitFor();
   await app.screenshot('composer-refused');
 
-  // It arrives, but its answer doesn't.
-  await page.route('**/ride-posts', async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
+  await app.phone.loseAnswers('/ride-posts');
   await page.tap('text=Post again');
   await page.getByText('Not posted: no connection').waitFor();
-  await page.unroute('**/ride-posts');
   expect(await page.inputValue('#cpCaption')).toBe('Ice <b>on</b> the bridge');
   await page.tap('text=Post again');
   await page.waitForURL(/road-feed\?t=/);

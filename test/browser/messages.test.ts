@@ -95,14 +95,10 @@ test('a message is sent once, whatever becomes of its answer, and no late answer
   const { page } = app;
   await expect.poll(() => bubbles(app)).toEqual(['From Ben']);
 
-  await page.route('**/tambo-messages', async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
+  await app.phone.loseAnswers('/tambo-messages');
   await write(app, 'Once');
   await page.getByText('Not sent: no connection').waitFor();
   expect(await page.inputValue('#chatInput')).toBe('Once');
-  await page.unroute('**/tambo-messages');
 
   // On its way it is in the list, marked, and what is typed meanwhile waits.
   let arrive = () => {};

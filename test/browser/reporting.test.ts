@@ -1,4 +1,3 @@
-import type { Route } from 'playwright-core';
 import { expect } from 'vitest';
 import { record as recordAt, stopAndSay } from '../kit/recording.ts';
 import { type App, during, standAt, test } from '../kit/test.ts';
@@ -48,11 +47,7 @@ test('a hazard is reported with photo, video and place, and nothing is lost when
 test('a report whose answer got lost is known for the own one, and taken when it is sent again', async ({ app }) => {
   await record(app, '#ktHazardBtn');
   await stopAndSay(app, 'police done');
-  const loseAnswer = async (route: Route) => {
-    await route.fetch();
-    await route.abort('connectionreset');
-  };
-  await app.page.route('**/community-hazards', loseAnswer, { times: 1 });
+  await app.phone.loseAnswers('/community-hazards');
   await app.page.tap('[data-action=confirm]');
   await app.until(async () => (await bubble(app)) === 'Hazard report failed: no connection');
   const { results } = await app.page.evaluate(() => fetch('/api/korvel-tambo/community-hazards').then((reply) => reply.json()));

@@ -57,6 +57,8 @@ const phone = {
   refuseToStore: (...keys: string[]) => void (state.unwritable = keys),
   /** Simulated seconds that replies take, by a part of their address. */
   delayReplies: (seconds: Record<string, number>) => void (state.delays = seconds),
+  /** The backend takes what the phone sends, and the phone never hears of it. */
+  loseAnswers: (path: string, times = 1) => void (state.losses[path] = times),
   /** Takes positions from the browser instead of the test, from the next page on. */
   useOwnPosition: () => void (state.ownPosition = true),
 

@@ -9,7 +9,7 @@ const aborted = (signal: AbortSignal) =>
     else signal.addEventListener('abort', give);
   });
 
-/** Replies take no simulated time, or exactly as much as the test says. */
+/** Replies take no simulated time, or exactly as much as the test says, and get lost where it says so. */
 export function installNetwork(state: PhoneState): void {
   const nativeFetch = window.fetch.bind(window);
   window.fetch = async (what, options) => {
@@ -18,6 +18,11 @@ export function installNetwork(state: PhoneState): void {
     const reply = await hold(nativeFetch(what, options), pathname);
     const delay = Object.entries(state.delays).find(([part]) => pathname.includes(part))?.[1];
     const signal = options?.signal ?? request.signal;
+    const lost = Object.keys(state.losses).find((part) => pathname.includes(part) && state.losses[part]! > 0);
+    if (lost && options?.method === 'POST') {
+      state.losses[lost]! -= 1;
+      throw new TypeError('Failed to fetch');
+    }
     if (delay) await Promise.race([sleep(delay * 1000), ...(signal ? [aborted(signal)] : [])]);
     return reply;
   };

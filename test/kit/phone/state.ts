@@ -25,6 +25,8 @@ export interface PhoneState {
   unwritable: string[];
   /** Simulated seconds that replies take, by a part of their address. */
   delays: Record<string, number>;
+  /** How many answers to what the phone has sent get lost, by a part of their address. */
+  losses: Record<string, number>;
 }
 
 /** Told to the test as it happens. */
@@ -46,6 +48,7 @@ const fresh = (): PhoneState => ({
   refused: [],
   unwritable: [],
   delays: {},
+  losses: {},
 });
 
 /** Where it lies between two pages. No page of the app ever finds it there. */
