@@ -4,8 +4,16 @@ import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { whenReady } from '../browser/ready.ts';
 import { forgetRoute } from '../browser/records/route-store.ts';
+import type { Layer } from '../ui/phone-back.ts';
+import { showToast } from '../ui/toast.ts';
 
 const ENDED = 'Route ended.';
+
+/** Nobody leaves the page in the middle of a drive by the phone's Back. */
+export const routeLayer: Layer = {
+  isOpen: () => document.body.classList.contains('ktRouteActive'),
+  close: () => showToast('Tap ✕ to end the route.'),
+};
 
 /** The driver's one control over the route being followed, on the page's rail while there is one. */
 export function installEndRoute(): void {

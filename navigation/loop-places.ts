@@ -1,16 +1,14 @@
 import { kt2 } from '../browser/kt2.ts';
 import type { GpsFix } from '../lib/gps-fix.ts';
-import { comeBy, type PlacesAhead } from '../lib/route/places-ahead.ts';
+import { comeBy, placesOn } from '../lib/route/places-ahead.ts';
 import type { RouteRecord } from '../lib/route/route-record.ts';
 
 /** Of the loop that is being driven. */
-let ahead: PlacesAhead = { places: [], driven: 0, seenAt: 0 };
-let ends: number[] = [];
+let ahead = placesOn();
 
 /** Begins with the places that a route leads by, from where the driver is on it. */
-export function takePlaces(via: RouteRecord['via'] = [], driven = 0): void {
-  ends = via.map(({ along }) => along);
-  ahead = { places: via.filter(({ along }) => along > driven).map(({ lat, lng }) => ({ lat, lng })), driven, seenAt: 0 };
+export function takePlaces(via: RouteRecord['via'], driven = 0): void {
+  ahead = placesOn(via, driven);
   kt2().odPlacesLeft = () => ahead.places;
 }
 
@@ -18,5 +16,6 @@ export function takePlaces(via: RouteRecord['via'] = [], driven = 0): void {
 export const hasPlacesAhead = () => ahead.places.length > 0;
 
 export function watchPlaces(fix: Pick<GpsFix, 'lat' | 'lng' | 'ts'>, along: number): void {
+  const { ends } = ahead;
   if (ends.length && !comeBy(ahead, ends, along, fix)) void kt2().rerouteController?.silentRerouteFromGps(fix, 'OFF_ROUTE', 0);
 }

@@ -1,3 +1,4 @@
+import { fetchForwardRoute, type RouteWishes } from '../browser/forward-route.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { isUnanswered } from '../browser/requests.ts';
 import { preferencesOnTheWay, storedRoute } from '../browser/records/route-store.ts';
@@ -11,7 +12,6 @@ import type { RouteStep } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 import { classify, wantsReroute } from './reroute-classes.ts';
 import { showRerouteDebug } from './reroute-debug.ts';
-import { fetchForwardRoute, type RouteWishes } from './reroute-request.ts';
 
 const CHECK_INTERVAL_MS = 500;
 const LOOK_AGAIN_MS = 1000;
@@ -139,7 +139,7 @@ export function installReroute(isVoiceOn = () => true): void {
         bringMapForward();
         console.log('[Reroute V105C] forward fetch start', Math.round(metres), origin);
         const isAtStart = trigger === AT_START;
-        const answer = await fetchForwardRoute(origin, destination, { ...wishes(), mustBeOfKind: isAtStart });
+        const answer = await fetchForwardRoute(origin, destination, { ...wishes(), mustBeOfKind: isAtStart }, window.ktFetchRoute);
         answerMs = Date.now() - now;
         // The driver may have ended the route meanwhile, or chosen another one.
         if (!isStillBoundFor(destination)) return undefined;

@@ -11,7 +11,7 @@ const panels: Layer = { isOpen: () => panelCloser() !== undefined, close: () => 
 
 /**
  * The phone's Back closes what is in front, and leaves the page only once nothing is open: panels first, then the page's
- * own layers in this order. One entry of the phone's history stands for all of them.
+ * own layers in this order. One entry of the phone's history stands for all of them. Escape closes panels, too.
  */
 export function installPhoneBack(layers: Layer[]): void {
   const HELD = 'kt-held';
@@ -44,6 +44,10 @@ export function installPhoneBack(layers: Layer[]): void {
   observer.observe(document.body, { attributeFilter: ['class'], childList: true });
   // Panels that are always there may open by a word.
   for (const panel of document.querySelectorAll('section:has([data-back])')) observer.observe(panel, { attributeFilter: ['class', 'style', 'hidden'], subtree: true });
+  document.addEventListener('keydown', ({ key, isComposing }) => {
+    // A dialogue above sees to it by itself.
+    if (key === 'Escape' && !isComposing && !document.querySelector('dialog:modal')) panelCloser()?.click();
+  });
   // Menus open by a tap, which they may keep to themselves.
   document.addEventListener('click', () => setTimeout(refresh), true);
 }

@@ -2,6 +2,8 @@ import { byId } from '../../browser/dom.ts';
 import { silenceSpeech } from '../../browser/speech.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { clockTime } from '../../lib/figures.ts';
+import type { Layer } from '../../ui/phone-back.ts';
+import { showToast } from '../../ui/toast.ts';
 import { drive } from '../state/drive.ts';
 import { endDrive, onDriveChange } from './drive-control.ts';
 import { onNavPass } from './nav-tick.ts';
@@ -19,6 +21,9 @@ function update(): void {
   write('ktRouteTime', `${Math.max(1, Math.round(seconds / 60))} min`);
   write('ktRouteETA', clock(Date.now() + seconds * 1000));
 }
+
+/** Nobody leaves the page in the middle of a drive by the phone's Back. */
+export const driveLayer: Layer = { isOpen: () => drive.navigating, close: () => showToast('Tap End to stop the drive.') };
 
 /** Where the drive goes to and how far it still is; its button ends the drive. */
 export function installDestinationPill(): void {

@@ -3,6 +3,7 @@ import { distanceBetween } from '../../lib/geo.ts';
 import { SHARP_M } from '../../lib/gps-fix.ts';
 import { atStart, follow, type FollowedRoute, type Progress } from '../../lib/route/follow-route.ts';
 import { guessedPlaceOf } from '../../lib/route/guessed-place.ts';
+import { comeBy, placesOn } from '../../lib/route/places-ahead.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../../lib/route/route-progress.ts';
 import type { RouteStep } from '../../lib/route/route-step.ts';
@@ -21,6 +22,11 @@ const UNDER_WAY_M = 50;
 const mine = own('place');
 let way: FollowedRoute | null = null;
 let progress: Progress | null = null;
+/** Of a loop. */
+let ahead = placesOn();
+let hasSkipped = false;
+
+export const placesLeft = () => ahead.places;
 
 /** What comes after a new name goes before it. */
 const stepFor = (maneuver: Maneuver, { distance, duration }: FeatureStep = {}): RouteStep => ({ distance, duration, ...(isNewName(maneuver) && { maneuver: { type: 'new name' } }) });
@@ -37,6 +43,8 @@ function wayAlong({ geometry, steps: told }: Pick<ActiveRoute, 'geometry' | 'ste
 /** A driver who was under way already may be anywhere on the line. */
 export function beginFollowing(route: ActiveRoute, waypoints: readonly Waypoint[], isUnderWay: boolean): void {
   way = waypoints.length ? wayAlong(route, waypoints) : null;
+  ahead = placesOn(route.feature.via);
+  hasSkipped = false;
   progress = { ...atStart(), lastTick: 0, ...(isUnderWay && { _lastProjTickAt: 0 }) };
   if (!isUnderWay) place(way?.maneuversAlong[0] ?? Number.POSITIVE_INFINITY);
   // Who is there already arrives with the next fix.
@@ -48,7 +56,7 @@ function place(toWaypointM: number): void {
   const alongM = progress._lastRouteProgressM ?? 0;
   const road = way.maneuversAlong.findIndex((metres) => metres !== null && metres > alongM);
   const waypoint = progress.stepIndex;
-  mine.place = { waypoint, road: road < 0 ? waypoint : Math.min(road, waypoint), alongM, toWaypointM, leftM: lengthOf(way.line) - alongM, weakSignal: progress.weakSignal, isAstray: progress._whereabouts?.isAstray ?? false };
+  mine.place = { waypoint, road: road < 0 ? waypoint : Math.min(road, waypoint), alongM, toWaypointM, leftM: lengthOf(way.line) - alongM, weakSignal: progress.weakSignal, isAstray: progress._whereabouts?.isAstray ?? false, hasSkipped };
 }
 
 /** Phones that are late don't take so long. */
@@ -65,8 +73,11 @@ export function followFix(now = Date.now()): boolean {
   const sharp = { lat, lng, speed: speedMph, heading: heading ?? Number.NaN, accuracy: accuracy ?? 0 };
   // With a weak signal it matters what the phone didn't tell.
   const fix = isSilent(now) ? null : sharp.accuracy > SHARP_M && drive.reading ? drive.reading : sharp;
-  const step = follow({ ...way, arrivedM: speedMph > DRIVING_MPH ? ARRIVED_DRIVING_M : ARRIVED_M }, progress, fix, now);
+  // Where a loop begins, it ends, too, so being there says nothing before its last place.
+  const destination = ahead.places.length ? null : way.destination;
+  const step = follow({ ...way, destination, arrivedM: speedMph > DRIVING_MPH ? ARRIVED_DRIVING_M : ARRIVED_M }, progress, fix, now);
   progress = step.progress;
+  if (fix && ahead.ends.length) hasSkipped = !comeBy(ahead, ahead.ends, progress._lastRouteProgressM ?? 0, { lat, lng, ts: now });
   place(progress.distanceToManeuverM);
   showGuessedPlace(guessedPlaceOf({ ...progress, active: true, geometry: way.line.points }));
   return step.arrived;
@@ -74,6 +85,7 @@ export function followFix(now = Date.now()): boolean {
 
 export function endFollowing(): void {
   way = progress = mine.place = null;
+  ahead = placesOn();
   showGuessedPlace(null);
 }
 

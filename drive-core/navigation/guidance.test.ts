@@ -32,7 +32,7 @@ const town = draw(
   ['Turn left onto Oak Street', 'Oak Street', 0, 500, 2],
 );
 
-const at = (waypoint: number, toWaypointM: number) => ({ waypoint, road: waypoint, alongM: 0, toWaypointM, leftM: 4828, weakSignal: null, isAstray: false });
+const at = (waypoint: number, toWaypointM: number) => ({ waypoint, road: waypoint, alongM: 0, toWaypointM, leftM: 4828, weakSignal: null, isAstray: false, hasSkipped: false });
 
 test.each([
   [0, 400, '0.25 mi', 'Continue on Main Street', 'Then Turn right onto Elm Street', '↑'],
@@ -59,10 +59,10 @@ test('who opens the page where a loop begins has all of it ahead', () => {
   const state = own('gps', 'place');
   const stand = (metres: number) => Object.assign(state.gps, { ...pointAt(start.lat, start.lng, 90, metres), accuracy: 5 });
   stand(3);
-  beginFollowing({ geometry: loop.line, steps: [] as ActiveRoute['steps'] } as ActiveRoute, loop.waypoints, true);
+  beginFollowing({ feature: {}, geometry: loop.line, steps: [] as ActiveRoute['steps'] } as ActiveRoute, loop.waypoints, true);
   expect([followFix(), state.place!.waypoint]).toEqual([false, 0]);
   stand(200);
-  beginFollowing({ geometry: loop.line, steps: [] as ActiveRoute['steps'] } as ActiveRoute, loop.waypoints, true);
+  beginFollowing({ feature: {}, geometry: loop.line, steps: [] as ActiveRoute['steps'] } as ActiveRoute, loop.waypoints, true);
   expect([followFix(), state.place!.waypoint]).toEqual([false, 3]);
 });
 

@@ -5,6 +5,7 @@ import { AGAINST_MPH, isAgainst } from '../../lib/route/reroute-distance.ts';
 import { pointAlong, progressOn } from '../../lib/route/route-progress.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, type DriveGps, own } from '../state/drive.ts';
+import { placesLeft } from './follower.ts';
 import { onNavPass } from './nav-tick.ts';
 import { speech } from './speech.ts';
 import { waypoints } from './waypoints.ts';
@@ -61,6 +62,7 @@ export const rerouteBrain = {
     const isWeak = (gps.accuracy ?? 0) > SHARP_M;
     const off = navigating && route && (isWeak ? offLineWeakly(route.geometry, gps) : offLine(route.geometry, gps, reroute.offRouteSince !== null));
     if (!off || reroute.active) return;
+    off.isLost ||= drive.place?.hasSkipped === true;
     const isElsewhere = reroute.offRouteSince === 0 && off.metres > AWAY_M;
     if (!off.isLost && !isElsewhere) {
       if (reroute.offRouteSince) note('REROUTE', 'Off-route cleared');
@@ -87,7 +89,7 @@ export const rerouteBrain = {
     note('REROUTE', 'Starting reroute', { dest: route.dest });
     // The driver may end the drive, or begin another one, before the answer is there.
     const isWanted = () => drive.navigating && drive.route === route;
-    const outcome = await window.KTRoute?.fetchRoute(route.dest, { startsAtOnce: true, isWanted });
+    const outcome = await window.KTRoute?.fetchRoute(route.dest, { startsAtOnce: true, isWanted, via: placesLeft() });
     reroute.active = false;
     if (outcome === 'started') setTimeout(tellRoute, TOLD_AFTER_MS);
     reroute.hasNoConnection = outcome === 'unanswered';

@@ -1,3 +1,4 @@
+import { fetchForwardRoute } from '../../browser/forward-route.ts';
 import { navGet } from '../../browser/records/driver-settings.ts';
 import { askJson, isUnanswered } from '../../browser/requests.ts';
 import { routePreferences } from '../../lib/driver-settings.ts';
@@ -5,7 +6,8 @@ import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { TURNS_AT_ONCE_MPS } from '../../lib/route/directions.ts';
 import { courseOf } from '../../lib/route/follow-route.ts';
 import type { ForwardOrigin } from '../../lib/route/reroute-controller.ts';
-import { forwardOrigin } from '../../lib/route/reroute-origin.ts';
+import { newRoute } from '../../lib/route/new-route.ts';
+import { forwardOrigin, fromDriver as beginAtDriver } from '../../lib/route/reroute-origin.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import type { DriveDestination, RouteFeature } from '../state/route.ts';
@@ -13,6 +15,7 @@ import { findDestination } from './destination-search.ts';
 import { startNav, updateGuidance } from './drive-control.ts';
 import { fromDriver } from './lead-in.ts';
 import { nameFoundPlace, showCard, showRoutes } from './route-cards.ts';
+import { featureOf } from './stored-drive.ts';
 
 const EARTH_MILES = 3958.8;
 const ANSWERED_MS = 20_000;
@@ -30,6 +33,8 @@ interface Fetching {
   startsAtOnce?: boolean;
   /** Asked once the answer is there. */
   isWanted?: () => boolean;
+  /** Places to pass on the way. */
+  via?: LatLng[];
 }
 
 const position = (): LatLng | null => (drive.gps.lat && drive.gps.lng ? { lat: drive.gps.lat, lng: drive.gps.lng } : null);
@@ -58,10 +63,19 @@ async function askRoutes(at: LatLng, to: LatLng, timeoutMs: number): Promise<Rou
   return features.map((feature) => fromDriver(feature, from));
 }
 
+/** The rest of a loop. */
+async function askLoop(at: LatLng, to: LatLng, via: LatLng[]): Promise<RouteFeature[]> {
+  const from = originOf(at);
+  const route = await fetchForwardRoute(from, to, { preferences: routePreferences(navGet()), via });
+  const found = newRoute({ routes: [beginAtDriver(route, from)] });
+  if (!found) throw new Error('No route geometry');
+  return [featureOf(found)];
+}
+
 /** The latest wish counts; an answer to an earlier one comes too late. */
 let latest: DriveDestination | null = null;
 
-async function fetchRoute(dest: DriveDestination, { startsAtOnce = false, isWanted = () => true }: Fetching = {}): Promise<FetchOutcome> {
+async function fetchRoute(dest: DriveDestination, { startsAtOnce = false, isWanted = () => true, via = [] }: Fetching = {}): Promise<FetchOutcome> {
   const from = position();
   if (drive.routeLoading && latest?.lat === dest.lat && latest.lng === dest.lng) return 'busy';
   if (!from) {
@@ -72,7 +86,7 @@ async function fetchRoute(dest: DriveDestination, { startsAtOnce = false, isWant
   mine.routeLoading = true;
   note('ROUTE', 'Fetching real route', { dest });
   try {
-    const options = await askRoutes(from, dest, startsAtOnce ? ANSWERED_ON_THE_WAY_MS : ANSWERED_MS);
+    const options = via.length ? await askLoop(from, dest, via) : await askRoutes(from, dest, startsAtOnce ? ANSWERED_ON_THE_WAY_MS : ANSWERED_MS);
     if (latest !== dest || !isWanted()) return 'unwanted';
     mine.routeOptions = options;
     mine.selectedRouteIndex = 0;
@@ -89,7 +103,7 @@ async function fetchRoute(dest: DriveDestination, { startsAtOnce = false, isWant
     note('ROUTE', 'Route fetch failed', { error: message });
     // A driver on the way has no use for a card; whoever asked tells them.
     if (!startsAtOnce) showCard('Routing failed', message);
-    return isUnanswered((error as Error).cause) ? 'unanswered' : 'failed';
+    return isUnanswered(error) || isUnanswered((error as Error).cause) ? 'unanswered' : 'failed';
   } finally {
     if (latest === dest) mine.routeLoading = false;
   }

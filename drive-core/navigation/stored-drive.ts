@@ -2,7 +2,7 @@ import { storedRoute, storeRoute } from '../../browser/records/route-store.ts';
 import type { LngLat } from '../../lib/geo.ts';
 import { maneuverNumber } from '../../lib/route/maneuver-number.ts';
 import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
-import { withNewRoute } from '../../lib/route/new-route.ts';
+import { type NewRoute, withNewRoute } from '../../lib/route/new-route.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { maneuversAlong } from '../../lib/route/route-place.ts';
 import { lengthOf } from '../../lib/route/route-progress.ts';
@@ -44,11 +44,18 @@ function fromStored(steps: RouteStep[], points: LngLat[]): ToldStep[] {
   });
 }
 
+/** A route of the other pages as this one drives it. */
+export const featureOf = ({ points, steps, metres, seconds, via }: NewRoute): RouteFeature => ({
+  geometry: { coordinates: points },
+  properties: { summary: { distance: metres, duration: seconds }, segments: [{ steps: fromStored(steps, points) }] },
+  via,
+});
+
 /** Puts the route where every page with a map looks for the one to go on with. */
-export function keepDrive({ geometry, steps, summary: { distance = 0, duration = 0 }, dest }: ActiveRoute): void {
+export function keepDrive({ feature: { via }, geometry, steps, summary: { distance = 0, duration = 0 }, dest }: ActiveRoute): void {
   const stored = steps.map(toStored);
-  const record = { active: true, destination: dest, selectedRoute: { name: dest.name }, startedAt: Date.now() };
-  if (!storeRoute(withNewRoute(record, { points: geometry, steps: stored, metres: distance, seconds: duration }))) {
+  const record = { active: true, destination: dest, selectedRoute: { name: dest.name }, startedAt: Date.now(), isOpenDrive: via && true };
+  if (!storeRoute(withNewRoute(record, { points: geometry, steps: stored, metres: distance, seconds: duration, via }))) {
     note('ROUTE', 'The device has no room for the route');
   }
 }
@@ -60,9 +67,8 @@ export function keptDrive(): { feature: RouteFeature; dest: DriveDestination } |
     const route = record?.active ? readRoute(record) : null;
     const dest = destinationOf(route?.destination ?? null);
     if (!route || !dest?.lat || !dest.lng) return null;
-    const summary = { distance: record!.selectedRoute!.distanceMeters || lengthOf(lineOf(route.points)), duration: route.seconds };
-    const segments = [{ steps: fromStored(route.steps, route.points) }];
-    return { feature: { geometry: { coordinates: route.points }, properties: { summary, segments } }, dest };
+    const metres = record!.selectedRoute!.distanceMeters || lengthOf(lineOf(route.points));
+    return { feature: featureOf({ ...route, metres, via: record!.via }), dest };
   } catch (error) {
     note('ROUTE', 'The stored route makes no sense', { error: String(error) });
     return null;

@@ -54,6 +54,8 @@ export interface PlaceOnRoute {
   weakSignal: WeakSignal | null;
   /** No place on the route fits what a weak signal tells. */
   isAstray: boolean;
+  /** On a loop the driver seems to be past a place that they can't have come by: they have missed a turn. */
+  hasSkipped: boolean;
   leftM: number;
 }
 

@@ -1,4 +1,5 @@
 import type { LatLng, LngLat } from '../../lib/geo.ts';
+import type { RouteRecord } from '../../lib/route/route-record.ts';
 import type { RouteStep } from '../../lib/route/route-step.ts';
 
 /** One step of a route as the route service tells it to this page. Every field may be missing. */
@@ -33,6 +34,8 @@ export interface RouteSummary {
 export interface RouteFeature {
   geometry: { coordinates: LngLat[] };
   properties?: { summary?: RouteSummary; segments?: RouteSegment[] };
+  /** Where a loop turns. */
+  via?: RouteRecord['via'];
 }
 
 export interface DriveDestination extends LatLng {

@@ -1,6 +1,7 @@
 import { distanceBetween, type LatLng } from '../geo.ts';
 import type { GpsFix } from '../gps-fix.ts';
 import { PASSED_M } from './joined-route.ts';
+import type { RouteRecord } from './route-record.ts';
 
 /** Nobody drives so far between two positions, unless the phone has told none for so long. */
 const LEAP_M = 500;
@@ -13,6 +14,14 @@ export interface PlacesAhead {
   driven: number;
   seenAt: number;
 }
+
+/** The places that a route leads by, with the metres of it that lie before each: those from where the driver is on it. */
+export const placesOn = (via: RouteRecord['via'] = [], driven = 0): PlacesAhead & { ends: number[] } => ({
+  places: via.filter(({ along }) => along > driven).map(({ lat, lng }) => ({ lat, lng })),
+  ends: via.map(({ along }) => along),
+  driven,
+  seenAt: 0,
+});
 
 /** With the metres of the present route that lie before each; `ends` are those before all of its places. */
 export const withMetres = ({ places }: Pick<PlacesAhead, 'places'>, ends: number[]): Array<LatLng & { along: number }> =>

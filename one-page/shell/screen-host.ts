@@ -97,13 +97,6 @@ function openMap(): void {
   kt2().screenShow?.('map');
 }
 
-/** A dialogue above sees to it by itself. */
-function closeByEscape(): void {
-  document.addEventListener('keydown', ({ key }) => {
-    if (key === 'Escape' && !document.querySelector('dialog:modal')) panelCloser()?.click();
-  });
-}
-
 export function installScreenHost(): void {
   kt2().closePanels = closePanels;
   byId('kt-next-turn')?.addEventListener('click', openMap);
@@ -112,6 +105,5 @@ export function installScreenHost(): void {
   installPhoneBack(LAYERS);
   lookAtScreen();
   closeBySwipe();
-  closeByEscape();
   kt2().on?.('route:started', closePanels);
 }

@@ -27,7 +27,7 @@ import { installPositionNotice } from '../../drive-core/map/position-notice.ts';
 import { installRoadSnap } from '../../drive-core/map/road-snap.ts';
 import { installArrivalBrain } from '../../drive-core/navigation/arrival-brain.ts';
 import { installCompass } from '../../drive-core/navigation/compass.ts';
-import { installDestinationPill } from '../../drive-core/navigation/destination-pill.ts';
+import { driveLayer, installDestinationPill } from '../../drive-core/navigation/destination-pill.ts';
 import { installDriveInTunnels, resumeDrive, updateGuidance } from '../../drive-core/navigation/drive-control.ts';
 import { routeCourse } from '../../drive-core/navigation/follower.ts';
 import { installGuidanceBrain } from '../../drive-core/navigation/guidance-brain.ts';
@@ -127,7 +127,7 @@ installInOrder([
   ["Eye's place", installEyeDock],
   ['HUD probe', installHudDebug],
 
-  ["phone's Back", () => installPhoneBack([{ isOpen: isEyeView, close: () => window.KTEnterMapView?.() }])],
+  ["phone's Back", () => installPhoneBack([{ isOpen: isEyeView, close: () => window.KTEnterMapView?.() }, driveLayer])],
   ['return to the page', installPageResume],
   ['settings of other phones', installSettingsOfOtherPhones],
   ['way in', () => whenReady(() => installAudioGate(resumeDrive, () => openDrive({ wireControls, startVision })))],

@@ -29,7 +29,7 @@ import { installSpeechQueue } from '../../map/speech-queue.ts';
 import { installState } from '../../map/state.ts';
 import { eyeLayer } from '../../map/surface.ts';
 import { installSurfaceCrossfade } from '../../map/surface-crossfade.ts';
-import { installEndRoute } from '../../navigation/end-route.ts';
+import { installEndRoute, routeLayer } from '../../navigation/end-route.ts';
 import { installGuidanceEngine } from '../../navigation/guidance-engine.ts';
 import { installHoodColours } from '../../navigation/hood-colours.ts';
 import { installManeuverBanner } from '../../navigation/maneuver-banner.ts';
@@ -135,5 +135,5 @@ installInOrder([
   ['distance counter', installDistanceCounter],
   ['spoken-distance rounding', installSpokenDistanceRounding],
   ['message read-aloud', installReadAloud],
-  ["phone's Back", () => installPhoneBack([baseMapMenu, eyeLayer])],
+  ["phone's Back", () => installPhoneBack([baseMapMenu, eyeLayer, routeLayer])],
 ]);

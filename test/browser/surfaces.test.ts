@@ -117,6 +117,9 @@ test('a driver who cruises without a picture opens the Eye with one tap', async 
   expect([await surface(app), await shown(app), await tab.textContent()]).toEqual(['eye', 'map', 'EYE VIEW']);
   await tab.tap();
   await app.until(async () => (await shown(app)) === 'camera');
+  // The phone's Back ends neither the drive nor its guidance.
+  await app.page.goBack();
+  expect([new URL(app.page.url()).pathname, await app.page.textContent('#ktToast')]).toEqual(['/kt', 'Tap ✕ to end the route.']);
 });
 
 test('the camera is opened once for all who ask, and closed when the battery runs low', async ({ app }) => {

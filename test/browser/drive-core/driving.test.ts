@@ -1,5 +1,9 @@
 import { expect } from 'vitest';
 import { angleBetween, bearingBetween, distanceBetween, type LatLng, type LngLat, pointAt } from '../../../lib/geo.ts';
+import { newRoute, withNewRoute } from '../../../lib/route/new-route.ts';
+import { asDirections } from '../../../lib/route/route-option.ts';
+import type { RouteRecord } from '../../../lib/route/route-record.ts';
+import { routeThrough } from '../../../lib/route/route-through.ts';
 import { measure } from '../../kit/line.ts';
 import { type App, driveAlong, goingStraightAfter, standAt, test } from '../../kit/test.ts';
 import { enterDrive, findWays } from './enter.ts';
@@ -117,6 +121,20 @@ test('who misses a turn, with a weak signal, gets a new way to the same place', 
   expect(farFrom({ lat, lng }, home)).toBeGreaterThan(250);
   expect(heard.map(({ text }) => text).join('|')).not.toContain('Unable');
   expect(await app.page.isVisible('.route-card')).toBe(false);
+});
+
+test('who misses a turn of a loop is still led by its places, here and on the other pages', async ({ app }) => {
+  const places = [0, 90].map((bearing) => pointAt(home.lat, home.lng, bearing, 1500));
+  const loop = newRoute({ routes: [await routeThrough(home, [...places, home], {}, async (from, to) => (await app.routes(from, to)).map(asDirections))] })!;
+  await app.store('kt_route_state', withNewRoute({ active: true, isOpenDrive: true, destination: { ...home, name: 'Loop Drive' }, selectedRoute: {} }, loop));
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  await app.drive(driveAlong(goingStraightAfter(loop.points, loop.steps[0]!.distance!, 700)));
+  const { selectedRoute, via, isOpenDrive } = (await app.stored<RouteRecord>('kt_route_state'))!;
+  const line = selectedRoute!.geometry!.coordinates!;
+  expect(line).not.toEqual(loop.points);
+  for (const place of places) expect(Math.min(...line.map(([lng, lat]) => farFrom({ lat, lng }, place)))).toBeLessThan(400);
+  expect([via!.length, isOpenDrive]).toEqual([2, true]);
 });
 
 test('who drives off the other way gets a way that begins ahead, and hears of no turn that lies behind', async ({ app }) => {

@@ -113,7 +113,9 @@ test('Back closes what lies over the road, the last opened first, and the way be
     expect(await open()).toEqual(left);
     if (left.includes(true)) await back();
   }
-  expect(await page.evaluate(() => [history.state, window.KTState!.navigating])).toEqual([null, true]);
+  await back();
+  expect([await page.textContent('#ktToast'), await page.evaluate(() => window.KTState!.navigating)]).toEqual(['Tap End to stop the drive.', true]);
+  await page.click('#ktBtnEndRoute');
 
   const isLive = () =>
     page.evaluate(() => (document.querySelector<HTMLVideoElement>('#ktEyeCameraLayer')!.srcObject as MediaStream | null)?.getVideoTracks()[0]!.readyState === 'live');

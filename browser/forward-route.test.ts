@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { choose } from './reroute-request.ts';
+import { choose } from './forward-route.ts';
 
 const fast = { routeType: 'fastest', name: 'fast' };
 const other = { routeType: 'fastest', isAlternate: true, name: 'other' };

@@ -27,6 +27,7 @@ export async function fetchForwardRoute(
   origin: ForwardOrigin,
   destination: LatLng,
   { preferences, kind, isAlternate, mustBeOfKind = false, via }: RouteWishes = {},
+  adapter?: RouteAdapter,
 ): Promise<AdaptedRoute> {
   const { lat, lng, heading } = origin;
   const context = {
@@ -41,7 +42,6 @@ export async function fetchForwardRoute(
     ...(kind && { mode: kind, routeType: kind }),
   };
   const chosen = { kind, isAlternate, mustBeOfKind };
-  const adapter: RouteAdapter | undefined = window.ktFetchRoute;
   const route = adapter
     ? choose((await inTime(adapter(lat, lng, destination.lat, destination.lng, { ...preferences, ...context, via }))).routes, ({ _korvel }) => _korvel, chosen)
     : await askRouteService({ lat, lng }, destination, context, chosen, via);
