@@ -5,7 +5,7 @@ import { kt2 } from '../browser/kt2.ts';
 import { markPage } from '../browser/page-marks.ts';
 import { pacedRead } from '../browser/paced-read.ts';
 import { deviceStore } from '../browser/storage.ts';
-import { distanceBetween, type LatLng } from '../lib/geo.ts';
+import { angleBetween, distanceBetween, type LatLng } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { isExactSource, type RoadIntelligence, type SpeedLimitReply, type SpeedLimitRoad, validMph } from '../lib/speed-limit.ts';
 
@@ -13,6 +13,7 @@ const LOOK_UP_LIMIT_MS = 10_000;
 const PACE = { everyMs: 3000, orAfterM: 18 };
 const TRUSTED_MS = 120_000;
 const NAMED_FOR_M = 150;
+const TURNED_DEG = 45;
 const RENDER_EVERY_MS = 1000;
 const OVER_BY_MPH = 5;
 const LEGACY_KEYS = ['kt_last_good_speed_limit_v3', 'kt_last_exact_speed_limit_v5'];
@@ -22,6 +23,8 @@ interface PostedLimit {
   mph: number;
   source: string;
   at: number;
+  /** Where the driver was going; 0 when the phone didn't tell. */
+  course: number;
 }
 
 let posted: PostedLimit | null = null;
@@ -54,8 +57,11 @@ function update(fix: AnyFix | null): void {
   const lat = Number(fix?.lat ?? Number.NaN);
   const lng = Number(fix?.lng ?? Number.NaN);
   if (!fix || !Number.isFinite(lat) || !Number.isFinite(lng)) return;
-  // Without answers the driver is soon on another road.
-  if (namedAt && distanceBetween(namedAt.lat, namedAt.lng, lat, lng) > NAMED_FOR_M) delete kt2().currentRoadName;
+  // Without answers the driver is soon on another road, and after a turn surely so.
+  if (namedAt && distanceBetween(namedAt.lat, namedAt.lng, lat, lng) > NAMED_FOR_M) {
+    delete kt2().currentRoadName;
+    if (posted?.course && fix.heading && angleBetween(posted.course, fix.heading) > TURNED_DEG) posted = null;
+  }
   void lookUp({ lat, lng, fix });
 }
 
@@ -85,7 +91,7 @@ function publish(road: Omit<RoadIntelligence, 'update'>): void {
   if (road.roadName) shared.currentRoadName = road.roadName;
   if (road.highwayType) shared.currentRoadHighway = road.highwayType;
   shared.currentRoadSpeedEstimate = road.speedEstimateMph;
-  posted = road.speedLimitMph === null ? null : { mph: road.speedLimitMph, source: road.speedLimitSource, at: Date.now() };
+  posted = road.speedLimitMph === null ? null : { mph: road.speedLimitMph, source: road.speedLimitSource, at: Date.now(), course: road.rawGps?.heading || 0 };
   for (const key of LEGACY_KEYS) deviceStore.remove(key);
   render();
   announce('kt:road-intelligence', intelligence);

@@ -78,6 +78,8 @@ function followReading(reading: PhoneReading | null): void {
   const whole = shared.routeGet!().distance || length;
   if (nav._arrivalFired) shared.routeUpdateProgress?.(whole, 0);
   else shared.routeUpdateProgress?.(whole * share, secondsLeft(nav) ?? undefined);
+  // The drawing below the card's words has the new distance at once.
+  shared.hudUpdate?.();
   if (hasArrived) arrive();
 }
 

@@ -71,7 +71,7 @@ test('a driver hears each warning once, in time, and sees the limit of the road'
   expect(Math.abs(lower - change!.metres - Number(feet) / FEET_PER_METRE)).toBeLessThan(50);
 });
 
-test('the sign keeps to the limit of the road with a weak signal, is red for who drives faster, and shows none off the road', async ({ app }) => {
+test('the sign keeps to the limit of the road with a weak signal, is red for who drives faster, and shows none after an unanswered turn or off the road', async ({ app }) => {
   const track = driveAlong(await startRoute(app));
   await app.open('/kt?nav=1');
   await app.drive(track.slice(0, 20));
@@ -85,6 +85,17 @@ test('the sign keeps to the limit of the road with a weak signal, is red for who
   expect(await sign()).toBe('40 ');
   await app.drive([{ ...track[71]!, speed: 22 }]);
   expect(await sign()).toBe('40 over');
+
+  // Nobody answers for the street that the driver turns into.
+  app.backend.faults.set('/road/speed-limit', { status: 503 });
+  const { lat, lng } = track[71]!;
+  const aside = pointAt(lat, lng, 180, 250);
+  await app.drive(driveAlong([[lng, lat], [aside.lng, aside.lat]]));
+  expect(await sign()).toBe('-- unknown');
+  app.backend.faults.clear();
+
+  await app.drive(track.slice(72, 76));
+  expect(await sign()).toContain('40');
   await app.drive(standAt({ lat: 42.37252, lng: -71.07157 }, 5));
   expect(await sign()).toBe('-- unknown');
 });
