@@ -1,6 +1,6 @@
 import { kt2 } from '../browser/kt2.ts';
 import { isUnanswered } from '../browser/requests.ts';
-import { storedRoute } from '../browser/records/route-store.ts';
+import { preferencesOnTheWay, storedRoute } from '../browser/records/route-store.ts';
 import { driverPlace, guessedPlace, isSilent, latestPlace } from '../browser/weak-signal.ts';
 import { distanceBetween, hasPosition, isPosition, type LatLng, pointAt } from '../lib/geo.ts';
 import { type AnyFix, mphOf, SHARP_M } from '../lib/gps-fix.ts';
@@ -252,7 +252,7 @@ function wishes(): RouteWishes {
   try {
     const record = storedRoute();
     const { type: kind, isAlternate } = record?.selectedRoute ?? {};
-    return { preferences: record?.preferences, kind, isAlternate, via };
+    return { preferences: preferencesOnTheWay(record), kind, isAlternate, via };
   } catch {
     return { via };
   }

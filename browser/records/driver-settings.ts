@@ -56,6 +56,12 @@ function unsentChanges(): Record<string, number> {
   return stored !== null && typeof stored === 'object' ? stored : {};
 }
 
+/** What the driver has just changed of them, and the backend may not tell yet. */
+export function unsentNavSettings(): Partial<NavSettings> {
+  const changes = unsentChanges();
+  return Object.fromEntries(Object.entries(navGet()).filter(([field]) => field in changes));
+}
+
 export const markUnsent = (...fields: string[]) =>
   deviceStore.writeJson(UNSENT_KEY, { ...unsentChanges(), ...Object.fromEntries(fields.map((field) => [field, Date.now()])) });
 

@@ -1,12 +1,15 @@
+import { routePreferences } from '../../lib/driver-settings.ts';
 import { FULL_ROUTE_KEY, readRoute, ROUTE_KEY, type RouteRecord } from '../../lib/route/route-record.ts';
 import { deviceStore, tabStore, writeMakingRoom } from '../storage.ts';
+import { navGet } from './driver-settings.ts';
 
 /**
  * Keeps the route that the map page guides along. An earlier route is removed first, so that a refused write can never
  * send the driver onto it. Answers false when the map page would find nothing to guide.
  */
-export function storeRoute(record: RouteRecord): boolean {
+export function storeRoute(route: RouteRecord): boolean {
   forgetRoute();
+  const record = { settings: routePreferences(navGet()), ...route };
   if (writeMakingRoom(ROUTE_KEY, record)) return true;
 
   const reduced = { ...record, selectedRoute: { ...record.selectedRoute, geometry: null, steps: [] } };
@@ -23,6 +26,14 @@ export function storedRoute(): RouteRecord | null {
   if (!record?.selectedRoute || readRoute(record)) return record;
   const full = tabStore.readJson<RouteRecord>(FULL_ROUTE_KEY);
   return full?.startedAt && full.startedAt === record.startedAt ? full : record;
+}
+
+/** What the driver wants of another way to the same place: what they chose for this drive, unless they have changed it since. */
+export function preferencesOnTheWay(record: RouteRecord | null): Record<string, boolean> {
+  const now: Record<string, boolean> = routePreferences(navGet());
+  const before = record?.settings ?? now;
+  const changed = Object.entries(now).filter(([name, value]) => value !== before[name]);
+  return { ...(record?.preferences ?? now), ...Object.fromEntries(changed) };
 }
 
 export function forgetRoute(): void {

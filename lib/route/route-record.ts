@@ -13,6 +13,8 @@ export interface RouteRecord {
   /** Its place among those that the driver chose from. */
   selectedRouteIndex?: number;
   preferences?: Record<string, boolean>;
+  /** What the driver's settings said then. What they change on the way holds for the rest of the drive. */
+  settings?: Record<string, boolean>;
   active?: boolean;
   /** Time in ms, or ISO text from Open Drive. */
   startedAt?: number | string | null;

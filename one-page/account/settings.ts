@@ -2,11 +2,12 @@ import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
-import { areSettingsUnsent, pullSettings } from '../../browser/records/driver-settings.ts';
+import { areSettingsUnsent, pullSettings, unsentNavSettings } from '../../browser/records/driver-settings.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { whenBack } from '../../browser/when-back.ts';
+import { onePageWishes } from '../../lib/driver-settings.ts';
 import { chooseSetting, FULL_KEY, type FullSettings, keepSetting, NAVIGATION_KEY, type NavigationPreferences, readFull, readNavigation, readShell, settingIsOn, SHELL_DEFAULTS } from './setting-records.ts';
 
 /* Differs from the settings page: one record of settings for each age of this app, all written at once. */
@@ -136,6 +137,8 @@ function onInput({ target }: Event): void {
 }
 
 function init(): void {
+  // Chosen on this phone's settings page a moment ago: the next route mustn't wait for the backend to tell of it.
+  for (const [key, value] of Object.entries(onePageWishes(unsentNavSettings()))) if (readShellSettings()[key] !== value) keepSetting(key, value);
   kt2().settings!.data = readShell();
   paint();
   void loadFromServer();

@@ -71,6 +71,10 @@ test('a weak signal takes nobody off the route; whoever leaves it gets the kind 
   await app.drive(standAt(away, 12));
   expect(asked(app)[0]!.body).toMatchObject({ context: { preferences, mode: 'scenic' } });
   expect(await followedLine(app)).not.toEqual(line);
+  // The driver has changed their mind on the way.
+  await app.store('kt_nav_settings_v1', { avoidHighways: true });
+  await app.drive(standAt(pointAt(start.lat, start.lng, 150, 900), 12));
+  expect(asked(app).at(-1)!.body).toMatchObject({ context: { preferences: { avoidTolls: true, avoidHighways: true }, mode: 'scenic' } });
 });
 
 test('without a connection the driver hears once that the route was left, and is guided again when it is back', async ({ app }) => {
