@@ -1,5 +1,6 @@
 import { byId } from '../browser/dom.ts';
 import { eyeGet, eyeSave, navGet, navSave, pullSettings, pushSettingsSoon } from '../browser/records/driver-settings.ts';
+import { whenBack } from '../browser/when-back.ts';
 import { paintSwitch } from '../ui/switch.ts';
 import { showToast } from '../ui/toast.ts';
 
@@ -63,5 +64,7 @@ export function installSettingsSwitches(): void {
   applyAll();
   for (const toggle of toggles()) toggle.addEventListener('click', () => flip(toggle));
   voiceSelect().addEventListener('change', ({ target }) => setEyeVoice((target as HTMLSelectElement).value));
-  void pullSettings().then((isPulled) => isPulled && applyAll());
+  const pull = () => void pullSettings().then((isPulled) => isPulled && applyAll());
+  pull();
+  whenBack(pull);
 }

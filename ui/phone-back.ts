@@ -19,6 +19,8 @@ export function installPhoneBack(layers: Layer[]): void {
   const isHeld = () => entry()?.held === HELD;
   const front = () => [panels, ...layers].find(({ isOpen }) => isOpen());
   const address = () => (isHeld() ? location.href : null);
+  // The sheet that was open when the page was loaded again isn't open any more.
+  if (entry()?.sheet) history.replaceState({ held: HELD }, '');
   /** A link within the page leaves the entry, too, and asks for nothing. */
   let heldAt = address();
   let isLettingGo = false;

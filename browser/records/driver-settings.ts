@@ -50,15 +50,15 @@ export function eyeSave(settings: EyeSettings): boolean {
 
 export const areSettingsUnsent = () => deviceStore.readText(UNSENT_KEY) !== null;
 
-function unsentChanges(): Record<string, number> {
-  const stored = deviceStore.readJson<Record<string, number> | number>(UNSENT_KEY);
-  // Earlier versions kept one time for all.
-  return stored !== null && typeof stored === 'object' ? stored : {};
+/** Nothing where an earlier version has left one time for all: any of them may have been changed. */
+function unsentChanges(): Record<string, number> | undefined {
+  const stored = deviceStore.readJson<Record<string, number> | number>(UNSENT_KEY) ?? {};
+  return typeof stored === 'object' ? stored : undefined;
 }
 
 /** What the driver has just changed of them, and the backend may not tell yet. */
 export function unsentNavSettings(): Partial<NavSettings> {
-  const changes = unsentChanges();
+  const changes = unsentChanges() ?? {};
   return Object.fromEntries(Object.entries(navGet()).filter(([field]) => field in changes));
 }
 
@@ -67,8 +67,9 @@ export const markUnsent = (...fields: string[]) =>
 
 /** Says of each change how long it has waited: the driver may have changed their mind on another phone since. */
 export function asSent(settings: BackendSettings): object {
-  const waited = Object.entries(unsentChanges()).map(([field, time]) => [field, Math.max(0, Date.now() - time)]);
-  return { deviceId: storedDeviceId(), ...settings, changedMsAgo: Object.fromEntries(waited) };
+  const changes = unsentChanges();
+  const waited = changes && Object.entries(changes).map(([field, time]) => [field, Math.max(0, Date.now() - time)]);
+  return { deviceId: storedDeviceId(), ...settings, ...(waited && { changedMsAgo: Object.fromEntries(waited) }) };
 }
 
 /**

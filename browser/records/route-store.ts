@@ -9,7 +9,7 @@ import { navGet } from './driver-settings.ts';
  */
 export function storeRoute(route: RouteRecord): boolean {
   forgetRoute();
-  const record = { settings: routePreferences(navGet()), ...route };
+  const record = { ...route, settings: route.settings ?? routePreferences(navGet()) };
   if (writeMakingRoom(ROUTE_KEY, record)) return true;
 
   const reduced = { ...record, selectedRoute: { ...record.selectedRoute, geometry: null, steps: [] } };

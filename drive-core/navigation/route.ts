@@ -1,7 +1,5 @@
 import { fetchForwardRoute } from '../../browser/forward-route.ts';
-import { navGet } from '../../browser/records/driver-settings.ts';
 import { askJson, isUnanswered } from '../../browser/requests.ts';
-import { routePreferences } from '../../lib/driver-settings.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { TURNS_AT_ONCE_MPS } from '../../lib/route/directions.ts';
 import { courseOf } from '../../lib/route/follow-route.ts';
@@ -15,6 +13,7 @@ import { findDestination } from './destination-search.ts';
 import { startNav, updateGuidance } from './drive-control.ts';
 import { fromDriver } from './lead-in.ts';
 import { nameFoundPlace, showCard, showRoutes } from './route-cards.ts';
+import { preferencesTo } from './stored-drive.ts';
 import { featureOf } from './stored-drive.ts';
 
 const EARTH_MILES = 3958.8;
@@ -49,7 +48,7 @@ async function askRoutes(at: LatLng, to: LatLng, timeoutMs: number): Promise<Rou
   const from = originOf(at);
   const { heading, speedMps } = from;
   const course = heading === null ? undefined : { heading, suppressImmediateTurn: speedMps > TURNS_AT_ONCE_MPS };
-  const context = { preferences: routePreferences(navGet()), ...course };
+  const context = { preferences: preferencesTo(to), ...course };
   const body = { fromLat: from.lat, fromLng: from.lng, toLat: to.lat, toLng: to.lng, mode: 'drive', korvelRoute: true, alternatives: true, context };
   let status = 0;
   const asking = askJson<{ features?: RouteFeature[] }>('/api/korvel-tambo/route', { body, timeoutMs, onStatus: (told) => (status = told) });
@@ -66,7 +65,7 @@ async function askRoutes(at: LatLng, to: LatLng, timeoutMs: number): Promise<Rou
 /** The rest of a loop. */
 async function askLoop(at: LatLng, to: LatLng, via: LatLng[]): Promise<RouteFeature[]> {
   const from = originOf(at);
-  const route = await fetchForwardRoute(from, to, { preferences: routePreferences(navGet()), via });
+  const route = await fetchForwardRoute(from, to, { preferences: preferencesTo(to), via });
   const found = newRoute({ routes: [beginAtDriver(route, from)] });
   if (!found) throw new Error('No route geometry');
   return [featureOf(found)];

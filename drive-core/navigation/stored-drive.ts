@@ -1,12 +1,12 @@
-import { storedRoute, storeRoute } from '../../browser/records/route-store.ts';
-import type { LngLat } from '../../lib/geo.ts';
+import { preferencesOnTheWay, storedRoute, storeRoute } from '../../browser/records/route-store.ts';
+import type { LatLng, LngLat } from '../../lib/geo.ts';
 import { maneuverNumber } from '../../lib/route/maneuver-number.ts';
 import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import { type NewRoute, withNewRoute } from '../../lib/route/new-route.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { maneuversAlong } from '../../lib/route/route-place.ts';
 import { lengthOf } from '../../lib/route/route-progress.ts';
-import { destinationOf, readRoute } from '../../lib/route/route-record.ts';
+import { destinationOf, readRoute, type RouteRecord } from '../../lib/route/route-record.ts';
 import { roadLabel, type RouteStep } from '../../lib/route/route-step.ts';
 import { note } from '../state/diagnostics.ts';
 import type { ActiveRoute, DriveDestination, RouteFeature, ToldStep } from '../state/route.ts';
@@ -51,10 +51,25 @@ export const featureOf = ({ points, steps, metres, seconds, via }: NewRoute): Ro
   via,
 });
 
+/** The stored drive, if it leads there. */
+function driveTo({ lat, lng }: LatLng): RouteRecord | null {
+  try {
+    const record = storedRoute();
+    const to = destinationOf(record?.destination ?? null);
+    return record?.active && to?.lat === lat && to.lng === lng ? record : null;
+  } catch {
+    return null;
+  }
+}
+
+/** What the driver wants of ways to a place: what they chose when they set out for it may differ from their settings. */
+export const preferencesTo = (dest: LatLng) => preferencesOnTheWay(driveTo(dest));
+
 /** Puts the route where every page with a map looks for the one to go on with. */
 export function keepDrive({ feature: { via }, geometry, steps, summary: { distance = 0, duration = 0 }, dest }: ActiveRoute): void {
   const stored = steps.map(toStored);
-  const record = { active: true, destination: dest, selectedRoute: { name: dest.name }, startedAt: Date.now(), isOpenDrive: via && true };
+  const { preferences, settings } = driveTo(dest) ?? {};
+  const record = { active: true, preferences, settings, destination: dest, selectedRoute: { name: dest.name }, startedAt: Date.now(), isOpenDrive: via && true };
   if (!storeRoute(withNewRoute(record, { points: geometry, steps: stored, metres: distance, seconds: duration, via }))) {
     note('ROUTE', 'The device has no room for the route');
   }

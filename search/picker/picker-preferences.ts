@@ -1,3 +1,4 @@
+import { byId } from '../../browser/dom.ts';
 import { markUnsent, navGet, navSave, pushSettings } from '../../browser/records/driver-settings.ts';
 import { paintSwitch } from '../../ui/switch.ts';
 
@@ -33,6 +34,9 @@ export function chosenPreferences(): Preferences {
   );
   return { avoidHighways: highways, allowTolls: tolls, avoidTolls: !tolls, avoidFerries: ferries, preferScenic: scenic };
 }
+
+/** The settings may have changed since the page asked last, which would undo it. */
+export const showTollChoice = () => paintSwitch(byId('kt-allow-tolls-toggle')!, Boolean(navGet().allowTolls));
 
 /** Outlives this trip. The backend hears of a change, or its older copy would undo it on the settings page. */
 export function keepTollChoice({ allowTolls, avoidTolls }: Preferences): void {

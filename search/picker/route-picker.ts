@@ -9,7 +9,7 @@ import { PICKER_KEY, type PickedDestination, readPickerState, type RoutePick } f
 import { cardsFor, type PickerTab, type RouteCard, type RouteReply, slimRoute } from '../../lib/route/route-option.ts';
 import { ktDebugLog } from './picker-log.ts';
 import { findOrigin, labelOrigin, type Origin } from './picker-origin.ts';
-import { chosenPreferences, installPreferences, keepTollChoice, type Preferences } from './picker-preferences.ts';
+import { chosenPreferences, installPreferences, keepTollChoice, type Preferences, showTollChoice } from './picker-preferences.ts';
 import { drawRoutes, showPreviewMap } from './preview-map.ts';
 import { type Card, isRoute, showCards, showStatus } from './route-cards.ts';
 import { CALM_START, startRoute } from './start-route.ts';
@@ -65,6 +65,7 @@ export function installRoutePicker(): void {
   window.addEventListener('pageshow', ({ persisted }) => {
     if (!persisted) return;
     showStarting(false);
+    showTollChoice();
     void load();
   });
   window.__ktRetryLoad = () => void load();

@@ -198,6 +198,11 @@ test('the toll choice outlives the trip, on the phone and at the backend', async
   expect(await app.stored('kt_nav_settings_v1')).toMatchObject({ allowTolls: true, avoidTolls: false });
   // Nothing else: the backend may know more than a new phone.
   expect(sent().map(({ body }) => body)).toEqual([{ deviceId: 'ktd-abcdefgh-12345678', navSettings: { allowTolls: true }, changedMsAgo: { allowTolls: expect.any(Number) } }]);
+
+  // Back from the settings page, where tolls were forbidden again.
+  await app.store('kt_nav_settings_v1', { allowTolls: false });
+  await app.page.evaluate(() => window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true })));
+  await app.until(async () => (await app.stored<{ avoidTolls?: boolean }>('kt_nav_settings_v1'))!.avoidTolls);
 });
 
 test.for<[path: string, button: string]>([

@@ -34,7 +34,7 @@ const report = state.ownPosition ? () => {} : installPosition(state);
 removeMissing(state);
 
 window.addEventListener('pagehide', () => leaveBehind({ ...state, time: now() }));
-window.navigation.addEventListener('navigate', ({ destination }) => tell({ kind: 'left for', address: destination.url }));
+window.navigation.addEventListener('navigate', ({ destination }) => destination.sameDocument || tell({ kind: 'left for', address: destination.url }));
 
 const phone = {
   /** The phone's next reading; it stands there unless told otherwise. */
