@@ -109,12 +109,7 @@ export async function openApp(browser: Browser, built: Built, { origin, backend 
       await arrive();
     },
     async arrive(path) {
-      const isThere = (url: URL) => url.pathname === path;
-      await page.waitForURL(isThere).catch((error: Error) => {
-        // A way that the app gives up for another one is none that has failed.
-        if (!error.message.includes('ERR_ABORTED')) throw error;
-        return page.waitForURL(isThere);
-      });
+      await page.waitForURL((url) => url.pathname === path);
       await arrive();
     },
     drive: (track, options) => attended(() => playTrack(phone, heard, track, options)),
