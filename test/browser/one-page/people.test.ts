@@ -99,10 +99,14 @@ test('what a driver wants of routes holds on their other phone and on the other 
   await otherPhone.store('kt_settings', { avoid_tolls: false, poi_labels: false });
   const tap = (phone: App, setting: string) => phone.page.tap(`.kt-screen input[data-setting="${setting}"]`);
   const settings = (phone: App) => phone.stored('kt_settings');
+  /** Changes leave in their own time, and the next look at them mustn't come first. */
+  const arrived = (navSettings: object) =>
+    expect.poll(() => app.backend.faults.received.findLast(({ method, path }) => path === '/profile/settings' && method !== 'GET')?.body).toMatchObject({ navSettings });
   await app.open('/kt2');
   await open(app, 'settings');
   for (const setting of ['avoid_tolls', 'avoid_ferries', 'voice_guidance']) await tap(app, setting);
   await app.pass(1);
+  await arrived({ allowTolls: false, avoidFerries: true });
   await otherPhone.open('/kt2');
   await expect.poll(() => settings(otherPhone)).toEqual({ avoid_tolls: true, avoid_ferries: true, poi_labels: false });
   const asked = otherPhone.page.waitForRequest(/korvel-tambo\/route$/);
@@ -114,12 +118,14 @@ test('what a driver wants of routes holds on their other phone and on the other 
   await otherPhone.page.tap('#sn-allowTolls');
   await otherPhone.page.tap('#sn-avoidHighways');
   await otherPhone.pass(1);
+  await arrived({ allowTolls: true, avoidHighways: true });
   // The first phone has been in a pocket meanwhile.
   await app.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await expect.poll(() => settings(app)).toMatchObject({ avoid_tolls: false, avoid_highways: true, avoid_ferries: true });
   expect(await app.page.isChecked('[data-setting="avoid_highways"]')).toBe(true);
   await otherPhone.page.tap('#sn-avoidHighways');
   await otherPhone.pass(1);
+  await arrived({ allowTolls: true, avoidHighways: false });
   await app.open('/kt');
   await expect.poll(() => app.stored('kt_nav_settings_v1')).toMatchObject({ allowTolls: true, avoidHighways: false, avoidFerries: true });
 });
