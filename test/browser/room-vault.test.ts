@@ -121,9 +121,11 @@ test('one step back leaves the vault; a session that has ended leaves nobody’s
   const session = await page.evaluate(() => {
     const kept = { ...localStorage } as Record<string, string>;
     localStorage.clear();
-    window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
     return kept;
   });
+  // Later: a page that is loaded again in the same moment may still find what has just been removed.
+  await app.pass(1);
+  await page.evaluate(() => window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true })));
   await page.waitForSelector('[data-can-manage="1"]', { state: 'detached' });
   await page.waitForSelector('.postcard');
   for (const [key, text] of Object.entries(session)) await app.store(key, text);
