@@ -13,8 +13,7 @@ import { findDestination } from './destination-search.ts';
 import { startNav, updateGuidance } from './drive-control.ts';
 import { fromDriver } from './lead-in.ts';
 import { nameFoundPlace, showCard, showRoutes } from './route-cards.ts';
-import { preferencesTo } from './stored-drive.ts';
-import { featureOf } from './stored-drive.ts';
+import { featureOf, preferencesTo } from './stored-drive.ts';
 
 const EARTH_MILES = 3958.8;
 const ANSWERED_MS = 20_000;
