@@ -6,7 +6,7 @@ import { storedDeviceId } from '../browser/records/device-id.ts';
 import { askJson } from '../browser/requests.ts';
 import { grouped } from '../lib/figures.ts';
 import { ACHIEVEMENTS, type DriverStats, percentOf, progressOf } from './achievements.ts';
-import { askStats } from './stats-service.ts';
+import { askStats, balanceAddress } from './stats-service.ts';
 
 interface TokenReply {
   ok?: boolean;
@@ -90,7 +90,7 @@ async function loadProfileTokens(): Promise<void> {
   const deviceId = window.KTDevice ? window.KTDevice.getDeviceId() : storedDeviceId();
   if (!deviceId) return;
   try {
-    const reply = await askJson<TokenReply>(`/api/korvel-tambo/tokens/balance?deviceId=${encodeURIComponent(deviceId)}`);
+    const reply = await askJson<TokenReply>(balanceAddress('tokens', deviceId));
     if (!reply.ok) return;
     show('profileTokenBalance', grouped(Number(reply.balance) || 0));
     show('profileTokenToday', `+${grouped(Number(reply.todayEarned) || 0)}`);

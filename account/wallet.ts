@@ -3,6 +3,7 @@ import { findDeviceId } from '../browser/records/device-id.ts';
 import { askJson } from '../browser/requests.ts';
 import { grouped } from '../lib/figures.ts';
 import { showToast } from '../ui/toast.ts';
+import { balanceAddress } from './stats-service.ts';
 
 const PATIENCE_MS = 15_000;
 
@@ -14,8 +15,8 @@ interface Balance {
   lifetimeEarned?: number;
 }
 
-const ask = (tokens: string, deviceId: string): Promise<Balance> =>
-  askJson<Balance | null>(`/api/korvel-tambo/${tokens}/balance?deviceId=${encodeURIComponent(deviceId)}`, { timeoutMs: PATIENCE_MS }).then(
+const ask = (...whose: Parameters<typeof balanceAddress>): Promise<Balance> =>
+  askJson<Balance | null>(balanceAddress(...whose), { timeoutMs: PATIENCE_MS }).then(
     (reply) => reply ?? {},
     () => ({}),
   );

@@ -71,6 +71,8 @@ test('who has signed up earns a token a mile', async () => {
   wait(12);
   await drive(1.5);
   expect(await tokens()).toEqual({ ok: true, balance: 4, todayEarned: 1, lifetimeEarned: 4 });
+  // Where it is still the day before.
+  expect(await ask(`/tokens/balance?deviceId=${driver}&today=${Date.now() - 20 * 3_600_000}`)).toMatchObject({ todayEarned: 4 });
 });
 
 test('whoever signs in on another phone finds the record there', async () => {

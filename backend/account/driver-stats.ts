@@ -2,7 +2,7 @@ import type { Express } from 'express';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import type { Records } from '../database.ts';
 import { OWNER } from '../drivers.ts';
-import { readDeviceId } from '../input.ts';
+import { readDeviceId, readNumber } from '../input.ts';
 import { profileRecords } from './profile-records.ts';
 
 /** Across a car park is no trip. */
@@ -110,7 +110,9 @@ export function statsEndpoints(app: Express, records: Records): void {
     if (profiles.ofDevice(deviceId)?.signedUp !== true) return void response.json({ ok: false, error: 'no_linked_account' });
     const tokens = (start: number) => Math.floor(driven.get({ deviceId, start })!.metres / METRES_PER_MILE);
     const earned = tokens(0);
-    response.json({ ok: true, balance: earned, todayEarned: tokens(new Date().setHours(0, 0, 0, 0)), lifetimeEarned: earned });
+    // The phone's midnight: the driver may be far from here.
+    const today = readNumber(request.query.today) ?? new Date().setHours(0, 0, 0, 0);
+    response.json({ ok: true, balance: earned, todayEarned: tokens(today), lifetimeEarned: earned });
   });
 
   const confirmed = records.prepare<{ deviceId: string }, { reports: number }>(`
