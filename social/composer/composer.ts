@@ -84,6 +84,8 @@ export function installComposer(): void {
   showAuthor();
   installBackButton('#cpBack', 'road-feed');
   caption.addEventListener('input', checkReady);
+  // Whoever comes back finds the caption as it was left.
+  window.addEventListener('pageshow', checkReady);
   for (const id of ['cpSubmit', 'cpAgain']) byId(id)!.addEventListener('click', () => void post());
   byId('cpRemoveMedia')!.addEventListener('click', () => showPreview(null));
   installChooser('cpChooseLib', 'cpFileLib', handleFile);

@@ -18,6 +18,12 @@ export function locationField(): () => PostLocation {
   let place = NO_PLACE;
   let found = '';
 
+  // Who wrote the place, or emptied it, and comes back from another page hasn't changed their mind.
+  const kept = (history.state as { place?: string } | null)?.place;
+  if (kept) input.value = kept;
+  const isOwnWord = () => kept !== undefined || input.value.trim() !== found;
+  window.addEventListener('pagehide', () => isOwnWord() && history.replaceState({ ...history.state, place: input.value }, ''));
+
   async function detectLocation(): Promise<void> {
     at = await readPosition({ timeout: LOCATE_MS, enableHighAccuracy: false });
     if (!at) return void (label.textContent = 'Location unavailable');
@@ -29,7 +35,7 @@ export function locationField(): () => PostLocation {
     if (!reply) return;
     place = readPlace(reply);
     label.textContent = labelOf(place) || coordinates;
-    if (input.value) return;
+    if (isOwnWord()) return;
     // As the feed will show it to everybody.
     const { state, city, streetName: road, placeName } = place;
     found = locationLine({ state, city, road, placeName }) || label.textContent;
@@ -37,8 +43,5 @@ export function locationField(): () => PostLocation {
   }
   void detectLocation();
 
-  return () => {
-    const written = input.value.trim();
-    return { at, place, written, isOwnWord: written !== found };
-  };
+  return () => ({ at, place, written: input.value.trim(), isOwnWord: isOwnWord() });
 }

@@ -56,6 +56,10 @@ test('a post that is not taken stays, and sent again it is one post', async ({ a
   await open(app);
   await page.fill('#cpCaption', 'Ice <b>on</b> the bridge');
   await page.fill('#cpLocInput', 'By the old mill');
+  // What was typed is there again after a look at another page, and can be posted.
+  await app.open('/korvel-tambo-shell/road-feed');
+  await page.goBack();
+  await app.arrive(COMPOSER);
   faults.set('/ride-posts', { status: 503 }, 1);
   await page.tap('#cpSubmit');
   await page.getByText('Not posted: the service did not take it.').waitFor();
