@@ -1,4 +1,22 @@
+import { whenReady } from '../browser/ready.ts';
 import './sheet.css';
+
+/** The sheet that the present entry of the phone's history stands for. */
+const sheetOfEntry = () => (history.state as { sheet?: string } | null)?.sheet;
+
+/** What was open when the page was left. As it loads, it may open that again. */
+let before = sheetOfEntry();
+
+/** An entry outlives its sheet when the page is loaded anew, and Back would seem to do nothing. */
+function leaveDeadEntry(): void {
+  const id = sheetOfEntry();
+  if (id && !(document.getElementById(id) as HTMLDialogElement | null)?.open) history.back();
+}
+whenReady(() => {
+  before = undefined;
+  leaveDeadEntry();
+});
+window.addEventListener('popstate', leaveDeadEntry);
 
 /**
  * Opens a sheet at the foot of the screen. Its ✕ closes it, and so do Back and Escape:
@@ -19,7 +37,7 @@ export function openSheet(sheet: HTMLDialogElement, { keepsBar = false } = {}): 
   const free = keepsBar ? holdBehind(sheet) : () => {};
   if (keepsBar) sheet.show();
   else sheet.showModal();
-  history.pushState({ sheet: sheet.id }, '');
+  if (before !== sheet.id) history.pushState({ sheet: sheet.id }, '');
 
   const whileOpen = new AbortController();
   const { signal } = whileOpen;
@@ -41,7 +59,7 @@ export function openSheet(sheet: HTMLDialogElement, { keepsBar = false } = {}): 
       // The phone couldn't while it was out of use.
       if (keepsBar) (opener as HTMLElement | null)?.focus({ preventScroll: true });
       // Closed otherwise than by Back, which would now seem to do nothing.
-      if (history.state?.sheet === sheet.id) history.back();
+      if (sheetOfEntry() === sheet.id) history.back();
     },
     { signal },
   );

@@ -23,6 +23,14 @@ interface Sent {
   clientId: string;
 }
 
+/** How the driver left the page, kept with its entry in the phone's history: only Back finds it. */
+interface Left {
+  by: string;
+  chat: Other | null;
+  drafts: Map<string, string>;
+  failed: Sent | null;
+}
+
 /** The conversation with one driver, over the lists. */
 export function chatPanel(onClose: () => void) {
   const panel = byId<HTMLDialogElement>('chatPanel')!;
@@ -40,7 +48,7 @@ export function chatPanel(onClose: () => void) {
   let latest = 0;
   let isAsking = false;
   /** What was typed and not sent, by driver, and the last try that failed. */
-  const drafts = new Map<string, string>();
+  let drafts = new Map<string, string>();
   let failed: Sent | null = null;
 
   const bubble = ({ senderId, body, createdAt }: DirectMessage) =>
@@ -103,6 +111,19 @@ export function chatPanel(onClose: () => void) {
     onClose();
   });
 
+  // The bar below a chat leads to other pages.
+  window.addEventListener('pagehide', () => {
+    keepDraft();
+    const left: Left = { by: getMyId(), chat: other, drafts, failed };
+    history.replaceState({ ...history.state, chats: left }, '');
+  });
+  function openAsLeft(): void {
+    const left = (history.state as { chats?: Left } | null)?.chats;
+    if (!left || left.by !== getMyId()) return;
+    ({ drafts, failed } = left);
+    if (left.chat) openChat(left.chat.id, left.chat.name);
+  }
+
   function grow(): void {
     input.style.height = 'auto';
     input.style.height = `${Math.min(input.scrollHeight, TALLEST_INPUT)}px`;
@@ -154,8 +175,9 @@ export function chatPanel(onClose: () => void) {
     void sendChatMessage();
   });
   button.addEventListener('click', () => void sendChatMessage());
+  openAsLeft();
 
-  return { openChat, closeChat: () => panel.close(), sendChatMessage, loadChatMessages };
+  return { isOpen: () => other !== null, openChat, closeChat: () => panel.close(), sendChatMessage, loadChatMessages };
 }
 
 function clock(time: DirectMessage['createdAt']): string {

@@ -89,7 +89,7 @@ export function installMessagesPage(): void {
   // Whoever comes back to the app sees what has happened meanwhile.
   document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && void lists[current].load());
 
-  void composeTo(new URLSearchParams(location.search).get('compose'));
+  if (!chat.isOpen()) void composeTo(new URLSearchParams(location.search).get('compose'));
   setTab('requests');
 
   /** Writes to the contact of that name, or lets the driver choose one. */

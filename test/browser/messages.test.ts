@@ -158,6 +158,15 @@ test('a message is sent once, whatever becomes of its answer, and no late answer
   await page.tap('#chatPanel [data-close]');
   await page.tap(`[id="ct_${eveId}"]`);
   expect(await page.inputValue('#chatInput')).toBe('Only for Eve');
+
+  // The bar below the chat leads away from it, and Back to it again, with what was typed.
+  await page.tap('.kt-shell-nav >> text=Feed');
+  await app.arrive('/korvel-tambo-shell/road-feed');
+  await page.goBack();
+  await app.arrive(MESSAGES);
+  expect([await page.innerText('#chatTitle'), await page.inputValue('#chatInput')]).toEqual(['Eve', 'Only for Eve']);
+  await page.goBack();
+  await page.locator('#chatPanel').waitFor({ state: 'hidden' });
 });
 
 test('without a connection a list says so and keeps what it had', async ({ app }) => {

@@ -29,6 +29,11 @@ test('Back and Escape close a sheet, and a sheet closed by hand costs no step ba
   await sheet.waitFor({ state: 'hidden' });
   await page.waitForFunction(() => document.activeElement!.id === 'openEditProfile' && !history.state?.sheet);
 
+  // Loaded again, the page has no sheet open that Back could close.
+  await open();
+  await page.reload();
+  await page.waitForFunction(() => !history.state?.sheet);
+
   await page.goBack();
   expect(page.url()).toContain('profile');
 });
