@@ -14,6 +14,11 @@ interface Target {
   id: string;
 }
 
+/** What was typed and not posted, by target: Back closes the view in the middle of a word, too. */
+const drafts = new Map<string, string>();
+/** What wasn't taken last. Sent again it is the same comment. */
+let refused = { target: '', text: '', clientId: '' };
+
 /** Shows what drivers have said about a post or hazard, and takes the driver's own words. `onPosted` is told of each comment that arrived. */
 export function openCommentView({ type, id }: Target, card: Element | null, onPosted: () => void): void {
   document.getElementById('ktCommentOverlay')?.remove();
@@ -21,14 +26,13 @@ export function openCommentView({ type, id }: Target, card: Element | null, onPo
   view.id = 'ktCommentOverlay';
   view.className = 'kt-sheet';
   document.body.append(view);
+  const target = `${type}:${id}`;
 
   let notice = 'Loading comments...';
   let loaded: FeedRecord[] = [];
   /** Comments of this driver that the list may not know yet, oldest first. */
   let own: FeedRecord[] = [];
   let sending: FeedRecord | null = null;
-  /** What wasn't taken. Sent again it is the same comment. */
-  let refused = { text: '', clientId: '' };
 
   const draw = () => {
     const known = new Set(loaded.map(({ commentId }) => commentId).filter(Boolean));
@@ -48,6 +52,7 @@ export function openCommentView({ type, id }: Target, card: Element | null, onPo
         <form @submit=${submit}>
           <input
             id="ktCommentInput"
+           
             maxlength=${LONGEST_COMMENT}
             placeholder="Add a comment..."
             aria-label="Add a comment"
@@ -62,6 +67,8 @@ export function openCommentView({ type, id }: Target, card: Element | null, onPo
   };
   const scrollToEnd = () => view.querySelector('#ktCommentList')!.lastElementChild?.scrollIntoView({ block: 'end' });
   const isOpen = () => view.isConnected;
+  const input = () => view.querySelector<HTMLInputElement>('#ktCommentInput')!;
+  const keepDraft = () => void drafts.set(target, input().value);
 
   async function loadComments(): Promise<void> {
     const query = new URLSearchParams({ targetType: type, targetId: id });
@@ -77,20 +84,22 @@ export function openCommentView({ type, id }: Target, card: Element | null, onPo
 
   function submit(event: SubmitEvent): void {
     event.preventDefault();
-    const input = view.querySelector<HTMLInputElement>('#ktCommentInput')!;
-    const text = input.value.trim();
+    const field = input();
+    const text = field.value.trim();
     if (!text || sending) return;
-    input.value = '';
+    field.value = '';
     void postComment(text).then((hasArrived) => {
+      if (hasArrived) return;
       // Whatever was typed meanwhile stays, too.
-      if (!hasArrived) input.value = [text, input.value].filter(Boolean).join(' ');
+      field.value = [text, field.value].filter(Boolean).join(' ');
+      keepDraft();
     });
   }
 
   /** Whether the comment has arrived. */
   async function postComment(text: string): Promise<boolean> {
     const { name: actorName, avatar: actorAvatar } = currentTamboProfile();
-    const clientId = refused.text === text ? refused.clientId : `comment_${Date.now()}_${randomDigits(5)}`;
+    const clientId = refused.target === target && refused.text === text ? refused.clientId : `comment_${Date.now()}_${randomDigits(5)}`;
     sending = { actorName, actorAvatar, body: text };
     draw();
     scrollToEnd();
@@ -101,7 +110,7 @@ export function openCommentView({ type, id }: Target, card: Element | null, onPo
       own = [...own, (reply as { comment?: FeedRecord }).comment ?? sending];
       notice = notice === 'Loading comments...' ? notice : '';
       onPosted();
-    } else refused = { text, clientId };
+    } else refused = { target, text, clientId };
     sending = null;
     if (isOpen()) {
       draw();
@@ -112,7 +121,11 @@ export function openCommentView({ type, id }: Target, card: Element | null, onPo
   }
 
   draw();
-  view.addEventListener('close', () => view.remove());
+  input().value = drafts.get(target) ?? '';
+  view.addEventListener('close', () => {
+    keepDraft();
+    view.remove();
+  });
   openSheet(view, { keepsBar: true });
   void loadComments();
 }
