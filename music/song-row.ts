@@ -21,7 +21,7 @@ export const songRow = ({ title, meta, duration, artwork, isCurrent, onPlay, onM
   html`<div class="kt-song ${isCurrent ? 'current' : ''}">
     <button class="kt-list-item" @click=${onPlay}>
       <span class="kt-cover">${cover(artwork)}</span>
-      <span class="kt-list-body"><span class="kt-list-name">${title}</span><span class="kt-list-meta">${meta}</span></span>
+      <span class="kt-list-body"><span class="kt-list-name" dir="auto">${title}</span><span class="kt-list-meta">${meta}</span></span>
       <span class="kt-list-meta">${typeof duration === 'number' ? playingTime(duration) : duration}</span>
     </button>
     ${onMenu ? html`<button class="kt-song-menu" aria-label="More about ${title}" @click=${onMenu}>⋯</button>` : nothing}

@@ -74,7 +74,7 @@ const playlistList = (playlists: Playlist[], token: string) => html`
 const entry = (picture: TemplateResult | string, name: string, line: string, open: () => void) =>
   html`<button class="kt-list-item" @click=${open}>
     <span class="kt-cover">${picture}</span>
-    <span class="kt-list-body"><span class="kt-list-name">${name}</span><span class="kt-list-meta">${line}</span></span>
+    <span class="kt-list-body"><span class="kt-list-name" dir="auto">${name}</span><span class="kt-list-meta">${line}</span></span>
     <span class="kt-list-arrow">▶</span>
   </button>`;
 

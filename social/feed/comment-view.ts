@@ -52,7 +52,7 @@ export function openCommentView({ type, id }: Target, card: Element | null, onPo
         <form @submit=${submit}>
           <input
             id="ktCommentInput"
-           
+            dir="auto"
             maxlength=${LONGEST_COMMENT}
             placeholder="Add a comment..."
             aria-label="Add a comment"
@@ -146,7 +146,7 @@ function renderComment(comment: FeedRecord, state = ''): TemplateResult {
     ${avatar(name, comment['actorAvatar'])}
     <div>
       <strong>${name}</strong>${state ? html` <small>${state}</small>` : nothing}
-      <p>${asText(comment['body'])}</p>
+      <p dir="auto">${asText(comment['body'])}</p>
     </div>
   </div>`;
 }

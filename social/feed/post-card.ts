@@ -67,6 +67,6 @@ export function postCard(post: FeedRecord, deviceId: string): TemplateResult {
     </header>
     ${mediaBlock(post)} ${isOwn ? postOwnerToolsHtml(id) : nothing}
     ${actionRow({ type: 'ride_post', id, likes: post['likes'], dislikes: post['dislikes'], comments: post['commentCount'] })}
-    ${caption ? html`<div class="post-info"><p class="desc">${caption}</p></div>` : nothing} ${destination(post, place)}
+    ${caption ? html`<div class="post-info"><p class="desc" dir="auto">${caption}</p></div>` : nothing} ${destination(post, place)}
   </article>`;
 }

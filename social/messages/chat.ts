@@ -52,7 +52,7 @@ export function chatPanel(onClose: () => void) {
   let failed: Sent | null = null;
 
   const bubble = ({ senderId, body, createdAt }: DirectMessage) =>
-    html`<div class="chat-bubble ${senderId === getMyId() ? 'mine' : ''}"><p>${body}</p><time>${clock(createdAt)}</time></div>`;
+    html`<div class="chat-bubble ${senderId === getMyId() ? 'mine' : ''}"><p dir="auto">${body}</p><time>${clock(createdAt)}</time></div>`;
 
   function draw(): void {
     const sent = sending();
@@ -62,7 +62,7 @@ export function chatPanel(onClose: () => void) {
       : messages
         ? !sent && html`<p class="chat-empty">No messages yet.<br />Say hello!</p>`
         : !complaint && html`<p class="chat-empty">Loading...</p>`;
-    const mark = sent && html`<div class="chat-bubble mine sending"><p>${sent.text}</p><time>Sending…</time></div>`;
+    const mark = sent && html`<div class="chat-bubble mine sending"><p dir="auto">${sent.text}</p><time>Sending…</time></div>`;
     render(html`${content || ''}${mark || ''}${complaint && html`<p class="chat-failed" role="alert">${complaint}</p>`}`, log);
   }
   const showEnd = () => void (log.parentElement!.scrollTop = 0);

@@ -27,7 +27,7 @@ export function installMessagesPage(): void {
   const contactCard = ({ deviceId, displayName, avatar: picture }: ConnectedDriver) =>
     html`<button id="ct_${deviceId}" class="kt-list-item" @click=${() => openComposeTo(deviceId, displayName)}>
       ${avatar(displayName, pictures.of(deviceId, picture))}
-      <span class="kt-list-body"><span class="kt-list-name">${displayName}</span><span class="kt-list-meta">Korvel Tambo Driver</span></span>
+      <span class="kt-list-body"><span class="kt-list-name" dir="auto">${displayName}</span><span class="kt-list-meta">Korvel Tambo Driver</span></span>
       <span class="msg-tag lit">Message</span>
     </button>`;
 
@@ -36,7 +36,7 @@ export function installMessagesPage(): void {
     return html`<button id="th_${otherId}" class="kt-list-item ${unread ? 'msg-unread' : ''}" @click=${() => openComposeTo(otherId, name)}>
       ${avatar(name, pictures.of(otherId))}
       <span class="kt-list-body">
-        <span class="kt-list-name">${name}</span><span class="kt-list-meta">${[...body].slice(0, LONGEST_GLIMPSE).join('')}</span>
+        <span class="kt-list-name" dir="auto">${name}</span><span class="kt-list-meta" dir="auto">${[...body].slice(0, LONGEST_GLIMPSE).join('')}</span>
       </span>
       <span class="msg-when">
         ${createdAt ? localDate(createdAt) : ''} ${unread ? html`<i role="img" aria-label="Unread"></i>` : ''}

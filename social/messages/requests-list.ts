@@ -54,7 +54,7 @@ export function requestsList(element: HTMLElement, pictures: Pictures) {
     const name = requesterName || 'Driver';
     return html`<div id="rc_${id}" class="kt-list-item msg-request">
       ${avatar(name, pictures.of(requesterId, requesterAvatar))}
-      <span class="kt-list-body"><span class="kt-list-name">${name}</span><span class="kt-list-meta">wants to connect with you</span></span>
+      <span class="kt-list-body"><span class="kt-list-name" dir="auto">${name}</span><span class="kt-list-meta">wants to connect with you</span></span>
       <span class="msg-answers">${button(id, 'accept', 'Accept')}${button(id, 'decline', 'Decline')}</span>
     </div>`;
   };
@@ -64,7 +64,7 @@ export function requestsList(element: HTMLElement, pictures: Pictures) {
     return html`<div id="ro_${connectionId}" class="kt-list-item msg-pending">
       ${avatar(name, pictures.of(targetId))}
       <span class="kt-list-body">
-        <span class="kt-list-name">${name}</span><span class="kt-list-meta">Request sent · awaiting response</span>
+        <span class="kt-list-name" dir="auto">${name}</span><span class="kt-list-meta">Request sent · awaiting response</span>
       </span>
       <span class="msg-tag">Pending</span>
     </div>`;
@@ -74,7 +74,7 @@ export function requestsList(element: HTMLElement, pictures: Pictures) {
     const name = targetName || 'Driver';
     return html`<div id="ra_${connectionId}" class="kt-list-item msg-connected">
       ${avatar(name, pictures.of(targetId))}
-      <span class="kt-list-body"><span class="kt-list-name">${name}</span><span class="kt-list-meta">✓ Connected</span></span>
+      <span class="kt-list-body"><span class="kt-list-name" dir="auto">${name}</span><span class="kt-list-meta">✓ Connected</span></span>
     </div>`;
   };
 
