@@ -4,6 +4,7 @@ import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
 import { storedDeviceId } from '../browser/records/device-id.ts';
 import { askJson } from '../browser/requests.ts';
+import { whenBack } from '../browser/when-back.ts';
 import { grouped } from '../lib/figures.ts';
 import { ACHIEVEMENTS, type DriverStats, percentOf, progressOf } from './achievements.ts';
 import { askStats, balanceAddress } from './stats-service.ts';
@@ -17,14 +18,16 @@ interface TokenReply {
 
 /** Each of the page's loads fills its own elements, in whatever order the answers come. */
 export function installProfileStats(): void {
-  whenReady(() => {
+  const load = () => {
     const deviceId = storedDeviceId();
     if (deviceId) {
       void loadAchievements(deviceId);
       void loadStats(deviceId);
     }
     void loadProfileTokens();
-  });
+  };
+  whenReady(load);
+  whenBack(load);
 }
 
 async function loadStats(deviceId: string): Promise<void> {

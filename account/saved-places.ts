@@ -4,6 +4,7 @@ import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
 import { storedDeviceId } from '../browser/records/device-id.ts';
 import { askJson } from '../browser/requests.ts';
+import { whenBack } from '../browser/when-back.ts';
 import { showFailure } from '../ui/toast.ts';
 
 const PATH = '/api/korvel-tambo/saved-places';
@@ -34,9 +35,11 @@ const unsaved = new Map<string, string>();
 
 /** The driver's four places, each an address that only the backend keeps. */
 export function installSavedPlaces(): void {
-  whenReady(() => {
+  const load = () => {
     if (deviceId()) void loadSavedPlaces();
-  });
+  };
+  whenReady(load);
+  whenBack(load);
 }
 
 const deviceId = () => storedDeviceId() ?? '';

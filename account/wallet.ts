@@ -1,6 +1,7 @@
 import { byId } from '../browser/dom.ts';
 import { findDeviceId } from '../browser/records/device-id.ts';
 import { askJson } from '../browser/requests.ts';
+import { whenBack } from '../browser/when-back.ts';
 import { grouped } from '../lib/figures.ts';
 import { showToast } from '../ui/toast.ts';
 import { balanceAddress } from './stats-service.ts';
@@ -55,4 +56,5 @@ export function installWallet(): void {
     button.addEventListener('click', () => showToast(`${button.dataset['soon']} is coming soon.`, { ms: 2200 }));
   }
   void loadBalances();
+  whenBack(() => void loadBalances());
 }

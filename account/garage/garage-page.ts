@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { storedDeviceId } from '../../browser/records/device-id.ts';
+import { whenBack } from '../../browser/when-back.ts';
 import { emptyReason, emptyText } from '../../ui/empty-text.ts';
 import { emptyUnlessSignedOut } from '../../ui/signed-out-state.ts';
 import { showFailure, showToast } from '../../ui/toast.ts';
@@ -79,7 +80,8 @@ async function keepPhoto(vehicle: GarageVehicle, photoBase64: string): Promise<v
 
 export function installGarage(): void {
   byId('addVehicle')!.addEventListener('click', actions.add);
-  installVehicleSheet(({ vehicleId }, vehicle) => {
+  const listedNow = (vehicleId: string) => vehicles?.find((vehicle) => vehicle.vehicleId === vehicleId);
+  installVehicleSheet(listedNow, ({ vehicleId }, vehicle) => {
     // The driver sees the change at once; the list may take a while.
     const listed = vehicles ?? [];
     const isNew = vehicle && !listed.some((other) => other.vehicleId === vehicleId);
@@ -90,4 +92,5 @@ export function installGarage(): void {
   installVehiclePhoto(keepPhoto);
   render(emptyText('Loading your garage…'), byId('garage')!);
   void load();
+  whenBack(() => void load());
 }

@@ -29,8 +29,13 @@ export function openModal(vehicle?: GarageVehicle): void {
   openSheet(sheet());
 }
 
-/** Tells what the garage has taken: the vehicle as it is now, or none when it was removed. */
-export function installVehicleSheet(changed: (before: GarageVehicle, vehicle?: GarageVehicle) => void): void {
+type Changed = (before: GarageVehicle, vehicle?: GarageVehicle) => void;
+
+/**
+ * Asks how a vehicle is listed now: another phone of the driver may have changed what isn't changed here. Tells what the
+ * garage has taken: the vehicle as it is then, or none when it was removed.
+ */
+export function installVehicleSheet(listedNow: (vehicleId: string) => GarageVehicle | undefined, changed: Changed): void {
   /** The sheet stays open with what was typed until the garage has it. */
   const change = async (asking: ReturnType<typeof saveVehicle>, otherwise: string, vehicle?: GarageVehicle) => {
     const asked = opened;
@@ -48,7 +53,8 @@ export function installVehicleSheet(changed: (before: GarageVehicle, vehicle?: G
     event.preventDefault();
     if (!storedDeviceId()) return alert('Please sign in to save a vehicle.');
     const typed = Object.fromEntries(new FormData(form())) as Record<string, string>;
-    const vehicle = { ...opened, ...typed };
+    const changes = Object.entries(typed).filter(([name, text]) => text !== String(opened[name] ?? ''));
+    const vehicle = { ...opened, ...typed, ...listedNow(opened.vehicleId), ...Object.fromEntries(changes) };
     void change(saveVehicle(vehicle), 'Save failed', vehicle);
   });
   byId('removeVehicle')!.addEventListener('click', () => {

@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { whenBack } from '../../browser/when-back.ts';
 import { localDate } from '../../lib/figures.ts';
 import { showToast } from '../../ui/toast.ts';
 import { findOnDevice } from '../session.ts';
@@ -31,13 +32,13 @@ function readItems(): CalendarItem[] {
 
 /** The month, what is coming up, and a form to add to it. All of it stays on this device. */
 export function installCalendar(): void {
-  const today = new Date();
   const tile = byId('calendar')!;
   const form = byId<HTMLFormElement>('eventForm')!;
   // Entries of nobody would otherwise be the next person's, too.
   const items = readItems();
   if (items.length > 0) deviceStore.writeJson(KEY, items);
-  show(today);
+  show();
+  whenBack(show);
   byId('addEvent')!.addEventListener('click', () => tile.classList.toggle('open'));
   form.addEventListener('submit', (event) => {
     event.preventDefault();
@@ -48,11 +49,12 @@ export function installCalendar(): void {
     if (!deviceStore.writeJson(KEY, [...readItems(), item])) return showToast('Not saved: this device has no room for it.', { isWarning: true });
     form.reset();
     tile.classList.remove('open');
-    show(today);
+    show();
   });
 }
 
-function show(today: Date): void {
+function show(): void {
+  const today = new Date();
   const timeOf = ({ date, time }: CalendarItem) => `${date}${time || ''}`;
   const viewer = findOnDevice('vaultUser');
   const isSeen = ({ userId }: CalendarItem) => !userId || userId === viewer;

@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { pageAddress } from '../../browser/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { mapPage } from '../../browser/map-page.ts';
+import { whenBack } from '../../browser/when-back.ts';
 import { emptyState, emptyText, type WayOn } from '../../ui/empty-text.ts';
 import { hopTo } from '../../ui/page-hop.ts';
 import { afterWallDrawn, installWallUpkeep } from '../wall/upkeep.ts';
@@ -194,6 +195,7 @@ export function installRoadFeed(): void {
   window.addEventListener('pageshow', ({ persisted }) => {
     if (persisted) void loadFeed();
   });
+  whenBack(() => void loadFeed());
   window.addEventListener('pagehide', () => keepPlace(currentTab));
   const place = placeBefore();
   if (place) showTab(place.tab);

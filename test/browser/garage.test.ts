@@ -54,9 +54,13 @@ test('a first vehicle is kept whole, however often it is edited, and its figures
     await field.fill(before);
   }
   await app.page.fill('[name=odometer]', '87200');
+  // The phone goes into a pocket with the sheet open, and the driver fills up with another one in hand.
+  await call(app, '/garage', { vehicle: { ...TRUCK, vehicleId, currentFuelPercent: '100' } });
+  await app.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await app.until(async () => (await text(app)).includes('100%'));
   await app.page.tap('text=Save Vehicle');
   await app.until(async () => (await text(app)).includes('Needs Service'));
-  expect(await listed(app)).toEqual([expect.objectContaining({ ...TRUCK, vehicleId, odometer: '87200' })]);
+  expect(await listed(app)).toEqual([expect.objectContaining({ ...TRUCK, vehicleId, odometer: '87200', currentFuelPercent: '100' })]);
 });
 
 test('without an answer the garage is neither empty nor changed', async ({ app }) => {

@@ -76,8 +76,12 @@ test('what one driver posts, another likes, discusses and drives to', async ({ a
   ada.dialogs.answer('Dusk', true);
   await ada.page.tap('[data-edit-post-id]');
   await ada.until(async () => (await ada.page.innerText('.post-info .desc')) === 'Dusk');
+  await ben.open(FEED);
   await ada.page.tap('[data-delete-post-id]');
   await ada.page.getByText('No feed items yet.').waitFor();
+  // Ben's phone comes back out of a pocket.
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.getByText('No feed items yet.').waitFor();
 });
 
 test('a weak connection is told from an empty road, and late answers change nothing', async ({ app }) => {
