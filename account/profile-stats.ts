@@ -3,11 +3,10 @@ import { html, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
 import { storedDeviceId } from '../browser/records/device-id.ts';
-import { askJson } from '../browser/requests.ts';
 import { whenBack } from '../browser/when-back.ts';
 import { grouped } from '../lib/figures.ts';
 import { ACHIEVEMENTS, type DriverStats, percentOf, progressOf } from './achievements.ts';
-import { askStats, balanceAddress } from './stats-service.ts';
+import { askBalance, askStats } from './stats-service.ts';
 
 interface TokenReply {
   ok?: boolean;
@@ -93,7 +92,7 @@ async function loadProfileTokens(): Promise<void> {
   const deviceId = window.KTDevice ? window.KTDevice.getDeviceId() : storedDeviceId();
   if (!deviceId) return;
   try {
-    const reply = await askJson<TokenReply>(balanceAddress('tokens', deviceId));
+    const reply = await askBalance<TokenReply>('tokens', deviceId);
     if (!reply.ok) return;
     show('profileTokenBalance', grouped(Number(reply.balance) || 0));
     show('profileTokenToday', `+${grouped(Number(reply.todayEarned) || 0)}`);

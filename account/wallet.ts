@@ -1,10 +1,9 @@
 import { byId } from '../browser/dom.ts';
 import { findDeviceId } from '../browser/records/device-id.ts';
-import { askJson } from '../browser/requests.ts';
 import { whenBack } from '../browser/when-back.ts';
 import { grouped } from '../lib/figures.ts';
 import { showToast } from '../ui/toast.ts';
-import { balanceAddress } from './stats-service.ts';
+import { askBalance } from './stats-service.ts';
 
 const PATIENCE_MS = 15_000;
 
@@ -16,8 +15,8 @@ interface Balance {
   lifetimeEarned?: number;
 }
 
-const ask = (...whose: Parameters<typeof balanceAddress>): Promise<Balance> =>
-  askJson<Balance | null>(balanceAddress(...whose), { timeoutMs: PATIENCE_MS }).then(
+const ask = (...[tokens, deviceId]: Parameters<typeof askBalance>): Promise<Balance> =>
+  askBalance<Balance | null>(tokens, deviceId, PATIENCE_MS).then(
     (reply) => reply ?? {},
     () => ({}),
   );

@@ -23,11 +23,11 @@ afterEach(async () => {
   await backend.close();
 });
 
-async function ask(path: string, body?: unknown, method = body === undefined ? 'GET' : 'POST') {
+async function ask(path: string, body?: unknown, method = body === undefined ? 'GET' : 'POST', headers = {}) {
   const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo${path}`, {
     method,
     // Each driver is in a network of its own.
-    headers: { 'Content-Type': 'application/json', Cookie: cookie, [NETWORK_HEADER]: cookie },
+    headers: { 'Content-Type': 'application/json', Cookie: cookie, [NETWORK_HEADER]: cookie, ...headers },
     body: body === undefined ? undefined : JSON.stringify(body),
   });
   cookie = response.headers.get('Set-Cookie')?.split(';')[0] ?? cookie;
@@ -72,7 +72,7 @@ test('who has signed up earns a token a mile', async () => {
   await drive(1.5);
   expect(await tokens()).toEqual({ ok: true, balance: 4, todayEarned: 1, lifetimeEarned: 4 });
   // Where it is still the day before.
-  expect(await ask(`/tokens/balance?deviceId=${driver}&today=${Date.now() - 20 * 3_600_000}`)).toMatchObject({ todayEarned: 4 });
+  expect(await ask(`/tokens/balance?deviceId=${driver}`, undefined, 'GET', { 'X-Midnight': `${Date.now() - 20 * 3_600_000}` })).toMatchObject({ todayEarned: 4 });
 });
 
 test('whoever signs in on another phone finds the record there', async () => {

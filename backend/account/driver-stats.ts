@@ -111,7 +111,7 @@ export function statsEndpoints(app: Express, records: Records): void {
     const tokens = (start: number) => Math.floor(driven.get({ deviceId, start })!.metres / METRES_PER_MILE);
     const earned = tokens(0);
     // The phone's midnight: the driver may be far from here.
-    const today = readNumber(request.query.today) ?? new Date().setHours(0, 0, 0, 0);
+    const today = readNumber(request.get('X-Midnight')) ?? new Date().setHours(0, 0, 0, 0);
     response.json({ ok: true, balance: earned, todayEarned: tokens(today), lifetimeEarned: earned });
   });
 

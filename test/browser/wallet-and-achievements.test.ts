@@ -9,7 +9,7 @@ const balances = async ({ page }: App) => [
   await page.innerText('#roadBalance'),
 ];
 const answer = (app: App, path: string, body: object) =>
-  app.page.route(`**/api/korvel-tambo/${path}/balance?deviceId=${PHONE}&today=*`, (route) => route.fulfill({ json: body }));
+  app.page.route(`**/api/korvel-tambo/${path}/balance?deviceId=${PHONE}`, (route) => route.fulfill({ json: body }));
 
 test('the wallet shows each balance, or why there is none', async ({ app }) => {
   await app.open('/korvel-tambo-shell/wallet');
