@@ -27,13 +27,13 @@ export function placeSearchEndpoints(app: Express): void {
   app.get('/api/korvel-tambo/search/suggest', (request, response) => {
     const query = readText(request.query.q);
     if (!query) return void response.status(400).json({ ok: false, error: 'query_required' });
+    const at = readPosition(request.query);
     const asked = positionIn(query);
     if (asked) {
       const name = addressAt(asked);
-      const here = name && { ...asked, id: 'here', name, address: name, kind: 'address', class: 'place', type: 'address', distanceMiles: 0 };
-      return void response.json({ ok: true, results: here ? [here] : [] });
+      const there = name && withDistance({ ...asked, id: 'here', name, address: name, kind: 'address', class: 'place', type: 'address' }, at ?? asked);
+      return void response.json({ ok: true, results: there ? [there] : [] });
     }
-    const at = readPosition(request.query);
     const radius = readNumber(request.query.radius, 0, 160_000) ?? 50_000;
     const found = at ? searchPlaces(query, at, radius) : [];
     // The search page, which alone has modes, lets the driver choose; others go to the first place that they get.
@@ -65,13 +65,13 @@ const CATEGORIES: Partial<Record<string, string>> = {
   parks: 'parks',
 };
 
-/** A query of the form "lat,lng" asks what is there. */
+/** A query of the form "lat,lng" asks what is there. The search page takes the comma out. */
 function positionIn(query: string): LatLng | null {
-  const parts = query.split(',');
+  const parts = query.split(query.includes(',') ? ',' : / (?=-?\d+\.)/);
   return parts.length === 2 ? readPosition({ lat: parts[0], lng: parts[1] }) : null;
 }
 
-const wordsOf = (text: string) => text.toLowerCase().match(/[a-z0-9&]+/g) ?? [];
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/[a-z0-9&]+/g) ?? [];
 
 /** Words that tell what is wanted, whatever stands beside them. */
 const TELLING = `atm bakery bank burger cafe charger clinic coffee food fuel gas grocery hospital hotel motel parking pharmacy
@@ -79,7 +79,7 @@ pizza restaurant school supermarket taco`.split(/\s+/);
 
 const ARTICLES = ['the', 'a', 'an'];
 /** What adds nothing to those: "coffee shop", "pizza place near me". */
-const ADDED = [...ARTICLES, 'shop', 'shops', 'store', 'stores', 'place', 'places', 'near', 'me', 'nearby'];
+const ADDED = [...ARTICLES, 'in', 'at', 'shop', 'shops', 'store', 'stores', 'place', 'places', 'near', 'me', 'nearby'];
 
 /** Other short forms are how the word begins: "st", "ave". */
 const SHORT_FORMS = new Map([['blvd', 'boulevard'], ['ct', 'court'], ['ln', 'lane'], ['rd', 'road']]);
@@ -93,22 +93,49 @@ function someOfEach(places: Result[]): Result[] {
   return [...new Set([...some, ...places])].slice(0, MOST_OF_A_KIND).sort((a, b) => a.distanceMiles - b.distanceMiles);
 }
 
+/** One letter is wrong, missing, too many, or has changed places with the next. */
+function isMistyped(typed: string, word: string): boolean {
+  const at = [...typed].findIndex((letter, i) => letter !== word[i]);
+  const goesOn = (inTyped: number, inWord: number) => word.startsWith(typed.slice(at + inTyped), at + inWord);
+  const isSwapped = typed[at] === word[at + 1] && typed[at + 1] === word[at];
+  return typed.length > 3 && at > 0 && (goesOn(1, 1) || goesOn(0, 1) || goesOn(1, 0) || (isSwapped && goesOn(2, 2)));
+}
+
 /** Every word of the query must begin a word of the place. */
-function matcher(query: string): (place: { name: string; words?: string }) => boolean {
+function matcher(query: string, isForgiving = false): (place: { name: string; words?: string }) => boolean {
   const words = wordsOf(query).map((word) => SHORT_FORMS.get(word) ?? word);
   const idle = words.some(isTelling) ? ADDED : ARTICLES;
   const named = words.filter((word) => !idle.includes(word));
   const wanted = named.length ? named : words;
   return ({ name, words = '' }) => {
     const own = wordsOf(`${name} ${words}`);
-    return wanted.every((word) => own.some((one) => one.startsWith(word) || isSame(word, one)));
+    return wanted.every((word) => own.some((one) => one.startsWith(word) || isSame(word, one) || (isForgiving && isMistyped(word, one))));
   };
 }
 
-export function searchPlaces(query: string, at: LatLng, radius: number): Result[] {
+/** Farther from its middle no town goes. */
+const TOWN_REACH_M = 8000;
+
+/** "73 Magnolia Lane, Marlport" and "gas in Marlport" mean that town, whatever state or code follows. */
+function splitAtTown(query: string, at: LatLng, radius: number): { what: string; town: Result } | null {
+  const words = wordsOf(query);
+  const towns = words.length > 1 ? townsAround(at, radius).filter(({ name }) => words.indexOf(name.toLowerCase(), 1) > 0) : [];
+  const [town] = towns.map((one) => withDistance(one, at)).sort((a, b) => a.distanceMiles - b.distanceMiles);
+  return town ? { town, what: words.slice(0, words.indexOf(town.name.toLowerCase(), 1)).join(' ') } : null;
+}
+
+export function searchPlaces(query: string, at: LatLng, radius: number, isForgiving = false): Result[] {
+  const { what, town } = splitAtTown(query, at, radius) ?? {};
+  if (!what || !town) return searchAround(query, at, radius, isForgiving);
+  return searchAround(what, town, TOWN_REACH_M, isForgiving)
+    .filter(({ address }) => address.endsWith(town.name))
+    .map((place) => withDistance(place, at));
+}
+
+function searchAround(query: string, at: LatLng, radius: number, isForgiving: boolean): Result[] {
   const [, house, street] = /^(\d{1,5})\s+(.+)$/.exec(query) ?? [];
   if (house && street) {
-    const onStreet = matcher(street.split(',')[0]!);
+    const onStreet = matcher(street.split(',')[0]!, isForgiving);
     const houses = nearest(at, radius, (cell) => housesOn(cell, onStreet, Number(house)), MOST_RESULTS);
     // No such number: the street itself still brings the driver near.
     return houses.length ? houses : nearest(at, radius, (cell) => streetsOf(cell, onStreet), MOST_RESULTS);
@@ -116,7 +143,7 @@ export function searchPlaces(query: string, at: LatLng, radius: number): Result[
   const asked = wordsOf(query);
   // Signs alone, such as a picture of a car, name no place.
   if (!asked.length) return [];
-  const matches = matcher(query);
+  const matches = matcher(query, isForgiving);
   const find = (cell: Cell) => [...streetsOf(cell, matches), ...placesOf(cell).filter(matches)];
   const found = nearest(at, radius, find, MOST_RESULTS);
   const towns = townsAround(at, radius).filter(matches);
@@ -134,8 +161,13 @@ export function searchPlaces(query: string, at: LatLng, radius: number): Result[
 
 const STREETS = STREET_KINDS.map((kind) => kind.toLowerCase());
 
-/** Places of the kind that a query names, when nothing fits all of it: "burger king". A street that isn't there is no such place. */
+/**
+ * When nothing fits all of a query: what it would fit but for a letter, or places of the kind that it names, as in
+ * "burger king". A street that isn't there is no such place.
+ */
 function placesLike(query: string, at: LatLng, radius: number): Result[] {
+  const meant = searchPlaces(query, at, radius, true);
+  if (meant.length) return meant;
   const words = wordsOf(query);
   const telling = words.filter(isTelling).join(' ');
   return telling && !words.some((word) => STREETS.includes(word)) ? searchPlaces(telling, at, radius) : [];
