@@ -101,7 +101,12 @@ test.each([
   expect(results[0]?.name).toBe(name);
 });
 
-test('a town that is named is where the search looks', async () => {
+test('a town that is named is where the search looks, and no other has the address', async () => {
+  const find = async (address: string, at: string) => (await ask(`/search/suggest?q=${encodeURIComponent(address)}&${at}`)).results;
+  const home = '73 Magnolia Lane, Marlport';
+  const [there] = await find(home, 'lat=42.3601&lng=-71.0589');
+  expect(await find(home, 'lat=42.9&lng=-71.6')).toMatchObject([{ lat: there.lat, lng: there.lng }]);
+  expect(await find('12 Willow Court, Goldbrook', 'lat=42.3601&lng=-71.0589')).toEqual([]);
   const { results } = await ask(`/search/suggest?q=gas+in+glenford&lat=42.3601&lng=-71.0589&radius=120000&mode=all`);
   expect(results.length).toBeGreaterThan(3);
   for (const { kind, address } of results) expect([kind, address]).toEqual(['fuel', expect.stringMatching(/, Glenford$/)]);

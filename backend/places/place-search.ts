@@ -2,7 +2,7 @@ import type { Express } from 'express';
 import { distanceBetween, EARTH_RADIUS_MILES, type LatLng } from '../../lib/geo.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { readNumber, readPosition, readText } from '../input.ts';
-import { STREET_KINDS, townName } from '../world/names.ts';
+import { isTownName, STREET_KINDS, townName } from '../world/names.ts';
 import { bigEdges, streetEdges } from '../world/network.ts';
 import { addressAt, houseOn, type Place, placesOf } from '../world/places.ts';
 import { type Cell, cellKey, cellsAround, HIGHWAY_EVERY, modulo, nearLng, toPlan } from '../world/plan.ts';
@@ -28,12 +28,8 @@ export function placeSearchEndpoints(app: Express): void {
     const query = readText(request.query.q);
     if (!query) return void response.status(400).json({ ok: false, error: 'query_required' });
     const at = readPosition(request.query);
-    const asked = positionIn(query);
-    if (asked) {
-      const name = addressAt(asked);
-      const there = name && withDistance({ ...asked, id: 'here', name, address: name, kind: 'address', class: 'place', type: 'address' }, at ?? asked);
-      return void response.json({ ok: true, results: there ? [there] : [] });
-    }
+    const there = whatIsAt(query, at);
+    if (there) return void response.json({ ok: true, results: there });
     const radius = readNumber(request.query.radius, 0, 160_000) ?? 50_000;
     const found = at ? searchPlaces(query, at, radius) : [];
     // The search page, which alone has modes, lets the driver choose; others go to the first place that they get.
@@ -65,10 +61,13 @@ const CATEGORIES: Partial<Record<string, string>> = {
   parks: 'parks',
 };
 
-/** A query of the form "lat,lng" asks what is there. The search page takes the comma out. */
-function positionIn(query: string): LatLng | null {
+/** A query of the form "lat,lng" asks what is there; null for others. The search page takes the comma out. */
+export function whatIsAt(query: string, from: LatLng | null): Result[] | null {
   const parts = query.split(query.includes(',') ? ',' : / (?=-?\d+\.)/);
-  return parts.length === 2 ? readPosition({ lat: parts[0], lng: parts[1] }) : null;
+  const at = parts.length === 2 ? readPosition({ lat: parts[0], lng: parts[1] }) : null;
+  if (!at) return null;
+  const name = addressAt(at);
+  return name ? [withDistance({ ...at, id: 'here', name, address: name, kind: 'address', class: 'place', type: 'address' }, from ?? at)] : [];
 }
 
 const wordsOf = (text: string): string[] => text.toLowerCase().match(/[a-z0-9&]+/g) ?? [];
@@ -115,21 +114,26 @@ function matcher(query: string, isForgiving = false): (place: { name: string; wo
 
 /** Farther from its middle no town goes. */
 const TOWN_REACH_M = 8000;
+/** Who names a town may be far away from it, on the way home. */
+const FARTHEST_TOWN_M = 160_000;
 
 /** "73 Magnolia Lane, Marlport" and "gas in Marlport" mean that town, whatever state or code follows. */
-function splitAtTown(query: string, at: LatLng, radius: number): { what: string; town: Result } | null {
+function splitAtTown(query: string): { what: string; town: string } | null {
   const words = wordsOf(query);
-  const towns = words.length > 1 ? townsAround(at, radius).filter(({ name }) => words.indexOf(name.toLowerCase(), 1) > 0) : [];
-  const [town] = towns.map((one) => withDistance(one, at)).sort((a, b) => a.distanceMiles - b.distanceMiles);
-  return town ? { town, what: words.slice(0, words.indexOf(town.name.toLowerCase(), 1)).join(' ') } : null;
+  const at = words.findIndex((word, i) => isTownName(word) && words.slice(0, i).some((before) => !ADDED.includes(before)));
+  return at < 0 ? null : { what: words.slice(0, at).join(' '), town: words[at]! };
 }
 
 export function searchPlaces(query: string, at: LatLng, radius: number, isForgiving = false): Result[] {
-  const { what, town } = splitAtTown(query, at, radius) ?? {};
-  if (!what || !town) return searchAround(query, at, radius, isForgiving);
-  return searchAround(what, town, TOWN_REACH_M, isForgiving)
-    .filter(({ address }) => address.endsWith(town.name))
-    .map((place) => withDistance(place, at));
+  const asked = splitAtTown(query);
+  if (!asked) return searchAround(query, at, radius, isForgiving);
+  const towns = townsAround(at, FARTHEST_TOWN_M).filter(({ name }) => name.toLowerCase() === asked.town);
+  // There is more than one of many names.
+  for (const town of towns.map((one) => withDistance(one, at)).sort((a, b) => a.distanceMiles - b.distanceMiles)) {
+    const found = searchAround(asked.what, town, TOWN_REACH_M, isForgiving).filter(({ address }) => address.endsWith(town.name));
+    if (found.length) return found.map((place) => withDistance(place, at)).sort(bestFirst(asked.what));
+  }
+  return [];
 }
 
 function searchAround(query: string, at: LatLng, radius: number, isForgiving: boolean): Result[] {
@@ -140,13 +144,17 @@ function searchAround(query: string, at: LatLng, radius: number, isForgiving: bo
     // No such number: the street itself still brings the driver near.
     return houses.length ? houses : nearest(at, radius, (cell) => streetsOf(cell, onStreet), MOST_RESULTS);
   }
-  const asked = wordsOf(query);
   // Signs alone, such as a picture of a car, name no place.
-  if (!asked.length) return [];
+  if (!wordsOf(query).length) return [];
   const matches = matcher(query, isForgiving);
   const find = (cell: Cell) => [...streetsOf(cell, matches), ...placesOf(cell).filter(matches)];
   const found = nearest(at, radius, find, MOST_RESULTS);
   const towns = townsAround(at, radius).filter(matches);
+  return [...found, ...towns.map((town) => withDistance(town, at))].sort(bestFirst(query)).slice(0, MOST_RESULTS);
+}
+
+function bestFirst(query: string): (a: Result, b: Result) => number {
+  const asked = wordsOf(query);
   const isTyped = (kind: string) => wordsOf(kind).every((one) => asked.some((word) => isSame(word, one)));
   const isCalledSo = (name: string) => name.toLowerCase().startsWith(query.toLowerCase());
   const isOfKind = ({ kind, type }: Result) => isTyped(kind) || isTyped(type);
@@ -154,9 +162,7 @@ function searchAround(query: string, at: LatLng, radius: number, isForgiving: bo
   const isName = asked.some((word) => !isTelling(word) && !ADDED.includes(word));
   // Schools come before the School Street, and that before what is only near.
   const rank = (one: Result) => (isName && isCalledSo(one.name) ? 0 : isOfKind(one) ? 1 : isCalledSo(one.name) ? 2 : 3);
-  return [...found, ...towns.map((town) => withDistance(town, at))]
-    .sort((a, b) => rank(a) - rank(b) || a.distanceMiles - b.distanceMiles)
-    .slice(0, MOST_RESULTS);
+  return (a, b) => rank(a) - rank(b) || a.distanceMiles - b.distanceMiles;
 }
 
 const STREETS = STREET_KINDS.map((kind) => kind.toLowerCase());
