@@ -61,11 +61,16 @@ test('without positions there is no route', async () => {
 test('a place found by its address, by its position and by its category is the same', async () => {
   const [fuel] = (await ask(`/search/nearby?${around}&mode=fuel&q=gas+stations&radius=8000`)).results;
   expect(fuel).toMatchObject({ kind: 'fuel', type: 'fuel', distanceMiles: expect.any(Number) });
-  const [there] = (await ask(`/search/suggest?q=${fuel.lat},${fuel.lng}`)).results;
-  expect(there.name).toBe(fuel.address);
-  const [found] = (await ask(`/search/suggest?q=${encodeURIComponent(fuel.address.split(',')[0])}&${around}&radius=160000`)).results;
-  expect(found.lat).toBeCloseTo(fuel.lat, 3);
-  expect(found.lng).toBeCloseTo(fuel.lng, 3);
+  for (const position of [`${fuel.lat},${fuel.lng}`, `${fuel.lat} ${fuel.lng}`]) {
+    const [there] = (await ask(`/search/suggest?q=${position}`)).results;
+    expect(there.name).toBe(fuel.address);
+  }
+  // The search page takes commas out.
+  for (const address of [fuel.address.split(',')[0], fuel.address, `${fuel.address.replace(',', '')} 02118`]) {
+    const [found] = (await ask(`/search/suggest?q=${encodeURIComponent(address)}&${around}&radius=160000`)).results;
+    expect(found.lat).toBeCloseTo(fuel.lat, 3);
+    expect(found.lng).toBeCloseTo(fuel.lng, 3);
+  }
   const typed = (await ask(`/search/suggest?q=${encodeURIComponent(fuel.name)}&${around}`)).results;
   expect(typed.map((place: Reply) => place.id)).toContain(fuel.id);
 });
@@ -89,10 +94,22 @@ test.each([
 
 test.each([
   ['Linden Food', 'Linden Food Market'],
+  ['lidnen market', 'Linden Food Market'],
   ['🚗', undefined],
 ])('"%s" finds first what is called so', async (query, name) => {
   const { results } = await ask(`/search/suggest?q=${encodeURIComponent(query)}&lat=42.3601&lng=-71.0589&mode=all`);
   expect(results[0]?.name).toBe(name);
+});
+
+test('a town that is named is where the search looks, and no other has the address', async () => {
+  const find = async (address: string, at: string) => (await ask(`/search/suggest?q=${encodeURIComponent(address)}&${at}`)).results;
+  const home = '73 Magnolia Lane, Marlport';
+  const [there] = await find(home, 'lat=42.3601&lng=-71.0589');
+  expect(await find(home, 'lat=42.9&lng=-71.6')).toMatchObject([{ lat: there.lat, lng: there.lng }]);
+  expect(await find('12 Willow Court, Goldbrook', 'lat=42.3601&lng=-71.0589')).toEqual([]);
+  const { results } = await ask(`/search/suggest?q=gas+in+glenford&lat=42.3601&lng=-71.0589&radius=120000&mode=all`);
+  expect(results.length).toBeGreaterThan(3);
+  for (const { kind, address } of results) expect([kind, address]).toEqual(['fuel', expect.stringMatching(/, Glenford$/)]);
 });
 
 test('a street is found by its short form', async () => {

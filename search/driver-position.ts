@@ -1,4 +1,4 @@
-import { readPosition, storedPosition } from '../browser/position.ts';
+import { type PositionWatch, readPosition, storedPosition, watchPosition } from '../browser/position.ts';
 import { seenByDrivePage } from '../browser/records/runtime-state.ts';
 import { deviceStore } from '../browser/storage.ts';
 import type { LatLng } from '../lib/geo.ts';
@@ -41,7 +41,31 @@ export async function findDriver(limitMs?: number): Promise<LatLng | null> {
   // A zero in one coordinate is taken for a missing one.
   if (stored?.lat && stored.lng) return stored;
   const position = window._ktSearchGPS ? Promise.resolve(window._ktSearchGPS) : takeReading(READING);
-  return placePosition(await (limitMs ? Promise.race([position, nothingAfter(limitMs)]) : position));
+  const found = placePosition(await (limitMs ? Promise.race([position, nothingAfter(limitMs)]) : position));
+  if (!found) awaitDriver();
+  return found;
+}
+
+let tellFound = () => {};
+/** Called when the phone knows where it is after somebody had to go without. */
+export const onDriverFound = (tell: () => void) => void (tellFound = tell);
+
+let watch: PositionWatch | null = null;
+
+/** In a garage that takes longer than a list waits. */
+function awaitDriver(): void {
+  const end = () => {
+    watch?.stop();
+    watch = null;
+  };
+  watch ??= watchPosition({
+    onReading({ latitude: lat, longitude: lng }) {
+      end();
+      window._ktSearchGPS = { lat, lng };
+      tellFound();
+    },
+    onFailure: (_, isRefused) => isRefused && end(),
+  });
 }
 
 const nothingAfter = (ms: number) => new Promise<null>((resolve) => setTimeout(resolve, ms, null));

@@ -30,17 +30,20 @@ export async function search(text: string, mode: string): Promise<void> {
 
 const again = ({ query, mode }: Search): WayOn => ({ text: 'Try again', go: () => void search(query, mode) });
 
+/** Has no position yet to begin at. */
+let waiting: Search | null = null;
+
+export function searchWaiting(): void {
+  const begun = waiting;
+  waiting = null;
+  if (begun && isCurrent(begun)) void search(begun.query, begun.mode);
+}
+
 function showNoPosition(begun: Search): void {
+  waiting = begun;
   const reason = 'Waiting for GPS so I can search near you. Open Map once or allow location permission.';
   showReason(begun, [reason], [again(begun), openMap]);
   kt2().hudShowToast?.('Waiting for GPS for nearby search...');
-  const onReturn = () => {
-    if (document.hidden) return;
-    document.removeEventListener('visibilitychange', onReturn);
-    // Back from the phone's settings, where the driver may have allowed it.
-    if (isCurrent(begun)) void search(begun.query, begun.mode);
-  };
-  document.addEventListener('visibilitychange', onReturn);
 }
 
 /** Whether there is such a place stays unknown then. `error` is empty when the service itself reported the trouble. */

@@ -1,5 +1,5 @@
 import { whenReady } from '../browser/ready.ts';
-import { followDriver, warmUpPosition } from './driver-position.ts';
+import { followDriver, onDriverFound, warmUpPosition } from './driver-position.ts';
 import { isFilter, selectedFilter, selectFilter } from './filter-chips.ts';
 import { prefetchCategories } from './nearby/category-prefetch.ts';
 import { hideDeadNearbyText } from './nearby/dead-nearby-text.ts';
@@ -9,7 +9,7 @@ import type { Filter } from './place-filters.ts';
 import { drawRecents, installClearRecents } from './recents-list.ts';
 import { cleanRecentsOnce } from './recents.ts';
 import { searchInput } from './results-list.ts';
-import { search } from './run-search.ts';
+import { search, searchWaiting } from './run-search.ts';
 import { installSteadyLists } from './steady-lists.ts';
 
 const TYPING_PAUSE_MS = 250;
@@ -36,7 +36,17 @@ export function installSearchPage(): void {
   });
   // Back from the route picker the page may come as it was left.
   window.addEventListener('pageshow', ({ persisted }) => persisted && fillLists());
-  document.addEventListener('visibilitychange', () => document.hidden || followDriver());
+  onDriverFound(() => {
+    fillLists();
+    void refreshSnapshot();
+    searchWaiting();
+  });
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) return;
+    followDriver();
+    // Back from the phone's settings, where the driver may have allowed positions.
+    searchWaiting();
+  });
 }
 
 function fillLists(): void {

@@ -1,7 +1,7 @@
 import type { Express } from 'express';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { readNumber, readPosition, readText } from '../input.ts';
-import { searchPlaces } from './place-search.ts';
+import { searchPlaces, whatIsAt } from './place-search.ts';
 
 const MOST_RESULTS = 50;
 /** A day's drive; whoever asks for the whole world gets what is around its middle. */
@@ -33,7 +33,7 @@ export function geocoderSearchEndpoints(app: Express): void {
     const middle = box && readPosition({ lat: (box.north + box.south) / 2, lng: (box.east + box.west) / 2 });
     if (!query || !box || !middle) return void response.json([]);
     const reach = Math.min(FARTHEST_M, distanceBetween(middle.lat, middle.lng, box.north, box.east));
-    const found = searchPlaces(query, middle, reach).filter((place) => bounded !== '1' || isIn(box, place));
+    const found = (whatIsAt(query, middle) ?? searchPlaces(query, middle, reach)).filter((place) => bounded !== '1' || isIn(box, place));
     const results = found.slice(0, readNumber(limit, 1, MOST_RESULTS) ?? 10).map((place) => ({
       place_id: place.id,
       lat: String(place.lat),

@@ -2,7 +2,7 @@ import type { Express } from 'express';
 import { distanceBetween, EARTH_RADIUS_MILES, type LatLng } from '../../lib/geo.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { readNumber, readPosition, readText } from '../input.ts';
-import { STREET_KINDS, townName } from '../world/names.ts';
+import { isTownName, STREET_KINDS, townName } from '../world/names.ts';
 import { bigEdges, streetEdges } from '../world/network.ts';
 import { addressAt, houseOn, type Place, placesOf } from '../world/places.ts';
 import { type Cell, cellKey, cellsAround, HIGHWAY_EVERY, modulo, nearLng, toPlan } from '../world/plan.ts';
@@ -27,13 +27,9 @@ export function placeSearchEndpoints(app: Express): void {
   app.get('/api/korvel-tambo/search/suggest', (request, response) => {
     const query = readText(request.query.q);
     if (!query) return void response.status(400).json({ ok: false, error: 'query_required' });
-    const asked = positionIn(query);
-    if (asked) {
-      const name = addressAt(asked);
-      const here = name && { ...asked, id: 'here', name, address: name, kind: 'address', class: 'place', type: 'address', distanceMiles: 0 };
-      return void response.json({ ok: true, results: here ? [here] : [] });
-    }
     const at = readPosition(request.query);
+    const there = whatIsAt(query, at);
+    if (there) return void response.json({ ok: true, results: there });
     const radius = readNumber(request.query.radius, 0, 160_000) ?? 50_000;
     const found = at ? searchPlaces(query, at, radius) : [];
     // The search page, which alone has modes, lets the driver choose; others go to the first place that they get.
@@ -65,13 +61,16 @@ const CATEGORIES: Partial<Record<string, string>> = {
   parks: 'parks',
 };
 
-/** A query of the form "lat,lng" asks what is there. */
-function positionIn(query: string): LatLng | null {
-  const parts = query.split(',');
-  return parts.length === 2 ? readPosition({ lat: parts[0], lng: parts[1] }) : null;
+/** A query of the form "lat,lng" asks what is there; null for others. The search page takes the comma out. */
+export function whatIsAt(query: string, from: LatLng | null): Result[] | null {
+  const parts = query.split(query.includes(',') ? ',' : / (?=-?\d+\.)/);
+  const at = parts.length === 2 ? readPosition({ lat: parts[0], lng: parts[1] }) : null;
+  if (!at) return null;
+  const name = addressAt(at);
+  return name ? [withDistance({ ...at, id: 'here', name, address: name, kind: 'address', class: 'place', type: 'address' }, from ?? at)] : [];
 }
 
-const wordsOf = (text: string) => text.toLowerCase().match(/[a-z0-9&]+/g) ?? [];
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/[a-z0-9&]+/g) ?? [];
 
 /** Words that tell what is wanted, whatever stands beside them. */
 const TELLING = `atm bakery bank burger cafe charger clinic coffee food fuel gas grocery hospital hotel motel parking pharmacy
@@ -79,7 +78,7 @@ pizza restaurant school supermarket taco`.split(/\s+/);
 
 const ARTICLES = ['the', 'a', 'an'];
 /** What adds nothing to those: "coffee shop", "pizza place near me". */
-const ADDED = [...ARTICLES, 'shop', 'shops', 'store', 'stores', 'place', 'places', 'near', 'me', 'nearby'];
+const ADDED = [...ARTICLES, 'in', 'at', 'shop', 'shops', 'store', 'stores', 'place', 'places', 'near', 'me', 'nearby'];
 
 /** Other short forms are how the word begins: "st", "ave". */
 const SHORT_FORMS = new Map([['blvd', 'boulevard'], ['ct', 'court'], ['ln', 'lane'], ['rd', 'road']]);
@@ -93,33 +92,69 @@ function someOfEach(places: Result[]): Result[] {
   return [...new Set([...some, ...places])].slice(0, MOST_OF_A_KIND).sort((a, b) => a.distanceMiles - b.distanceMiles);
 }
 
+/** One letter is wrong, missing, too many, or has changed places with the next. */
+function isMistyped(typed: string, word: string): boolean {
+  const at = [...typed].findIndex((letter, i) => letter !== word[i]);
+  const goesOn = (inTyped: number, inWord: number) => word.startsWith(typed.slice(at + inTyped), at + inWord);
+  const isSwapped = typed[at] === word[at + 1] && typed[at + 1] === word[at];
+  return typed.length > 3 && at > 0 && (goesOn(1, 1) || goesOn(0, 1) || goesOn(1, 0) || (isSwapped && goesOn(2, 2)));
+}
+
 /** Every word of the query must begin a word of the place. */
-function matcher(query: string): (place: { name: string; words?: string }) => boolean {
+function matcher(query: string, isForgiving = false): (place: { name: string; words?: string }) => boolean {
   const words = wordsOf(query).map((word) => SHORT_FORMS.get(word) ?? word);
   const idle = words.some(isTelling) ? ADDED : ARTICLES;
   const named = words.filter((word) => !idle.includes(word));
   const wanted = named.length ? named : words;
   return ({ name, words = '' }) => {
     const own = wordsOf(`${name} ${words}`);
-    return wanted.every((word) => own.some((one) => one.startsWith(word) || isSame(word, one)));
+    return wanted.every((word) => own.some((one) => one.startsWith(word) || isSame(word, one) || (isForgiving && isMistyped(word, one))));
   };
 }
 
-export function searchPlaces(query: string, at: LatLng, radius: number): Result[] {
+/** Farther from its middle no town goes. */
+const TOWN_REACH_M = 8000;
+/** Who names a town may be far away from it, on the way home. */
+const FARTHEST_TOWN_M = 160_000;
+
+/** "73 Magnolia Lane, Marlport" and "gas in Marlport" mean that town, whatever state or code follows. */
+function splitAtTown(query: string): { what: string; town: string } | null {
+  const words = wordsOf(query);
+  const at = words.findIndex((word, i) => isTownName(word) && words.slice(0, i).some((before) => !ADDED.includes(before)));
+  return at < 0 ? null : { what: words.slice(0, at).join(' '), town: words[at]! };
+}
+
+export function searchPlaces(query: string, at: LatLng, radius: number, isForgiving = false): Result[] {
+  const asked = splitAtTown(query);
+  if (!asked) return searchAround(query, at, radius, isForgiving);
+  const towns = townsAround(at, FARTHEST_TOWN_M).filter(({ name }) => name.toLowerCase() === asked.town);
+  // There is more than one of many names.
+  for (const town of towns.map((one) => withDistance(one, at)).sort((a, b) => a.distanceMiles - b.distanceMiles)) {
+    const found = searchAround(asked.what, town, TOWN_REACH_M, isForgiving).filter(({ address }) => address.endsWith(town.name));
+    if (found.length) return found.map((place) => withDistance(place, at)).sort(bestFirst(asked.what));
+  }
+  return [];
+}
+
+function searchAround(query: string, at: LatLng, radius: number, isForgiving: boolean): Result[] {
   const [, house, street] = /^(\d{1,5})\s+(.+)$/.exec(query) ?? [];
   if (house && street) {
-    const onStreet = matcher(street.split(',')[0]!);
+    const onStreet = matcher(street.split(',')[0]!, isForgiving);
     const houses = nearest(at, radius, (cell) => housesOn(cell, onStreet, Number(house)), MOST_RESULTS);
     // No such number: the street itself still brings the driver near.
     return houses.length ? houses : nearest(at, radius, (cell) => streetsOf(cell, onStreet), MOST_RESULTS);
   }
-  const asked = wordsOf(query);
   // Signs alone, such as a picture of a car, name no place.
-  if (!asked.length) return [];
-  const matches = matcher(query);
+  if (!wordsOf(query).length) return [];
+  const matches = matcher(query, isForgiving);
   const find = (cell: Cell) => [...streetsOf(cell, matches), ...placesOf(cell).filter(matches)];
   const found = nearest(at, radius, find, MOST_RESULTS);
   const towns = townsAround(at, radius).filter(matches);
+  return [...found, ...towns.map((town) => withDistance(town, at))].sort(bestFirst(query)).slice(0, MOST_RESULTS);
+}
+
+function bestFirst(query: string): (a: Result, b: Result) => number {
+  const asked = wordsOf(query);
   const isTyped = (kind: string) => wordsOf(kind).every((one) => asked.some((word) => isSame(word, one)));
   const isCalledSo = (name: string) => name.toLowerCase().startsWith(query.toLowerCase());
   const isOfKind = ({ kind, type }: Result) => isTyped(kind) || isTyped(type);
@@ -127,15 +162,18 @@ export function searchPlaces(query: string, at: LatLng, radius: number): Result[
   const isName = asked.some((word) => !isTelling(word) && !ADDED.includes(word));
   // Schools come before the School Street, and that before what is only near.
   const rank = (one: Result) => (isName && isCalledSo(one.name) ? 0 : isOfKind(one) ? 1 : isCalledSo(one.name) ? 2 : 3);
-  return [...found, ...towns.map((town) => withDistance(town, at))]
-    .sort((a, b) => rank(a) - rank(b) || a.distanceMiles - b.distanceMiles)
-    .slice(0, MOST_RESULTS);
+  return (a, b) => rank(a) - rank(b) || a.distanceMiles - b.distanceMiles;
 }
 
 const STREETS = STREET_KINDS.map((kind) => kind.toLowerCase());
 
-/** Places of the kind that a query names, when nothing fits all of it: "burger king". A street that isn't there is no such place. */
+/**
+ * When nothing fits all of a query: what it would fit but for a letter, or places of the kind that it names, as in
+ * "burger king". A street that isn't there is no such place.
+ */
 function placesLike(query: string, at: LatLng, radius: number): Result[] {
+  const meant = searchPlaces(query, at, radius, true);
+  if (meant.length) return meant;
   const words = wordsOf(query);
   const telling = words.filter(isTelling).join(' ');
   return telling && !words.some((word) => STREETS.includes(word)) ? searchPlaces(telling, at, radius) : [];

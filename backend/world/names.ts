@@ -70,6 +70,11 @@ export function townName({ column, row, span }: Cell): string {
   return pick(TOWN_STARTS, 'town', ...town) + pick(TOWN_ENDS, 'town end', ...town);
 }
 
+export function isTownName(word: string): boolean {
+  const name = word.toLowerCase();
+  return TOWN_STARTS.some((start) => name.startsWith(start.toLowerCase()) && TOWN_ENDS.includes(name.slice(start.length)));
+}
+
 /** A name for a business; `*` in a pattern stands for a word of its own. */
 export function businessName(pattern: string, ...keys: number[]): string {
   return pattern.replace('*', () => pick(WORDS, 'business', ...keys));

@@ -52,6 +52,7 @@ test('a card says what sets it apart from the first', () => {
   ]) as RouteCard[];
   expect(second).toMatchObject({ duration: 15, distance: 4, provider: 'osrm' });
   expect(differenceText(second!, first!)).toBe('+5 min, −1 mi');
+  expect(differenceText({ ...second!, duration: first!.duration + 166 }, first!)).toBe('+2 h 46 min, −1 mi');
 });
 
 test('a handed-over route keeps its whole line and every step, the first ones with their junctions', () => {

@@ -152,9 +152,11 @@ export const kindText = ({ raw, type, isAlternate }: RouteCard): string =>
 
 /** What sets a route apart from the first one shown, at a glance: "+5 min, −1 mi". */
 export function differenceText(card: RouteCard, first: RouteCard): string {
-  const signed = (amount: number, unit: string) => (amount ? [`${amount > 0 ? '+' : '−'}${Math.abs(amount)} ${unit}`] : []);
+  const signed = (amount: number, text: string) => (amount ? [`${amount > 0 ? '+' : '−'}${text}`] : []);
+  const longer = card.duration - first.duration;
+  const [hours, minutes] = [Math.floor(Math.abs(longer) / 60), Math.abs(longer) % 60];
   const farther = Math.round((card.distance - first.distance) * 10) / 10;
-  return [...signed(card.duration - first.duration, 'min'), ...signed(farther, 'mi')].join(', ');
+  return [...signed(longer, `${hours ? `${hours} h ` : ''}${minutes} min`), ...signed(farther, `${Math.abs(farther)} mi`)].join(', ');
 }
 
 /** Every step is handed over, but only the first ones with all that is known of their junctions: storage is small. */

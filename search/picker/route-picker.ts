@@ -4,7 +4,9 @@ import { byId } from '../../browser/dom.ts';
 import { loadMapLibrary } from '../../browser/map/map-library.ts';
 import { askJson } from '../../browser/requests.ts';
 import { readPick } from '../../browser/records/destination-pick.ts';
+import { readPosition } from '../../browser/position.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { PICKER_KEY, type PickedDestination, readPickerState, type RoutePick } from '../../lib/picker-state.ts';
 import { cardsFor, type PickerTab, type RouteCard, type RouteReply, slimRoute } from '../../lib/route/route-option.ts';
 import { ktDebugLog } from './picker-log.ts';
@@ -16,6 +18,9 @@ import { CALM_START, startRoute } from './start-route.ts';
 
 const ROUTE_LIMIT_MS = 20_000;
 const BACK_TO_SEARCH_MS = 900;
+/** A route that begins farther away begins on another street. */
+const MOVED_ON_M = 200;
+const START_READING: PositionOptions = { maximumAge: 5000, timeout: 2000 };
 
 /** What the page has found for the driver. */
 interface Found {
@@ -43,6 +48,7 @@ declare global {
 
 let mode: PickerTab = 'best';
 let latestLoad = 0;
+let loading = Promise.resolve();
 /** Stays when a later load finds nothing. */
 let selection: Selection | null = null;
 
@@ -53,10 +59,10 @@ export function installRoutePicker(): void {
     tab.addEventListener('click', () => {
       for (const one of tabs) one.classList.toggle('active', one === tab);
       mode = modeOf(tab.textContent ?? '');
-      void load();
+      void reload();
     });
   }
-  installPreferences(() => void load());
+  installPreferences(() => void reload());
   byId('kt-start-route-btn')?.addEventListener('click', (event) => {
     event.preventDefault();
     void start();
@@ -66,10 +72,10 @@ export function installRoutePicker(): void {
     if (!persisted) return;
     showStarting(false);
     showTollChoice();
-    void load();
+    void reload();
   });
-  window.__ktRetryLoad = () => void load();
-  void load();
+  window.__ktRetryLoad = () => void reload();
+  void reload();
 }
 
 function modeOf(text: string): PickerTab {
@@ -82,8 +88,18 @@ function prefs(): Preferences {
   return { ...chosen, preferScenic: chosen.preferScenic || mode === 'scenic' };
 }
 
-/** Runs whenever the driver changes anything; only the latest run may show its routes. */
-async function load(): Promise<void> {
+/** Runs whenever the driver changes anything. Start waits for the latest run. */
+const reload = (like?: RouteCard) => (loading = load(like));
+
+async function loaded(): Promise<void> {
+  for (let awaited; awaited !== loading; ) {
+    awaited = loading;
+    await awaited;
+  }
+}
+
+/** Only the latest run may show its routes. One `like` the given card is selected, if there is any. */
+async function load(like?: RouteCard): Promise<void> {
   const mine = ++latestLoad;
   const isStale = (where: string) => {
     if (mine !== latestLoad) ktDebugLog(`STOPPED: stale request${where}`);
@@ -158,8 +174,9 @@ async function load(): Promise<void> {
     return;
   }
   // The best match stays on top; whoever loves fine roads finds theirs chosen.
-  const scenic = mode === 'best' && preferences.preferScenic ? routes.findIndex((card) => isRoute(card) && card.type === 'scenic') : 0;
-  select(Math.max(0, scenic), { destination, origin: from, routes, earlierRouteId: selectedRouteMeta?.routeId });
+  const lovesScenic = mode === 'best' && preferences.preferScenic;
+  const isWanted = ({ type, isAlternate }: RouteCard) => (like ? type === like.type && isAlternate === like.isAlternate : lovesScenic && type === 'scenic');
+  select(Math.max(0, routes.findIndex((card) => isRoute(card) && isWanted(card))), { destination, origin: from, routes, earlierRouteId: selectedRouteMeta?.routeId });
 }
 
 /** Shell pages have no heading of their own; a map page in the same window would. */
@@ -205,7 +222,7 @@ function recordOf({ destination, origin, card, index, mode, preferences }: Selec
 }
 
 function retryLink(text = 'Tap to retry') {
-  return html`<button class="kt-link" @click=${() => void load()}>${text}</button>`;
+  return html`<button class="kt-link" @click=${() => void reload()}>${text}</button>`;
 }
 
 async function start(): Promise<void> {
@@ -216,10 +233,24 @@ async function start(): Promise<void> {
     alert('Select a route first.');
     return;
   }
-  const { card, earlierRouteId, destination, origin, preferences } = selection;
   showStarting(true);
+  await refreshSelection(selection);
+  const { card, earlierRouteId, destination, origin, preferences } = selection;
   showStarting(await startRoute(card, { destination, origin, preferences }, card.raw.routeId ?? earlierRouteId, headingNow()));
 }
+
+/** What was tapped a moment ago counts, and where the driver is by now. */
+async function refreshSelection({ card, origin }: Selection): Promise<void> {
+  const reading = readPosition(START_READING);
+  await loaded();
+  const at = await reading;
+  if (selection!.mode !== mode || !isSame(selection!.preferences, prefs())) void reload();
+  else if (at && selection!.origin === origin && isFar(at, origin)) void reload(card);
+  await loaded();
+}
+
+const isSame = (one: Preferences, other: Preferences) => JSON.stringify(one) === JSON.stringify(other);
+const isFar = (at: LatLng, from: LatLng) => distanceBetween(at.lat, at.lng, from.lat, from.lng) > MOVED_ON_M;
 
 function showStarting(isStarting: boolean): void {
   byId('kt-start-route-btn')?.toggleAttribute('disabled', isStarting);

@@ -141,6 +141,17 @@ test('only the routes of the latest choice are shown, however late others come',
   await app.pass(2);
   expect(await list(app)).toBe(shown);
   expect(shown).toMatch(/fastest/i);
+
+  // Start, too, means where the driver is by now and what they tapped last.
+  await app.phone.moveTo({ lat: HERE.lat + 0.01, lng: HERE.lng });
+  await app.page.tap('#kt-start-route-btn');
+  await app.until(() => answers.length === 3);
+  await app.page.tap('.kt-toggle >> nth=0');
+  answers[2]!();
+  await app.until(() => answers.length === 4);
+  answers[3]!();
+  await app.arrive('/kt');
+  expect(await app.stored('kt_route_state')).toMatchObject({ origin: { lat: HERE.lat + 0.01 }, preferences: { avoidHighways: true } });
 });
 
 test.for<[name: string, prepare: (app: App) => unknown, words: RegExp]>([

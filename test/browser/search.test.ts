@@ -199,12 +199,15 @@ test('a place is driven to by any of its positions, and not at all without one',
   expect(await app.stored(PICKER_KEY)).toMatchObject({ destination: { name: 'Center', ...here } });
 });
 
-test('a redraw that waited for the position does not bring cleared places back', async ({ app }) => {
+test('what waited for the position comes once there is one, but no cleared place comes back', async ({ app }) => {
   await app.store('kt_recent_searches_v2', [place('Harbor Cafe', 'cafe', 0.01)]);
   await app.open(SEARCH);
   expect(await text(app, '#ktRecentBody .kt-list-name')).toBe('Harbor Cafe');
   await app.page.tap('#ktRecentClear');
+  await type(app, 'coffee');
+  await app.until(async () => (await text(app, '#ktResultsBody')).includes('Waiting for GPS'));
   await standHere(app);
+  await app.until(async () => (await results(app)).length > 0 && (await app.page.isVisible('#ktNearbyBody .kt-list-item')));
   await app.pass(5);
   expect(await text(app, '#ktRecentBody')).toBe('No recent searches yet.');
   expect(await app.stored('kt_recent_searches_v2')).toEqual([]);
