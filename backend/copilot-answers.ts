@@ -1,6 +1,6 @@
 import { hazardInWords, kindOf, ranked } from '../lib/hazards/kinds.ts';
 import { REPORTED } from '../lib/hazards/table.ts';
-import { farPlace, hasNoReport, isQuestion, NEEDS_HELP } from '../lib/speech/spoken-meaning.ts';
+import { farPlace, hasNoReport, isQuestion, NEEDS_HELP, TURN_QUESTION } from '../lib/speech/spoken-meaning.ts';
 
 /** What is known when a driver asks something. */
 export interface Facts {
@@ -115,10 +115,7 @@ const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts, asked: string) => st
   [SCENE, sceneOf],
   [/\btoo (?:fast|slow)\b|\bshould i (?:slow down|speed up)\b|\bspeeding\b|\b(?:over|under|above) the (?:speed )?limit\b/, paceOf],
   [/\bspeed limit\b|\b(?:the|what) limit\b(?! of\b)/, ({ limitMph }) => (limitMph ? `The limit here is ${limitMph} miles per hour.` : 'No limit is posted here that I know of.')],
-  [
-    /^(?!.*\bmiss).*\b(?:where|when|what|which|how far|how long|next|my|do i|should i)\b.*\b(?:turn|exit|maneuver)\b(?! (?:off|on|up|down|around|signal)\b)|\bwhat do (?:i|we) do (?:now|next)\b|\b(?:which|what) (?:road|street|way) (?:do|should) (?:i|we) (?:take|go)\b/,
-    turnOf,
-  ],
+  [TURN_QUESTION, turnOf],
   [/\bhow (?:far|long|many)\b/, distanceOf],
   [/\bhow (?:do|can) (?:i|we) report\b/, ({ isDrivePage }) => (isDrivePage ? 'Tap the warning sign.' : 'Say what you see, as in "report a pothole".')],
   [

@@ -82,8 +82,8 @@ interface AppMembers {
   };
   searchQuery?: (query: string) => unknown;
   searchSelectPlace?: (place: unknown) => void;
-  /** A page with screens begins the first instruction with the greeting. */
-  searchExecuteAutoNav?: (place: Destination, greeting?: string) => Promise<unknown>;
+  /** A page with screens begins the first instruction with the greeting. Whoever no longer wants to go there keeps their way. */
+  searchExecuteAutoNav?: (place: Destination, greeting?: string, isWanted?: () => boolean) => Promise<unknown>;
   _eyeAutoNav?: boolean;
 
   hazardOpen?: () => void;

@@ -12,6 +12,9 @@ const HEARD_MS = 8000;
 /** In a loud car some engines never find an end, and other lines wait for it. */
 const LONGEST_REQUEST_MS = 15_000;
 const LAST_WORDS_MS = 1500;
+/** Drivers look at the road in the middle of a sentence, and the engine takes that for its end. */
+const UNFINISHED = /\b(?:take me|go|navigate|drive(?: me)?|directions|route|get me)(?: back)? to(?: (?:the|an?|my))?(?: nearest| closest)?$|^(?:find|search for|report)(?: me)?(?: (?:the|an?))?(?: nearest| closest)?$/i;
+const PAUSE_MS = 4000;
 const LISTENING = 'Listening…';
 const AGAIN = 'Say that again, please.';
 /** A recording that runs is what these are about. */
@@ -27,9 +30,12 @@ export function ktListen(): void {
   else session.isWanted = true;
 }
 
-/** After a question of its own the Eye listens without a tap or its name while that is open, and makes nothing of silence. */
-export function listenForAnswer(isOpen: () => boolean): void {
-  if (!session && canListen()) listenTo(false, isOpen);
+/**
+ * After a question of its own the Eye listens without a tap or its name while that is open, and makes nothing of silence.
+ * Nobody has called it, so all but an answer is the radio's, or meant for a passenger.
+ */
+export function listenForAnswer(isOpen: () => boolean, isAnswer: (words: string) => boolean): void {
+  if (!session && canListen()) listenTo(false, isOpen, isAnswer);
 }
 
 /** The driver has answered by a tap, and what is said now is meant for somebody else. */
@@ -42,7 +48,7 @@ function stopListening(): void {
   unshow(LISTENING);
 }
 
-function listenTo(isWanted: boolean, isOpen = () => true): void {
+function listenTo(isWanted: boolean, isOpen = () => true, isAnswer = (_words: string) => true): void {
   if (!canListen()) {
     show('Voice not supported', NO_ENGINE_MS);
     askInWriting(take);
@@ -54,38 +60,50 @@ function listenTo(isWanted: boolean, isOpen = () => true): void {
   let listener: Listener | undefined;
   const concluding = setTimeout(() => listener?.conclude(), LONGEST_REQUEST_MS);
   const ending = setTimeout(stopListening, LONGEST_REQUEST_MS + LAST_WORDS_MS);
+  let finishing: ReturnType<typeof setTimeout> | undefined;
+  let begun = '';
   const mine = {
     isWanted,
     end() {
       clearTimeout(concluding);
       clearTimeout(ending);
+      clearTimeout(finishing);
       session = null;
       letOthersSpeak();
       button?.classList.remove('listening');
       listener?.stop();
     },
   };
+  const isMeant = (words: string) => mine.isWanted || isAnswer(words);
   session = mine;
   button?.classList.add('listening');
   if (isWanted) show(LISTENING, 0);
   try {
     listener = listen({
       onWords(words) {
-        if (!words) return;
+        const heard = `${begun} ${words}`.trim();
+        if (!words || !isMeant(heard)) return;
+        if (UNFINISHED.test(heard)) {
+          begun = heard;
+          clearTimeout(finishing);
+          finishing = setTimeout(() => listener?.conclude(), PAUSE_MS);
+          return;
+        }
         mine.end();
-        take(words);
+        take(heard);
       },
       onDrowned(words) {
         const speaker = whoSpoke(words, saidLately);
-        if (speaker === 'page') return;
+        if (speaker === 'page' || (speaker === 'driver' && !isMeant(words))) return;
         mine.end();
         if (speaker === 'driver') return take(words);
         show(AGAIN);
-        speak(AGAIN, { onSaid: () => session ?? ((mine.isWanted || isOpen()) && listenTo(mine.isWanted, isOpen)) });
+        speak(AGAIN, { onSaid: () => session ?? ((mine.isWanted || isOpen()) && listenTo(mine.isWanted, isOpen, isAnswer)) });
       },
       onEnd(error) {
         mine.end();
-        if (mine.isWanted) explain(error);
+        if (begun) take(begun);
+        else if (mine.isWanted) explain(error);
       },
     });
   } catch (error) {

@@ -12,7 +12,7 @@ const YES = only(
   `yes|yeah|yep|yup|sure|okay|ok|right|correct|exactly|definitely|absolutely|of course|go ahead|go for it|why not|let's|sounds good|(?:that )?would be (?:great|good|nice)|i (?:do|am|would)|thanks|thank you|${DEED}`,
 );
 const NO = only(
-  `no|nope|nah|not now|not right now|not really|no need|never mind|nevermind|forget it|maybe later|skip|dismiss|cancel|stop|wrong|thanks|thank you|it's fine|(?:that's|it's|i'm|i am|we're|we are) (?:fine|good|okay|ok|alright|not .*)|(?:don't|do not)(?: ${DEED})?`,
+  `no|nope|nah|not now|not right now|not really|no need|never mind|nevermind|forget it|maybe later|(?:skip|cancel|stop)(?: (?:it|that))?|dismiss|wrong|thanks|thank you|it's fine|(?:that's|it's|i'm|i am|we're|we are) (?:fine|good|okay|ok|alright|not .*)|(?:don't|do not)(?: ${DEED})?`,
 );
 
 interface Answers {
@@ -38,7 +38,7 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
     onSaid() {
       if (!isOpen()) return;
       keepOpen();
-      listenForAnswer(isOpen);
+      listenForAnswer(isOpen, isAnswer);
     },
   });
   return () => {
@@ -48,12 +48,19 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
   };
 }
 
+const plain = (said: string) => withoutWakeWords(said).replaceAll('’', "'").replace(/[^\w\s']/g, '').trim();
+/** A plain no, in any words. */
+export const isRefusal = (said: string): boolean => NO.test(plain(said));
+
+/** Besides a yes or no: "No, find coffee", "the pharmacy instead", and whatever calls the Eye by its name. */
+const OTHERWISE = /\bkorvel\b|^(?:no|nope|actually)\W+(?:(?:take|get) me|find|go to|navigate|search|the (?:speed )?limit|it's)\b|\binstead\W*$/i;
+const isAnswer = (said: string) => isRefusal(said) || YES.test(plain(said)) || OTHERWISE.test(said);
+
 /** Takes a plain yes or no to the last question; false for anything else. */
 export function answerQuestion(said: string): boolean {
   if (!open || Date.now() > open.until) return false;
-  const words = withoutWakeWords(said).replaceAll('’', "'").replace(/[^\w\s']/g, '').trim();
-  const isNo = NO.test(words);
-  if (!isNo && !YES.test(words)) return false;
+  const isNo = isRefusal(said);
+  if (!isNo && !YES.test(plain(said))) return false;
   const { yes, no } = open;
   open = null;
   if (isNo) no?.();

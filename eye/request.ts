@@ -1,7 +1,7 @@
 import { app } from './app.ts';
 import { askDriver } from './question.ts';
 import { show, showBelow, showThinking } from './shown.ts';
-import { speak } from './voice.ts';
+import { speak, type Words, wordsNow } from './voice.ts';
 
 const PATIENCE_MS = 8000;
 export const NO_REPLY = 'I hear you, but I could not get a response right now.';
@@ -25,7 +25,7 @@ interface Request {
 
 /** One voice's share in a request. Two may answer the same words, and the driver hears one of them. */
 export interface Share {
-  answer(line: string): void;
+  answer(words: Words): void;
   ask(question: string, yes: () => void): void;
   /** What was asked for is done, or being done. */
   finish(): void;
@@ -40,17 +40,22 @@ export interface Share {
 }
 
 let handled: Request | null = null;
+/** A failure to answer an earlier one would sound like the answer to this. */
+let latest: Request | null = null;
 
-const begin = (): Request => ({
-  speaker: null,
-  answer: '',
-  isOver: false,
-  isAsking: false,
-  thinking: new Set(),
-  failure: '',
-  hasAskedToWait: false,
-  afterwards: [],
-});
+function begin(): Request {
+  latest = {
+    speaker: null,
+    answer: '',
+    isOver: false,
+    isAsking: false,
+    thinking: new Set(),
+    failure: '',
+    hasAskedToWait: false,
+    afterwards: [],
+  };
+  return latest;
+}
 
 /** Whoever joins during the work shares one request. */
 export function asOneRequest<T>(work: () => T): T {
@@ -75,8 +80,10 @@ export function joinRequest(voice: Voice): Share {
   };
 
   const giveUp = (line: string) => {
-    show(line);
-    speak(line);
+    if (request === latest) {
+      show(line);
+      speak(line);
+    }
     settle('nobody');
   };
   /** True when no other reply is to be waited for. */
@@ -87,11 +94,12 @@ export function joinRequest(voice: Voice): Share {
   };
 
   return {
-    answer(line) {
+    answer(words) {
+      const line = wordsNow(words);
       if (isHeard()) {
         request.answer = line;
         show(line);
-        speak(line);
+        speak(words, { onBegin: () => words !== line && show(wordsNow(words)) });
         settle(voice);
       } else if (!request.isOver && !request.isAsking && line !== request.answer) showBelow(line);
     },

@@ -10,6 +10,10 @@ const CHARACTER_MS = 65;
 /** Of a line that was cut off so late, the driver has heard what matters. */
 const MOSTLY_SAID = 0.7;
 
+/** What is true for some seconds only is worded when it is said. */
+export type Words = string | (() => string);
+export const wordsNow = (words: Words): string => (typeof words === 'string' ? words : words());
+
 interface Hooks {
   /** The driver begins to hear it. */
   onBegin?: () => void;
@@ -18,7 +22,7 @@ interface Hooks {
 }
 
 interface Line extends Hooks {
-  text: string;
+  text: Words;
   repeats: number;
 }
 
@@ -32,14 +36,14 @@ let current: (Line & { heardAs: string; since: number }) | null = null;
  * Says something to the driver as a passenger would: not into a turn's announcement, and again when one cut it off.
  * What still waited is stale by then and gives way.
  */
-export function speak(text: string, hooks?: Hooks): void {
+export function speak(text: Words, hooks?: Hooks): void {
   if (!text || app()._eyeMuted) return;
   waiting = [];
   speakNext(text, hooks);
 }
 
 /** The same behind what is waiting already. */
-export function speakNext(text: string, hooks?: Hooks): void {
+export function speakNext(text: Words, hooks?: Hooks): void {
   if (!text || app()._eyeMuted) return;
   if (!waiting.length) waitingSince = Date.now();
   waiting.push({ text, ...hooks, repeats: 0 });
@@ -71,7 +75,7 @@ function sayNext(): void {
 }
 
 function utter(line: Line): void {
-  const { text } = line;
+  const text = wordsNow(line.text);
   const shared = app();
   line.onBegin?.();
   shared.eyeListenPause?.('speaking');
@@ -116,7 +120,8 @@ export function installVoiceWatch(): void {
     current = null;
     const isHeard = !wasCut || Date.now() - line.since > MOSTLY_SAID * CHARACTER_MS * heard.length;
     if (isHeard) line.onSaid?.();
-    else if (line.repeats < MOST_REPEATS && !waiting.length) {
+    // What is worded anew was of the next turn, and so is what cut it off.
+    else if (line.repeats < MOST_REPEATS && !waiting.length && typeof line.text === 'string') {
       waiting.push({ ...line, repeats: line.repeats + 1 });
       waitingSince = Date.now();
     }

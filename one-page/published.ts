@@ -64,7 +64,7 @@ declare module '../browser/kt2.ts' {
     searchFetchRoutes?: (destination: Destination) => Promise<void>;
     searchStartDrive?: () => Promise<boolean>;
     /** Drives off along the first way; rejects when there is none. */
-    searchExecuteAutoNav?: (destination: Destination, greeting?: string) => Promise<unknown>;
+    searchExecuteAutoNav?: (destination: Destination, greeting?: string, isWanted?: () => boolean) => Promise<unknown>;
     /** Why the last start was refused. */
     _lastSearchStartFail?: string;
     _searchFetchedRoutes?: AdaptedRoute[] | null;

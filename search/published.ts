@@ -6,7 +6,7 @@ declare module '../browser/kt2.ts' {
     /** Shows what a search finds. */
     searchQuery?: (query: string) => void;
     /** Starts a route to a place without another question. */
-    searchExecuteAutoNav?: (place: LatLng & { name: string; address: string }) => Promise<unknown>;
+    searchExecuteAutoNav?: (place: LatLng & { name: string; address: string }, greeting?: string, isWanted?: () => boolean) => Promise<unknown>;
   }
 }
 

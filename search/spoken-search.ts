@@ -19,7 +19,7 @@ interface Place extends LatLng {
 }
 
 /** Starts the best way to a place on this page, so that a route being driven is guided until the new one is there. */
-async function searchExecuteAutoNav(place: Place) {
+async function searchExecuteAutoNav(place: Place, _greeting?: string, isWanted = () => true) {
   const at = driverPlace();
   if (!at) throw new Error('no gps');
   if (!Number.isFinite(place.lat) || !Number.isFinite(place.lng)) throw new Error('no coordinates');
@@ -32,6 +32,7 @@ async function searchExecuteAutoNav(place: Place) {
     body: { origin, destination: { lat: place.lat, lng: place.lng }, heading, bearing: heading, context },
     timeoutMs: ROUTE_LIMIT_MS,
   });
+  if (!isWanted()) return { ok: false };
   const [card] = cardsFor('best', reply?.result?.options ?? reply?.options ?? []);
   if (!card || !('raw' in card)) throw new Error('no route');
   const route = slimRoute(card);

@@ -1,7 +1,9 @@
 import { app } from '../app.ts';
-import { answerQuestion } from '../question.ts';
-import { asOneRequest } from '../request.ts';
+import { answerQuestion, isRefusal } from '../question.ts';
+import { asOneRequest, joinRequest } from '../request.ts';
+import { corrected } from '../../lib/speech/correction.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
+import { giveUpWay } from './navigate-to.ts';
 
 const CORE_FIRST =
   /\b(?:what can you do|capabilities|eye status|where are we|where am i(?! (?:supposed|turning))|current location|what road(?! (?:do|should|comes))|what do you see|scan ahead|scan the road|remember this|throw that away|forget this|save to memory)\b/;
@@ -31,9 +33,13 @@ export function installCommandBridge(): void {
     });
 
   const eyeCommand = (said: unknown): boolean => {
-    const text = String(said ?? '').trim();
+    const text = corrected(String(said ?? '').trim());
     if (!text) return false;
     if (answerQuestion(text)) return true;
+    if (isRefusal(text) && giveUpWay()) {
+      joinRequest('router').answer("Okay, I won't go there.");
+      return true;
+    }
     return asOneRequest(
       () =>
         (CORE_FIRST.test(withoutWakeWords(text)) && askCore(text, 'eyeCommand-core-first-v52')) ||

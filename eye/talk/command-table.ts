@@ -1,6 +1,6 @@
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
-import { farPlace, hasNoReport } from '../../lib/speech/spoken-meaning.ts';
+import { asksForTurn, farPlace, hasNoReport } from '../../lib/speech/spoken-meaning.ts';
 import { askDriver } from '../question.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
@@ -8,9 +8,11 @@ import { app } from '../app.ts';
 import { getEyeSettings } from './eye-settings.ts';
 import { confirmLimit } from './limit-card.ts';
 import { setMuted } from './mute.ts';
+import { giveUpWay } from './navigate-to.ts';
 import { lookForAnotherWay } from './offers.ts';
 import { timeLeft } from './route-answers.ts';
 import { hasScreens, openScreen, showScreen } from './screens.ts';
+import { readDestination, writtenAddress } from './spoken-address.ts';
 
 const NAMES_AFTER_MS = 300;
 const HAZARD_SHOWN_MS = 8000;
@@ -60,6 +62,13 @@ const click = (selector: string) => {
 };
 const player = () => document.querySelector('audio');
 
+function endRoute({ answer }: Doing): void {
+  const wasActive = app().routeGet?.()?.active;
+  const wasAsked = giveUpWay();
+  app().navStopRoute?.();
+  answer(wasActive || wasAsked ? 'Route ended.' : 'No route is active.');
+}
+
 /** What a driver may name after "report a …", and the type that is reported then. */
 const HAZARDS = new Map(
   HAZARD_KEYS.flatMap((key) => REPORTED[key].command.map((word) => [word, REPORTED[key].onePageVoice?.type ?? key] as const)),
@@ -79,9 +88,12 @@ export const COMMANDS: Command[] = [
     name: 'search-query',
     pattern: /\b(?:search|find|navigate to|take me (?:back )?to|go to|directions to)\s+(.+)$/i,
     run(doing, [, said]) {
-      const query = placeOf(said!);
-      if (!query) return;
-      if (!hasScreens()) return void app().eyeNavigateTo?.(query);
+      const place = placeOf(said!);
+      if (!place) return;
+      if (REFERENCE.test(place)) return doing.answer('Tell me where you want to go.');
+      const { query, isNearest } = readDestination(writtenAddress(place));
+      // Of the nearest there is none to choose.
+      if (!hasScreens() || isNearest) return void app().eyeNavigateTo?.(place);
       doing.safely('search', () => {
         showScreen('search');
         setTimeout(() => app().searchQuery?.(query), NAMES_AFTER_MS);
@@ -117,11 +129,14 @@ export const COMMANDS: Command[] = [
   {
     name: 'stop-navigation',
     pattern: thing('stop|end|cancel|turn off', 'nav|navigation|navigating|drive|driving|route'),
-    run(doing) {
-      const wasActive = app().routeGet?.()?.active;
-      doing.safely('stopNavigation', () => app().navStopRoute?.());
-      doing.answer(wasActive ? 'Route ended.' : 'No route is active.');
-    },
+    run: (doing) => doing.safely('stopNavigation', () => endRoute(doing)),
+  },
+  {
+    name: 'cancel-something',
+    pattern: /^\W*(?:(?:no|oh|wait|actually)\W+)*(?:cancel|stop|end)(?:\W+(?:it|that|this))?\W*$/i,
+    // Music is stopped in the same words.
+    isMeant: () => Boolean(app().routeGet?.()?.active) && (player()?.paused ?? true),
+    run: (doing) => askDriver('Should I end the route?', { yes: () => endRoute(doing) }),
   },
   { name: 'recenter-map', pattern: /\bre-?center\b|^\W*center\b|\bcenter (?:the |my |on )?(?:map|view|me|it)\b/i, run: (doing) => doing.safely('recenter', () => app().mapRecenter?.()) },
   {
@@ -298,7 +313,7 @@ export const COMMANDS: Command[] = [
   {
     name: 'eta-query',
     isAnswer: true,
-    isMeant: (said) => isOnTheWay(farPlace(said)),
+    isMeant: (said) => isOnTheWay(farPlace(said)) && !asksForTurn(said),
     // How long it has been, or a red light lasts, is something else.
     pattern: /\b(?:eta|how long(?! (?:ago|have \w+ (?:been|driven|come|gone)|has|did|was|were|is (?:this|that|the (?!drive|ride|trip|way|route)))\b)|time remaining|how many minutes|when do i arrive|arrival time)\b/i,
     run(doing) {
@@ -371,6 +386,9 @@ const isOnTheWay = (place: string | null) => !place || Boolean(app().routeGet?.(
 const NO_HOME = 'No home address saved yet. Add one in Saved Places.';
 const NO_GUIDE = 'Korvel Guide is not available here.';
 const NO_REPORTS = 'Hazard reports are not available here.';
+
+/** "The other one" is a place only for who knows what was talked of. */
+const REFERENCE = /^(?:the|an?|my|(?:(?:the|that|this) )?(?:(?:next|other|first|second|last|previous) )?(?:one|it|that|this|there)(?: instead)?)$/i;
 
 /** Recognisers end a sentence with a full stop, and drivers ask to find "me" something, or search "for" it. */
 const placeOf = (said: string) => said.trim().replace(/[.!?]+$/, '').replace(/^(?:for|me)\s+/i, '').trim();

@@ -1,6 +1,8 @@
 import { deviceStore } from '../../browser/storage.ts';
 import { PROFILE_KEY } from '../../lib/driver-profile.ts';
+import { asksForTurn } from '../../lib/speech/spoken-meaning.ts';
 import { app } from '../app.ts';
+import type { Words } from '../voice.ts';
 import { shownScreen } from './capabilities.ts';
 import { storedPilotName } from './pilot.ts';
 import { nextTurn } from './route-answers.ts';
@@ -20,8 +22,11 @@ export function profileName(): string {
 /** While guided, who asks so has missed an instruction. */
 const MISSED = /\b(?:repeat(?!.*\b(?:song|track|music)\b)|say (?:that|it) again|what did you (?:just )?say|last instruction|what.?s next(?=\W*$))\b/;
 
+/** Who asks for their exit isn't told of a turn before it. */
+const isTurnAsked = (asked: string) => asksForTurn(asked) && (!/\bexit\b/.test(asked) || /\b(?:exit|ramp)\b/i.test(nextTurn()));
+
 /** What needs no service to be answered; empty for everything else. Parts of words count, so the order does. */
-export function localAnswer(asked: string): string {
+export function localAnswer(asked: string): Words {
   const has = (...texts: string[]) => texts.some((text) => asked.includes(text));
   if (/\b(?:who are you|(?:what|who).*\byour name)\b/.test(asked)) return "I'm Korvel Eye.";
   if (/\bwhat.*\bmy name\b|\bwhat.*\bcall me\b/.test(asked) || has('who am i')) {
@@ -38,7 +43,7 @@ export function localAnswer(asked: string): string {
     const mph = app().currentSpeedMph ?? 0;
     return mph > 0 ? `You are going ${Math.round(mph)} miles per hour.` : 'You are not moving right now.';
   }
-  if (has('next turn', 'next maneuver') || /where.*turn/.test(asked) || (MISSED.test(asked) && app().routeGet?.()?.active)) return nextTurn();
+  if (has('next turn', 'next maneuver') || /where.*turn/.test(asked) || ((MISSED.test(asked) || isTurnAsked(asked)) && app().routeGet?.()?.active)) return nextTurn;
   // How far it is, or what lies on the route, others know.
   if (has('route', 'navigat', 'destination') && has('active', 'going', 'on') && !/\b(?:how|when|what time|why|any|there)\b/.test(asked)) {
     const route = app().routeGet?.();

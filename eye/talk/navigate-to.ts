@@ -20,8 +20,27 @@ interface Outcome {
   routeStarted?: true;
 }
 
+/** What the driver wants to find; none once there is a way, or a page to choose on. */
+let wish: object | null = null;
+
+/** The driver has changed their mind; false when nothing was being looked for. */
+export function giveUpWay(): boolean {
+  const wasWanted = wish !== null;
+  wish = null;
+  return wasWanted;
+}
+
 /** Finds a spoken place and starts the way there; the driver has to look at the search only when there is a choice. */
 export async function eyeNavigateTo(destination?: string): Promise<Outcome> {
+  const mine = (wish = {});
+  try {
+    return await goTo(destination, () => wish === mine);
+  } finally {
+    if (wish === mine) wish = null;
+  }
+}
+
+async function goTo(destination: string | undefined, isWanted: () => boolean): Promise<Outcome> {
   if (!destination || destination.trim().length < 2) return failed('empty destination');
   const text = writtenAddress(destination);
   if (!driverPlace()?.lat) {
@@ -31,10 +50,12 @@ export async function eyeNavigateTo(destination?: string): Promise<Outcome> {
   }
   try {
     const saved = await savedNamed(text);
+    if (!isWanted()) return GIVEN_UP;
     if (saved === null) return failed('no saved place');
     tell(`Searching for ${text}.`);
     toast(`🧿 Locating: ${text.slice(0, SHORT)}`);
     const found = saved ?? (await findPlace(text));
+    if (!isWanted()) return GIVEN_UP;
     if (found === 'none') {
       openSearch(`I could not find ${text}. Opening search.`, text);
       return failed('no geocode results');
@@ -43,8 +64,9 @@ export async function eyeNavigateTo(destination?: string): Promise<Outcome> {
       openSearch(`I found several places for ${text}. Opening search.`, text);
       return failed('several geocode results');
     }
-    return await start(found);
+    return await start(found, isWanted);
   } catch (error) {
+    if (!isWanted()) return GIVEN_UP;
     app()._eyeAutoNav = false;
     console.error('[Korvel Eye] navigation failed', error);
     if (!hasScreens() && !(await isConnected())) {
@@ -56,6 +78,7 @@ export async function eyeNavigateTo(destination?: string): Promise<Outcome> {
   }
 }
 
+const GIVEN_UP: Outcome = { ok: false, reason: 'given up' };
 const failed = (reason: string): Outcome => ({ ok: false, reason, fallback: 'search' });
 
 function tell(line: string, onSaid?: () => void): void {
@@ -63,7 +86,7 @@ function tell(line: string, onSaid?: () => void): void {
   speak(line, { onSaid });
 }
 
-async function start(place: Destination): Promise<Outcome> {
+async function start(place: Destination, isWanted: () => boolean): Promise<Outcome> {
   const short = place.name.slice(0, SHORT);
   if (!app().searchExecuteAutoNav) {
     openSearch(`Opening navigation for ${place.name}.`, place.name);
@@ -72,7 +95,8 @@ async function start(place: Destination): Promise<Outcome> {
   tell(`Found ${place.name}. Building your route now.`);
   toast(`📍 ${short}`);
   const greeting = `Starting route to ${place.name}. Drive safe.`;
-  await app().searchExecuteAutoNav!(place, greeting);
+  await app().searchExecuteAutoNav!(place, greeting, isWanted);
+  if (!isWanted()) return GIVEN_UP;
   if (hasScreens()) {
     show(greeting);
     dropWaiting();
@@ -119,10 +143,10 @@ function toPlace({ text, place_name: address = '', center: [lng, lat] }: Feature
 
 /** A page that is left takes its voice along, so the line is heard first. */
 function openSearch(line: string, query: string): void {
-  let isOpen = false;
+  const mine = (wish = {});
   const open = () => {
-    if (isOpen) return;
-    isOpen = true;
+    if (wish !== mine) return;
+    wish = null;
     void app().searchQuery?.(query);
   };
   if (hasScreens()) {

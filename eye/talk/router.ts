@@ -72,8 +72,11 @@ function converse(said: string, share: Share): void {
   else if (isSceneQuestion(said)) void describe(share);
   else {
     const answer = localAnswer(withoutWakeWords(said));
-    if (answer) share.answer(answer);
-    else void askChat(said, share);
+    if (answer) {
+      share.answer(answer);
+      // A service would know less, and later.
+      share.finish();
+    } else void askChat(said, share);
   }
 }
 

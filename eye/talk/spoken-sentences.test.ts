@@ -103,6 +103,18 @@ test.each<[said: string, ...happens: string[]]>([
   ],
   ['find coffee', '“Searching for coffee.”', '“I found several places for coffee. Opening search.”', 'search page for coffee'],
   ['go to atlantis', '“Searching for atlantis.”', '“I could not find atlantis. Opening search.”', 'search page for atlantis'],
+  ['go to the other one', '“Tell me where you want to go.”'],
+  [
+    'take me to the bank, no, wait, to Mill Pond',
+    '“Searching for mill pond.”',
+    '“Found mill pond. Building your route now.”',
+    'route to mill pond',
+    '“Starting route to mill pond. Drive safe.”',
+  ],
+  ["stop the route, no, don't", 'asks copilot'],
+  ['stop the route, I mean the music'],
+  ['find a restaurant with no wait', '“Searching for a restaurant with no wait.”', '“Found a restaurant with no wait. Building your route now.”', 'route to a restaurant with no wait', '“Starting route to a restaurant with no wait. Drive safe.”'],
+  ['cancel that', '“Should I end the route?”'],
   ['go home', '“No home address saved yet. Add one in Saved Places.”'],
   ['open messages', 'opens /korvel-tambo-shell/messages'],
   ['stop the navigation', 'navStopRoute', '“Route ended.”'],
@@ -121,6 +133,8 @@ test.each<[said: string, ...happens: string[]]>([
   ['how long to go', '“About 12 minutes remaining. 5.0 miles to go.”'],
   ['how long to Depot Road', 'asks chat', 'asks copilot', '“An answer.”'],
   ["what's my next turn", '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
+  ['how long until my turn', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
+  ['what do I do now', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
   ['say that again, please', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
   ['can you repeat that', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
   ['what did you say?', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
@@ -248,6 +262,31 @@ test('another way is looked for behind the corner that the driver is just taking
   route.distanceToManeuverM = 500;
   await vi.advanceTimersByTimeAsync(1000);
   expect(events[0]).toMatch(/^asks for a way/);
+});
+
+test('who changes their mind while a way is looked for stays on theirs', async () => {
+  const routes: Array<() => void> = [];
+  Object.assign(window.KT2!, {
+    searchExecuteAutoNav: async ({ name }: { name: string }, _greeting: string, isWanted: () => boolean) => {
+      await new Promise<void>((resolve) => routes.push(resolve));
+      if (isWanted()) note('route to')(name);
+    },
+  });
+  eyeCommand('take me to Mill Pond');
+  await vi.advanceTimersByTimeAsync(3000);
+  eyeCommand('take me to Elm Park');
+  await vi.advanceTimersByTimeAsync(3000);
+  for (const reply of routes.toReversed()) reply();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(events.filter((event) => /^route to|Starting/.test(event))).toEqual(['route to elm park', '“Starting route to elm park. Drive safe.”']);
+
+  events = [];
+  eyeCommand('take me to Mill Pond');
+  await vi.advanceTimersByTimeAsync(3000);
+  eyeCommand('no, cancel that');
+  for (const reply of routes) reply();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(events.at(-1)).toBe("“Okay, I won't go there.”");
 });
 
 test('a muted Eye acts in silence', async () => {

@@ -40,3 +40,8 @@ export function farPlace(question: string): string | null {
 /** Said of an accident or an emergency of one's own, not of one that was seen. */
 export const NEEDS_HELP =
   /\b(?:i|we)(?:'ve| have)?(?: just)? (?:(?:had|been in|got in|got into) an? (?:bad )?(?:accident|crash|wreck|collision)|crashed)\b|\b(?:hit|crashed into|ran into|rear[- ]ended) (?:me|us)\b|\b(?:hurt|bleeding|ambulance|heart attack|chest pain|can't breathe|don't feel (?:well|good)|feel(?:ing)? (?:sick|faint|dizzy))\b|\b(?:someone|somebody) is following (?:me|us)\b|\b(?:i|we) need (?:the )?police\b|\bcall (?:911|112|the police)\b/i;
+
+/** Of the maneuver ahead, in lower case. */
+export const TURN_QUESTION =
+  /^(?!.*\bmiss).*\b(?:where|when|what|which|how far|how long|next|my|do i|should i)\b.*\b(?:turn|exit|maneuver)\b(?! (?:off|on|up|down|around|signal)\b)|\bwhat do (?:i|we) do (?:now|next)\b|\b(?:which|what) (?:road|street|way) (?:do|should) (?:i|we) (?:take|go)\b/;
+export const asksForTurn = (said: string) => TURN_QUESTION.test(withoutWakeWords(said).replaceAll('’', "'"));

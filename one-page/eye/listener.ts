@@ -4,9 +4,10 @@ import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
 import { EYE_KEY } from '../../browser/records/driver-settings.ts';
-import { isSpeaking } from '../../browser/speech.ts';
+import { isSpeaking, saidLately } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
+import { whoSpoke } from '../../lib/speech/echo.ts';
 import { greeting, wokenCommand } from './wake-phrase.ts';
 
 const ENABLED_KEY = 'kt_eye_voice_enabled';
@@ -65,7 +66,7 @@ function hear(): void {
     return;
   }
   try {
-    listener = listen({ isPassive: true, onWords: (words) => words && handle(words), onEnd });
+    listener = listen({ isPassive: true, onWords: (words) => words && handle(words), onDrowned, onEnd });
     if (state !== 'command-window') state = 'listening';
     showOnTile('listening');
   } catch (error) {
@@ -101,6 +102,12 @@ function handle(utterance: string): void {
   }
   if (command) run(command);
   else openWindow();
+}
+
+/** Who calls the Eye by its name while the page speaks means it as well, unless the page has said that name. */
+function onDrowned(words: string): void {
+  const called = words.search(/\bkorvel\b/i);
+  if (called >= 0 && whoSpoke('korvel', saidLately) === 'driver') handle(words.slice(called));
 }
 
 function openWindow(): void {

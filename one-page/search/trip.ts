@@ -138,7 +138,7 @@ async function searchStartDrive(): Promise<boolean> {
 }
 
 /** Starts the first route without another question, for the Eye and for loops that are given up. */
-async function searchExecuteAutoNav(destination: Destination, greeting?: string) {
+async function searchExecuteAutoNav(destination: Destination, greeting?: string, isWanted = () => true) {
   const shared = kt2();
   if (!hasPosition()) throw new Error('GPS unavailable');
   if (!destination?.lat || !destination.lng) throw new Error('Invalid destination coords');
@@ -146,6 +146,7 @@ async function searchExecuteAutoNav(destination: Destination, greeting?: string)
   const before = asked;
   const mine = (wished += 1);
   const routes = await fetchRoutes(destination);
+  if (!isWanted()) return { ok: false };
   if (before !== asked || mine !== wished) throw new Error('Another route was asked for');
   const route = routes[0]!;
   console.log('[EYE_AUTONAV] route selected:', `${Math.round(route.duration / 60)}min`, `${Math.round(route.distance / METRES_PER_MILE)}mi`);

@@ -118,6 +118,18 @@ test('an offer is accepted with one word, without a tap', async ({ app }) => {
   await hears(app, /^Starting route to /);
 });
 
+test('who talks on the radio after a question of the Eye neither answers it nor leads the driver away', async ({ app }) => {
+  await stand(app);
+  await ask(app, "I'm low on gas");
+  await app.until(() => isListening(app));
+  await app.pass(1);
+  await app.phone.say('go to your local dealer today');
+  await app.pass(2);
+  expect(lines(app)).toEqual(['Want me to find the nearest gas station?']);
+  await app.phone.say('yes');
+  await hears(app, /^Starting route to /);
+});
+
 test('a question asked while a turn is announced is answered behind it', async ({ app }) => {
   const track = await driveToWork(app);
   const turn = () => app.heard.find(({ text }) => /turn left|turn right/i.test(text));
@@ -129,6 +141,15 @@ test('a question asked while a turn is announced is answered behind it', async (
   expect(answer).toMatchObject({ cut: false });
   expect(turn()).toMatchObject({ cut: false });
   expect(answer!.time).toBeGreaterThan(turn()!.time);
+
+  // The call of a turn answers who asked for it: what was true before is wrong behind it.
+  const metres = () => app.page.evaluate(() => (window.KT2!.routeGet!() as { distanceToManeuverM?: number }).distanceToManeuverM ?? Infinity);
+  reached += 10;
+  while ((await metres()) > 65) await app.drive(track.slice(reached, ++reached));
+  await ask(app, 'where do I turn next');
+  await app.drive(track.slice(reached, reached + 10));
+  const told = lines(app).slice(lines(app).findLastIndex((line) => line.startsWith('Now, turn')) - 1);
+  expect(told).toEqual([expect.stringMatching(/^in \d+ feet, turn/i), expect.stringMatching(/^Now, turn/)]);
 });
 
 test('while the Eye listens only urgent lines are said, and what drowns in one is asked for again', async ({ app }) => {

@@ -1,0 +1,28 @@
+const PAUSE = String.raw`[\s,.]`;
+const SECOND_THOUGHTS = String.raw`(?:(?:oh|no|wait|sorry|actually)\b${PAUSE}*)`;
+/** "…, no, wait, …", and no restaurant with no wait. */
+const CORRECTION = new RegExp(
+  String.raw`(?<!\b(?:with|is|has|have|what|if|\w+'s))${PAUSE}+(?:${SECOND_THOUGHTS}*(?:i meant?|make that|scratch that)\b|${SECOND_THOUGHTS}{2,})${PAUSE}*`,
+  'gi',
+);
+const TAKEN_BACK = new RegExp(
+  String.raw`${PAUSE}(?:${SECOND_THOUGHTS}+(?:don't|do not|stop|cancel)(?: (?:it|that))?|never ?mind|scratch that|forget (?:it|that))${PAUSE}*$`,
+  'i',
+);
+const COMMAND =
+  /^(?:(?:take|get|bring|drive) me|go|drive|navigate|find|search|look|show|open|close|stop|end|cancel|start|play|pause|report|mute|switch|turn|what|where|when|how|is|are)\b/i;
+/** What a corrected ending goes with. */
+const BEGINNING =
+  /^.*?\b(?:(?:(?:take|get|bring|drive) me(?: back)?|go|drive|navigate|route|directions) to|find(?: me)?|search(?: for)?|open|show(?: me)?|stop|end|cancel|pause|play|report|limit(?: here)? is|sign says|should be)\b/i;
+
+/** What drivers mean by a sentence that they corrected while saying it. */
+export function corrected(said: string): string {
+  const text = said.replaceAll('’', "'");
+  if (TAKEN_BACK.test(text)) return 'never mind';
+  const last = [...text.matchAll(CORRECTION)].at(-1);
+  const ending = last && text.slice(last.index + last[0].length);
+  if (!ending) return said;
+  if (COMMAND.test(ending)) return ending;
+  const beginning = BEGINNING.exec(text.slice(0, last.index))?.[0];
+  return beginning ? `${beginning} ${ending.replace(/^to /i, '')}` : said;
+}
