@@ -13,7 +13,7 @@ import { speech } from './speech.ts';
 import { keepDrive, keptDrive } from './stored-drive.ts';
 import { topHud } from './top-hud.ts';
 import { waypoints } from './waypoints.ts';
-import { cleanInstruction, isCompassDeparture } from './wording.ts';
+import { cleanInstruction, isCompassDeparture, tellsRoad } from './wording.ts';
 
 const mine = own('navigating', 'route', 'activeRouteCoords', 'selectedRouteIndex', 'arrival', 'guidance', 'reroute');
 
@@ -105,7 +105,7 @@ export function firstInstruction(steps: readonly ToldStep[]): string | null {
   if (!step.instruction && text === 'Continue') return 'Follow the route';
   if (isCompassDeparture(text)) return street ? `Continue on ${street}` : 'Continue forward';
   const whole = cleanInstruction(text, street);
-  return street && !whole.toLowerCase().includes(street.toLowerCase()) ? `${whole} — ${street}` : whole;
+  return street && !tellsRoad(whole, street) ? `${whole} — ${street}` : whole;
 }
 
 const isDriving = () => drive.gps.speedMph >= DRIVING_MPH;
