@@ -1,3 +1,4 @@
+import { isLive } from '../../browser/media/camera.ts';
 import { askJson } from '../../browser/requests.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
@@ -50,8 +51,9 @@ function obstacle(video: HTMLVideoElement | null): [message: string, data?: obje
   if (vision.busy) return ['Skipped: vision busy'];
   if (!drive.arActive) return ['Skipped: AR not active'];
   if (!video) return ['Skipped: camera element missing'];
-  const { videoWidth, videoHeight, readyState } = video;
-  return videoWidth && videoHeight ? null : ['Skipped: camera has no frame yet', { videoWidth, videoHeight, readyState }];
+  const { videoWidth, videoHeight, readyState, srcObject } = video;
+  // A camera that was taken away leaves its last picture behind.
+  return isLive(srcObject) && videoWidth && videoHeight ? null : ['Skipped: camera has no frame yet', { videoWidth, videoHeight, readyState }];
 }
 
 interface SceneReply {
@@ -103,6 +105,7 @@ async function tick(): Promise<void> {
   const reason = obstacle(video);
   if (reason) {
     say(...reason);
+    if (vision.enabled && !isLive(video?.srcObject)) void window.KTAR?.resumeCamera();
     return;
   }
   vision.busy = true;

@@ -39,7 +39,9 @@ let asking: Promise<MediaStream> | null = null;
 async function cameraStream(): Promise<MediaStream> {
   if (isLive(stream)) return stream;
   asking ??= navigator.mediaDevices.getUserMedia(CAMERA).finally(() => void (asking = null));
-  stream = await asking;
+  const source = await asking;
+  if (source !== stream) watch(source);
+  stream = source;
   return stream;
 }
 
@@ -51,23 +53,43 @@ const tellOfCamera = (text: string) => {
   notice.hidden = !text;
 };
 
+/** A call takes the camera away, also from a page that stays in view, and gives it back. */
+function watch(source: MediaStream): void {
+  for (const track of source.getVideoTracks()) {
+    track.addEventListener('mute', () => tellOfCamera(MISSING));
+    track.addEventListener('unmute', () => tellOfCamera(''));
+    track.addEventListener('ended', showRoad);
+  }
+}
+
 async function enterEyeView(): Promise<void> {
-  const video = layer();
-  if (!video) return;
+  if (!layer()) return;
   show('eye');
   tellOfCamera('');
+  await showRoad();
+}
+
+const ASK_AGAIN_MS = 5000;
+let askingAgain: ReturnType<typeof setTimeout> | undefined;
+
+async function showRoad(): Promise<void> {
+  const video = layer();
+  clearTimeout(askingAgain);
+  if (!video || !isEyeView()) return;
   try {
     const source = await cameraStream();
     if (!isEyeView()) return;
     Object.assign(video, { muted: true, playsInline: true });
     if (video.srcObject !== source) video.srcObject = source;
     await video.play();
+    tellOfCamera('');
     console.log('[KT] Eye View active v9');
   } catch (error) {
     // Whoever went back to the map meanwhile has only cut the picture off.
     if (!isEyeView()) return;
     console.warn('[KT] Eye View failed v9', error);
     tellOfCamera(MISSING);
+    if ((error as Error).name !== 'NotAllowedError') askingAgain = setTimeout(showRoad, ASK_AGAIN_MS);
   }
 }
 

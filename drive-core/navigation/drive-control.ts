@@ -8,12 +8,12 @@ import { cleanStreet, toldSteps } from './feature-step.ts';
 import { beginFollowing, endFollowing, followFix, isSilent } from './follower.ts';
 import { clearManeuver } from './maneuver-hud.ts';
 import { navTick, onNavPass } from './nav-tick.ts';
-import { hideCards } from './route-cards.ts';
+import { areCardsOpen, fitCards, hideCards } from './route-cards.ts';
 import { speech } from './speech.ts';
 import { keepDrive, keptDrive } from './stored-drive.ts';
 import { topHud } from './top-hud.ts';
 import { waypoints } from './waypoints.ts';
-import { cleanInstruction, isCompassDeparture } from './wording.ts';
+import { cleanInstruction, isCompassDeparture, tellsRoad } from './wording.ts';
 
 const mine = own('navigating', 'route', 'activeRouteCoords', 'selectedRouteIndex', 'arrival', 'guidance', 'reroute');
 
@@ -46,8 +46,13 @@ export function routeOf(feature: RouteFeature, dest: DriveDestination): ActiveRo
 export function startNav(index: number, dest: DriveDestination): void {
   const feature = drive.routeOptions[index] ?? drive.routeOptions[0];
   if (!feature) return;
-  const route = routeOf(feature, dest);
   mine.selectedRouteIndex = index;
+  hideCards();
+  goBy(feature, dest);
+}
+
+export function goBy(feature: RouteFeature, dest: DriveDestination): void {
+  const route = routeOf(feature, dest);
   begin(route);
   keepDrive(route);
   const { distance = 0, duration = 0 } = route.summary;
@@ -71,7 +76,6 @@ function begin(route: ActiveRoute, isUnderWay = false): void {
   mine.activeRouteCoords = pointsOf(route.geometry);
   note('ROUTE', 'Real route geometry loaded', { points: route.geometry.length });
 
-  hideCards();
   setMode('NAV');
   document.body.classList.add('navigating', 'nav-active');
   document.body.classList.remove('open-drive');
@@ -101,7 +105,7 @@ export function firstInstruction(steps: readonly ToldStep[]): string | null {
   if (!step.instruction && text === 'Continue') return 'Follow the route';
   if (isCompassDeparture(text)) return street ? `Continue on ${street}` : 'Continue forward';
   const whole = cleanInstruction(text, street);
-  return street && !whole.toLowerCase().includes(street.toLowerCase()) ? `${whole} — ${street}` : whole;
+  return street && !tellsRoad(whole, street) ? `${whole} — ${street}` : whole;
 }
 
 const isDriving = () => drive.gps.speedMph >= DRIVING_MPH;
@@ -135,7 +139,9 @@ export function endDrive({ hasArrived = false } = {}): void {
   mine.route = null;
   mine.activeRouteCoords = [];
   forgetRoute();
-  hideCards();
+  // Who is there may be choosing already where to go next.
+  if (hasArrived && areCardsOpen()) fitCards();
+  else hideCards();
   navTick.stop();
   endFollowing();
   waypoints.init([], []);

@@ -102,6 +102,7 @@ test.each([
   ['Head east', 'Elm Street', 'Continue on Elm Street'],
   ['Turn left', 'Elm Street', 'Turn left onto Elm Street'],
   ['Keep left', 'Elm Street', 'Keep left'],
+  ['Turn right onto Main Street/US 1', 'Main Street (US 1)', 'Turn right onto Main Street/US 1'],
 ])('"%s" with the street "%s" is told as "%s"', (instruction, street, told) => {
   expect(cleanInstruction(instruction, street)).toBe(told);
 });

@@ -1,7 +1,7 @@
 import { watchedDistance, WEAK_GPS } from '../../lib/distance-text.ts';
 import { approachTo } from '../arrow/turn-angle.ts';
 import type { PlaceOnRoute } from '../state/drive.ts';
-import { isNewName, maneuverAt, streetFromInstruction, type Waypoint } from './waypoint.ts';
+import { isToldBefore, maneuverAt, streetFromInstruction, type Waypoint } from './waypoint.ts';
 import { distanceText, fineDistanceText, iconOf, maneuverText, withoutStateRoads } from './wording.ts';
 
 /** From here on the driver reads the turn itself. */
@@ -60,6 +60,6 @@ function afterTurn(waypoints: readonly Waypoint[], index: number): string {
   if (maneuver.isArrival) return 'Destination ahead';
   const next = maneuverAt(waypoints, index + 1);
   const metres = waypoints[index + 1]?.distance ?? 0;
-  if (next && !isNewName(next) && metres > 0 && metres < SOON_M) return `Then ${maneuverText(next)} in ${distanceText(metres)}`;
+  if (next && !isToldBefore(next) && metres > 0 && metres < SOON_M) return `Then ${maneuverText(next)} in ${distanceText(metres)}`;
   return maneuver.street && `Onto ${maneuver.street}`;
 }

@@ -8,7 +8,7 @@ import { hudRows } from './hud-rows.ts';
 import { showManeuver } from './maneuver-hud.ts';
 import { speech } from './speech.ts';
 import { stability } from './stability.ts';
-import { isNewName, type Maneuver, maneuverAt } from './waypoint.ts';
+import { isToldBefore, type Maneuver, maneuverAt } from './waypoint.ts';
 import { waypoints } from './waypoints.ts';
 import { cleanInstruction, maneuverText, spokenDistance } from './wording.ts';
 
@@ -61,7 +61,7 @@ function nextSpoken(): string {
   const index = waypoints._idx + 1;
   const next = ahead()?.isArrival ? null : maneuverAt(waypoints._wps, index);
   const isSoon = followsAtOnce(waypoints._wps[index]?.distance, drive.gps.speedMph / MPH_PER_MPS);
-  return next && isSoon && !isNewName(next) ? ` Then ${maneuverText(next)}.` : '';
+  return next && isSoon && !isToldBefore(next) ? ` Then ${maneuverText(next)}.` : '';
 }
 
 const lineFor = (maneuver: Maneuver, distance: string) => `${maneuverText(maneuver)} in ${distance}.${nextSpoken()}`;

@@ -14,10 +14,16 @@ export function showSearchBar(isShown: boolean): void {
   document.body.classList.toggle('kt-searching', isShown);
 }
 
-function show(cards: unknown): void {
-  // Over a drive the cards have a ✕ of their own, and leave its End and the microphone in reach.
+export const areCardsOpen = () => panel().style.display === 'flex';
+
+/** Over a drive the cards have a ✕ of their own, and leave its End and the microphone in reach. */
+export function fitCards(): void {
   byId('ktBtnChoiceClose')!.hidden = !drive.navigating;
   if (!drive.navigating) showSearchBar(true);
+}
+
+function show(cards: unknown): void {
+  fitCards();
   panel().style.display = 'flex';
   render(cards, panel());
 }

@@ -10,9 +10,9 @@ import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import type { DriveDestination, RouteFeature } from '../state/route.ts';
 import { findDestination } from './destination-search.ts';
-import { startNav, updateGuidance } from './drive-control.ts';
+import { goBy, startNav, updateGuidance } from './drive-control.ts';
 import { fromDriver } from './lead-in.ts';
-import { nameFoundPlace, showCard, showRoutes } from './route-cards.ts';
+import { areCardsOpen, nameFoundPlace, showCard, showRoutes } from './route-cards.ts';
 import { featureOf, preferencesTo } from './stored-drive.ts';
 
 const EARTH_MILES = 3958.8;
@@ -27,7 +27,7 @@ const mine = own('routeOptions', 'selectedRouteIndex', 'routeLoading', 'voiceRou
 export type FetchOutcome = 'started' | 'shown' | 'failed' | 'unanswered' | 'unwanted' | 'busy' | 'no position';
 
 interface Fetching {
-  /** Starts the recommended way without a choice. */
+  /** The drive goes on by the recommended way, whatever else the driver is looking for meanwhile. */
   startsAtOnce?: boolean;
   /** Asked once the answer is there. */
   isWanted?: () => boolean;
@@ -70,24 +70,28 @@ async function askLoop(at: LatLng, to: LatLng, via: LatLng[]): Promise<RouteFeat
   return [featureOf(found)];
 }
 
-/** The latest wish counts; an answer to an earlier one comes too late. */
+/** What the driver wants to see the ways to. The latest wish counts; an answer to an earlier one comes too late. */
 let latest: DriveDestination | null = null;
 
 async function fetchRoute(dest: DriveDestination, { startsAtOnce = false, isWanted = () => true, via = [] }: Fetching = {}): Promise<FetchOutcome> {
   const from = position();
-  if (drive.routeLoading && latest?.lat === dest.lat && latest.lng === dest.lng) return 'busy';
+  if (!startsAtOnce && latest?.lat === dest.lat && latest.lng === dest.lng) return 'busy';
   if (!from) {
     window.KorvelEye?.bubble('Waiting for GPS lock.');
     return 'no position';
   }
-  latest = dest;
+  if (!startsAtOnce) latest = dest;
+  const isOverdue = () => (!startsAtOnce && latest !== dest) || !isWanted();
   mine.routeLoading = true;
   note('ROUTE', 'Fetching real route', { dest });
   try {
     const options = via.length ? await askLoop(from, dest, via) : await askRoutes(from, dest, startsAtOnce ? ANSWERED_ON_THE_WAY_MS : ANSWERED_MS);
-    if (latest !== dest || !isWanted()) return 'unwanted';
-    mine.routeOptions = options;
-    mine.selectedRouteIndex = 0;
+    if (isOverdue()) return 'unwanted';
+    if (startsAtOnce && areCardsOpen()) {
+      goBy(options[0]!, dest);
+      return 'started';
+    }
+    Object.assign(mine, { routeOptions: options, selectedRouteIndex: 0, voiceRouteDest: dest });
     if (!startsAtOnce && !window.__KT_VOICE_AUTO_START_ROUTE__) {
       showOptions(dest);
       return 'shown';
@@ -96,14 +100,15 @@ async function fetchRoute(dest: DriveDestination, { startsAtOnce = false, isWant
     startNav(0, dest);
     return 'started';
   } catch (error) {
-    if (latest !== dest || !isWanted()) return 'unwanted';
+    if (isOverdue()) return 'unwanted';
     const { message } = error as Error;
     note('ROUTE', 'Route fetch failed', { error: message });
     // A driver on the way has no use for a card; whoever asked tells them.
     if (!startsAtOnce) showCard('Routing failed', message);
     return isUnanswered(error) || isUnanswered((error as Error).cause) ? 'unanswered' : 'failed';
   } finally {
-    if (latest === dest) mine.routeLoading = false;
+    if (!startsAtOnce && latest === dest) latest = null;
+    mine.routeLoading = latest !== null;
   }
 }
 
@@ -156,7 +161,6 @@ const searchWith = (holdDestination?: Holder) => async (text?: string): Promise<
     } else if (holdDestination && !drive.environment.outdoorReady) {
       holdDestination(dest);
     } else {
-      mine.voiceRouteDest = dest;
       nameFoundPlace(dest.name);
       await fetchRoute(dest);
     }

@@ -1,5 +1,5 @@
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
-import { isNameChange, readStep, type RouteStep, type Turn } from '../../lib/route/route-step.ts';
+import { isNameChange, isRoundaboutExit, readStep, type RouteStep, type Turn } from '../../lib/route/route-step.ts';
 import type { FeatureStep, ToldStep } from '../state/route.ts';
 import { bearingOf, cleanStreet, toldSteps, turnBetween } from './feature-step.ts';
 import { type HighwayMeta, readHighway } from './highway.ts';
@@ -111,3 +111,6 @@ export function maneuverAt(waypoints: readonly Waypoint[], index: number): Maneu
 
 /** Where the road only gets another name there is nothing to do. */
 export const isNewName = ({ step }: Maneuver): boolean => isNameChange(step);
+
+/** Who knows the maneuver before it needs no word of it yet: the way out of a roundabout is told with the way in. */
+export const isToldBefore = (maneuver: Maneuver): boolean => isNewName(maneuver) || isRoundaboutExit(maneuver.step);

@@ -1,6 +1,6 @@
 import { arrowOf, type Arrows } from '../../lib/route/route-step.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
-import type { Maneuver } from './waypoint.ts';
+import { type Maneuver, streetFromInstruction } from './waypoint.ts';
 
 /** The page's own, a little less than a foot. */
 const FEET_PER_METRE = 3.281;
@@ -26,6 +26,9 @@ const STARTS_BY_COMPASS = new RegExp(`^\\s*head\\s+(${COMPASS}|ne|nw|se|sw)\\b`,
 /** Nobody drives by points of the compass. */
 export const isCompassDeparture = (text: string): boolean => STARTS_BY_COMPASS.test(text);
 
+/** Whether an instruction says where it leads. The service may write a road otherwise than its name and number do. */
+export const tellsRoad = (text: string, street: string): boolean => text.toLowerCase().includes(street.toLowerCase()) || streetFromInstruction(text) !== '';
+
 /** An instruction as it is shown and said, with its street and without points of the compass. */
 export function cleanInstruction(instruction?: string, street?: string): string {
   const text = (instruction ?? '')
@@ -35,8 +38,7 @@ export function cleanInstruction(instruction?: string, street?: string): string 
     .replace(HEAD, () => (street ? `Continue on ${street}` : ''))
     .replace(HEAD_ANYWHERE, () => (street ? `continue on ${street}` : 'continue forward'))
     .trim();
-  const isNamed = !street || text.toLowerCase().includes(street.toLowerCase());
-  const whole = !isNamed && /turn (left|right)/i.test(text) ? `${text} onto ${street}` : text;
+  const whole = street && !tellsRoad(text, street) && /turn (left|right)/i.test(text) ? `${text} onto ${street}` : text;
   return whole || street || 'Continue';
 }
 

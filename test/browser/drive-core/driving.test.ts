@@ -107,11 +107,13 @@ test('a drive ended by hand leaves nothing behind, and another one begins withou
   expect(await app.page.textContent('#topManeuverDistance')).toMatch(/^(Continue|Turn|Head)/);
 });
 
-test('who misses a turn, with a weak signal, gets a new way to the same place', async ({ app }) => {
+test('who misses a turn, with a weak signal, gets a new way to the same place, and may choose one to another place meanwhile', async ({ app }) => {
   await app.phone.moveTo(home);
   await enterDrive(app);
   const { line, turns } = await setOff(app, 'Medical Center');
   const destination = await app.page.evaluate(() => window.KTState!.route!.dest);
+  await app.page.evaluate(() => window.KTHandsFree!.handle('Korvel, navigate to Hazel Grill'));
+  await app.until(() => app.page.isVisible('.route-card[data-route="0"]'));
   const track = driveAlong(goingStraightAfter(line, turns[0]!.metres, 500)).map((reading) => ({ ...reading, accuracy: 60 }));
   const { heard } = await app.drive(track);
   const route = await app.page.evaluate(() => window.KTState!.route!);
@@ -120,7 +122,13 @@ test('who misses a turn, with a weak signal, gets a new way to the same place', 
   const [lng, lat] = route.geometry[0]!;
   expect(farFrom({ lat, lng }, home)).toBeGreaterThan(250);
   expect(heard.map(({ text }) => text).join('|')).not.toContain('Unable');
-  expect(await app.page.isVisible('.route-card')).toBe(false);
+
+  expect(await app.page.isVisible('.route-card[data-route="0"]')).toBe(true);
+  await app.page.evaluate(() => window.KTHandsFree!.chooseRoute(1));
+  const chosen = await app.page.evaluate(() => window.KTState!.route!);
+  const [endLng, endLat] = chosen.geometry.at(-1)!;
+  expect(chosen.dest.name).toMatch(/Hazel Grill/i);
+  expect(farFrom({ lat: endLat, lng: endLng }, chosen.dest)).toBeLessThan(100);
 });
 
 test('who misses a turn of a loop is still led by its places, here and on the other pages', async ({ app }) => {

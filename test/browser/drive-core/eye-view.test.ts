@@ -121,11 +121,15 @@ test('Back closes what lies over the road, the last opened first, and the way be
     page.evaluate(() => (document.querySelector<HTMLVideoElement>('#ktEyeCameraLayer')!.srcObject as MediaStream | null)?.getVideoTracks()[0]!.readyState === 'live');
   await page.click('[data-target="eye-view"]');
   await app.until(isLive);
-  await page.evaluate(() => {
-    for (const track of (document.querySelector<HTMLVideoElement>('#ktEyeCameraLayer')!.srcObject as MediaStream).getTracks()) track.stop();
-    document.dispatchEvent(new Event('visibilitychange'));
-  });
-  await app.until(isLive);
+  // A call takes the camera away, whether it covers the page or not.
+  for (const event of ['visibilitychange', 'ended']) {
+    await page.evaluate((event) => {
+      const [track] = (document.querySelector<HTMLVideoElement>('#ktEyeCameraLayer')!.srcObject as MediaStream).getTracks();
+      track!.stop();
+      (event === 'ended' ? track! : document).dispatchEvent(new Event(event));
+    }, event);
+    await app.until(isLive);
+  }
   await page.click('[data-target="korvel-tambo-map"]');
   await page.click('[data-target="korvel-tambo-map"]');
   await app.until(() => page.evaluate(() => history.state === null));
