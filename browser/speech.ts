@@ -60,20 +60,44 @@ const held = new Set<SpeechSynthesisUtterance>();
 /** Nobody wants to hear these any more. */
 const silenced = new WeakSet<SpeechSynthesisUtterance>();
 
+/** Some phones say nothing until a tap on the page has woken their voice, and don't tell. */
+let isAwake = false;
+const wake = () => void sayLine('', { volume: 0 });
+const wakeByTap = () => isAwake || wake();
+
+const asleepWatchers = new Set<(line: string) => void>();
+/** Tells of a line that nobody has heard, since the driver has yet to touch the page. */
+export const onVoiceAsleep = (watcher: (line: string) => void) => void asleepWatchers.add(watcher);
+
+function tellAsleep(line: string): void {
+  if (!line || isAwake) return;
+  window.addEventListener('click', wakeByTap, true);
+  for (const watcher of asleepWatchers) watcher(line);
+}
+
+/** An engine that is asleep, or was interrupted by a phone call, may never report the end of a line. */
+const LOOK_FOR_END_MS = 3000;
+const isDone = () => !engine()?.speaking && !engine()?.pending;
+
 /** Hands a line to the engine, behind those it already has. False when nothing will be heard. */
 export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart, onWord, onEnd }: Voicing = {}): boolean {
   if (isQuiet()) return false;
   try {
     const utterance = new SpeechSynthesisUtterance(line);
     Object.assign(utterance, { lang: LANGUAGE, rate, pitch, volume });
-    const end = (event: Event) => {
-      const wasCut = 'error' in event && (event.error === 'interrupted' || event.error === 'canceled');
+    const end = (event?: Event) => {
+      const error = event && 'error' in event ? event.error : undefined;
+      const wasCut = error === 'interrupted' || error === 'canceled';
+      clearInterval(looking);
       if (!held.delete(utterance)) return;
+      if (!event || error === 'not-allowed') tellAsleep(line);
       const isMissed = wasCut && !silenced.has(utterance);
       onEnd?.(isMissed);
       for (const watcher of watchers) watcher(line, isMissed);
     };
+    const looking = setInterval(() => isDone() && end(), LOOK_FOR_END_MS);
     utterance.addEventListener('start', () => {
+      isAwake ||= line !== '';
       onStart?.();
       for (const watcher of startWatchers) watcher(line);
     });
@@ -101,7 +125,6 @@ export const isSpeaking = () => engine()?.speaking ?? false;
 
 /** The first lines of a page come late or not at all unless the engine has been woken before. */
 export function warmSpeech(): void {
-  const wake = () => sayLine('', { volume: 0 });
   wake();
   const voices = engine();
   if (voices?.getVoices().length === 0) voices.addEventListener('voiceschanged', wake, { once: true });

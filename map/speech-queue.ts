@@ -5,16 +5,20 @@ import {
   isSpeaking,
   onLineEnd,
   onLinesFree,
+  onVoiceAsleep,
   resumeSpeech,
   sayLine,
   type Speak,
   warmSpeech,
 } from '../browser/speech.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { showToast } from '../ui/toast.ts';
 
 const RATE = 1.05;
 /** Engines that pause by themselves stall on long lines. */
 const KEEP_AWAKE_MS = 8000;
+/** Nobody looks at the screen all the time. */
+const ASLEEP_MS = 8000;
 
 /** Says one line; false when it can't, else it reports the end, and whether the line was cut off. */
 type Say = (line: string, onEnd: (wasCut?: boolean) => void, isUrgent: boolean) => boolean;
@@ -88,5 +92,6 @@ export function installSpeechQueue(): void {
   const speak = speechQueue(sayAwake, () => areLinesHeld() || isSpeaking(), isQuiet);
   onLinesFree(() => speak());
   onLineEnd(() => speak());
+  onVoiceAsleep(() => showToast('Tap the screen to hear directions.', { ms: ASLEEP_MS }));
   window.ktSpeak = window.ktSpeakOnce = kt2().voiceSpeak = speak;
 }

@@ -2,6 +2,7 @@ import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { forgetRoute } from '../browser/records/route-store.ts';
 import { isSilent } from '../browser/weak-signal.ts';
+import { distanceBetween, type LngLat } from '../lib/geo.ts';
 import { placeReached } from '../lib/open-drive.ts';
 import type { FollowerNav } from '../lib/route/nav-record.ts';
 import { drawPin, erasePin } from '../ui/route-drawing.ts';
@@ -10,6 +11,8 @@ const END_AFTER_MS = 2500;
 /** Whoever has parked needs no banner any more. */
 const PARKED_S = 10;
 const STANDING_MPH = 2.5;
+/** Nobody looks for a parking lot so far away: they have only dropped somebody off, or driven past. */
+const GONE_M = 800;
 
 let watching: ReturnType<typeof setInterval> | undefined;
 
@@ -33,11 +36,11 @@ export function arrive(nav: FollowerNav, endRoute: () => void): void {
     const map = window.KTState?.map;
     if (map) drawPin(map, geometry);
     showPlace();
-    watchDriver();
+    watchDriver(geometry.at(-1));
   }, END_AFTER_MS);
 }
 
-function watchDriver(): void {
+function watchDriver(place?: LngLat): void {
   let stood = 0;
   clearInterval(watching);
   watching = setInterval(() => {
@@ -46,7 +49,8 @@ function watchDriver(): void {
     const isUntold = newestReading?.speed === null && newestReading.ts !== gpsPosition?.ts;
     const isStanding = isSilent() || isUntold || currentSpeedMph < STANDING_MPH;
     stood = isStanding ? stood + 1 : 0;
-    if (stood >= PARKED_S) leavePlace();
+    const isGone = place && newestReading && distanceBetween(newestReading.lat, newestReading.lng, place[1], place[0]) > GONE_M;
+    if (stood >= PARKED_S || isGone) leavePlace();
   }, 1000);
   byId('ktManeuverBanner')?.addEventListener('click', leavePlace);
 }

@@ -52,3 +52,17 @@ test('a driver who lost one route in a dead spot is on the next one from its sta
   rerouteController!.onGps({ ...START, speed: 0, heading: 90, accuracy: 5 });
   expect(rerouteState).toMatchObject(found);
 });
+
+test('on a ship that keeps off the line of its ferry the driver hears of a new way once', async () => {
+  const voiceSpeak = vi.fn();
+  const { route, ktFetchRoute } = drive({ voiceSpeak, routeSwapRoute: () => true });
+  const answer = { distance: 2000, duration: 300, geometry: { type: 'LineString', coordinates: route.routeGeometry }, legs: [] };
+  ktFetchRoute.mockResolvedValue({ routes: [answer] } as never);
+  const abeam = pointAt(START.lat, START.lng, 0, 250);
+  for (let second = 0; second < 60; second += 1) {
+    window.KT2!.rerouteController!.onGps({ ...pointAt(abeam.lat, abeam.lng, 90, 8 * second), speed: 18, heading: 90, accuracy: 5 });
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(ktFetchRoute.mock.calls.length).toBeGreaterThan(1);
+  expect(voiceSpeak.mock.calls).toEqual([['Route updated.']]);
+});

@@ -70,6 +70,8 @@ export function installReroute(isVoiceOn = () => true): void {
   let astraySince: number | null = null;
   /** Where the driver was given a new route, until they have come to its line. */
   let updatedAt: LatLng | null = null;
+  /** They have heard of a new route since they were last on one: a ship may keep off the line for an hour. */
+  let isTold = false;
 
   const refreshDebugLine = () => showRerouteDebug(state.status, state.distanceToRouteM, fetching);
 
@@ -113,6 +115,7 @@ export function installReroute(isVoiceOn = () => true): void {
       setStatus(status, metres);
       if (status === 'ON_ROUTE' || status === 'MINOR_DEVIATION') {
         updatedAt = null;
+        isTold = false;
         state.isWithoutRoute = state.hasNoConnection = false;
       } else if (fetching && now - lastAttemptAt > LONG_MS) {
         state.isWithoutRoute = true;
@@ -156,7 +159,8 @@ export function installReroute(isVoiceOn = () => true): void {
         forgetLoss();
         updatedAt = fix;
         // Who has only just started is being told of the route anyway.
-        if (!isAtStart && isVoiceOn()) kt2().voiceSpeak?.('Route updated.');
+        if (!isAtStart && !isTold && isVoiceOn()) kt2().voiceSpeak?.('Route updated.');
+        isTold ||= !isAtStart;
         console.log('[Reroute V105C] forward route swapped');
         return 'updated';
       } catch (error) {

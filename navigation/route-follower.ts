@@ -1,18 +1,21 @@
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
-import { asTold, isSilent, showGuessedPlace } from '../browser/weak-signal.ts';
+import { storedPosition } from '../browser/position.ts';
 import { forgetRoute, isRouteStored, storedRoute, storeRoute } from '../browser/records/route-store.ts';
+import { asTold, isSilent, showGuessedPlace } from '../browser/weak-signal.ts';
 import { distanceBetween } from '../lib/geo.ts';
 import type { GpsFix, PhoneReading } from '../lib/gps-fix.ts';
+import { placePosition } from '../lib/place-position.ts';
 import type { DirectionsResponse } from '../lib/route/directions.ts';
-import { atStart, follow } from '../lib/route/follow-route.ts';
+import { atStart, follow, ON_LINE_M } from '../lib/route/follow-route.ts';
 import { guessedPlaceOf } from '../lib/route/guessed-place.ts';
 import { PHASE } from '../lib/route/guidance-packet.ts';
 import { followerInstruction } from '../lib/route/maneuver-wording.ts';
 import { emptyNav, type FollowerNav, measureSteps, navStateOf, wayOf } from '../lib/route/nav-record.ts';
 import { newRoute, withNewRoute } from '../lib/route/new-route.ts';
+import { drivenBy, hasParked, type LastDriven } from '../lib/route/parking.ts';
 import { lineOf } from '../lib/route/route-line.ts';
-import { pointAlong } from '../lib/route/route-progress.ts';
+import { pointAlong, progressOn } from '../lib/route/route-progress.ts';
 import { destinationOf, readRoute, type RouteRecord, type StoredRoute } from '../lib/route/route-record.ts';
 import { arrowOf } from '../lib/route/route-step.ts';
 import { drawRoute, eraseRoute, hasStyle } from '../ui/route-drawing.ts';
@@ -28,8 +31,13 @@ const UNDER_WAY_M = 50;
 /** Route lines may begin with a short piece across the road. */
 const FIRST_M = 15;
 
+/** On this drive, or before the page was opened again. */
+let lastDriven: LastDriven | null = null;
+
 /** Guides along the stored route: loads it, follows the driver through its steps, ends it. */
 export function installRouteFollower(): void {
+  // The first reading takes its place.
+  lastDriven = whereLeft();
   const nav = emptyNav();
   window.KTNav = nav;
   window.KTNavLoadRoute = window.ktLoadRoute = () => load(nav);
@@ -44,6 +52,12 @@ export function installRouteFollower(): void {
     keepDrawn(nav);
     whenStyled(() => window.ktLoadHazards?.());
   }, START_AFTER_MS);
+}
+
+function whereLeft(): LastDriven | null {
+  const stored = storedPosition();
+  const place = placePosition(stored);
+  return place && stored?.ts ? { ...place, at: stored.ts } : null;
 }
 
 const theMap = () => window.KTState?.map;
@@ -91,8 +105,15 @@ function load(nav: FollowerNav): void {
       return;
     }
     leavePlace();
+    const destination = destinationOf(route.destination);
+    if (lastDriven && lastDriven.at < begunAt(record)) lastDriven = null;
+    // A loop ends where it begins.
+    if (!record.via?.length && hasParked(destination, lastDriven, Date.now())) {
+      forgetRoute();
+      return;
+    }
     takeRoute(nav, route);
-    nav.destination = destinationOf(route.destination);
+    nav.destination = destination;
     kt2().ktRouteActive = true;
     document.body.classList.add('ktRouteActive');
     kt2().currentDestination = nav.destination?.name ?? null;
@@ -111,18 +132,23 @@ function takeRoute(nav: FollowerNav, { points, steps, seconds }: Omit<StoredRout
   measureSteps(nav);
 }
 
+const begunAt = ({ startedAt }: RouteRecord) => new Date(startedAt ?? Number.NaN).getTime();
+
 /** A driver who comes back to the page on the way goes on from where they are. */
-function resume(nav: FollowerNav, { startedAt }: RouteRecord): boolean {
+function resume(nav: FollowerNav, record: RouteRecord): boolean {
   const at = window.KTState?.userPos;
-  const isOld = Date.now() - new Date(startedAt ?? Number.NaN).getTime() > SETTING_OUT_MS;
+  const isOld = Date.now() - begunAt(record) > SETTING_OUT_MS;
   if (!isOld || !at) return false;
   const here = { lat: at[1], lng: at[0], speed: 0 };
+  const { line } = wayOf(nav);
+  const start = line.points[0];
   // Where a loop begins, it ends, too.
-  const start = wayOf(nav).line.points[0];
   if (start && distanceBetween(here.lat, here.lng, start[1], start[0]) < UNDER_WAY_M) return false;
-  const { progress } = follow(wayOf(nav), { ...nav, _lastProjTickAt: 0 }, here, Date.now());
-  // Who is off the line has left it, and gets a new one.
-  const isOnLine = progress._lastProjTickAt !== 0;
+  const left = progressOn(line, here.lat, here.lng);
+  const isOnLine = !left || left.distanceM < ON_LINE_M;
+  // Who is off the line has left it for fuel maybe, and goes on from there until there is a new one.
+  const from = isOnLine ? here : { ...here, ...pointAlong(line, left.progressM) };
+  const { progress } = follow(wayOf(nav), { ...nav, _lastProjTickAt: 0 }, from, Date.now());
   if (isOnLine && (progress._lastRouteProgressM ?? 0) < UNDER_WAY_M) return false;
   // The position may be an old one, so the first fix may find the driver anywhere.
   Object.assign(nav, progress, { _lastProjTickAt: 0, _turnCompletedAt: null });
@@ -202,7 +228,14 @@ function goOnWithoutFix(nav: FollowerNav): void {
 
 function followReading(nav: FollowerNav, reading: PhoneReading | null): void {
   const way = wayOf(nav);
-  const { progress, arrived } = follow(hasPlacesAhead() ? { ...way, destination: null } : way, nav, reading, Date.now());
+  const destination = hasPlacesAhead() ? null : way.destination;
+  const now = Date.now();
+  if (hasParked(destination, lastDriven, now)) {
+    endNav(nav);
+    return;
+  }
+  if (reading) lastDriven = drivenBy(reading, lastDriven, now);
+  const { progress, arrived } = follow({ ...way, destination }, nav, reading, now);
   Object.assign(nav, progress);
   showGuessedPlace(guessedPlaceOf(nav));
   if (reading) watchPlaces(reading, progress._lastRouteProgressM ?? 0);

@@ -159,5 +159,19 @@ test('who stands at the roadside and opens the page again goes on with the next 
   await app.pass(3);
   expect(await nav(app)).toMatchObject({ stepIndex: 2 });
   expect(await app.page.innerText('#ktManeuverText')).toBe('Turn left onto Dock Road');
+
+  // Refuelling beside the road.
+  const pump = pointAt(first.lat, first.lng + 0.002, 180, 70);
+  await app.store('kt_last_gps', { lat: pump.lat, lng: pump.lng, ts: 1 });
+  await openWith(app);
+  expect(await nav(app)).toMatchObject({ stepIndex: 2 });
   expect(texts(app).join()).not.toContain('Route started');
+
+  // Parked near the destination, and back in the evening.
+  const lot = pointAt(end.lat, end.lng, 90, 200);
+  await app.store('kt_last_gps', { lat: lot.lat, lng: lot.lng, ts: 1 });
+  await app.open('/kt');
+  await app.pass(3);
+  expect(await nav(app)).toMatchObject({ active: false });
+  expect(await app.stored('kt_route_state')).toBeNull();
 });

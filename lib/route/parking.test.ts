@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { pointAt } from '../geo.ts';
+import { drivenBy, hasParked } from './parking.ts';
+
+const THERE = { lat: 42, lng: -71 };
+const HOUR = 3_600_000;
+
+test.each([
+  ['parked round the corner, and back in the evening', { metres: 200, mph: 8, pausedMs: 9 * HOUR }, true],
+  ['waits at a long red light', { metres: 200, mph: 8, pausedMs: HOUR / 10 }, false],
+  ['had a long rest on the way', { metres: 5000, mph: 8, pausedMs: 9 * HOUR }, false],
+  ['has yet to set out for next door', { metres: 200, mph: 0, pausedMs: 9 * HOUR }, false],
+])('a driver who %s', (_, { metres, mph, pausedMs }, isThere) => {
+  const reading = { ...pointAt(THERE.lat, THERE.lng, 90, metres), speed: mph, heading: null, accuracy: 5, ts: 0 };
+  expect(hasParked(THERE, drivenBy(reading, null, 0), pausedMs)).toBe(isThere);
+});

@@ -1,0 +1,24 @@
+import { distanceBetween, type LatLng } from '../geo.ts';
+import type { PhoneReading } from '../gps-fix.ts';
+
+/** Where and when somebody was last under way. */
+export interface LastDriven extends LatLng {
+  at: number;
+}
+
+/** In the traffic before a stadium nobody drives faster for long. */
+const MOVING_MPH = 2.5;
+
+export const drivenBy = ({ lat, lng, speed }: PhoneReading, before: LastDriven | null, now: number): LastDriven | null =>
+  (speed ?? 0) >= MOVING_MPH ? { lat, lng, at: now } : before;
+
+/** People park so far from where they are going. */
+const PARKED_M = 500;
+const PARKED_MS = 900_000;
+
+/**
+ * Whoever stopped near the destination and hasn't moved on for long has been there, though the phone never saw them arrive:
+ * in the evening nobody wants to be led back.
+ */
+export const hasParked = (destination: LatLng | null, last: LastDriven | null, now: number): boolean =>
+  destination !== null && last !== null && now - last.at > PARKED_MS && distanceBetween(last.lat, last.lng, destination.lat, destination.lng) < PARKED_M;
