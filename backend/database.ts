@@ -185,6 +185,7 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
     CREATE INDEX IF NOT EXISTS unconfirmed_controls_by_network ON traffic_controls (network) WHERE reporter IS NOT NULL;
     CREATE UNIQUE INDEX IF NOT EXISTS posts_by_phone ON posts (driver, client_id);
     CREATE INDEX IF NOT EXISTS posts_by_time ON posts (kind, created_at);
+    CREATE INDEX IF NOT EXISTS posts_by_driver ON posts (driver, kind, created_at);
     -- What the lists show that anybody may add to.
     CREATE INDEX IF NOT EXISTS posts_by_rank ON posts (kind, COALESCE(counts_from, created_at));
     CREATE INDEX IF NOT EXISTS feed_comments_by_rank ON feed_comments (target_type, target_id, COALESCE(counts_from, created_at));

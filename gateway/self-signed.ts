@@ -1,4 +1,5 @@
-import { mkdirSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import { createPrivateKey, X509Certificate } from 'node:crypto';
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { generate } from 'selfsigned';
@@ -9,12 +10,13 @@ export interface TlsFiles {
 }
 
 const YEARS_VALID = 2;
+/** The server may run for so long before it starts again. */
+const LEAST_LEFT_MS = 30 * 24 * 3_600_000;
 
-/** Makes a TLS pair in the folder unless it has one. A phone on the same network can open the app with it. */
+/** Makes a TLS pair in the folder unless it has one that lasts. A phone on the same network can open the app with it. */
 export async function ensureSelfSigned(folder: string): Promise<TlsFiles> {
   const files = { tlsKeyFile: join(folder, 'key.pem'), tlsCertFile: join(folder, 'cert.pem') };
-  // A disk that was full has left empty ones.
-  if (Object.values(files).every((file) => statSync(file, { throwIfNoEntry: false })?.size)) return files;
+  if (isGood(files)) return files;
 
   const notAfterDate = new Date();
   notAfterDate.setFullYear(notAfterDate.getFullYear() + YEARS_VALID);
@@ -33,9 +35,19 @@ export async function ensureSelfSigned(folder: string): Promise<TlsFiles> {
   mkdirSync(folder, { recursive: true });
   writeFileSync(`${files.tlsKeyFile}.new`, pair.private, { mode: 0o600 });
   writeFileSync(`${files.tlsCertFile}.new`, pair.cert);
-  // Only whole, and both: a key without its certificate would stop every later start.
+  // Only whole: half a file would take the place of a good one.
   for (const file of Object.values(files)) renameSync(`${file}.new`, file);
   return files;
+}
+
+/** A disk that was full has left empty ones, and whoever ended the start before, a key without its certificate. */
+function isGood({ tlsKeyFile, tlsCertFile }: TlsFiles): boolean {
+  try {
+    const certificate = new X509Certificate(readFileSync(tlsCertFile));
+    return Date.parse(certificate.validTo) > Date.now() + LEAST_LEFT_MS && certificate.checkPrivateKey(createPrivateKey(readFileSync(tlsKeyFile)));
+  } catch {
+    return false;
+  }
 }
 
 function ownAddresses(): string[] {

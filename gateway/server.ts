@@ -1,10 +1,10 @@
 import { once } from 'node:events';
-import { readFile } from 'node:fs/promises';
 import { STATUS_CODES } from 'node:http';
 import https from 'node:https';
 import type { AddressInfo } from 'node:net';
 import express, { type ErrorRequestHandler, type RequestHandler } from 'express';
 import { connectBackend } from './backend-connection.ts';
+import { followCertificate, readCertificate } from './certificate.ts';
 import { endStalled, limitConnections, limitRequestsAhead, WAITING_CONNECTIONS } from './connections.ts';
 import { answerNotFound } from './failure-pages.ts';
 import { withoutSecrets } from './log.ts';
@@ -33,8 +33,8 @@ export async function startGateway(settings: GatewaySettings): Promise<Gateway> 
   app.use((_req, res) => answerNotFound(settings.publicDir, res));
   app.use(answerError(settings.publicDir));
 
-  const [key, cert] = await Promise.all([readFile(settings.tlsKeyFile), readFile(settings.tlsCertFile)]);
-  const server = https.createServer({ key, cert, keepAliveTimeout: KEEP_ALIVE_MS, ...UPLOAD_TIME }, app);
+  const server = https.createServer({ ...readCertificate(settings), keepAliveTimeout: KEEP_ALIVE_MS, ...UPLOAD_TIME }, app);
+  const leaveCertificate = followCertificate(server, settings);
   const endConnections = limitConnections(server, settings.connectionsPerClient);
   endStalled(server, settings.patienceMs);
   server.listen({ port: settings.port, host: settings.host, backlog: WAITING_CONNECTIONS });
@@ -47,6 +47,7 @@ export async function startGateway(settings: GatewaySettings): Promise<Gateway> 
   return {
     port,
     async close() {
+      leaveCertificate();
       server.close();
       endConnections();
       await once(server, 'close');

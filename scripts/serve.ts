@@ -1,12 +1,14 @@
 import { once } from 'node:events';
-import { mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
+import { parseEnv } from 'node:util';
 import { embeddedAddresses } from '../backend/addresses.ts';
 import { ensureSelfSigned } from '../gateway/self-signed.ts';
 import { startGateway } from '../gateway/server.ts';
 import { readSettings } from '../gateway/settings.ts';
+import { checkSettings, silenceOf } from '../gateway/settings-check.ts';
 import { keepBackend } from './backend-keeper.ts';
 import { finishBuild, markOf } from './finished-build.ts';
 import { projectDir, showProgress } from './prepare.mjs';
@@ -16,18 +18,27 @@ import { logRequestsTo } from './request-log.ts';
 const localDir = join(projectDir, '.local');
 mkdirSync(localDir, { recursive: true });
 
+function end(...why: string[]): never {
+  console.error(`\n${why.join('\n')}`);
+  process.exit(1);
+}
+
+const pageSettings = join(projectDir, '.env.local');
+const { stops, notes } = checkSettings({ ...(existsSync(pageSettings) && parseEnv(readFileSync(pageSettings, 'utf8'))), ...process.env });
+if (stops.length) end(...stops);
 const settings = readSettings(process.env);
 
-function endIfTaken(error: NodeJS.ErrnoException): never {
-  if (error.code !== 'EADDRINUSE') throw error;
-  console.error(`
-Port ${settings.port} is taken, perhaps by a Korvel Tambo that is running already.
-To use another one: GW_PORT=${settings.port + 1} npm start`);
-  process.exit(1);
+function endWithoutPort(error: NodeJS.ErrnoException): never {
+  const { port, host } = settings;
+  const another = `To use another one: GW_PORT=${port < 1024 ? 3011 : port + 1} npm start`;
+  if (error.code === 'EADDRINUSE') end(`Port ${port} is taken, perhaps by a Korvel Tambo that is running already.`, another);
+  if (error.code === 'EACCES') end(`This user may not open port ${port}.`, another);
+  if (['EADDRNOTAVAIL', 'ENOTFOUND', 'EAI_AGAIN'].includes(error.code ?? '')) end(`GW_HOST is "${host}", which is no address of this machine.`);
+  throw error;
 }
 // Before anything else: whoever has it may be the app, which uses the same pages and records.
 const probe = createServer().listen({ port: settings.port, host: settings.host });
-await once(probe, 'listening').catch(endIfTaken);
+await once(probe, 'listening').catch(endWithoutPort);
 await once(probe.close(), 'close');
 
 if (!process.env.GW_TLS_KEY) Object.assign(settings, await ensureSelfSigned(join(localDir, 'tls')));
@@ -49,7 +60,7 @@ if (!process.env.GW_PUBLIC_DIR) {
     done();
   });
 }
-const { port } = await startGateway(settings).catch(endIfTaken);
+const { port } = await startGateway(settings).catch(endWithoutPort);
 
 const isForAll = settings.host === '0.0.0.0';
 const phones = Object.values(networkInterfaces())
@@ -67,7 +78,11 @@ if (!process.env.API_TARGET) {
   console.log(`
 Streets, places and routes are invented: they come from the embedded backend, which needs no internet.
 For a real one: API_TARGET=https://your.backend npm start`);
+} else {
+  const fault = await silenceOf(settings.apiTarget);
+  if (fault) notes.push(`API_TARGET: nobody answers at ${settings.apiTarget} now (${fault}). The app has no streets, places and routes until somebody does.`);
 }
+if (notes.length) console.log(`\n${notes.join('\n')}`);
 const requestLog = join(localDir, 'requests.log');
 console.log(`
 What phones ask is written to ${requestLog}`);
