@@ -5,7 +5,7 @@ import type { Express } from 'express';
 import { EARLIER_DAY_MS, hadDriven } from './account/driver-stats.ts';
 import type { Records } from './database.ts';
 import { isShowable } from './picture-size.ts';
-import { freeBytes, largestFile, MEDIA_BYTES, noRoom, SHARE } from './room.ts';
+import { largestFile, MEDIA_BYTES, noRoom, SHARE } from './room.ts';
 import { cutWholeMedia } from './whole-media.ts';
 
 const DATA_URL = /^data:((?:image\/(?:jpeg|png|webp))|(?:video\/(?:webm|mp4|quicktime)))(?:;[^,]*)?;base64,/;
@@ -19,9 +19,6 @@ const notShowable = () => Object.assign(new Error('This picture is too large to 
 /** Four letters of a data URL make three bytes. */
 const PIECE_LETTERS = 2 ** 19;
 const PIECE_BYTES = (PIECE_LETTERS / 4) * 3;
-
-const DAY_MS = 24 * 3_600_000;
-const WEEK_MS = 7 * DAY_MS;
 
 /** Nobody waits while a million tiny files go. */
 const MOST_TAKEN_BACK = 1000;
@@ -60,66 +57,25 @@ export function storeMedia(records: Records, value: unknown, { deviceId = null, 
         ${MEDIA_BYTES} FILTER (WHERE network = @network) AS network FROM media_files`)
     .get({ deviceId, network: network ?? null })!;
   const room = largestFile(records);
-  const isOver = held.phone > SHARE.phone * room;
-  if (isOver && dropOldest(records, size, 'device_id = @deviceId', { deviceId, before: Date.now() - DAY_MS }) > 0) throw noRoom();
-  const free = Math.min(SHARE.media * room - held.all, freeBytes(records) - SHARE.small * room);
+  if (held.phone > SHARE.phone * room) throw noRoom();
   // What a network holds must fit into what it leaves free: the next one always finds room.
-  const isFull = held.network > free;
-  if (isFull || free < SHARE.spare * room) {
-    const left = takeBack(records, size, { deviceId, network: network ?? null, held: held.network, isFull, most: SHARE.phone * room });
-    if (isFull && left > 0) throw noRoom();
-  }
+  if (held.network > SHARE.media * room - held.all) takeBack(records, size, { deviceId, held: held.network });
   return ADDRESS + id;
 }
 
-interface Taker {
-  deviceId: string | null;
-  network: string | null;
-  /** What the network holds, in bytes. */
-  held: number;
-  isFull: boolean;
-  /** A network that holds more takes only its own. */
-  most: number;
-}
-
 /**
- * Gets room from what the feed has long passed by: twice as much as is needed, so that newcomers find some, too. Where that
- * isn't enough, from those who have filled it. Of what was stored by whoever has never driven, the oldest goes of the network
- * that holds most: for a known driver in any case, for others where it holds more than theirs. Gives what is still lacking.
+ * Gets room from those who have filled it. Of what was stored by whoever has never driven, the oldest goes of the network
+ * that holds most: for a known driver in any case, for others where it holds more than theirs.
  */
-function takeBack(records: Records, bytes: number, taker: Taker): number {
-  const now = Date.now();
-  const asker = { ...taker, latest: now - EARLIER_DAY_MS };
-  const isKnown = hadDriven('@deviceId');
-  const mayGo = `device_id IS NOT NULL AND (network = @network OR (@held <= @most AND ${isKnown}))`;
-  let left = dropOldest(records, 2 * bytes, mayGo, { ...asker, before: now - WEEK_MS }) - bytes;
-  if (left <= 0 || !taker.isFull) return left;
-  const strange = records
-    .prepare<object, Found>(`
+function takeBack(records: Records, bytes: number, asker: { deviceId: string | null; held: number }): void {
+  const found = records
+    .prepare<object, { address: string; size: number }>(`
       WITH
         strange AS MATERIALIZED (SELECT * FROM media_files WHERE network IS NOT NULL AND NOT ${hadDriven('media_files.device_id')}),
         networks AS (SELECT network, ${MEDIA_BYTES} AS held FROM strange GROUP BY network)
       SELECT id AS address, size FROM strange JOIN networks USING (network)
-      WHERE held > iif(${isKnown}, 0, @held) ORDER BY held DESC, created_at LIMIT ${MOST_TAKEN_BACK}`)
-    .all(asker);
-  left = dropSome(records, strange, left);
-  return left > 0 ? dropOldest(records, left, mayGo, { ...asker, before: now - DAY_MS }) : left;
-}
-
-interface Found {
-  address: string;
-  size: number;
-}
-
-/** Of what was stored `@before`; gives how many bytes are still lacking. */
-function dropOldest(records: Records, bytes: number, which: string, values: object): number {
-  const found = records
-    .prepare<object, Found>(`SELECT id AS address, size FROM media_files WHERE created_at < @before AND ${which} ORDER BY created_at LIMIT ${MOST_TAKEN_BACK}`)
-    .all(values);
-  return dropSome(records, found, bytes);
-}
-
-function dropSome(records: Records, found: Found[], bytes: number): number {
+      WHERE held > iif(${hadDriven('@deviceId')}, 0, @held) ORDER BY held DESC, created_at LIMIT ${MOST_TAKEN_BACK}`)
+    .all({ ...asker, latest: Date.now() - EARLIER_DAY_MS });
   const taken: string[] = [];
   let left = bytes;
   for (const { address, size } of found) {
@@ -127,8 +83,8 @@ function dropSome(records: Records, found: Found[], bytes: number): number {
     taken.push(address);
     left -= size;
   }
+  if (left > 0) throw noRoom();
   deleteMedia(records, taken);
-  return left;
 }
 
 /** Takes addresses as `storeMedia` gave them; others are left alone. */

@@ -61,24 +61,6 @@ test('whoever has filled all room from many networks makes some again for driver
   expect(new Set(statuses)).toEqual(new Set([200]));
 });
 
-test('after years of photos drivers and newcomers still post some, and the oldest have gone', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
-  const used = await startTestBackend({ largestFile: LARGEST_FILE / 3 });
-  onTestFinished(() => used.close());
-  const post = (deviceId: string) => used.phone(deviceId).ask('/ride-posts', { caption: deviceId, media: `data:image/jpeg;base64,${TEXT}` });
-  const drivers = Array.from({ length: 10 }, (_, i) => `ktd-who-drives-every-day-${i}`);
-  for (const driver of drivers) await used.phone(driver).drive({ lat: 42, lng: -71 });
-  for (let week = 0; week < 10; week++) {
-    vi.advanceTimersByTime(7 * 24 * 3_600_000);
-    for (const driver of drivers) expect(await post(driver)).toMatchObject({ ok: true });
-    expect(await post(`ktd-on-a-first-drive-${week}`)).toMatchObject({ ok: true });
-  }
-  const { posts } = await used.ask('/ride-posts-feed');
-  const withPhoto = posts.map(({ mediaType }: Answer) => mediaType === 'image');
-  expect([withPhoto.length, withPhoto[0], withPhoto.at(-1), withPhoto.lastIndexOf(true) + 1]).toEqual([110, true, false, withPhoto.indexOf(false)]);
-});
-
 test('a full file takes away neither the speed limit nor a look around, and says what it can not keep', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'full-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));

@@ -8,16 +8,11 @@ export const networkOf = (request: Request): string => request.get(NETWORK_HEADE
 /** How large the records' file may grow, in bytes. */
 export const largestFile = (records: Records): number => pragma(records, 'max_page_count') * pragma(records, 'page_size');
 
-/** What is left of that. */
-export const freeBytes = (records: Records): number =>
-  (pragma(records, 'max_page_count') - pragma(records, 'page_count') + pragma(records, 'freelist_count')) * pragma(records, 'page_size');
-
 /**
- * What photos and videos may fill of it, all together and those of one phone, and what old ones leave free; and what is left
- * for small things, such as a drive, a vote or the words of a post. Large things, such as the photos of profiles and garages,
- * take none of either.
+ * What photos and videos may fill of it, all together and those of one phone; and what is left for small things, such as a
+ * drive, a vote or the words of a post. Large things, such as the photos of profiles and garages, take none of either.
  */
-export const SHARE = { media: 2 / 3, phone: 1 / 6, spare: 1 / 20, small: 1 / 20 };
+export const SHARE = { media: 2 / 3, phone: 1 / 6, small: 1 / 20 };
 const LARGE_PAGES = 8;
 
 /** SQL: what photos and videos count for. A million tiny ones would keep everybody waiting whenever they are added up. */

@@ -5,10 +5,6 @@ import { createSecureContext } from 'node:tls';
 import express from 'express';
 import { type GatewaySettings, readSettings } from './settings.ts';
 
-/** What pages read when they are built: addresses, and other words. */
-const PAGE_ADDRESSES = ['MAP_STYLE', 'MAP_STYLE_NIGHT', 'OVERPASS', 'GEOCODER', 'MAPBOX_API', 'SPOTIFY_API', 'OPENAI_API', 'DETECTOR_WEIGHTS', 'WEB_MAP', 'VIDEO_PLAYER', 'MUSIC_PLAYER'];
-const PAGE_WORDS = ['VIDEO_SITE', 'VIDEO_SHORT_SITE', 'MUSIC_SITE', 'TEST_DEVICE_ID'];
-
 export interface SettingsFaults {
   /** What the gateway can't start with. */
   stops: string[];
@@ -45,12 +41,9 @@ export function checkSettings(env: NodeJS.ProcessEnv): SettingsFaults {
   if (Boolean(env.GW_TLS_KEY) !== Boolean(env.GW_TLS_CERT)) stops.push('GW_TLS_KEY and GW_TLS_CERT belong together, and only one is set.');
   else if (env.GW_TLS_KEY) checkCertificate(settings, stops, notes);
 
-  const known = new Set(PAGE_ADDRESSES.concat(PAGE_WORDS).map((name) => `KT_${name}`));
+  const known = new Set<string>();
   readSettings(new Proxy({}, { get: (_, name) => void known.add(String(name)) }));
-  for (const name of Object.keys(env)) if (/^(GW|KT)_/.test(name) && !known.has(name)) notes.push(`${name} is set, and there is no such setting.`);
-  for (const name of PAGE_ADDRESSES.map((name) => `KT_${name}`)) {
-    if (env[name] && !env[name].startsWith('/') && !isAddress(env[name])) notes.push(`${name} is "${env[name]}": an address begins with https:// or, on this server, with /`);
-  }
+  for (const name of Object.keys(env)) if (name.startsWith('GW_') && !known.has(name)) notes.push(`${name} is set, and there is no such setting.`);
   return { stops, notes };
 }
 

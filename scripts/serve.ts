@@ -1,9 +1,8 @@
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readFileSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
-import { parseEnv } from 'node:util';
 import { embeddedAddresses } from '../backend/addresses.ts';
 import { ensureSelfSigned } from '../gateway/self-signed.ts';
 import { startGateway } from '../gateway/server.ts';
@@ -23,8 +22,7 @@ function end(...why: string[]): never {
   process.exit(1);
 }
 
-const pageSettings = join(projectDir, '.env.local');
-const { stops, notes } = checkSettings({ ...(existsSync(pageSettings) && parseEnv(readFileSync(pageSettings, 'utf8'))), ...process.env });
+const { stops, notes } = checkSettings(process.env);
 if (stops.length) end(...stops);
 const settings = readSettings(process.env);
 
