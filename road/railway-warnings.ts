@@ -1,6 +1,6 @@
 import { spokenName } from '../browser/records/driver-name.ts';
 import type { LatLng } from '../lib/geo.ts';
-import { controlKey, type TrafficControl, unannouncedRailways } from '../lib/traffic-control.ts';
+import { controlKey, railCrossingsNear, type TrafficControl, unannouncedRailways } from '../lib/traffic-control.ts';
 
 /** Every third warning speaks to the driver by name. */
 export function railSentence(count: number, name: string): string {
@@ -13,6 +13,7 @@ let warnings = 0;
 export const sentenceOnRoute = () => railSentence((warnings += 1), spokenName());
 
 const WARN_AGAIN_MS = 90_000;
+const CREEPING_MPH = 5;
 const warnedAt = new Map<string, number>();
 
 /**
@@ -22,6 +23,10 @@ const warnedAt = new Map<string, number>();
 export function railwayToAnnounce(near: TrafficControl[], all: TrafficControl[], here: LatLng & { heading?: number }): TrafficControl | undefined {
   const now = Date.now();
   for (const [key, at] of warnedAt) if (now - at >= WARN_AGAIN_MS) warnedAt.delete(key);
+  // Whoever waits before the barrier, or in the jam there, has heard of it.
+  for (const key of railCrossingsNear(all, { ...here, speedMph: CREEPING_MPH }).map(controlKey)) {
+    if (warnedAt.has(key)) warnedAt.set(key, now);
+  }
   const announced = all.filter((crossing) => warnedAt.has(controlKey(crossing)));
   const [next] = unannouncedRailways(near, announced, all, here);
   if (next) warnedAt.set(controlKey(next), now);

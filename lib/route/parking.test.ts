@@ -7,6 +7,7 @@ const HOUR = 3_600_000;
 
 test.each([
   ['parked round the corner, and back in the evening', { metres: 200, mph: 8, pausedMs: 9 * HOUR }, true],
+  ['went into the shop before which they parked', { metres: 70, mph: 8, pausedMs: HOUR / 8 }, true],
   ['waits at a long red light', { metres: 200, mph: 8, pausedMs: HOUR / 10 }, false],
   ['had a long rest on the way', { metres: 5000, mph: 8, pausedMs: 9 * HOUR }, false],
   ['has yet to set out for next door', { metres: 200, mph: 0, pausedMs: 9 * HOUR }, false],

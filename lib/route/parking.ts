@@ -14,11 +14,16 @@ export const drivenBy = ({ lat, lng, speed }: PhoneReading, before: LastDriven |
 
 /** People park so far from where they are going. */
 const PARKED_M = 500;
-const PARKED_MS = 900_000;
+/** The nearer, the sooner: nobody waits long for the last piece of street. */
+const MS_PER_M = 2000;
+const LEAST_MS = 120_000;
 
 /**
  * Whoever stopped near the destination and hasn't moved on for long has been there, though the phone never saw them arrive:
- * in the evening nobody wants to be led back.
+ * on the way home nobody wants to be led back.
  */
-export const hasParked = (destination: LatLng | null, last: LastDriven | null, now: number): boolean =>
-  destination !== null && last !== null && now - last.at > PARKED_MS && distanceBetween(last.lat, last.lng, destination.lat, destination.lng) < PARKED_M;
+export function hasParked(destination: LatLng | null, last: LastDriven | null, now: number): boolean {
+  if (!destination || !last || now - last.at < LEAST_MS) return false;
+  const metres = distanceBetween(last.lat, last.lng, destination.lat, destination.lng);
+  return metres < PARKED_M && now - last.at > metres * MS_PER_M;
+}
