@@ -124,7 +124,7 @@ const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts, asked: string) => st
   ],
   [/\b(?:when|what time)\b.*\b(?:arriv\w*|get there|be there|get (?:in|to)|reach)\b|\barrival\b|\beta\b|\b(?:we|i) be late\b/, arrivalOf],
   [
-    /\bhow (?:far|long|many (?:miles|minutes))(?:$| (?:(?:is|does|will) it|is the (?:drive|trip|way|route)|to|until|till|left|more|do|are|have(?! \w+ (?:been|driven|come|gone))|still)\b)|\bhow much (?:longer|further|farther)(?:$| (?:(?:is|will) it|do we|(?:to|until|till) (?:we|i|arriv\w*))\b)|(?<!\b(?:cancel|change|clear|end|save|stop) )\b(?:active|my|the) (?:route|destination)\b|\broute status\b|\bwhere (?:are|am) (?:we|i) (?:going|heading)\b|\bthere yet\b|\bis it (?:still )?far\b|\bhow much time\b/,
+    /\bhow (?:far|long|many (?:miles|minutes))(?:$| (?:(?:is|does|will) it|is the (?:drive|trip|way|route)|to|until|till|left|more|do|are|have(?! \w+ (?:been|driven|come|gone))|still)\b)|\bhow much (?:longer|further|farther)(?:$| (?:(?:is|will) it|do we|(?:to|until|till) (?:we|i|arriv\w*))\b)|(?<!\b(?:cancel|change|clear|end|save|stop|at|around|by|near) )\b(?:active|my|the) (?:route|destination)\b|\broute status\b|\bwhere (?:are|am) (?:we|i) (?:going|heading)\b|\bthere yet\b|\bis it (?:still )?far\b|\bhow much time\b/,
     routeOf,
   ],
   [

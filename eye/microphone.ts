@@ -18,7 +18,7 @@ const PAUSE_MS = 4000;
 const LISTENING = 'Listening…';
 const AGAIN = 'Say that again, please.';
 /** A recording that runs is what these are about. */
-const STOP_RECORDING = /^(?:stop(?: now| it)?|(?:stop|end|finish|done)(?: the)? recording)[.!]?$/i;
+const STOP_RECORDING = /^(?:stop(?: now| it)?|(?:stop|end|finish|done)(?: the)? recording|(?:no\W+)*(?:cancel(?: it| that| this)?|never ?mind|delete (?:it|that|this)))[.!]?$/i;
 
 let session: { isWanted: boolean; end: () => void } | null = null;
 

@@ -1,5 +1,6 @@
 import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
+import { corrected } from '../../lib/speech/correction.ts';
 import { eyeState } from '../eye/eye-state.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { instructionAhead } from '../navigation/nav-tick.ts';
@@ -80,7 +81,7 @@ function tell({ reply: told = '', shouldShowBubble, shouldSpeak, navigationAdvic
 /** Answers what the driver says: on the phone if it can, else with the backend's help. */
 export const copilot = {
   async handleSpeech(transcript: string): Promise<boolean> {
-    const heard = transcript.trim();
+    const heard = corrected(transcript.trim());
     if (!heard) return false;
     if (isSafetyPhrase(heard)) return safety.check(heard);
     const text = heard.replace(WAKE, '').trim();

@@ -1,3 +1,4 @@
+import { corrected } from '../../lib/speech/correction.ts';
 import { eyeState } from '../eye/eye-state.ts';
 import { endDrive } from '../navigation/drive-control.ts';
 import { note } from '../state/diagnostics.ts';
@@ -164,7 +165,8 @@ function activateKorvelRoute(): true {
   return true;
 }
 
-function handle(heard: string): boolean {
+function handle(said: string): boolean {
+  const heard = corrected(said);
   if (!heard.trim()) return false;
   const isWoken = handsFree.isWake(heard);
   const text = spokenWords(isWoken ? handsFree.stripWake(heard) : heard).toLowerCase();

@@ -1,6 +1,6 @@
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
-import { asksForTurn, farPlace, hasNoReport } from '../../lib/speech/spoken-meaning.ts';
+import { asksForTurn, farPlace, hasNoReport, isAboutOthers } from '../../lib/speech/spoken-meaning.ts';
 import { askDriver } from '../question.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
@@ -86,7 +86,8 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'search-query',
-    pattern: /\b(?:search|find|navigate to|take me (?:back )?to|go to|directions to)\s+(.+)$/i,
+    isMeant: (said) => !isAboutOthers(said),
+    pattern: /\b(?:search|find(?! out\b)|navigate to|take me (?:back )?to|go to|directions to)\s+(.+)$/i,
     run(doing, [, said]) {
       const place = placeOf(said!);
       if (!place) return;
@@ -112,6 +113,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'go-home',
+    isMeant: (said) => !isAboutOthers(said),
     pattern: words('go|take me|drive me|bring me|navigate', '(?:back )?home'),
     run(doing) {
       const home = app().store?.getHome?.();
@@ -169,7 +171,7 @@ export const COMMANDS: Command[] = [
   {
     name: 'pause-music',
     // A stop sign is something to see, and one stops at a gas station.
-    pattern: /\b(?:pause|stop)\s+(?!(?:signs?|lights?|at|by|for|here|in|near|on|somewhere|there)\b)\w+|\bturn (?:off (?:the |my )?music|(?:the |my )?music off)\b/i,
+    pattern: /\b(?:pause|stop)\s+(?!(?:signs?|lights?|at|by|for|here|in|near|on|somewhere|soon|there)\b)\w+|\bmute (?:the |my |this )?(?:music|song|radio)\b|\bturn (?:off (?:the |my )?music|(?:the |my )?music off)\b/i,
     run: (doing) =>
       doing.safely('music:pause', () => {
         if (player()) player()!.pause();
@@ -304,7 +306,7 @@ export const COMMANDS: Command[] = [
     name: 'sos',
     isAnswer: true,
     // Nobody is in danger who wants help with the music.
-    pattern: /\b(?:sos|emergency(?! (?:room|exit|lane|brake|vehicle)s?\b)|call 911|help me(?!.*\b(?:music|song|radio|volume|map|route|settings|park|parking)\b)|i need help|mayday)\b/i,
+    pattern: /\b(?:sos|emergency(?! (?:room|exit|lane|brake|vehicle|light|crew|service)s?\b)|call 911|help me(?!.*\b(?:music|song|radio|volume|map|route|settings|park|parking)\b)|i need help|mayday)\b/i,
     run(doing) {
       app().eyeWaveform?.setStatus('emergency');
       doing.safely('sosTrigger', () => void app().sosTrigger?.());
@@ -372,6 +374,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'navigate-freeform',
+    isMeant: (said) => !isAboutOthers(said),
     pattern: /\b(?:take me to|navigate to|route to|directions to|go to|drive (?:me )?to|get me to)\s+(.{2,})$/i,
     run(_doing, [, said]) {
       const destination = placeOf(said!);

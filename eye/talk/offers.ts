@@ -63,6 +63,7 @@ export function makeOffer(family: Family, said: string, share: Share): void {
     return;
   }
   if (family.name === 'food') showScreen('search');
-  const reply = isQuestion(said) ? family.reply.replace('Traffic looks rough. ', '') : family.reply;
+  // Who only wants to see it hasn't said how it is.
+  const reply = isQuestion(said) || /^\W*(?:show|check)\b/i.test(said) ? family.reply.replace('Traffic looks rough. ', '') : family.reply;
   share.ask(reply, ACCEPTED[family.name]);
 }

@@ -25,6 +25,10 @@ export const isAsked = (said: string) => isQuestion(said.replace(/[\s?]+$/, ''))
 /** "Don't stop the route" has the words of a command, which begin there. */
 export const isForbidden = (text: string, from: number) => /(?<!\bwhy )\b(?:don't|do not|never|can't|cannot|couldn't) (?:ever |just |(?:want|have|need) (?:you )?to )?$/.test(text.slice(0, from).toLowerCase().replaceAll('’', "'"));
 
+/** "She wants to go to the beach", "we'll go home later": nobody sets off now. */
+export const isAboutOthers = (said: string) =>
+  /\b(?:he|she|they|said|told (?:me|us|him|her|them))\b.*\b(?:go|take|drive|get|bring|navigate|find)\b|\b(?:tomorrow|yesterday|later|next (?:week|month|year)|on \w+day)\W*$/i.test(said);
+
 /** "Is there an accident?", "there is no accident", "don't report it": the words of a report, and nothing to report. */
 export const hasNoReport = (said: string) => isQuestion(said) || DENIAL.test(said.toLowerCase().replaceAll('’', "'"));
 

@@ -7,3 +7,6 @@ export function hazardAnswer(heard: string): 'confirm' | 'dismiss' | null {
   if (REFUSALS.test(words)) return 'dismiss';
   return AGREEMENTS.test(words) ? 'confirm' : null;
 }
+
+/** A driver who is asked what they see has thought better of it. */
+export const isNothing = (heard: string) => /^\W*(?:korvel\W+)?(?:(?:no|nope|nothing|cancel|never ?mind|stop|dismiss|forget)(?: (?:it|that|thanks))?\b\W*)+$/i.test(heard);

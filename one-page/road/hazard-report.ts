@@ -8,7 +8,7 @@ import { shellMap } from '../../browser/map/shell-map.ts';
 import { postReport } from '../../browser/media/uploads.ts';
 import { distanceBetween } from '../../lib/geo.ts';
 import { KNOWN_HAZARD } from '../../lib/known-hazard.ts';
-import { hazardAnswer } from './hazard-answer.ts';
+import { hazardAnswer, isNothing } from './hazard-answer.ts';
 import { captureEvidence } from './hazard-evidence.ts';
 import { classifyHazardText, hazardGetEntry } from './hazard-types.ts';
 import { hideConfirmCard, hideHazardSheet, showConfirmCard, showHazardSheet, showNotListening } from './hazard-view.ts';
@@ -104,7 +104,11 @@ async function open(): Promise<void> {
     if (question !== asked) return;
     const hears = hearOnce((words) => {
       if (question !== asked) return;
-      if (words) void submitFromVoice(classifyHazardText(words), words);
+      if (isNothing(words)) {
+        finish();
+        hideHazardSheet();
+        toast('Hazard report cancelled');
+      } else if (words) void submitFromVoice(classifyHazardText(words), words);
       else {
         showNotListening();
         toast('Tap a report type or try again.');

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
 import { wayLeft } from '../../lib/route/way-ahead.ts';
-import { hazardAnswer } from './hazard-answer.ts';
+import { hazardAnswer, isNothing } from './hazard-answer.ts';
 import { type Approach, approachesAt, nearest, type NearbyHazardReport } from './hazard-approach.ts';
 
 const start = { lat: 42, lng: -71 };
@@ -51,4 +51,8 @@ test.each([
   ['what was that', null],
 ])('%j: %s', (heard, answer) => {
   expect(hazardAnswer(heard)).toBe(answer);
+});
+
+test('"cancel that" names no hazard, "no lane markings" does', () => {
+  expect(['cancel that', 'Korvel, never mind', 'no lane markings', 'stop sign down'].map(isNothing)).toEqual([true, true, false, false]);
 });

@@ -20,6 +20,7 @@ const PHOTO_WITHIN_MS = 3000;
 /** Engines give up after some silence; a recording may take longer. */
 const LISTEN_AGAIN_MS = 250;
 const LISTEN_AFTER_FAILURE_MS = 2000;
+const DROP_WORDS = /^\W*(?:no\W+)*(?:cancel(?: (?:it|that|this))?|never ?mind|delete (?:it|that|this))\W*$/;
 const STOP_WORDS = /\b(?:stop|end recording|finish recording|done recording)\b/;
 
 interface Recording {
@@ -131,7 +132,7 @@ function listenForStop(): void {
   try {
     stopListener = listen({
       onWords: (words) => {
-        if (STOP_WORDS.test(words.toLowerCase())) void stopActiveCapture();
+        endRecording(words.toLowerCase());
       },
       onEnd: (error) => {
         // Trying again would only ask the driver for the microphone again.
@@ -145,13 +146,32 @@ function listenForStop(): void {
   }
 }
 
-async function stopActiveCapture(): Promise<void> {
+function endRecording(words: string): void {
+  if (DROP_WORDS.test(words)) dropActiveCapture();
+  else if (STOP_WORDS.test(words)) void stopActiveCapture();
+}
+
+function takeActiveCapture(): Recording | null {
   const recording = activeCapture;
-  if (!recording) return;
   activeCapture = null;
   byId('ktBundleRecHUD')?.remove();
   stopListener?.stop();
   stopListener = null;
+  return recording;
+}
+
+/** The driver wants none of it, and no question about it either. */
+function dropActiveCapture(): void {
+  const recording = takeActiveCapture();
+  if (recording?.recorder?.state === 'recording') recording.recorder.stop();
+  closeCamera();
+  tell('Deleted.');
+  showBubble('Deleted.', 2200);
+}
+
+async function stopActiveCapture(): Promise<void> {
+  const recording = takeActiveCapture();
+  if (!recording) return;
 
   isBusy = true;
   const bundle = await bundleOf(recording).finally(() => {
@@ -206,9 +226,9 @@ const COMMANDS: Array<[RegExp, CaptureKind]> = [
 
 function onVoiceCommand(event: Event): void {
   const words = String((event as CustomEvent<{ text?: string }>).detail?.text ?? '').toLowerCase().trim();
-  if (activeCapture && STOP_WORDS.test(words)) {
+  if (activeCapture && (STOP_WORDS.test(words) || DROP_WORDS.test(words))) {
     event.preventDefault();
-    void stopActiveCapture();
+    endRecording(words);
     return;
   }
   const command = COMMANDS.find(([phrases]) => phrases.test(words));

@@ -190,6 +190,15 @@ test('a report by voice opens the recording, and "stop" ends it', async ({ app }
   await app.pass(8);
   await ask(app, 'stop');
   await app.until(async () => !(await app.page.isVisible('#ktBundleRecHUD')));
+  await hears(app, 'What did you see?');
+  await app.until(() => app.page.isVisible('#ktHazardCompactConfirm'));
+  await app.page.click('#ktHazardCompactConfirm [data-action="dismiss"]');
+
+  await ask(app, 'report a pothole');
+  await app.until(() => app.page.isVisible('#ktBundleRecHUD'));
+  await ask(app, 'cancel that');
+  await hears(app, 'Deleted.');
+  expect(await app.page.isVisible('#ktBundleRecHUD')).toBe(false);
 });
 
 test('without the backend the driver hears so once, and the local answers go on', async ({ app }) => {

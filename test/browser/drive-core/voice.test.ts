@@ -28,6 +28,7 @@ test('spoken words do what they say, and only for whom they are meant', async ({
   expect((await said('Korvel, option 3'))[1]).toMatch(/route option|Route 3 selected/);
   expect((await said('Korvel, one.'))[1]).toMatch(/Starting navigation/);
   expect(await app.page.evaluate(() => window.KTState!.navigating)).toBe(true);
+  expect(await said("Korvel, stop navigation, no, don't")).toEqual([false, '']);
   expect(await said('Korvel Eye, stop navigation')).toEqual([true, 'Navigation cancelled.']);
   expect(await app.page.evaluate(() => [window.KTState!.navigating, window.KTState!.route])).toEqual([false, null]);
 });
