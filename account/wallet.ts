@@ -1,5 +1,7 @@
 import { byId } from '../browser/dom.ts';
 import { findDeviceId } from '../browser/records/device-id.ts';
+import { learnSignedOut } from '../browser/records/learn-signed-out.ts';
+import { isSignedOut, SIGNED_OUT } from '../browser/records/signed-out.ts';
 import { whenBack } from '../browser/when-back.ts';
 import { grouped } from '../lib/figures.ts';
 import { showToast } from '../ui/toast.ts';
@@ -42,7 +44,9 @@ async function loadBalances(): Promise<void> {
       zantoLifetime: amount(zanto.lifetimeEarned),
     });
   } else {
-    const zantoStatus = isUnlinked(zanto.error) ? 'No linked Korvel Room wallet yet.' : 'Balance unavailable right now.';
+    const isOut = isUnlinked(zanto.error) && ((await learnSignedOut().catch(() => false)) || isSignedOut());
+    const unlinked = isOut ? SIGNED_OUT : 'No linked Korvel Room wallet yet.';
+    const zantoStatus = isUnlinked(zanto.error) ? unlinked : 'Balance unavailable right now.';
     show({ zantoBalance: '0', zantoStatus });
   }
   const road = await ask('road-tokens', deviceId);

@@ -41,9 +41,11 @@ export function importedTrack(fileName: string, id: string, duration: number): T
   };
 }
 
+export const isSameSong = (one: Track) => (other: Track) => one.title === other.title && one.artist === other.artist;
+
 /** The same song imported again takes the place of the one before. */
 export function withImported(library: Track[], track: Track): Track[] {
-  const index = library.findIndex(({ title, artist }) => title === track.title && artist === track.artist);
+  const index = library.findIndex(isSameSong(track));
   return index < 0 ? [...library, track] : library.map((stored, i) => (i === index ? track : stored));
 }
 

@@ -1,7 +1,7 @@
-import { keepStorage, removeAudio, saveAudioToIDB } from '../browser/media/audio-files.ts';
+import { keepStorage, loadAudioFromIDB, removeAudio, saveAudioToIDB } from '../browser/media/audio-files.ts';
 import { byId } from '../browser/dom.ts';
-import { musicLibrary } from '../browser/records/music-lists.ts';
-import { importedTrack, withImported } from '../lib/music.ts';
+import { likedSongs, musicLibrary } from '../browser/records/music-lists.ts';
+import { importedTrack, isSameSong, withImported } from '../lib/music.ts';
 import { randomDigits } from '../lib/random-digits.ts';
 import { showToast } from '../ui/toast.ts';
 import { sweepAudio } from './audio-sweep.ts';
@@ -63,9 +63,16 @@ async function importSong(file: File): Promise<boolean> {
     return false;
   }
   const track = importedTrack(file.name, `local_${Date.now()}_${randomDigits(4)}`, 0);
+  const before = musicLibrary.read().find(isSameSong(track));
+  // Playlists know a song by its id, too, and one whose bytes were lost is imported again for their sake.
+  if (before && !(await loadAudioFromIDB(before.id))) track.id = before.id;
   if (await saveAudioToIDB(track.id, bytes, file.type)) {
     track.duration = await durationOf(file);
-    if (musicLibrary.write(withImported(musicLibrary.read(), track))) return true;
+    if (musicLibrary.write(withImported(musicLibrary.read(), track))) {
+      const liked = likedSongs.read();
+      if (before && liked.includes(before.id)) likedSongs.write(liked.map((id) => (id === before.id ? track.id : id)));
+      return true;
+    }
     await removeAudio([track.id]).catch(() => {});
   }
   saySaveFailed(track.title);

@@ -1,10 +1,26 @@
 import type { TemplateResult } from 'lit-html';
 import { pageAddress } from '../browser/addresses.ts';
+import { learnSignedOut } from '../browser/records/learn-signed-out.ts';
 import { isSignedOut } from '../browser/records/signed-out.ts';
 import { emptyState } from './empty-text.ts';
 
+const ASK_AGAIN_MS = 15_000;
+let askedAt = Number.NEGATIVE_INFINITY;
+
 const signIn = () => void (location.href = pageAddress('signin', { ret: location.pathname }));
 
-/** What an empty page says. On a phone that a new password has signed out, "nothing yet" would be false. */
-export const emptyUnlessSignedOut = (empty: TemplateResult): TemplateResult =>
-  isSignedOut() ? emptyState('🔒', 'You are signed out', 'Sign in again to have everything back.', { text: 'Sign In', go: signIn }) : empty;
+/**
+ * What an empty page says. On a phone that a new password has signed out, "nothing yet" would be false. The phone may not
+ * know that yet: it asks, and has the page drawn again.
+ */
+export function emptyUnlessSignedOut(empty: TemplateResult, redraw: () => void): TemplateResult {
+  if (isSignedOut()) return emptyState('🔒', 'You are signed out', 'Sign in again to have everything back.', { text: 'Sign In', go: signIn });
+  if (Date.now() - askedAt > ASK_AGAIN_MS) {
+    askedAt = Date.now();
+    learnSignedOut().then(
+      (isNews) => isNews && redraw(),
+      () => {},
+    );
+  }
+  return empty;
+}

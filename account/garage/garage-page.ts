@@ -55,7 +55,7 @@ function renderGarage(): void {
   const listed = vehicles ?? [];
   const active = listed.find(({ vehicleId }) => vehicleId === activeGarageVehicleId) ?? listed[0];
   byId('addVehicle')!.hidden = !listed.length || listed.length >= MOST_VEHICLES;
-  const garage = active ? fullGarage(listed, active, actions) : vehicles && emptyUnlessSignedOut(emptyGarage(actions));
+  const garage = active ? fullGarage(listed, active, actions) : vehicles && emptyUnlessSignedOut(emptyGarage(actions), renderGarage);
   render(html`${isUnsure ? retry() : nothing}${garage}`, byId('garage')!);
 }
 

@@ -1,8 +1,10 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
+import { isSignedOut } from '../../browser/records/signed-out.ts';
 import { clockTime } from '../../lib/figures.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
 import { openSheet } from '../../ui/sheet.ts';
+import { emptyUnlessSignedOut } from '../../ui/signed-out-state.ts';
 import { showToast } from '../../ui/toast.ts';
 import { fetchThread, getMyId, sendDirect } from './service.ts';
 import type { DirectMessage } from './threads.ts';
@@ -60,7 +62,7 @@ export function chatPanel(onClose: () => void) {
     const content = messages?.length
       ? messages.map(bubble)
       : messages
-        ? !sent && html`<p class="chat-empty">No messages yet.<br />Say hello!</p>`
+        ? !sent && emptyUnlessSignedOut(html`<p class="chat-empty">No messages yet.<br />Say hello!</p>`, draw)
         : !complaint && html`<p class="chat-empty">Loading...</p>`;
     const mark = sent && html`<div class="chat-bubble mine sending"><p dir="auto">${sent.text}</p><time>Sending…</time></div>`;
     render(html`${content || ''}${mark || ''}${complaint && html`<p class="chat-failed" role="alert">${complaint}</p>`}`, log);
@@ -147,7 +149,7 @@ export function chatPanel(onClose: () => void) {
       const message = await sendDirect(chat, text, sent.clientId);
       if (chat === other) messages = [...(messages ?? []), message];
     } catch (error) {
-      const reason = (error as Error).message;
+      const reason = isSignedOut() ? 'you are signed out' : (error as Error).message;
       failed = sent;
       giveBack(chat, text);
       if (chat.id === other?.id) complaint = `Not sent: ${reason}`;

@@ -18,9 +18,10 @@ type Tab = 'requests' | 'contacts' | 'messages';
 
 /** Requests to connect, connected drivers, and what they write to each other. */
 export function installMessagesPage(): void {
-  const pictures = driverPictures(() => {
+  const redraw = () => {
     for (const one of Object.values(lists)) one.redraw();
-  });
+  };
+  const pictures = driverPictures(redraw);
   const chat = chatPanel(() => void lists.messages.load());
   const openComposeTo = chat.openChat;
 
@@ -53,7 +54,7 @@ export function installMessagesPage(): void {
       draw: (contacts) =>
         contacts.length
           ? html`${contacts.map(contactCard)}`
-          : emptyUnlessSignedOut(emptyState('👥', 'No contacts yet', 'Search for drivers in the Feed and send a connect request', toFeed)),
+          : emptyUnlessSignedOut(emptyState('👥', 'No contacts yet', 'Search for drivers in the Feed and send a connect request', toFeed), redraw),
     }),
     messages: list({
       element: byId('messagesList')!,
@@ -63,7 +64,7 @@ export function installMessagesPage(): void {
         const threads = threadsOf(messages, getMyId(), myIds);
         return threads.length
           ? html`${threads.map(threadCard)}`
-          : emptyUnlessSignedOut(emptyState('💬', 'No messages yet', 'Messages from your Korvel Tambo contacts will appear here'));
+          : emptyUnlessSignedOut(emptyState('💬', 'No messages yet', 'Messages from your Korvel Tambo contacts will appear here'), redraw);
       },
     }),
   };

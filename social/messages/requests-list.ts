@@ -95,7 +95,7 @@ export function requestsList(element: HTMLElement, pictures: Pictures) {
       return incoming.length + pending.length + connected.length
         ? html`${section('Incoming', incoming, incomingCard)} ${section('Sent — Pending', pending, pendingCard)}
           ${section('Connected', connected, connectedCard)}`
-        : emptyUnlessSignedOut(emptyState('📭', 'No requests yet', 'Search for drivers in the Feed and send a connect request', toFeed));
+        : emptyUnlessSignedOut(emptyState('📭', 'No requests yet', 'Search for drivers in the Feed and send a connect request', toFeed), requests.redraw);
     },
   });
   return { load: requests.load, redraw: requests.redraw, resolveReq };

@@ -93,6 +93,9 @@ test('a driver signs up on one phone, sets a password on another, and signs in t
   await otherPhone.pass(1);
   await otherPhone.arrive('/korvel-tambo-shell/garage');
 
+  // The first phone learns of the new password where it finds nothing of its driver any more.
+  await app.open('/korvel-tambo-shell/garage');
+  await app.page.getByText('You are signed out').waitFor();
   for (const page of ['/korvel-tambo-shell/settings', PROFILE]) await app.open(page);
   const isSaved = await app.page.evaluate(async () => {
     const body = JSON.stringify({ deviceId: localStorage.getItem('kt_device_id'), displayName: 'Countess' });

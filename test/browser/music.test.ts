@@ -123,6 +123,12 @@ test('what is shown is what plays, whatever is missing and however quickly the d
   await app.until(async () => (await audio(app)).plays);
   expect([await shown(app), await audio(app)]).toEqual(['d', { seconds: 6, plays: true }]);
 
+  // Imported again, a lost song is back in every list that holds it, and a liked one is still liked.
+  const idOf = async (name: string) => (await library(app)).find(({ title }) => title === name)!.id;
+  await app.store('kt_music_liked', [await idOf('a')]);
+  await importSongs(app, song('a', 3), song('b', 4));
+  expect([await idOf('b'), await app.stored('kt_music_liked')]).toEqual([lost.id, [await idOf('a')]]);
+
   await app.page.evaluate(() => {
     document.querySelector<HTMLElement>('[data-player=prev]')!.click();
     document.querySelector<HTMLElement>('[data-player=toggle]')!.click();
