@@ -95,6 +95,7 @@ test.each([
 test.each([
   ['Linden Food', 'Linden Food Market'],
   ['lidnen market', 'Linden Food Market'],
+  ['home', undefined],
   ['🚗', undefined],
 ])('"%s" finds first what is called so', async (query, name) => {
   const { results } = await ask(`/search/suggest?q=${encodeURIComponent(query)}&lat=42.3601&lng=-71.0589&mode=all`);

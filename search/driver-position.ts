@@ -1,7 +1,7 @@
 import { type PositionWatch, readPosition, storedPosition, watchPosition } from '../browser/position.ts';
 import { seenByDrivePage } from '../browser/records/runtime-state.ts';
 import { deviceStore } from '../browser/storage.ts';
-import type { LatLng } from '../lib/geo.ts';
+import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import { placePosition, type Positioned } from '../lib/place-position.ts';
 import { ROUTE_KEY } from '../lib/route/route-record.ts';
 
@@ -31,8 +31,25 @@ export function warmUpPosition(): void {
 }
 
 /** Takes a reading that has worked once again: the page may stay open for a whole drive. */
-export function followDriver(): void {
-  if (window._ktSearchGPS) warmUpPosition();
+export async function followDriver(): Promise<void> {
+  if (window._ktSearchGPS) await takeReading(EARLY_READING);
+}
+
+/** Distances to what is near are wrong from then on. */
+const MOVED_ON_M = 500;
+
+/** Tells when the page is looked at again somewhere else, or where nobody knew yet. */
+export function onReturnElsewhere(tell: () => void): void {
+  let left: LatLng | undefined;
+  document.addEventListener('visibilitychange', async () => {
+    if (document.hidden) {
+      left = window._ktSearchGPS;
+      return;
+    }
+    await followDriver();
+    const at = window._ktSearchGPS;
+    if (!left || !at || distanceBetween(left.lat, left.lng, at.lat, at.lng) > MOVED_ON_M) tell();
+  });
 }
 
 /** Where the driver is, or null when that stays unknown for `limitMs`. A position stored by the drive page comes first. */

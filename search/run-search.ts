@@ -19,9 +19,17 @@ import { beginSearch, isCurrent, openMap, type Search, showPlaces, showReason } 
 
 const POSITION_PATIENCE_MS = 6000;
 
+let last: Search | null = null;
+
+/** Where the driver is by now. */
+export function searchAgain(): void {
+  if (last && isCurrent(last)) void search(last.query, last.mode);
+}
+
 /** Searches for a text. The mode is a filter, or a category that a tile stands for. */
 export async function search(text: string, mode: string): Promise<void> {
   const begun = beginSearch(text, mode);
+  last = begun;
   if (!begun) return;
   const query = readQuery(begun.query);
   const category = mode === 'all' ? query.category : categoryNamed(mode);
@@ -30,17 +38,7 @@ export async function search(text: string, mode: string): Promise<void> {
 
 const again = ({ query, mode }: Search): WayOn => ({ text: 'Try again', go: () => void search(query, mode) });
 
-/** Has no position yet to begin at. */
-let waiting: Search | null = null;
-
-export function searchWaiting(): void {
-  const begun = waiting;
-  waiting = null;
-  if (begun && isCurrent(begun)) void search(begun.query, begun.mode);
-}
-
 function showNoPosition(begun: Search): void {
-  waiting = begun;
   const reason = 'Waiting for GPS so I can search near you. Open Map once or allow location permission.';
   showReason(begun, [reason], [again(begun), openMap]);
   kt2().hudShowToast?.('Waiting for GPS for nearby search...');

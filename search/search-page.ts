@@ -1,5 +1,5 @@
 import { whenReady } from '../browser/ready.ts';
-import { followDriver, onDriverFound, warmUpPosition } from './driver-position.ts';
+import { followDriver, onDriverFound, onReturnElsewhere, warmUpPosition } from './driver-position.ts';
 import { isFilter, selectedFilter, selectFilter } from './filter-chips.ts';
 import { prefetchCategories } from './nearby/category-prefetch.ts';
 import { hideDeadNearbyText } from './nearby/dead-nearby-text.ts';
@@ -9,7 +9,7 @@ import type { Filter } from './place-filters.ts';
 import { drawRecents, installClearRecents } from './recents-list.ts';
 import { cleanRecentsOnce } from './recents.ts';
 import { searchInput } from './results-list.ts';
-import { search, searchWaiting } from './run-search.ts';
+import { search, searchAgain } from './run-search.ts';
 import { installSteadyLists } from './steady-lists.ts';
 
 const TYPING_PAUSE_MS = 250;
@@ -36,17 +36,14 @@ export function installSearchPage(): void {
   });
   // Back from the route picker the page may come as it was left.
   window.addEventListener('pageshow', ({ persisted }) => persisted && fillLists());
-  onDriverFound(() => {
-    fillLists();
-    void refreshSnapshot();
-    searchWaiting();
-  });
-  document.addEventListener('visibilitychange', () => {
-    if (document.hidden) return;
-    followDriver();
-    // Back from the phone's settings, where the driver may have allowed positions.
-    searchWaiting();
-  });
+  onDriverFound(lookAround);
+  onReturnElsewhere(lookAround);
+}
+
+function lookAround(): void {
+  fillLists();
+  void refreshSnapshot();
+  searchAgain();
 }
 
 function fillLists(): void {

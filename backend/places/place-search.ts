@@ -95,7 +95,7 @@ function someOfEach(places: Result[]): Result[] {
 /** One letter is wrong, missing, too many, or has changed places with the next. */
 function isMistyped(typed: string, word: string): boolean {
   const at = [...typed].findIndex((letter, i) => letter !== word[i]);
-  const goesOn = (inTyped: number, inWord: number) => word.startsWith(typed.slice(at + inTyped), at + inWord);
+  const goesOn = (inTyped: number, inWord: number) => word.slice(at + inWord) === typed.slice(at + inTyped);
   const isSwapped = typed[at] === word[at + 1] && typed[at + 1] === word[at];
   return typed.length > 3 && at > 0 && (goesOn(1, 1) || goesOn(0, 1) || goesOn(1, 0) || (isSwapped && goesOn(2, 2)));
 }

@@ -20,6 +20,8 @@ const ANSWERED_MS = 20_000;
 /** What was asked in a dead spot is often never answered, and a driver off the route can't wait as long as who plans one. */
 const ANSWERED_ON_THE_WAY_MS = 10_000;
 const LOOK_FOR_POSITION_MS = 250;
+/** Whoever drives goes some way while they choose. */
+const MOVED_ON_M = 500;
 
 const mine = own('routeOptions', 'selectedRouteIndex', 'routeLoading', 'voiceRouteDest', 'environment');
 
@@ -113,8 +115,20 @@ async function fetchRoute(dest: DriveDestination, { startsAtOnce = false, isWant
 }
 
 function showOptions(dest: DriveDestination): void {
+  const from = position();
   nameFoundPlace(dest.name);
-  showRoutes(drive.routeOptions, (index) => startNav(index, dest));
+  showRoutes(drive.routeOptions, (index) => void startChosen(index, dest, from));
+}
+
+/** Who has looked at the ways for long may be streets away from where they begin. */
+async function startChosen(index: number, dest: DriveDestination, from: LatLng | null): Promise<void> {
+  const at = position();
+  if (from && at && distanceBetween(from.lat, from.lng, at.lat, at.lng) > MOVED_ON_M) {
+    showCard('Searching...', 'Finding Korvel routes...');
+    const outcome = await fetchRoute(dest);
+    if (outcome === 'unwanted' || outcome === 'busy') return;
+  }
+  startNav(index, dest);
 }
 
 /** Where the driver is, as soon as anybody knows. Null when a newer search has begun meanwhile. */

@@ -74,6 +74,9 @@ export function installRoutePicker(): void {
     showTollChoice();
     void reload();
   });
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden && selection) void refreshSelection(selection);
+  });
   window.__ktRetryLoad = () => void reload();
   void reload();
 }

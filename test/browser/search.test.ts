@@ -137,6 +137,17 @@ test('who types on a page that has been open for long sees the best places aroun
   const { y } = (await app.page.locator('#ktResultsBody .kt-list-item').first().boundingBox())!;
   expect(y).toBeGreaterThan(60);
   expect(y).toBeLessThan(200);
+
+  // Or who takes the phone out of a pocket there.
+  const lookAway = (isAway: boolean) =>
+    app.page.evaluate((isAway) => {
+      Object.defineProperty(document, 'hidden', { value: isAway, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, isAway);
+  await lookAway(true);
+  await app.phone.moveTo({ lat: 44, lng: here.lng });
+  await lookAway(false);
+  await app.until(() => service.asked.at(-1)!.get('lat') === '44');
 });
 
 test('only the newest search writes the list, and never under a finger', async ({ app, service }) => {

@@ -201,6 +201,15 @@ test('a drive goes on when the page is loaded again or left for another one, unt
   await app.open('/korvel-tambo-map');
   await app.pass(2);
   expect(await app.page.isVisible('#ktNoDestPill')).toBe(true);
+
+  // Whoever drives on before they choose a way begins where they are by then.
+  await findWays(app, 'Coffee');
+  await app.phone.moveTo(home);
+  await app.pass(2);
+  await app.page.click('.route-card[data-route="0"]');
+  await app.until(() => app.page.evaluate(() => window.KTState!.navigating));
+  const [begin] = await app.page.evaluate(() => window.KTState!.route!.geometry);
+  expect(farFrom({ lat: begin![1], lng: begin![0] }, home)).toBeLessThan(300);
 });
 
 test('a phone that can draw no map is guided all the same', async ({ app }) => {
