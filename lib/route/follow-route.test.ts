@@ -160,6 +160,13 @@ test.each([
   expect(progress).toMatchObject({ stepIndex: 0, weakSignal: null });
 });
 
+test('a phone that falls silent at a red light or a pump stays there', () => {
+  let progress = follow(route, { ...atStart(), lastTick: 0 }, { ...route.at(300), speed: 30 }, 1000).progress;
+  ({ progress } = follow(route, progress, standing(310), 2000));
+  for (let second = 3; second < 600; second += 1) ({ progress } = follow(route, progress, null, second * 1000));
+  expect(progress).toMatchObject({ stepIndex: 1, distanceToManeuverM: expect.closeTo(290, -1), weakSignal: null });
+});
+
 test('a driver whom no reading shows stays where the page was closed, and is never surely at the destination', () => {
   const reopened = { ...atStart(), lastTick: 0, stepIndex: 1, _lastRouteProgressM: 300, _lastProjTickAt: 0 };
   const now = 1e12;

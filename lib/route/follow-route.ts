@@ -99,6 +99,9 @@ const WEAK_M = 30;
 function followWeak(route: FollowedRoute, before: Progress, reading: Position | null, now: number): { progress: Progress; arrived: boolean } {
   const isParked = before.speedMph < MOVING_MPH && (before._lastRouteProgressM ?? 0) < SET_OUT_M;
   if (isParked && !mayHaveSetOut(route, reading)) return { progress: before, arrived: false };
+  // Some phones say nothing more while they stand. Whoever goes on into a tunnel is seen to move before.
+  const isSeenStanding = !before._whereabouts && Boolean(before._lastProjTickAt) && before.speedMph < STANDING_MPH;
+  if (!reading && isSeenStanding) return { progress: before, arrived: false };
   const last = before._whereabouts ?? whereSeen(route, before, reading, now);
   const found = goOn(route.line, last, reading && { heading: null, accuracy: 0, ts: now, ...reading }, usualMps(route, before), now);
   const { from, likeliest, to, mph } = found;
@@ -181,6 +184,7 @@ function lastTurnBefore({ steps, maneuversAlong }: FollowedRoute, index: number)
 }
 
 const MOVING_MPH = 3;
+const STANDING_MPH = 1;
 
 /** A weak signal may leave somebody who stands at the door in the street before it. */
 const mayBeRoundTheCorner = ({ speed, accuracy = 0 }: Position) => (speed ?? 0) < MOVING_MPH && accuracy >= SHARP_M;
