@@ -11,7 +11,8 @@ interface Pace {
 export function pace({ everyMs, orAfterM = Infinity }: Pace) {
   let last: (LatLng & { at: number }) | null = null;
   return ({ lat, lng }: LatLng, isForced = false): boolean => {
-    const isRecent = last && Date.now() - last.at < everyMs;
+    // The phone's clock may be put back.
+    const isRecent = last && Math.abs(Date.now() - last.at) < everyMs;
     if (!isForced && isRecent && distanceBetween(last!.lat, last!.lng, lat, lng) < orAfterM) return false;
     last = { lat, lng, at: Date.now() };
     return true;

@@ -66,3 +66,14 @@ test('on a ship that keeps off the line of its ferry the driver hears of a new w
   expect(ktFetchRoute.mock.calls.length).toBeGreaterThan(1);
   expect(voiceSpeak.mock.calls).toEqual([['Route updated.']]);
 });
+
+test('a driver whose clock is put back is still led on after a missed turn', async () => {
+  const { ktFetchRoute } = drive();
+  window.KT2!.rerouteController!.onGps({ ...START, speed: 30, heading: 90, accuracy: 5 });
+  vi.setSystemTime(1e12 - 3_600_000);
+  for (let second = 0; second < 4; second += 1) {
+    window.KT2!.rerouteController!.onGps({ ...pointAt(START.lat, START.lng, 0, 100 + 13 * second), speed: 30, heading: 1, accuracy: 5 });
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(ktFetchRoute).toHaveBeenCalled();
+});

@@ -90,9 +90,17 @@ export function installReroute(isVoiceOn = () => true): void {
   /** What was true of the route before says nothing of another one. */
   const forgetLoss = () => void Object.assign(state, { isWithoutRoute: false, hasNoConnection: false, isPast: false });
 
+  /** The phone's clock was put back: until it is as late again, nothing would seem to take long enough. */
+  const forgetTimes = () => {
+    Object.assign(state, { lastCheckedAt: 0, offRouteSince: null, majorSince: null });
+    lastAttemptAt = 0;
+    astraySince = null;
+  };
+
   const controller: RerouteController = {
     onGps(fix) {
       const now = Date.now();
+      if (now < state.lastCheckedAt) forgetTimes();
       if (now - state.lastCheckedAt < CHECK_INTERVAL_MS) return;
       state.lastCheckedAt = now;
       const route = followedRoute();

@@ -204,7 +204,8 @@ export function installSpokenGuidance(followedRoute: () => NavRecord | undefined
 
   const canSpeak = (key: string, cooldownMs: number) => {
     const now = Date.now();
-    if (now - (lastDue.get(key) ?? -Infinity) < cooldownMs) return false;
+    // The phone's clock may be put back.
+    if (Math.abs(now - (lastDue.get(key) ?? -Infinity)) < cooldownMs) return false;
     lastDue.set(key, now);
     return true;
   };

@@ -39,7 +39,7 @@ let unsaid: { geometry: LngLat[]; from: number; to: number; lastAt: number } | n
 
 async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise<void> {
   const now = Date.now();
-  if (now - lastTickAt < TICK_EVERY_MS) return;
+  if (Math.abs(now - lastTickAt) < TICK_EVERY_MS) return;
   lastTickAt = now;
   const shared = kt2();
   const route = shared.routeGet?.();
