@@ -53,11 +53,16 @@ export function recentTrips(stored: RecentTrip[], now: number): Array<RecentTrip
     .filter(({ ts }) => now - ts < LATELY_MS);
 }
 
-/** What the phone has counted itself is never less true than a record that lags behind. */
-export function shownStats(own: Partial<DriveStats>, given: Partial<DriveStats> = {}) {
-  const figure = (name: 'milesDriven' | 'trips' | 'hours') => grouped(own[name] || given[name] || 0);
-  const rating = own.rating ?? given.rating ?? 0;
-  return { miles: figure('milesDriven'), trips: figure('trips'), hours: figure('hours'), rating: rating > 0 ? rating.toFixed(1) : '—' };
+const UNKNOWN = '—';
+
+/**
+ * What the phone has counted itself is never less true than a record that lags behind. Without either nobody knows: a
+ * driver of many miles mustn't read 0 where there is no connection.
+ */
+export function shownStats(own: Partial<DriveStats>, given?: Partial<DriveStats>) {
+  const figure = (name: 'milesDriven' | 'trips' | 'hours') => (own[name] || given ? grouped(own[name] || given?.[name] || 0) : UNKNOWN);
+  const rating = own.rating ?? given?.rating ?? 0;
+  return { miles: figure('milesDriven'), trips: figure('trips'), hours: figure('hours'), rating: rating > 0 ? rating.toFixed(1) : UNKNOWN };
 }
 
 /** The bar ends where the level does. */

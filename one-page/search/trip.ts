@@ -1,8 +1,10 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { inWords } from '../../browser/requests.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
-import { isPosition, type LatLng } from '../../lib/geo.ts';
+import { distanceBetween, isPosition, type LatLng } from '../../lib/geo.ts';
 import type { AdaptedRoute } from '../../lib/route/directions.ts';
+import { lineOf } from '../../lib/route/route-line.ts';
+import { progressOn } from '../../lib/route/route-progress.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { followedRoute } from '../navigation/route-follower.ts';
 import type { Destination } from '../navigation/route-state.ts';
@@ -12,6 +14,11 @@ import { hideSheet, showSheet } from './route-sheet.ts';
 
 /** Whoever drives can't set out the other way. */
 const MOVING_MPH = 3;
+/** Farther from a route and from its start the driver is on another street by now. */
+const MOVED_ON_M = 200;
+const OFF_WAY_M = 50;
+/** Then the old way has to do; guidance finds a new one as soon as it can. */
+const WAIT_MS = 4000;
 
 /** What the driver is choosing between. */
 const plan: { destination: Destination | null; routes: AdaptedRoute[]; selected: number } = { destination: null, routes: [], selected: 0 };
@@ -122,12 +129,33 @@ function refuse(reason: FailReason, text: string): false {
   return false;
 }
 
+/** Who has driven on while they were choosing has left the way that they chose. */
+function hasLeft({ geometry: { coordinates } }: AdaptedRoute, { lat, lng }: LatLng): boolean {
+  const [start] = coordinates;
+  if (!start || distanceBetween(lat, lng, start[1], start[0]) < MOVED_ON_M) return false;
+  return (progressOn(lineOf(coordinates), lat, lng)?.distanceM ?? 0) > OFF_WAY_M;
+}
+
+/** The same kind of way from where the driver is now, or the chosen one where no other is to be had. */
+async function fromHere(chosen: AdaptedRoute, destination: Destination): Promise<AdaptedRoute> {
+  const at = driverPlace();
+  if (!at || !hasLeft(chosen, at)) return chosen;
+  showSheet(destination.name, { cancel });
+  const late = new Promise<AdaptedRoute[]>((resolve) => setTimeout(resolve, WAIT_MS, []));
+  const routes = await Promise.race([fetchRoutes(destination), late]).catch(() => []);
+  const { routeType, isAlternate } = chosen._korvel ?? {};
+  return routes.find(({ _korvel }) => _korvel?.routeType === routeType && _korvel?.isAlternate === isAlternate) ?? routes[0] ?? chosen;
+}
+
 async function searchStartDrive(): Promise<boolean> {
   const shared = kt2();
   const destination = plan.destination ?? shared.routeGetDestination?.();
   if (!destination) return refuse('no_destination', 'No destination set');
-  const route = plan.routes[plan.selected];
-  if (!route) return refuse('no_route_selected', 'Select a route first');
+  const chosen = plan.routes[plan.selected];
+  if (!chosen) return refuse('no_route_selected', 'Select a route first');
+  const mine = asked;
+  const route = await fromHere(chosen, destination);
+  if (mine !== asked) return false;
   // The driver may have looked at another place since.
   shared.routeSetDestination?.(destination);
   if (!shared.routeSetRoute?.({ routes: [route] })) return refuse('route_data_invalid', 'Route data invalid');

@@ -149,7 +149,18 @@ test('a late answer for one place leads nobody there who has set out for another
   await app.page.evaluate((place) => void window.KT2!.searchExecuteAutoNav!(place), place);
   expect((await asked).postDataJSON().context.heading).toBeCloseTo(track[59]!.heading!, -1);
   await app.pass(10);
-  expect((await route(app)).line.at(-1)![1]).toBeCloseTo(place.lat, 2);
+  const { line } = await route(app);
+  expect(line.at(-1)![1]).toBeCloseTo(place.lat, 2);
+
+  // Who chooses while driving on is led off from where they are by then.
+  await app.page.evaluate((place) => void window.KT2!.searchSelectPlace!(place), { name: 'North Pier', lat: 42.375, lng: -71.058 });
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+  const onward = driveAlong(line as LngLat[], { limit: () => 13 }).slice(0, 60);
+  await app.drive(onward);
+  await app.page.tap('.kt-rp-start-btn >> nth=0');
+  await app.until(async () => (await route(app)).destination?.name === 'North Pier');
+  const [[lng, lat]] = (await route(app)).line as [LngLat];
+  expect(distanceBetween(onward[59]!.lat, onward[59]!.lng, lat, lng)).toBeLessThan(100);
 });
 
 test('whoever drives on past the turn of a late new route isn’t told to take it', async ({ app }) => {
