@@ -2,6 +2,7 @@ import { byId } from '../browser/dom.ts';
 import { canListen, listen, type Listener } from '../browser/recognition.ts';
 import { holdLines, saidLately } from '../browser/speech.ts';
 import { whoSpoke } from '../lib/speech/echo.ts';
+import { isUnfinished } from '../lib/speech/spoken-meaning.ts';
 import { app, page } from './app.ts';
 import { show, unshow } from './shown.ts';
 import { askInWriting } from './typed-question.ts';
@@ -12,8 +13,6 @@ const HEARD_MS = 8000;
 /** In a loud car some engines never find an end, and other lines wait for it. */
 const LONGEST_REQUEST_MS = 15_000;
 const LAST_WORDS_MS = 1500;
-/** Drivers look at the road in the middle of a sentence, and the engine takes that for its end. */
-const UNFINISHED = /\b(?:take me|go|navigate|drive(?: me)?|directions|route|get me)(?: back)? to(?: (?:the|an?|my))?(?: nearest| closest)?$|^(?:find|search for|report)(?: me)?(?: (?:the|an?))?(?: nearest| closest)?$/i;
 const PAUSE_MS = 4000;
 const LISTENING = 'Listening…';
 const AGAIN = 'Say that again, please.';
@@ -83,7 +82,7 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer = (_words: st
       onWords(words) {
         const heard = `${begun} ${words}`.trim();
         if (!words || !isMeant(heard)) return;
-        if (UNFINISHED.test(heard)) {
+        if (isUnfinished(heard)) {
           begun = heard;
           clearTimeout(finishing);
           finishing = setTimeout(() => listener?.conclude(), PAUSE_MS);

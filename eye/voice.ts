@@ -1,4 +1,4 @@
-import { areLinesHeld, cancelSpeech, isSpeaking, onLineEnd, saidLately, sayLine } from '../browser/speech.ts';
+import { areLinesHeld, cancelSpeech, isSpeaking, onLineEnd, onLineStart, saidLately, sayLine } from '../browser/speech.ts';
 import { app } from './app.ts';
 
 const LOOK_AGAIN_MS = 150;
@@ -114,6 +114,10 @@ function showOnTile(mode: string): void {
 }
 
 export function installVoiceWatch(): void {
+  onLineStart((line) => {
+    // What the Eye had to say of the way is over with it; a question still wants its answer.
+    if (line.startsWith('You have arrived')) waiting = waiting.filter(({ onSaid }) => onSaid);
+  });
   onLineEnd((heard, wasCut) => {
     if (!current || heard !== current.heardAs) return;
     const line = current;

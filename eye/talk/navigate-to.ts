@@ -147,7 +147,7 @@ function openSearch(line: string, query: string): void {
   const open = () => {
     if (wish !== mine) return;
     wish = null;
-    void app().searchQuery?.(query);
+    void app().searchQuery?.(readDestination(query).query);
   };
   if (hasScreens()) {
     tell(line);

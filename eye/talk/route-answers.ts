@@ -33,11 +33,12 @@ export const metresToTurn = (): number => app().routeGet?.()?.distanceToManeuver
 /** The maneuver ahead, with its distance where that is known. */
 export function nextTurn(): string {
   const route = app().routeGet?.();
-  const step = app().routeGetCurrentStep?.();
+  // A drive that is over leaves its steps behind.
+  const step = route?.active === false ? null : app().routeGetCurrentStep?.();
   const metres = metresToTurn();
   const distance = metres > 0 && Number.isFinite(metres) && distanceWords(metres);
   if (step && maneuverType(step) === 'arrive' && distance) return `You arrive in ${distance}.`;
-  const turn = route?.currentInstruction || (step && wordsOf(step));
+  const turn = step && (route?.currentInstruction || wordsOf(step));
   if (!turn) return route?.active ? 'Continue on your current route.' : 'No active route. Set a destination first.';
   return distance ? `In ${distance}, ${turn[0]!.toLowerCase()}${turn.slice(1)}.` : turn;
 }

@@ -294,6 +294,12 @@ test('who changes their mind while a way is looked for stays on theirs', async (
   expect(events.at(-1)).toBe("“Okay, I won't go there.”");
 });
 
+test('a drive that is over has no next turn, whatever step it leaves behind', () => {
+  Object.assign(window.KT2!, { routeGet: () => ({ active: false }) });
+  eyeCommand('where do I turn next');
+  expect(events[0]).toBe('“No active route. Set a destination first.”');
+});
+
 test('a muted Eye acts in silence', async () => {
   eyeCommand('mute');
   events = [];

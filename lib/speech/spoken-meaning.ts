@@ -49,3 +49,7 @@ export const NEEDS_HELP =
 export const TURN_QUESTION =
   /^(?!.*\bmiss).*\b(?:where|when|what|which|how far|how long|next|my|do i|should i)\b.*\b(?:turn|exit|maneuver)\b(?! (?:off|on|up|down|around|signal)\b)|\bwhat do (?:i|we) do (?:now|next)\b|\b(?:which|what) (?:road|street|way) (?:do|should) (?:i|we) (?:take|go)\b/;
 export const asksForTurn = (said: string) => TURN_QUESTION.test(withoutWakeWords(said).replaceAll('’', "'"));
+
+/** Drivers look at the road in the middle of a sentence, and the engine takes that for its end. */
+export const isUnfinished = (said: string) =>
+  /\b(?:take me|go|navigate|drive(?: me)?|directions|route|get me)(?: back)? to(?: (?:the|an?|my))?(?: nearest| closest)?$|^(?:find|search for|report)(?: me)?(?: (?:the|an?))?(?: nearest| closest)?$/i.test(said);

@@ -8,6 +8,7 @@ import { isSpeaking, saidLately } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { whoSpoke } from '../../lib/speech/echo.ts';
+import { isUnfinished } from '../../lib/speech/spoken-meaning.ts';
 import { greeting, wokenCommand } from './wake-phrase.ts';
 
 const ENABLED_KEY = 'kt_eye_voice_enabled';
@@ -22,6 +23,7 @@ const GREETING_MS = 600;
 /** To say the command after calling the Eye. */
 const COMMAND_WINDOW_MS = 8000;
 const ONCE_MS = 12_000;
+const SAME_RESULT_MS = 1500;
 
 const READY_STATES = ['booting', 'warming_gps', 'warming_mic', 'listening_ready', 'speaking', 'paused', 'unavailable'];
 
@@ -33,6 +35,9 @@ let listener: Listener | null = null;
 let restarting: ReturnType<typeof setTimeout> | undefined;
 let windowClosing: ReturnType<typeof setTimeout> | undefined;
 let readyState = 'booting';
+/** The first half of a command. */
+let begun = '';
+let latest = { command: '', at: 0 };
 
 const showOnTile = (mode: string) => kt2().eyeWaveform?.setStatus(mode);
 
@@ -90,8 +95,11 @@ function onEnd(error?: string): void {
 
 function handle(utterance: string): void {
   if (state === 'command-window') {
+    const called = wokenCommand(utterance);
+    if (called === '') return;
+    const command = `${begun} ${called ?? utterance}`.trim();
     closeWindow();
-    run(wokenCommand(utterance) || utterance);
+    take(command);
     return;
   }
   const command = wokenCommand(utterance);
@@ -100,12 +108,23 @@ function handle(utterance: string): void {
     console.log('[EyeListen] dropped while a passphrase is asked for');
     return;
   }
-  if (command) run(command);
-  else openWindow();
+  if (command) take(command);
+  else {
+    openWindow();
+    kt2().eyeSpeak?.("I'm listening.");
+  }
+}
+
+function take(command: string): void {
+  if (!isUnfinished(command)) return run(command);
+  openWindow();
+  begun = command;
 }
 
 /** Who calls the Eye by its name while the page speaks means it as well, unless the page has said that name. */
 function onDrowned(words: string): void {
+  // Who has called it doesn't wait for its "I'm listening".
+  if (state === 'command-window' && whoSpoke(words, saidLately) === 'driver') return handle(words);
   const called = words.search(/\bkorvel\b/i);
   if (called >= 0 && whoSpoke('korvel', saidLately) === 'driver') handle(words.slice(called));
 }
@@ -113,20 +132,28 @@ function onDrowned(words: string): void {
 function openWindow(): void {
   state = 'command-window';
   showOnTile('listening');
-  kt2().eyeSpeak?.("I'm listening.");
   const close = () => {
     if (isSpeaking()) windowClosing = setTimeout(close, RESTART_MS);
-    else windowClosing = setTimeout(closeWindow, COMMAND_WINDOW_MS);
+    else windowClosing = setTimeout(giveUp, COMMAND_WINDOW_MS);
+  };
+  const giveUp = () => {
+    const command = begun;
+    closeWindow();
+    if (command) run(command);
   };
   windowClosing = setTimeout(close, RESTART_MS);
 }
 
 function closeWindow(): void {
   clearTimeout(windowClosing);
+  begun = '';
   if (state === 'command-window') state = listener ? 'listening' : 'idle';
 }
 
 function run(command: string): void {
+  // Some engines give their last result twice.
+  if (command === latest.command && Date.now() - latest.at < SAME_RESULT_MS) return;
+  latest = { command, at: Date.now() };
   state = 'processing';
   showOnTile('speaking');
   const { audioFocus } = kt2();

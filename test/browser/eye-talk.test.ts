@@ -180,6 +180,13 @@ test('an urgent line cuts into an answer, which is heard afterwards', async ({ a
   expect(lines(app).at(-1)).toBe('Turn left now.');
   await hears(app, /^I can help with/);
   expect(app.heard.every(({ text, cut }) => text !== 'Turn left now.' || !cut)).toBe(true);
+
+  // What it had to say on the way is over with the drive.
+  await ask(app, 'what can you do');
+  await app.pass(1);
+  await app.page.evaluate(() => window.ktSpeak!('You have arrived.', { isUrgent: true }));
+  await app.pass(10);
+  expect(lines(app).at(-1)).toBe('You have arrived.');
 });
 
 test('a report by voice opens the recording, and "stop" ends it', async ({ app }) => {

@@ -32,6 +32,13 @@ test('the Eye hears its name, what is said after it and the answer to its questi
   await hears(app, /^Starting route to /);
   await app.pass(10);
 
+  // Who looks at the road in the middle of a sentence is heard to its end.
+  await app.phone.say('Korvel, take me to');
+  await app.pass(1);
+  await app.phone.say('the nearest pharmacy');
+  await hears(app, /^Starting route to .*Pharmacy/);
+  await app.pass(10);
+
   const askForLights = () => say(app, 'are there traffic lights around me');
   const answers = () => app.heard.filter(({ text }) => /^I found \d+ traffic controls/.test(text));
   await app.page.evaluate(() => window.ktSpeakOnce!('Turn left now.', { isUrgent: true }));
