@@ -3,6 +3,7 @@ import { byId } from '../browser/dom.ts';
 import { isAnswerMissing, learnAnswer } from '../browser/records/signing-in.ts';
 import { isProfileUnsent } from '../browser/records/unsent-profile.ts';
 import { askJson } from '../browser/requests.ts';
+import { whenBack } from '../browser/when-back.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type DriverProfile, PHOTO_KEY } from '../lib/driver-profile.ts';
 import { goSignup } from './profile-links.ts';
@@ -15,7 +16,9 @@ const storedPhoto = () => deviceStore.readText(PHOTO_KEY) ?? '';
 
 /** Shows who the driver is. Whether they have signed up is for the backend to say. */
 export function installProfileHeader(): void {
-  profileRender().catch((error) => console.error('[Profile] render error:', error));
+  const render = () => void profileRender().catch((error) => console.error('[Profile] render error:', error));
+  render();
+  whenBack(render);
   // Back from a sign-in without an answer, the web view may show the page as it was left.
   window.addEventListener('pageshow', ({ persisted }) => persisted && isAnswerMissing() && location.reload());
 }
@@ -84,6 +87,7 @@ function showSignedOut(): void {
   showName({ displayName: 'Your Name' });
   byId('profileVerified')!.hidden = true;
   byId('signupCard')!.hidden = false;
+  removeGates();
   for (const id of GATED_BLOCKS) addGate(byId(id)!);
 }
 

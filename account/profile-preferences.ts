@@ -4,6 +4,7 @@ import { storedDeviceId } from '../browser/records/device-id.ts';
 import { asSent, EYE_KEY, markUnsent, NAV_KEY, sendUnsent, SETTINGS_PATH } from '../browser/records/driver-settings.ts';
 import { learnAnswer } from '../browser/records/signing-in.ts';
 import { askJson } from '../browser/requests.ts';
+import { whenBack } from '../browser/when-back.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type BackendSettings, changedFields, EYE_DEFAULTS, type EyeSettings, fromBackend, type NavSettings, toBackend } from '../lib/driver-settings.ts';
 import { paintSwitch } from '../ui/switch.ts';
@@ -45,7 +46,9 @@ export function installProfilePreferences(): void {
     });
   }
   navLoad();
-  whenReady(() => void fetchBackendSettings().then(navLoad));
+  const pull = () => void fetchBackendSettings().then(navLoad);
+  whenReady(pull);
+  whenBack(pull);
 }
 
 function navLoad(): void {

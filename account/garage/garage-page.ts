@@ -20,6 +20,7 @@ let activeGarageVehicleId = '';
 let asked = 0;
 /** The last list may be out of date, or there is none. */
 let isUnsure = false;
+let loading: Promise<void> | undefined;
 
 const actions: GarageActions = {
   add: () => openModal(),
@@ -65,22 +66,28 @@ const retry = () =>
     [{ text: 'Try again', go: () => void load() }],
   );
 
-async function keepPhoto(vehicle: GarageVehicle, photoBase64: string): Promise<void> {
-  const listed = vehicles?.find(({ vehicleId }) => vehicleId === vehicle.vehicleId);
-  if (!listed) return;
-  const before = listed['photoBase64'];
-  listed['photoBase64'] = photoBase64;
+const listedNow = (id: string) => vehicles?.find(({ vehicleId }) => vehicleId === id);
+
+function showPhoto({ vehicleId }: GarageVehicle, photo: GarageVehicle[string]): GarageVehicle | undefined {
+  const listed = listedNow(vehicleId);
+  if (listed) listed['photoBase64'] = photo;
   renderGarage();
-  const { ok } = await saveVehicle(listed);
-  if (ok) return;
-  listed['photoBase64'] = before;
-  renderGarage();
+  return listed;
+}
+
+async function keepPhoto(vehicle: GarageVehicle, photo: string): Promise<void> {
+  const before = listedNow(vehicle.vehicleId)?.['photoBase64'];
+  showPhoto(vehicle, photo);
+  // The phone has just come back from its camera and looks again what is in the garage.
+  await loading;
+  const changed = showPhoto(vehicle, photo);
+  if (!changed || (await saveVehicle(changed)).ok) return;
+  showPhoto(vehicle, before);
   showFailure("The photo wasn't saved. Please try again.");
 }
 
 export function installGarage(): void {
   byId('addVehicle')!.addEventListener('click', actions.add);
-  const listedNow = (vehicleId: string) => vehicles?.find((vehicle) => vehicle.vehicleId === vehicleId);
   installVehicleSheet(listedNow, ({ vehicleId }, vehicle) => {
     // The driver sees the change at once; the list may take a while.
     const listed = vehicles ?? [];
@@ -91,6 +98,6 @@ export function installGarage(): void {
   });
   installVehiclePhoto(keepPhoto);
   render(emptyText('Loading your garage…'), byId('garage')!);
-  void load();
-  whenBack(() => void load());
+  loading = load();
+  whenBack(() => void (loading = load()));
 }

@@ -1,6 +1,6 @@
 import type { Express } from 'express';
 import type { Records } from '../database.ts';
-import type { DriverRecords } from '../drivers.ts';
+import type { Asker, DriverRecords } from '../drivers.ts';
 import { readFields, readText } from '../input.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 
@@ -23,8 +23,9 @@ export function contactEndpoints(app: Express, records: Records, drivers: Driver
   const find = records.prepare<[string], { phoneHash: string; name: string }>(
     'SELECT phone_hash AS phoneHash, name FROM synced_contacts WHERE driver = ? ORDER BY name',
   );
-  const findDriver = records.prepare<[unknown]>('SELECT 1 FROM driver_phones WHERE phone_hash = ? LIMIT 1');
-  const isDriver = (phoneHash: unknown) => findDriver.get(phoneHash) !== undefined;
+  // Many have a card of their own among their contacts.
+  const findOther = records.prepare<[unknown, string]>('SELECT 1 FROM driver_phones WHERE phone_hash = ? AND profile_id <> ? LIMIT 1');
+  const isOtherDriver = (phoneHash: unknown, { owner }: Asker) => findOther.get(phoneHash, owner) !== undefined;
   const mayAskFor = newNumbers();
 
   app.post('/api/korvel-tambo/contacts/sync', (request, response) => {
@@ -40,14 +41,14 @@ export function contactEndpoints(app: Express, records: Records, drivers: Driver
       drop.run(asker.id);
       for (const { name, phoneHash } of taken) save.run(asker.id, phoneHash, readText(name) ?? '');
     });
-    const matchedUsers = taken.filter(({ phoneHash }) => isDriver(phoneHash)).length;
+    const matchedUsers = taken.filter(({ phoneHash }) => isOtherDriver(phoneHash, asker)).length;
     response.json({ ok: true, synced: taken.length, matchedUsers });
   });
 
   app.get('/api/korvel-tambo/contacts', (request, response) => {
     const asker = drivers.asking(request);
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
-    response.json({ ok: true, contacts: find.all(asker.id).map((contact) => ({ ...contact, isDriver: isDriver(contact.phoneHash) })) });
+    response.json({ ok: true, contacts: find.all(asker.id).map((contact) => ({ ...contact, isDriver: isOtherDriver(contact.phoneHash, asker) })) });
   });
 }
 

@@ -180,6 +180,8 @@ test('contacts are matched by the hash of their number', async () => {
   expect((await ada.get('/contacts')).contacts).toEqual([]);
   await ada.post('/driver-profile', { deviceId: ada.deviceId, phone: '+1 (617) 555-0000' });
   expect((await ben.get('/contacts')).contacts).toMatchObject([{ isDriver: true }, { isDriver: false }]);
+  // Who finds only themselves has found nobody.
+  expect(await ada.post('/contacts/sync', { contacts })).toMatchObject({ synced: 2, matchedUsers: 0 });
 
   const addressBook = Array.from({ length: 10_000 }, (_, index) => ({ name: `Łukasz Wiśniewski ${index}`, phoneHash: contacts[0]!.phoneHash }));
   expect(await ben.post('/contacts/sync', { contacts: addressBook })).toMatchObject({ ok: true, synced: 10_000 });

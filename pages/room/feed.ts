@@ -2,7 +2,8 @@ import { installInOrder } from '../../browser/install.ts';
 import { installDrawers } from '../../room/feed/drawers.ts';
 import { installFirstFrames } from '../../room/feed/first-frame.ts';
 import { bindHeader, bindHeroModeSwap, syncHeroMode } from '../../room/feed/header.ts';
-import { bindInfiniteFeedLoop, boot } from '../../room/feed/layout.ts';
+import { bindInfiniteFeedLoop } from '../../room/feed/layout.ts';
+import { openFeed } from '../../room/feed/place.ts';
 import { installPostMenu } from '../../room/feed/post-menu.ts';
 import { installRailDrag } from '../../room/feed/rail-drag.ts';
 import { installSuspensionGuard } from '../../room/feed/suspension.ts';
@@ -21,6 +22,6 @@ installInOrder([
   ['header', bindHeader],
   ['endless loop', bindInfiniteFeedLoop],
   ['hero mode', syncHeroMode],
-  ['feed', () => void boot()],
+  ['feed', openFeed],
   ['hero banner', bindHeroModeSwap],
 ]);

@@ -14,9 +14,7 @@ const tabs = () => document.querySelectorAll<HTMLElement>('.moonItem[data-mode]'
 export function bindHeader(): void {
   for (const tab of tabs()) {
     tab.addEventListener('click', () => {
-      state.mode = tab.dataset.mode || 'all';
-      for (const one of tabs()) one.classList.toggle('active', one === tab);
-      syncHeroMode();
+      showMode(tab.dataset.mode || 'all');
       void boot();
     });
   }
@@ -33,6 +31,12 @@ export function bindHeader(): void {
       renderClips();
     });
   }
+}
+
+export function showMode(mode: string): void {
+  state.mode = mode;
+  for (const tab of tabs()) tab.classList.toggle('active', tab.dataset.mode === mode);
+  syncHeroMode();
 }
 
 function leadTo(id: string, address: () => string): void {

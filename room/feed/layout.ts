@@ -6,7 +6,7 @@ import { applySectionMode, renderClips, renderPins } from './rails.ts';
 import { filteredPosts, state } from './state.ts';
 
 const FIRST_CARDS = 36;
-const REST_MS = 250;
+export const REST_MS = 250;
 const BATCH = 24;
 const BATCH_PAUSE_MS = 350;
 const BEFORE_END_PX = 1400;

@@ -1,6 +1,7 @@
 import './speak-sheet.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
+import { whenReady } from '../../browser/ready.ts';
 import { elementOf } from '../element.ts';
 import { modeLook } from './mode-looks.ts';
 import { normalizeFeedSpeakPiece, pieceHtml } from './speak-list.ts';
@@ -16,6 +17,9 @@ interface SheetContext {
   mode?: string;
   user?: string;
 }
+
+// An entry outlives its sheet when the page is loaded anew, and Back would seem to do nothing.
+whenReady(() => history.state?.sheet === SHEET_ID && history.back());
 
 const inputOf = (sheet: HTMLElement) => sheet.querySelector('textarea')!;
 

@@ -141,6 +141,10 @@ test('a finger draws the clips, a tap opens one, and two taps on a video do', as
   const media = (await band.boundingBox())!;
   for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(media.x + 50, media.y + 30);
   await page.waitForURL(/\/korvel-clips\?clip=post-\d+&mode=/);
+  // Back leads to the post, not to the top of the feed.
+  await page.goBack();
+  await app.arrive('/original-feed-preview');
+  await expect.poll(async () => (await band.boundingBox())?.y).toBeCloseTo(media.y, -1);
 });
 
 test('hostile and malformed posts do no harm to the others', async ({ app }) => {
