@@ -52,15 +52,23 @@ export function onReturnElsewhere(tell: () => void): void {
   });
 }
 
-/** Where the driver is, or null when that stays unknown for `limitMs`. A position stored by the drive page comes first. */
+/** Longer ago, the phone may have been carried anywhere. */
+const STILL_THERE_MS = 60_000;
+// A zero in one coordinate is taken for a missing one.
+const unlessZero = (at: LatLng | null) => (at?.lat && at.lng ? at : null);
+
+/**
+ * Where the driver is, or null when that stays unknown for `limitMs`. What the drive page saw a moment ago comes first, and
+ * what it saw earlier is better than nothing.
+ */
 export async function findDriver(limitMs?: number): Promise<LatLng | null> {
-  const stored = seenByDrivePage();
-  // A zero in one coordinate is taken for a missing one.
-  if (stored?.lat && stored.lng) return stored;
+  const seen = unlessZero(seenByDrivePage(STILL_THERE_MS));
+  if (seen) return seen;
   const position = window._ktSearchGPS ? Promise.resolve(window._ktSearchGPS) : takeReading(READING);
   const found = placePosition(await (limitMs ? Promise.race([position, nothingAfter(limitMs)]) : position));
-  if (!found) awaitDriver();
-  return found;
+  if (found) return found;
+  awaitDriver();
+  return unlessZero(seenByDrivePage());
 }
 
 let tellFound = () => {};

@@ -24,8 +24,9 @@ export interface RuntimeState {
 export const storedRuntimeState = () => deviceStore.readJson<Partial<RuntimeState>>(KEY);
 export const storeRuntimeState = (state: RuntimeState) => deviceStore.writeJson(KEY, state);
 
-/** Where the drive page saw the driver last, unless another page has seen them since. */
-export function seenByDrivePage(): LatLng | null {
+/** Where the drive page saw the driver last, unless another page has seen them since or it was too long ago. */
+export function seenByDrivePage(withinMs = Infinity): LatLng | null {
   const seen = storedRuntimeState()?.userLocation;
+  if (withinMs < Date.now() - (seen?.ts ?? 0)) return null;
   return (storedPosition()?.ts ?? 0) > (seen?.ts ?? Infinity) ? null : placePosition(seen);
 }

@@ -18,7 +18,7 @@ const toMidpoint = (lat: number, lng: number) => (a: LngLat, b: LngLat) => ({
 test('finds what a search of every segment finds, near the line and far from it', () => {
   const points = wanderingLine(400);
   const line = prepareLine(points);
-  for (const [lat, lng] of [[48, 11], [48.004, 11.01], [47.9, 10.8], [-30, 100]] as const) {
+  for (const [lat, lng] of [[48, 11], [48.004, 11.01], [47.9, 10.8], [-30, 100], [0, -175]] as const) {
     const measure = toMidpoint(lat, lng);
     const distances = points.slice(1).map((b, i) => measure(points[i]!, b).metres);
     const found = nearestSegment(line, lat, lng, measure);

@@ -72,6 +72,7 @@ export function nearestSegment<T extends { metres: number }>(
 
 function segmentsWithin(index: Flatbush, lat: number, lng: number, metres: number): number[] {
   const dLat = (metres * 1.01) / METRES_PER_DEGREE;
-  const dLng = dLat / Math.max(0.01, narrowingAt(lat));
+  // Beyond the antimeridian degrees begin anew.
+  const dLng = metres === LAST_SEARCH_M ? 360 : dLat / Math.max(0.01, narrowingAt(lat));
   return index.search(lng - dLng, lat - dLat, lng + dLng, lat + dLat).sort((a, b) => a - b);
 }

@@ -1,5 +1,6 @@
 import { pageAddress, plainAddress } from '../../browser/addresses.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { hopTo } from '../../ui/page-hop.ts';
 import { showToast } from '../../ui/toast.ts';
 import { openCommentView } from './comment-view.ts';
 import { askFeed, currentTamboDeviceId, type Reply } from './driver.ts';
@@ -95,7 +96,7 @@ async function share(target: Target): Promise<void> {
 function takeThere({ goLat = '', goLng = '', goName }: DOMStringMap): void {
   const name = goName || 'Destination';
   deviceStore.writeJson(PENDING_DESTINATION_KEY, { name, lat: Number(goLat), lng: Number(goLng), source: 'feed', createdAt: Date.now() });
-  location.href = pageAddress('/kt', { destLat: goLat, destLng: goLng, destName: name });
+  void hopTo(pageAddress('/kt', { destLat: goLat, destLng: goLng, destName: name }));
 }
 
 async function connect(button: HTMLButtonElement, { showConnection }: FeedHooks): Promise<void> {

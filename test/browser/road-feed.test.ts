@@ -52,6 +52,10 @@ test('what one driver posts, another likes, discusses and drives to', async ({ a
   await page.tap('[data-connect-id]');
   await page.getByText('Requested').waitFor();
 
+  await page.context().setOffline(true);
+  await page.tap('[data-go-lat]');
+  await page.getByText('No connection. Tap again').waitFor();
+  await page.context().setOffline(false);
   // The way back from the routes leads to the feed, not to a map that opens the routes again.
   await page.tap('[data-go-lat]');
   await ben.arrive('/korvel-tambo-shell/route-picker');
