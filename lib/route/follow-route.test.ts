@@ -160,11 +160,13 @@ test.each([
   expect(progress).toMatchObject({ stepIndex: 0, weakSignal: null });
 });
 
-test('a phone that falls silent at a red light or a pump stays there', () => {
+test.each([
+  ['falls silent at a red light or a pump stays there', 1, { stepIndex: 1, distanceToManeuverM: expect.closeTo(290, -1), weakSignal: null }],
+  ['went on telling there and then loses the signal may have driven on', 10, { distanceToManeuverM: Number.POSITIVE_INFINITY }],
+])('a phone that %s', (_, toldForS, expected) => {
   let progress = follow(route, { ...atStart(), lastTick: 0 }, { ...route.at(300), speed: 30 }, 1000).progress;
-  ({ progress } = follow(route, progress, standing(310), 2000));
-  for (let second = 3; second < 600; second += 1) ({ progress } = follow(route, progress, null, second * 1000));
-  expect(progress).toMatchObject({ stepIndex: 1, distanceToManeuverM: expect.closeTo(290, -1), weakSignal: null });
+  for (let second = 2; second < 600; second += 1) ({ progress } = follow(route, progress, second < 2 + toldForS ? standing(310) : null, second * 1000));
+  expect(progress).toMatchObject(expected);
 });
 
 test('a driver whom no reading shows stays where the page was closed, and is never surely at the destination', () => {

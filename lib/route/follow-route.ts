@@ -23,6 +23,7 @@ export type Progress = Required<
     | 'distanceToManeuverM'
     | 'speedMph'
     | 'weakSignal'
+    | '_standsSince'
     | '_whereabouts'
     | '_heldStep'
     | '_turnCompletedAt'
@@ -38,6 +39,7 @@ export const atStart = (): Omit<Progress, 'lastTick'> => ({
   distanceToManeuverM: Number.POSITIVE_INFINITY,
   weakSignal: null,
   speedMph: 0,
+  _standsSince: null,
   _whereabouts: null,
   _heldStep: 0,
   _turnCompletedAt: null,
@@ -65,6 +67,7 @@ function followFix(route: FollowedRoute, before: Progress, fix: Position, now: n
   const isOnLine = place !== null && place.offLine < ON_LINE_M;
   const along = isOnLine ? place.along : (before._lastRouteProgressM ?? 0);
   const progress: Progress = { ...before, lastTick: now, weakSignal: null, speedMph: fix.speed ?? 0, _whereabouts: null };
+  progress._standsSince = (fix.speed ?? MOVING_MPH) < STANDING_MPH ? (before._standsSince ?? now) : null;
   if (isOnLine) {
     progress._lastRouteProgressM = along;
     progress._lastProjTickAt = now;
@@ -99,9 +102,7 @@ const WEAK_M = 30;
 function followWeak(route: FollowedRoute, before: Progress, reading: Position | null, now: number): { progress: Progress; arrived: boolean } {
   const isParked = before.speedMph < MOVING_MPH && (before._lastRouteProgressM ?? 0) < SET_OUT_M;
   if (isParked && !mayHaveSetOut(route, reading)) return { progress: before, arrived: false };
-  // Some phones say nothing more while they stand. Whoever goes on into a tunnel is seen to move before.
-  const isSeenStanding = !before._whereabouts && Boolean(before._lastProjTickAt) && before.speedMph < STANDING_MPH;
-  if (!reading && isSeenStanding) return { progress: before, arrived: false };
+  if (!reading && isSilentStanding(before)) return { progress: before, arrived: false };
   const last = before._whereabouts ?? whereSeen(route, before, reading, now);
   const found = goOn(route.line, last, reading && { heading: null, accuracy: 0, ts: now, ...reading }, usualMps(route, before), now);
   const { from, likeliest, to, mph } = found;
@@ -185,6 +186,11 @@ function lastTurnBefore({ steps, maneuversAlong }: FollowedRoute, index: number)
 
 const MOVING_MPH = 3;
 const STANDING_MPH = 1;
+const FALLS_SILENT_MS = 3000;
+
+/** Some phones soon say nothing more while they stand. One that went on and then fell silent has lost the signal. */
+const isSilentStanding = ({ _whereabouts, _standsSince, lastTick }: Progress) =>
+  !_whereabouts && _standsSince !== null && lastTick - _standsSince < FALLS_SILENT_MS;
 
 /** A weak signal may leave somebody who stands at the door in the street before it. */
 const mayBeRoundTheCorner = ({ speed, accuracy = 0 }: Position) => (speed ?? 0) < MOVING_MPH && accuracy >= SHARP_M;

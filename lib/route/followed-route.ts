@@ -39,6 +39,8 @@ export interface NavRecord {
   /** Travel time of the whole route as its service gave it. */
   routeSeconds?: number;
   _routeStartedAt?: number;
+  /** When the driver was first seen standing; null while they move or nobody knows. */
+  _standsSince?: number | null;
   /** Somebody has said that the driver is on the way to this step, which holds against the readings. */
   _heldStep?: number;
   _turnCompletedAt?: number | null;
