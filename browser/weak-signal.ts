@@ -37,7 +37,19 @@ export function asTold(fix: GpsFix): PhoneReading {
 /** Phones that are late don't take so long. */
 const SILENT_MS = 1500;
 
-export const isSilent = () => Date.now() - (kt2().newestReading?.ts ?? Date.now()) >= SILENT_MS;
+/** Phones stop a page that is put away, and take so long to tell where it is when it comes back. */
+const ASLEEP_MS = 5000;
+const WAKES_MS = 10_000;
+let lookedAt = Number.POSITIVE_INFINITY;
+let awakeSince = Number.NEGATIVE_INFINITY;
+
+/** Ask each second: whoever drives on without a reading does so only while somebody looks. */
+export function isSilent(): boolean {
+  const now = Date.now();
+  if (now - lookedAt > ASLEEP_MS) awakeSince = now;
+  lookedAt = now;
+  return now - (kt2().newestReading?.ts ?? now) >= SILENT_MS && now - awakeSince >= WAKES_MS;
+}
 
 export const guessedPlace = () => kt2().guessedPlace ?? null;
 

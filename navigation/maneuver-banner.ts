@@ -83,6 +83,7 @@ const NOTE_MS = 5000;
 const IN_TIME_MS = 50;
 /** Slower than this the car stands, and so does the distance. */
 const MOVING_MPS = 0.3;
+const ASLEEP_MS = 5000;
 /** Longer instructions are set smaller. */
 const LONG_TEXT = 34;
 /** So near to the maneuver the banner is large; before that it leaves the top bar free. */
@@ -151,7 +152,16 @@ function stopCountdown(): void {
 function startCountdown(metres: number, metresPerSecond: number): void {
   stopCountdown();
   let left = metres;
+  let countedAt = Date.now();
   counting = setInterval(() => {
+    const now = Date.now();
+    // Nobody knows how far a driver came while the phone was in a pocket.
+    if (now - countedAt > ASLEEP_MS) {
+      stopCountdown();
+      write('ktManeuverDist', '');
+      return;
+    }
+    countedAt = now;
     if (metresPerSecond > MOVING_MPS) left -= metresPerSecond;
     left = Math.max(0, left);
     write('ktManeuverDist', watchedDistance(left));
