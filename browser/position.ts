@@ -1,5 +1,6 @@
 import type { LatLng } from '../lib/geo.ts';
-import type { Positioned } from '../lib/place-position.ts';
+import { type Positioned, placePosition } from '../lib/place-position.ts';
+import type { LastDriven } from '../lib/route/parking.ts';
 import { deviceStore } from './storage.ts';
 
 const LAST_POSITION = 'kt_last_gps';
@@ -78,3 +79,10 @@ export interface SeenPosition extends Positioned {
 /** Where the driver was last, for the next cold start. */
 export const storedPosition = () => deviceStore.readJson<SeenPosition>(LAST_POSITION);
 export const storePosition = (lat: number, lng: number) => deviceStore.writeJson(LAST_POSITION, { lat, lng, ts: Date.now() });
+
+/** Where the phone was before the page opened; the first reading takes its place. */
+export function whereLeft(): LastDriven | null {
+  const stored = storedPosition();
+  const place = placePosition(stored);
+  return place && stored?.ts ? { ...place, at: stored.ts } : null;
+}

@@ -1,11 +1,10 @@
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
-import { storedPosition } from '../browser/position.ts';
+import { whereLeft } from '../browser/position.ts';
 import { forgetRoute, isRouteStored, storedRoute, storeRoute } from '../browser/records/route-store.ts';
 import { asTold, isSilent, showGuessedPlace } from '../browser/weak-signal.ts';
 import { distanceBetween } from '../lib/geo.ts';
 import type { GpsFix, PhoneReading } from '../lib/gps-fix.ts';
-import { placePosition } from '../lib/place-position.ts';
 import type { DirectionsResponse } from '../lib/route/directions.ts';
 import { atStart, follow, ON_LINE_M } from '../lib/route/follow-route.ts';
 import { guessedPlaceOf } from '../lib/route/guessed-place.ts';
@@ -36,7 +35,6 @@ let lastDriven: LastDriven | null = null;
 
 /** Guides along the stored route: loads it, follows the driver through its steps, ends it. */
 export function installRouteFollower(): void {
-  // The first reading takes its place.
   lastDriven = whereLeft();
   const nav = emptyNav();
   window.KTNav = nav;
@@ -52,12 +50,6 @@ export function installRouteFollower(): void {
     keepDrawn(nav);
     whenStyled(() => window.ktLoadHazards?.());
   }, START_AFTER_MS);
-}
-
-function whereLeft(): LastDriven | null {
-  const stored = storedPosition();
-  const place = placePosition(stored);
-  return place && stored?.ts ? { ...place, at: stored.ts } : null;
 }
 
 const theMap = () => window.KTState?.map;

@@ -10,6 +10,7 @@ import type { NavRecord } from '../../lib/route/followed-route.ts';
 import { guessedPlaceOf } from '../../lib/route/guessed-place.ts';
 import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import { emptyNav, navStateOf, secondsLeft, wayOf } from '../../lib/route/nav-record.ts';
+import { drivenBy, hasParked, type LastDriven } from '../../lib/route/parking.ts';
 import { lengthOf } from '../../lib/route/route-progress.ts';
 import { moveToStep } from './route-state.ts';
 
@@ -34,6 +35,9 @@ export const followedRoute = (): NavRecord => nav;
 
 let isGreeted = false;
 let isVoiceOn = () => true;
+let lastDriven: LastDriven | null = null;
+/** On a drive that was under way when the phone ended the page. */
+export const goOnFrom = (last: LastDriven | null) => void (lastDriven = last);
 let stopping: ReturnType<typeof setTimeout> | undefined;
 
 function takeRoute(): void {
@@ -62,7 +66,14 @@ const tellGuidance = (fix: Pick<GpsFix, 'lat' | 'lng' | 'speed'>) =>
 /** Follows the driver by a reading, or without one by the time that has passed. */
 function followReading(reading: PhoneReading | null): void {
   const shared = kt2();
-  const { progress, arrived } = follow(wayOf(nav), nav, reading, Date.now());
+  const now = Date.now();
+  // A loop ends where it begins.
+  if (!shared.odIsRunning?.() && hasParked(wayOf(nav).destination, lastDriven, now)) {
+    void shared.navStopRoute?.();
+    return;
+  }
+  if (reading) lastDriven = drivenBy(reading, lastDriven, now);
+  const { progress, arrived } = follow(wayOf(nav), nav, reading, now);
   const length = lengthOf(wayOf(nav).line);
   const share = length ? (progress._lastRouteProgressM ?? 0) / length : 0;
   const hasBegun = Date.now() - nav._routeStartedAt! >= NO_ARRIVAL_MS;
@@ -128,8 +139,9 @@ function greet(greeting = 'Navigation started.'): void {
 function onStarted(): void {
   // The last drive's end must not end this one.
   clearTimeout(stopping);
-  takeRoute();
   const { routeGeometry, isResumed } = kt2().routeGet!();
+  if (!isResumed) lastDriven = null;
+  takeRoute();
   isGreeted = isResumed;
   setTimeout(greet, GREET_MS);
   kt2().mapDrawRoute?.(routeGeometry);

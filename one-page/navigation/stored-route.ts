@@ -1,7 +1,10 @@
 import { kt2 } from '../../browser/kt2.ts';
+import { whereLeft } from '../../browser/position.ts';
 import { forgetRoute, storedRoute, storeRoute } from '../../browser/records/route-store.ts';
+import { hasParked } from '../../lib/route/parking.ts';
 import { slimStep } from '../../lib/route/route-option.ts';
 import { readRoute, type RouteRecord } from '../../lib/route/route-record.ts';
+import { goOnFrom } from './route-follower.ts';
 
 const PROGRESS_EVERY_MS = 1000;
 
@@ -45,6 +48,14 @@ function resume(): void {
   if (!route || !at.lat || !at.lng) return;
   const { distanceMeters: distance = 0, durationSeconds: duration = 0, type, isAlternate, name: label, routeId } = stored!.selectedRoute!;
   const { isOpenDrive, via = [] } = stored!;
+  const left = whereLeft();
+  const hasSetOut = left !== null && left.at >= new Date(stored!.startedAt ?? Number.NaN).getTime();
+  const last = hasSetOut ? left : null;
+  if (!via.length && hasParked(at, last, Date.now())) {
+    forgetRoute();
+    return;
+  }
+  goOnFrom(last);
   // A leg ends at each turning place of a loop.
   const ends = [...via.map(({ along }) => along), distance];
   const legs = ends.map((end, i) => ({ distance: end - (ends[i - 1] ?? 0), duration: i ? 0 : duration, steps: i ? [] : route.steps }));

@@ -116,6 +116,16 @@ test('a page that the phone has ended goes on where the drive was, without anoth
     expect(await app.page.isVisible('#kt-next-turn')).toBe(false);
     expect(await route(app)).toMatchObject({ active: true, destination: before.destination });
   }
+
+  // Whoever parked round the corner in the morning isn't led there again on the way home.
+  await app.drive(track.slice(-40, -20));
+  const HOURS = 9 * 3_600_000;
+  const drive = (await app.stored<RouteRecord>('kt_route_state'))!;
+  const parked = (await app.stored<{ ts: number }>('kt_last_gps'))!;
+  await app.store('kt_route_state', { ...drive, startedAt: Number(drive.startedAt) - HOURS });
+  await app.store('kt_last_gps', { ...parked, ts: parked.ts - HOURS });
+  await app.open('/kt2');
+  expect((await route(app)).active).toBe(false);
 });
 
 test('a drive next door begins before it ends, and its end is told whole', async ({ app }) => {
