@@ -8,7 +8,7 @@ import { hudRows } from './hud-rows.ts';
 import { showManeuver } from './maneuver-hud.ts';
 import { speech } from './speech.ts';
 import { stability } from './stability.ts';
-import { isToldBefore, type Maneuver, maneuverAt } from './waypoint.ts';
+import { isNewName, isToldBefore, type Maneuver, maneuverAt } from './waypoint.ts';
 import { waypoints } from './waypoints.ts';
 import { cleanInstruction, maneuverText, spokenDistance } from './wording.ts';
 
@@ -168,7 +168,8 @@ export const navTick = {
   _maybeSpeakDistance(): void {
     const maneuver = ahead();
     const { toWaypointM } = drive.place!;
-    if (!maneuver) return;
+    // Nobody has to get ready for a road that only changes its name.
+    if (!maneuver || isNewName(maneuver)) return;
     const [last] = BANDS[0];
     if (toWaypointM === Infinity) {
       const isDue = isPerhapsNear(drive.place!) && (navTick._lastSpokenDist ?? Infinity) > last;

@@ -58,7 +58,7 @@ async function askRoutes(at: LatLng, to: LatLng, timeoutMs: number): Promise<Rou
     return null;
   });
   if (status >= 400) throw new Error(`Route server ${status}`);
-  const features = (reply?.features ?? []).filter((feature) => feature?.geometry?.coordinates?.length);
+  const features = [reply?.features ?? []].flat().filter((feature) => feature?.geometry?.coordinates?.length);
   if (!features.length) throw new Error('No route geometry');
   return features.map((feature) => fromDriver(feature, from));
 }

@@ -23,9 +23,10 @@ interface Formatted {
 
 const capitalised = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
-/** By road to the waypoint that comes next, as the crow flies to any other. */
+/** By road to the waypoint that comes next, if anybody knows; else as the crow flies. */
 function metresTo(waypoint: Waypoint, gps: Readonly<DriveGps> = drive.gps): number {
-  if (drive.place && waypoint === waypoints.current()) return drive.place.toWaypointM;
+  const byRoad = waypoint === waypoints.current() ? drive.place?.toWaypointM : undefined;
+  if (byRoad !== undefined && byRoad !== Infinity) return byRoad;
   return gps.lat === null || gps.lng === null ? (waypoint.distance ?? 999) : distanceBetween(gps.lat, gps.lng, waypoint.lat, waypoint.lng);
 }
 

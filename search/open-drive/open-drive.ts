@@ -1,5 +1,6 @@
 import { pageAddress } from '../../browser/addresses.ts';
 import { byId } from '../../browser/dom.ts';
+import { mapPage } from '../../browser/map-page.ts';
 import { readPosition } from '../../browser/position.ts';
 import { storeRoute } from '../../browser/records/route-store.ts';
 import { askJson } from '../../browser/requests.ts';
@@ -130,7 +131,7 @@ async function findAndStart(state: OpenDriveState): Promise<string | undefined> 
   // From here on the drive has begun: the page's own record is only what the next visit shows.
   saveState({ isActive: true, startedAt, destination, selectedRoute: { ...summarize(option, mood), raw: option } as CardPick });
   console.log('[KTOpenDrive] Started with real route:', record);
-  location.href = pageAddress('/kt');
+  location.href = pageAddress(mapPage());
   return undefined;
 }
 

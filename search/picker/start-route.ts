@@ -1,5 +1,6 @@
 import { pageAddress } from '../../browser/addresses.ts';
 import { isConnected } from '../../browser/leave-page.ts';
+import { mapPage } from '../../browser/map-page.ts';
 import { storeRoute } from '../../browser/records/route-store.ts';
 import { askJson } from '../../browser/requests.ts';
 import { type RouteCard, slimRoute } from '../../lib/route/route-option.ts';
@@ -35,7 +36,7 @@ export async function startRoute(
   }
   if (routeId) await announceStart(routeId, heading);
   else ktDebugLog('WARNING: no routeId found on selectedRoute.raw -- skipping route/start');
-  const target = pageAddress('/kt', { nav: 1 });
+  const target = pageAddress(mapPage(), { nav: 1 });
   ktDebugLog(`redirect target: ${target}`);
   ktDebugLog('calling location.href NOW');
   location.href = target;

@@ -210,6 +210,14 @@ test('a drive goes on when the page is loaded again or left for another one, unt
   await app.until(() => app.page.evaluate(() => window.KTState!.navigating));
   const [begin] = await app.page.evaluate(() => window.KTState!.route!.geometry);
   expect(farFrom({ lat: begin![1], lng: begin![0] }, home)).toBeLessThan(300);
+
+  // A drive begun on the pages around it leads back here, too.
+  await app.store('kt_route_picker_state_v1', { destination: { ...elsewhere, name: 'Elsewhere' } });
+  await app.open('/korvel-tambo-shell/route-picker');
+  await app.until(() => app.page.isVisible('.kt-route-card'));
+  await app.page.tap('#kt-start-route-btn');
+  await app.arrive('/korvel-tambo-map');
+  await app.until(() => app.page.isVisible('#ktRouteDestPill'));
 });
 
 test('a phone that can draw no map is guided all the same', async ({ app }) => {
