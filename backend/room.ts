@@ -22,12 +22,25 @@ const pragma = (records: Records, name: string) => records.pragma(name, { simple
 
 export const noRoom = () => Object.assign(new Error('There is no room left for this.'), { status: 507 });
 
+const TOLD_AGAIN_MS = 3_600_000;
+let toldAt = -TOLD_AGAIN_MS;
+
+/** Whether the file or the disk is full. Only whoever runs the server can help then, and is told once an hour. */
+export function isFull(error: unknown): boolean {
+  if ((error as { code?: string }).code !== 'SQLITE_FULL') return false;
+  if (performance.now() - toldAt >= TOLD_AGAIN_MS) {
+    toldAt = performance.now();
+    console.error('[backend] no room: the disk, or the file of records, is full. Nothing that drivers report, post or write is kept.');
+  }
+  return true;
+}
+
 /** Stores what nobody has asked for. On a full disk that stays undone, and whoever asks gets an answer all the same. */
 export function ifThereIsRoom<T>(store: () => T): T | null {
   try {
     return store();
   } catch (error) {
-    console.error('[backend] not kept:', (error as Error).message);
+    if (!isFull(error)) console.error('[backend] not kept:', (error as Error).message);
     return null;
   }
 }

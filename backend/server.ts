@@ -34,6 +34,7 @@ import { sosEndpoints } from './road/sos.ts';
 import { speedLimitEndpoints } from './road/speed-limits.ts';
 import { trafficControlEndpoints } from './road/traffic-controls.ts';
 import { workZoneEndpoints } from './road/work-zones.ts';
+import { isFull } from './room.ts';
 import { routeEndpoints } from './route-service.ts';
 import { socialEndpoints } from './social/endpoints.ts';
 import { inTurn } from './turns.ts';
@@ -141,7 +142,7 @@ const isWorthPacking: compression.CompressionFilter = (request, response) =>
 const ERRORS: Partial<Record<number, string>> = { 413: 'too_large', 507: 'storage_full' };
 
 const answerErrors: ErrorRequestHandler = (error: { status?: number; code?: string; message?: string }, request, response, _next) => {
-  const status = error.code === 'SQLITE_FULL' ? 507 : (error.status ?? 500);
+  const status = isFull(error) ? 507 : (error.status ?? 500);
   if (status === 500) console.error('[backend]', request.method, readable(request.path), error.message);
   const code = ERRORS[status] ?? (status < 500 ? 'bad_request' : 'internal_error');
   response.status(status).json({ ok: false, error: code, ...(status === 500 ? {} : { detail: error.message }) });

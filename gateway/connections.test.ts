@@ -71,7 +71,7 @@ test('phones behind one address make room for each other with connections that t
   const phones = Array.from({ length: 5 }, () => new Agent({ keepAlive: true, rejectUnauthorized: false }));
   const ask = (agent: Agent, path = '/') => endOf(request({ port: small.port, agent, path }).end());
   const [first, second, third, fourth, late] = phones as [Agent, Agent, Agent, Agent, Agent];
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers({ toFake: ['performance'] });
   onTestFinished(() => void vi.useRealTimers());
   for (const phone of [first, second, third, fourth]) expect(await ask(phone)).toBe(200);
   expect(await ask(late)).toBe('cut off');

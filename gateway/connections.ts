@@ -43,7 +43,7 @@ export function limitConnections(server: Server, mostOfOneAddress: number): () =
     const [address, name] = [networkPart(socket.remoteAddress ?? ''), nameOf(socket)];
     const own = held.get(address) ?? new Set();
     if (own.size >= mostOfOneAddress && !makeRoom(own)) return void socket.destroy();
-    const connection = { socket, open: 0, usedAt: Date.now() };
+    const connection = { socket, open: 0, usedAt: performance.now() };
     held.set(address, own.add(connection));
     known.set(name, connection);
     socket.on('close', () => {
@@ -60,7 +60,7 @@ export function limitConnections(server: Server, mostOfOneAddress: number): () =
     connection.latest = request;
     response.on('close', () => {
       connection.open--;
-      connection.usedAt = Date.now();
+      connection.usedAt = performance.now();
     });
   });
   return () => {
@@ -71,7 +71,7 @@ export function limitConnections(server: Server, mostOfOneAddress: number): () =
 function longestUnused(own: Set<Connection>): Connection | undefined {
   const unused = [...own].filter(({ open }) => !open).sort((a, b) => a.usedAt - b.usedAt);
   const longEnough = unused.length > own.size * 0.75 ? UNUSED_MS.usual : UNUSED_MS.crowded;
-  return unused.find(({ usedAt }) => Date.now() - usedAt >= longEnough);
+  return unused.find(({ usedAt }) => performance.now() - usedAt >= longEnough);
 }
 
 /** Of requests that aren't there yet: who leaves hundreds half-sent shuts out nobody who shares the address. */

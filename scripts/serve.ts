@@ -42,7 +42,11 @@ await once(probe.close(), 'close');
 if (!process.env.GW_TLS_KEY) Object.assign(settings, await ensureSelfSigned(join(localDir, 'tls')));
 
 if (!process.env.API_TARGET) {
-  const port = await keepBackend({ database: join(localDir, 'backend.sqlite'), company: true, pagesDir: settings.publicDir, isBehindGateway: true });
+  const options = { database: join(localDir, 'backend.sqlite'), company: true, pagesDir: settings.publicDir, isBehindGateway: true };
+  const port = await keepBackend(options).catch((error: Error) => {
+    if (error.message.startsWith('The records')) end(error.message);
+    throw error;
+  });
   Object.assign(settings, { apiTarget: `http://127.0.0.1:${port}`, namesNetworks: true });
 }
 if (!process.env.GW_PUBLIC_DIR) {

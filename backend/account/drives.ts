@@ -58,7 +58,8 @@ export function driveMeasuring(app: Express, records: Records): void {
 
   function follow(request: Request, driver: string, at: LatLng, time: number): void {
     const last = underway.get(driver);
-    if (last && time - last.time < LONGEST_HALT_MS) {
+    // A clock that is set back begins another drive, too: the one before would stand still until it has caught up.
+    if (last && Math.abs(time - last.time) < LONGEST_HALT_MS) {
       const stretch = distanceBetween(last.at.lat, last.at.lng, at.lat, at.lng);
       // By the whole drive: requests that a weak signal held up come all at once.
       const isDriven = stretch < LONGEST_STRETCH_M && last.metres + stretch <= (FASTEST * (time - last.begun)) / 1000;
