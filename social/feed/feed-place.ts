@@ -3,14 +3,15 @@ import type { Tab } from './feed-entries.ts';
 
 interface FeedPlace extends CardPlace {
   tab: Tab;
+  search?: string;
 }
 
 const { placeInSight, returnTo } = cardPlaces('#feed article', 'data-target-id');
 export { returnTo };
 
 /** Leaves the place with the page's entry in the history, where only Back finds it. */
-export function keepPlace(tab: Tab): void {
-  const place: FeedPlace = { tab, ...placeInSight() };
+export function keepPlace(tab: Tab, search: string): void {
+  const place: FeedPlace = { tab, search, ...placeInSight() };
   history.replaceState({ ...history.state, feed: place }, '');
 }
 

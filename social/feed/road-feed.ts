@@ -137,9 +137,13 @@ const hooks: FeedHooks = {
   showConnection: (driverId, connection) => change('posts', (post) => ownerId(post) === driverId, () => ({ connection })),
 };
 
+function searchFor(text: string): void {
+  byId<HTMLInputElement>('feedSearch')!.value = text;
+  searchText = text;
+}
+
 function clearSearch(): void {
-  byId<HTMLInputElement>('feedSearch')!.value = '';
-  searchText = '';
+  searchFor('');
   draw();
 }
 
@@ -196,8 +200,11 @@ export function installRoadFeed(): void {
     if (persisted) void loadFeed();
   });
   whenBack(() => void loadFeed());
-  window.addEventListener('pagehide', () => keepPlace(currentTab));
+  window.addEventListener('pagehide', () => keepPlace(currentTab, searchText));
   const place = placeBefore();
-  if (place) showTab(place.tab);
+  if (place) {
+    showTab(place.tab);
+    searchFor(place.search ?? '');
+  }
   void loadFeed().then(() => place && returnTo(place));
 }

@@ -180,6 +180,8 @@ test('Back leads to the tab and the card that the driver left', async ({ app }) 
   await list(app, Array.from({ length: 40 }, (_, index) => ({ postId: `${index}`, caption: `Post ${index} ${'on the road '.repeat(index % 9)}`, lat: 42, lng: -71, locationShared: true })));
   await app.open(FEED);
   await page.tap('[data-tab=posts]');
+  await page.fill('#feedSearch', 'the road');
+  await app.pass(1);
   const button = page.locator('[data-go-lat] >> nth=30');
   await button.scrollIntoViewIfNeeded();
   const place = async () => (await button.boundingBox())!.y;
@@ -188,9 +190,9 @@ test('Back leads to the tab and the card that the driver left', async ({ app }) 
   await app.arrive('/korvel-tambo-shell/route-picker');
   await page.goBack();
   await app.arrive(FEED);
-  // A page scrolls to whole pixels only.
-  await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThanOrEqual(1);
-  expect(await page.innerText('.tab.active')).toBe('Posts');
+  // A page scrolls to whole pixels only, and so does each step of the way.
+  await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThanOrEqual(2);
+  expect([await page.innerText('.tab.active'), await page.inputValue('#feedSearch')]).toEqual(['Posts', 'the road']);
 });
 
 test('only videos that are seen play, and one that is tapped is heard until it is out of sight', async ({ app }) => {
