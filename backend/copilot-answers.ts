@@ -58,7 +58,7 @@ const TIME_AT = /\b(?:(?:get|be|arriv\w*|eta) (?:to|at)|reach) (?!(?:(?:the|my|o
 
 function arrivalOf({ isGuided, destination, arrival, minutesLeft }: Facts, asked: string): string {
   if (!isGuided) return 'No route is active.';
-  const [, place] = TIME_AT.exec(asked) ?? [];
+  const place = /\bhome\b/.test(asked) ? 'home' : TIME_AT.exec(asked)?.[1];
   if (place && !destination?.toLowerCase().includes(place.trim())) return "I don't know when you get there.";
   const minutes = minutesLeft === undefined ? '' : inMinutes(minutesLeft);
   if (arrival) return `You arrive around ${arrival}${minutes && `, in ${minutes}`}.`;
@@ -122,7 +122,7 @@ const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts, asked: string) => st
     /\bhazards?\b|\baccidents?\b|\bcrash|\bpolice\b|\bcops?\b|\bconstruction\b|\bpotholes?\b|\bdebris\b|\bflood|\b(?:road|lane)s? clos|\btraffic (?:jam|ahead|like)\b|\bhow(?:'s| is) (?:the )?traffic\b|\b(?:any|much|bad|heavy) traffic\b(?! lights?\b)|\banything (?:ahead|reported)\b|\bis ahead\b/,
     hazardsOf,
   ],
-  [/\b(?:when|what time)\b.*\b(?:arriv\w*|get there|be there|get (?:in|to)|reach)\b|\barrival\b|\beta\b|\b(?:we|i) be late\b/, arrivalOf],
+  [/\b(?:when|what time)\b.*\b(?:arriv\w*|get there|be there|get (?:home|in|to)|be home|reach)\b|\barrival\b|\beta\b|\b(?:we|i) be late\b/, arrivalOf],
   [
     /\bhow (?:far|long|many (?:miles|minutes))(?:$| (?:(?:is|does|will) it|is the (?:drive|trip|way|route)|to|until|till|left|more|do|are|have(?! \w+ (?:been|driven|come|gone))|still)\b)|\bhow much (?:longer|further|farther)(?:$| (?:(?:is|will) it|do we|(?:to|until|till) (?:we|i|arriv\w*))\b)|(?<!\b(?:cancel|change|clear|end|save|stop|at|around|by|near) )\b(?:active|my|the) (?:route|destination)\b|\broute status\b|\bwhere (?:are|am) (?:we|i) (?:going|heading)\b|\bthere yet\b|\bis it (?:still )?far\b|\bhow much time\b/,
     routeOf,

@@ -63,6 +63,7 @@ test.each([
   ['is the road flooded', 'Nobody has reported flooding near you.'],
   ['which way am I heading', "You're heading east."],
   ['which road do I take next', 'Next, turn left onto Canal Road.'],
+  ['when will I get home', "I don't know when you get there."],
   ['will we be late', 'You arrive around 09:12, in 12 minutes.'],
   ["how's the traffic", 'Nobody has reported heavy traffic near you.'],
   ['is there an ambulance ahead', 'Nobody has reported an emergency vehicle near you.'],

@@ -1,3 +1,4 @@
+import { byId } from '../../browser/dom.ts';
 import { app } from '../app.ts';
 import { answerQuestion, isRefusal } from '../question.ts';
 import { asOneRequest, joinRequest } from '../request.ts';
@@ -7,6 +8,14 @@ import { giveUpWay } from './navigate-to.ts';
 
 const CORE_FIRST =
   /\b(?:what can you do|capabilities|eye status|where are we|where am i(?! (?:supposed|turning))|current location|what road(?! (?:do|should|comes))|what do you see|scan ahead|scan the road|remember this|throw that away|forget this|save to memory)\b/;
+
+/** What a plain no stops before it happens, in words; empty when nothing is about to. */
+function callOff(): string {
+  const sos = byId('kt-sos-cancel');
+  sos?.click();
+  if (sos) return 'SOS cancelled.';
+  return giveUpWay() ? "Okay, I won't go there." : '';
+}
 
 /** Decides who answers a request: the capability core, the command router that was there before, or both. */
 export function installCommandBridge(): void {
@@ -36,8 +45,9 @@ export function installCommandBridge(): void {
     const text = corrected(String(said ?? '').trim());
     if (!text) return false;
     if (answerQuestion(text)) return true;
-    if (isRefusal(text) && giveUpWay()) {
-      joinRequest('router').answer("Okay, I won't go there.");
+    const calledOff = isRefusal(text) && callOff();
+    if (calledOff) {
+      joinRequest('router').answer(calledOff);
       return true;
     }
     return asOneRequest(

@@ -87,7 +87,7 @@ export const COMMANDS: Command[] = [
   {
     name: 'search-query',
     isMeant: (said) => !isAboutOthers(said),
-    pattern: /\b(?:search|find(?! out\b)|navigate to|take me (?:back )?to|go to|directions to)\s+(.+)$/i,
+    pattern: /\b(?:search|find(?! out\b)|navigate to|take me (?:back )?to(?! (?:the )?map\b)|go to|directions to)\s+(.+)$/i,
     run(doing, [, said]) {
       const place = placeOf(said!);
       if (!place) return;
@@ -301,7 +301,7 @@ export const COMMANDS: Command[] = [
         app().hazardOpen?.();
       }),
   },
-  { name: 'open-map', pattern: thing('go back to|open|show|return to', 'map|navigation view|map view'), run: screen('map', 'map') },
+  { name: 'open-map', pattern: thing('(?:go|take me) (?:back )?to|open|show|return to', 'map|navigation view|map view'), run: screen('map', 'map') },
   {
     name: 'sos',
     isAnswer: true,

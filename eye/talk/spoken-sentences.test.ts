@@ -136,6 +136,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['switch to bike', 'setTransportMode bike'],
   // The route.
   ['how long to go', '“About 12 minutes remaining. 5.0 miles to go.”'],
+  ['how long till I get home', 'asks chat', 'asks copilot', '“An answer.”'],
   ['how long to Depot Road', 'asks chat', 'asks copilot', '“An answer.”'],
   ["what's my next turn", '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
   ['how long until my turn', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],

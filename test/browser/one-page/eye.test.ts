@@ -87,6 +87,14 @@ test('the Eye says what this page can’t do, and keeps a corrected limit', asyn
     await hears(app, answer);
   }
   expect(await app.stored('kt_speed_limit_corrections_v1')).toMatchObject([{ mph: 45, lat: HERE.lat }]);
+
+  // What was called for by voice is called off by voice.
+  await say(app, 'mayday');
+  await app.until(() => app.page.isVisible('#kt-sos-countdown'));
+  await say(app, 'no, cancel');
+  await hears(app, /^SOS cancelled\.$/);
+  await app.pass(6);
+  expect(app.backend.faults.received.map(({ path }) => path)).not.toContain('/sos/alert');
 });
 
 test('the camera takes the place of the map only once it has a picture', async ({ app }) => {
