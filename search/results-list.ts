@@ -42,14 +42,19 @@ export function beginSearch(text: string, mode: string): Search | null {
   return search;
 }
 
-/** Typing hides half the screen behind the keyboard, so the results then begin right under the search field. */
+/**
+ * Typing hides half the screen behind the keyboard, so the results then begin right under the search field. On a phone held
+ * sideways they would begin below the screen.
+ */
 function showSection(isShown: boolean): void {
   const section = byId('ktResultsSection');
   if (!section) return;
   change(section, () => {
     section.hidden = !isShown;
+    if (!isShown) return;
     const isTyping = document.activeElement === searchInput();
-    if (isShown && (isTyping || section.getBoundingClientRect().top < 0)) section.scrollIntoView();
+    const { top } = section.getBoundingClientRect();
+    if (isTyping || top < 0 || top > innerHeight / 2) section.scrollIntoView();
   });
 }
 
