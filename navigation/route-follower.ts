@@ -100,7 +100,7 @@ function load(nav: FollowerNav): void {
     const destination = destinationOf(route.destination);
     if (lastDriven && lastDriven.at < begunAt(record)) lastDriven = null;
     // A loop ends where it begins.
-    if (!record.via?.length && hasParked(destination, lastDriven, Date.now())) {
+    if (!record.via?.length && hasParked(destination, lastDriven, Date.now(), lineOf(route.points))) {
       forgetRoute();
       return;
     }
@@ -222,7 +222,7 @@ function followReading(nav: FollowerNav, reading: PhoneReading | null): void {
   const way = wayOf(nav);
   const destination = hasPlacesAhead() ? null : way.destination;
   const now = Date.now();
-  if (hasParked(destination, lastDriven, now)) {
+  if (hasParked(destination, lastDriven, now, way.line)) {
     endNav(nav);
     return;
   }

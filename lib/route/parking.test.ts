@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { pointAt } from '../geo.ts';
+import { type LatLng, pointAt } from '../geo.ts';
 import { drivenBy, hasParked } from './parking.ts';
+import { prepareLine } from './route-line.ts';
 
 const THERE = { lat: 42, lng: -71 };
 const HOUR = 3_600_000;
@@ -14,4 +15,11 @@ test.each([
 ])('a driver who %s', (_, { metres, mph, pausedMs }, isThere) => {
   const reading = { ...pointAt(THERE.lat, THERE.lng, 90, metres), speed: mph, heading: null, accuracy: 5, ts: 0 };
   expect(hasParked(THERE, drivenBy(reading, null, 0), pausedMs)).toBe(isThere);
+});
+
+test('who refuels across the river from their destination goes on to it', () => {
+  const [here, bridge, end] = [pointAt(THERE.lat, THERE.lng, 90, 300), pointAt(THERE.lat, THERE.lng, 0, 2000), THERE];
+  const line = (...points: LatLng[]) => prepareLine(points.map(({ lat, lng }) => [lng, lat]));
+  expect(hasParked(THERE, { ...here, at: 0 }, HOUR, line(here, bridge, end))).toBe(false);
+  expect(hasParked(THERE, { ...here, at: 0 }, HOUR, line(bridge, here, end))).toBe(true);
 });
