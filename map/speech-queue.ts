@@ -17,8 +17,8 @@ import { showToast } from '../ui/toast.ts';
 const RATE = 1.05;
 /** Engines that pause by themselves stall on long lines. */
 const KEEP_AWAKE_MS = 8000;
-/** Nobody looks at the screen all the time. */
-const ASLEEP_MS = 8000;
+/** Long enough for a glance; the speed limit lies below it. */
+const NOTICE_MS = 4000;
 
 /** Says one line; false when it can't, else it reports the end, and whether the line was cut off. */
 type Say = (line: string, onEnd: (wasCut?: boolean) => void, isUrgent: boolean) => boolean;
@@ -92,6 +92,6 @@ export function installSpeechQueue(): void {
   const speak = speechQueue(sayAwake, () => areLinesHeld() || isSpeaking(), isQuiet);
   onLinesFree(() => speak());
   onLineEnd(() => speak());
-  onVoiceAsleep(() => showToast('Tap the screen to hear directions.', { ms: ASLEEP_MS }));
+  onVoiceAsleep(() => showToast('Tap the screen to hear directions.', { ms: NOTICE_MS }));
   window.ktSpeak = window.ktSpeakOnce = kt2().voiceSpeak = speak;
 }
