@@ -1,5 +1,7 @@
+import { storedPosition } from '../../browser/position.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { hasPosition } from '../../lib/geo.ts';
+import type { LastDriven } from '../../lib/route/parking.ts';
 
 const KT_LAST_GPS_KEY = 'kt_last_known_gps_v1';
 const KEPT_MS = 12 * 3_600_000;
@@ -14,9 +16,20 @@ export interface LastFix {
   ts: number;
 }
 
+const stored = () => deviceStore.readJson<Partial<LastFix>>(KT_LAST_GPS_KEY);
+/** As it was when the page was opened. */
+let before: ReturnType<typeof stored> | undefined;
+
+/** Where and when a page with a map saw the driver last before this one was opened. */
+export function whereSeenLast(): LastDriven | null {
+  const [last] = [before === undefined ? stored() : before, storedPosition()].sort((a, b) => (b?.ts ?? 0) - (a?.ts ?? 0));
+  return last?.ts && hasPosition(last) ? { lat: last.lat, lng: last.lng, at: last.ts } : null;
+}
+
 /** Where the driver was last, for the next start of this page. */
 export function ktSaveLastGps(fix: Partial<LastFix>): void {
   if (!hasPosition(fix)) return;
+  if (before === undefined) before = stored();
   const { lat, lng, heading, speed, accuracy } = fix;
   deviceStore.writeJson(KT_LAST_GPS_KEY, {
     lat,
@@ -29,7 +42,7 @@ export function ktSaveLastGps(fix: Partial<LastFix>): void {
 }
 
 export function ktLoadLastGps(): LastFix | null {
-  const fix = deviceStore.readJson<Partial<LastFix>>(KT_LAST_GPS_KEY);
+  const fix = stored();
   const isFresh = Date.now() - (fix?.ts ?? 0) <= KEPT_MS;
   return hasPosition(fix) && isFresh ? (fix as LastFix) : null;
 }

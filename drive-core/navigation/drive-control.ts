@@ -5,7 +5,7 @@ import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import type { ActiveRoute, DriveDestination, FeatureStep, RouteFeature, ToldStep } from '../state/route.ts';
 import { cleanStreet, toldSteps } from './feature-step.ts';
-import { beginFollowing, endFollowing, followFix, isSilent } from './follower.ts';
+import { beginFollowing, endFollowing, followFix, goOnFrom, hasParkedThere, isSilent } from './follower.ts';
 import { clearManeuver } from './maneuver-hud.ts';
 import { navTick, onNavPass } from './nav-tick.ts';
 import { areCardsOpen, fitCards, hideCards } from './route-cards.ts';
@@ -48,6 +48,7 @@ export function startNav(index: number, dest: DriveDestination): void {
   if (!feature) return;
   mine.selectedRouteIndex = index;
   hideCards();
+  if (drive.route?.dest !== dest) goOnFrom(null);
   goBy(feature, dest);
 }
 
@@ -63,6 +64,7 @@ export function goBy(feature: RouteFeature, dest: DriveDestination): void {
 export function resumeDrive(): void {
   const kept = keptDrive();
   if (!kept || drive.navigating) return;
+  goOnFrom(kept.lastDriven);
   begin(routeOf(kept.feature, kept.dest), true);
   note('ROUTE', 'Navigation resumed', { dest: kept.dest });
 }
@@ -159,6 +161,10 @@ export function endDrive({ hasArrived = false } = {}): void {
 /** Follows the driver along the route on each fix: the only judge of which turn is next and when the drive is over. */
 export function updateGuidance(): void {
   if (!drive.navigating) return;
+  if (hasParkedThere()) {
+    endDrive();
+    return;
+  }
   const hasArrived = followFix();
   if (hasArrived) {
     endDrive({ hasArrived });

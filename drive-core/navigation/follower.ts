@@ -3,6 +3,7 @@ import { distanceBetween } from '../../lib/geo.ts';
 import { SHARP_M } from '../../lib/gps-fix.ts';
 import { atStart, follow, type FollowedRoute, type Progress } from '../../lib/route/follow-route.ts';
 import { guessedPlaceOf } from '../../lib/route/guessed-place.ts';
+import { drivenBy, hasParked, type LastDriven } from '../../lib/route/parking.ts';
 import { comeBy, placesOn } from '../../lib/route/places-ahead.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../../lib/route/route-progress.ts';
@@ -27,6 +28,11 @@ let ahead = placesOn();
 let hasSkipped = false;
 
 export const placesLeft = () => ahead.places;
+
+let lastDriven: LastDriven | null = null;
+/** Where somebody was last under way on the drive that begins now; null on a new one. */
+export const goOnFrom = (last: LastDriven | null) => void (lastDriven = last);
+export const hasParkedThere = (now = Date.now()): boolean => way !== null && !ahead.places.length && hasParked(way.destination, lastDriven, now);
 
 /** What comes after a new name goes before it. */
 const stepFor = (maneuver: Maneuver, { distance, duration }: FeatureStep = {}): RouteStep => ({ distance, duration, ...(isNewName(maneuver) && { maneuver: { type: 'new name' } }) });
@@ -75,6 +81,7 @@ export function followFix(now = Date.now()): boolean {
   const fix = isSilent(now) ? null : sharp.accuracy > SHARP_M && drive.reading ? drive.reading : sharp;
   // Where a loop begins, it ends, too, so being there says nothing before its last place.
   const destination = ahead.places.length ? null : way.destination;
+  if (drive.reading && !isSilent(now)) lastDriven = drivenBy(drive.reading, lastDriven, now);
   const step = follow({ ...way, destination, arrivedM: speedMph > DRIVING_MPH ? ARRIVED_DRIVING_M : ARRIVED_M }, progress, fix, now);
   progress = step.progress;
   if (fix && ahead.ends.length) hasSkipped = !comeBy(ahead, ahead.ends, progress._lastRouteProgressM ?? 0, { lat, lng, ts: now });

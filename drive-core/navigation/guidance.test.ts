@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
 import { own } from '../state/drive.ts';
 import type { ActiveRoute, FeatureStep } from '../state/route.ts';
-import { beginFollowing, followFix } from './follower.ts';
+import { beginFollowing, followFix, hasParkedThere } from './follower.ts';
 import { readHighway } from './highway.ts';
 import { hudRows } from './hud-rows.ts';
 import { bandAround, bandTold } from './nav-tick.ts';
@@ -64,6 +64,18 @@ test('who opens the page where a loop begins has all of it ahead', () => {
   stand(200);
   beginFollowing({ feature: {}, geometry: loop.line, steps: [] as ActiveRoute['steps'] } as ActiveRoute, loop.waypoints, true);
   expect([followFix(), state.place!.waypoint]).toEqual([false, 3]);
+});
+
+test('who parks near the destination is led there no more hours later', () => {
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { KT2: {} }));
+  const state = own('gps', 'reading');
+  const spot = pointAt(start.lat, start.lng, 0, 350);
+  const now = Date.now();
+  Object.assign(state.gps, { ...spot, speedMph: 20, heading: 0, accuracy: 5 });
+  state.reading = { ...spot, speed: 20, heading: 0, accuracy: 5, ts: now };
+  const road = draw(['', 'Main Street', 0, 500]);
+  beginFollowing({ feature: {}, geometry: road.line, steps: [] as ActiveRoute['steps'] } as ActiveRoute, road.waypoints, true);
+  expect([60_000, 8 * 3_600_000].map((ms) => hasParkedThere(now + ms))).toEqual([false, true]);
 });
 
 test('steps without a text are told by their kind', () => {

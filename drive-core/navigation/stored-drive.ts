@@ -1,13 +1,15 @@
-import { preferencesOnTheWay, storedRoute, storeRoute } from '../../browser/records/route-store.ts';
+import { forgetRoute, preferencesOnTheWay, storedRoute, storeRoute } from '../../browser/records/route-store.ts';
 import type { LatLng, LngLat } from '../../lib/geo.ts';
 import { maneuverNumber } from '../../lib/route/maneuver-number.ts';
 import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import { type NewRoute, withNewRoute } from '../../lib/route/new-route.ts';
+import { hasParked, type LastDriven } from '../../lib/route/parking.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { maneuversAlong } from '../../lib/route/route-place.ts';
 import { lengthOf } from '../../lib/route/route-progress.ts';
 import { destinationOf, readRoute, type RouteRecord } from '../../lib/route/route-record.ts';
 import { roadLabel, type RouteStep } from '../../lib/route/route-step.ts';
+import { whereSeenLast } from '../map/last-fix.ts';
 import { note } from '../state/diagnostics.ts';
 import type { ActiveRoute, DriveDestination, RouteFeature, ToldStep } from '../state/route.ts';
 import { cleanStreet } from './feature-step.ts';
@@ -76,14 +78,21 @@ export function keepDrive({ feature: { via }, geometry, steps, summary: { distan
 }
 
 /** The drive that was under way when the driver left this page, or another one. */
-export function keptDrive(): { feature: RouteFeature; dest: DriveDestination } | null {
+export function keptDrive(): { feature: RouteFeature; dest: DriveDestination; lastDriven: LastDriven | null } | null {
   try {
     const record = storedRoute();
     const route = record?.active ? readRoute(record) : null;
     const dest = destinationOf(route?.destination ?? null);
     if (!route || !dest?.lat || !dest.lng) return null;
+    const seen = whereSeenLast();
+    const lastDriven = seen && seen.at >= new Date(record!.startedAt ?? Number.NaN).getTime() ? seen : null;
+    // A loop ends where it begins.
+    if (!record!.via?.length && hasParked(dest, lastDriven, Date.now())) {
+      forgetRoute();
+      return null;
+    }
     const metres = record!.selectedRoute!.distanceMeters || lengthOf(lineOf(route.points));
-    return { feature: featureOf({ ...route, metres, via: record!.via }), dest };
+    return { feature: featureOf({ ...route, metres, via: record!.via }), dest, lastDriven };
   } catch (error) {
     note('ROUTE', 'The stored route makes no sense', { error: String(error) });
     return null;
