@@ -8,6 +8,8 @@ export interface Asking {
   cache?: RequestCache;
   /** Rejects an answer with an error status, whatever its body. */
   mustSucceed?: boolean;
+  /** Arrives also when the page is left meanwhile. Browsers take only short ones so. */
+  outlivesPage?: boolean;
   /** Told the answer's status before its body is read. */
   onStatus?: (status: number) => void;
 }
@@ -34,6 +36,7 @@ export async function askJson<T>(address: string, asking: Asking = {}): Promise<
     const response = await fetch(address, {
       method,
       cache,
+      keepalive: asking.outlivesPage,
       headers: body === undefined ? headers : { 'Content-Type': 'application/json', ...headers },
       body: body === undefined ? undefined : JSON.stringify(body),
       signal: timeoutMs ? AbortSignal.timeout(timeoutMs) : undefined,

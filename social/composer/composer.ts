@@ -17,6 +17,11 @@ const TAKES_A_WHILE = 3_000_000;
 
 const megabytes = (bytes: number) => `${Math.ceil(bytes / 1_000_000)} MB`;
 
+interface Tried {
+  draft: Draft;
+  post: LocalRidePost;
+}
+
 /** The page on which a driver writes a post: a caption, at most one photo or video, and where it was. */
 export function installComposer(): void {
   if (!isSignedUp()) return location.replace(pageAddress('signup'));
@@ -27,7 +32,7 @@ export function installComposer(): void {
   let media: PostMedia | null = null;
   let isSending = false;
   /** What was tried last: as long as nothing in it changes, it is the same post. */
-  let tried: { draft: Draft; post: LocalRidePost } | null = null;
+  let tried = (history.state as { tried?: Tried } | null)?.tried;
 
   const checkReady = () => void (submit.disabled = isSending || !(caption.value.trim() || media));
 
@@ -86,6 +91,8 @@ export function installComposer(): void {
   caption.addEventListener('input', checkReady);
   // Whoever comes back finds the caption as it was left.
   window.addEventListener('pageshow', checkReady);
+  // Sent again then, it is still the same post. A photo would have to be chosen anew.
+  window.addEventListener('pagehide', () => tried && !tried.draft.media && history.replaceState({ ...history.state, tried }, ''));
   for (const id of ['cpSubmit', 'cpAgain']) byId(id)!.addEventListener('click', () => void post());
   byId('cpRemoveMedia')!.addEventListener('click', () => showPreview(null));
   installChooser('cpChooseLib', 'cpFileLib', handleFile);

@@ -107,6 +107,7 @@ export function openCommentView({ type, id }: Target, card: Element | null, onPo
     const reply = await askFeed<Reply & { comment?: FeedRecord }>(PATH, { body }).catch((error: Error) => ({ detail: error.message }) as Reply);
     const hasArrived = reply?.ok === true;
     if (hasArrived) {
+      refused = { target: '', text: '', clientId: '' };
       own = [...own, (reply as { comment?: FeedRecord }).comment ?? sending];
       notice = notice === 'Loading comments...' ? notice : '';
       onPosted();

@@ -23,6 +23,8 @@ interface Sent {
   to: string;
   text: string;
   clientId: string;
+  /** How often the driver had written the same before, as far as that was known. */
+  earlier: number;
 }
 
 /** How the driver left the page, kept with its entry in the phone's history: only Back finds it. */
@@ -69,6 +71,17 @@ export function chatPanel(onClose: () => void) {
   }
   const showEnd = () => void (log.parentElement!.scrollTop = 0);
 
+  /** Nobody knows before the conversation has come. */
+  const timesWritten = (text: string) => messages?.filter(({ senderId, body }) => senderId === getMyId() && body === text).length ?? Number.POSITIVE_INFINITY;
+
+  /** Only the answer was lost: the message has arrived, and mustn't wait to be sent. */
+  function takeBack(text: string): void {
+    failed = null;
+    complaint = '';
+    if (input.value === text || input.value.startsWith(`${text}\n`)) input.value = input.value.slice(text.length + 1);
+    grow();
+  }
+
   async function loadChatMessages(): Promise<void> {
     const [chat, turn] = [other, ++latest];
     if (!chat) return;
@@ -79,6 +92,7 @@ export function chatPanel(onClose: () => void) {
     else if (complaint === LOAD_FAILURE) complaint = '';
     messages = found ?? messages;
     isAsking = false;
+    if (failed?.to === chat.id && !sending() && timesWritten(failed.text) > failed.earlier) takeBack(failed.text);
     draw();
   }
 
@@ -136,7 +150,7 @@ export function chatPanel(onClose: () => void) {
     const chat = other;
     if (!text || !chat || sending()) return;
     const isAgain = failed?.to === chat.id && failed.text === text;
-    const sent = { to: chat.id, text, clientId: isAgain ? failed!.clientId : `message_${Date.now()}_${randomDigits(5)}` };
+    const sent = isAgain ? failed! : { to: chat.id, text, clientId: `message_${Date.now()}_${randomDigits(5)}`, earlier: timesWritten(text) };
     underway.set(chat.id, sent);
     // An answer that is on its way may hold this message already.
     latest++;
@@ -147,6 +161,8 @@ export function chatPanel(onClose: () => void) {
     showEnd();
     try {
       const message = await sendDirect(chat, text, sent.clientId);
+      // The same words later are another message.
+      if (failed === sent) failed = null;
       if (chat === other) messages = [...(messages ?? []), message];
     } catch (error) {
       const reason = isSignedOut() ? 'you are signed out' : (error as Error).message;

@@ -71,6 +71,7 @@ export function newMessageSheet(onSent: () => void) {
     const clientId = failed.key === key ? failed.clientId : `message_${Date.now()}_${randomDigits(5)}`;
     try {
       await sendDirect({ id: selected.deviceId, name: selected.displayName }, body, clientId);
+      failed = { key: '', clientId: '' };
       closeCompose();
       onSent();
     } catch (error) {

@@ -97,8 +97,16 @@ test('a message is sent once, whatever becomes of its answer, and no late answer
 
   await app.phone.loseAnswers('/tambo-messages');
   await write(app, 'Once');
+  // It has arrived, as the conversation shows.
+  await expect.poll(() => bubbles(app)).toEqual(['From Ben', 'Once']);
+  await expect.poll(() => page.inputValue('#chatInput')).toBe('');
+
+  // Where nothing shows it, it waits to be sent again.
+  await page.route('**/tambo-messages-thread/**', (route) => route.abort());
+  await app.phone.loseAnswers('/tambo-messages');
+  await write(app, 'Twice');
   await page.getByText('Not sent: no connection').waitFor();
-  expect(await page.inputValue('#chatInput')).toBe('Once');
+  expect(await page.inputValue('#chatInput')).toBe('Twice');
 
   // On its way it is in the list, marked, and what is typed meanwhile waits.
   let arrive = () => {};
@@ -108,13 +116,14 @@ test('a message is sent once, whatever becomes of its answer, and no late answer
     await route.continue();
   });
   await page.press('#chatInput', 'Enter');
-  await page.locator('.chat-bubble.sending', { hasText: 'Once' }).waitFor();
+  await page.locator('.chat-bubble.sending', { hasText: 'Twice' }).waitFor();
   await write(app, 'Next');
   arrive();
   await page.locator('.chat-bubble.sending').waitFor({ state: 'detached' });
   expect(await page.inputValue('#chatInput')).toBe('Next');
-  await expect.poll(() => bubbles(app)).toEqual(['From Ben', 'Once']);
-  await page.fill('#chatInput', '');
+  await page.unroute('**/tambo-messages-thread/**');
+  await write(app, 'Twice');
+  await expect.poll(() => bubbles(app)).toEqual(['From Ben', 'Once', 'Twice', 'Twice']);
 
   // Ben's conversation is slow to come, and Eve's is opened meanwhile.
   await page.tap('#chatPanel [data-close]');
@@ -150,7 +159,7 @@ test('a message is sent once, whatever becomes of its answer, and no late answer
   await page.locator('.chat-bubble.sending').waitFor();
   await page.tap('#chatPanel [data-close]');
   await page.tap(`[id="ct_${benId}"]`);
-  await expect.poll(() => bubbles(app)).toEqual(['From Ben', 'Once']);
+  await expect.poll(() => bubbles(app)).toEqual(['From Ben', 'Once', 'Twice', 'Twice']);
   expect(await page.isEnabled('#chatSend')).toBe(true);
   refuse();
   await page.getByText('Not sent to Eve: no connection').waitFor();
