@@ -43,7 +43,8 @@ const FIRST: Intent[] = [
 
 const THEN: Intent[] = [
   {
-    phrases: ["(?<!\\b(?:don't|do not|never) )(?:stop|end|cancel) (?:the |my )?(?:navigation|route)"],
+    // It hears all talk in the car: "we should end the route soon" is none of its business.
+    phrases: ["^(?:(?:hey|korvel|eye|please|okay|ok|yes|no|now|just|can|could|would|will|you|i|want|need|to|let's) )*(?:stop|end|cancel) (?:the |my )?(?:navigation|route)"],
     act: () => {
       endDrive();
       return say('Navigation stopped.');

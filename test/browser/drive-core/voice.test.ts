@@ -87,6 +87,10 @@ test('on the way the Eye tells how far it still is and, at a corner, of this tur
   await hear(app, 'Korvel, repeat');
   expect(app.heard.at(-1)!.text).toMatch(new RegExp(`^${turn}`));
 
+  const tell = (text: string) => app.page.evaluate((text) => window.KTCopilot!.handleSpeech(text), text);
+  for (const talk of ['She told me to cancel the route.', "Stop navigation. No, don't."]) await tell(talk);
+  expect(await app.page.evaluate(() => window.KTState!.navigating)).toBe(true);
+
   // Ways asked for on the way leave what the driver may need, and go with the drive.
   await hear(app, 'Korvel, make it scenic');
   await app.until(() => app.page.isVisible('.route-card[data-route="0"]'));
