@@ -124,33 +124,37 @@ function splitAtTown(query: string): { what: string; town: string } | null {
   return at < 0 ? null : { what: words.slice(0, at).join(' '), town: words[at]! };
 }
 
+/** Of many names there is more than one; who means a farther one has to say more. */
+const MOST_TOWNS = 2;
+
 export function searchPlaces(query: string, at: LatLng, radius: number, isForgiving = false): Result[] {
   const asked = splitAtTown(query);
   if (!asked) return searchAround(query, at, radius, isForgiving);
   const towns = townsAround(at, FARTHEST_TOWN_M).filter(({ name }) => name.toLowerCase() === asked.town);
-  // There is more than one of many names.
-  for (const town of towns.map((one) => withDistance(one, at)).sort((a, b) => a.distanceMiles - b.distanceMiles)) {
-    const found = searchAround(asked.what, town, TOWN_REACH_M, isForgiving).filter(({ address }) => address.endsWith(town.name));
+  const nearestTowns = towns.map((one) => withDistance(one, at)).sort((a, b) => a.distanceMiles - b.distanceMiles);
+  for (const town of nearestTowns.slice(0, MOST_TOWNS)) {
+    const found = searchAround(asked.what, town, TOWN_REACH_M, isForgiving, town.name);
     if (found.length) return found.map((place) => withDistance(place, at)).sort(bestFirst(asked.what));
   }
   return [];
 }
 
-function searchAround(query: string, at: LatLng, radius: number, isForgiving: boolean): Result[] {
+/** In one town alone, if it is named. */
+function searchAround(query: string, at: LatLng, radius: number, isForgiving: boolean, town?: string): Result[] {
+  const look = (find: (cell: Cell) => Found[]) => nearest(at, radius, (cell) => (!town || townName(cell) === town ? find(cell) : []), MOST_RESULTS);
   const [, house, street] = /^(\d{1,5})\s+(.+)$/.exec(query) ?? [];
   if (house && street) {
     const onStreet = matcher(street.split(',')[0]!, isForgiving);
-    const houses = nearest(at, radius, (cell) => housesOn(cell, onStreet, Number(house)), MOST_RESULTS);
+    const houses = look((cell) => housesOn(cell, onStreet, Number(house)));
     // No such number: the street itself still brings the driver near.
-    return houses.length ? houses : nearest(at, radius, (cell) => streetsOf(cell, onStreet), MOST_RESULTS);
+    return houses.length ? houses : look((cell) => streetsOf(cell, onStreet));
   }
   // Signs alone, such as a picture of a car, name no place.
   if (!wordsOf(query).length) return [];
   const matches = matcher(query, isForgiving);
-  const find = (cell: Cell) => [...streetsOf(cell, matches), ...placesOf(cell).filter(matches)];
-  const found = nearest(at, radius, find, MOST_RESULTS);
-  const towns = townsAround(at, radius).filter(matches);
-  return [...found, ...towns.map((town) => withDistance(town, at))].sort(bestFirst(query)).slice(0, MOST_RESULTS);
+  const found = look((cell) => [...streetsOf(cell, matches), ...placesOf(cell).filter(matches)]);
+  const towns = town ? [] : townsAround(at, radius).filter(matches);
+  return [...found, ...towns.map((one) => withDistance(one, at))].sort(bestFirst(query)).slice(0, MOST_RESULTS);
 }
 
 function bestFirst(query: string): (a: Result, b: Result) => number {
