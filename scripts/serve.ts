@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
@@ -17,8 +17,11 @@ import { logRequestsTo } from './request-log.ts';
 const localDir = join(projectDir, '.local');
 mkdirSync(localDir, { recursive: true });
 
+/** For whoever started the app, also once all else goes into the log. */
+const { log: show, error: complain } = console;
+
 function end(...why: string[]): never {
-  console.error(`\n${why.join('\n')}`);
+  complain(`\n${why.join('\n')}`);
   process.exit(1);
 }
 
@@ -49,6 +52,11 @@ if (!process.env.API_TARGET) {
   });
   Object.assign(settings, { apiTarget: `http://127.0.0.1:${port}`, namesNetworks: true });
 }
+const requestLog = join(localDir, 'requests.log');
+logRequestsTo(requestLog);
+const open = () => startGateway(settings).catch(endWithoutPort);
+// After an update phones go on with the pages that are there until the new ones are built.
+const opened = existsSync(settings.publicDir) ? await open() : null;
 if (!process.env.GW_PUBLIC_DIR) {
   const addresses = process.env.API_TARGET ? {} : embeddedAddresses;
   const named = Object.entries(process.env).filter(([name]) => name.startsWith('KT_'));
@@ -62,7 +70,7 @@ if (!process.env.GW_PUBLIC_DIR) {
     done();
   });
 }
-const { port } = await startGateway(settings).catch(endWithoutPort);
+const { port } = opened ?? (await open());
 
 const isForAll = settings.host === '0.0.0.0';
 const phones = Object.values(networkInterfaces())
@@ -70,22 +78,20 @@ const phones = Object.values(networkInterfaces())
   .filter(({ family, internal }) => isForAll && family === 'IPv4' && !internal)
   .map(({ address }) => `https://${address}:${port}/kt`);
 
-console.log(`
+show(`
 Korvel Tambo is ready. Open https://${isForAll ? 'localhost' : settings.host}:${port}/kt
 ${phones.map((address) => `On a phone in the same network: ${address}\n`).join('')}`.trimEnd());
 if (!process.env.GW_TLS_KEY) {
-  console.log("The certificate is this machine's own, so the browser asks once whether to trust it.");
+  show("The certificate is this machine's own, so the browser asks once whether to trust it.");
 }
 if (!process.env.API_TARGET) {
-  console.log(`
+  show(`
 Streets, places and routes are invented: they come from the embedded backend, which needs no internet.
 For a real one: API_TARGET=https://your.backend npm start`);
 } else {
   const fault = await silenceOf(settings.apiTarget);
   if (fault) notes.push(`API_TARGET: nobody answers at ${settings.apiTarget} now (${fault}). The app has no streets, places and routes until somebody does.`);
 }
-if (notes.length) console.log(`\n${notes.join('\n')}`);
-const requestLog = join(localDir, 'requests.log');
-console.log(`
+if (notes.length) show(`\n${notes.join('\n')}`);
+show(`
 What phones ask is written to ${requestLog}`);
-logRequestsTo(requestLog);
