@@ -32,7 +32,7 @@ export const placesLeft = () => ahead.places;
 let lastDriven: LastDriven | null = null;
 /** Where somebody was last under way on the drive that begins now; null on a new one. */
 export const goOnFrom = (last: LastDriven | null) => void (lastDriven = last);
-export const hasParkedThere = (now = Date.now()): boolean => way !== null && !ahead.places.length && hasParked(way.destination, lastDriven, now);
+export const hasParkedThere = (now = Date.now()): boolean => way !== null && !ahead.places.length && hasParked(way.destination, lastDriven, now, way.line);
 
 /** What comes after a new name goes before it. */
 const stepFor = (maneuver: Maneuver, { distance, duration }: FeatureStep = {}): RouteStep => ({ distance, duration, ...(isNewName(maneuver) && { maneuver: { type: 'new name' } }) });

@@ -86,12 +86,13 @@ export function keptDrive(): { feature: RouteFeature; dest: DriveDestination; la
     if (!route || !dest?.lat || !dest.lng) return null;
     const seen = whereSeenLast();
     const lastDriven = seen && seen.at >= new Date(record!.startedAt ?? Number.NaN).getTime() ? seen : null;
+    const line = lineOf(route.points);
     // A loop ends where it begins.
-    if (!record!.via?.length && hasParked(dest, lastDriven, Date.now())) {
+    if (!record!.via?.length && hasParked(dest, lastDriven, Date.now(), line)) {
       forgetRoute();
       return null;
     }
-    const metres = record!.selectedRoute!.distanceMeters || lengthOf(lineOf(route.points));
+    const metres = record!.selectedRoute!.distanceMeters || lengthOf(line);
     return { feature: featureOf({ ...route, metres, via: record!.via }), dest, lastDriven };
   } catch (error) {
     note('ROUTE', 'The stored route makes no sense', { error: String(error) });

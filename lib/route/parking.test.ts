@@ -5,6 +5,7 @@ import { prepareLine } from './route-line.ts';
 
 const THERE = { lat: 42, lng: -71 };
 const HOUR = 3_600_000;
+const line = (...points: LatLng[]) => prepareLine(points.map(({ lat, lng }) => [lng, lat]));
 
 test.each([
   ['parked round the corner, and back in the evening', { metres: 200, mph: 8, pausedMs: 9 * HOUR }, true],
@@ -14,12 +15,11 @@ test.each([
   ['has yet to set out for next door', { metres: 200, mph: 0, pausedMs: 9 * HOUR }, false],
 ])('a driver who %s', (_, { metres, mph, pausedMs }, isThere) => {
   const reading = { ...pointAt(THERE.lat, THERE.lng, 90, metres), speed: mph, heading: null, accuracy: 5, ts: 0 };
-  expect(hasParked(THERE, drivenBy(reading, null, 0), pausedMs)).toBe(isThere);
+  expect(hasParked(THERE, drivenBy(reading, null, 0), pausedMs, line(pointAt(THERE.lat, THERE.lng, 90, 6000), THERE))).toBe(isThere);
 });
 
 test('who refuels across the river from their destination goes on to it', () => {
   const [here, bridge, end] = [pointAt(THERE.lat, THERE.lng, 90, 300), pointAt(THERE.lat, THERE.lng, 0, 2000), THERE];
-  const line = (...points: LatLng[]) => prepareLine(points.map(({ lat, lng }) => [lng, lat]));
   expect(hasParked(THERE, { ...here, at: 0 }, HOUR, line(here, bridge, end))).toBe(false);
   expect(hasParked(THERE, { ...here, at: 0 }, HOUR, line(bridge, here, end))).toBe(true);
 });

@@ -26,10 +26,10 @@ const LEAST_MS = 120_000;
  * Whoever stopped near the destination and hasn't moved on for long has been there, though the phone never saw them arrive:
  * on the way home nobody wants to be led back.
  */
-export function hasParked(destination: LatLng | null, last: LastDriven | null, now: number, line?: RouteLine): boolean {
+export function hasParked(destination: LatLng | null, last: LastDriven | null, now: number, line: RouteLine): boolean {
   if (!destination || !last || now - last.at < LEAST_MS) return false;
   const metres = distanceBetween(last.lat, last.lng, destination.lat, destination.lng);
   if (metres >= PARKED_M || now - last.at <= metres * MS_PER_M) return false;
-  const place = line && progressOn(line, last.lat, last.lng);
+  const place = progressOn(line, last.lat, last.lng);
   return !place || lengthOf(line) - place.progressM < MOST_LEFT_M;
 }

@@ -67,14 +67,15 @@ const tellGuidance = (fix: Pick<GpsFix, 'lat' | 'lng' | 'speed'>) =>
 function followReading(reading: PhoneReading | null): void {
   const shared = kt2();
   const now = Date.now();
+  const way = wayOf(nav);
   // A loop ends where it begins.
-  if (!shared.odIsRunning?.() && hasParked(wayOf(nav).destination, lastDriven, now)) {
+  if (!shared.odIsRunning?.() && hasParked(way.destination, lastDriven, now, way.line)) {
     void shared.navStopRoute?.();
     return;
   }
   if (reading) lastDriven = drivenBy(reading, lastDriven, now);
-  const { progress, arrived } = follow(wayOf(nav), nav, reading, now);
-  const length = lengthOf(wayOf(nav).line);
+  const { progress, arrived } = follow(way, nav, reading, now);
+  const length = lengthOf(way.line);
   const share = length ? (progress._lastRouteProgressM ?? 0) / length : 0;
   const hasBegun = Date.now() - nav._routeStartedAt! >= NO_ARRIVAL_MS;
   const isAllowed = () => !reading || (shared.odIsArrivalAllowed?.(reading.lat, reading.lng, share) ?? true);

@@ -2,6 +2,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { whereLeft } from '../../browser/position.ts';
 import { forgetRoute, storedRoute, storeRoute } from '../../browser/records/route-store.ts';
 import { hasParked } from '../../lib/route/parking.ts';
+import { lineOf } from '../../lib/route/route-line.ts';
 import { slimStep } from '../../lib/route/route-option.ts';
 import { readRoute, type RouteRecord } from '../../lib/route/route-record.ts';
 import { goOnFrom } from './route-follower.ts';
@@ -51,7 +52,7 @@ function resume(): void {
   const left = whereLeft();
   const hasSetOut = left !== null && left.at >= new Date(stored!.startedAt ?? Number.NaN).getTime();
   const last = hasSetOut ? left : null;
-  if (!via.length && hasParked(at, last, Date.now())) {
+  if (!via.length && hasParked(at, last, Date.now(), lineOf(route.points))) {
     forgetRoute();
     return;
   }
