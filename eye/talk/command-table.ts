@@ -91,7 +91,7 @@ export const COMMANDS: Command[] = [
     run(doing, [, said]) {
       const place = placeOf(said!);
       if (!place) return;
-      if (REFERENCE.test(place)) return doing.answer('Tell me where you want to go.');
+      if (REFERENCE.test(place)) return doing.answer(WHERE_TO);
       const { query, isNearest } = readDestination(writtenAddress(place));
       // Of the nearest there is none to choose.
       if (!hasScreens() || isNearest) return void app().eyeNavigateTo?.(place);
@@ -100,6 +100,12 @@ export const COMMANDS: Command[] = [
         setTimeout(() => app().searchQuery?.(query), NAMES_AFTER_MS);
       });
     },
+  },
+  {
+    name: 'go-there',
+    pattern: /\b(?:take me|go|drive|navigate|get me) there(?: instead| now)?\W*$/i,
+    isMeant: (said) => !isAboutOthers(said),
+    run: ({ answer }) => answer(WHERE_TO),
   },
   {
     name: 'way-to',
@@ -386,6 +392,7 @@ export const COMMANDS: Command[] = [
 /** Whoever asks of another place isn't told of this one. */
 const isOnTheWay = (place: string | null) => !place || Boolean(app().routeGet?.()?.destination?.name?.toLowerCase().includes(place));
 
+const WHERE_TO = 'Tell me where you want to go.';
 const NO_HOME = 'No home address saved yet. Add one in Saved Places.';
 const NO_GUIDE = 'Korvel Guide is not available here.';
 const NO_REPORTS = 'Hazard reports are not available here.';

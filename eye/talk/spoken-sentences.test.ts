@@ -104,6 +104,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['find coffee', '“Searching for coffee.”', '“I found several places for coffee. Opening search.”', 'search page for coffee'],
   ['go to atlantis', '“Searching for atlantis.”', '“I could not find atlantis. Opening search.”', 'search page for atlantis'],
   ['go to the other one', '“Tell me where you want to go.”'],
+  ['take me there instead', '“Tell me where you want to go.”'],
   [
     'take me to the bank, no, wait, to Mill Pond',
     '“Searching for mill pond.”',
