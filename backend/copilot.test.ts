@@ -102,9 +102,10 @@ test('unasked it says one sentence about what the camera sees, or nothing about 
 test('a language model answers from the same facts, and its failure leaves the own answers', async () => {
   const asked: string[] = [];
   let status = 200;
+  let content = 'Left in a moment.';
   const model = createServer(async (request, response) => {
     asked.push(JSON.stringify(await json(request)));
-    response.writeHead(status).end(JSON.stringify({ choices: [{ message: { content: 'Left in a moment.' } }] }));
+    response.writeHead(status).end(JSON.stringify({ choices: [{ message: { content } }] }));
   });
   await new Promise<void>((resolve) => model.listen(0, '127.0.0.1', resolve));
   vi.stubEnv('OPENAI_API_KEY', 'a key');
@@ -114,6 +115,8 @@ test('a language model answers from the same facts, and its failure leaves the o
   expect(await ask()).toEqual({ ok: true, reply: 'Left in a moment.' });
   expect(asked[0]).toContain('Turn left onto Canal Road');
   status = 500;
+  expect(await ask()).toEqual({ ok: true, reply: 'Next, turn left onto Canal Road.' });
+  [status, content] = [200, ''];
   expect(await ask()).toEqual({ ok: true, reply: 'Next, turn left onto Canal Road.' });
   vi.unstubAllEnvs();
   model.close();

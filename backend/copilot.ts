@@ -32,7 +32,8 @@ export function copilotEndpoints(app: Express, records: Records): void {
     if (key) {
       try {
         const said = { transcript: question, context: facts };
-        return await completeChat(openAiApi, key, said, AbortSignal.timeout(SERVICE_LIMIT_MS));
+        const reply = await completeChat(openAiApi, key, said, AbortSignal.timeout(SERVICE_LIMIT_MS));
+        if (reply) return reply;
       } catch (error) {
         console.error('[copilot] the chat service failed', error instanceof Error ? error.message : error);
       }
