@@ -1,4 +1,4 @@
-import { storedPosition } from '../../browser/position.ts';
+import { whereLeft } from '../../browser/position.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { hasPosition } from '../../lib/geo.ts';
 import type { LastDriven } from '../../lib/route/parking.ts';
@@ -22,8 +22,9 @@ let before: ReturnType<typeof stored> | undefined;
 
 /** Where and when a page with a map saw the driver last before this one was opened. */
 export function whereSeenLast(): LastDriven | null {
-  const [last] = [before === undefined ? stored() : before, storedPosition()].sort((a, b) => (b?.ts ?? 0) - (a?.ts ?? 0));
-  return last?.ts && hasPosition(last) ? { lat: last.lat, lng: last.lng, at: last.ts } : null;
+  const own = before === undefined ? stored() : before;
+  const elsewhere = whereLeft();
+  return own?.ts && hasPosition(own) && own.ts > (elsewhere?.at ?? 0) ? { lat: own.lat, lng: own.lng, at: own.ts } : elsewhere;
 }
 
 /** Where the driver was last, for the next start of this page. */
