@@ -3,6 +3,7 @@ import { canListen, listen, type Listener } from '../browser/recognition.ts';
 import { holdLines, saidLately } from '../browser/speech.ts';
 import { whoSpoke } from '../lib/speech/echo.ts';
 import { isUnfinished } from '../lib/speech/spoken-meaning.ts';
+import { withoutWakeWords } from '../lib/speech/wake-words.ts';
 import { app, page } from './app.ts';
 import { show, unshow } from './shown.ts';
 import { askInWriting } from './typed-question.ts';
@@ -17,7 +18,7 @@ const PAUSE_MS = 4000;
 const LISTENING = 'Listening…';
 const AGAIN = 'Say that again, please.';
 /** A recording that runs is what these are about. */
-const STOP_RECORDING = /^(?:stop(?: now| it)?|(?:stop|end|finish|done)(?: the)? recording|(?:no\W+)*(?:cancel(?: it| that| this)?|never ?mind|delete (?:it|that|this)))[.!]?$/i;
+const STOP_RECORDING = /^\W*(?:stop(?: now| it)?|(?:stop|end|finish|done)(?: the)? recording|(?:no\W+)*(?:cancel|delete)(?: (?:it|that|this|(?:the )?recording))?)\W*$/;
 
 let session: { isWanted: boolean; end: () => void } | null = null;
 
@@ -124,7 +125,8 @@ function explain(error = 'no-speech'): void {
 function take(words: string): void {
   app().lastMicTranscriptV53 = words;
   show(`“${words}”`, HEARD_MS);
-  if (STOP_RECORDING.test(words) && isTakenByRecording(words)) return;
+  const wish = withoutWakeWords(words);
+  if (STOP_RECORDING.test(wish) && isTakenByRecording(wish)) return;
   try {
     if (app().eyeCommand?.(words)) return;
   } catch (error) {

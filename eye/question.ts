@@ -2,17 +2,20 @@ import { app } from './app.ts';
 import { endAnswer, listenForAnswer } from './microphone.ts';
 import { show } from './shown.ts';
 import { speak } from './voice.ts';
+import { NEEDS_HELP } from '../lib/speech/spoken-meaning.ts';
 import { withoutWakeWords } from '../lib/speech/wake-words.ts';
 
 const OPEN_MS = 20_000;
 const DEED = String.raw`(?:do|save|report|find|check|start|take me|get me)(?: (?:it|that|one|so|there))?`;
+/** Stops what is about to happen; a thank you doesn't. */
+const CALL_OFF = String.raw`no|nope|nah|never mind|nevermind|forget it|(?:cancel|stop)(?: (?:it|that))?|(?:don't|do not)(?: ${DEED})?`;
 /** One or more of the phrases, and nothing else. */
 const only = (phrases: string) => new RegExp(String.raw`^(?:(?:${phrases})\b\s*)+$`);
 const YES = only(
   `yes|yeah|yep|yup|sure|okay|ok|right|correct|exactly|definitely|absolutely|of course|go ahead|go for it|why not|let's|sounds good|(?:that )?would be (?:great|good|nice)|i (?:do|am|would)|thanks|thank you|${DEED}`,
 );
 const NO = only(
-  `no|nope|nah|not now|not right now|not really|no need|never mind|nevermind|forget it|maybe later|(?:skip|cancel|stop)(?: (?:it|that))?|dismiss|wrong|thanks|thank you|it's fine|(?:that's|it's|i'm|i am|we're|we are) (?:fine|good|okay|ok|alright|not .*)|(?:don't|do not)(?: ${DEED})?`,
+  `${CALL_OFF}|not now|not right now|not really|no need|maybe later|skip(?: (?:it|that))?|dismiss|wrong|thanks|thank you|it's fine|(?:that's|it's|i'm|i am|we're|we are) (?:fine|good|okay|ok|alright|not (?!(?:fine|okay|ok|alright|well|safe|feeling)\\b).*)`,
 );
 
 interface Answers {
@@ -49,17 +52,19 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
 }
 
 const plain = (said: string) => withoutWakeWords(said).replaceAll('’', "'").replace(/[^\w\s']/g, '').trim();
-/** A plain no, in any words. */
-export const isRefusal = (said: string): boolean => NO.test(plain(said));
+const CALLED_OFF = only(CALL_OFF);
+export const isCalledOff = (said: string): boolean => CALLED_OFF.test(plain(said));
 
-/** Besides a yes or no: "No, find coffee", "the pharmacy instead", and whatever calls the Eye by its name. */
-const OTHERWISE = /\bkorvel\b|^(?:no|nope|actually)\W+(?:(?:take|get) me|find|go to|navigate|search|the (?:speed )?limit|it's)\b|\binstead\W*$/i;
-const isAnswer = (said: string) => isRefusal(said) || YES.test(plain(said)) || OTHERWISE.test(said);
+/** What a driver says without waiting to be asked: "No, find coffee", "take me home", "help me". A radio says "go to your local dealer". */
+const OTHERWISE =
+  /\bkorvel\b|^\W*(?:yes|yeah|yep|sure|okay|ok|no|nope|actually|please|stop|end|cancel|report|there's an?|i see|i need|(?:take|get|bring|drive) me|go home)\b|\binstead\W*$|\b(?:help me|need help|an emergency|sos|mayday)\b|^\W*(?:help|emergency)\W*$/i;
+export const isAnswer = (said: string): boolean =>
+  NO.test(plain(said)) || YES.test(plain(said)) || OTHERWISE.test(said) || NEEDS_HELP.test(said);
 
 /** Takes a plain yes or no to the last question; false for anything else. */
 export function answerQuestion(said: string): boolean {
   if (!open || Date.now() > open.until) return false;
-  const isNo = isRefusal(said);
+  const isNo = NO.test(plain(said));
   if (!isNo && !YES.test(plain(said))) return false;
   const { yes, no } = open;
   open = null;

@@ -1,6 +1,6 @@
 import { byId } from '../../browser/dom.ts';
 import { app } from '../app.ts';
-import { answerQuestion, isRefusal } from '../question.ts';
+import { answerQuestion, isCalledOff } from '../question.ts';
 import { asOneRequest, joinRequest } from '../request.ts';
 import { corrected } from '../../lib/speech/correction.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
@@ -45,7 +45,7 @@ export function installCommandBridge(): void {
     const text = corrected(String(said ?? '').trim());
     if (!text) return false;
     if (answerQuestion(text)) return true;
-    const calledOff = isRefusal(text) && callOff();
+    const calledOff = isCalledOff(text) && callOff();
     if (calledOff) {
       joinRequest('router').answer(calledOff);
       return true;

@@ -1,6 +1,6 @@
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
-import { asksForTurn, farPlace, hasNoReport, isAboutOthers } from '../../lib/speech/spoken-meaning.ts';
+import { asksForTurn, farPlace, hasNoReport } from '../../lib/speech/spoken-meaning.ts';
 import { askDriver } from '../question.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
@@ -86,7 +86,6 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'search-query',
-    isMeant: (said) => !isAboutOthers(said),
     pattern: /\b(?:search|find(?! out\b)|navigate to|take me (?:back )?to(?! (?:the )?map\b)|go to|directions to)\s+(.+)$/i,
     run(doing, [, said]) {
       const place = placeOf(said!);
@@ -104,7 +103,6 @@ export const COMMANDS: Command[] = [
   {
     name: 'go-there',
     pattern: /\b(?:take me|go|drive|navigate|get me) there(?: instead| now)?\W*$/i,
-    isMeant: (said) => !isAboutOthers(said),
     run: ({ answer }) => answer(WHERE_TO),
   },
   {
@@ -119,7 +117,6 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'go-home',
-    isMeant: (said) => !isAboutOthers(said),
     pattern: words('go|take me|drive me|bring me|navigate', '(?:back )?home'),
     run(doing) {
       const home = app().store?.getHome?.();
@@ -138,13 +135,6 @@ export const COMMANDS: Command[] = [
     name: 'stop-navigation',
     pattern: thing('stop|end|cancel|turn off', 'nav|navigation|navigating|drive|driving|route'),
     run: (doing) => doing.safely('stopNavigation', () => endRoute(doing)),
-  },
-  {
-    name: 'cancel-something',
-    pattern: /^\W*(?:(?:no|oh|wait|actually)\W+)*(?:cancel|stop|end)(?:\W+(?:it|that|this))?\W*$/i,
-    // Music is stopped in the same words.
-    isMeant: () => Boolean(app().routeGet?.()?.active) && (player()?.paused ?? true),
-    run: (doing) => askDriver('Should I end the route?', { yes: () => endRoute(doing) }),
   },
   { name: 'recenter-map', pattern: /\bre-?center\b|^\W*center\b|\bcenter (?:the |my |on )?(?:map|view|me|it)\b/i, run: (doing) => doing.safely('recenter', () => app().mapRecenter?.()) },
   {
@@ -184,6 +174,12 @@ export const COMMANDS: Command[] = [
         else app().musicPause?.();
         app().audioFocus?.releaseFocus('music');
       }),
+  },
+  {
+    name: 'cancel-something',
+    pattern: /^\W*(?:(?:no|oh|wait|actually)\W+)*(?:cancel|stop|end)(?:\W+(?:it|that|this))?\W*$/i,
+    isMeant: () => Boolean(app().routeGet?.()?.active),
+    run: (doing) => askDriver('Should I end the route?', { yes: () => endRoute(doing) }),
   },
   {
     name: 'next-track',
@@ -312,7 +308,7 @@ export const COMMANDS: Command[] = [
     name: 'sos',
     isAnswer: true,
     // Nobody is in danger who wants help with the music.
-    pattern: /\b(?:sos|emergency(?! (?:room|exit|lane|brake|vehicle|light|crew|service)s?\b)|call 911|help me(?!.*\b(?:music|song|radio|volume|map|route|settings|park|parking)\b)|i need help|mayday)\b/i,
+    pattern: /\b(?:sos|emergency(?! (?:room|exit|lane|brake|vehicle|light)s?\b)|call 911|help me(?!.*\b(?:music|song|radio|volume|map|route|settings|park|parking)\b)|i need help|mayday)\b/i,
     run(doing) {
       app().eyeWaveform?.setStatus('emergency');
       doing.safely('sosTrigger', () => void app().sosTrigger?.());
@@ -380,7 +376,6 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'navigate-freeform',
-    isMeant: (said) => !isAboutOthers(said),
     pattern: /\b(?:take me to|navigate to|route to|directions to|go to|drive (?:me )?to|get me to)\s+(.{2,})$/i,
     run(_doing, [, said]) {
       const destination = placeOf(said!);

@@ -1,4 +1,4 @@
-import { hasNoReport, isAboutOthers, isAsked, isForbidden } from '../../lib/speech/spoken-meaning.ts';
+import { hasNoReport, isAsked, isForbidden } from '../../lib/speech/spoken-meaning.ts';
 
 interface LocalIntent {
   intent: string;
@@ -49,7 +49,7 @@ export function eyeClassifyIntent(said?: string): LocalIntent {
   const text = String(said ?? '').trim();
   const lower = text.toLowerCase().replaceAll('’', "'");
   const isNotMeant = (intent: string, from: number) =>
-    (CAPTURES.includes(intent) && hasNoReport(text)) || (intent === 'navigate_prepare' && (isAsked(text) || isForbidden(lower, from) || isAboutOthers(lower)));
+    (CAPTURES.includes(intent) && hasNoReport(text)) || (intent === 'navigate_prepare' && (isAsked(text) || isForbidden(lower, from)));
   const found = INTENTS.find(([words, { intent }]) => {
     const heard = words.exec(lower);
     return heard && !isNotMeant(intent, heard.index);

@@ -112,12 +112,14 @@ test.each<[said: string, ...happens: string[]]>([
     'route to mill pond',
     '“Starting route to mill pond. Drive safe.”',
   ],
-  ["stop the route, no, don't", 'asks copilot'],
-  ['stop the route, I mean the music'],
+  ['find coffee, never mind', 'asks copilot'],
+  // Cries and company take nothing back.
+  ['call 911, oh no, stop', 'sosTrigger'],
+  ['call emergency services', 'sosTrigger'],
+  ['she is hurt, take me home', '“No home address saved yet. Add one in Saved Places.”'],
+  ['take me home, they close on Monday', '“No home address saved yet. Add one in Saved Places.”'],
   ['find a restaurant with no wait', '“Searching for a restaurant with no wait.”', '“Found a restaurant with no wait. Building your route now.”', 'route to a restaurant with no wait', '“Starting route to a restaurant with no wait. Drive safe.”'],
   ['cancel that', '“Should I end the route?”'],
-  ['she wants to go to the beach', 'asks chat', 'asks copilot', '“An answer.”'],
-  ["we'll go home later", 'asks chat', 'asks copilot', '“An answer.”'],
   ['I want to find out what happened', 'asks chat', 'asks copilot', '“An answer.”'],
   ['mute the music'],
   ['emergency lights ahead', 'asks chat', 'asks copilot', '“An answer.”'],
@@ -290,10 +292,29 @@ test('who changes their mind while a way is looked for stays on theirs', async (
   events = [];
   eyeCommand('take me to Mill Pond');
   await vi.advanceTimersByTimeAsync(3000);
+  eyeCommand('thank you');
+  await vi.advanceTimersByTimeAsync(3000);
   eyeCommand('no, cancel that');
   for (const reply of routes) reply();
   await vi.advanceTimersByTimeAsync(3000);
   expect(events.at(-1)).toBe("“Okay, I won't go there.”");
+});
+
+test('who says that they are not okay has not declined help', async () => {
+  const help = '“Do you need help? Should I start an SOS?”';
+  eyeCommand('my wife is hurt');
+  await vi.advanceTimersByTimeAsync(3000);
+  eyeCommand("I'm not okay");
+  await vi.advanceTimersByTimeAsync(3000);
+  eyeCommand('yes');
+  expect(events.filter((event) => !event.startsWith('asks'))).toEqual([help, help, 'sosTrigger']);
+});
+
+test('after a question of its own the Eye hears whoever answers it or needs something, and no radio', async () => {
+  const { isAnswer } = await import('../question.ts');
+  const meant = ['yes', 'no thanks', 'yes, I need help', 'help me', "I'm hurt", 'call 911', 'stop the route', 'report a pothole', 'take me home', 'the pharmacy instead'];
+  expect(meant.filter((said) => !isAnswer(said))).toEqual([]);
+  expect(['go to your local dealer today', 'emergency crews are at the scene'].filter(isAnswer)).toEqual([]);
 });
 
 test('a drive that is over has no next turn, whatever step it leaves behind', () => {

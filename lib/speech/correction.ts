@@ -1,23 +1,26 @@
 const PAUSE = String.raw`[\s,.]`;
 const SECOND_THOUGHTS = String.raw`(?:(?:oh|no|wait|sorry|actually)\b${PAUSE}*)`;
+/** Only a way is worth it: a report or a call for help counts, whatever is cried out behind it. */
+const JOURNEY =
+  /^\W*(?:(?:hey|korvel|eye|ok|okay|please|can|could|would|will|you|i|we|want|need|to|let's|no|wait|sorry|actually|now|just)\b\W*)*(?:(?:take|get|bring|drive) me|go|drive|navigate|route|directions|find|search)\b/i;
 /** "…, no, wait, …", and no restaurant with no wait. */
 const CORRECTION = new RegExp(
-  String.raw`(?<!\b(?:with|is|has|have|what|if|\w+'s))${PAUSE}+(?:${SECOND_THOUGHTS}*(?:i meant?|make that|scratch that)\b|${SECOND_THOUGHTS}{2,})${PAUSE}*`,
+  String.raw`(?<!\b(?:with|is|has|have|what|if|\w+'s))${PAUSE}+${SECOND_THOUGHTS}*(?:i meant?|make that|scratch that|no${PAUSE}+(?:wait|actually)|wait${PAUSE}+no)\b${PAUSE}*`,
   'gi',
 );
 const TAKEN_BACK = new RegExp(
-  String.raw`${PAUSE}(?:${SECOND_THOUGHTS}+(?:don't|do not|stop|cancel)(?: (?:it|that))?|never ?mind|scratch that|forget (?:it|that))${PAUSE}*$`,
+  String.raw`${PAUSE}(?:${SECOND_THOUGHTS}+(?:don't|do not|stop|cancel)(?: (?:it|that))?|never mind|scratch that|forget (?:it|that))${PAUSE}*$`,
   'i',
 );
 const COMMAND =
   /^(?:(?:take|get|bring|drive) me|go|drive|navigate|find|search|look|show|open|close|stop|end|cancel|start|play|pause|report|mute|switch|turn|what|where|when|how|is|are)\b/i;
 /** What a corrected ending goes with. */
-const BEGINNING =
-  /^.*?\b(?:(?:(?:take|get|bring|drive) me(?: back)?|go|drive|navigate|route|directions) to|find(?: me)?|search(?: for)?|open|show(?: me)?|stop|end|cancel|pause|play|report|limit(?: here)? is|sign says|should be)\b/i;
+const BEGINNING = /^.*?\b(?:(?:(?:take|get|bring|drive) me(?: back)?|go|drive|navigate|route|directions) to|find(?: me)?|search(?: for)?)\b/i;
 
-/** What drivers mean by a sentence that they corrected while saying it. */
+/** Where drivers want to go by a sentence that they corrected while saying it. */
 export function corrected(said: string): string {
   const text = said.replaceAll('’', "'");
+  if (!JOURNEY.test(text)) return said;
   if (TAKEN_BACK.test(text)) return 'never mind';
   const last = [...text.matchAll(CORRECTION)].at(-1);
   const ending = last && text.slice(last.index + last[0].length);

@@ -25,10 +25,6 @@ export const isAsked = (said: string) => isQuestion(said.replace(/[\s?]+$/, ''))
 /** "Don't stop the route" has the words of a command, which begin there. */
 export const isForbidden = (text: string, from: number) => /(?<!\bwhy )\b(?:don't|do not|never|can't|cannot|couldn't) (?:ever |just |(?:want|have|need) (?:you )?to )?$/.test(text.slice(0, from).toLowerCase().replaceAll('’', "'"));
 
-/** "She wants to go to the beach", "we'll go home later": nobody sets off now. */
-export const isAboutOthers = (said: string) =>
-  /\b(?:he|she|they|said|told (?:me|us|him|her|them))\b.*\b(?:go|take|drive|get|bring|navigate|find)\b|\b(?:tomorrow|yesterday|later|next (?:week|month|year)|on \w+day)\W*$/i.test(said);
-
 /** "Is there an accident?", "there is no accident", "don't report it": the words of a report, and nothing to report. */
 export const hasNoReport = (said: string) => isQuestion(said) || DENIAL.test(said.toLowerCase().replaceAll('’', "'"));
 
@@ -45,7 +41,7 @@ export function farPlace(question: string): string | null {
 
 /** Said of an accident or an emergency of one's own, not of one that was seen. */
 export const NEEDS_HELP =
-  /\b(?:i|we)(?:'ve| have)?(?: just)? (?:(?:had|been in|got in|got into) an? (?:bad )?(?:accident|crash|wreck|collision)|crashed)\b|\b(?:hit|crashed into|ran into|rear[- ]ended) (?:me|us)\b|\b(?:hurt|bleeding|ambulance|heart attack|chest pain|can't breathe|don't feel (?:well|good)|feel(?:ing)? (?:sick|faint|dizzy))\b|\b(?:someone|somebody) is following (?:me|us)\b|\b(?:i|we) need (?:the )?police\b|\bcall (?:911|112|the police)\b/i;
+  /\b(?:i|we)(?:'ve| have)?(?: just)? (?:(?:had|been in|got in|got into) an? (?:bad )?(?:accident|crash|wreck|collision)|crashed)\b|\b(?:hit|crashed into|ran into|rear[- ]ended) (?:me|us)\b|\b(?:hurt|bleeding|ambulance|heart attack|chest pain|can't breathe|don't feel (?:well|good)|feel(?:ing)? (?:sick|faint|dizzy))\b|\b(?:someone|somebody) is following (?:me|us)\b|\b(?:i'm|i am|we're|we are) not (?:ok|okay|all ?right)\b(?! with\b)|\b(?:i|we) need (?:the )?police\b|\bcall (?:911|112|the police)\b/i;
 
 /** Of the maneuver ahead, in lower case. */
 export const TURN_QUESTION =

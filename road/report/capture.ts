@@ -20,7 +20,8 @@ const PHOTO_WITHIN_MS = 3000;
 /** Engines give up after some silence; a recording may take longer. */
 const LISTEN_AGAIN_MS = 250;
 const LISTEN_AFTER_FAILURE_MS = 2000;
-const DROP_WORDS = /^\W*(?:no\W+)*(?:cancel(?: (?:it|that|this))?|never ?mind|delete (?:it|that|this))\W*$/;
+/** All talk in the car is heard meanwhile, and what was deleted is gone: "never mind" is said to anybody. */
+const DROP_WORDS = /^\W*(?:no\W+)*(?:cancel|delete)(?: (?:it|that|this|(?:the )?recording))?\W*$/;
 const STOP_WORDS = /\b(?:stop|end recording|finish recording|done recording)\b/;
 
 interface Recording {
