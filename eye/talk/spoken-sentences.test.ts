@@ -113,6 +113,7 @@ test.each<[said: string, ...happens: string[]]>([
     '“Starting route to mill pond. Drive safe.”',
   ],
   ['find coffee, never mind', 'asks copilot'],
+  ["stop the route, no, don't", 'asks copilot'],
   // Cries and company take nothing back.
   ['call 911, oh no, stop', 'sosTrigger'],
   ['call emergency services', 'sosTrigger'],

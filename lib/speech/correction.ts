@@ -12,15 +12,17 @@ const TAKEN_BACK = new RegExp(
   String.raw`${PAUSE}(?:${SECOND_THOUGHTS}+(?:don't|do not|stop|cancel)(?: (?:it|that))?|never mind|scratch that|forget (?:it|that))${PAUSE}*$`,
   'i',
 );
+/** "Stop the route, no, don't." */
+const IS_KEPT = /\b(?:stop|end|cancel) (?:the |my )?(?:navigation|route)\b.*\b(?:no|wait|actually)\W+(?:don't|do not)\W*$/i;
 const COMMAND =
   /^(?:(?:take|get|bring|drive) me|go|drive|navigate|find|search|look|show|open|close|stop|end|cancel|start|play|pause|report|mute|switch|turn|what|where|when|how|is|are)\b/i;
 /** What a corrected ending goes with. */
 const BEGINNING = /^.*?\b(?:(?:(?:take|get|bring|drive) me(?: back)?|go|drive|navigate|route|directions) to|find(?: me)?|search(?: for)?)\b/i;
 
-/** Where drivers want to go by a sentence that they corrected while saying it. */
+/** What drivers mean by a sentence about their way that they corrected while saying it. */
 export function corrected(said: string): string {
   const text = said.replaceAll('’', "'");
-  if (!JOURNEY.test(text)) return said;
+  if (!JOURNEY.test(text)) return IS_KEPT.test(text) ? 'never mind' : said;
   if (TAKEN_BACK.test(text)) return 'never mind';
   const last = [...text.matchAll(CORRECTION)].at(-1);
   const ending = last && text.slice(last.index + last[0].length);
