@@ -2,7 +2,7 @@ import { byId } from '../browser/dom.ts';
 import { canListen, listen, type Listener } from '../browser/recognition.ts';
 import { holdLines, saidLately } from '../browser/speech.ts';
 import { whoSpoke } from '../lib/speech/echo.ts';
-import { isUnfinished } from '../lib/speech/spoken-meaning.ts';
+import { isAdvertised, isUnfinished } from '../lib/speech/spoken-meaning.ts';
 import { withoutWakeWords } from '../lib/speech/wake-words.ts';
 import { app, page } from './app.ts';
 import { show, unshow } from './shown.ts';
@@ -30,12 +30,9 @@ export function ktListen(): void {
   else session.isWanted = true;
 }
 
-/**
- * After a question of its own the Eye listens without a tap or its name while that is open, and makes nothing of silence.
- * Nobody has called it, so all but an answer is the radio's, or meant for a passenger.
- */
-export function listenForAnswer(isOpen: () => boolean, isAnswer: (words: string) => boolean): void {
-  if (!session && canListen()) listenTo(false, isOpen, isAnswer);
+/** After a question of its own the Eye listens without a tap or its name while that is open, and makes nothing of silence. */
+export function listenForAnswer(isOpen: () => boolean): void {
+  if (!session && canListen()) listenTo(false, isOpen);
 }
 
 /** The driver has answered by a tap, and what is said now is meant for somebody else. */
@@ -48,7 +45,7 @@ function stopListening(): void {
   unshow(LISTENING);
 }
 
-function listenTo(isWanted: boolean, isOpen = () => true, isAnswer = (_words: string) => true): void {
+function listenTo(isWanted: boolean, isOpen = () => true): void {
   if (!canListen()) {
     show('Voice not supported', NO_ENGINE_MS);
     askInWriting(take);
@@ -74,7 +71,7 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer = (_words: st
       listener?.stop();
     },
   };
-  const isMeant = (words: string) => mine.isWanted || isAnswer(words);
+  const isMeant = (words: string) => mine.isWanted || !isAdvertised(words);
   session = mine;
   button?.classList.add('listening');
   if (isWanted) show(LISTENING, 0);
@@ -96,9 +93,9 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer = (_words: st
         const speaker = whoSpoke(words, saidLately);
         if (speaker === 'page' || (speaker === 'driver' && !isMeant(words))) return;
         mine.end();
-        if (speaker === 'driver') return take(words);
+        if (speaker === 'driver') return take(`${begun} ${words}`.trim());
         show(AGAIN);
-        speak(AGAIN, { onSaid: () => session ?? ((mine.isWanted || isOpen()) && listenTo(mine.isWanted, isOpen, isAnswer)) });
+        speak(AGAIN, { onSaid: () => session ?? ((mine.isWanted || isOpen()) && listenTo(mine.isWanted, isOpen)) });
       },
       onEnd(error) {
         mine.end();

@@ -2,7 +2,6 @@ import { app } from './app.ts';
 import { endAnswer, listenForAnswer } from './microphone.ts';
 import { show } from './shown.ts';
 import { speak } from './voice.ts';
-import { NEEDS_HELP } from '../lib/speech/spoken-meaning.ts';
 import { withoutWakeWords } from '../lib/speech/wake-words.ts';
 
 const OPEN_MS = 20_000;
@@ -41,7 +40,7 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
     onSaid() {
       if (!isOpen()) return;
       keepOpen();
-      listenForAnswer(isOpen, isAnswer);
+      listenForAnswer(isOpen);
     },
   });
   return () => {
@@ -54,12 +53,6 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
 const plain = (said: string) => withoutWakeWords(said).replaceAll('’', "'").replace(/[^\w\s']/g, '').trim();
 const CALLED_OFF = only(CALL_OFF);
 export const isCalledOff = (said: string): boolean => CALLED_OFF.test(plain(said));
-
-/** What a driver says without waiting to be asked: "No, find coffee", "take me home", "help me". A radio says "go to your local dealer". */
-const OTHERWISE =
-  /\bkorvel\b|^\W*(?:yes|yeah|yep|sure|okay|ok|no|nope|actually|please|stop|end|cancel|report|there's an?|i see|i need|(?:take|get|bring|drive) me|go home)\b|\binstead\W*$|\b(?:help me|need help|an emergency|sos|mayday)\b|^\W*(?:help|emergency)\W*$/i;
-export const isAnswer = (said: string): boolean =>
-  NO.test(plain(said)) || YES.test(plain(said)) || OTHERWISE.test(said) || NEEDS_HELP.test(said);
 
 /** Takes a plain yes or no to the last question; false for anything else. */
 export function answerQuestion(said: string): boolean {

@@ -44,7 +44,7 @@ const FIRST: Intent[] = [
 const THEN: Intent[] = [
   {
     // It hears all talk in the car: "we should end the route soon" is none of its business.
-    phrases: ["^(?:(?:hey|korvel|eye|please|okay|ok|yes|no|now|just|can|could|would|will|you|i|we|want|need|to|let's|oh|wait|sorry|actually|then|so|and|said) )*(?:stop|end|cancel) (?:the |my )?(?:navigation|route)"],
+    phrases: ["(?<!\\b(?:don't|do not|never|should|(?:told|asked) \\w+ to) )(?:stop|end|cancel) (?:the |my )?(?:navigation|route)"],
     act: () => {
       endDrive();
       return say('Navigation stopped.');

@@ -311,13 +311,6 @@ test('who says that they are not okay has not declined help', async () => {
   expect(events.filter((event) => !event.startsWith('asks'))).toEqual([help, help, 'sosTrigger']);
 });
 
-test('after a question of its own the Eye hears whoever answers it or needs something, and no radio', async () => {
-  const { isAnswer } = await import('../question.ts');
-  const meant = ['yes', 'no thanks', 'yes, I need help', 'help me', "I'm hurt", 'call 911', 'stop the route', 'report a pothole', 'take me home', 'the pharmacy instead'];
-  expect(meant.filter((said) => !isAnswer(said))).toEqual([]);
-  expect(['go to your local dealer today', 'emergency crews are at the scene'].filter(isAnswer)).toEqual([]);
-});
-
 test('a drive that is over has no next turn, whatever step it leaves behind', () => {
   Object.assign(window.KT2!, { routeGet: () => ({ active: false }) });
   eyeCommand('where do I turn next');

@@ -51,3 +51,6 @@ export const asksForTurn = (said: string) => TURN_QUESTION.test(withoutWakeWords
 /** Drivers look at the road in the middle of a sentence, and the engine takes that for its end. */
 export const isUnfinished = (said: string) =>
   /\b(?:take me|go|navigate|drive(?: me)?|directions|route|get me)(?: back)? to(?: (?:the|an?|my))?(?: nearest| closest)?$|^(?:find|search for|report)(?: me)?(?: (?:the|an?))?(?: nearest| closest)?$/i.test(said);
+
+/** "Go to your local dealer": a radio sends its listeners somewhere, and no driver speaks so to the Eye. */
+export const isAdvertised = (said: string) => /\b(?:go to|visit|find|search)\b.*(?:\byour\b|(?:\.|\bdot )com\b)/i.test(said);
