@@ -74,8 +74,8 @@ function converse(said: string, share: Share): void {
     const answer = localAnswer(withoutWakeWords(said));
     if (answer) {
       share.answer(answer);
-      // A service would know less, and later.
-      share.finish();
+      // A service would know less, and later. A remark may still be worth a report.
+      if (isQuestion(said)) share.finish();
     } else void askChat(said, share);
   }
 }

@@ -177,6 +177,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['stop at the next gas station', '“Want me to find the nearest gas station?”', 'asks copilot'],
   ['how far is the next gas station', 'asks chat', 'asks copilot', '“An answer.”'],
   ['I just saw a wreck', 'asks chat', 'asks copilot', '“An answer.”', '“I heard something. Want to report a hazard?”'],
+  ['debris on our route', '“Navigating to Mill Pond.”', 'asks copilot', '“I heard something. Want to report a hazard?”'],
   ['take a picture', 'asks chat', '“Opening camera capture.”', 'cameraOpen'],
   // Help.
   ['I need help', 'sosTrigger'],
