@@ -2,7 +2,7 @@ import { byId } from '../browser/dom.ts';
 import { canListen, listen, type Listener } from '../browser/recognition.ts';
 import { holdLines, saidLately } from '../browser/speech.ts';
 import { whoSpoke } from '../lib/speech/echo.ts';
-import { isAdvertised, isUnfinished } from '../lib/speech/spoken-meaning.ts';
+import { continued, isAdvertised, isUnfinished } from '../lib/speech/spoken-meaning.ts';
 import { withoutWakeWords } from '../lib/speech/wake-words.ts';
 import { app, page } from './app.ts';
 import { show, unshow } from './shown.ts';
@@ -78,7 +78,7 @@ function listenTo(isWanted: boolean, isOpen = () => true): void {
   try {
     listener = listen({
       onWords(words) {
-        const heard = `${begun} ${words}`.trim();
+        const heard = continued(begun, words);
         if (!words || !isMeant(heard)) return;
         if (isUnfinished(heard)) {
           begun = heard;
@@ -93,7 +93,7 @@ function listenTo(isWanted: boolean, isOpen = () => true): void {
         const speaker = whoSpoke(words, saidLately);
         if (speaker === 'page' || (speaker === 'driver' && !isMeant(words))) return;
         mine.end();
-        if (speaker === 'driver') return take(`${begun} ${words}`.trim());
+        if (speaker === 'driver') return take(continued(begun, words));
         show(AGAIN);
         speak(AGAIN, { onSaid: () => session ?? ((mine.isWanted || isOpen()) && listenTo(mine.isWanted, isOpen)) });
       },

@@ -52,5 +52,9 @@ export const asksForTurn = (said: string) => TURN_QUESTION.test(withoutWakeWords
 export const isUnfinished = (said: string) =>
   /\b(?:take me|go|navigate|drive(?: me)?|directions|route|get me)(?: back)? to(?: (?:the|an?|my))?(?: nearest| closest)?$|^(?:find|search for|report)(?: me)?(?: (?:the|an?))?(?: nearest| closest)?$/i.test(said);
 
+const NEW_SENTENCE = /^\W*(?:(?:take|get|bring|drive) me|go home|help me|i need|call (?:911|112|the police)|sos|mayday)\b/i;
+/** The second half of a sentence with its first, unless the driver has begun anew. */
+export const continued = (begun: string, words: string) => (NEW_SENTENCE.test(words) ? words : `${begun} ${words}`.trim());
+
 /** "Go to your local dealer": a radio sends its listeners somewhere, and no driver speaks so to the Eye. */
 export const isAdvertised = (said: string) => /\b(?:go to|visit|find|search)\b.*(?:\byour\b|(?:\.|\bdot )com\b)/i.test(said);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { pointAt } from '../../lib/geo.ts';
+import { continued } from '../../lib/speech/spoken-meaning.ts';
 import { announcementFor, landmarkOf, sightsAmong } from './landmarks.ts';
 import { chooseThreat, normalizeType } from './reflex-voice.ts';
 import { tripRequest } from './trip-words.ts';
@@ -15,6 +16,15 @@ test.each([
   ['open music', null],
 ])('%j asks the Eye for %j', (said, command) => {
   expect(wokenCommand(said)).toBe(command);
+});
+
+test('a sentence that was broken off is finished, or given up for another', () => {
+  expect(['emergency room', 'Stop and Shop', 'take me home', 'call 911'].map((words) => continued('take me to the', words))).toEqual([
+    'take me to the emergency room',
+    'take me to the Stop and Shop',
+    'take me home',
+    'call 911',
+  ]);
 });
 
 test('the greeting knows the time of day', () => {
