@@ -308,7 +308,7 @@ export const COMMANDS: Command[] = [
     name: 'sos',
     isAnswer: true,
     // Nobody is in danger who wants help with the music.
-    pattern: /\b(?:sos|emergency(?! (?:room|exit|lane|brake|vehicle|light|crew)s?\b)|call 911|help me(?!.*\b(?:music|song|radio|volume|map|route|settings|park|parking)\b)|i need help|mayday)\b/i,
+    pattern: /\b(?:sos|emergency(?! (?:room|exit|lane|brake|vehicle|light)s?\b)|call 911|help me(?!.*\b(?:music|song|radio|volume|map|route|settings|park|parking)\b)|i need help|mayday)\b/i,
     run(doing) {
       app().eyeWaveform?.setStatus('emergency');
       doing.safely('sosTrigger', () => void app().sosTrigger?.());

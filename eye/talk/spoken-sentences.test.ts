@@ -117,6 +117,7 @@ test.each<[said: string, ...happens: string[]]>([
   // Cries and company take nothing back.
   ['call 911, oh no, stop', 'sosTrigger'],
   ['call emergency services', 'sosTrigger'],
+  ['we need an emergency crew', 'sosTrigger'],
   ['she is hurt, take me home', '“No home address saved yet. Add one in Saved Places.”'],
   ['take me home, they close on Monday', '“No home address saved yet. Add one in Saved Places.”'],
   ['find a restaurant with no wait', '“Searching for a restaurant with no wait.”', '“Found a restaurant with no wait. Building your route now.”', 'route to a restaurant with no wait', '“Starting route to a restaurant with no wait. Drive safe.”'],
