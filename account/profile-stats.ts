@@ -66,12 +66,16 @@ function showLevel({ driverLevel, xpCurrent, xpTarget, tierName }: DriverStats):
   show('profileRankSub', `Level ${level} Driver`);
 }
 
+/** As last told. */
+let reached: DriverStats = {};
+
 async function loadAchievements(deviceId: string): Promise<void> {
   const grid = byId('achieveGrid');
   if (!grid) return;
   try {
     const { ok, stats } = await askStats(deviceId);
-    render(achievementCards((ok && stats) || {}), grid);
+    if (ok && stats) reached = stats;
+    render(achievementCards(reached), grid);
   } catch {
     // The grid stays as it was.
   }

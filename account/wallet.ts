@@ -31,27 +31,33 @@ function show(texts: Record<string, string>): void {
 
 const isUnlinked = (error?: string) => error === 'no_linked_account' || error === 'no_linked_wallet';
 
+/** Shown already, and still the best that is known when the phone comes out of a pocket without a connection. */
+const known = new Set<'zanto' | 'road'>();
+
 async function loadBalances(): Promise<void> {
   const deviceId = findDeviceId('wallet');
   if (!deviceId) return show({ zantoBalance: '0', zantoStatus: 'Sign in to see your balance.', roadBalance: '0' });
 
   const zanto = await ask('tokens', deviceId);
   if (zanto.ok) {
+    known.add('zanto');
     show({
       zantoBalance: amount(zanto.balance),
       zantoStatus: 'Linked to your Korvel ecosystem account.',
       zantoToday: `+${amount(zanto.todayEarned)}`,
       zantoLifetime: amount(zanto.lifetimeEarned),
     });
-  } else {
+  } else if (isUnlinked(zanto.error) || !known.has('zanto')) {
     const isOut = isUnlinked(zanto.error) && ((await learnSignedOut().catch(() => false)) || isSignedOut());
     const unlinked = isOut ? SIGNED_OUT : 'No linked Korvel Room wallet yet.';
     const zantoStatus = isUnlinked(zanto.error) ? unlinked : 'Balance unavailable right now.';
     show({ zantoBalance: '0', zantoStatus });
   }
   const road = await ask('road-tokens', deviceId);
-  if (road.ok) show({ roadBalance: amount(road.balance), roadLifetime: amount(road.lifetimeEarned) });
-  else show({ roadBalance: '0' });
+  if (road.ok) {
+    known.add('road');
+    show({ roadBalance: amount(road.balance), roadLifetime: amount(road.lifetimeEarned) });
+  } else if (!known.has('road')) show({ roadBalance: '0' });
 }
 
 export function installWallet(): void {

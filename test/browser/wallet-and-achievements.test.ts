@@ -26,6 +26,11 @@ test('the wallet shows each balance, or why there is none', async ({ app }) => {
   expect(await balances(app)).toEqual(['1,234.57', 'Linked to your Korvel ecosystem account.', '2,000', '30']);
 
   await answer(app, 'tokens', { ok: false, error: 'busy' });
+  // Out of a pocket the phone asks again, and what it knows stays.
+  const asked = app.page.waitForResponse('**/road-tokens/*');
+  await app.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await asked;
+  expect(await balances(app)).toEqual(['1,234.57', 'Linked to your Korvel ecosystem account.', '2,000', '30']);
   await app.open('/korvel-tambo-shell/wallet');
   expect(await balances(app)).toEqual(['0', 'Balance unavailable right now.', '--', '30']);
 });
