@@ -13,8 +13,11 @@ export function cardPlaces(cards: string, idAttribute: string) {
   const idOf = (card: Element) => (card.hasAttribute(idAttribute) ? card : card.querySelector(`[${idAttribute}]`))?.getAttribute(idAttribute);
 
   return {
+    /** Also below a sheet that is open. */
     placeInSight(): CardPlace {
-      const card = LOOKED_AT.map((part) => document.elementFromPoint(innerWidth / 2, innerHeight * part)?.closest(cards)).find(Boolean);
+      const shown = [...document.querySelectorAll(cards)].map((card) => ({ card, box: card.getBoundingClientRect() }));
+      const cardAt = (x: number, y: number) => shown.find(({ box }) => box.left <= x && x < box.right && box.top <= y && y < box.bottom)?.card;
+      const card = LOOKED_AT.map((part) => cardAt(innerWidth / 2, innerHeight * part)).find(Boolean);
       const id = card && idOf(card);
       return id ? { id, top: card.getBoundingClientRect().top } : {};
     },

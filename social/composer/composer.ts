@@ -1,6 +1,7 @@
 import { pageAddress } from '../../browser/addresses.ts';
 import { toDataUrl } from '../../browser/media/data-url.ts';
 import { byId } from '../../browser/dom.ts';
+import { isLeftByAnother, leavePage, pageAsLeft } from '../../browser/records/left-page.ts';
 import { readPhoto } from '../../browser/media/photo-file.ts';
 import { postReport } from '../../browser/media/uploads.ts';
 import { LARGEST_UPLOAD } from '../../lib/upload-size.ts';
@@ -8,7 +9,7 @@ import { blankNotes } from '../../lib/video-notes.ts';
 import { installBackButton } from '../../ui/back-button.ts';
 import { isSignedUp, sentAuthor, showAuthor, shownAuthor } from './author.ts';
 import { locationField } from './location-field.ts';
-import { keepCopy } from './post-copies.ts';
+import { keepCopy, withoutPictures } from './post-copies.ts';
 import { type Draft, type LocalRidePost, localRidePost, type PostMedia, ridePostRequest } from './ride-post.ts';
 
 const LONGEST_SIDE = 1080;
@@ -32,7 +33,7 @@ export function installComposer(): void {
   let media: PostMedia | null = null;
   let isSending = false;
   /** What was tried last: as long as nothing in it changes, it is the same post. */
-  let tried = (history.state as { tried?: Tried } | null)?.tried;
+  let tried = pageAsLeft<Tried>('tried');
 
   const checkReady = () => void (submit.disabled = isSending || !(caption.value.trim() || media));
 
@@ -89,10 +90,15 @@ export function installComposer(): void {
   showAuthor();
   installBackButton('#cpBack', 'road-feed');
   caption.addEventListener('input', checkReady);
-  // Whoever comes back finds the caption as it was left.
-  window.addEventListener('pageshow', checkReady);
+  // Whoever comes back finds the caption as it was left, unless the phone is another driver's by now.
+  window.addEventListener('pageshow', () => {
+    if (isLeftByAnother('tried')) caption.value = '';
+    checkReady();
+  });
   // Sent again then, it is still the same post. A photo would have to be chosen anew.
-  window.addEventListener('pagehide', () => tried && !tried.draft.media && history.replaceState({ ...history.state, tried }, ''));
+  window.addEventListener('pagehide', () => {
+    leavePage('tried', tried && !tried.draft.media ? { ...tried, post: withoutPictures(tried.post) } : undefined);
+  });
   for (const id of ['cpSubmit', 'cpAgain']) byId(id)!.addEventListener('click', () => void post());
   byId('cpRemoveMedia')!.addEventListener('click', () => showPreview(null));
   installChooser('cpChooseLib', 'cpFileLib', handleFile);

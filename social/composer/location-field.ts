@@ -1,5 +1,6 @@
 import { outside } from '../../browser/addresses.ts';
 import { byId } from '../../browser/dom.ts';
+import { isLeftByAnother, leavePage, pageAsLeft } from '../../browser/records/left-page.ts';
 import { readPosition } from '../../browser/position.ts';
 import { askJson } from '../../browser/requests.ts';
 import type { LatLng } from '../../lib/geo.ts';
@@ -19,10 +20,10 @@ export function locationField(): () => PostLocation {
   let found = '';
 
   // Who wrote the place, or emptied it, and comes back from another page hasn't changed their mind.
-  const kept = (history.state as { place?: string } | null)?.place;
-  if (kept) input.value = kept;
+  const kept = pageAsLeft<string>('place');
+  if (kept || isLeftByAnother('place')) input.value = kept ?? '';
   const isOwnWord = () => kept !== undefined || input.value.trim() !== found;
-  window.addEventListener('pagehide', () => isOwnWord() && history.replaceState({ ...history.state, place: input.value }, ''));
+  window.addEventListener('pagehide', () => leavePage('place', isOwnWord() ? input.value : undefined));
 
   async function detectLocation(): Promise<void> {
     at = await readPosition({ timeout: LOCATE_MS, enableHighAccuracy: false });

@@ -1,3 +1,4 @@
+import { leavePage, pageAsLeft } from '../../browser/records/left-page.ts';
 import { type CardPlace, cardPlaces } from '../../ui/card-place.ts';
 import type { Tab } from './feed-entries.ts';
 
@@ -7,12 +8,7 @@ interface FeedPlace extends CardPlace {
 }
 
 const { placeInSight, returnTo } = cardPlaces('#feed article', 'data-target-id');
-export { returnTo };
+export { placeInSight, returnTo };
 
-/** Leaves the place with the page's entry in the history, where only Back finds it. */
-export function keepPlace(tab: Tab, search: string): void {
-  const place: FeedPlace = { tab, search, ...placeInSight() };
-  history.replaceState({ ...history.state, feed: place }, '');
-}
-
-export const placeBefore = (): FeedPlace | null => (history.state as { feed?: FeedPlace } | null)?.feed ?? null;
+export const keepPlace = (tab: Tab, search: string) => leavePage('feed', { tab, search, ...placeInSight() } satisfies FeedPlace);
+export const placeBefore = () => pageAsLeft<FeedPlace>('feed');

@@ -12,7 +12,7 @@ import { currentTamboDeviceId } from './driver.ts';
 import { reportCard } from './eye-report-row.ts';
 import { type FeedHooks, installFeedActions } from './feed-actions.ts';
 import { entriesOf, type FeedEntry, type FeedLists, matching, type Tab, uniqueKeys } from './feed-entries.ts';
-import { keepPlace, placeBefore, returnTo } from './feed-place.ts';
+import { keepPlace, placeBefore, placeInSight, returnTo } from './feed-place.ts';
 import { hazardCard } from './hazard-card.ts';
 import { fetchLists } from './load-lists.ts';
 import { ownerId, postCard } from './post-card.ts';
@@ -43,8 +43,11 @@ let missing: (keyof FeedLists)[] = [];
 let latestLoad: symbol | null = null;
 const sharedLink = readSharedLink(location.search);
 
-/** Loads both lists. What is there already stays until they have come, and of several loads the newest counts. */
-async function loadFeed(): Promise<void> {
+/**
+ * Loads both lists. What is there already stays until they have come, and of several loads the newest counts. Whoever reads
+ * on goes on where they are, below what is new: some phones would show them another post there.
+ */
+async function loadFeed({ readsOn = false } = {}): Promise<void> {
   const load = Symbol('load');
   latestLoad = load;
   showState(true);
@@ -54,7 +57,9 @@ async function loadFeed(): Promise<void> {
   missing = [...(posts ? [] : ['posts' as const]), ...(hazards ? [] : ['hazards' as const])];
   if (posts || hazards) lists = { posts: posts ?? lists?.posts ?? [], hazards: hazards ?? lists?.hazards ?? [] };
   showState(false);
+  const place = readsOn && scrollY > 0 ? placeInSight() : {};
   draw();
+  returnTo(place);
 }
 
 function showState(isLoading: boolean): void {
@@ -197,9 +202,9 @@ export function installRoadFeed(): void {
   byId('feedRetry')!.addEventListener('click', () => void loadFeed());
   // A page that Back brings out of the browser's memory is as old as the visit.
   window.addEventListener('pageshow', ({ persisted }) => {
-    if (persisted) void loadFeed();
+    if (persisted) void loadFeed({ readsOn: true });
   });
-  whenBack(() => void loadFeed());
+  whenBack(() => void loadFeed({ readsOn: true }));
   window.addEventListener('pagehide', () => keepPlace(currentTab, searchText));
   const place = placeBefore();
   if (place) {

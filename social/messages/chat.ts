@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
+import { leavePage, pageAsLeft } from '../../browser/records/left-page.ts';
 import { isSignedOut } from '../../browser/records/signed-out.ts';
 import { clockTime } from '../../lib/figures.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
@@ -27,13 +28,14 @@ interface Sent {
   earlier: number;
 }
 
-/** How the driver left the page, kept with its entry in the phone's history: only Back finds it. */
+/** How the driver left the page. */
 interface Left {
-  by: string;
   chat: Other | null;
   drafts: Map<string, string>;
   failed: Sent | null;
 }
+
+const together = (text: string, since?: string) => (since ? `${text}\n${since}` : text);
 
 /** The conversation with one driver, over the lists. */
 export function chatPanel(onClose: () => void) {
@@ -130,12 +132,17 @@ export function chatPanel(onClose: () => void) {
   // The bar below a chat leads to other pages.
   window.addEventListener('pagehide', () => {
     keepDraft();
-    const left: Left = { by: getMyId(), chat: other, drafts, failed };
-    history.replaceState({ ...history.state, chats: left }, '');
+    const left: Left = { chat: other, drafts: new Map(drafts), failed };
+    // Nobody here will learn whether these arrive.
+    for (const sent of underway.values()) {
+      left.failed = sent;
+      left.drafts.set(sent.to, together(sent.text, drafts.get(sent.to)));
+    }
+    leavePage('chats', left);
   });
   function openAsLeft(): void {
-    const left = (history.state as { chats?: Left } | null)?.chats;
-    if (!left || left.by !== getMyId()) return;
+    const left = pageAsLeft<Left>('chats');
+    if (!left) return;
     ({ drafts, failed } = left);
     if (left.chat) openChat(left.chat.id, left.chat.name);
   }
@@ -178,8 +185,7 @@ export function chatPanel(onClose: () => void) {
 
   /** What couldn't be sent goes back where it was typed, before what was typed since. */
   function giveBack({ id }: Other, text: string): void {
-    const since = other?.id === id ? input.value : (drafts.get(id) ?? '');
-    const draft = since ? `${text}\n${since}` : text;
+    const draft = together(text, other?.id === id ? input.value : drafts.get(id));
     drafts.set(id, draft);
     if (other?.id !== id) return;
     input.value = draft;

@@ -169,11 +169,19 @@ test('a message is sent once, whatever becomes of its answer, and no late answer
   expect(await page.inputValue('#chatInput')).toBe('Only for Eve');
 
   // The bar below the chat leads away from it, and Back to it again, with what was typed.
-  await page.tap('.kt-shell-nav >> text=Feed');
-  await app.arrive('/korvel-tambo-shell/road-feed');
-  await page.goBack();
-  await app.arrive(MESSAGES);
-  expect([await page.innerText('#chatTitle'), await page.inputValue('#chatInput')]).toEqual(['Eve', 'Only for Eve']);
+  const leaveAndReturn = async () => {
+    await page.tap('.kt-shell-nav >> text=Feed');
+    await app.arrive('/korvel-tambo-shell/road-feed');
+    await page.goBack();
+    await app.arrive(MESSAGES);
+    return [await page.innerText('#chatTitle'), await page.inputValue('#chatInput')];
+  };
+  expect(await leaveAndReturn()).toEqual(['Eve', 'Only for Eve']);
+  // So does what was on its way and never arrived.
+  await page.route('**/tambo-messages', () => {}, { times: 1 });
+  await page.press('#chatInput', 'Enter');
+  await page.locator('.chat-bubble.sending').waitFor();
+  expect(await leaveAndReturn()).toEqual(['Eve', 'Only for Eve']);
   await page.goBack();
   await page.locator('#chatPanel').waitFor({ state: 'hidden' });
 });

@@ -177,7 +177,8 @@ test('a phone that kept its identity in an earlier place still owns its posts', 
 
 test('Back leads to the tab and the card that the driver left', async ({ app }) => {
   const { page } = app;
-  await list(app, Array.from({ length: 40 }, (_, index) => ({ postId: `${index}`, caption: `Post ${index} ${'on the road '.repeat(index % 9)}`, lat: 42, lng: -71, locationShared: true })));
+  const posts = Array.from({ length: 40 }, (_, index) => ({ postId: `${index}`, caption: `Post ${index} ${'on the road '.repeat(index % 9)}`, lat: 42, lng: -71, locationShared: true }));
+  await list(app, posts);
   await app.open(FEED);
   await page.tap('[data-tab=posts]');
   await page.fill('#feedSearch', 'the road');
@@ -193,6 +194,17 @@ test('Back leads to the tab and the card that the driver left', async ({ app }) 
   // A page scrolls to whole pixels only, and so does each step of the way.
   await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThanOrEqual(2);
   expect([await page.innerText('.tab.active'), await page.inputValue('#feedSearch')]).toEqual(['Posts', 'the road']);
+
+  // Out of a pocket the feed is loaded anew, and not every phone holds its place by itself.
+  await page.addStyleTag({ content: '* { overflow-anchor: none }' });
+  const read = page.locator('.card', { hasText: 'Post 30 ' });
+  const top = async () => (await read.boundingBox())!.y;
+  const here = await top();
+  await page.unroute('**/ride-posts-feed*');
+  await list(app, [{ postId: 'new', caption: 'New on the road' }, ...posts]);
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.getByText('New on the road').waitFor({ state: 'attached' });
+  await expect.poll(async () => Math.abs((await top()) - here)).toBeLessThanOrEqual(2);
 });
 
 test('only videos that are seen play, and one that is tapped is heard until it is out of sight', async ({ app }) => {
