@@ -7,16 +7,24 @@ const sheetOfEntry = () => (history.state as { sheet?: string } | null)?.sheet;
 /** What was open when the page was left. As it loads, it may open that again. */
 let before = sheetOfEntry();
 
-/** An entry outlives its sheet when the page is loaded anew, and Back would seem to do nothing. */
-function leaveDeadEntry(): void {
+/** An entry outlives its sheet when the page is loaded anew, and Back would seem to do nothing. Forward leads past it. */
+function leaveDeadEntry(isForward = false): void {
   const id = sheetOfEntry();
-  if (id && !(document.getElementById(id) as HTMLDialogElement | null)?.open) history.back();
+  if (!id || (document.getElementById(id) as HTMLDialogElement | null)?.open) return;
+  if (isForward && window.navigation?.canGoForward) history.forward();
+  else history.back();
 }
 whenReady(() => {
   before = undefined;
   leaveDeadEntry();
 });
-window.addEventListener('popstate', leaveDeadEntry);
+let last = sheetOfEntry();
+window.addEventListener('popstate', () => {
+  // Within a page only Forward leads from no sheet to one.
+  const isForward = !last;
+  last = sheetOfEntry();
+  leaveDeadEntry(isForward);
+});
 
 /**
  * Opens a sheet at the foot of the screen. Its ✕ closes it, and so do Back and Escape:

@@ -34,6 +34,16 @@ test('Back and Escape close a sheet, and a sheet closed by hand costs no step ba
   await page.reload();
   await page.waitForFunction(() => !history.state?.sheet);
 
+  // Nor does one that was open when the driver went on to another page stand in the way, Back or Forward.
+  await open();
+  await app.open('/korvel-tambo-shell/garage');
+  await page.goBack();
+  await page.waitForFunction(() => location.pathname.endsWith('settings') && !history.state?.sheet);
+  await page.evaluate(() => history.forward());
+  await page.waitForURL('**/garage');
+  await page.goBack();
+  await page.waitForFunction(() => location.pathname.endsWith('settings') && !history.state?.sheet);
+
   await page.goBack();
   expect(page.url()).toContain('profile');
 });
