@@ -16,19 +16,26 @@ const LOOP_CYCLE = 4;
 
 let rest: ReturnType<typeof setTimeout> | undefined;
 
-/** Loads the posts of the chosen mode and shows them. */
-export async function boot(): Promise<void> {
-  clearTimeout(rest);
-  showInFeed('loading', 'Loading feed…');
+/**
+ * Loads the posts of the chosen mode and shows them. Answers whether it has. With `beforeNew`, which is called then, those
+ * that are there stay until the new ones have come.
+ */
+export async function boot(beforeNew?: () => void): Promise<boolean> {
   const again = byId<HTMLButtonElement>('feedAgain');
-  if (again) Object.assign(again, { hidden: true, onclick: () => void boot() });
+  if (!beforeNew) {
+    clearTimeout(rest);
+    showInFeed('loading', 'Loading feed…');
+    if (again) Object.assign(again, { hidden: true, onclick: () => void boot() });
+  }
   try {
-    if (!(await loadFeed())) return;
+    if (!(await loadFeed(beforeNew !== undefined))) return false;
   } catch (error) {
     console.error('boot loadFeed failed:', error);
     if (again) again.hidden = false;
-    return;
+    return false;
   }
+  if (again) again.hidden = true;
+  beforeNew?.();
   try {
     renderPins();
     renderClips();
@@ -38,6 +45,7 @@ export async function boot(): Promise<void> {
     console.error(error);
     showInFeed('error', `Feed load failed: ${messageOf(error)}`);
   }
+  return true;
 }
 
 /** The newest post in the spotlight, the others below it. */

@@ -14,8 +14,11 @@ let failure = '';
 /** Why there are no posts, when it is because the last load failed. */
 export const lastFailure = (): string => failure;
 
-/** Asks for the posts of the chosen mode. False when the viewer has chosen another one meanwhile; rejects when it fails. */
-export async function loadFeed(): Promise<boolean> {
+/**
+ * Asks for the posts of the chosen mode. False when the viewer has chosen another one meanwhile; rejects when it fails,
+ * unless the posts that are there are to stay then.
+ */
+export async function loadFeed(isRefresh = false): Promise<boolean> {
   const load = ++newest;
   const isOutdated = () => load !== newest;
   try {
@@ -28,7 +31,7 @@ export async function loadFeed(): Promise<boolean> {
     failure = '';
     return true;
   } catch (error) {
-    if (isOutdated()) return false;
+    if (isOutdated() || isRefresh) return false;
     takePosts([]);
     console.error('loadFeed failed:', error);
     failure = `Feed failed: ${messageOf(inWords(error))}`;

@@ -21,18 +21,28 @@ export function openFeed(): void {
   });
   const left = (history.state as { feed?: FeedPlace } | null)?.feed;
   if (left) showMode(left.mode);
-  void load(left);
+  void boot().then(() => left && showPlace(left));
 
-  let loadedAt = Date.now();
-  whenBack(() => {
-    if (Date.now() - loadedAt < OUT_OF_DATE_MS) return;
-    loadedAt = Date.now();
-    void load(placeInSight());
+  let leftAt: number | undefined;
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) leftAt ??= Date.now();
+  });
+  whenBack(async () => {
+    if (leftAt === undefined) return;
+    const isGood = Date.now() - leftAt < OUT_OF_DATE_MS || (await refresh());
+    // Otherwise the next connection brings the posts.
+    if (isGood) leftAt = undefined;
   });
 }
 
-async function load(place: CardPlace = {}): Promise<void> {
-  await boot();
+async function refresh(): Promise<boolean> {
+  let place: CardPlace = {};
+  const isLoaded = await boot(() => (place = placeInSight()));
+  if (isLoaded) showPlace(place);
+  return isLoaded;
+}
+
+function showPlace(place: CardPlace): void {
   // The later posts follow a moment after the first.
   if (!returnTo(place)) setTimeout(() => returnTo(place), 2 * REST_MS);
 }

@@ -106,6 +106,24 @@ test('the feed follows tabs and search', async ({ app }) => {
   await page.fill('#feedSearchInput', 'paint dried');
   expect(await page.innerText('.postcard-copyText')).toBe('Made this while the paint dried');
   expect(await page.getAttribute('.postcard iframe', 'src')).toBe('/media/player/video/tide');
+
+  // An hour in a pocket, and out of it without a connection: the posts stay until newer ones can be had.
+  const see = (isHidden: boolean) =>
+    page.evaluate((isHidden) => {
+      Object.defineProperty(document, 'hidden', { configurable: true, value: isHidden });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, isHidden);
+  await see(true);
+  await app.pass(3600);
+  app.backend.faults.set('/feed', { status: 503 }, 1);
+  const failed = page.waitForResponse('**/feed?*');
+  await see(false);
+  await failed;
+  await app.pass(1);
+  expect(await page.innerText('.postcard-copyText')).toBe('Made this while the paint dried');
+  const renewed = page.waitForResponse('**/feed?*');
+  await page.evaluate(() => window.dispatchEvent(new Event('online')));
+  expect((await renewed).ok()).toBe(true);
 });
 
 test('the menu of a card low on the screen opens above its button', async ({ app }) => {
