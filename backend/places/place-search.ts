@@ -94,6 +94,8 @@ function someOfEach(places: Result[]): Result[] {
 
 /** One letter is wrong, missing, too many, or has changed places with the next. */
 function isMistyped(typed: string, word: string): boolean {
+  // Nearly all words, and there are many.
+  if (typed[0] !== word[0] || Math.abs(typed.length - word.length) > 1) return false;
   const at = [...typed].findIndex((letter, i) => letter !== word[i]);
   const goesOn = (inTyped: number, inWord: number) => word.slice(at + inWord) === typed.slice(at + inTyped);
   const isSwapped = typed[at] === word[at + 1] && typed[at + 1] === word[at];
