@@ -56,8 +56,8 @@ async function loadFeed({ readsOn = false } = {}): Promise<void> {
   if (latestLoad !== load) return;
   missing = [...(posts ? [] : ['posts' as const]), ...(hazards ? [] : ['hazards' as const])];
   if (posts || hazards) lists = { posts: posts ?? lists?.posts ?? [], hazards: hazards ?? lists?.hazards ?? [] };
-  showState(false);
   const place = readsOn && scrollY > 0 ? placeInSight() : {};
+  showState(false);
   draw();
   returnTo(place);
 }
