@@ -226,7 +226,7 @@ function followReading(nav: FollowerNav, reading: PhoneReading | null): void {
     endNav(nav);
     return;
   }
-  if (reading) lastDriven = drivenBy(reading, lastDriven, now);
+  lastDriven = drivenBy(reading, lastDriven, now);
   const { progress, arrived } = follow({ ...way, destination }, nav, reading, now);
   Object.assign(nav, progress);
   showGuessedPlace(guessedPlaceOf(nav));

@@ -81,7 +81,7 @@ export function followFix(now = Date.now()): boolean {
   const fix = isSilent(now) ? null : sharp.accuracy > SHARP_M && drive.reading ? drive.reading : sharp;
   // Where a loop begins, it ends, too, so being there says nothing before its last place.
   const destination = ahead.places.length ? null : way.destination;
-  if (drive.reading && !isSilent(now)) lastDriven = drivenBy(drive.reading, lastDriven, now);
+  lastDriven = drivenBy(isSilent(now) ? null : drive.reading, lastDriven, now);
   const step = follow({ ...way, destination, arrivedM: speedMph > DRIVING_MPH ? ARRIVED_DRIVING_M : ARRIVED_M }, progress, fix, now);
   progress = step.progress;
   if (fix && ahead.ends.length) hasSkipped = !comeBy(ahead, ahead.ends, progress._lastRouteProgressM ?? 0, { lat, lng, ts: now });
