@@ -1,4 +1,4 @@
-import { showGuessedPlace } from '../../browser/weak-signal.ts';
+import { isSilentSince, showGuessedPlace } from '../../browser/weak-signal.ts';
 import { distanceBetween } from '../../lib/geo.ts';
 import { SHARP_M } from '../../lib/gps-fix.ts';
 import { atStart, follow, type FollowedRoute, type Progress } from '../../lib/route/follow-route.ts';
@@ -65,9 +65,7 @@ function place(toWaypointM: number): void {
   mine.place = { waypoint, road: road < 0 ? waypoint : Math.min(road, waypoint), alongM, toWaypointM, leftM: lengthOf(way.line) - alongM, weakSignal: progress.weakSignal, isAstray: progress._whereabouts?.isAstray ?? false, hasSkipped };
 }
 
-/** Phones that are late don't take so long. */
-const SILENT_MS = 1500;
-export const isSilent = (now = Date.now()): boolean => now - (drive.reading?.ts ?? now) >= SILENT_MS;
+export const isSilent = (now?: number): boolean => isSilentSince(drive.reading?.ts, now);
 
 /** Moves the driver on along the line, by the last fix or, where there is no signal, by the time that has passed. True when that brings them to the destination. */
 export function followFix(now = Date.now()): boolean {
