@@ -40,3 +40,19 @@ test('a phone whose voice sleeps until a tap keeps nobody waiting, and the drive
   expect(heard).toEqual(['', 'Turn left.']);
   expect(asleep).toHaveBeenCalledTimes(1);
 });
+
+test('a line is said to its end, and its driver told nothing, by an engine that tells neither its start nor that it speaks', async () => {
+  vi.useFakeTimers();
+  vi.resetModules();
+  const speech = await import('./speech.ts');
+  const speak = (line: SpeechSynthesisUtterance) => setTimeout(() => line.dispatchEvent(new Event('end')), 65 * line.text.length);
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { speechSynthesis: { speak } }));
+  const asleep = vi.fn();
+  speech.onVoiceAsleep(asleep);
+  const line = 'Route started. Head straight on Willow Court, then turn left onto Canal Road.';
+  const endedAt = new Promise((resolve) => speech.sayLine(line, { onEnd: () => resolve(Date.now()) }));
+  const begun = Date.now();
+  vi.advanceTimersByTime(20_000);
+  expect(await endedAt).toBe(begun + 65 * line.length);
+  expect(asleep).not.toHaveBeenCalled();
+});

@@ -76,7 +76,9 @@ function tellAsleep(line: string): void {
 }
 
 /** An engine that is asleep, or was interrupted by a phone call, may never report the end of a line. */
-const LOOK_FOR_END_MS = 3000;
+const LOOK_FOR_END_MS = 2000;
+/** Until a line can have been said, the engine's own word for it counts for nothing: some never say that they speak. */
+const CHARACTER_MS = 80;
 const isDone = () => !engine()?.speaking && !engine()?.pending;
 
 /** Hands a line to the engine, behind those it already has. False when nothing will be heard. */
@@ -88,6 +90,8 @@ export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart
     const end = (event?: Event) => {
       const error = event && 'error' in event ? event.error : undefined;
       const wasCut = error === 'interrupted' || error === 'canceled';
+      // Not every engine tells of a start.
+      isAwake ||= event?.type === 'end' && line !== '';
       clearInterval(looking);
       if (!held.delete(utterance)) return;
       if (!event || error === 'not-allowed') tellAsleep(line);
@@ -95,7 +99,7 @@ export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart
       onEnd?.(isMissed);
       for (const watcher of watchers) watcher(line, isMissed);
     };
-    const looking = setInterval(() => isDone() && end(), LOOK_FOR_END_MS);
+    const looking = setInterval(() => isDone() && end(), LOOK_FOR_END_MS + line.length * CHARACTER_MS);
     utterance.addEventListener('start', () => {
       isAwake ||= line !== '';
       onStart?.();

@@ -44,12 +44,12 @@ let lookedAt = Number.POSITIVE_INFINITY;
 let awakeSince = Number.NEGATIVE_INFINITY;
 
 /** Ask each second: whoever drives on without a reading does so only while somebody looks. */
-export function isSilent(): boolean {
-  const now = Date.now();
+export function isSilentSince(readAt: number | undefined, now = Date.now()): boolean {
   if (now - lookedAt > ASLEEP_MS) awakeSince = now;
   lookedAt = now;
-  return now - (kt2().newestReading?.ts ?? now) >= SILENT_MS && now - awakeSince >= WAKES_MS;
+  return now - (readAt ?? now) >= SILENT_MS && now - awakeSince >= WAKES_MS;
 }
+export const isSilent = () => isSilentSince(kt2().newestReading?.ts);
 
 export const guessedPlace = () => kt2().guessedPlace ?? null;
 

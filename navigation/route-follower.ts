@@ -141,7 +141,7 @@ function resume(nav: FollowerNav, record: RouteRecord): boolean {
   // Who is off the line has left it for fuel maybe, and goes on from there until there is a new one.
   const from = isOnLine ? here : { ...here, ...pointAlong(line, left.progressM) };
   const { progress } = follow(wayOf(nav), { ...nav, _lastProjTickAt: 0 }, from, Date.now());
-  if (isOnLine && (progress._lastRouteProgressM ?? 0) < UNDER_WAY_M) return false;
+  if ((progress._lastRouteProgressM ?? 0) < UNDER_WAY_M) return false;
   // The position may be an old one, so the first fix may find the driver anywhere.
   Object.assign(nav, progress, { _lastProjTickAt: 0, _turnCompletedAt: null });
   tellGuidance(nav, kt2().gpsPosition ?? { ...here, heading: Number.NaN, accuracy: 0, ts: Date.now() });
@@ -226,7 +226,7 @@ function followReading(nav: FollowerNav, reading: PhoneReading | null): void {
     endNav(nav);
     return;
   }
-  if (reading) lastDriven = drivenBy(reading, lastDriven, now);
+  lastDriven = drivenBy(reading, lastDriven, now);
   const { progress, arrived } = follow({ ...way, destination }, nav, reading, now);
   Object.assign(nav, progress);
   showGuessedPlace(guessedPlaceOf(nav));

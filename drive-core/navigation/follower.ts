@@ -1,4 +1,4 @@
-import { showGuessedPlace } from '../../browser/weak-signal.ts';
+import { isSilentSince, showGuessedPlace } from '../../browser/weak-signal.ts';
 import { distanceBetween } from '../../lib/geo.ts';
 import { SHARP_M } from '../../lib/gps-fix.ts';
 import { atStart, follow, type FollowedRoute, type Progress } from '../../lib/route/follow-route.ts';
@@ -65,9 +65,7 @@ function place(toWaypointM: number): void {
   mine.place = { waypoint, road: road < 0 ? waypoint : Math.min(road, waypoint), alongM, toWaypointM, leftM: lengthOf(way.line) - alongM, weakSignal: progress.weakSignal, isAstray: progress._whereabouts?.isAstray ?? false, hasSkipped };
 }
 
-/** Phones that are late don't take so long. */
-const SILENT_MS = 1500;
-export const isSilent = (now = Date.now()): boolean => now - (drive.reading?.ts ?? now) >= SILENT_MS;
+export const isSilent = (now?: number): boolean => isSilentSince(drive.reading?.ts, now);
 
 /** Moves the driver on along the line, by the last fix or, where there is no signal, by the time that has passed. True when that brings them to the destination. */
 export function followFix(now = Date.now()): boolean {
@@ -81,7 +79,7 @@ export function followFix(now = Date.now()): boolean {
   const fix = isSilent(now) ? null : sharp.accuracy > SHARP_M && drive.reading ? drive.reading : sharp;
   // Where a loop begins, it ends, too, so being there says nothing before its last place.
   const destination = ahead.places.length ? null : way.destination;
-  if (drive.reading && !isSilent(now)) lastDriven = drivenBy(drive.reading, lastDriven, now);
+  lastDriven = drivenBy(isSilent(now) ? null : drive.reading, lastDriven, now);
   const step = follow({ ...way, destination, arrivedM: speedMph > DRIVING_MPH ? ARRIVED_DRIVING_M : ARRIVED_M }, progress, fix, now);
   progress = step.progress;
   if (fix && ahead.ends.length) hasSkipped = !comeBy(ahead, ahead.ends, progress._lastRouteProgressM ?? 0, { lat, lng, ts: now });

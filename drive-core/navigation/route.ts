@@ -22,6 +22,8 @@ const ANSWERED_ON_THE_WAY_MS = 10_000;
 const LOOK_FOR_POSITION_MS = 250;
 /** Whoever drives goes some way while they choose. */
 const MOVED_ON_M = 500;
+/** Then the way that they chose has to do; guidance finds a new one as soon as it can. */
+const WAIT_MS = 4000;
 
 const mine = own('routeOptions', 'selectedRouteIndex', 'routeLoading', 'voiceRouteDest', 'environment');
 
@@ -125,8 +127,10 @@ async function startChosen(index: number, dest: DriveDestination, from: LatLng |
   const at = position();
   if (from && at && distanceBetween(from.lat, from.lng, at.lat, at.lng) > MOVED_ON_M) {
     showCard('Searching...', 'Finding Korvel routes...');
-    const outcome = await fetchRoute(dest);
-    if (outcome === 'unwanted' || outcome === 'busy') return;
+    const late = new Promise<'late'>((resolve) => setTimeout(resolve, WAIT_MS, 'late'));
+    const outcome = await Promise.race([fetchRoute(dest), late]);
+    if (outcome === 'unwanted' || outcome === 'busy' || (outcome === 'late' && latest !== dest)) return;
+    cancelSearch();
   }
   startNav(index, dest);
 }

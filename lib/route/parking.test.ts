@@ -18,6 +18,18 @@ test.each([
   expect(hasParked(THERE, drivenBy(reading, null, 0), pausedMs, line(pointAt(THERE.lat, THERE.lng, 90, 6000), THERE))).toBe(isThere);
 });
 
+test.each([
+  ['stands before a barrier or in a jam', 30, false],
+  ['left the page open in the car', 90, true],
+])('a driver who %s near the destination, with the page before them', (_, minutes, isThere) => {
+  const way = line(pointAt(THERE.lat, THERE.lng, 90, 6000), THERE);
+  const reading = { ...pointAt(THERE.lat, THERE.lng, 90, 100), speed: 8, heading: null, accuracy: 5, ts: 0 };
+  let last = drivenBy(reading, null, 0);
+  // Some phones say nothing while they stand.
+  for (let minute = 1; minute < minutes; minute += 1) last = drivenBy(minute % 2 ? null : { ...reading, speed: 0 }, last, minute * 60_000);
+  expect(hasParked(THERE, last, minutes * 60_000, way)).toBe(isThere);
+});
+
 test('who refuels across the river from their destination goes on to it', () => {
   const [here, bridge, end] = [pointAt(THERE.lat, THERE.lng, 90, 300), pointAt(THERE.lat, THERE.lng, 0, 2000), THERE];
   expect(hasParked(THERE, { ...here, at: 0 }, HOUR, line(here, bridge, end))).toBe(false);

@@ -6,13 +6,15 @@ import { lengthOf, progressOn } from './route-progress.ts';
 /** Where and when somebody was last under way. */
 export interface LastDriven extends LatLng {
   at: number;
+  /** Until when somebody has watched them stand there. */
+  watchedAt?: number;
 }
 
 /** In the traffic before a stadium nobody drives faster for long. */
 const MOVING_MPH = 2.5;
 
-export const drivenBy = ({ lat, lng, speed }: PhoneReading, before: LastDriven | null, now: number): LastDriven | null =>
-  (speed ?? 0) >= MOVING_MPH ? { lat, lng, at: now } : before;
+export const drivenBy = (reading: PhoneReading | null, before: LastDriven | null, now: number): LastDriven | null =>
+  reading && (reading.speed ?? 0) >= MOVING_MPH ? { lat: reading.lat, lng: reading.lng, at: now } : before && { ...before, watchedAt: now };
 
 /** People park so far from where they are going. */
 const PARKED_M = 500;
@@ -21,15 +23,19 @@ const MOST_LEFT_M = 1500;
 /** The nearer, the sooner: nobody waits long for the last piece of street. */
 const MS_PER_M = 2000;
 const LEAST_MS = 120_000;
+/** Whoever has the page before them stands at a red light, a barrier or in a jam, but not so long. */
+const WATCHED_MS = 3_600_000;
 
 /**
- * Whoever stopped near the destination and hasn't moved on for long has been there, though the phone never saw them arrive:
- * on the way home nobody wants to be led back.
+ * Whoever stopped near the destination and put the phone away for long has been there, though the phone never saw them
+ * arrive: on the way home nobody wants to be led back.
  */
 export function hasParked(destination: LatLng | null, last: LastDriven | null, now: number, line: RouteLine): boolean {
-  if (!destination || !last || now - last.at < LEAST_MS) return false;
+  if (!destination || !last) return false;
   const metres = distanceBetween(last.lat, last.lng, destination.lat, destination.lng);
-  if (metres >= PARKED_M || now - last.at <= metres * MS_PER_M) return false;
+  if (metres >= PARKED_M) return false;
+  const isPutAway = now - (last.watchedAt ?? last.at) > Math.max(LEAST_MS, metres * MS_PER_M);
+  if (!isPutAway && now - last.at < WATCHED_MS) return false;
   const place = progressOn(line, last.lat, last.lng);
   return !place || lengthOf(line) - place.progressM < MOST_LEFT_M;
 }

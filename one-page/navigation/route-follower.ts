@@ -73,7 +73,7 @@ function followReading(reading: PhoneReading | null): void {
     void shared.navStopRoute?.();
     return;
   }
-  if (reading) lastDriven = drivenBy(reading, lastDriven, now);
+  lastDriven = drivenBy(reading, lastDriven, now);
   const { progress, arrived } = follow(way, nav, reading, now);
   const length = lengthOf(way.line);
   const share = length ? (progress._lastRouteProgressM ?? 0) / length : 0;

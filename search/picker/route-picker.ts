@@ -21,6 +21,8 @@ const BACK_TO_SEARCH_MS = 900;
 /** A route that begins farther away begins on another street. */
 const MOVED_ON_M = 200;
 const START_READING: PositionOptions = { maximumAge: 5000, timeout: 2000 };
+/** Then the route that is there has to do: guidance finds a better one by what the driver prefers. */
+const START_WITHIN_MS = 8000;
 
 /** What the page has found for the driver. */
 interface Found {
@@ -237,9 +239,9 @@ async function start(): Promise<void> {
     return;
   }
   showStarting(true);
-  await refreshSelection(selection);
-  const { card, earlierRouteId, destination, origin, preferences } = selection;
-  showStarting(await startRoute(card, { destination, origin, preferences }, card.raw.routeId ?? earlierRouteId, headingNow()));
+  await Promise.race([refreshSelection(selection), new Promise((resolve) => setTimeout(resolve, START_WITHIN_MS))]);
+  const { card, earlierRouteId, destination, origin } = selection;
+  showStarting(await startRoute(card, { destination, origin, preferences: prefs() }, card.raw.routeId ?? earlierRouteId, headingNow()));
 }
 
 /** What was tapped a moment ago counts, and where the driver is by now. */

@@ -187,10 +187,16 @@ test('a start that the backend never hears of still becomes a drive, one that ca
   expect(await app.stored('kt_route_state')).toBeNull();
 
   await app.phone.refuseToStore();
-  await app.phone.delayReplies({ '/route/start': 60 });
+  // Nor does anybody wait long for a way that they changed their mind about.
+  await app.phone.delayReplies({ '/api/korvel-tambo/route': 60 });
+  await app.page.tap('.kt-toggle >> nth=0');
+  const tappedAt = await app.phone.now();
   await app.page.tap('#kt-start-route-btn');
-  await app.pass(5);
+  await app.pass(14);
   await app.arrive('/kt');
+  const { startedAt, preferences } = (await app.stored<RouteRecord>('kt_route_state'))!;
+  expect(preferences).toMatchObject({ avoidHighways: true });
+  expect(Number(startedAt) - tappedAt).toBeLessThan(10_000);
 });
 
 test('the preview shows the ways while the map below them still loads', async ({ app }) => {

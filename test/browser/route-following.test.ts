@@ -167,6 +167,13 @@ test('who stands at the roadside and opens the page again goes on with the next 
   expect(await nav(app)).toMatchObject({ stepIndex: 2 });
   expect(texts(app).join()).not.toContain('Route started');
 
+  // Yet to set out from a parking lot.
+  const yard = pointAt(start.lat, start.lng, 270, 70);
+  await app.store('kt_last_gps', { lat: yard.lat, lng: yard.lng, ts: 1 });
+  await openWith(app);
+  await app.pass(1);
+  expect(texts(app)).toContain('Route started. Head straight on North Street.');
+
   // Parked near the destination, and back in the evening.
   const lot = pointAt(end.lat, end.lng, 90, 200);
   await app.store('kt_last_gps', { lat: lot.lat, lng: lot.lng, ts: 1 });
