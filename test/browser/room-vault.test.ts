@@ -117,21 +117,20 @@ test('one step back leaves the vault; a session that has ended leaves nobody’s
   await page.waitForSelector('[data-can-manage="1"]');
   expect(new URL(page.url()).pathname).toBe('/feed');
 
-  // As another page left it, and Back found it.
-  const session = await page.evaluate(() => {
+  // Another page signs out, and Back finds this one as it was.
+  const session = await page.evaluate(async () => {
     const kept = { ...localStorage } as Record<string, string>;
+    await fetch('/auth/logout', { method: 'POST', headers: { Authorization: `Bearer ${kept['token']}` } });
     localStorage.clear();
     return kept;
   });
-  // A page that is loaded in the same moment may still find what has just been removed; Back finds it a second time then.
-  for (let hasTools = true; hasTools; hasTools = (await page.locator('[data-can-manage="1"]').count()) > 0) {
-    const loadedAgain = page.waitForEvent('load');
-    await page.evaluate(() => window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true })));
-    await loadedAgain;
-    await page.waitForSelector('.postcard');
-  }
+  const loadedAgain = page.waitForEvent('load');
+  await page.evaluate(() => window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true })));
+  await loadedAgain;
+  await page.waitForSelector('.postcard');
+  expect(await page.locator('[data-can-manage="1"]').count()).toBe(0);
+
   for (const [key, text] of Object.entries(session)) await app.store(key, text);
-  await page.evaluate((token) => fetch('/auth/logout', { method: 'POST', headers: { Authorization: `Bearer ${token}` } }), session['token']);
   await page.goto(new URL('/vault', page.url()).href);
   await page.waitForURL(/\/login\?t=/);
 });
