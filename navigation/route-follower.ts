@@ -12,10 +12,10 @@ import { PHASE } from '../lib/route/guidance-packet.ts';
 import { followerInstruction } from '../lib/route/maneuver-wording.ts';
 import { emptyNav, type FollowerNav, measureSteps, navStateOf, wayOf } from '../lib/route/nav-record.ts';
 import { newRoute, withNewRoute } from '../lib/route/new-route.ts';
-import { drivenBy, hasParked, type LastDriven } from '../lib/route/parking.ts';
+import { drivenBy, drivenOn, hasParked, isOver, type LastDriven } from '../lib/route/parking.ts';
 import { lineOf } from '../lib/route/route-line.ts';
 import { pointAlong, progressOn } from '../lib/route/route-progress.ts';
-import { destinationOf, readRoute, type RouteRecord, type StoredRoute } from '../lib/route/route-record.ts';
+import { begunAt, destinationOf, readRoute, type RouteRecord, type StoredRoute } from '../lib/route/route-record.ts';
 import { arrowOf } from '../lib/route/route-step.ts';
 import { drawRoute, eraseRoute, hasStyle } from '../ui/route-drawing.ts';
 import { arrive, leavePlace } from './arrival.ts';
@@ -98,9 +98,8 @@ function load(nav: FollowerNav): void {
     }
     leavePlace();
     const destination = destinationOf(route.destination);
-    if (lastDriven && lastDriven.at < begunAt(record)) lastDriven = null;
-    // A loop ends where it begins.
-    if (!record.via?.length && hasParked(destination, lastDriven, Date.now(), lineOf(route.points))) {
+    lastDriven = drivenOn(record, lastDriven);
+    if (isOver(record, destination, lastDriven, Date.now(), lineOf(route.points))) {
       forgetRoute();
       return;
     }
@@ -123,8 +122,6 @@ function takeRoute(nav: FollowerNav, { points, steps, seconds }: Omit<StoredRout
   Object.assign(nav, atStart(), begin);
   measureSteps(nav);
 }
-
-const begunAt = ({ startedAt }: RouteRecord) => new Date(startedAt ?? Number.NaN).getTime();
 
 /** A driver who comes back to the page on the way goes on from where they are. */
 function resume(nav: FollowerNav, record: RouteRecord): boolean {

@@ -3,7 +3,7 @@ import type { LatLng, LngLat } from '../../lib/geo.ts';
 import { maneuverNumber } from '../../lib/route/maneuver-number.ts';
 import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import { type NewRoute, withNewRoute } from '../../lib/route/new-route.ts';
-import { hasParked, type LastDriven } from '../../lib/route/parking.ts';
+import { drivenOn, isOver, type LastDriven } from '../../lib/route/parking.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { maneuversAlong } from '../../lib/route/route-place.ts';
 import { lengthOf } from '../../lib/route/route-progress.ts';
@@ -84,11 +84,9 @@ export function keptDrive(): { feature: RouteFeature; dest: DriveDestination; la
     const route = record?.active ? readRoute(record) : null;
     const dest = destinationOf(route?.destination ?? null);
     if (!route || !dest?.lat || !dest.lng) return null;
-    const seen = whereSeenLast();
-    const lastDriven = seen && seen.at >= new Date(record!.startedAt ?? Number.NaN).getTime() ? seen : null;
+    const lastDriven = drivenOn(record!, whereSeenLast());
     const line = lineOf(route.points);
-    // A loop ends where it begins.
-    if (!record!.via?.length && hasParked(dest, lastDriven, Date.now(), line)) {
+    if (isOver(record!, dest, lastDriven, Date.now(), line)) {
       forgetRoute();
       return null;
     }

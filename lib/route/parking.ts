@@ -2,6 +2,7 @@ import { distanceBetween, type LatLng } from '../geo.ts';
 import type { PhoneReading } from '../gps-fix.ts';
 import type { RouteLine } from './route-line.ts';
 import { lengthOf, progressOn } from './route-progress.ts';
+import { begunAt, type RouteRecord } from './route-record.ts';
 
 /** Where and when somebody was last under way. */
 export interface LastDriven extends LatLng {
@@ -39,3 +40,9 @@ export function hasParked(destination: LatLng | null, last: LastDriven | null, n
   const place = progressOn(line, last.lat, last.lng);
   return !place || lengthOf(line) - place.progressM < MOST_LEFT_M;
 }
+
+/** Where somebody was last under way on a stored drive: what was seen before they set out says nothing of it. */
+export const drivenOn = (record: RouteRecord, seen: LastDriven | null): LastDriven | null => (seen && seen.at >= begunAt(record) ? seen : null);
+
+/** Whether a stored drive is over for whoever comes back to it. A loop ends where it begins. */
+export const isOver = ({ via }: RouteRecord, ...parking: Parameters<typeof hasParked>): boolean => !via?.length && hasParked(...parking);

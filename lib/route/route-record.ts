@@ -25,6 +25,9 @@ export interface RouteRecord {
   via?: Array<LatLng & { along: number }>;
 }
 
+/** In ms; not a number when the record doesn't tell. */
+export const begunAt = ({ startedAt }: RouteRecord): number => new Date(startedAt ?? Number.NaN).getTime();
+
 export interface StoredPlace {
   name?: string;
   displayName?: string;

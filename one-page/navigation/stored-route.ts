@@ -1,7 +1,7 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { whereLeft } from '../../browser/position.ts';
 import { forgetRoute, storedRoute, storeRoute } from '../../browser/records/route-store.ts';
-import { hasParked } from '../../lib/route/parking.ts';
+import { drivenOn, isOver } from '../../lib/route/parking.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { slimStep } from '../../lib/route/route-option.ts';
 import { readRoute, type RouteRecord } from '../../lib/route/route-record.ts';
@@ -49,10 +49,8 @@ function resume(): void {
   if (!route || !at.lat || !at.lng) return;
   const { distanceMeters: distance = 0, durationSeconds: duration = 0, type, isAlternate, name: label, routeId } = stored!.selectedRoute!;
   const { isOpenDrive, via = [] } = stored!;
-  const left = whereLeft();
-  const hasSetOut = left !== null && left.at >= new Date(stored!.startedAt ?? Number.NaN).getTime();
-  const last = hasSetOut ? left : null;
-  if (!via.length && hasParked(at, last, Date.now(), lineOf(route.points))) {
+  const last = drivenOn(stored!, whereLeft());
+  if (isOver(stored!, at, last, Date.now(), lineOf(route.points))) {
     forgetRoute();
     return;
   }
