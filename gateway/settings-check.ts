@@ -1,9 +1,11 @@
 import { X509Certificate } from 'node:crypto';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { createSecureContext } from 'node:tls';
 import express from 'express';
-import { type GatewaySettings, readSettings } from './settings.ts';
+import { readCertificate } from './certificate.ts';
+import type { TlsFiles } from './self-signed.ts';
+import { readSettings } from './settings.ts';
 
 export interface SettingsFaults {
   /** What the gateway can't start with. */
@@ -47,11 +49,12 @@ export function checkSettings(env: NodeJS.ProcessEnv): SettingsFaults {
   return { stops, notes };
 }
 
-function checkCertificate({ tlsKeyFile, tlsCertFile }: GatewaySettings, stops: string[], notes: string[]): void {
+function checkCertificate(files: TlsFiles, stops: string[], notes: string[]): void {
+  const { tlsKeyFile, tlsCertFile } = files;
   try {
-    const [key, cert] = [tlsKeyFile, tlsCertFile].map((file) => readFileSync(file));
-    createSecureContext({ key, cert });
-    const { validTo } = new X509Certificate(cert!);
+    const pair = readCertificate(files);
+    createSecureContext(pair);
+    const { validTo } = new X509Certificate(pair.cert);
     if (Date.parse(validTo) < Date.now()) notes.push(`The certificate in ${tlsCertFile} ended on ${validTo}: browsers will refuse it.`);
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
