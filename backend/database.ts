@@ -6,6 +6,8 @@ export type Records = Database.Database;
 /** Nobody fills the disk. */
 const LARGEST_FILE_BYTES = 6_000_000_000;
 const PAGE_BYTES = 4096;
+/** Before each kind had a time of its own. */
+const EARLIER_HAZARDS_LAST_MS = 6 * 3_600_000;
 
 /** Opens the one file that holds everything drivers store, and creates what is missing in it. */
 export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): Records {
@@ -177,10 +179,14 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
   for (const table of ['posts', 'feed_comments', 'connections']) addColumn(database, table, 'counts_from', 'INTEGER');
   addColumn(database, 'posts', 'driver');
   addColumn(database, 'posts', 'client_id');
+  if (addColumn(database, 'hazards', 'gone_at', 'INTEGER NOT NULL DEFAULT 0')) {
+    database.exec(`UPDATE hazards SET gone_at = confirmed_at + ${EARLIER_HAZARDS_LAST_MS} WHERE lat IS NOT NULL`);
+  }
   database.exec(`
     -- Networks get new names with each start.
     CREATE TEMP TABLE network_room (network TEXT PRIMARY KEY, pages INTEGER NOT NULL);
-    CREATE INDEX IF NOT EXISTS living_hazards_by_time ON hazards (confirmed_at) WHERE lat IS NOT NULL;
+    DROP INDEX IF EXISTS living_hazards_by_time;
+    CREATE INDEX IF NOT EXISTS living_hazards_by_end ON hazards (gone_at) WHERE lat IS NOT NULL;
     CREATE INDEX IF NOT EXISTS living_hazards_by_network ON hazards (network) WHERE lat IS NOT NULL;
     CREATE INDEX IF NOT EXISTS unconfirmed_controls_by_network ON traffic_controls (network) WHERE reporter IS NOT NULL;
     CREATE UNIQUE INDEX IF NOT EXISTS posts_by_phone ON posts (driver, client_id);
@@ -223,8 +229,10 @@ function addDriverPhones(database: Records): void {
   add();
 }
 
-/** For files from before the column existed. */
-function addColumn(database: Records, table: string, column: string, type = 'TEXT'): void {
-  const isThere = database.pragma(`table_info(${table})`) as Array<{ name: string }>;
-  if (!isThere.some(({ name }) => name === column)) database.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`);
+/** For files from before the column existed. Answers whether this is one. */
+function addColumn(database: Records, table: string, column: string, type = 'TEXT'): boolean {
+  const columns = database.pragma(`table_info(${table})`) as Array<{ name: string }>;
+  if (columns.some(({ name }) => name === column)) return false;
+  database.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`);
+  return true;
 }

@@ -181,6 +181,24 @@ test('a report is as sure as drivers say who were there: one vote each, and none
   expect(await all()).toEqual([]);
 });
 
+test('who walked on is not told of at noon, roadworks are, and a confirmation begins anew', async () => {
+  const passing = backend.phone('ktd-who-passes-by');
+  await getKnown([passing]);
+  for (const type of ['pedestrian', 'animal', 'stalled_vehicle', 'ice', 'construction']) await backend.ask('/community-hazards', { ...report, type });
+  const told = async () => Object.fromEntries((await all()).map(({ type, confidence }) => [type, confidence]));
+  const afterMinutes = (minutes: number) => {
+    vi.advanceTimersByTime(minutes * 60_000);
+    return told();
+  };
+  expect(await afterMinutes(0)).toEqual({ pedestrian: 0.7, animal: 0.7, stalled_vehicle: 0.7, ice: 0.7, construction: 0.7 });
+  expect(await afterMinutes(4)).toMatchObject({ pedestrian: 0.56, construction: 0.7 });
+  const [person] = (await all()).filter(({ type }) => type === 'pedestrian');
+  await passing.ask(`/community-hazards/${person!.hazardId}/confirm`, {});
+  expect(await told()).toMatchObject({ pedestrian: 0.8, animal: 0.56 });
+  expect(Object.keys(await afterMinutes(7)).toSorted()).toEqual(['construction', 'ice', 'pedestrian', 'stalled_vehicle']);
+  expect(await afterMinutes(193)).toEqual({ ice: 0.5, construction: 0.68 });
+});
+
 test('a vote that waited for a connection counts for when the driver was there', async () => {
   const [first, second] = ['ktd-who-was-in-a-tunnel', 'ktd-who-passes-now'].map((deviceId) => backend.phone(deviceId));
   await getKnown([first!, second!]);
@@ -195,19 +213,22 @@ test('a vote that waited for a connection counts for when the driver was there',
   expect(await confirmed(first, 1_800_000)).toBe(0);
 });
 
-test('who drives past gets an address of the photo, and of a large one that of its small copy', async () => {
+test('who drives past or reads the feed gets an address of the photo, and of a large one that of its small copy', async () => {
   const large = `${photo.split(',')[0]},${'a'.repeat(500_000)}`;
   const pictures = async (media: object) => {
     const phone = backend.phone(`ktd-who-${crypto.randomUUID()}`);
     const { hazardId } = await phone.ask('/community-hazards', { ...report, deviceId: undefined, type: 'ice', ...media });
     const nearby = (await backend.ask(`/reports/nearby?lat=${here.lat}&lng=${here.lng}`)).reports.find(({ _id }: Answer) => _id === hazardId);
     const size = async (path: string | null) => path && (await (await fetch(new URL(path, backend.address('')))).arrayBuffer()).byteLength;
-    return size(nearby.imageUrl);
+    const inFeed = (await backend.ask('/hazards/feed')).results.find(({ id }: Answer) => id === hazardId);
+    return { nearby: await size(nearby.imageUrl), card: await size(inFeed.mediaImageUrl), whole: await size(inFeed.imageUrl) };
   };
-  const small = await pictures({ evidenceImage: photo });
+  const small = (await pictures({ evidenceImage: photo })).whole as number;
   expect(small).toBeGreaterThan(0);
-  expect(await pictures({ evidenceImage: large, evidenceSmall: photo, type: 'fire' })).toBe(small);
-  expect(await pictures({ evidenceImage: large, type: 'police' })).toBeNull();
+  const { whole, ...shown } = await pictures({ evidenceImage: large, evidenceSmall: photo, type: 'fire' });
+  expect(shown).toEqual({ nearby: small, card: small });
+  expect(whole).toBeGreaterThan(small);
+  expect(await pictures({ evidenceImage: large, type: 'police' })).toEqual({ nearby: null, card: whole, whole });
 });
 
 test('all names of one network have one vote, which others join, and none for a report of their own', async () => {
@@ -248,7 +269,7 @@ test('photos and comments go away with what they are about', async () => {
   await backend.phone('ktd-who-comments-it').ask('/feed/comments', { targetType: 'hazard_report', targetId: hazardId, body: 'Deep!' });
   const comments = async () => (await backend.ask(`/feed/comments?targetType=hazard_report&targetId=${hazardId}`)).comments;
   expect(await comments()).toHaveLength(1);
-  vi.advanceTimersByTime(7 * 3_600_000);
+  vi.advanceTimersByTime(8 * 24 * 3_600_000);
   await backend.ask('/community-hazards', report);
   expect(await isThere(imageUrl)).toBe(false);
   expect(await comments()).toEqual([]);

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Express, Request, Response } from 'express';
 import { angleBetween, bearingBetween } from '../../lib/geo.ts';
 import { isSaidByEye } from '../../lib/hazards/eye-words.ts';
+import { lastsMs } from '../../lib/hazards/kinds.ts';
 import { KNOWN_HAZARD, KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
 import { drivenBefore, drivenOnEarlierDay } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
@@ -25,6 +26,8 @@ const SMALL_PICTURE = 400_000;
 /** What a report is worth that nobody has voted on, and how many votes outweigh that. */
 const FIRST_TRUST = 0.7;
 const FIRST_WEIGHT = 2;
+/** What is lost of that by the end of its time. */
+const FADED = 0.5;
 /** The source of what the Eye reports by itself. */
 const EYE = 'korvel_eye';
 /** An id that only one phone can have made up. */
@@ -37,8 +40,8 @@ export function hazardEndpoints(app: Express, records: Records): void {
   const keepFor = sharedRoom(records);
   const stored = storedMedia(records);
   const insert = records.prepare(`
-    INSERT INTO hazards (id, type, lat, lng, fields, device_id, network, dismissed, reported_at, confirmed_at)
-    VALUES (@id, @type, @lat, @lng, @fields, @deviceId, @network, @dismissed, @now, @now)`);
+    INSERT INTO hazards (id, type, lat, lng, fields, device_id, network, dismissed, reported_at, confirmed_at, gone_at)
+    VALUES (@id, @type, @lat, @lng, @fields, @deviceId, @network, @dismissed, @now, @now, @goneAt)`);
   const activeAround = reportsAround(records);
   const allOf = reportsOf(records);
   const latest = latestReports(records, 5 * MOST_LISTED);
@@ -57,7 +60,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
       confirmations = (SELECT COUNT(DISTINCT network) FROM hazard_votes WHERE hazard_id = id AND agrees = 1 AND network IS NOT hazards.network),
       dismissals = (SELECT COUNT(DISTINCT network) FROM hazard_votes WHERE hazard_id = id AND agrees = 0)
     WHERE id = ?`);
-  const refresh = records.prepare('UPDATE hazards SET confirmed_at = MAX(confirmed_at, ?) WHERE id = ?');
+  const refresh = records.prepare('UPDATE hazards SET confirmed_at = MAX(confirmed_at, @at), gone_at = MAX(gone_at, @goneAt) WHERE id = @id');
 
   /** Each driver has one vote, and only who is known to drive has any. Answers why there is none. */
   function vote(request: Request, hazard: HazardRow, agrees: boolean): string | null {
@@ -71,8 +74,8 @@ export function hazardEndpoints(app: Express, records: Records): void {
         countVotes.run(hazard.id);
       }
       // A phone without a connection votes later.
-      const ageMs = readNumber(readFields(request.body).ageMs, 0) ?? 0;
-      if (agrees) refresh.run(Date.now() - ageMs, hazard.id);
+      const seenAt = Date.now() - (readNumber(readFields(request.body).ageMs, 0) ?? 0);
+      if (agrees) refresh.run({ id: hazard.id, at: seenAt, goneAt: seenAt + lastsMs(hazard.type) });
     });
     return null;
   }
@@ -104,7 +107,10 @@ export function hazardEndpoints(app: Express, records: Records): void {
     if (sent && sent.device_id === deviceId) return void response.json({ ok: true, hazardId: sent.id, report: listed(sent) });
     const id = clientId && UUID.test(clientId) && !isTaken.get({ id: clientId }) ? clientId : randomUUID();
     const reporter = { deviceId, network: networkOf(request) };
-    const keep = (hazard: object) => keepFor(request, () => insert.run({ id, type, ...hazard, ...reporter, now: Date.now() }));
+    const keep = (hazard: object) => keepFor(request, () => {
+      const now = Date.now();
+      insert.run({ id, type, ...hazard, ...reporter, now, goneAt: now + lastsMs(type) });
+    });
     if (report.status === 'dismissed_by_driver') {
       // Nobody looks at what wasn't there. With a place it would count among the network's warnings, and end one of them.
       keep({ lat: null, lng: null, fields: '{}', dismissed: 1 });
@@ -157,7 +163,16 @@ export function hazardEndpoints(app: Express, records: Records): void {
   const withReactions = (hazard: ReturnType<typeof listed>) => {
     const { likes, dislikes, commentCount } = reactions.on('hazard_report', hazard.hazardId);
     const [imageUrl, videoUrl] = [stored(hazard.imageUrl), stored(hazard.videoUrl)];
-    const media = { imageUrl, videoUrl, mediaImageUrl: imageUrl, mediaVideoUrl: videoUrl, mediaType: videoUrl && !imageUrl ? 'video' : 'image' };
+    // Cards show the small copy; a phone's whole photo takes a hundred times as long to load.
+    const cardImage = stored(hazard.smallImageUrl) ?? imageUrl;
+    const media = {
+      imageUrl,
+      videoUrl,
+      mediaImageUrl: cardImage,
+      mediaImageThumbnailUrl: cardImage,
+      mediaVideoUrl: videoUrl,
+      mediaType: videoUrl && !imageUrl ? 'video' : 'image',
+    };
     return { ...hazard, ...media, likes, dismissals: dislikes, comments: commentCount };
   };
 
@@ -212,10 +227,12 @@ function textsOf(report: Fields): Fields {
   return { ...words, source: isOthers ? 'user' : source, severity: readText(report.severity, 40) ?? '' };
 }
 
-/** How sure it is that the hazard is there, by what drivers who passed it say. */
-export function confidenceOf({ confirmations, dismissals }: Pick<HazardRow, 'confirmations' | 'dismissals'>): number {
+/** How sure it is that the hazard is still there, by what drivers who passed it say and how long ago the last of them saw it. */
+export function confidenceOf(hazard: Pick<HazardRow, 'confirmations' | 'dismissals' | 'confirmed_at' | 'gone_at'>, now = Date.now()): number {
+  const { confirmations, dismissals, confirmed_at, gone_at } = hazard;
   const trust = (FIRST_TRUST * FIRST_WEIGHT + confirmations) / (FIRST_WEIGHT + confirmations + dismissals);
-  return Math.round(trust * 100) / 100;
+  const age = Math.min(1, Math.max(0, (now - confirmed_at) / (gone_at - confirmed_at)));
+  return Math.round(trust * (1 - age * FADED) * 100) / 100;
 }
 
 /** A hazard as other drivers see it: nothing in it tells who reported it. */

@@ -8,8 +8,6 @@ import { deleteMedia } from '../media.ts';
 import { feedReactions } from '../social/reactions.ts';
 import { NEAR_PLACE, type NearPlace, nearPlace } from './near-place.ts';
 
-/** A hazard that nobody confirms is gone after this time. */
-export const LASTS_MS = 6 * 3_600_000;
 /**
  * Ten for each of a hundred drivers whom their carrier gives one address. Beyond it, the oldest of whoever reports most are
  * forgotten, those of known drivers after all others, and last what others confirmed: that isn't only its reporter's any more.
@@ -35,6 +33,8 @@ export interface HazardRow {
   dismissals: number;
   reported_at: number;
   confirmed_at: number;
+  /** Unless somebody confirms it by then. */
+  gone_at: number;
 }
 
 /** The heading is read only where it matters. */
@@ -64,18 +64,17 @@ function onceEach<T extends { hazard: HazardRow }>(list: T[], most = Infinity): 
   return told;
 }
 
-const since = () => Date.now() - LASTS_MS;
-const ACTIVE = 'lat IS NOT NULL AND dismissed = 0 AND confirmed_at > @since AND dismissals < confirmations + 2';
+const ACTIVE = 'lat IS NOT NULL AND dismissed = 0 AND gone_at > @now AND dismissals < confirmations + 2';
 
 const WITH_CONFIRMER = `SELECT *, CASE WHEN confirmations > 0 THEN (
   SELECT network FROM hazard_votes WHERE hazard_id = id AND agrees = 1 AND network IS NOT hazards.network LIMIT 1) END AS confirmer FROM hazards`;
 
 /** Gives the reports around a position, the nearest first. However many there are elsewhere, none is left out for them. */
 export function reportsAround(records: Records) {
-  const findNear = records.prepare<NearPlace & { since: number }, HazardRow>(`${WITH_CONFIRMER} WHERE ${NEAR_PLACE} AND ${ACTIVE}`);
+  const findNear = records.prepare<NearPlace & { now: number }, HazardRow>(`${WITH_CONFIRMER} WHERE ${NEAR_PLACE} AND ${ACTIVE}`);
   return (at: LatLng, radius: number) =>
     findNear
-      .all({ ...nearPlace(at, radius), since: since() })
+      .all({ ...nearPlace(at, radius), now: Date.now() })
       .map((hazard) => ({ hazard, metres: distanceBetween(hazard.lat!, hazard.lng!, at.lat, at.lng) }))
       .filter(({ metres }) => metres <= radius)
       .sort((a, b) => a.metres - b.metres);
@@ -96,7 +95,7 @@ export function reportsOf(records: Records) {
 /** Gives what was reported last, wherever that is. */
 export function latestReports(records: Records, most: number) {
   const find = records.prepare<object, HazardRow>(`${WITH_CONFIRMER} WHERE ${ACTIVE} ORDER BY reported_at DESC LIMIT ${most}`);
-  return () => find.all({ since: since() }).map((hazard) => ({ hazard }));
+  return () => find.all({ now: Date.now() }).map((hazard) => ({ hazard }));
 }
 
 /**
@@ -132,7 +131,7 @@ function inTurns<T>(list: T[], whose: (item: T) => [owner: string | null, other?
 export function forgetHazards(records: Records) {
   const count = records.prepare<[string], number>('SELECT COUNT(*) FROM hazards WHERE network = ? AND lat IS NOT NULL').pluck();
   const endOldest = records.prepare(`
-    UPDATE hazards SET confirmed_at = 0 WHERE rowid IN (
+    UPDATE hazards SET gone_at = 0 WHERE rowid IN (
       SELECT hazard FROM (
         SELECT rowid AS hazard, confirmations, fields ->> 'weight' = ${WEIGHT.known} AS is_known, confirmed_at,
           ROW_NUMBER() OVER (PARTITION BY device_id ORDER BY confirmed_at DESC) AS turn
@@ -141,7 +140,7 @@ export function forgetHazards(records: Records) {
   const MEDIA = ['imageUrl', 'smallImageUrl', 'videoUrl'].map((name) => `fields ->> '${name}'`).join(', ');
   const findGone = records
     .prepare<[number], [id: string, ...media: Array<string | null>]>(
-      `SELECT id, ${MEDIA} FROM hazards WHERE lat IS NOT NULL AND confirmed_at <= ? ORDER BY confirmed_at LIMIT ${MOST_FORGOTTEN}`,
+      `SELECT id, ${MEDIA} FROM hazards WHERE lat IS NOT NULL AND gone_at <= ? ORDER BY gone_at LIMIT ${MOST_FORGOTTEN}`,
     )
     .raw();
   const forgetVotes = deleteInPieces(records, 'hazard_votes', 'hazard_id = ?');
@@ -150,7 +149,7 @@ export function forgetHazards(records: Records) {
   /** Leaves room for one more of a network. */
   return (network: string): void => {
     if (count.get(network)! >= MOST_OF_A_NETWORK) endOldest.run(network);
-    for (const [id, ...media] of findGone.all(since())) {
+    for (const [id, ...media] of findGone.all(Date.now())) {
       deleteMedia(records, media);
       forgetVotes(id);
       reactions.drop('hazard_report', id);

@@ -15,6 +15,9 @@ export const kindOf = (name: string | undefined): HazardKey => KEY_OF.get(String
 export const hazardLabel = (name: string | undefined): string => KNOWN[kindOf(name)].label;
 export const hazardInWords = (name: string): string => KNOWN[kindOf(name)].inWords;
 
+/** A hazard that nobody confirms is gone after this time. */
+export const lastsMs = (name: string): number => KNOWN[kindOf(name)].lastsMin * 60_000;
+
 const URGENT_NAMES = new Set(HAZARD_KEYS.flatMap((key) => WARNED[key].overrides));
 
 /** More urgent than the next maneuver. Matched as written, so names with underscores are none of these. */

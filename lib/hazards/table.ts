@@ -23,6 +23,8 @@ export interface Known {
   inWords: string;
   /** Which warnings come first where there are too many: 3 may kill, 1 is a nuisance. */
   danger: number;
+  /** How long others may still meet it after somebody has seen it. */
+  lastsMin: number;
 }
 
 export interface Shown {
@@ -42,6 +44,14 @@ export interface Warned {
   warnings: ByName<readonly string[]>;
 }
 
+export interface CameraQuestion {
+  type: string;
+  description: string;
+  aboveMph: number;
+  /** People stand along every street. Animals are rare and beside the car for seconds: each one counts. */
+  isRare: boolean;
+}
+
 export interface Reported {
   /** One button; the aliases are what it is called by voice. */
   tap: { rank: number; aheadLabel: string; aliases: readonly string[] } | null;
@@ -55,7 +65,7 @@ export interface Reported {
   camera: {
     labels: readonly string[];
     classes: readonly string[];
-    question: { type: string; description: string; aboveMph: number } | null;
+    question: CameraQuestion | null;
   };
 }
 
@@ -75,6 +85,8 @@ const named = (danger: string) => [
   `{name}heads up — possible ${danger} ahead. {confidencePhrase}`,
   `{name}${danger} reported ahead, {confidencePhraseShort}.`,
 ];
+const HOUR = 60;
+const DAY = 24 * HOUR;
 const UNSEEN = { labels: [], classes: [], question: null };
 
 const KINDS = {
@@ -84,6 +96,7 @@ const KINDS = {
     emoji: '🚔',
     inWords: 'police',
     danger: 1,
+    lastsMin: 45,
     badges: { police: '🚔' },
     feedIcon: { rank: 2, words: 'police', icon: '🚔' },
     wallEmoji: { rank: 3, words: 'police|cop|officer', emoji: '🚓' },
@@ -112,6 +125,7 @@ const KINDS = {
     emoji: '💥',
     inWords: 'an accident',
     danger: 3,
+    lastsMin: 2 * HOUR,
     badges: { accident: '💥' },
     feedIcon: { rank: 6, words: 'accident', icon: '💥' },
     wallEmoji: { rank: 2, words: 'accident|crash|collision|wreck', emoji: '💥' },
@@ -134,6 +148,7 @@ const KINDS = {
     emoji: '🚧',
     inWords: 'construction',
     danger: 2,
+    lastsMin: 3 * DAY,
     badges: { construction: '🚧' },
     feedIcon: { rank: 1, words: 'construction', icon: '🚧' },
     wallEmoji: { rank: 1, words: 'construction|work zone|road work|cone', emoji: '🚧' },
@@ -162,6 +177,7 @@ const KINDS = {
     emoji: '🚦',
     inWords: 'heavy traffic',
     danger: 2,
+    lastsMin: 45,
     badges: { 'traffic backup': '🚦' },
     feedIcon: { rank: 3, words: 'traffic', icon: '🚦' },
     wallEmoji: { rank: 4, words: 'traffic|backup|jam|congestion', emoji: '🚦' },
@@ -184,6 +200,7 @@ const KINDS = {
     emoji: '🕳️',
     inWords: 'a pothole',
     danger: 1,
+    lastsMin: 7 * DAY,
     badges: {},
     feedIcon: null,
     wallEmoji: { rank: 6, words: 'pothole|road damage', emoji: '🕳️' },
@@ -208,6 +225,7 @@ const KINDS = {
     emoji: '⚠️',
     inWords: 'an object in the road',
     danger: 3,
+    lastsMin: 2 * HOUR,
     badges: { 'object in road': '🪨' },
     feedIcon: { rank: 5, words: 'debris', icon: '🪨' },
     wallEmoji: { rank: 7, words: 'debris|object|obstruction', emoji: '⚠️' },
@@ -235,6 +253,7 @@ const KINDS = {
     emoji: '🌊',
     inWords: 'flooding',
     danger: 3,
+    lastsMin: 6 * HOUR,
     badges: {},
     feedIcon: { rank: 4, words: 'water|flood', icon: '💧' },
     wallEmoji: { rank: 8, words: 'flood', emoji: '🌦️' },
@@ -253,6 +272,7 @@ const KINDS = {
     emoji: '🦌',
     inWords: 'an animal near the road',
     danger: 3,
+    lastsMin: 10,
     badges: { animal: '🐾' },
     feedIcon: null,
     wallEmoji: null,
@@ -263,7 +283,7 @@ const KINDS = {
     voice: { rank: 13, words: 'deer|animal|dog|cat|bear|moose|cow|horse', type: 'animal', label: 'Animal near road' },
     onePageVoice: null,
     command: [],
-    camera: { labels: [], classes: ['dog', 'cat'], question: { type: 'animal', description: 'Animal detected on or near road', aboveMph: 0 } },
+    camera: { labels: [], classes: ['dog', 'cat'], question: { type: 'animal', description: 'Animal detected on or near road', aboveMph: 0, isRare: true } },
   },
   fire: {
     names: ['fire_smoke'],
@@ -271,6 +291,7 @@ const KINDS = {
     emoji: '🔥',
     inWords: 'a fire',
     danger: 3,
+    lastsMin: 3 * HOUR,
     badges: {},
     feedIcon: null,
     wallEmoji: null,
@@ -289,6 +310,7 @@ const KINDS = {
     emoji: '⛔',
     inWords: 'a closed road',
     danger: 3,
+    lastsMin: DAY,
     badges: {},
     feedIcon: null,
     wallEmoji: null,
@@ -307,6 +329,7 @@ const KINDS = {
     emoji: '🚗',
     inWords: 'a disabled vehicle',
     danger: 2,
+    lastsMin: 45,
     badges: {},
     feedIcon: null,
     wallEmoji: { rank: 5, words: 'disabled', emoji: '🚗' },
@@ -329,6 +352,7 @@ const KINDS = {
     emoji: '⚠️',
     inWords: 'a closed lane',
     danger: 2,
+    lastsMin: DAY,
     badges: {},
     feedIcon: null,
     wallEmoji: null,
@@ -351,6 +375,7 @@ const KINDS = {
     emoji: '⚠️',
     inWords: 'a vehicle on the shoulder',
     danger: 2,
+    lastsMin: 45,
     badges: { 'vehicle on shoulder': '🚗' },
     feedIcon: null,
     wallEmoji: { rank: 5, words: 'vehicle|shoulder|truck|car', emoji: '🚗' },
@@ -374,6 +399,7 @@ const KINDS = {
     emoji: '⚠️',
     inWords: 'bad weather',
     danger: 2,
+    lastsMin: 2 * HOUR,
     badges: {},
     feedIcon: null,
     wallEmoji: { rank: 8, words: 'weather|rain|snow|cloud', emoji: '🌦️' },
@@ -396,6 +422,7 @@ const KINDS = {
     emoji: '⚠️',
     inWords: 'ice',
     danger: 3,
+    lastsMin: 6 * HOUR,
     badges: {},
     feedIcon: null,
     wallEmoji: { rank: 8, words: 'ice', emoji: '🌦️' },
@@ -414,6 +441,7 @@ const KINDS = {
     emoji: '⚠️',
     inWords: 'a pedestrian near the road',
     danger: 3,
+    lastsMin: 10,
     badges: { pedestrian: '🚶' },
     feedIcon: null,
     wallEmoji: null,
@@ -429,7 +457,7 @@ const KINDS = {
     },
     onePageVoice: null,
     command: [],
-    camera: { labels: [], classes: ['person'], question: { type: 'pedestrian', description: 'Pedestrian detected near roadway', aboveMph: 10 } },
+    camera: { labels: [], classes: ['person'], question: { type: 'pedestrian', description: 'Pedestrian detected near roadway', aboveMph: 10, isRare: false } },
   },
   railroad_crossing_issue: {
     names: [],
@@ -437,6 +465,7 @@ const KINDS = {
     emoji: '⚠️',
     inWords: 'a problem at a railroad crossing',
     danger: 2,
+    lastsMin: 2 * HOUR,
     badges: {},
     feedIcon: null,
     wallEmoji: null,
@@ -460,6 +489,7 @@ const KINDS = {
     emoji: '⚠️',
     inWords: 'low visibility',
     danger: 2,
+    lastsMin: 2 * HOUR,
     badges: {},
     feedIcon: null,
     wallEmoji: null,
@@ -478,6 +508,7 @@ const KINDS = {
     emoji: '⚠️',
     inWords: 'an emergency vehicle',
     danger: 2,
+    lastsMin: 15,
     badges: {},
     feedIcon: null,
     wallEmoji: null,
@@ -497,6 +528,7 @@ const KINDS = {
     emoji: '⚠️',
     inWords: 'a hazard',
     danger: 1,
+    lastsMin: 6 * HOUR,
     badges: {},
     feedIcon: null,
     wallEmoji: null,

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { hazardConfidence, hazardRingClass } from '../feed/hazard-confidence.ts';
+import { addressIn } from '../feed/card-media.ts';
 import { type FeedRecord, isPresent } from '../feed/record.ts';
 import type { ObservationItem } from './observation-items.ts';
 import { hazardMedia, keObservationMedia, type WallMedia } from './observation-media.ts';
@@ -18,6 +19,10 @@ const isHazardReport = (record: FeedRecord, kind: ObservationItem['kind']) =>
   record['reportType'] === 'korvel_eye' ||
   [record['createdByKorvelEye'], record['korvelEyeGenerated'], record['verifiedByKorvelEye']].includes(true);
 
+/** The tile of a hazard shows a small copy of it; the viewer has room for more. */
+const wholePicture = (item: FeedRecord, kind: ObservationItem['kind'], image: string) =>
+  (kind === 'hazard' && addressIn(item, ['imageUrl'])) || image;
+
 /** One picture of the wall, with what the viewer says about it; nothing for a record whose media can't be shown. */
 export function keObservationTile({ item, kind }: ObservationItem): TemplateResult | typeof nothing {
   const media = kind === 'hazard' ? hazardMedia(item) : keObservationMedia(item);
@@ -31,7 +36,7 @@ export function keObservationTile({ item, kind }: ObservationItem): TemplateResu
     data-desc=${keObservationDesc(item, kind)}
     data-type=${type}
     data-video=${media.video}
-    data-image=${media.image}
+    data-image=${media.image && wholePicture(item, kind, media.image)}
     data-poster=${media.poster}
   >
     ${tileMedia(media)} ${date ? html`<span class="ke-tile-date-v78l">${date}</span>` : nothing}

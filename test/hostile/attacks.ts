@@ -96,8 +96,8 @@ export const RECORDS: Attack[] = [
       const records = new Database(join(folder, 'backend.sqlite'));
       records.exec(`
         WITH RECURSIVE numbers (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM numbers WHERE i < 16000)
-        INSERT INTO hazards (id, type, lat, lng, fields, network, dismissed, reported_at, confirmed_at)
-        SELECT 'home ' || i, 'ice', 42 + i % 211 * 0.003, -71 + i % 307 * 0.003, '{}', 'home ' || i % 256, 0, ${Date.now()}, ${Date.now()} FROM numbers`);
+        INSERT INTO hazards (id, type, lat, lng, fields, network, dismissed, reported_at, confirmed_at, gone_at)
+        SELECT 'home ' || i, 'ice', 42 + i % 211 * 0.003, -71 + i % 307 * 0.003, '{}', 'home ' || i % 256, 0, ${Date.now()}, ${Date.now()}, ${Date.now() + 3_600_000} FROM numbers`);
       for (const radius of [2000, 100_000]) await get(`${API}/community-hazards?lat=42.3&lng=-70.7&radius=${radius}`);
       records.exec("DELETE FROM hazards WHERE id LIKE 'home %'").close();
     },
