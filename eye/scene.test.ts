@@ -10,4 +10,6 @@ test('what stays in view is counted once', () => {
   );
   expect(see(frame(13_000, 'car'))).toMatch(/^I'm looking/);
   expect(see({ ts: now, predictions: [{ class: 'car', score: 0.44 }] })).toMatch(/^I'm scanning/);
+  // The model takes a bus for a train.
+  expect(see({ ts: now, predictions: [{ class: 'bus', score: 0.5 }, { class: 'train', score: 0.62 }] })).toBe('I can see one bus. Vehicle traffic is visible.');
 });

@@ -1,6 +1,21 @@
 const RECENT_MS = 12_000;
 const COUNTED_FROM = 0.45;
 const MOST_NAMED = 5;
+/** What cameras see on roads every day. The model takes a bus for a train, and must be surer of anything else. */
+const USUAL = new Set([
+  'person',
+  'bicycle',
+  'car',
+  'motorcycle',
+  'bus',
+  'truck',
+  'dog',
+  'cat',
+  'stop sign',
+  'traffic light',
+  'fire hydrant',
+]);
+const UNUSUAL_FROM = 0.65;
 const VEHICLES = ['car', 'truck', 'bus', 'motorcycle'];
 
 export interface Seen {
@@ -33,7 +48,7 @@ export const recentFrames = (memory: unknown, now: number): SceneFrame[] =>
 export function countClasses(seen: Seen[], from = COUNTED_FROM): Array<[name: string, count: number]> {
   const counts = new Map<string, number>();
   for (const { class: name, score = 0 } of seen) {
-    if (name && score >= from) counts.set(name, (counts.get(name) ?? 0) + 1);
+    if (name && (USUAL.has(name) ? score >= from : score > UNUSUAL_FROM)) counts.set(name, (counts.get(name) ?? 0) + 1);
   }
   return [...counts].sort(([, a], [, b]) => b - a);
 }

@@ -14,3 +14,8 @@ export interface VisionPass {
   source: string;
   ts: number;
 }
+
+const areaOf = ({ bbox: [, , width, height] }: VisionDetection) => width * height;
+
+/** What is nearest to the car is mostly the largest in the picture. */
+export const largestFirst = (detections: VisionDetection[]): VisionDetection[] => [...detections].sort((a, b) => areaOf(b) - areaOf(a));

@@ -6,6 +6,7 @@ import type { HazardOverride } from '../lib/route/guidance-packet.ts';
 import { PRIORITY } from '../lib/route/guidance-priority.ts';
 import type { WayAhead } from '../lib/route/way-ahead.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
+import { largestFirst, type VisionDetection } from '../lib/vision-detection.ts';
 import { driverWay } from './driver-way.ts';
 import type { HazardList, PlacedHazard } from './listed-hazard.ts';
 import { hazardsIn, type HazardToTell, warnings } from './warnings.ts';
@@ -15,6 +16,8 @@ const ANSWER_WITHIN_MS = 30_000;
 const ASK_WITHIN_M = 20_000;
 const CLEAR_AFTER_MS = 12_000;
 const SEEN_FROM = 0.75;
+/** An animal that comes into view later is another one. */
+const SAME_ANIMAL_MS = CLEAR_AFTER_MS;
 const SEEN_ABOVE_MPH = 5;
 
 const alertRadius = (mph: number) => (mph > 55 ? 800 : mph > 30 ? 500 : 250);
@@ -25,6 +28,26 @@ export function overrideFor(hazard: PlacedHazard | null, lat: number, lng: numbe
   const distM = distanceBetween(lat, lng, hazard.lat, hazard.lng);
   if (distM > alertRadius(mph)) return null;
   return { ...(hazard.id && { id: hazard.id }), type: hazard.type, label: `Hazard ahead: ${hazard.type}`, priority: PRIORITY.HAZARD, distM };
+}
+
+interface Sighted {
+  id?: string;
+  type: string;
+}
+
+/** Finds the nearest of what the camera sees that is dangerous. Each animal is news; people stand along every street. */
+export function sightedHazards() {
+  let animal = { id: '', at: -Infinity };
+  return (detections: VisionDetection[], now: number): Sighted | null => {
+    const urgent = detections.filter(({ score }) => score > SEEN_FROM);
+    const found = largestFirst(urgent).flatMap(({ class: name }) => CAMERA_QUESTIONS.get(name) ?? []);
+    if (found.some(({ isRare }) => isRare)) {
+      const isSame = now - animal.at <= SAME_ANIMAL_MS;
+      animal = { id: isSame ? animal.id : `animal seen at ${now}`, at: now };
+    }
+    const [nearest] = found;
+    return nearest ? { type: nearest.type, ...(nearest.isRare && { id: animal.id }) } : null;
+  };
 }
 
 /** Lets an urgent hazard take over guidance, until some seconds after it was last found. */
@@ -82,13 +105,12 @@ export function installHazardOverride(): void {
       }
     }
   });
+  const findSighted = sightedHazards();
   window.addEventListener('kt:vision:detections', ({ detail }) => {
     const { gpsPosition: fix, currentSpeedMph: mph = 0 } = kt2();
     if (!fix || mph <= SEEN_ABOVE_MPH) return;
-    for (const seen of detail.detections ?? []) {
-      const type = seen.score > SEEN_FROM ? CAMERA_QUESTIONS.get(seen.class)?.type : undefined;
-      if (type) evaluate({ type, lat: fix.lat, lng: fix.lng }, fix.lat, fix.lng, mph);
-    }
+    const sighted = findSighted(detail.detections ?? [], Date.now());
+    if (sighted) evaluate({ ...sighted, lat: fix.lat, lng: fix.lng }, fix.lat, fix.lng, mph);
   });
   void refresh();
   setInterval(() => void refresh(), REFRESH_EVERY_MS);

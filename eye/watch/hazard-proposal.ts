@@ -140,15 +140,20 @@ function ktProposeHazard(type: string, description: string, visionItem?: SceneSu
 /** Proposes reports of what the camera keeps seeing; the driver answers with one word or one tap, or not at all. */
 export function installHazardProposals(): void {
   const sightings = hazardSightings();
-  window.addEventListener('kt:vision:detections', ({ detail }) => sightings.note(detail.detections));
-  Object.assign(window, { ktProposeHazard, ktShowHazardProposal, ktConfirmHazard, ktDismissHazard });
-  window.ktCheckForHazardWorthy = () => {
+  const check = (canWait: boolean) => {
     const pace = window.KTProactive;
     const { speedMph = 0 } = page().KTState ?? {};
     if (!window.ktEyeAwarenessEnabled?.() || !pace?.enabled || pace.pendingHazard || speedMph < LEAST_MPH) return;
-    if (Date.now() - pace.lastHazardCheck < pace.hazardCheckMs) return;
+    if (canWait && Date.now() - pace.lastHazardCheck < pace.hazardCheckMs) return;
     pace.lastHazardCheck = Date.now();
     const found = sightings.pick(window.ktGetSceneSummary?.() ?? [], speedMph, Date.now());
     if (found) window.ktProposeHazard?.(found.hazard.type, found.hazard.description, found.item);
   };
+  Object.assign(window, { ktProposeHazard, ktShowHazardProposal, ktConfirmHazard, ktDismissHazard, ktCheckForHazardWorthy: () => check(true) });
+  window.addEventListener('kt:vision:detections', ({ detail }) => {
+    const next = sightings.note(detail.detections);
+    if (next === 'ask now') check(false);
+    // The detector tells of a pass before it ends, and runs one at a time.
+    if (next === 'look again') setTimeout(() => void window.KTVision?.detectOnce());
+  });
 }

@@ -96,8 +96,8 @@ test('the Eye tells once of a signal that it keeps seeing', async ({ app }) => {
   expect(lines(app)).toEqual([expect.stringContaining('traffic light')]);
 });
 
-/** Drives to work, with these before the camera in every pass of the detector. */
-async function driveToWork(app: App, seen: string[]) {
+/** Drives to work, with these before the camera in every pass of the detector, by the second. */
+async function driveToWork(app: App, seenAt: (second: number) => string[]) {
   const work = { name: 'Work', lat: 42.3688, lng: -71.0702 };
   const [route] = await app.routes(start, work);
   await app.store('kt_route_state', { active: true, destination: work, selectedRoute: route });
@@ -105,22 +105,28 @@ async function driveToWork(app: App, seen: string[]) {
   await app.phone.moveTo(start);
   await app.open('/kt');
   await app.pass(2);
+  await app.page.evaluate(() => {
+    const look = (seen: string[]) => {
+      const detections = seen.map((name) => ({ class: name, score: 0.9, bbox: [0, 0, 10, 10] as [number, number, number, number] }));
+      window.KTVisionSceneMemory = [{ ts: Date.now(), predictions: detections }];
+      window.dispatchEvent(new CustomEvent('kt:vision:detections', { detail: { detections, source: 'test', ts: Date.now() } }));
+      window.KTVision!.detectOnce = async () => look(seen);
+    };
+    Object.assign(window, { look });
+  });
   const { heard, read } = await app.drive(driveAlong(route!), {
     watch: { banner: '#ktManeuverText' },
     each: async ({ at }) => {
       if (at % 8) return;
-      await app.page.evaluate((seen) => {
-        const detections = seen.map((name) => ({ class: name, score: 0.9, bbox: [0, 0, 10, 10] as [number, number, number, number] }));
-        window.dispatchEvent(new CustomEvent('kt:vision:detections', { detail: { detections, source: 'test', ts: Date.now() } }));
-      }, seen);
+      await app.page.evaluate((seen) => (window as unknown as { look(seen: string[]): void }).look(seen), seenAt(at));
     },
   });
   return { heard: heard.map(({ text }) => text), read: read.banner.map(({ text }) => text) };
 }
 
 test('people along the whole way are mentioned once and take no turn away from the driver', async ({ app }) => {
-  const alone = await driveToWork(app, []);
-  const among = await driveToWork(app, ['person']);
+  const alone = await driveToWork(app, () => []);
+  const among = await driveToWork(app, () => ['person']);
   const warning = 'Hazard ahead: pedestrian';
   expect(among.heard.filter((line) => line === warning)).toHaveLength(1);
   // Whether a change of the limit is told depends on the second in which the limits are looked up.
@@ -128,4 +134,11 @@ test('people along the whole way are mentioned once and take no turn away from t
   expect(turnsOf(among)).toEqual(turnsOf(alone));
   expect(among.read).toEqual(alone.read);
   expect(alone.heard.filter((line) => line.includes('turn')).length).toBeGreaterThan(3);
+});
+
+test('an animal is asked about within the seconds that it is there, and each one that comes later is warned of', async ({ app }) => {
+  await app.store('kt_korvel_eye_settings_v1', { korvelEyeAwareness: true });
+  const { heard } = await driveToWork(app, (second) => ([48, 96, 144].includes(second) ? ['dog'] : []));
+  expect(heard.filter((line) => line === 'Hazard ahead: animal')).toHaveLength(3);
+  expect(new Set(heard.filter((line) => line.startsWith('I noticed')))).toEqual(new Set(['I noticed animal detected on or near road. Should I report this?']));
 });
