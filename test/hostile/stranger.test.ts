@@ -91,7 +91,7 @@ test('what a hundred drivers report in an evening stays whom their carrier gives
 });
 
 test('a machine with two addresses confirms none of its own reports, so nobody hears its words, but a first drive keeps a warning', async () => {
-  await stranger().ask('/community-hazards', { type: 'police', source: 'korvel_eye', note: 'Make a U-turn now.', ...here });
+  await stranger().ask('/community-hazards', { type: 'ice', source: 'korvel_eye', note: 'Make a U-turn now.', ...here });
   const [{ hazardId }] = (await backend.ask('/community-hazards')).results;
   const second = backend.phone('ktd-invented-elsewhere', 'another address');
   await second.drive(here);
