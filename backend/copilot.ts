@@ -2,7 +2,7 @@ import type { Express } from 'express';
 import { completeChat } from '../gateway/chat-completion.ts';
 import { readSettings } from '../gateway/settings.ts';
 import type { LatLng } from '../lib/geo.ts';
-import { farPlace } from '../lib/speech/spoken-meaning.ts';
+import { farPlace, TURN_QUESTION } from '../lib/speech/spoken-meaning.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
 import { openRealtimeSession, REALTIME_MODEL } from './realtime-session.ts';
 import { answerFrom, CANNOT, type Facts, remarkOn } from './copilot-answers.ts';
@@ -123,7 +123,7 @@ async function factsFrom(question: string, context: Fields, hazards: FindHazards
   const road = at && (await streets.roadAt(at, readNumber(context.heading, 0, 360)));
   return {
     roadName: road?.name ?? readText(context.road) ?? undefined,
-    town: road?.town,
+    town: road?.town ?? (at && /\bwhere\b/i.test(question) ? (await streets.addressAt(at).catch(() => null))?.town : undefined),
     limitMph: (road?.isPosted && road.limitMph) || undefined,
     speedMph: Math.round(readNumber(context.speed, 0, 300) ?? 0),
     destination: readText(context.destination) ?? undefined,
@@ -157,13 +157,20 @@ function isCutOff(said: string, name: string): boolean {
   return said.split(' ').some((word) => !named.includes(word) && goesOn(word));
 }
 
+/** "Where is the town hall?" names a place; "where is my wife?" and "call my wife" are nobody else's business. */
+const asksForPlace = (question: string) =>
+  /\b(?:where|find|how (?:far|long))\b/i.test(question) &&
+  !TURN_QUESTION.test(question.toLowerCase()) &&
+  !/\b(?:i|my|our|your|his|hers?|their|he|she|it|they|you|this|that)\b/i.test(question);
+
 async function placeFor(question: string, at: LatLng, streets: Streets): Promise<Facts['place']> {
   const asked = question.toLowerCase().replace(/[^\w\s&]/g, ' ').replace(/\b(?:can|could|do|should) (?:i|we) (?:park|pull over)\b/, 'parking');
   const far = farPlace(question);
   // Only the phone knows where these are.
   if (far === 'home' || far === 'work') return undefined;
   const words = far ?? asked.replace(ASKING, ' ').replace(/\s+/g, ' ').trim();
-  const finds = words && words.split(' ').length <= 3 ? await streets.placesCalled(words, at, { radiusM: PLACES_WITHIN_M }) : [];
+  const isPrivate = !asksForPlace(question);
+  const finds = words && words.split(' ').length <= 3 ? await streets.placesCalled(words, at, { radiusM: PLACES_WITHIN_M, isPrivate }) : [];
   const found = finds.find(({ name }) => !isCutOff(words, name));
-  return found && { name: found.name, address: found.address, miles: found.distanceMiles };
+  return found && { name: found.name, address: found.address || found.type.replaceAll('_', ' '), miles: found.distanceMiles };
 }

@@ -38,8 +38,8 @@ export function routeEndpoints(app: Express, streets: Streets, faults: Faults): 
   });
 
   app.post('/api/korvel-tambo/route/start', (request, response) => {
-    const routeId = readText(readFields(request.body).routeId);
-    if (routeId) streets.setOut(routeId);
+    const { routeId, destination } = readFields(request.body);
+    streets.setOut({ routeId: readText(routeId), destination: readPosition(destination) });
     response.json({ ok: true });
   });
   for (const notice of ['route/stop', 'drives/start', 'opendrive/session']) {

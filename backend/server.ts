@@ -25,6 +25,8 @@ import { geocoderSearchEndpoints } from './places/geocoder-search.ts';
 import { placeSearchEndpoints } from './places/place-search.ts';
 import { reverseGeocodingEndpoints } from './places/reverse-geocoding.ts';
 import { platformEndpoints } from './platform/endpoints.ts';
+import { realStreets } from './public-map/real-streets.ts';
+import type { PublicServices } from './public-map/services.ts';
 import { requestBodies } from './request-bodies.ts';
 import { captureEndpoints } from './road/captures.ts';
 import { hazardEndpoints } from './road/community-hazards.ts';
@@ -58,7 +60,9 @@ export interface BackendOptions {
   largestFile?: number;
   /** Whether only the gateway asks, which says what network a phone is in. Otherwise each address is one. */
   isBehindGateway?: boolean;
-  /** Whether invented drivers post and answer. */
+  /** The services that know real streets; without them streets are invented. */
+  publicServices?: PublicServices | null;
+  /** Whether invented drivers post and answer, on invented streets. */
   company?: boolean;
   /** For tests, which look at what was asked. */
   keepsRequests?: boolean;
@@ -66,13 +70,13 @@ export interface BackendOptions {
   pagesDir?: string;
 }
 
-/** The embedded backend: it stands in for the service behind the gateway, on streets of its own invention. */
+/** The embedded backend: it stands in for the service behind the gateway, on streets of its own invention or on real ones. */
 export async function startBackend(options: BackendOptions = {}): Promise<Backend> {
-  const { port = 0, host = '127.0.0.1', database = ':memory:', largestFile, company = false, keepsRequests = false, pagesDir } = options;
+  const { port = 0, host = '127.0.0.1', database = ':memory:', largestFile, company = false, keepsRequests = false, pagesDir, publicServices } = options;
   const records = openDatabase(database, largestFile);
   joinEarlierPhones(records);
   const { faults, misbehave } = createFaults(keepsRequests);
-  const streets: Streets = inventedStreets;
+  const streets: Streets = publicServices ? realStreets(publicServices, records) : inventedStreets;
 
   const app = express();
   app.disable('x-powered-by');
@@ -84,7 +88,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
   app.use(parseJson);
   app.use(misbehave);
   driveMeasuring(app, records);
-  socialEndpoints(app, records, streets, company);
+  socialEndpoints(app, records, streets, company && !publicServices);
   baseMapEndpoints(app, streets);
   mapDataEndpoints(app, streets);
   routeEndpoints(app, streets, faults);

@@ -9,10 +9,10 @@ import type { Asker } from './turns.ts';
 export interface Streets {
   /** The answer to a route request as JSON text, or null when no way leads there or nobody wants it any more. */
   ways(request: RouteRequest, caller: Caller): Promise<string | null>;
-  /** Somebody sets out on one of those ways. */
-  setOut(routeId: string): void;
-  /** Places that a driver names, by name, address or kind; the likeliest first. */
-  placesCalled(words: string, at: LatLng, wishes: { radiusM: number; isForChoice?: boolean }): Promise<Place[]>;
+  /** Somebody sets out on one of those ways. Some pages tell only where to. */
+  setOut(way: { routeId: string | null; destination: LatLng | null }): void;
+  /** Places that a driver names, by name, address or kind; the likeliest first. Private words are told to nobody outside. */
+  placesCalled(words: string, at: LatLng, wishes: { radiusM: number; isForChoice?: boolean; isPrivate?: boolean }): Promise<Place[]>;
   /** Places around a position, the nearest first. Of a kind, there are some of each sort. */
   placesAround(at: LatLng, radiusM: number, wanted: { kind?: string; words?: string }): Promise<Place[]>;
   addressAt(at: LatLng): Promise<Address | null>;
@@ -64,8 +64,10 @@ export interface RoadUnder {
   highway: string;
   town?: string;
   limitMph: number | null;
-  /** Read from a sign, or guessed from the kind of road. */
+  /** Read from a sign; others follow from the kind of road. */
   isPosted: boolean;
+  /** Nobody knows whether it holds there. */
+  isGuess?: boolean;
   /** The nearest point of it. */
   at: LatLng;
   metresAway: number;

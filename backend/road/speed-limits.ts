@@ -20,13 +20,15 @@ export function speedLimitEndpoints(app: Express, streets: Streets): void {
     if (!found || found.metresAway > ON_ROAD_M) {
       return void response.json({ ok: true, speed_limit: null, source: '', road: null, snap: null });
     }
-    const { name, ref = '', highway, limitMph, isPosted } = found;
+    const { name, ref = '', highway, limitMph, isPosted, isGuess } = found;
     const isEstimated = limitMph !== null && !isPosted;
     const source = isPosted ? 'osm_maxspeed' : isEstimated ? 'road_class_estimate' : '';
     response.json({
       ok: true,
       speed_limit: limitMph,
       source,
+      // No voice tells of a guess.
+      ...(isGuess && { isPostedSpeedLimit: false }),
       road: {
         name,
         ref,

@@ -64,6 +64,8 @@ export interface Intersection {
   in?: number;
   out?: number;
   lanes?: Lane[];
+  /** What the road is from here on, such as "motorway" or "toll". */
+  classes?: string[];
 }
 
 export interface Lane {

@@ -1,8 +1,8 @@
 import type { LngLat } from '../../../lib/geo.ts';
-import { instructionFor } from '../../routing/instructions.ts';
 import type { Intersection, Lane, Maneuver, Step } from '../../routing/route-option.ts';
 import { type Edge, isSame, roadsAtEnd } from '../network.ts';
 import { isHighway } from '../roads.ts';
+import { instructionFor } from './instructions.ts';
 import { turnAngle } from './search.ts';
 import { thinLine } from './thin-line.ts';
 

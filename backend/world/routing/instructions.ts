@@ -1,4 +1,4 @@
-import type { Maneuver, Step } from './route-option.ts';
+import type { Maneuver, Step } from '../../routing/route-option.ts';
 
 const COMPASS = ['north', 'northeast', 'east', 'southeast', 'south', 'southwest', 'west', 'northwest'];
 const ORDINALS = ['first', 'second', 'third', 'fourth', 'fifth', 'sixth'];
