@@ -2,16 +2,14 @@ import type { Express } from 'express';
 import { completeChat } from '../gateway/chat-completion.ts';
 import { readSettings } from '../gateway/settings.ts';
 import type { LatLng } from '../lib/geo.ts';
-import { farPlace } from '../lib/speech/spoken-meaning.ts';
+import { farPlace, TURN_QUESTION } from '../lib/speech/spoken-meaning.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
 import { openRealtimeSession, REALTIME_MODEL } from './realtime-session.ts';
 import { answerFrom, CANNOT, type Facts, remarkOn } from './copilot-answers.ts';
 import type { Records } from './database.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
-import { searchPlaces } from './places/place-search.ts';
 import { hazardsAround } from './road/living-hazards.ts';
-import { townName } from './world/names.ts';
-import { nearestRoad } from './world/network.ts';
+import type { Streets } from './streets.ts';
 
 const PROACTIVE = '[PROACTIVE]';
 const LONGEST_QUESTION = 2000;
@@ -22,11 +20,11 @@ const SERVICE_LIMIT_MS = 6000;
 const ASKING = /^\s*stop\b|\b(?:where|what|which|is|are|the|a|an|any|there|nearest|closest|nearby|near|me|find|i|we|need|want|to|for|some|here|around|s|can|get|next|please|korvel)\b/g;
 
 /** The co-pilot's answers to drivers. Without a language model it tells what it knows of the road, and no more. */
-export function copilotEndpoints(app: Express, records: Records): void {
+export function copilotEndpoints(app: Express, records: Records, streets: Streets): void {
   const hazards = hazardsAround(records);
 
   const answer = async (question: string, context: Fields): Promise<string> => {
-    const facts = factsFrom(question, context, hazards);
+    const facts = await factsFrom(question, context, hazards, streets);
     const { openAiApi, openAiKey } = readSettings(process.env);
     const key = openAiKey();
     if (key) {
@@ -120,14 +118,13 @@ function drivePageContext(body: Fields): Fields {
 
 type FindHazards = ReturnType<typeof hazardsAround>;
 
-function factsFrom(question: string, context: Fields, hazards: FindHazards): Facts {
+async function factsFrom(question: string, context: Fields, hazards: FindHazards, streets: Streets): Promise<Facts> {
   const at = readPosition(context);
-  const road = at && nearestRoad(at, readNumber(context.heading, 0, 360));
-  const { name, limit, limitKnown } = road?.edge.road ?? {};
+  const road = at && (await streets.roadAt(at, readNumber(context.heading, 0, 360)));
   return {
-    roadName: name ?? readText(context.road) ?? undefined,
-    town: road ? townName(road.edge.cell) : undefined,
-    limitMph: limitKnown === 'posted' ? limit : undefined,
+    roadName: road?.name ?? readText(context.road) ?? undefined,
+    town: road?.town ?? (at && /\bwhere\b/i.test(question) ? (await streets.addressAt(at).catch(() => null))?.town : undefined),
+    limitMph: (road?.isPosted && road.limitMph) || undefined,
     speedMph: Math.round(readNumber(context.speed, 0, 300) ?? 0),
     destination: readText(context.destination) ?? undefined,
     isGuided: context.routeActive === true,
@@ -139,7 +136,7 @@ function factsFrom(question: string, context: Fields, hazards: FindHazards): Fac
     arrival: readText(context.arrival, 20) ?? undefined,
     seen: seenIn(context.vision),
     hazards: at ? hazards(at, HAZARDS_WITHIN_M).map(({ hazard, metres }) => ({ type: hazard.type, miles: metres / METRES_PER_MILE })) : [],
-    place: at ? placeFor(question, at) : undefined,
+    place: at ? await placeFor(question, at, streets) : undefined,
   };
 }
 
@@ -160,13 +157,20 @@ function isCutOff(said: string, name: string): boolean {
   return said.split(' ').some((word) => !named.includes(word) && goesOn(word));
 }
 
-function placeFor(question: string, at: LatLng): Facts['place'] {
+/** "Where is the town hall?" names a place; "where is my wife?" and "call my wife" are nobody else's business. */
+const asksForPlace = (question: string) =>
+  /\b(?:where|find|how (?:far|long))\b/i.test(question) &&
+  !TURN_QUESTION.test(question.toLowerCase()) &&
+  !/\b(?:i|my|our|your|his|hers?|their|he|she|it|they|you|this|that)\b/i.test(question);
+
+async function placeFor(question: string, at: LatLng, streets: Streets): Promise<Facts['place']> {
   const asked = question.toLowerCase().replace(/[^\w\s&]/g, ' ').replace(/\b(?:can|could|do|should) (?:i|we) (?:park|pull over)\b/, 'parking');
   const far = farPlace(question);
   // Only the phone knows where these are.
   if (far === 'home' || far === 'work') return undefined;
   const words = far ?? asked.replace(ASKING, ' ').replace(/\s+/g, ' ').trim();
-  const finds = words && words.split(' ').length <= 3 ? searchPlaces(words, at, PLACES_WITHIN_M) : [];
+  const isPrivate = !asksForPlace(question);
+  const finds = words && words.split(' ').length <= 3 ? await streets.placesCalled(words, at, { radiusM: PLACES_WITHIN_M, isPrivate }) : [];
   const found = finds.find(({ name }) => !isCutOff(words, name));
-  return found && { name: found.name, address: found.address, miles: found.distanceMiles };
+  return found && { name: found.name, address: found.address || found.type.replaceAll('_', ' '), miles: found.distanceMiles };
 }

@@ -1,6 +1,6 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { Express, RequestHandler } from 'express';
-import { chance, pick } from './world/chance.ts';
+import { chance, pick } from './chance.ts';
 
 const BASE = '/api/music/spotify';
 const MUSIC_PAGE = '/korvel-tambo-shell/music-v2';

@@ -1,13 +1,12 @@
 import type { Express } from 'express';
 import type { Faults } from './faults.ts';
-import { type Fields, readFields, readNumber, readPosition } from './input.ts';
-import type { RouteChoice, RouteRequest } from './routing/options.ts';
-import { searchRoutes } from './routing/threads.ts';
+import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
+import type { RouteChoice, RouteRequest } from './routing/route-option.ts';
+import { LAST_LATITUDE, type Streets } from './streets.ts';
 import { askerOf } from './turns.ts';
-import { LAST_LATITUDE } from './world/plan.ts';
 
 /** Routes with alternatives, and the notices that guidance starts and stops. */
-export function routeEndpoints(app: Express, faults: Faults): void {
+export function routeEndpoints(app: Express, streets: Streets, faults: Faults): void {
   app.post('/api/korvel-tambo/route', async (request, response) => {
     const body = readFields(request.body);
     const context = readFields(body.context);
@@ -33,15 +32,17 @@ export function routeEndpoints(app: Express, faults: Faults): void {
       withInstructions: asFeatures || faults.stepInstructions,
       asFeatures,
     };
-    const found = await searchRoutes(search, { ...askerOf(request), isWanted: () => !response.destroyed });
+    const found = await streets.ways(search, { ...askerOf(request), isWanted: () => !response.destroyed });
     if (found) response.type('json').send(found);
     else response.json({ ok: false, error: 'no_route' });
   });
 
-  for (const notice of ['start', 'stop']) {
-    app.post(`/api/korvel-tambo/route/${notice}`, (_request, response) => void response.json({ ok: true }));
-  }
-  for (const notice of ['drives/start', 'opendrive/session']) {
+  app.post('/api/korvel-tambo/route/start', (request, response) => {
+    const { routeId, destination } = readFields(request.body);
+    streets.setOut({ routeId: readText(routeId), destination: readPosition(destination) });
+    response.json({ ok: true });
+  });
+  for (const notice of ['route/stop', 'drives/start', 'opendrive/session']) {
     app.post(`/api/korvel-tambo/${notice}`, (_request, response) => void response.json({ ok: true }));
   }
 }

@@ -13,18 +13,20 @@ import { joinEarlierPhones } from './account/earlier-sign-ins.ts';
 import { garageEndpoints } from './account/garage.ts';
 import { savedPlaceEndpoints } from './account/saved-places.ts';
 import { shellProfileEndpoints } from './account/shell-profile.ts';
+import { baseMapEndpoints } from './base-map.ts';
 import { copilotEndpoints } from './copilot.ts';
 import { coreUploadEndpoints, guardCoreUploads } from './core-uploads.ts';
 import { openDatabase } from './database.ts';
 import { createFaults, type Faults } from './faults.ts';
 import { gpsDebugEndpoint } from './gps-debug.ts';
-import { mapEndpoints } from './map/endpoints.ts';
 import { mediaEndpoints } from './media.ts';
 import { musicServiceEndpoints } from './music-service.ts';
 import { geocoderSearchEndpoints } from './places/geocoder-search.ts';
 import { placeSearchEndpoints } from './places/place-search.ts';
 import { reverseGeocodingEndpoints } from './places/reverse-geocoding.ts';
 import { platformEndpoints } from './platform/endpoints.ts';
+import { realStreets } from './public-map/real-streets.ts';
+import type { PublicServices } from './public-map/services.ts';
 import { requestBodies } from './request-bodies.ts';
 import { captureEndpoints } from './road/captures.ts';
 import { hazardEndpoints } from './road/community-hazards.ts';
@@ -37,7 +39,9 @@ import { workZoneEndpoints } from './road/work-zones.ts';
 import { isFull } from './room.ts';
 import { routeEndpoints } from './route-service.ts';
 import { socialEndpoints } from './social/endpoints.ts';
+import type { Streets } from './streets.ts';
 import { inTurn } from './turns.ts';
+import { inventedStreets } from './world/invented-streets.ts';
 
 export interface Backend {
   port: number;
@@ -56,7 +60,9 @@ export interface BackendOptions {
   largestFile?: number;
   /** Whether only the gateway asks, which says what network a phone is in. Otherwise each address is one. */
   isBehindGateway?: boolean;
-  /** Whether invented drivers post and answer. */
+  /** The services that know real streets; without them streets are invented. */
+  publicServices?: PublicServices | null;
+  /** Whether invented drivers post and answer, on invented streets. */
   company?: boolean;
   /** For tests, which look at what was asked. */
   keepsRequests?: boolean;
@@ -64,12 +70,13 @@ export interface BackendOptions {
   pagesDir?: string;
 }
 
-/** The embedded backend: it stands in for the service behind the gateway, on streets of its own invention. */
+/** The embedded backend: it stands in for the service behind the gateway, on streets of its own invention or on real ones. */
 export async function startBackend(options: BackendOptions = {}): Promise<Backend> {
-  const { port = 0, host = '127.0.0.1', database = ':memory:', largestFile, company = false, keepsRequests = false, pagesDir } = options;
+  const { port = 0, host = '127.0.0.1', database = ':memory:', largestFile, company = false, keepsRequests = false, pagesDir, publicServices } = options;
   const records = openDatabase(database, largestFile);
   joinEarlierPhones(records);
   const { faults, misbehave } = createFaults(keepsRequests);
+  const streets: Streets = publicServices ? realStreets(publicServices, records) : inventedStreets;
 
   const app = express();
   app.disable('x-powered-by');
@@ -81,23 +88,23 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
   app.use(parseJson);
   app.use(misbehave);
   driveMeasuring(app, records);
-  socialEndpoints(app, records, company);
-  mapEndpoints(app);
-  mapDataEndpoints(app);
-  routeEndpoints(app, faults);
-  placeSearchEndpoints(app);
-  reverseGeocodingEndpoints(app);
-  geocoderSearchEndpoints(app);
+  socialEndpoints(app, records, streets, company && !publicServices);
+  baseMapEndpoints(app, streets);
+  mapDataEndpoints(app, streets);
+  routeEndpoints(app, streets, faults);
+  placeSearchEndpoints(app, streets);
+  reverseGeocodingEndpoints(app, streets);
+  geocoderSearchEndpoints(app, streets);
   gpsDebugEndpoint(app);
-  speedLimitEndpoints(app);
-  trafficControlEndpoints(app, records);
-  workZoneEndpoints(app);
-  hazardEndpoints(app, records);
+  speedLimitEndpoints(app, streets);
+  trafficControlEndpoints(app, records, streets);
+  workZoneEndpoints(app, streets);
+  hazardEndpoints(app, records, streets);
   sosEndpoints(app);
   safetyEndpoints(app);
-  shellProfileEndpoints(app, records);
+  shellProfileEndpoints(app, records, streets);
   captureEndpoints(app, records);
-  copilotEndpoints(app, records);
+  copilotEndpoints(app, records, streets);
   mediaEndpoints(app, records);
   profileEndpoints(app, records);
   statsEndpoints(app, records);

@@ -4,6 +4,7 @@ import { createServer } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { embeddedAddresses } from '../backend/addresses.ts';
+import { type PublicServices, readPublicServices } from '../backend/public-map/services.ts';
 import { ensureSelfSigned } from '../gateway/self-signed.ts';
 import { startGateway } from '../gateway/server.ts';
 import { readSettings } from '../gateway/settings.ts';
@@ -28,6 +29,12 @@ function end(...why: string[]): never {
 const { stops, notes } = checkSettings(process.env);
 if (stops.length) end(...stops);
 const settings = readSettings(process.env);
+let publicServices: PublicServices | null;
+try {
+  publicServices = readPublicServices(process.env);
+} catch (error) {
+  end((error as Error).message);
+}
 
 function endWithoutPort(error: NodeJS.ErrnoException): never {
   const { port, host } = settings;
@@ -45,7 +52,9 @@ await once(probe.close(), 'close');
 if (!process.env.GW_TLS_KEY) Object.assign(settings, await ensureSelfSigned(join(localDir, 'tls')));
 
 if (!process.env.API_TARGET) {
-  const options = { database: join(localDir, 'backend.sqlite'), company: true, pagesDir: settings.publicDir, isBehindGateway: true };
+  // Whoever drove on invented streets was never at those places.
+  const database = join(localDir, publicServices ? 'real-streets.sqlite' : 'backend.sqlite');
+  const options = { database, publicServices, company: true, pagesDir: settings.publicDir, isBehindGateway: true };
   const port = await keepBackend(options).catch((error: Error) => {
     if (error.message.startsWith('The records')) end(error.message);
     throw error;
@@ -84,10 +93,15 @@ ${phones.map((address) => `On a phone in the same network: ${address}\n`).join('
 if (!process.env.GW_TLS_KEY) {
   show("The certificate is this machine's own, so the browser asks once whether to trust it.");
 }
-if (!process.env.API_TARGET) {
+if (!process.env.API_TARGET && publicServices) {
+  const hosts = new Set(Object.values(publicServices).map((address) => new URL(address).host));
+  show(`
+Streets, places and routes are real. They come from ${[...hosts].join(', ')}:
+where phones are and what drivers search for goes there.`);
+} else if (!process.env.API_TARGET) {
   show(`
 Streets, places and routes are invented: they come from the embedded backend, which needs no internet.
-For a real one: API_TARGET=https://your.backend npm start`);
+For real ones: STREETS=real npm start, or API_TARGET=https://your.backend npm start`);
 } else {
   const fault = await silenceOf(settings.apiTarget);
   if (fault) notes.push(`API_TARGET: nobody answers at ${settings.apiTarget} now (${fault}). The app has no streets, places and routes until somebody does.`);

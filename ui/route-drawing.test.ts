@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mapStyle } from '../backend/map/style.ts';
+import { mapStyle } from '../backend/world/map/style.ts';
 import { ON_DARK, ON_LIGHT } from './route-drawing.ts';
 
 function luminance(colour: string): number {

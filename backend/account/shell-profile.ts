@@ -4,7 +4,7 @@ import { driverRecords } from '../drivers.ts';
 import { boundedJson, plainFields, readChangeTime, readFields, readPosition, readText } from '../input.ts';
 import { sharedRoom } from '../room.ts';
 import { driverFaces } from '../social/public-profiles.ts';
-import { controlsAround } from '../world/controls.ts';
+import type { Streets } from '../streets.ts';
 import { driverSettings } from './driver-settings.ts';
 import { driverFigures } from './driver-stats.ts';
 import { LONGEST_PLACES, PLACES_BLOCK } from './one-page-places.ts';
@@ -18,7 +18,7 @@ const TITLES = [
 const FARTHEST_M = 5000;
 
 /** What the one-page app asks of a driver under names of its own. The driver is who asks, never who is named. */
-export function shellProfileEndpoints(app: Express, records: Records): void {
+export function shellProfileEndpoints(app: Express, records: Records, streets: Streets): void {
   const drivers = driverRecords(records);
   const keepFor = sharedRoom(records);
   const profiles = profileRecords(records);
@@ -87,10 +87,10 @@ export function shellProfileEndpoints(app: Express, records: Records): void {
     response.json({ ok: false, error: 'no_linked_account' });
   });
 
-  app.get('/api/korvel-tambo/road/traffic-intel', (request, response) => {
+  app.get('/api/korvel-tambo/road/traffic-intel', async (request, response) => {
     const at = readPosition(request.query);
     if (!at) return void response.status(400).json({ ok: false, error: 'invalid_position' });
     const radius = Math.min(FARTHEST_M, Number(request.query.radius) || 700);
-    response.json({ ok: true, counts: { controls: controlsAround(at, radius).length } });
+    response.json({ ok: true, counts: { controls: (await streets.controlsAround(at, radius)).length } });
   });
 }

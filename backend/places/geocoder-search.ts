@@ -1,7 +1,8 @@
 import type { Express } from 'express';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { readNumber, readPosition, readText } from '../input.ts';
-import { searchPlaces, whatIsAt } from './place-search.ts';
+import type { Streets } from '../streets.ts';
+import { placeNamedIn, whatIsAt } from './place-search.ts';
 
 const MOST_RESULTS = 50;
 /** A day's drive; whoever asks for the whole world gets what is around its middle. */
@@ -24,17 +25,19 @@ function readBox(value: unknown): Box | null {
 const isIn = ({ west, north, east, south }: Box, { lat, lng }: LatLng) => lng >= west && lng <= east && lat >= south && lat <= north;
 
 /** Places by name, in the form of the public service that pages ask outside. */
-export function geocoderSearchEndpoints(app: Express): void {
-  app.get('/api/korvel-tambo/map/geocoder/search', (request, response) => {
+export function geocoderSearchEndpoints(app: Express, streets: Streets): void {
+  app.get('/api/korvel-tambo/map/geocoder/search', async (request, response) => {
     const { q, viewbox, bounded, limit } = request.query;
     const query = readText(q);
     const box = readBox(viewbox);
-    // Every street of this world exists near everybody: without a place to look around there is none to prefer.
+    // Names come back everywhere: without a place to look around there is none to prefer.
     const middle = box && readPosition({ lat: (box.north + box.south) / 2, lng: (box.east + box.west) / 2 });
     if (!query || !box || !middle) return void response.json([]);
     const reach = Math.min(FARTHEST_M, distanceBetween(middle.lat, middle.lng, box.north, box.east));
-    const found = (whatIsAt(query, middle) ?? searchPlaces(query, middle, reach)).filter((place) => bounded !== '1' || isIn(box, place));
-    const results = found.slice(0, readNumber(limit, 1, MOST_RESULTS) ?? 10).map((place) => ({
+    const there = placeNamedIn(query);
+    const found = there ? await whatIsAt(streets, there, middle) : await streets.placesCalled(query, middle, { radiusM: reach });
+    const wanted = found.filter((place) => bounded !== '1' || isIn(box, place));
+    const results = wanted.slice(0, readNumber(limit, 1, MOST_RESULTS) ?? 10).map((place) => ({
       place_id: place.id,
       lat: String(place.lat),
       lon: String(place.lng),

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Express, Request, Response } from 'express';
-import { angleBetween, bearingBetween } from '../../lib/geo.ts';
+import { angleBetween, bearingBetween, type LatLng } from '../../lib/geo.ts';
 import { isSaidByEye } from '../../lib/hazards/eye-words.ts';
 import { lastsMs } from '../../lib/hazards/kinds.ts';
 import { KNOWN_HAZARD, KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
@@ -11,7 +11,7 @@ import { type Fields, readFields, readNumber, readPosition, readText } from '../
 import { storedMedia, storeMedia } from '../media.ts';
 import { ifThereIsRoom, networkOf, sharedRoom } from '../room.ts';
 import { feedReactions } from '../social/reactions.ts';
-import { nearestRoad } from '../world/network.ts';
+import type { Streets } from '../streets.ts';
 import { forgetHazards, type HazardRow, latestReports, reportsAround, reportsOf, sharedOut, sightOf } from './living-hazards.ts';
 import { reportWeight } from './report-weight.ts';
 
@@ -34,7 +34,7 @@ const EYE = 'korvel_eye';
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/;
 
 /** Hazards that drivers report to each other. */
-export function hazardEndpoints(app: Express, records: Records): void {
+export function hazardEndpoints(app: Express, records: Records, streets: Streets): void {
   const drivers = driverRecords(records);
   const reactions = feedReactions(records);
   const keepFor = sharedRoom(records);
@@ -61,6 +61,12 @@ export function hazardEndpoints(app: Express, records: Records): void {
       dismissals = (SELECT COUNT(DISTINCT network) FROM hazard_votes WHERE hazard_id = id AND agrees = 0)
     WHERE id = ?`);
   const refresh = records.prepare('UPDATE hazards SET confirmed_at = MAX(confirmed_at, @at), gone_at = MAX(gone_at, @goneAt) WHERE id = @id');
+
+  /** A warning is worth more than the name of its road. */
+  const roadNameAt = async (at: LatLng | null): Promise<string> => {
+    const road = at && (await streets.roadAt(at, null).catch(() => null));
+    return road?.name ?? '';
+  };
 
   /** Each driver has one vote, and only who is known to drive has any. Answers why there is none. */
   function vote(request: Request, hazard: HazardRow, agrees: boolean): string | null {
@@ -93,8 +99,11 @@ export function hazardEndpoints(app: Express, records: Records): void {
   }
 
   // The Eye files its own reports at an address of its own.
-  app.post(['/api/korvel-tambo/community-hazards', '/api/korvel-tambo/korvel-eye/hazards/community'], (request, response) => {
+  app.post(['/api/korvel-tambo/community-hazards', '/api/korvel-tambo/korvel-eye/hazards/community'], async (request, response) => {
     const report = readFields(request.body);
+    const at = readPosition(report);
+    // First of all: from here on nobody else's report may come between.
+    const roadName = await roadNameAt(at);
     const type = readText(report.type ?? report.hazardType, 60);
     if (!type) {
       response.status(400).json({ ok: false, error: 'type_required', detail: 'The report names no kind of hazard.' });
@@ -116,7 +125,6 @@ export function hazardEndpoints(app: Express, records: Records): void {
       keep({ lat: null, lng: null, fields: '{}', dismissed: 1 });
       return void response.json({ ok: true, hazardId: id });
     }
-    const at = readPosition(report);
     if (!at) {
       response.json({ ok: false, error: 'place_required', detail: 'The report does not say where it was.' });
       return;
@@ -146,7 +154,7 @@ export function hazardEndpoints(app: Express, records: Records): void {
       hazardTags: Array.isArray(report.hazardTags) ? report.hazardTags.filter((tag) => readText(tag, 60)).slice(0, MOST_TAGS) : [],
       headingDeg,
       speedMph: readNumber(report.speedMph, 0, 300),
-      roadName: nearestRoad(at, null)?.edge.road.name ?? '',
+      roadName,
     };
     records.transaction(() => {
       forgetGone(reporter.network);

@@ -1,6 +1,6 @@
 import type { Express, Request, Response } from 'express';
 import { readFields, readPosition, readText } from '../input.ts';
-import { type ControlType, controlsAround } from '../world/controls.ts';
+import type { ControlType, Streets } from '../streets.ts';
 
 const TAGS: Record<ControlType, [key: string, value: string]> = {
   traffic_signals: ['highway', 'traffic_signals'],
@@ -19,16 +19,17 @@ const AROUND = /around:([\d.]+),(-?[\d.]+),(-?[\d.]+)/;
 const TAG = /\[\s*"?([\w:]+)"?\s*(~|=)([^\]]+)\]/g;
 const LONGEST_QUERY = 2000;
 
-/** Stands in for the public map data service, on the streets of this world. */
-export function mapDataEndpoints(app: Express): void {
-  const answer = (request: Request, response: Response) => {
+/** Stands in for the public map data service. */
+export function mapDataEndpoints(app: Express, streets: Streets): void {
+  const answer = async (request: Request, response: Response) => {
     const query = readText(request.query.data ?? readFields(request.body).data, LONGEST_QUERY) ?? '';
     const wanted = [...query.matchAll(NODES)].map(([, filters = '']) => ({ around: AROUND.exec(filters), tags: tagsIn(filters) }));
     const places = new Set(wanted.map(({ around }) => around?.slice(2).join()));
     const [, metres, lat, lng] = wanted[0]?.around ?? [];
     const at = readPosition({ lat, lng });
     if (!at || places.size > 1) return void response.status(400).json({ ok: false, error: 'query_not_understood' });
-    const found = controlsAround(at, Math.min(FARTHEST_M, Number(metres))).filter(({ type }) => {
+    const around = await streets.controlsAround(at, Math.min(FARTHEST_M, Number(metres)));
+    const found = around.filter(({ type }) => {
       const [key, value] = TAGS[type];
       return wanted.some(({ tags }) => tags.every((tag) => tag.key === key && tag.values.includes(value)));
     });

@@ -6,7 +6,7 @@ import type { Records } from '../database.ts';
 import { owners } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
 import { networkOf, sharedRoom } from '../room.ts';
-import { type Control, controlsAround } from '../world/controls.ts';
+import type { Control, Streets } from '../streets.ts';
 import { NEAR_PLACE, type NearPlace, nearPlace } from './near-place.ts';
 
 const FARTHEST_M = 5000;
@@ -36,11 +36,11 @@ interface Reporter {
 }
 
 /**
- * Signals, signs and crossings: those of the world, and those that phones have reported. A false railway would drown the
+ * Signals, signs and crossings: those of the map, and those that phones have reported. A false railway would drown the
  * warnings of true ones, so what a driver reports only they get, until one of another network reports the same. Both
  * have driven on an earlier day: any machine can have two addresses, and what is confirmed stays.
  */
-export function trafficControlEndpoints(app: Express, records: Records): void {
+export function trafficControlEndpoints(app: Express, records: Records, streets: Streets): void {
   const keepFor = sharedRoom(records);
   const isKnown = drivenOnEarlierDay(records);
   const ownerOf = owners(records);
@@ -70,7 +70,8 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
     else if (known.reporter !== reporter.deviceId && known.network !== reporter.network) setReporter.run({ id: known.id, deviceId: null, network: null });
   };
 
-  const store = (sent: unknown, reporter: Reporter): boolean => {
+  /** `onMap` are the controls that need no report. */
+  const store = (sent: unknown, reporter: Reporter, onMap: Control[]): boolean => {
     const fields = readFields(sent);
     const at = readPosition(fields);
     const type = readText(fields.type, 40)?.toLowerCase();
@@ -84,7 +85,7 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
     const known = TYPES[type] ?? type;
     const isSame = (other: LatLng & { type: string }) => other.type === known && distanceBetween(at.lat, at.lng, other.lat, other.lng) < SAME_CONTROL_M;
     // Pages report what they got from here, too.
-    if (controlsAround(at, SAME_CONTROL_M).some(isSame)) return true;
+    if (onMap.some(isSame)) return true;
     const stored = findSame.all({ ...nearPlace(at, SAME_CONTROL_M), type: known }).find(isSame);
     // Its place is its name: under one that phones choose, another phone could move it away.
     const id = `${known}_${at.lat.toFixed(5)}_${at.lng.toFixed(5)}`;
@@ -93,12 +94,12 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
     return true;
   };
 
-  app.get('/api/korvel-tambo/road/traffic-controls', (request, response) => {
+  app.get('/api/korvel-tambo/road/traffic-controls', async (request, response) => {
     const at = readPosition(request.query);
     if (!at) return void response.status(400).json({ ok: false, error: 'invalid_position' });
     const radius = Math.min(FARTHEST_M, readNumber(request.query.radius, 0) ?? 850);
     const metres = (control: { lat: number; lng: number }) => distanceBetween(at.lat, at.lng, control.lat, control.lng);
-    const controls: (Fields & { lat: number; lng: number; type: string })[] = controlsAround(at, radius).map(asRecord);
+    const controls: (Fields & { lat: number; lng: number; type: string })[] = (await streets.controlsAround(at, radius)).map(asRecord);
     const ids = new Set(controls.map(({ id }) => id));
     for (const { id, type, lat, lng, fields } of findNear.all({ ...nearPlace(at, radius), deviceId: reporterOf(request) })) {
       const isKnown = ids.has(id) || controls.some((other) => other.type === type && distanceBetween(lat, lng, other.lat, other.lng) < SAME_CONTROL_M);
@@ -109,31 +110,35 @@ export function trafficControlEndpoints(app: Express, records: Records): void {
   });
 
   /** Gives how many of them were taken. */
-  const storeAll = (request: Request, controls: unknown[]): number => {
+  const storeAll = async (request: Request, controls: unknown[], reach = 0): Promise<number> => {
     const deviceId = reporterOf(request);
     const network = networkOf(request);
-    if (!deviceId) return 0;
+    const at = readPosition(request.body);
+    if (!deviceId || !at) return 0;
+    const onMap = await streets.controlsAround(at, reach + SAME_CONTROL_M);
     return keepFor(request, () => {
-      const { length } = controls.filter((control) => store(control, { deviceId, network }));
+      const { length } = controls.filter((control) => store(control, { deviceId, network }, onMap));
       forgetOldest.run(network);
       return length;
     });
   };
 
-  app.post('/api/korvel-tambo/road/traffic-controls/seed', (request, response) => {
+  app.post('/api/korvel-tambo/road/traffic-controls/seed', async (request, response) => {
     const { controls } = readFields(request.body);
     const at = readPosition(request.body);
     if (!at) return void response.status(400).json({ ok: false, error: 'invalid_position' });
     if (!Array.isArray(controls)) return void response.status(400).json({ ok: false, error: 'controls_required' });
     // A look at as many places all over the world would keep everybody waiting.
-    const near = controls.slice(0, MOST_SEEDED).filter((control) => {
+    const placed = controls.slice(0, MOST_SEEDED).map((control) => {
       const place = readPosition(control);
-      return place && distanceBetween(at.lat, at.lng, place.lat, place.lng) <= FARTHEST_M;
+      return { control, metres: place ? distanceBetween(at.lat, at.lng, place.lat, place.lng) : Infinity };
     });
-    response.json({ ok: true, stored: storeAll(request, near) });
+    const near = placed.filter(({ metres }) => metres <= FARTHEST_M);
+    const reach = Math.max(0, ...near.map(({ metres }) => metres));
+    response.json({ ok: true, stored: await storeAll(request, near.map(({ control }) => control), reach) });
   });
-  const storeOne = (request: Request, response: Response) => {
-    const isStored = storeAll(request, [request.body]) > 0;
+  const storeOne = async (request: Request, response: Response) => {
+    const isStored = (await storeAll(request, [request.body])) > 0;
     response.status(isStored ? 200 : 400).json(isStored ? { ok: true } : { ok: false, error: 'invalid_control' });
   };
   app.post('/api/korvel-tambo/road/traffic-controls/persist', storeOne);

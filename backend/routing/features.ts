@@ -1,5 +1,5 @@
 import { maneuverNumber } from '../../lib/route/maneuver-number.ts';
-import type { RouteOption } from './options.ts';
+import type { RouteOption } from './route-option.ts';
 
 /** Routes as GeoJSON features, each way once. */
 export function featuresOf(options: RouteOption[]) {

@@ -7,11 +7,8 @@ import type { Records } from '../database.ts';
 import type { DriverRecords } from '../drivers.ts';
 import { type Fields, readPosition } from '../input.ts';
 import { storeMedia } from '../media.ts';
-import { streetAt } from '../places/reverse-geocoding.ts';
 import { ifThereIsRoom } from '../room.ts';
-import { nearestRoad } from '../world/network.ts';
-import { nearLng } from '../world/plan.ts';
-import { isStreet } from '../world/roads.ts';
+import type { Streets } from '../streets.ts';
 import type { Connections } from './connections.ts';
 import type { Messages } from './messages.ts';
 import type { SocialNews } from './news.ts';
@@ -59,6 +56,7 @@ const ANSWER_MS = 2000;
 const HOLDER = 'invented-driver-';
 
 interface Social {
+  streets: Streets;
   drivers: DriverRecords;
   connections: Connections;
   messages: Messages;
@@ -69,9 +67,9 @@ interface Social {
  * Company for whoever tries the app alone: a few invented drivers, named so, who have posted, accept every request and
  * answer every message.
  */
-export function inventedDrivers(app: Express, records: Records, { drivers, connections, messages, news }: Social): void {
+export function inventedDrivers(app: Express, records: Records, { streets, drivers, connections, messages, news }: Social): void {
   const ids = DRIVERS.map((driver, index) => settle(records, drivers, driver, index));
-  placePosts(app, records, ids);
+  placePosts(app, records, streets, ids);
 
   const countAnswers = records.prepare<[string, string], number>('SELECT COUNT(*) FROM direct_messages WHERE sender = ? AND receiver = ?').pluck();
   const countPosts = records.prepare<[string], number>("SELECT COUNT(*) FROM posts WHERE kind = 'ride' AND driver = ?").pluck();
@@ -117,34 +115,35 @@ function settle(records: Records, drivers: DriverRecords, { name, posts }: Inven
 }
 
 /** Puts the posts on the roads around the first phone that says where it is: elsewhere nobody could be taken there. */
-function placePosts(app: Express, records: Records, ids: string[]): void {
+function placePosts(app: Express, records: Records, streets: Streets, ids: string[]): void {
   const find = records.prepare<[string], { id: string; fields: string }>(
     "SELECT id, fields FROM posts WHERE kind = 'ride' AND driver = ? AND fields ->> 'lat' IS NULL",
   );
   const write = records.prepare('UPDATE posts SET fields = ? WHERE id = ?');
   let arePlaced = ids.every((id) => !find.all(id).length);
 
-  app.get('/api/korvel-tambo/road/speed-limit', (request, _response, next) => {
+  app.get('/api/korvel-tambo/road/speed-limit', async (request, _response, next) => {
     const at = arePlaced ? null : readPosition(request.query);
     if (at) {
+      arePlaced = true;
       for (const [index, driver] of ids.entries()) {
         for (const { id, fields } of find.all(driver)) {
           const post = JSON.parse(fields) as Fields;
           const invented = DRIVERS[index]!.posts.find(({ caption }) => caption === post['caption']);
-          if (invented) ifThereIsRoom(() => write.run(JSON.stringify({ ...post, ...placeFrom(at, invented) }), id));
+          if (!invented) continue;
+          const place = await placeFrom(streets, at, invented);
+          ifThereIsRoom(() => write.run(JSON.stringify({ ...post, ...place }), id));
         }
       }
-      arePlaced = true;
     }
     next();
   });
 }
 
-function placeFrom(at: LatLng, { way, isShared, caption }: InventedPost): Fields {
+async function placeFrom(streets: Streets, at: LatLng, { way, isShared, caption }: InventedPost): Promise<Fields> {
   const there = pointAt(at.lat, at.lng, ...way);
-  const road = nearestRoad(there, null, isStreet);
-  const [lng, lat] = road ? [nearLng(road.at[0], 0), road.at[1]] : [there.lng, there.lat];
-  const { street, town } = streetAt(there);
-  const place = { lat, lng, placeName: '', streetName: street, city: town };
+  const address = await streets.addressAt(there);
+  const { lat, lng } = address?.at ?? there;
+  const place = { lat, lng, placeName: '', streetName: address?.street ?? '', city: address?.town ?? '' };
   return isShared ? { ...place, destinationEnabled: true, destinationLat: lat, destinationLng: lng, destinationLabel: caption } : place;
 }

@@ -5,8 +5,8 @@ import type { Records } from '../database.ts';
 import { type Asker, type DriverRecords, idFor } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
 import { deleteMedia, isPlayable, storedMedia, storeMedia } from '../media.ts';
-import { streetAt } from '../places/reverse-geocoding.ts';
 import { networkOf, sharedRoom } from '../room.ts';
+import type { Address, Streets } from '../streets.ts';
 import type { Connections } from './connections.ts';
 import type { SocialNews } from './news.ts';
 import type { DriverFaces } from './public-profiles.ts';
@@ -28,6 +28,7 @@ interface PostRow {
 }
 
 interface Social {
+  streets: Streets;
   drivers: DriverRecords;
   faceOf: DriverFaces;
   reactions: FeedReactions;
@@ -36,7 +37,7 @@ interface Social {
 }
 
 /** What drivers post on the road feed. */
-export function ridePostEndpoints(app: Express, records: Records, { drivers, faceOf, reactions, connections, news }: Social): void {
+export function ridePostEndpoints(app: Express, records: Records, { streets, drivers, faceOf, reactions, connections, news }: Social): void {
   adoptOldPosts(records, drivers);
   const keepFor = sharedRoom(records);
   const insert = records.prepare(`INSERT INTO posts (id, kind, driver, network, client_id, fields, created_at, counts_from) VALUES (?, 'ride', ?, ?, ?, ?, ?, ?)`);
@@ -49,10 +50,12 @@ export function ridePostEndpoints(app: Express, records: Records, { drivers, fac
   const drop = records.prepare('DELETE FROM posts WHERE id = ?');
   const stored = storedMedia(records);
 
-  app.post('/api/korvel-tambo/ride-posts', (request, response) => {
+  app.post('/api/korvel-tambo/ride-posts', async (request, response) => {
     const asker = drivers.asking(request);
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
     const sent = readFields(request.body);
+    // Before all else: the same post, sent again, may arrive meanwhile.
+    const address = await addressFor(sent, streets);
     // The phone may not have heard that its first try arrived.
     const clientId = readText(sent.clientId);
     const known = clientId && findSent.get(asker.id, clientId);
@@ -64,7 +67,7 @@ export function ridePostEndpoints(app: Express, records: Records, { drivers, fac
     const owner = { deviceId: asker.owner, network: networkOf(request) };
     records.transaction(() => {
       const media = { imageUrl: storeMedia(records, image, owner), videoUrl: storeMedia(records, video, owner) };
-      const fields = { caption, ...media, ...placeFields(sent, caption) };
+      const fields = { caption, ...media, ...placeFields(sent, caption, address) };
       const [network, now] = [networkOf(request), Date.now()];
       keepFor(request, () => insert.run(id, asker.id, network, clientId, JSON.stringify(fields), now, rank(network, asker.id, now, isKnown(asker))));
     })();
@@ -168,15 +171,19 @@ function readPost(sent: Fields): Read {
   return { caption, image: first('data:image/'), video: first('data:video/') };
 }
 
-function placeFields(sent: Fields, caption: string): Fields {
+const namesOfPlace = (sent: Fields) => Object.fromEntries(PLACE_FIELDS.map((name) => [name, readText(sent[name]) ?? '']));
+
+/** Where a post is from whose phone knows no name for it. */
+async function addressFor(sent: Fields, streets: Streets): Promise<Address | null> {
+  const at = readPosition(sent);
+  return at && !Object.values(namesOfPlace(sent)).some(Boolean) ? streets.addressAt(at).catch(() => null) : null;
+}
+
+function placeFields(sent: Fields, caption: string, address: Address | null): Fields {
   const at = readPosition(sent);
   // The exact place of a post is only for others when the driver agreed.
   const destination = sent.destinationEnabled === true ? readPosition({ lat: sent.destinationLat, lng: sent.destinationLng }) : null;
-  const place = Object.fromEntries(PLACE_FIELDS.map((name) => [name, readText(sent[name]) ?? '']));
-  if (at && !Object.values(place).some(Boolean)) {
-    const { street, town } = streetAt(at);
-    Object.assign(place, { city: town, streetName: destination ? street : '' });
-  }
+  const place = { ...namesOfPlace(sent), ...(address && { city: address.town, streetName: destination ? address.street : '' }) };
   return {
     ...place,
     lat: at?.lat ?? null,

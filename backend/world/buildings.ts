@@ -1,7 +1,7 @@
 import type { LngLat } from '../../lib/geo.ts';
 import { remember } from '../bounded-cache.ts';
 import { type Block, blocksOf, type Side } from './blocks.ts';
-import { series } from './chance.ts';
+import { series } from '../chance.ts';
 import { type Cell, cellKey, METRES_PER_DEGREE } from './plan.ts';
 import { quarter } from './town.ts';
 

@@ -1,20 +1,13 @@
 import type { LatLng, LngLat } from '../../lib/geo.ts';
 import { distanceBetween } from '../../lib/geo.ts';
 import { remember } from '../bounded-cache.ts';
-import { chance } from './chance.ts';
+import { chance } from '../chance.ts';
+import type { Control, ControlType } from '../streets.ts';
 import { crossingKind } from './crossings.ts';
 import { bigEdges, type Edge, isSame, jointKey, roadsAtEnd, streetEdges } from './network.ts';
 import { type Cell, cellKey, cellsAround, nearLng, round6, toPlan, toWorld } from './plan.ts';
 import { isHighway } from './roads.ts';
 import { quarter } from './town.ts';
-
-export type ControlType = 'traffic_signals' | 'stop' | 'yield' | 'crossing' | 'railroad_crossing';
-
-export interface Control extends LatLng {
-  /** The same place always has the same number. */
-  number: number;
-  type: ControlType;
-}
 
 /** Signs stand this far before the junction, on the road that has to wait. */
 const SIGN_M = 9;

@@ -1,4 +1,4 @@
-import { chance } from './chance.ts';
+import { chance } from '../chance.ts';
 import { type Crossing, crossingKind, type Heading, isHighwayRow, columnLine, RAMP_FOOT_M, spot } from './crossings.ts';
 import { highwayName, mainRoadName, stretchStart, townName } from './names.ts';
 import { type Cell, cellAt, cellSpan, columnMetres, HIGHWAY_EVERY, modulo, ROW_METRES, toWorld } from './plan.ts';

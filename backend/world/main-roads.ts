@@ -1,4 +1,4 @@
-import { chance, pick } from './chance.ts';
+import { chance, pick } from '../chance.ts';
 import { columnLine, crossingKind, isHighwayRow, RAMP_FOOT_M, spot } from './crossings.ts';
 import { isScenic } from './highways.ts';
 import { type Axis, mainRoadName, stretchStart } from './names.ts';

@@ -1,4 +1,4 @@
-import { chance, pick } from './chance.ts';
+import { chance, pick } from '../chance.ts';
 import { type Cell, HIGHWAY_EVERY, modulo } from './plan.ts';
 
 const WORDS = `Acorn Alder Amber Anchor Apple Arbor Ash Aspen Aster Autumn Badger Barley Beacon Beech Birch Blossom

@@ -1,6 +1,6 @@
 import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
 import { remember } from '../bounded-cache.ts';
-import { pick, series } from './chance.ts';
+import { pick, series } from '../chance.ts';
 import { businessName, parkName, townName } from './names.ts';
 import { bearing, bigEdges, type Edge, nearestRoad, streetEdges } from './network.ts';
 import { type Cell, cellKey, nearLng, round6 } from './plan.ts';

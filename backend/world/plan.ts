@@ -1,4 +1,5 @@
 import type { LatLng, LngLat } from '../../lib/geo.ts';
+import { LAST_LATITUDE } from '../streets.ts';
 
 /**
  * The plan: a flat drawing board on which the town is laid out, wrapped around the earth.
@@ -54,8 +55,7 @@ export function cellKey(cell: Cell): number {
   return cell.row * COLUMNS + cell.column;
 }
 
-/** Roads end where the map does. Nearer to the poles, columns are so narrow that a mile would hold thousands of cells. */
-export const LAST_LATITUDE = 84;
+/** Nearer to the poles, columns are so narrow that a mile would hold thousands of cells. */
 export const LAST_ROW = LAST_LATITUDE / ROW_DEGREES;
 
 /** The cells whose ground lies within `metres` of a point of the plan. */

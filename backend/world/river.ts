@@ -1,4 +1,4 @@
-import { chance } from './chance.ts';
+import { chance } from '../chance.ts';
 import { COLUMNS, modulo, ROW_METRES } from './plan.ts';
 
 /** Rivers run from west to east through every so many rows, away from the highways. */

@@ -1,4 +1,4 @@
-import { series } from './chance.ts';
+import { series } from '../chance.ts';
 import { type Corner, type Grid, gridOf } from './grid.ts';
 import { hasGates } from './main-roads.ts';
 import { isInPark, type Park, placePark } from './parks.ts';

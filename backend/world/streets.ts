@@ -1,5 +1,5 @@
 import type { LngLat } from '../../lib/geo.ts';
-import { chance } from './chance.ts';
+import { chance } from '../chance.ts';
 import type { Corner } from './grid.ts';
 import { BLOCKS_NORTH, houseNumber } from './main-roads.ts';
 import { type Axis, streetName, stretchStart } from './names.ts';

@@ -1,5 +1,5 @@
 import type { LngLat } from '../../lib/geo.ts';
-import { chance } from './chance.ts';
+import { chance } from '../chance.ts';
 import { townName } from './names.ts';
 import { type Cell, cellAt, cellSpan, COLUMNS, HIGHWAY_EVERY, modulo, toWorld } from './plan.ts';
 

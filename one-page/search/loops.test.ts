@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { routeOptions } from '../../backend/routing/options.ts';
+import { routeOptions } from '../../backend/world/routing/options.ts';
 import { testPlaces } from '../../backend/test-places.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { distanceBetween, type LatLng, pointAt } from '../../lib/geo.ts';

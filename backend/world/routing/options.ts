@@ -1,55 +1,14 @@
 import { randomUUID } from 'node:crypto';
-import type { LatLng, LngLat } from '../../lib/geo.ts';
-import { isOutdone } from '../../lib/route/route-option.ts';
-import { bearing, distance, type Edge, isSame, nearestRoad, type RoadPoint } from '../world/network.ts';
-import { nearLng, round6 } from '../world/plan.ts';
-import { isHighway, isStreet, type Road } from '../world/roads.ts';
+import type { LatLng, LngLat } from '../../../lib/geo.ts';
+import { isOutdone } from '../../../lib/route/route-option.ts';
+import type { Preferences, RouteChoice, RouteOption, RouteRequest, RouteType, Step } from '../../routing/route-option.ts';
+import { bearing, distance, type Edge, isSame, nearestRoad, type RoadPoint } from '../network.ts';
+import { nearLng, round6 } from '../plan.ts';
+import { isHighway, isStreet, type Road } from '../roads.ts';
 import { findFarPath } from './far-path.ts';
 import { findNearPath } from './near-path.ts';
 import { type Path, type Taste, turnSeconds } from './search.ts';
-import { type Leg, type Step, stepsOf } from './steps.ts';
-
-export type RouteType = 'fastest' | 'scenic' | 'eco' | 'recommended' | 'avoid_tolls';
-
-export interface Preferences {
-  avoidHighways: boolean;
-  avoidTolls: boolean;
-  preferScenic?: boolean;
-}
-
-export interface RouteChoice {
-  type: RouteType;
-  /** A second way of the same kind. */
-  isAlternate?: boolean;
-}
-
-export interface RouteRequest {
-  origin: LatLng;
-  destination: LatLng;
-  heading: number | null;
-  /** What a turn right after the start costs more than others. */
-  hastyTurnSeconds: number;
-  preferences: Preferences;
-  types: RouteChoice[];
-  withInstructions: boolean;
-  /** For the AR drive page, see `features.ts`. */
-  asFeatures?: boolean;
-}
-
-export interface RouteOption {
-  routeId: string;
-  routeType: RouteType;
-  isAlternate: boolean;
-  alternateOf: string | null;
-  name: string;
-  personality: string;
-  tags: string[];
-  durationSeconds: number;
-  distanceMeters: number;
-  geometry: GeoJSON.LineString;
-  provider: string;
-  steps: Step[];
-}
+import { type Leg, stepsOf } from './steps.ts';
 
 const MPH = 0.44704;
 /** Nobody keeps the limit all the way. */

@@ -1,8 +1,8 @@
-import type { LngLat } from '../../lib/geo.ts';
-import { columnLine, isHighwayRow } from '../world/crossings.ts';
-import { addToJunctions, bigEdges, distance, type Edge, type Junctions, type RoadPoint, streetEdges } from '../world/network.ts';
-import { type Cell, cellKey, cellsAround, ROW_METRES, toWorld } from '../world/plan.ts';
-import { isHighway } from '../world/roads.ts';
+import type { LngLat } from '../../../lib/geo.ts';
+import { columnLine, isHighwayRow } from '../crossings.ts';
+import { addToJunctions, bigEdges, distance, type Edge, type Junctions, type RoadPoint, streetEdges } from '../network.ts';
+import { type Cell, cellKey, cellsAround, ROW_METRES, toWorld } from '../plan.ts';
+import { isHighway } from '../roads.ts';
 import { type Ground, type Path, search, type Start, type Taste } from './search.ts';
 
 /** Small streets count this near to both ends, main roads that far; between them there are only highways. */

@@ -1,11 +1,12 @@
 import { describe, expect, test } from 'vitest';
-import { angleBetween, distanceBetween, type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
+import { angleBetween, distanceBetween, type LatLng, type LngLat, pointAt } from '../../../lib/geo.ts';
 import { drawCloseUp } from '../map/close-up.ts';
 import { boundsOf, type TileWriter } from '../map/tile-layers.ts';
-import { testPlaces } from '../test-places.ts';
-import { nearestRoad, project } from '../world/network.ts';
-import { modulo } from '../world/plan.ts';
-import { type RouteRequest, routeOptions } from './options.ts';
+import type { RouteRequest } from '../../routing/route-option.ts';
+import { testPlaces } from '../../test-places.ts';
+import { nearestRoad, project } from '../network.ts';
+import { modulo } from '../plan.ts';
+import { routeOptions } from './options.ts';
 
 const request = (origin: LatLng, destination: LatLng, changes: Partial<RouteRequest> = {}): RouteRequest => ({
   origin,

@@ -1,8 +1,8 @@
-import type { LngLat } from '../../lib/geo.ts';
-import { chance } from '../world/chance.ts';
-import { cellSpan, COLUMNS, HIGHWAY_EVERY, modulo, toPlan, toWorld } from '../world/plan.ts';
-import { hasRiver, riverLine } from '../world/river.ts';
-import { type Town, townAt } from '../world/towns.ts';
+import type { LngLat } from '../../../lib/geo.ts';
+import { chance } from '../../chance.ts';
+import { cellSpan, COLUMNS, HIGHWAY_EVERY, modulo, toPlan, toWorld } from '../plan.ts';
+import { hasRiver, riverLine } from '../river.ts';
+import { type Town, townAt } from '../towns.ts';
 import type { Bounds, TileWriter } from './tile-layers.ts';
 
 /** From afar a tile shows the highways between ever larger blocks of cells, each with its main town. */

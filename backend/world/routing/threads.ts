@@ -1,7 +1,8 @@
 import { Worker } from 'node:worker_threads';
-import { distanceBetween } from '../../lib/geo.ts';
-import { type Asker, fairQueue } from '../turns.ts';
-import type { RouteRequest } from './options.ts';
+import { distanceBetween } from '../../../lib/geo.ts';
+import type { RouteRequest } from '../../routing/route-option.ts';
+import type { Caller } from '../../streets.ts';
+import { fairQueue } from '../../turns.ts';
 
 /**
  * Ways through a town take moments, those of a day's drive some tenths of a second, and those across a continent a
@@ -14,11 +15,6 @@ const MEMORY = { maxOldGenerationSizeMb: 700 };
 const REST_MS = 5 * 60_000;
 /** As many as the phones of one network may ask for together. */
 const MOST_WAITING = 200;
-
-/** Who asks, and whether they still wait for the answer. */
-export interface Caller extends Asker {
-  isWanted: () => boolean;
-}
 
 interface Waiting extends Caller {
   request: RouteRequest;

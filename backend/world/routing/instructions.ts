@@ -1,25 +1,12 @@
-import type { LngLat } from '../../lib/geo.ts';
-import type { Road } from '../world/roads.ts';
-
-export interface Maneuver {
-  type: string;
-  modifier?: string;
-  /** A point of the route line. */
-  location: LngLat;
-  bearing_before: number;
-  bearing_after: number;
-  /** Which way out of a roundabout. */
-  exit?: number;
-  instruction?: string;
-}
+import type { Maneuver, Step } from '../../routing/route-option.ts';
 
 const COMPASS = ['north', 'northeast', 'east', 'southeast', 'south', 'southwest', 'west', 'northwest'];
 const ORDINALS = ['first', 'second', 'third', 'fourth', 'fifth', 'sixth'];
 
 /** The ready text that some route services put into a step. */
-export function instructionFor(maneuver: Maneuver, road: Road): string {
+export function instructionFor(maneuver: Maneuver, { name, ref, destinations, exits }: Pick<Step, 'name' | 'ref' | 'destinations' | 'exits'>): string {
   const { type, modifier = '', exit = 1, bearing_after: bearing } = maneuver;
-  const label = road.name && road.ref ? `${road.name} (${road.ref})` : road.name;
+  const label = name && ref ? `${name} (${ref})` : name;
   const onto = label ? ` onto ${label}` : '';
   const side = modifier.split(' ').at(-1);
   switch (type) {
@@ -32,9 +19,9 @@ export function instructionFor(maneuver: Maneuver, road: Road): string {
     case 'exit roundabout':
       return `Exit the roundabout${onto}`;
     case 'off ramp':
-      return `Take exit ${road.ramp?.exit} toward ${road.ramp?.toward}`;
+      return `Take exit ${exits} toward ${destinations}`;
     case 'on ramp':
-      return `Take the ramp toward ${road.ramp?.toward}`;
+      return `Take the ramp toward ${destinations}`;
     case 'merge':
       return `Merge${onto}`;
     case 'fork':

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { type LatLng, pointAt } from '../../lib/geo.ts';
-import type { RouteRequest } from './options.ts';
+import { type LatLng, pointAt } from '../../../lib/geo.ts';
+import type { RouteRequest } from '../../routing/route-option.ts';
 import { searchRoutes } from './threads.ts';
 
 /** The route picker gives up then. */

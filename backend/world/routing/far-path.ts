@@ -1,7 +1,8 @@
-import { type LngLat, narrowingAt } from '../../lib/geo.ts';
-import { distance, type Edge, type RoadPoint } from '../world/network.ts';
-import { LAST_LATITUDE, METRES_PER_DEGREE, nearLng } from '../world/plan.ts';
-import { headingOf, type Lines, nearestStretch, roadsUnder, stretchesAfter } from '../world/stretches.ts';
+import { type LngLat, narrowingAt } from '../../../lib/geo.ts';
+import { LAST_LATITUDE } from '../../streets.ts';
+import { distance, type Edge, type RoadPoint } from '../network.ts';
+import { METRES_PER_DEGREE, nearLng } from '../plan.ts';
+import { headingOf, type Lines, nearestStretch, roadsUnder, stretchesAfter } from '../stretches.ts';
 import { findNearPath, highwaysIn, roadsAround } from './near-path.ts';
 import { type Path, search, type Start, type Taste } from './search.ts';
 

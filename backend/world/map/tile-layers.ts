@@ -1,7 +1,8 @@
 import { geoJSONToTile } from '@maplibre/geojson-vt';
 import { fromGeojsonVt } from '@maplibre/vt-pbf';
-import type { LngLat } from '../../lib/geo.ts';
-import { nearLng } from '../world/plan.ts';
+import type { LngLat } from '../../../lib/geo.ts';
+import type { Tile } from '../../streets.ts';
+import { nearLng } from '../plan.ts';
 import { LAST_TILE_ZOOM } from './style.ts';
 
 export type LayerName =
@@ -14,12 +15,6 @@ export type LayerName =
   | 'landuse'
   | 'place'
   | 'poi';
-
-export interface Tile {
-  zoom: number;
-  x: number;
-  y: number;
-}
 
 export interface Bounds {
   west: number;

@@ -1,41 +1,10 @@
-import type { LngLat } from '../../lib/geo.ts';
-import { type Edge, isSame, roadsAtEnd } from '../world/network.ts';
-import { isHighway } from '../world/roads.ts';
-import { instructionFor, type Maneuver } from './instructions.ts';
+import type { LngLat } from '../../../lib/geo.ts';
+import type { Intersection, Lane, Maneuver, Step } from '../../routing/route-option.ts';
+import { type Edge, isSame, roadsAtEnd } from '../network.ts';
+import { isHighway } from '../roads.ts';
+import { instructionFor } from './instructions.ts';
 import { turnAngle } from './search.ts';
 import { thinLine } from './thin-line.ts';
-
-export interface Intersection {
-  location: LngLat;
-  /** Directions of all roads that meet here. */
-  bearings: number[];
-  /** Whether one may drive into each of them. */
-  entry: boolean[];
-  /** Indexes in `bearings` of the road that one comes from and of the one that one takes. */
-  in?: number;
-  out?: number;
-  lanes?: Lane[];
-}
-
-interface Lane {
-  indications: string[];
-  valid: boolean;
-  active: boolean;
-}
-
-export interface Step {
-  maneuver: Maneuver;
-  name: string;
-  ref?: string;
-  destinations?: string;
-  exits?: string;
-  mode: 'driving';
-  driving_side: 'right';
-  distance: number;
-  duration: number;
-  geometry: GeoJSON.LineString;
-  intersections: Intersection[];
-}
 
 /** An edge of a route, cut where the route starts or ends on it. */
 export interface Leg {
@@ -91,13 +60,11 @@ export function stepsOf(legs: Leg[], destinationSide: string | undefined, withIn
   const steps: Step[] = [];
   const begin = (maneuver: Maneuver, leg: Leg) => {
     const { name, ref, ramp } = leg.edge.road;
-    if (withInstructions) maneuver.instruction = instructionFor(maneuver, leg.edge.road);
+    const signs = { name, ...(ref && { ref }), ...(ramp && { destinations: ramp.toward }), ...(ramp?.exit && { exits: ramp.exit }) };
+    if (withInstructions) maneuver.instruction = instructionFor(maneuver, signs);
     steps.push({
       maneuver,
-      name,
-      ...(ref && { ref }),
-      ...(ramp && { destinations: ramp.toward }),
-      ...(ramp?.exit && { exits: ramp.exit }),
+      ...signs,
       mode: 'driving',
       driving_side: 'right',
       distance: 0,

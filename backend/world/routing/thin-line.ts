@@ -1,4 +1,4 @@
-import { type LngLat, METRES_PER_DEGREE, narrowingAt } from '../../lib/geo.ts';
+import { type LngLat, METRES_PER_DEGREE, narrowingAt } from '../../../lib/geo.ts';
 
 /** Less than a lane is wide. */
 const ASIDE_M = 1;

@@ -1,5 +1,5 @@
-import { distance, type Edge, isSame, type RoadPoint } from '../world/network.ts';
-import type { Road } from '../world/roads.ts';
+import { distance, type Edge, isSame, type RoadPoint } from '../network.ts';
+import type { Road } from '../roads.ts';
 import { costQueue } from './queue.ts';
 
 /** What a driver minds. All costs are seconds as they feel, so the search can weigh one thing against another. */

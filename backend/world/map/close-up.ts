@@ -1,11 +1,11 @@
-import type { LngLat } from '../../lib/geo.ts';
-import { buildingsOf } from '../world/buildings.ts';
-import { parkName } from '../world/names.ts';
-import { type Cell, cellKey, cellsAround, METRES_PER_DEGREE, nearLng, ROW_METRES, toPlan, toWorld } from '../world/plan.ts';
-import { hasRiver, RIVER_M, riverLine } from '../world/river.ts';
-import type { Road, Way } from '../world/roads.ts';
-import { bigRoads, quarter } from '../world/town.ts';
-import { townAt } from '../world/towns.ts';
+import type { LngLat } from '../../../lib/geo.ts';
+import { buildingsOf } from '../buildings.ts';
+import { parkName } from '../names.ts';
+import { type Cell, cellKey, cellsAround, METRES_PER_DEGREE, nearLng, ROW_METRES, toPlan, toWorld } from '../plan.ts';
+import { hasRiver, RIVER_M, riverLine } from '../river.ts';
+import type { Road, Way } from '../roads.ts';
+import { bigRoads, quarter } from '../town.ts';
+import { townAt } from '../towns.ts';
 import type { Bounds, TileWriter } from './tile-layers.ts';
 
 /** The cells that reach into a tile. Ramps reach a little beyond their own cell. */

@@ -1,0 +1,51 @@
+import type { Records } from '../database.ts';
+import { ifThereIsRoom } from '../room.ts';
+
+/** Of all kinds together. */
+const MOST_KEPT = 50_000;
+/** With each new one. */
+const MOST_FORGOTTEN = 2000;
+
+export interface Kept<T> {
+  answer: T;
+  /** Old enough to ask again; while nobody answers it still has to do. */
+  isOld: boolean;
+}
+
+/** What the services have said, so that they are asked once, whoever drives there next. */
+export function keptAnswers(records: Records) {
+  records.exec(`
+    CREATE TABLE IF NOT EXISTS map_answers (
+      kind TEXT NOT NULL,
+      place TEXT NOT NULL,
+      answer TEXT NOT NULL,
+      kept_at INTEGER NOT NULL,
+      PRIMARY KEY (kind, place)
+    );
+    CREATE INDEX IF NOT EXISTS map_answers_by_time ON map_answers (kept_at);
+  `);
+  const find = records.prepare<[string, string], { answer: string; kept_at: number }>('SELECT answer, kept_at FROM map_answers WHERE kind = ? AND place = ?');
+  const save = records.prepare('INSERT OR REPLACE INTO map_answers (kind, place, answer, kept_at) VALUES (?, ?, ?, ?)');
+  const forget = records.prepare(`
+    DELETE FROM map_answers WHERE rowid IN (
+      SELECT rowid FROM map_answers ORDER BY kept_at LIMIT MIN(${MOST_FORGOTTEN}, MAX(0, (SELECT COUNT(*) FROM map_answers) - ${MOST_KEPT})))`);
+
+  return <T>(kind: string, lastsMs: number) => ({
+    get(place: string): Kept<T> | null {
+      const row = records.open ? find.get(kind, place) : undefined;
+      return row ? { answer: JSON.parse(row.answer) as T, isOld: Date.now() - row.kept_at > lastsMs } : null;
+    },
+    /** All of them, or none. */
+    set(answers: Iterable<[place: string, answer: T]>): void {
+      if (!records.open) return;
+      ifThereIsRoom(
+        records.transaction(() => {
+          for (const [place, answer] of answers) save.run(kind, place, JSON.stringify(answer), Date.now());
+          forget.run();
+        }),
+      );
+    },
+  });
+}
+
+export type KeptAnswers = ReturnType<typeof keptAnswers>;

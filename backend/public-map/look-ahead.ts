@@ -1,0 +1,66 @@
+import { randomUUID } from 'node:crypto';
+import { distanceBetween, type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
+import type { Streets } from '../streets.ts';
+import type { MapSquares } from './map-squares.ts';
+import type { OnRoad } from './roads.ts';
+import { type Square, SQUARE_M, squareAt, squaresAlong, squaresAround } from './squares.ts';
+
+/** Of all drivers together. */
+const MOST_WAYS = 200;
+/** What one question asks for: some thirty kilometres of a way. */
+const MOST_AT_ONCE = 45;
+/** The map service may need a minute; so many squares take longer than that on any road. */
+const SOON = 4;
+/** From the end of the way to the place that lies there. */
+const AT_END_M = 300;
+/** Without a way, the driver may turn anywhere. */
+const NEARBY_M = 700;
+const AHEAD_M = [0, 1000, 2000, 3000, 4000];
+
+interface Way {
+  id: string;
+  end: LngLat;
+  squares: Square[];
+  /** Where on the way each of them comes. */
+  places: Map<Square, number>;
+}
+
+/** Fetches what lies ahead of drivers before they are there, with few questions. */
+export function lookAhead(squares: MapSquares<OnRoad>) {
+  /** Those that somebody has looked at last come first. */
+  let ways: Way[] = [];
+  const fetchFrom = (way: Square[], from: number) => squares.fetch(way.slice(from, from + MOST_AT_ONCE));
+
+  return {
+    /** Keeps the ways that somebody chooses from, the likeliest first. Gives their ids. */
+    remember(lines: LngLat[][]): string[] {
+      const added = lines.map((line): Way => {
+        const along = squaresAlong(line);
+        return { id: randomUUID(), end: line.at(-1)!, squares: along, places: new Map(along.map((square, i) => [square, i])) };
+      });
+      ways = [...added, ...ways].slice(0, MOST_WAYS);
+      return added.map(({ id }) => id);
+    },
+    setOut({ routeId, destination }: Parameters<Streets['setOut']>[0]): void {
+      const isThere = ({ end: [lng, lat] }: Way) => destination !== null && distanceBetween(destination.lat, destination.lng, lat, lng) < AT_END_M;
+      const chosen = ways.find((way) => (routeId ? routeId.startsWith(way.id) : isThere(way)));
+      if (!chosen) return;
+      ways = [chosen, ...ways.filter((way) => way !== chosen)];
+      fetchFrom(chosen.squares, 0);
+    },
+    /** Somebody is there. Also who has told nobody which way they take is on one of those that they were offered. */
+    passing(at: LatLng, heading: number | null): void {
+      const here = squareAt(at);
+      const way = ways.find(({ places }) => places.has(here));
+      if (way) {
+        const from = way.places.get(here)!;
+        if (!way.squares.slice(from, from + SOON).every(squares.isNew)) fetchFrom(way.squares, from);
+        return;
+      }
+      const ahead = heading === null ? at : pointAt(at.lat, at.lng, heading, NEARBY_M);
+      if (squaresAround(ahead, NEARBY_M).every(squares.isNew)) return;
+      const places = heading === null ? [at] : AHEAD_M.map((metres) => pointAt(at.lat, at.lng, heading, metres));
+      squares.fetch([...new Set(places.flatMap((place) => squaresAround(place, SQUARE_M)))]);
+    },
+  };
+}

@@ -1,0 +1,102 @@
+import { nobodyKnows, type Ask } from './ask.ts';
+import type { KeptAnswers } from './kept-answers.ts';
+import { type Box, boxesOver, boxOf, type Square } from './squares.ts';
+
+/** Streets and places hardly change. */
+const LASTS_MS = 30 * 24 * 3_600_000;
+/** Whoever drives doesn't wait for longer; the answer is kept for the next question. */
+const PATIENCE_MS = 6000;
+const MOST_AT_HAND = 400;
+
+/** An element of the map as the map data service answers it. */
+export interface Element {
+  type: 'node' | 'way' | 'relation';
+  id: number;
+  lat?: number;
+  lon?: number;
+  center?: { lat: number; lon: number };
+  geometry?: Array<{ lat: number; lon: number } | null>;
+  tags?: Partial<Record<string, string>>;
+}
+
+interface Layer<T> {
+  name: string;
+  /** What is asked for, each with its filters, as in `way["highway"]`. */
+  selections: string[];
+  /** `geom` for lines, `center` for places. */
+  shape: 'geom' | 'center';
+  /** What a square has of the elements of many. */
+  read: (elements: Element[], box: Box) => T[];
+}
+
+/** One kind of thing on the map, kept by the square: many are asked for at once, and each only once. */
+export function mapSquares<T>(overpass: string, ask: Ask, kept: KeptAnswers, { name, selections, shape, read }: Layer<T>) {
+  const stored = kept<T[]>(name, LASTS_MS);
+  const atHand = new Map<Square, T[]>();
+  const coming = new Map<Square, Promise<void>>();
+
+  const isNew = (square: Square) => atHand.has(square) || stored.get(square)?.isOld === false;
+  const hold = (square: Square, found: T[]) => {
+    atHand.delete(square);
+    atHand.set(square, found);
+    if (atHand.size > MOST_AT_HAND) atHand.delete(atHand.keys().next().value!);
+  };
+
+  async function fetchAll(squares: Square[]): Promise<void> {
+    const parts = boxesOver(squares).flatMap(({ south, west, north, east }) => {
+      const box = [south, west, north, east].map((degrees) => degrees.toFixed(6)).join();
+      return selections.map((selection) => `${selection}(${box});`);
+    });
+    const { status, json } = await ask(overpass, { form: { data: `[out:json][timeout:25];(${parts.join('')});out tags ${shape} qt;` } });
+    const { elements, remark } = json as { elements?: Element[]; remark?: string };
+    // With a remark, the service has given up half way.
+    if (status !== 200 || !elements || remark) throw nobodyKnows(remark ?? `status ${status}`);
+    const answers = squares.map((square) => [square, read(elements, boxOf(square))] as [Square, T[]]);
+    for (const [square, found] of answers) hold(square, found);
+    stored.set(answers);
+  }
+
+  /** Asks for those that nobody has asked for yet. */
+  function fetch(squares: Square[]): void {
+    const missing = squares.filter((square) => !coming.has(square) && !isNew(square));
+    if (!missing.length) return;
+    const fetching = fetchAll(missing).finally(() => missing.forEach((square) => coming.delete(square)));
+    // Whoever needs it hears of the failure.
+    fetching.catch(() => {});
+    for (const square of missing) coming.set(square, fetching);
+  }
+
+  function known(square: Square): T[] | null {
+    const found = atHand.get(square) ?? stored.get(square)?.answer;
+    if (found) hold(square, found);
+    return found ?? null;
+  }
+
+  return {
+    isNew: (square: Square) => coming.has(square) || isNew(square),
+    fetch,
+    /** What is known by now of these squares. */
+    known: (squares: Square[]): T[] => squares.flatMap((square) => known(square) ?? []),
+    /** Waits a little until a square is known; fails when nobody can tell. */
+    async need(square: Square): Promise<void> {
+      if (known(square)) return;
+      fetch([square]);
+      await inTime([coming.get(square)]);
+    },
+    /** What there is in all of them. While nobody answers, what is known by now has to do; it fails where even the first is unknown. */
+    async all(squares: Square[]): Promise<T[]> {
+      fetch(squares);
+      await inTime(squares.map((square) => coming.get(square))).catch((error: unknown) => {
+        if (!known(squares[0]!)) throw error;
+      });
+      return squares.flatMap((square) => known(square) ?? []);
+    },
+  };
+}
+
+function inTime(answers: Array<Promise<void> | undefined>): Promise<unknown> {
+  const late = new Promise<never>((_, reject) => setTimeout(reject, PATIENCE_MS, nobodyKnows('it takes its time')).unref());
+  return Promise.race([Promise.all(new Set(answers)), late]);
+}
+
+export type MapSquares<T> = ReturnType<typeof mapSquares<T>>;

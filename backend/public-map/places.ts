@@ -1,0 +1,70 @@
+import type { LatLng } from '../../lib/geo.ts';
+import { milesAway } from '../places/miles-away.ts';
+import type { Place } from '../streets.ts';
+import { houseText, inOneLine } from './address-text.ts';
+import type { Ask } from './ask.ts';
+import type { KeptAnswers } from './kept-answers.ts';
+import { type Element, mapSquares } from './map-squares.ts';
+import { kindOfTags, type Layer, LAYERS, type Meaning, PLACE_KINDS, SORTS } from './place-kinds.ts';
+import { type Box, squaresAround } from './squares.ts';
+
+type Found = Omit<Place, 'distanceMiles'> & { cuisine?: string };
+
+const MOST_FOUND = 30;
+const ENOUGH = 5;
+/** Whoever types "burger" gets the list of all food first, so there are some in it, however many others are nearer. */
+const OF_EACH_SORT = 3;
+
+/** Places by what they are: the map knows them all, and its search only names. `streetAt` is for those without an address. */
+export function placesByKind(overpass: string, ask: Ask, kept: KeptAnswers, streetAt: (at: LatLng) => string) {
+  const layers = Object.fromEntries(
+    Object.keys(LAYERS).map((name) => {
+      const kinds = PLACE_KINDS.filter(({ layer }) => layer === name);
+      const selections = kinds.map(({ key, values, label }) => `nwr["${key}"~"^(${values.join('|')})$"]${label ? '' : '["name"]'}`);
+      return [name, mapSquares<Found>(overpass, ask, kept, { name, selections, shape: 'center', read: readPlaces })];
+    }),
+  ) as Record<Layer, ReturnType<typeof mapSquares<Found>>>;
+
+  return async (at: LatLng, radiusM: number, { kind: { kind, layer }, fits }: Meaning): Promise<Place[]> => {
+    let found: Place[] = [];
+    for (const reach of LAYERS[layer]) {
+      const squares = layers[layer];
+      const metres = Math.min(reach, radiusM);
+      // Whoever has moved on a little still finds enough around them.
+      const isKnown = squaresAround(at, metres / 2).every(squares.isNew);
+      const near = squaresAround(at, metres);
+      const all = isKnown ? squares.known(near) : await squares.all(near);
+      const wanted = all.filter((place) => place.kind === kind && (!fits || fits.test(`${place.name} ${place.type} ${place.cuisine}`)));
+      found = nearest(wanted, at, radiusM);
+      if (found.length >= ENOUGH || reach >= radiusM) break;
+    }
+    return found.map((place) => (place.address ? place : { ...place, address: streetAt(place) }));
+  };
+}
+
+function nearest(places: Found[], at: LatLng, radiusM: number): Place[] {
+  const sorted = places.map((place) => ({ place, miles: milesAway(at, place) })).sort((a, b) => a.miles - b.miles);
+  const within = sorted.filter(({ miles }) => miles * 1609 <= radiusM);
+  const some = Object.values(SORTS).flatMap((sort) =>
+    within.filter(({ place }) => place.kind === sort!.kind && sort!.fits.test(`${place.name} ${place.type} ${place.cuisine}`)).slice(0, OF_EACH_SORT),
+  );
+  const chosen = [...new Set([...some, ...within])].slice(0, MOST_FOUND).sort((a, b) => a.miles - b.miles);
+  return chosen.map(({ place: { cuisine: _cuisine, ...place }, miles }) => ({ ...place, distanceMiles: miles }));
+}
+
+const KEYS = [...new Set(PLACE_KINDS.map(({ key }) => key))];
+
+function readPlaces(elements: Element[], { south, west, north, east }: Box): Found[] {
+  return elements.flatMap(({ type, id, lat, lon, center, tags = {} }) => {
+    const at = { lat: center?.lat ?? lat ?? Number.NaN, lng: center?.lon ?? lon ?? Number.NaN };
+    const isHere = at.lat >= south && at.lat < north && at.lng >= west && at.lng < east;
+    const key = isHere && KEYS.find((one) => tags[one] && kindOfTags(one, tags[one]));
+    const kind = key && kindOfTags(key, tags[key]!);
+    const name = tags['name'] ?? tags['brand'] ?? tags['operator'] ?? (kind ? kind.label : undefined);
+    if (!key || !kind || !name) return [];
+    const address = inOneLine(houseText(tags['addr:street'] ?? tags['addr:place'] ?? '', tags['addr:housenumber']), tags['addr:city']);
+    const found: Found = { id: `${type}/${id}`, ...at, name, address, kind: kind.kind, class: key, type: tags[key]! };
+    const { opening_hours: hours, cuisine } = tags;
+    return [{ ...found, ...(hours && { hours }), ...(cuisine && { cuisine }) }];
+  });
+}

@@ -1,0 +1,112 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { pointAt } from '../../lib/geo.ts';
+import { type SmallTown, smallTown, startSmallTown } from '../../test/kit/small-town.ts';
+import { type Answer, startTestBackend } from '../test-backend.ts';
+
+const { home, townHall, farm } = smallTown;
+const here = `lat=${home.lat}&lng=${home.lng}`;
+const onMillLane = pointAt(home.lat, home.lng, 0, 300);
+const onStationRoad = pointAt(townHall.lat, townHall.lng, 225, 565);
+const onUpperStreet = pointAt(townHall.lat, townHall.lng, 0, 150);
+const onLangeGasse = pointAt(farm.lat, farm.lng, 270, 500);
+
+let town: SmallTown;
+let backend: Awaited<ReturnType<typeof startTestBackend>>;
+beforeEach(async () => {
+  town = await startSmallTown();
+  backend = await startTestBackend({ publicServices: town.services, company: true });
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await backend.close();
+  await town.close();
+});
+
+const route = async (context = {}, destination = farm): Promise<Answer[]> => (await backend.ask('/route', { origin: home, destination, context })).result?.options ?? [];
+const limitAt = ({ lat, lng }: { lat: number; lng: number }, heading = 0) => backend.ask(`/road/speed-limit?lat=${lat}&lng=${lng}&heading=${heading}`);
+
+test('limits are those of the signs, in miles; a guess says that it is one', async () => {
+  expect(await limitAt(onMillLane)).toMatchObject({ speed_limit: 19, source: 'osm_maxspeed', road: { name: 'Mill Lane', highway: 'residential' } });
+  expect(await limitAt(onStationRoad, 90)).toMatchObject({ speed_limit: 31, road: { name: 'Station Road', ref: 'R 7' } });
+  expect(await limitAt(onUpperStreet)).toMatchObject({ speed_limit: 20, source: 'osm_maxspeed' });
+  expect(await limitAt(onLangeGasse, 90)).toMatchObject({ source: 'road_class_estimate', isPostedSpeedLimit: false, road: { speedLimitMph: null } });
+  expect((await backend.ask(`/road/traffic-controls?lat=${onStationRoad.lat}&lng=${onStationRoad.lng}`)).controls.map(({ type }: Answer) => type)).toEqual([
+    'railroad_crossing',
+    'traffic_signals',
+  ]);
+});
+
+test('ways are what their names say, also where the server leaves out no highways', async () => {
+  const [fastest, scenic] = await route();
+  expect(fastest).toMatchObject({ name: 'Fastest via R 7', tags: ['highway'], provider: 'osrm' });
+  expect(scenic).toMatchObject({ personality: 'No highways', tags: [] });
+  expect(fastest!.steps.map(({ maneuver, name }: Answer) => `${maneuver.type} ${name}`).slice(0, 3)).toEqual(['depart Mill Lane', 'turn Station Road', 'turn Upper Street']);
+  const wish = { preferences: { avoidHighways: true } };
+  expect((await route(wish))[0]).toMatchObject({ routeType: 'fastest', tags: [] });
+
+  const strict = await startSmallTown({ takesExclude: false });
+  const other = await startTestBackend({ publicServices: strict.services });
+  for (const questions of [2, 3]) {
+    const { result } = await other.ask('/route', { origin: home, destination: farm, context: wish });
+    expect(result.options[0]).toMatchObject({ tags: [], name: expect.not.stringContaining('highway') });
+    expect(strict.asked).toHaveLength(questions);
+  }
+  await other.close();
+  await strict.close();
+});
+
+test.each([true, false])('what a drive needs is fetched at its start, whether a notice of that names the way: %s', async (isNamed) => {
+  await limitAt(home);
+  const [{ routeId, geometry }] = (await route()) as [Answer];
+  await backend.ask('/route/start', isNamed ? { routeId } : { destination: farm });
+  await limitAt(onMillLane);
+  await vi.waitFor(() => expect(town.asked.filter((question) => question.startsWith('overpass'))).toHaveLength(2));
+  town.faults['overpass'] = 'silence';
+  for (const [lng, lat] of geometry.coordinates) expect(await limitAt({ lat, lng })).toMatchObject({ ok: true, road: expect.anything() });
+  expect(town.asked).toHaveLength(3);
+});
+
+test('words for a kind of place find that, names find names, and talk stays here', async () => {
+  const find = async (words: string) => (await backend.ask(`/search/suggest?q=${words}&${here}`)).results.map(({ name, address }: Answer) => `${name}, ${address}`);
+  expect(await find('gas')).toEqual(['Tolle Tanke, 9 Upper Street']);
+  expect(await find('gasse')).toEqual(['Lange Gasse, Smalltown']);
+  expect((await backend.ask(`/search/nearby?mode=fuel&${here}`)).results).toMatchObject([{ kind: 'fuel', hours: '24/7' }]);
+
+  const talk = async (text: string) => (await backend.ask('/korvel-eye/copilot', { text, context: home })).reply;
+  const names = () => town.asked.filter((question) => question.startsWith('photon'));
+  const before = names();
+  for (const text of ['call my wife', 'where is my brother', 'tell anna i am late']) await talk(text);
+  expect(names()).toEqual(before);
+  expect(await talk('where is the town hall')).toContain('Town Hall');
+});
+
+test('while a service is gone, what is known goes on; the rest fails soon, and works again later', async () => {
+  await limitAt(onMillLane);
+  const [known] = await route();
+  expect(known).toBeDefined();
+  town.faults['all'] = 429;
+  expect(await limitAt(onMillLane)).toMatchObject({ speed_limit: 19 });
+  const unknown = pointAt(farm.lat, farm.lng, 90, 30_000);
+  const begun = performance.now();
+  expect(await limitAt(unknown)).toMatchObject({ ok: false });
+  expect(await backend.ask('/route', { origin: home, destination: farm })).toMatchObject({ ok: false });
+  expect(performance.now() - begun).toBeLessThan(3000);
+  const asked = town.asked.length;
+  for (let i = 0; i < 20; i++) await limitAt(unknown);
+  expect(town.asked).toHaveLength(asked);
+
+  delete town.faults['all'];
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10_000 });
+  expect(await limitAt(unknown)).toMatchObject({ ok: true, road: null });
+  expect(await route()).not.toEqual([]);
+});
+
+test('nothing is invented: no drivers, no road works; the map says whose it is, and is dark by night', async () => {
+  expect((await backend.ask('/ride-posts-feed')).posts).toEqual([]);
+  expect((await backend.ask(`/road/massdot-nearby?${here}&radius=5000`)).results).toEqual([]);
+  const [day, night] = [await backend.ask('/map/day.json'), await backend.ask('/map/night.json')];
+  expect(day.metadata['kt:credit']).toBe('© OpenStreetMap contributors');
+  expect(day.sources.land.tiles).toEqual([town.services.map.replace('style.json', 'tiles/{z}/{x}/{y}.pbf')]);
+  expect(night.metadata['kt:dark']).toBe(true);
+  expect(night.layers[0].paint['background-color']).toMatch(/^hsla\(\d+,\d+%,1?\d%,1\)$/);
+});

@@ -1,0 +1,79 @@
+import type { Records } from '../database.ts';
+import type { LatLng } from '../../lib/geo.ts';
+import type { Place, Streets } from '../streets.ts';
+import { addressFinder } from './addresses.ts';
+import { serviceAsker } from './ask.ts';
+import { keptAnswers } from './kept-answers.ts';
+import { lookAhead } from './look-ahead.ts';
+import { mapSquares } from './map-squares.ts';
+import { styleFinder } from './map-style.ts';
+import { kindMeant, kindNamed } from './place-kinds.ts';
+import { placesByName } from './place-names.ts';
+import { placesByKind } from './places.ts';
+import { controlsWithin, nearestOf, type OnRoad, readRoads, ROAD_SELECTIONS } from './roads.ts';
+import { routeFinder } from './routes.ts';
+import type { PublicServices } from './services.ts';
+import { squareAt, squaresAround } from './squares.ts';
+
+/** What the community's services ask of their guests. */
+const A_SECOND_MS = 1050;
+/** Pages wait ten seconds for places, and twenty for a first route. */
+const SOON_MS = 9000;
+const ROUTE_MS = 18_000;
+const MAP_DATA_MS = 30_000;
+/** Nobody drives farther beside a road that the map has. */
+const BESIDE_ROAD_M = 100;
+
+/** Streets as OpenStreetMap knows them, from the services that answer for it. What they say is kept in the records. */
+export function realStreets(services: PublicServices, records: Records): Streets {
+  const kept = keptAnswers(records);
+  const askMapData = serviceAsker(MAP_DATA_MS);
+  const roads = mapSquares<OnRoad>(services.overpass, askMapData, kept, { name: 'roads', selections: ROAD_SELECTIONS, shape: 'geom', read: readRoads });
+  const ahead = lookAhead(roads);
+  const roadNear = (at: LatLng, heading: number | null) => {
+    const around = roads.known(squaresAround(at, BESIDE_ROAD_M));
+    return nearestOf(around.flatMap((one) => ('road' in one ? [one.road] : [])), at, heading);
+  };
+  const byKind = placesByKind(services.overpass, askMapData, kept, (at) => roadNear(at, null)?.name ?? '');
+  const byName = placesByName(services.photon, serviceAsker(SOON_MS), kept);
+
+  /** "Gas in Kulmbach" means that town. */
+  async function inTown(words: string, at: LatLng, radiusM: number): Promise<Place[] | null> {
+    const [, what = '', where = ''] = /^(.+?) (?:in|near) (.+)$/i.exec(words.trim()) ?? [];
+    const meant = kindMeant(what);
+    if (!meant || kindMeant(where)) return null;
+    const [town] = await byName(where, at, radiusM);
+    return town ? byKind(town, TOWN_M, meant) : [];
+  }
+
+  return {
+    ways: routeFinder(services.osrm, serviceAsker(ROUTE_MS, A_SECOND_MS), ahead.remember),
+    setOut: ahead.setOut,
+    async placesCalled(words, at, { radiusM, isPrivate }) {
+      const meant = kindMeant(words);
+      if (meant) return byKind(at, radiusM, meant);
+      if (isPrivate) return [];
+      return (await inTown(words, at, radiusM)) ?? byName(words, at, radiusM);
+    },
+    async placesAround(at, radiusM, { kind, words = '' }) {
+      const meant = kind ? { kind: kindNamed(kind)! } : kindMeant(words);
+      return meant ? byKind(at, radiusM, meant) : byName(words, at, radiusM);
+    },
+    addressAt: addressFinder(services.nominatim, serviceAsker(SOON_MS, A_SECOND_MS), kept),
+    async roadAt(at, heading) {
+      ahead.passing(at, heading);
+      await roads.need(squareAt(at));
+      return roadNear(at, heading);
+    },
+    async controlsAround(at, metres) {
+      if (!roads.isNew(squareAt(at))) ahead.passing(at, null);
+      await roads.need(squareAt(at));
+      return controlsWithin(roads.known(squaresAround(at, metres)), at, metres);
+    },
+    // Nobody tells of them.
+    workZonesAround: async () => [],
+    mapStyle: styleFinder(services.map, serviceAsker(SOON_MS), kept),
+  };
+}
+
+const TOWN_M = 8000;

@@ -1,0 +1,157 @@
+import type { LngLat } from '../../lib/geo.ts';
+import { followerInstruction } from '../../lib/route/maneuver-wording.ts';
+import { answerWith } from '../routing/answer.ts';
+import type { Preferences, RouteChoice, RouteOption, RouteRequest, RouteType, Step } from '../routing/route-option.ts';
+import type { Caller } from '../streets.ts';
+import { type Ask, nobodyKnows } from './ask.ts';
+
+type RoadClass = 'motorway' | 'toll' | 'ferry';
+
+interface FoundRoute {
+  distance: number;
+  duration: number;
+  legs: Array<{ steps: Step[] }>;
+}
+
+interface RouteAnswer {
+  code: string;
+  routes?: FoundRoute[];
+}
+
+/** One of the ways that the route service offers, and what is true of it. */
+interface Way extends Pick<FoundRoute, 'distance' | 'duration'> {
+  line: LngLat[];
+  steps: Step[];
+  /** Metres on each class of road. */
+  on: Record<RoadClass, number>;
+}
+
+const MOST_ALTERNATIVES = 2;
+/** Who drives is on a road of about their direction, and on none that is farther away. */
+const DIRECTION_DEG = 50;
+const ON_ROAD_M = 80;
+/** A server that refuses to leave out a class of roads is asked again after a day. */
+const REFUSES_MS = 24 * 3_600_000;
+
+/** Each kind is the way of which it is most true. */
+const KINDS: Record<RouteType, { label: string; personality: string; cost: (way: Way) => number; without?: RoadClass }> = {
+  fastest: { label: 'Fastest', personality: 'Quickest way there', cost: ({ duration }) => duration },
+  recommended: { label: 'Recommended', personality: 'The usual way there', cost: () => 0 },
+  avoid_tolls: { label: 'No tolls', personality: 'Free roads all the way', cost: ({ on }) => on.toll, without: 'toll' },
+  scenic: { label: 'Quiet roads', personality: 'No highways', cost: ({ on }) => on.motorway, without: 'motorway' },
+  eco: { label: 'Shortest', personality: 'Fewest miles', cost: ({ distance }) => distance },
+};
+
+/** Ways from an OSRM server. `remember` gives the ids under which the chosen one is known later. */
+export function routeFinder(osrm: string, ask: Ask, remember: (lines: LngLat[][]) => string[]) {
+  const refusedAt = new Map<RoadClass, number>();
+
+  /** Asks again without what the server can't do, or what leaves no way. `without` is the class of roads that it left out. */
+  async function find(request: RouteRequest, caller: Caller): Promise<{ answer: RouteAnswer; without?: RoadClass }> {
+    const { origin, destination, heading } = request;
+    const places = [origin, destination].map(({ lat, lng }) => `${lng.toFixed(6)},${lat.toFixed(6)}`).join(';');
+    const wishes = new Map(Object.entries({ alternatives: String(MOST_ALTERNATIVES), steps: 'true', geometries: 'geojson', overview: 'false' }));
+    if (heading !== null) wishes.set('bearings', `${Math.round(heading) % 360},${DIRECTION_DEG};`).set('radiuses', `${ON_ROAD_M};unlimited`);
+    let without = unwantedIn(request);
+    if (without && Date.now() - (refusedAt.get(without) ?? -Infinity) < REFUSES_MS) without = undefined;
+    for (;;) {
+      const query = [...wishes, ...(without ? [['exclude', without]] : [])].map((wish) => wish.join('=')).join('&');
+      const answer = (await ask(`${osrm}/route/v1/driving/${places}?${query}`, { caller })).json as RouteAnswer;
+      if (answer.code === 'InvalidValue' && without) refusedAt.set(without, Date.now());
+      // No road leads that way just there.
+      if (answer.code === 'NoSegment' && wishes.delete('bearings')) wishes.delete('radiuses');
+      else if (answer.code !== 'Ok' && without) without = undefined;
+      else return { answer, without };
+    }
+  }
+
+  return async (request: RouteRequest, caller: Caller): Promise<string | null> => {
+    const { answer, without } = await find(request, caller);
+    const { code, routes = [] } = answer;
+    if (code === 'NoRoute' || code === 'NoSegment') return null;
+    if (code !== 'Ok') throw nobodyKnows(code);
+    const ways = routes.map((route) => wayFrom(route, request.withInstructions));
+    const ids = remember(ways.map(({ line }) => line));
+    // Without highways nobody can tell which way is the fastest, unless that is how the driver wants it.
+    const isQuietOnly = without === 'motorway' && !request.preferences.avoidHighways;
+    const types = isQuietOnly ? request.types.filter(({ type }) => type === 'scenic') : request.types;
+    return answerWith(optionsFrom(ways, ids, { ...request, types }), request);
+  };
+}
+
+/** Servers leave out one class of roads at a time. */
+const unwantedIn = ({ preferences: { avoidHighways, avoidTolls }, types }: RouteRequest): RoadClass | undefined =>
+  avoidHighways || types[0]?.type === 'scenic' ? 'motorway' : avoidTolls ? 'toll' : undefined;
+
+function wayFrom({ distance, duration, legs }: FoundRoute, withInstructions: boolean): Way {
+  const steps = legs.flatMap((leg) => leg.steps);
+  const metresOn = (wanted: RoadClass) =>
+    steps.reduce((sum, { distance, intersections }) => {
+      const there = intersections.filter(({ classes }) => classes?.includes(wanted)).length;
+      return sum + (distance * there) / Math.max(1, intersections.length);
+    }, 0);
+  return {
+    distance,
+    duration,
+    // Each step begins where the one before it ends; the arrival is a mere point.
+    line: steps.slice(0, -1).flatMap(({ geometry }, i) => geometry.coordinates.slice(i ? 1 : 0) as LngLat[]),
+    on: { motorway: metresOn('motorway'), toll: metresOn('toll'), ferry: metresOn('ferry') },
+    steps: withInstructions
+      ? steps.map((step, i) => ({ ...step, maneuver: { ...step.maneuver, instruction: followerInstruction(step, steps[i + 1]) } }))
+      : steps,
+  };
+}
+
+/** Less of a road is nothing to tell a driver of. */
+const NOTABLE_M = 200;
+
+function optionsFrom(ways: Way[], ids: string[], { types, preferences }: RouteRequest): RouteOption[] {
+  const fit = (a: Way, b: Way) => unwantedMetres(a, preferences) - unwantedMetres(b, preferences);
+  const ofKind = (type: RouteType) => [...ways].sort((a, b) => fit(a, b) || KINDS[type].cost(a) - KINDS[type].cost(b));
+  const options: RouteOption[] = [];
+  for (const { type, isAlternate = false } of types) {
+    const way = ofKind(type)[isAlternate ? 1 : 0];
+    if (way) options.push(optionOf(way, ids[ways.indexOf(way)]!, { type, isAlternate }, preferences));
+  }
+  for (const option of options) {
+    if (option.isAlternate) option.alternateOf = options.find((other) => other.routeType === option.routeType)!.routeId;
+  }
+  return options;
+}
+
+/** Rounded, so that ways that are about as bad are told apart by what they are good at. */
+const unwantedMetres = ({ on }: Way, { avoidHighways, avoidTolls }: Preferences) =>
+  Math.round(((avoidHighways ? on.motorway : 0) + (avoidTolls ? on.toll : 0)) / NOTABLE_M);
+
+function optionOf(way: Way, wayId: string, { type, isAlternate = false }: RouteChoice, { avoidHighways, avoidTolls }: Preferences): RouteOption {
+  const uses = (road: RoadClass) => way.on[road] > NOTABLE_M;
+  const { without } = KINDS[type];
+  // Where there is no way of a kind, another one has to do, and says so.
+  const { label, personality } = KINDS[without && uses(without) ? 'recommended' : type];
+  const road = longestRoad(way.steps);
+  const unwanted = [avoidHighways && uses('motorway') && 'highway', avoidTolls && uses('toll') && 'toll road'].filter(Boolean);
+  return {
+    // One way may be of several kinds.
+    routeId: `${wayId} ${type}${isAlternate ? ' 2' : ''}`,
+    routeType: type,
+    isAlternate,
+    alternateOf: null,
+    name: `${label}${road ? ` via ${road}` : ''}${unwanted.length ? `, uses a ${unwanted.join(' and a ')}` : ''}`,
+    personality,
+    tags: [...(uses('motorway') ? ['highway'] : []), ...(uses('toll') ? ['toll'] : []), ...(uses('ferry') ? ['ferry'] : [])],
+    durationSeconds: Math.round(way.duration),
+    distanceMeters: Math.round(way.distance),
+    geometry: { type: 'LineString', coordinates: way.line },
+    provider: 'osrm',
+    steps: way.steps,
+  };
+}
+
+function longestRoad(steps: Step[]): string | undefined {
+  const metres = new Map<string, number>();
+  for (const { name, ref, distance } of steps) {
+    const road = ref || name;
+    if (road) metres.set(road, (metres.get(road) ?? 0) + distance);
+  }
+  return [...metres].sort((a, b) => b[1] - a[1])[0]?.[0];
+}
