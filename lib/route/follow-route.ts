@@ -66,12 +66,14 @@ function followFix(route: FollowedRoute, before: Progress, fix: Position, now: n
   const place = placeOn(route.line, fix, courseOf(fix), expected);
   const isOnLine = place !== null && place.offLine < ON_LINE_M;
   const { _whereabouts: guessed } = before;
-  const along = isOnLine ? place.along : (guessed?.seenAlong ?? before._lastRouteProgressM ?? 0);
+  // Who comes back to the page beside the route has left it for fuel maybe, and most likely where it is nearest.
+  const comesBack = before._lastRouteProgressM === null && before._lastProjTickAt === 0;
+  const along = isOnLine || (place && comesBack) ? place.along : (guessed?.seenAlong ?? before._lastRouteProgressM ?? 0);
   const progress: Progress = { ...before, lastTick: now, weakSignal: null, speedMph: fix.speed ?? 0, _whereabouts: null };
   progress._standsSince = (fix.speed ?? MOVING_MPH) < STANDING_MPH ? (before._standsSince ?? now) : null;
-  if (isOnLine || guessed) {
+  if (isOnLine || guessed || comesBack) {
     progress._lastRouteProgressM = along;
-    progress._lastProjTickAt = isOnLine ? now : guessed!.seenAt;
+    progress._lastProjTickAt = isOnLine ? now : (guessed?.seenAt ?? 0);
     // What was only guessed meanwhile says nothing against a good reading.
     const known = isOnLine && before.weakSignal?.atLeastM == null ? before.stepIndex : 0;
     const next = Math.max(before._heldStep, nextManeuver(route, known, { atLeast: along, atMost: along }, behindFrom(fix)));

@@ -45,14 +45,14 @@ export function leavingBy(before: Leaving, fix: RerouteFix, { line, next, isElse
   // The phone's clock may have been put back: until it is as late again, nothing would seem to take long enough.
   const known = now < before.checkedAt ? { ...onTheRoute(), isPast: before.isPast } : before;
   if (now - known.checkedAt < CHECK_INTERVAL_MS) return known;
-  const mph = mphOf(fix as AnyFix) ?? 0;
+  const mph = mphOf(fix as AnyFix);
   const doubtM = doubtOf(fix);
   const metres = Math.max(0, distanceToRouteMeters(fix.lat, fix.lng, line.points) - doubtM);
   const isPast = isElsewhere || (next ? (isPastManeuver(fix, metres, next) ?? known.isPast) : false);
   const wasAstray = isOffRoute(known) && known.astraySince !== null;
-  const astraySince = !doubtM && goesAnotherWay(fix, mph, metres, line.points, wasAstray) ? (known.astraySince ?? now) : null;
+  const astraySince = !doubtM && goesAnotherWay(fix, mph ?? 0, metres, line.points, wasAstray) ? (known.astraySince ?? now) : null;
   const isAway = isElsewhere || isSurelyAstray(astraySince, metres, now);
-  const isTooSlow = mph <= leavesFromMph && !isOffRoute(known);
+  const isTooSlow = mph !== undefined && mph <= leavesFromMph && !isOffRoute(known);
   const counted = isTooSlow ? Math.min(MINOR_M, metres) : isAway ? Math.max(OFF_ROUTE_FROM_M, metres) : metres;
   return { ...classify(known, counted, now), metres, checkedAt: now, astraySince, isPast };
 }
