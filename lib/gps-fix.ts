@@ -101,18 +101,33 @@ const COURSE_FROM_M = 8;
 /** Faster than any car: the phone has only found a better position. */
 const LEAP_MPS = 70;
 
+type Seen = LatLng & { ts: number };
+
+/** How fast a phone went to a place, and on which course, by where it was before; null where that tells nothing. */
+function motionTo({ lat, lng, ts }: Seen, before: readonly Seen[]): { mph: number; course: number | null } | null {
+  const from = before.find((seen) => ts - seen.ts <= MOTION_MS && seen.ts < ts);
+  if (!from) return null;
+  const metres = distanceBetween(from.lat, from.lng, lat, lng);
+  const mps = (metres * 1000) / (ts - from.ts);
+  if (mps > LEAP_MPS) return null;
+  return { mph: metres < STANDING_M ? 0 : mps * MPH_PER_MPS, course: metres < COURSE_FROM_M ? null : bearingBetween(from.lat, from.lng, lat, lng) };
+}
+
 /** Some phones tell no speed or course. Both then follow from the last places. */
 export function withMotion(fix: GpsFix, reading: GpsReading, before: GpsFix[]): GpsFix {
-  const from = before.find(({ ts }) => fix.ts - ts <= MOTION_MS && ts < fix.ts);
-  if (!from || (isTold(reading.speed) && isTold(reading.heading))) return fix;
-  const metres = distanceBetween(from.lat, from.lng, fix.lat, fix.lng);
-  const mps = (metres * 1000) / (fix.ts - from.ts);
-  if (metres < STANDING_M || mps > LEAP_MPS) return fix;
+  if (isTold(reading.speed) && isTold(reading.heading)) return fix;
+  const { mph = 0, course = null } = motionTo(fix, before) ?? {};
   return {
     ...fix,
-    speed: isTold(reading.speed) ? fix.speed : Math.round(mps * MPH_PER_MPS),
-    heading: isTold(reading.heading) || metres < COURSE_FROM_M ? fix.heading : bearingBetween(from.lat, from.lng, fix.lat, fix.lng),
+    speed: isTold(reading.speed) ? fix.speed : Math.round(mph),
+    heading: isTold(reading.heading) ? fix.heading : (course ?? fix.heading),
   };
+}
+
+/** The same for a reading as the phone told it. */
+export function withOwnMotion(reading: PhoneReading, before: readonly PhoneReading[]): PhoneReading {
+  const motion = reading.speed === null || reading.heading === null ? motionTo(reading, before) : null;
+  return motion ? { ...reading, speed: reading.speed ?? motion.mph, heading: reading.heading ?? motion.course } : reading;
 }
 
 /** The last good place, which may be an hour old, until a weaker reading shows that the driver is there no more. */

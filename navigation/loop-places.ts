@@ -16,6 +16,6 @@ export function takePlaces(via: RouteRecord['via'], driven = 0): void {
 export const hasPlacesAhead = () => ahead.places.length > 0;
 
 export function watchPlaces(fix: Pick<GpsFix, 'lat' | 'lng' | 'ts'>, along: number): void {
-  const { ends } = ahead;
-  if (ends.length && !comeBy(ahead, ends, along, fix)) void kt2().rerouteController?.silentRerouteFromGps(fix, 'OFF_ROUTE', 0);
+  ahead = comeBy(ahead, along, fix);
+  if (ahead.hasSkipped) void kt2().rerouteController?.silentRerouteFromGps(fix, 'OFF_ROUTE', 0);
 }

@@ -4,16 +4,16 @@ import { isUnanswered } from '../browser/requests.ts';
 import { preferencesOnTheWay, storedRoute } from '../browser/records/route-store.ts';
 import { driverPlace, guessedPlace, isSilent, latestPlace } from '../browser/weak-signal.ts';
 import { distanceBetween, hasPosition, isPosition, type LatLng, pointAt } from '../lib/geo.ts';
-import { type AnyFix, mphOf, SHARP_M } from '../lib/gps-fix.ts';
+import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
+import { type Followed, leavingBy, onTheRoute, wantsReroute } from '../lib/route/leaving.ts';
 import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/route/reroute-controller.ts';
-import { AGAINST_MPH, astrayFrom, distanceToRouteMeters, isAgainst, isPastManeuver, keepsTo, PAST_M, positionsOf } from '../lib/route/reroute-distance.ts';
+import { distanceToRouteMeters, keepsTo, PAST_M, positionsOf } from '../lib/route/reroute-distance.ts';
 import { forwardOrigin, fromDriver } from '../lib/route/reroute-origin.ts';
+import { lineOf } from '../lib/route/route-line.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
-import { classify, wantsReroute } from './reroute-classes.ts';
 import { showRerouteDebug } from './reroute-debug.ts';
 
-const CHECK_INTERVAL_MS = 500;
 const LOOK_AGAIN_MS = 1000;
 const REROUTE_COOLDOWN_MS = 900;
 const AFTER_START_MS = 250;
@@ -24,16 +24,6 @@ const AT_START = 'ROUTE_START_LIVE_FORWARD';
 const BY_DRIVER = 'DRIVER_ASKED';
 /** On a large parking lot every new route starts at the same far road; another one is worth a try only this much further. */
 const TRY_AGAIN_M = 100;
-
-/** Who drives so far beside the line in another direction has missed a ramp that still runs along the road. */
-const ASTRAY_FROM_M = 25;
-const ASTRAY_DEG = 20;
-const ASTRAY_MPH = 20;
-const ASTRAY_MS = 2000;
-/** Who drives their own route the wrong way round may still be turning. */
-const AGAINST_MS = 4000;
-/** Then it counts as much as being so far away. */
-const OFF_ROUTE_FROM_M = 76;
 /** Until an answer takes this long, the driver needn't know that there is no route. */
 const LONG_MS = 4000;
 
@@ -66,8 +56,7 @@ export function installReroute(isVoiceOn = () => true): void {
   let lastAttemptAt = 0;
   /** How long the last answer took. */
   let answerMs = 0;
-  /** Since when the driver has been going another way than the line beside them. */
-  let astraySince: number | null = null;
+  let leaving = onTheRoute();
   /** Where the driver was given a new route, until they have come to its line. */
   let updatedAt: LatLng | null = null;
   /** They have heard of a new route since they were last on one: a ship may keep off the line for an hour. */
@@ -88,21 +77,16 @@ export function installReroute(isVoiceOn = () => true): void {
   };
 
   /** What was true of the route before says nothing of another one. */
-  const forgetLoss = () => void Object.assign(state, { isWithoutRoute: false, hasNoConnection: false, isPast: false });
-
-  /** The phone's clock was put back: until it is as late again, nothing would seem to take long enough. */
-  const forgetTimes = () => {
-    Object.assign(state, { lastCheckedAt: 0, offRouteSince: null, majorSince: null });
-    lastAttemptAt = 0;
-    astraySince = null;
+  const forgetLoss = () => {
+    leaving = onTheRoute();
+    Object.assign(state, { isWithoutRoute: false, hasNoConnection: false, isPast: false });
   };
 
   const controller: RerouteController = {
     onGps(fix) {
       const now = Date.now();
-      if (now < state.lastCheckedAt) forgetTimes();
-      if (now - state.lastCheckedAt < CHECK_INTERVAL_MS) return;
-      state.lastCheckedAt = now;
+      // The phone's clock may have been put back.
+      lastAttemptAt = Math.min(lastAttemptAt, now);
       const route = followedRoute();
       if (!route?.active || !positionsOf(route.routeGeometry).length) {
         setStatus('ON_ROUTE', 0);
@@ -110,17 +94,12 @@ export function installReroute(isVoiceOn = () => true): void {
         return;
       }
       if (!hasPosition(fix)) return;
-      const doubtM = doubtOf(fix);
-      const metres = Math.max(0, distanceToRouteMeters(fix.lat, fix.lng, route.routeGeometry) - doubtM);
-      // A weak reading tells little of the place, but all of them together of the way.
-      const isWeaklyAstray = doubtM > 0 && guessedPlace()?.isAstray === true;
-      state.isPast = isWeaklyAstray || (hasPassed(fix, metres, route) ?? state.isPast);
-      astraySince = !doubtM && isAstray(fix, metres, route.routeGeometry) ? (astraySince ?? now) : null;
-      const isSurelyAstray = astraySince !== null && now - astraySince >= (metres < ASTRAY_FROM_M ? AGAINST_MS : ASTRAY_MS);
-      const isAway = isSurelyAstray || isWeaklyAstray;
-      const { status, ...times } = classify(state, isAway ? Math.max(OFF_ROUTE_FROM_M, metres) : metres, now);
-      Object.assign(state, times);
-      setStatus(status, metres);
+      const before = leaving;
+      leaving = leavingBy(before, fix, followedBy(route), now);
+      if (leaving === before) return;
+      const { status, offRouteSince, majorSince, isPast, metres } = leaving;
+      Object.assign(state, { lastCheckedAt: now, offRouteSince, majorSince, isPast });
+      setStatus(status, metres!);
       if (status === 'ON_ROUTE' || status === 'MINOR_DEVIATION') {
         updatedAt = null;
         isTold = false;
@@ -131,7 +110,7 @@ export function installReroute(isVoiceOn = () => true): void {
       if (updatedAt && distanceBetween(updatedAt.lat, updatedAt.lng, fix.lat, fix.lng) < TRY_AGAIN_M) return;
       // A phone without a course reports north.
       const from = fix.heading === 0 ? { ...fix, heading: null } : fix;
-      if (wantsReroute(state, now)) void controller.silentRerouteFromGps(from, status, metres);
+      if (wantsReroute(state, now)) void controller.silentRerouteFromGps(from, status, metres!);
     },
 
     async silentRerouteFromGps(fix, trigger, metres) {
@@ -231,10 +210,9 @@ function afterWaiting(fix: RerouteFix, answerMs: number): RerouteFix {
   return { ...fix, ...pointAt(fix.lat, fix.lng, fix.heading, (mph / MPH_PER_MPS) * (answerMs / 1000)) };
 }
 
-/** Whoever has yet to set out may still be looking for the way to the line. */
-function hasPassed(fix: RerouteFix, metres: number, { routeSteps, currentStepIndex: index }: FollowedRoute): boolean | null {
-  const at = routeSteps[index]?.maneuver?.location;
-  return index > 0 && isPosition(at) && isPastManeuver(fix, metres, at);
+function followedBy({ routeGeometry, routeSteps, currentStepIndex: index }: FollowedRoute): Followed {
+  const next = routeSteps[index]?.maneuver?.location;
+  return { line: lineOf(positionsOf(routeGeometry)), next: index > 0 && isPosition(next) ? next : null, isElsewhere: guessedPlace()?.isAstray === true };
 }
 
 /** Whether the driver has driven past the new route's first turn while it was being looked for. */
@@ -242,20 +220,6 @@ function hasLeft(line: RouteGeometry, asked: LatLng, now: LatLng | undefined): b
   if (!now || distanceBetween(asked.lat, asked.lng, now.lat, now.lng) < PAST_M) return false;
   const metres = distanceToRouteMeters(now.lat, now.lng, line);
   return metres > PAST_M && metres > distanceToRouteMeters(asked.lat, asked.lng, line);
-}
-
-/** So many metres nearer to the route than a weak reading says the driver may be. */
-function doubtOf({ accuracy }: RerouteFix): number {
-  if (accuracy === undefined) return 0;
-  const metres = accuracy || Number.POSITIVE_INFINITY;
-  return metres > SHARP_M ? 2 * metres : 0;
-}
-
-function isAstray(fix: RerouteFix, metres: number, line: RouteGeometry): boolean {
-  const mph = mphOf(fix as AnyFix) ?? 0;
-  if (!fix.heading) return false;
-  if (metres < ASTRAY_FROM_M) return mph >= AGAINST_MPH && isAgainst(fix.lat, fix.lng, fix.heading, line);
-  return mph >= ASTRAY_MPH && astrayFrom(fix.lat, fix.lng, fix.heading, line) > ASTRAY_DEG;
 }
 
 /** The kind of route that the driver chose, what it was to avoid, and the places of a loop that are still ahead. */

@@ -139,8 +139,8 @@ function resume(nav: FollowerNav, record: RouteRecord): boolean {
   const from = isOnLine ? here : { ...here, ...pointAlong(line, left.progressM) };
   const { progress } = follow(wayOf(nav), { ...nav, _lastProjTickAt: 0 }, from, Date.now());
   if ((progress._lastRouteProgressM ?? 0) < UNDER_WAY_M) return false;
-  // The position may be an old one, so the first fix may find the driver anywhere.
-  Object.assign(nav, progress, { _lastProjTickAt: 0, _turnCompletedAt: null });
+  // The position may be an old one, so the first fix may find the driver anywhere, and only that one can show that they are there.
+  Object.assign(nav, progress, { _lastProjTickAt: 0, _turnCompletedAt: null, _arrivalFired: false });
   tellGuidance(nav, kt2().gpsPosition ?? { ...here, heading: Number.NaN, accuracy: 0, ts: Date.now() });
   return true;
 }

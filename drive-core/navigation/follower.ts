@@ -25,7 +25,6 @@ let way: FollowedRoute | null = null;
 let progress: Progress | null = null;
 /** Of a loop. */
 let ahead = placesOn();
-let hasSkipped = false;
 
 export const placesLeft = () => ahead.places;
 
@@ -50,7 +49,6 @@ function wayAlong({ geometry, steps: told }: Pick<ActiveRoute, 'geometry' | 'ste
 export function beginFollowing(route: ActiveRoute, waypoints: readonly Waypoint[], isUnderWay: boolean): void {
   way = waypoints.length ? wayAlong(route, waypoints) : null;
   ahead = placesOn(route.feature.via);
-  hasSkipped = false;
   progress = { ...atStart(), lastTick: 0, ...(isUnderWay && { _lastProjTickAt: 0 }) };
   if (!isUnderWay) place(way?.maneuversAlong[0] ?? Number.POSITIVE_INFINITY);
   // Who is there already arrives with the next fix.
@@ -62,7 +60,7 @@ function place(toWaypointM: number): void {
   const alongM = progress._lastRouteProgressM ?? 0;
   const road = way.maneuversAlong.findIndex((metres) => metres !== null && metres > alongM);
   const waypoint = progress.stepIndex;
-  mine.place = { waypoint, road: road < 0 ? waypoint : Math.min(road, waypoint), alongM, toWaypointM, leftM: lengthOf(way.line) - alongM, weakSignal: progress.weakSignal, isAstray: progress._whereabouts?.isAstray ?? false, hasSkipped };
+  mine.place = { waypoint, road: road < 0 ? waypoint : Math.min(road, waypoint), alongM, toWaypointM, leftM: lengthOf(way.line) - alongM, weakSignal: progress.weakSignal, isAstray: progress._whereabouts?.isAstray ?? false, hasSkipped: ahead.hasSkipped };
 }
 
 export const isSilent = (now?: number): boolean => isSilentSince(drive.reading?.ts, now);
@@ -82,7 +80,7 @@ export function followFix(now = Date.now()): boolean {
   lastDriven = drivenBy(isSilent(now) ? null : drive.reading, lastDriven, now);
   const step = follow({ ...way, destination, arrivedM: speedMph > DRIVING_MPH ? ARRIVED_DRIVING_M : ARRIVED_M }, progress, fix, now);
   progress = step.progress;
-  if (fix && ahead.ends.length) hasSkipped = !comeBy(ahead, ahead.ends, progress._lastRouteProgressM ?? 0, { lat, lng, ts: now });
+  if (fix) ahead = comeBy(ahead, progress._lastRouteProgressM ?? 0, { lat, lng, ts: now });
   place(progress.distanceToManeuverM);
   showGuessedPlace(guessedPlaceOf({ ...progress, active: true, geometry: way.line.points }));
   return step.arrived;

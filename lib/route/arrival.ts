@@ -18,12 +18,21 @@ const SET_BACK_M = 400;
 /** Nobody has to set out for the next door. */
 export const isNextDoor = ({ line }: RouteEnd) => lengthOf(line) < ARRIVED_M;
 
-/** A place that lies back from the road is reached where the road to it ends. */
-export function isAtDestination({ line, destination, arrivedM = ARRIVED_M }: RouteEnd, along: number, { lat, lng }: LatLng): boolean {
+/** Where on the route's line the driver was last seen, and whether the newest reading shows them on it. */
+export interface SeenOnLine {
+  along: number;
+  isOnLine: boolean;
+}
+
+/**
+ * A place that lies back from the road is reached where the road to it ends, by whoever is seen there. Beside the line only
+ * the place itself counts.
+ */
+export function isAtDestination({ line, destination, arrivedM = ARRIVED_M }: RouteEnd, { along, isOnLine }: SeenOnLine, { lat, lng }: LatLng): boolean {
   if (!destination) return false;
   const left = lengthOf(line) - along;
   const end = line.points.at(-1);
   const isRoadsEnd = end && distanceBetween(end[1], end[0], destination.lat, destination.lng) < SET_BACK_M;
-  if (isRoadsEnd && left < arrivedM) return true;
+  if (isOnLine && isRoadsEnd && left < arrivedM) return true;
   return left < BESIDE_M && distanceBetween(lat, lng, destination.lat, destination.lng) < arrivedM;
 }

@@ -210,6 +210,27 @@ test('one reading that jumps to the destination ends no drive, two there do', ()
   expect(follow(route, { ...progress, _arrivalFired: false, _lastRouteProgressM: 300 }, { ...fix(612), speed: 0 }, 6000).arrived).toBe(true);
 });
 
+test.each<[string, silentS: number, accuracy: number, off: number, speed: number]>([
+  ['opens the page again past the destination', 0, 5, 400, 30],
+  ['does so standing', 0, 5, 3000, 0],
+  ['comes out of a garage or off a ferry far from the route after five minutes', 300, 5, 3000, 30],
+  ['does so with a weak signal', 300, 60, 3000, 30],
+  ['tells next to nothing of the place then', 300, 500, 700, 0],
+])('nobody has arrived who %s', (_, silentS, accuracy, off, speed) => {
+  const end = route.turns.at(-1)!;
+  const seenAt = silentS ? 700 : end;
+  let progress: Progress = { ...atStart(), lastTick: 0, stepIndex: silentS ? 2 : 3, _lastRouteProgressM: seenAt, _lastProjTickAt: 0, speedMph: 30 };
+  for (let second = 1; second < silentS; second += 1) ({ progress } = follow(route, progress, null, second * 1000));
+  const { lat, lng } = route.at(end);
+  for (const second of [1, 2, 3]) {
+    const followed = follow(route, progress, { ...pointAt(lat, lng, 10, off), heading: 10, speed, accuracy }, (silentS + second) * 1000);
+    ({ progress } = followed);
+    expect(followed.arrived).toBe(false);
+  }
+  // Where they were guessed to be meanwhile is no place at which they left the route.
+  if (accuracy < 20) expect(progress).toMatchObject({ _lastRouteProgressM: expect.closeTo(seenAt, -1), stepIndex: silentS ? 2 : 3 });
+});
+
 interface WeakDrive {
   accuracy: number;
   /** The phone tells neither speed nor course. */

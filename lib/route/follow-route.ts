@@ -65,16 +65,19 @@ function followFix(route: FollowedRoute, before: Progress, fix: Position, now: n
   const expected = expectedPlace(before, fix, now);
   const place = placeOn(route.line, fix, courseOf(fix), expected);
   const isOnLine = place !== null && place.offLine < ON_LINE_M;
-  const along = isOnLine ? place.along : (before._lastRouteProgressM ?? 0);
+  const { _whereabouts: guessed } = before;
+  // Who comes back to the page beside the route has left it for fuel maybe, and most likely where it is nearest.
+  const comesBack = before._lastRouteProgressM === null && before._lastProjTickAt === 0;
+  const along = isOnLine || (place && comesBack) ? place.along : (guessed?.seenAlong ?? before._lastRouteProgressM ?? 0);
   const progress: Progress = { ...before, lastTick: now, weakSignal: null, speedMph: fix.speed ?? 0, _whereabouts: null };
   progress._standsSince = (fix.speed ?? MOVING_MPH) < STANDING_MPH ? (before._standsSince ?? now) : null;
-  if (isOnLine) {
+  if (isOnLine || guessed || comesBack) {
     progress._lastRouteProgressM = along;
-    progress._lastProjTickAt = now;
+    progress._lastProjTickAt = isOnLine ? now : (guessed?.seenAt ?? 0);
     // What was only guessed meanwhile says nothing against a good reading.
-    const known = before.weakSignal?.atLeastM == null ? before.stepIndex : 0;
+    const known = isOnLine && before.weakSignal?.atLeastM == null ? before.stepIndex : 0;
     const next = Math.max(before._heldStep, nextManeuver(route, known, { atLeast: along, atMost: along }, behindFrom(fix)));
-    progress.stepIndex = beyondNames(route, isUnderWay(place, fix) ? beyondStart(route, next) : next);
+    progress.stepIndex = beyondNames(route, isOnLine && isUnderWay(place, fix) ? beyondStart(route, next) : next);
     if (progress.stepIndex > before.stepIndex && before._lastRouteProgressM !== null) progress._turnCompletedAt = now;
   }
   progress.distanceToManeuverM = metresToManeuver(route, progress.stepIndex, along, place);
@@ -83,7 +86,7 @@ function followFix(route: FollowedRoute, before: Progress, fix: Position, now: n
   const isLastStep = progress.stepIndex >= route.steps.length - 1 || isNextDoor(route);
   // One reading that jumps there ends no drive: the next one tells, which may not come from a phone that stands.
   const isJump = before._lastRouteProgressM !== null && (fix.speed ?? 0) >= MOVING_MPH && along > (expected?.to ?? Infinity);
-  const arrived = !before._arrivalFired && !isJump && (isLastStep || mayBeRoundTheCorner(fix)) && isAtDestination(route, along, fix);
+  const arrived = !before._arrivalFired && !isJump && (isLastStep || mayBeRoundTheCorner(fix)) && isAtDestination(route, { along, isOnLine }, fix);
   if (arrived) progress._arrivalFired = true;
   return { progress, arrived };
 }
@@ -103,7 +106,7 @@ function followWeak(route: FollowedRoute, before: Progress, reading: Position | 
   const isParked = before.speedMph < MOVING_MPH && (before._lastRouteProgressM ?? 0) < SET_OUT_M;
   if (isParked && !mayHaveSetOut(route, reading)) return { progress: before, arrived: false };
   if (!reading && isSilentStanding(before)) return { progress: before, arrived: false };
-  const last = before._whereabouts ?? whereSeen(route, before, reading, now);
+  const last = reading && isForgotten(before, now) ? whereSeen(route, before, reading, now) : (before._whereabouts ?? whereSeen(route, before, reading, now));
   const found = goOn(route.line, last, reading && { heading: null, accuracy: 0, ts: now, ...reading }, usualMps(route, before), now);
   const { from, likeliest, to, mph } = found;
   const progress: Progress = { ...before, lastTick: now, speedMph: mph, _whereabouts: found };
@@ -123,23 +126,25 @@ function followWeak(route: FollowedRoute, before: Progress, reading: Position | 
   const isNextUnsure = isUnseen || (!isSure && found.reached < lastTurnBefore(route, progress.stepIndex) + PAST_M);
   progress.weakSignal = isSure && (reading?.accuracy ?? 0) <= WEAK_M ? null : { atLeastM, isNextUnsure };
 
-  // Nobody arrives unseen, or while the readings don't fit, and who still drives only once they must be there.
+  // Nobody arrives unseen, while the readings don't fit or tell next to nothing, and who still drives only once they must be there.
   const isDriving = (reading?.speed ?? mph) >= MOVING_MPH;
   const along = isDriving ? from : likeliest;
   const end = isDriving ? { ...route, arrivedM: ARRIVED_DRIVING_M } : route;
   const isLastStep = progress.stepIndex >= route.steps.length - 1;
-  const isSeen = reading !== null && !found.misfit;
-  const arrived = isSeen && !before._arrivalFired && isLastStep && isAtDestination(end, along, pointAlong(route.line, Math.max(0, along)));
+  const isSeen = reading !== null && !found.misfit && isSure;
+  const here = { along, isOnLine: true };
+  const arrived = isSeen && !before._arrivalFired && isLastStep && isAtDestination(end, here, pointAlong(route.line, Math.max(0, along)));
   if (arrived) progress._arrivalFired = true;
   return { progress, arrived };
 }
 
 /** Where the last good reading showed the driver. Before the first one they are about to set out, or somewhere on the way. */
-function whereSeen({ line }: FollowedRoute, { _lastRouteProgressM, _lastProjTickAt, speedMph }: Progress, reading: Position | null, now: number): Whereabouts {
+function whereSeen({ line }: FollowedRoute, before: Progress, reading: Position | null, now: number): Whereabouts {
+  const { _lastRouteProgressM, _lastProjTickAt, speedMph } = before;
   const at = _lastProjTickAt ?? now;
   const accuracy = reading?.accuracy ?? SHARP_M;
-  const isForgotten = now - at > FORGOTTEN_S * 1000;
-  if (reading && (_lastRouteProgressM === null || isForgotten)) {
+  const isLongAgo = isForgotten(before, now);
+  if (reading && (_lastRouteProgressM === null || isLongAgo)) {
     const place = placeOn(line, reading, courseOf(reading), null);
     const [lng, lat] = line.points[0]!;
     const fromStart = distanceBetween(lat, lng, reading.lat, reading.lng);
@@ -152,7 +157,7 @@ function whereSeen({ line }: FollowedRoute, { _lastRouteProgressM, _lastProjTick
   }
   if (_lastRouteProgressM === null) return around(0, accuracy, SETTING_OUT_MPH, now);
   // Nobody has driven all the time for which the page was closed or put away.
-  return around(_lastRouteProgressM, SHARP_M / 2, speedMph, isForgotten ? now : at);
+  return around(_lastRouteProgressM, SHARP_M / 2, speedMph, isLongAgo ? now : at);
 }
 
 /** Deep in a garage a phone tells next to nothing of its place, and often no speed. */
@@ -205,10 +210,14 @@ const JITTER_M = 30;
 /** After a longer silence the driver may be anywhere. */
 const FORGOTTEN_S = 120;
 
-function expectedPlace({ _lastRouteProgressM, _lastProjTickAt, _whereabouts }: Progress, { speed }: Position, now: number): Expected | null {
+const isForgotten = ({ _whereabouts, _lastProjTickAt }: Progress, now: number) =>
+  now - (_whereabouts?.seenAt ?? _lastProjTickAt ?? now) > FORGOTTEN_S * 1000;
+
+function expectedPlace(before: Progress, { speed }: Position, now: number): Expected | null {
+  const { _lastRouteProgressM, _lastProjTickAt, _whereabouts } = before;
   const last = _lastRouteProgressM ?? 0;
   const seconds = _lastProjTickAt === null ? 1 : (now - _lastProjTickAt) / 1000;
-  if (now - (_whereabouts?.seenAt ?? _lastProjTickAt ?? now) > FORGOTTEN_S * 1000) return null;
+  if (isForgotten(before, now)) return null;
   const { from, to } = _whereabouts ?? { from: last, to: last };
   return { from: from - BACK_M, to: to + JITTER_M + FASTEST_MPS * seconds, along: last + ((speed ?? 0) / MPH_PER_MPS) * seconds };
 }

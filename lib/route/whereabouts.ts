@@ -17,6 +17,8 @@ export interface Whereabouts {
   at: number;
   /** When the last reading came. */
   seenAt: number;
+  /** Metres along the line at which a reading last showed the driver; beyond that everything is guessed. */
+  seenAlong: number;
   crowd: Crowd;
   /** How badly the last readings fitted. */
   misfit: number;
@@ -27,7 +29,7 @@ const SHARES = [0.05, 0.1, 0.5, 0.95];
 
 export function around(along: number, metres: number, mph: number, at: number): Whereabouts {
   const crowd = crowdBetween(along - metres, along + metres, mph / MPH_PER_MPS);
-  return { from: along - metres, reached: along - metres, likeliest: along, to: along + metres, mph, isAstray: false, at, seenAt: at, crowd, misfit: 0 };
+  return { from: along - metres, reached: along - metres, likeliest: along, to: along + metres, mph, isAstray: false, at, seenAt: at, seenAlong: along, crowd, misfit: 0 };
 }
 
 /** So badly a reading may always fit. */
@@ -55,7 +57,8 @@ export function goOn(line: RouteLine, before: Whereabouts, reading: PhoneReading
   const isAstray = misfit > ASTRAY;
   const elsewhere = isAstray && reading && placeElsewhere(line, reading, from, to);
   if (elsewhere) return around(elsewhere, 2 * reading.accuracy, reading.speed ?? usualMps * MPH_PER_MPS, now);
-  return { from, reached, likeliest, to, mph: reading?.speed ?? mphOfCrowd(crowd), isAstray, at: now, seenAt: reading ? now : before.seenAt, crowd, misfit };
+  const seen = reading ? { seenAt: now, seenAlong: misfit ? before.seenAlong : likeliest } : { seenAt: before.seenAt, seenAlong: before.seenAlong };
+  return { from, reached, likeliest, to, mph: reading?.speed ?? mphOfCrowd(crowd), isAstray, at: now, ...seen, crowd, misfit };
 }
 
 /** Another part of the line, to which the driver has found a shorter way. */

@@ -76,18 +76,19 @@ function legEnds(): number[] {
   return legs.slice(0, -1).map(({ distance }) => (along += distance));
 }
 
-const odPlaces = () => (loop ? withMetres(loop, legEnds()) : []);
+const odPlaces = () => (loop ? withMetres({ ...loop, ends: legEnds() }) : []);
 
 function watchPlaces(running: Loop, fix: Seen): void {
   const { traveledDistance = 0 } = kt2().routeGet?.() ?? {};
-  if (!comeBy(running, legEnds(), traveledDistance, fix)) void kt2().rerouteController?.silentRerouteFromGps(fix, 'OFF_ROUTE', 0);
+  Object.assign(running, comeBy({ ...running, ends: legEnds() }, traveledDistance, fix));
+  if (running.hasSkipped) void kt2().rerouteController?.silentRerouteFromGps(fix, 'OFF_ROUTE', 0);
 }
 
 function begin(start: LatLng, places: LatLng[], state: LoopState): void {
   home = start;
   // Who was on the way when the phone ended the page may be anywhere on it by now, also nearly home.
   const [departed, seenAt] = state === 'started' ? [DEPART_THRESHOLD_M, 0] : [0, Date.now()];
-  loop = { state, start, departed, places: places.map(({ lat, lng }) => ({ lat, lng })), driven: 0, seenAt };
+  loop = { state, start, departed, places: places.map(({ lat, lng }) => ({ lat, lng })), driven: 0, seenAt, ends: [], hasSkipped: false };
   Object.assign(kt2(), { odIsArrivalAllowed, _odArrivalGuardInstalled: true });
 }
 

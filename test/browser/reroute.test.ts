@@ -93,3 +93,21 @@ test('without a connection the driver hears once that the route was left, and is
   expect(await followedLine(app)).not.toEqual(line);
   expect(await app.page.innerText('#ktManeuverText')).not.toMatch(/No connection|Recalculating/);
 });
+
+test('who is far past the destination when the page opens again, or after minutes without a reading, gets a new route', async ({ app }) => {
+  const { line } = await chooseRoute(app);
+  const beyond = pointAt(destination.lat, destination.lng, 240, 1000);
+  await app.store('kt_last_gps', { ...beyond, ts: Date.now() });
+  await app.open('/kt');
+  await app.drive(standAt(beyond, 12));
+  const newLine = await followedLine(app);
+  expect(newLine).not.toEqual(line);
+
+  await app.drive(driveAlong(newLine).slice(0, 20));
+  await app.pass(300);
+  await app.drive(standAt(pointAt(destination.lat, destination.lng, 60, 3000), 12));
+  expect(await followedLine(app)).not.toEqual(newLine);
+  const heard = app.heard.map(({ text }) => text);
+  expect(heard.filter((text) => text === 'Route updated.')).toHaveLength(2);
+  expect(heard.join()).not.toContain('arrived');
+});

@@ -1,0 +1,111 @@
+import { distanceBetween, hasPosition, type LatLng, type LngLat } from '../geo.ts';
+import { type PhoneReading, SHARP_M, withOwnMotion } from '../gps-fix.ts';
+import { atStart, follow, type FollowedRoute, type Progress } from './follow-route.ts';
+import { type Leaving, leavingBy, onTheRoute } from './leaving.ts';
+import { drivenBy, hasParked, type LastDriven } from './parking.ts';
+import { comeBy, type PlacesAhead, placesOn } from './places-ahead.ts';
+import type { RerouteFix } from './reroute-controller.ts';
+import type { RouteRecord } from './route-record.ts';
+import { lengthOf, pointAlong } from './route-progress.ts';
+
+/**
+ * A drive along a route, the same for all apps: where the driver is on it, whether they have left it, and whether it is over.
+ * Pages draw, speak and fetch by it. Never changed in place: each reading makes a new one.
+ */
+export interface Journey {
+  readonly way: FollowedRoute;
+  readonly where: Progress;
+  readonly leaving: Leaving;
+  /** Of a loop. */
+  readonly ahead: PlacesAhead;
+  readonly lastDriven: LastDriven | null;
+  readonly end: 'arrived' | 'parked' | null;
+  /** The last good readings: they tell how fast a phone goes that doesn't say so itself. */
+  readonly lately: readonly PhoneReading[];
+}
+
+interface Beginning {
+  via?: RouteRecord['via'];
+  lastDriven?: LastDriven | null;
+  /** The driver was on the way already when the page opened, and may be anywhere on it by now. */
+  comesBack?: boolean;
+}
+
+export const setOut = (way: FollowedRoute, { via, lastDriven = null, comesBack = false }: Beginning = {}): Journey => ({
+  way,
+  where: { ...atStart(), lastTick: 0, ...(comesBack && { _lastProjTickAt: 0 }) },
+  leaving: onTheRoute(),
+  ahead: placesOn(via),
+  lastDriven,
+  end: null,
+  lately: [],
+});
+
+export interface Manner {
+  /** So near to the destination the drive is over. */
+  arrivedM?: number;
+  /** Drivers who are no faster don't begin to leave the route. */
+  leavesFromMph?: number;
+  /** Asked once the driver is at the destination, with the share of the route that they have driven. */
+  mayArrive?: (at: LatLng, share: number) => boolean;
+}
+
+/** Who is farther from the start has set out. */
+const UNDER_WAY_M = 50;
+const MOST_KEPT = 5;
+
+/** What the next reading makes of a journey or, without one, the time that has passed. */
+export function goOn(journey: Journey, told: PhoneReading | null, now: number, { arrivedM, leavesFromMph, mayArrive = () => true }: Manner = {}): Journey {
+  const { way, where, lately, end } = journey;
+  // A loop ends where it begins, so being there says nothing before its last place.
+  const destination = journey.ahead.places.length ? null : way.destination;
+  if (!end && hasParked(destination, journey.lastDriven, now, way.line)) return { ...journey, end: 'parked' };
+  const isSharp = told !== null && told.accuracy <= SHARP_M;
+  const reading = isSharp ? withOwnMotion(told, lately) : told;
+
+  const before = isBackAtStart(journey, reading) ? { ...where, _lastProjTickAt: null } : where;
+  const { progress, arrived } = follow({ ...way, destination, arrivedM }, before, reading, now);
+  const along = progress._lastRouteProgressM ?? 0;
+  const isThere = arrived && mayArrive(reading ?? pointAlong(way.line, along), along / lengthOf(way.line));
+  const after: Journey = {
+    way,
+    where: { ...progress, _arrivalFired: isThere || end === 'arrived' },
+    leaving: journey.leaving,
+    ahead: reading ? comeBy(journey.ahead, along, { ...reading, ts: now }) : journey.ahead,
+    lastDriven: drivenBy(reading, journey.lastDriven, now),
+    end: end ?? (isThere ? 'arrived' : null),
+    lately: isSharp ? [...lately.slice(1 - MOST_KEPT), told] : lately,
+  };
+  return reading ? lookAt(after, { ...reading, speed: reading.speed ?? undefined }, now, leavesFromMph) : after;
+}
+
+/** Where a loop begins, it ends, too. */
+function isBackAtStart({ way, where }: Journey, reading: PhoneReading | null): boolean {
+  const start = way.line.points[0];
+  if (!reading || !start || where._lastProjTickAt !== 0) return false;
+  return distanceBetween(reading.lat, reading.lng, start[1], start[0]) < UNDER_WAY_M;
+}
+
+/** What a position from any feed tells of whether the driver has left the route. Where on it they are stays as it was. */
+export function lookAt(journey: Journey, fix: RerouteFix, now: number, leavesFromMph?: number): Journey {
+  const { way, where, ahead } = journey;
+  if (!hasPosition(fix)) return journey;
+  const isElsewhere = ahead.hasSkipped || where._whereabouts?.isAstray === true;
+  const leaving = leavingBy(journey.leaving, fix, { line: way.line, next: nextPlace(journey), isElsewhere }, now, leavesFromMph);
+  return leaving === journey.leaving ? journey : { ...journey, leaving };
+}
+
+/** Whoever has yet to set out may still be looking for the way to the first maneuver. */
+function nextPlace({ way, where }: Journey): LngLat | null {
+  const metres = way.maneuversAlong[where.stepIndex] ?? null;
+  if (metres === null || (where.stepIndex === 0 && (where._lastRouteProgressM ?? 0) < UNDER_WAY_M)) return null;
+  const { lat, lng } = pointAlong(way.line, metres);
+  return [lng, lat];
+}
+
+/** Somebody says that the driver is on the way to the next step already, which holds against the readings. Null on the last one. */
+export function skipStep(journey: Journey, now: number): Journey | null {
+  const { way, where } = journey;
+  const stepIndex = where.stepIndex + 1;
+  return stepIndex < way.steps.length ? { ...journey, where: { ...where, stepIndex, _heldStep: stepIndex, _turnCompletedAt: now } } : null;
+}

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { type LngLat, pointAt } from '../geo.ts';
+import { classify, isOffRoute, leavingBy, onTheRoute, wantsReroute } from './leaving.ts';
+import type { Deviation, DeviationClass } from './reroute-controller.ts';
+import { lineOf } from './route-line.ts';
+
+/** Seconds, metres from the line, the class that follows, and whether a new route is wanted. */
+type Check = [number, number, DeviationClass, boolean];
+
+const drives: Array<[string, Check[]]> = [
+  ['wobbles beside the road', [[0, 35, 'ON_ROUTE', false], [1, 36, 'MINOR_DEVIATION', false], [9, 75, 'MINOR_DEVIATION', false]]],
+  ['drifts out', [[0, 50, 'MINOR_DEVIATION', false], [1, 76, 'OFF_ROUTE', false], [1.4, 90, 'OFF_ROUTE', false], [1.5, 95, 'OFF_ROUTE', true]]],
+  ['comes back in time', [[0, 100, 'OFF_ROUTE', false], [1, 70, 'MINOR_DEVIATION', false], [2, 100, 'OFF_ROUTE', false]]],
+  ['jumps far out, as a bad reading does', [[0, 20, 'ON_ROUTE', false], [1, 300, 'OFF_ROUTE', false], [6.9, 300, 'OFF_ROUTE', false], [7, 300, 'MAJOR_DEVIATION', true]]],
+  ['drifts out and on', [[0, 100, 'OFF_ROUTE', false], [1, 240, 'OFF_ROUTE', true], [7, 900, 'MAJOR_DEVIATION', true]]],
+  ['is far out, nearer, then far again: only closer than 140 m does the time start afresh',
+    [[0, 300, 'OFF_ROUTE', false], [3, 141, 'OFF_ROUTE', false], [6, 300, 'MAJOR_DEVIATION', true], [7, 140, 'OFF_ROUTE', true], [8, 300, 'OFF_ROUTE', true]]],
+  ['has a route without a line', [[0, 100, 'OFF_ROUTE', false], [1, Number.POSITIVE_INFINITY, 'ON_ROUTE', false]]],
+];
+
+test.each(drives)('a driver who %s', (_, checks) => {
+  let deviation: Deviation = { status: 'ON_ROUTE', offRouteSince: null, majorSince: null };
+  const seen = checks.map(([seconds, metres]) => {
+    const now = 5000 + seconds * 1000;
+    deviation = classify(deviation, metres, now);
+    return [seconds, metres, deviation.status, wantsReroute(deviation, now)];
+  });
+  expect(seen).toEqual(checks);
+});
+
+const start = { lat: 42, lng: -71 };
+const end = pointAt(start.lat, start.lng, 0, 3000);
+const line = lineOf([start, end].map(({ lat, lng }): LngLat => [lng, lat]));
+const next: LngLat = [-71, pointAt(start.lat, start.lng, 0, 500).lat];
+
+/** Seconds, metres north of the start and east of the line, course and speed. */
+type Moment = [number, north: number, east: number, heading: number, mph: number];
+
+test.each<[string, Moment[], isOff: boolean, isPast: boolean, leavesFromMph?: number]>([
+  ['drives along the route', [[1, 400, 0, 2, 30], [9, 490, 0, 2, 30]], false, false],
+  ['goes back where they came from, and then stands at a light', [[1, 400, 0, 180, 30], [6, 300, 0, 180, 30], [30, 290, 0, 180, 0]], true, false],
+  ['has only stopped before they had gone back for long', [[1, 400, 0, 180, 30], [3, 370, 0, 180, 0], [30, 370, 0, 180, 0]], false, false],
+  ['leaves the road by another one', [[1, 520, 30, 50, 30], [4, 550, 62, 50, 30]], true, true],
+  ['stands far beside the route', [[1, 400, 200, 0, 0], [3, 400, 200, 0, 0]], true, true],
+  ['does so in an app that waits until they drive', [[1, 400, 200, 0, 3], [3, 400, 200, 0, 3]], false, true, 4],
+])('who %s', (_, moments, isOff, isPast, leavesFromMph) => {
+  let leaving = onTheRoute();
+  for (const [seconds, north, east, heading, speed] of moments) {
+    const { lat, lng } = pointAt(start.lat, start.lng, 0, north);
+    const fix = { ...pointAt(lat, lng, 90, east), heading, speed, accuracy: 5 };
+    leaving = leavingBy(leaving, fix, { line, next, isElsewhere: false }, seconds * 1000, leavesFromMph);
+  }
+  expect([isOffRoute(leaving), leaving.isPast]).toEqual([isOff, isPast]);
+});

@@ -1,0 +1,124 @@
+import type { LngLat } from '../geo.ts';
+import { type AnyFix, mphOf, SHARP_M } from '../gps-fix.ts';
+import type { Deviation, RerouteFix } from './reroute-controller.ts';
+import { AGAINST_MPH, astrayFrom, distanceToRouteMeters, isAgainst, isPastManeuver } from './reroute-distance.ts';
+import type { RouteLine } from './route-line.ts';
+
+/** Whether a driver has left their route, as far as the readings show. Never changed in place. */
+export interface Leaving extends Deviation {
+  /** From the last reading looked at to the route's line; null before the first. */
+  metres: number | null;
+  checkedAt: number;
+  /** Since when the driver has been going another way than the line beside them. */
+  astraySince: number | null;
+  /** The next maneuver, or the way there, lies behind the driver: nobody should hear or read of it any more. */
+  isPast: boolean;
+}
+
+export const onTheRoute = (): Leaving => ({
+  status: 'ON_ROUTE',
+  offRouteSince: null,
+  majorSince: null,
+  metres: null,
+  checkedAt: 0,
+  astraySince: null,
+  isPast: false,
+});
+
+export const isOffRoute = ({ status }: Deviation): boolean => status === 'OFF_ROUTE' || status === 'MAJOR_DEVIATION';
+
+export interface Followed {
+  line: RouteLine;
+  /** Where the next maneuver is; null for who has yet to set out, and may still be looking for the way to the line. */
+  next: LngLat | null;
+  /** The readings show the driver on no part of the route that they can have come to. */
+  isElsewhere: boolean;
+}
+
+const CHECK_INTERVAL_MS = 500;
+
+/**
+ * What another reading, of whatever feed, tells of it. Drivers who are no faster than `leavesFromMph` don't begin to leave the
+ * route, but stay off it.
+ */
+export function leavingBy(before: Leaving, fix: RerouteFix, { line, next, isElsewhere }: Followed, now: number, leavesFromMph = -1): Leaving {
+  // The phone's clock may have been put back: until it is as late again, nothing would seem to take long enough.
+  const known = now < before.checkedAt ? { ...onTheRoute(), isPast: before.isPast } : before;
+  if (now - known.checkedAt < CHECK_INTERVAL_MS) return known;
+  const mph = mphOf(fix as AnyFix);
+  const doubtM = doubtOf(fix);
+  const metres = Math.max(0, distanceToRouteMeters(fix.lat, fix.lng, line.points) - doubtM);
+  const isPast = isElsewhere || (next ? (isPastManeuver(fix, metres, next) ?? known.isPast) : false);
+  const wasAstray = isOffRoute(known) && known.astraySince !== null;
+  const astraySince = !doubtM && goesAnotherWay(fix, mph ?? 0, metres, line.points, wasAstray) ? (known.astraySince ?? now) : null;
+  const isAway = isElsewhere || isSurelyAstray(astraySince, metres, now);
+  const isTooSlow = mph !== undefined && mph <= leavesFromMph && !isOffRoute(known);
+  const counted = isTooSlow ? Math.min(MINOR_M, metres) : isAway ? Math.max(OFF_ROUTE_FROM_M, metres) : metres;
+  return { ...classify(known, counted, now), metres, checkedAt: now, astraySince, isPast };
+}
+
+/** So many metres nearer to the route than a weak reading says the driver may be. */
+function doubtOf({ accuracy }: RerouteFix): number {
+  if (accuracy === undefined) return 0;
+  const metres = accuracy || Number.POSITIVE_INFINITY;
+  return metres > SHARP_M ? 2 * metres : 0;
+}
+
+/** Who drives so far beside the line in another direction has missed a ramp that still runs along the road. */
+const ASTRAY_FROM_M = 25;
+const ASTRAY_DEG = 20;
+const ASTRAY_MPH = 20;
+const ASTRAY_MS = 2000;
+/** Who drives their own route the wrong way round may still be turning. */
+const AGAINST_MS = 4000;
+const MOVING_MPH = 3;
+
+/**
+ * Whether a driver near the line goes another way than it does. The course of a standing phone tells nothing: who stops at a
+ * light after they have left the route is still off it.
+ */
+function goesAnotherWay(fix: RerouteFix, mph: number, metres: number, line: ReadonlyArray<LngLat>, wasOff: boolean): boolean {
+  const isAgainstIt = metres < ASTRAY_FROM_M;
+  if (wasOff && mph < MOVING_MPH) return true;
+  if (!fix.heading || (!wasOff && mph < (isAgainstIt ? AGAINST_MPH : ASTRAY_MPH))) return false;
+  return isAgainstIt ? isAgainst(fix.lat, fix.lng, fix.heading, line) : astrayFrom(fix.lat, fix.lng, fix.heading, line) > ASTRAY_DEG;
+}
+
+const isSurelyAstray = (since: number | null, metres: number, now: number) =>
+  since !== null && now - since >= (metres < ASTRAY_FROM_M ? AGAINST_MS : ASTRAY_MS);
+
+const ON_ROUTE_M = 35;
+const MINOR_M = 75;
+/** Who surely goes another way counts as so far off, however near to the line they are. */
+const OFF_ROUTE_FROM_M = 76;
+const OFF_ROUTE_M = 140;
+const MAJOR_M = 240;
+const MAJOR_TIME_MS = 6000;
+
+/** Sorts a distance from the route line (metres, may be infinite) into its class. */
+export function classify({ offRouteSince, majorSince }: Deviation, metres: number, now: number): Deviation {
+  if (!Number.isFinite(metres)) return { status: 'ON_ROUTE', offRouteSince, majorSince };
+  if (metres <= MINOR_M) {
+    return { status: metres <= ON_ROUTE_M ? 'ON_ROUTE' : 'MINOR_DEVIATION', offRouteSince: null, majorSince: null };
+  }
+  if (metres < MAJOR_M) {
+    return {
+      status: 'OFF_ROUTE',
+      offRouteSince: offRouteSince ?? now,
+      majorSince: metres <= OFF_ROUTE_M ? null : majorSince,
+    };
+  }
+  // A jump straight out here may be a bad reading, so it doesn't start the off-route time.
+  const since = majorSince ?? now;
+  return { status: now - since >= MAJOR_TIME_MS ? 'MAJOR_DEVIATION' : 'OFF_ROUTE', offRouteSince, majorSince: since };
+}
+
+const OFF_ROUTE_PERSIST_MS = 450;
+const MAJOR_ROUTE_PERSIST_MS = 250;
+
+/** The driver has been off the route for long enough to want a new one. */
+export function wantsReroute({ status, offRouteSince, majorSince }: Deviation, now: number): boolean {
+  const lasts = (since: number | null, ms: number) => since !== null && now - since >= ms;
+  if (status === 'OFF_ROUTE') return lasts(offRouteSince, OFF_ROUTE_PERSIST_MS);
+  return status === 'MAJOR_DEVIATION' && lasts(majorSince, MAJOR_ROUTE_PERSIST_MS);
+}
