@@ -1,4 +1,5 @@
-import Database from 'better-sqlite3';
+import type Database from 'better-sqlite3';
+import { openDatabaseFile } from './database-file.ts';
 import { phoneHash } from './phone-hash.ts';
 
 export type Records = Database.Database;
@@ -11,10 +12,7 @@ const EARLIER_HAZARDS_LAST_MS = 6 * 3_600_000;
 
 /** Opens the one file that holds everything drivers store, and creates what is missing in it. */
 export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): Records {
-  const database = new Database(file);
-  database.pragma('journal_mode = WAL');
-  // Safe with this journal, and nobody waits for the disk.
-  database.pragma('synchronous = NORMAL');
+  const database = openDatabaseFile(file);
   database.exec(`
     CREATE TABLE IF NOT EXISTS driver_profiles (
       device_id TEXT PRIMARY KEY,

@@ -7,6 +7,8 @@ export interface GatewaySettings {
   /** Scheme, host and port of the backend service. */
   apiTarget: string;
   appBuild: string;
+  /** What this machine keeps for itself: the TLS pair, the embedded backend's records and the log of requests. */
+  dataDir: string;
   tlsKeyFile: string;
   tlsCertFile: string;
   /** Root of every served page and file. */
@@ -36,13 +38,15 @@ export interface GatewaySettings {
 const projectDir = fileURLToPath(new URL('..', import.meta.url));
 
 export function readSettings(env: NodeJS.ProcessEnv): GatewaySettings {
+  const dataDir = resolve(env.GW_DATA_DIR || join(projectDir, '.local'));
   return {
     host: env.GW_HOST || '0.0.0.0',
     port: Number(env.GW_PORT || 3011),
     apiTarget: env.API_TARGET || 'http://127.0.0.1:3002',
     appBuild: env.APP_BUILD || String(Date.now()),
-    tlsKeyFile: env.GW_TLS_KEY || join(projectDir, '.local/tls/key.pem'),
-    tlsCertFile: env.GW_TLS_CERT || join(projectDir, '.local/tls/cert.pem'),
+    dataDir,
+    tlsKeyFile: env.GW_TLS_KEY || join(dataDir, 'tls/key.pem'),
+    tlsCertFile: env.GW_TLS_CERT || join(dataDir, 'tls/cert.pem'),
     publicDir: resolve(env.GW_PUBLIC_DIR || join(projectDir, 'dist')),
     regionDir: env.GW_REGION_DIR || join(projectDir, 'data/osm'),
     defaultRegion: env.GW_DEFAULT_REGION || '',

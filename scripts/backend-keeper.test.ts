@@ -14,7 +14,7 @@ const FRAGILE = `
 
 test('a backend that dies is there again at the same address', async () => {
   const log = vi.spyOn(console, 'error').mockReturnValue();
-  const port = await keepBackend({ greeting: 'alive' }, new URL(`data:text/javascript,${encodeURIComponent(FRAGILE)}`));
+  const { port } = await keepBackend({ greeting: 'alive' }, new URL(`data:text/javascript,${encodeURIComponent(FRAGILE)}`));
   const ask = (path: string) => fetch(`http://127.0.0.1:${port}${path}`).then((response) => response.text(), () => 'no answer');
   expect(await ask('/')).toBe('alive');
   expect(await ask('/die')).toBe('no answer');

@@ -10,13 +10,23 @@ const AGAIN_AFTER_MS = 500;
  */
 const resourceLimits = { maxOldGenerationSizeMb: 800 };
 
+export interface KeptBackend {
+  port: number;
+  /** Ends it in good order, with its records in one file. */
+  close(): Promise<void>;
+}
+
 /**
  * Runs the embedded backend in a thread of its own, so that the gateway goes on whatever the backend does. Should it
  * end, it starts again on the same port: phones notice a moment without answers, and the app goes on.
  */
-export async function keepBackend(options: object, thread = new URL('backend-thread.mjs', import.meta.url)): Promise<number> {
+export async function keepBackend(options: object, thread = new URL('backend-thread.mjs', import.meta.url)): Promise<KeptBackend> {
+  let running: Worker | null = null;
+  let isWanted = true;
   const start = async (port: number): Promise<number> => {
     const worker = new Worker(thread, { workerData: { ...options, port }, resourceLimits, stdout: true, stderr: true });
+    running = worker;
+    worker.on('exit', () => (running = null));
     // Through this thread's console, which knows what belongs on the screen.
     for (const said of [worker.stdout, worker.stderr]) createInterface(said).on('line', (line) => console.log(line));
     const [taken] = (await once(worker, 'message')) as [number];
@@ -25,11 +35,23 @@ export async function keepBackend(options: object, thread = new URL('backend-thr
     return taken;
   };
   const restart = async (port: number): Promise<void> => {
-    await wait(AGAIN_AFTER_MS);
+    if (isWanted) await wait(AGAIN_AFTER_MS);
+    if (!isWanted) return;
     await start(port).catch((error: unknown) => {
       console.error('[backend] did not start:', error);
       return restart(port);
     });
   };
-  return start(0);
+  const port = await start(0);
+  return {
+    port,
+    async close() {
+      isWanted = false;
+      if (!running) return;
+      const ended = once(running, 'exit');
+      // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have none
+      running.postMessage('close');
+      await ended;
+    },
+  };
 }

@@ -10,13 +10,11 @@ import { startGateway } from '../gateway/server.ts';
 import { readSettings } from '../gateway/settings.ts';
 import { checkSettings, silenceOf } from '../gateway/settings-check.ts';
 import { keepBackend } from './backend-keeper.ts';
+import { endInOrder } from './end-in-order.ts';
 import { finishBuild, markOf } from './finished-build.ts';
+import { holdFolder } from './held-folder.ts';
 import { projectDir, showProgress } from './prepare.mjs';
 import { logRequestsTo } from './request-log.ts';
-
-/** What this machine keeps for itself: the TLS pair and the embedded backend's records. */
-const localDir = join(projectDir, '.local');
-mkdirSync(localDir, { recursive: true });
 
 /** For whoever started the app, also once all else goes into the log. */
 const { log: show, error: complain } = console;
@@ -35,33 +33,42 @@ try {
 } catch (error) {
   end((error as Error).message);
 }
+const { dataDir } = settings;
+mkdirSync(dataDir, { recursive: true });
+if (!holdFolder(dataDir)) {
+  end(
+    `A Korvel Tambo that is running keeps its records in ${dataDir}`,
+    `To run another one beside it: GW_DATA_DIR=/another/folder GW_PORT=${settings.port + 1} npm start`,
+  );
+}
 
 function endWithoutPort(error: NodeJS.ErrnoException): never {
   const { port, host } = settings;
   const another = `To use another one: GW_PORT=${port < 1024 ? 3011 : port + 1} npm start`;
-  if (error.code === 'EADDRINUSE') end(`Port ${port} is taken, perhaps by a Korvel Tambo that is running already.`, another);
+  if (error.code === 'EADDRINUSE') end(`Port ${port} is taken.`, another);
   if (error.code === 'EACCES') end(`This user may not open port ${port}.`, another);
   if (['EADDRNOTAVAIL', 'ENOTFOUND', 'EAI_AGAIN'].includes(error.code ?? '')) end(`GW_HOST is "${host}", which is no address of this machine.`);
   throw error;
 }
-// Before anything else: whoever has it may be the app, which uses the same pages and records.
 const probe = createServer().listen({ port: settings.port, host: settings.host });
 await once(probe, 'listening').catch(endWithoutPort);
 await once(probe.close(), 'close');
 
-if (!process.env.GW_TLS_KEY) Object.assign(settings, await ensureSelfSigned(join(localDir, 'tls')));
+if (!process.env.GW_TLS_KEY) Object.assign(settings, await ensureSelfSigned(join(dataDir, 'tls')));
 
 if (!process.env.API_TARGET) {
   // Whoever drove on invented streets was never at those places.
-  const database = join(localDir, publicServices ? 'real-streets.sqlite' : 'backend.sqlite');
+  const database = join(dataDir, publicServices ? 'real-streets.sqlite' : 'backend.sqlite');
   const options = { database, publicServices, company: true, pagesDir: settings.publicDir, isBehindGateway: true };
-  const port = await keepBackend(options).catch((error: Error) => {
-    if (error.message.startsWith('The records')) end(error.message);
+  const backend = keepBackend(options);
+  endInOrder(async () => (await backend).close());
+  const { port } = await backend.catch((error: Error) => {
+    if (error.message.startsWith('The records')) end(error.message, 'To put a backup in their place: npm run restore -- /path/to/the/backup');
     throw error;
   });
   Object.assign(settings, { apiTarget: `http://127.0.0.1:${port}`, namesNetworks: true });
 }
-const requestLog = join(localDir, 'requests.log');
+const requestLog = join(dataDir, 'requests.log');
 logRequestsTo(requestLog);
 const open = () => startGateway(settings).catch(endWithoutPort);
 // After an update phones go on with the pages that are there until the new ones are built.

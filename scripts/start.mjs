@@ -4,7 +4,7 @@ installPackages();
 
 // npm puts a shell between itself and us. Whoever ends npm ends that shell too, but not what runs in it.
 const shell = process.ppid;
-if (process.env.npm_lifecycle_event) setInterval(() => process.ppid === shell || process.exit(), 500).unref();
+if (process.env.npm_lifecycle_event) setInterval(() => process.ppid === shell || process.kill(process.pid, 'SIGTERM'), 500).unref();
 
 // In this process, so that there is no other one to be left behind.
 const { register } = await import('tsx/esm/api');

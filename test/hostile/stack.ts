@@ -16,7 +16,7 @@ writeFileSync(join(folder, 'page.html'), '<!doctype html><title>A page</title>')
 // Smaller than usual, so that somebody can try to fill it.
 const backend = await keepBackend({ database: join(folder, 'backend.sqlite'), largestFile: 200_000_000, isBehindGateway: true });
 const gateway = await startGateway({
-  ...readSettings({ GW_HOST: '127.0.0.1', GW_PORT: '0', GW_PUBLIC_DIR: folder, API_TARGET: `http://127.0.0.1:${backend}`, GW_PROXIES: 'loopback' }),
+  ...readSettings({ GW_HOST: '127.0.0.1', GW_PORT: '0', GW_PUBLIC_DIR: folder, API_TARGET: `http://127.0.0.1:${backend.port}`, GW_PROXIES: 'loopback' }),
   namesNetworks: true,
   ...(await ensureSelfSigned(folder)),
 });

@@ -1,0 +1,25 @@
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+
+/** An app that was asked to end may take a moment. */
+const PATIENCE_MS = 2000;
+
+/** What isn't referred to any more would be closed, and let go. */
+const held: Database.Database[] = [];
+
+/**
+ * Keeps a folder for this process alone, and tells whether nobody else has it. The system lets go of it when the process
+ * ends, however it ends.
+ */
+export function holdFolder(folder: string): boolean {
+  const lock = new Database(join(folder, 'in-use'), { timeout: PATIENCE_MS });
+  try {
+    lock.exec('BEGIN EXCLUSIVE');
+  } catch (error) {
+    lock.close();
+    if ((error as { code?: string }).code === 'SQLITE_BUSY') return false;
+    throw error;
+  }
+  held.push(lock);
+  return true;
+}
