@@ -7,3 +7,8 @@ export function byId<T extends HTMLElement = HTMLElement>(id: string): T | null 
 export function writeText(element: Element | null, text: string): void {
   if (element && element.textContent !== text) element.textContent = text;
 }
+
+/** Whether it takes part in the page, wherever that is scrolled to. */
+export const isShown = (element: Element): boolean =>
+  // Safari has this only since 17.4.
+  (element as Partial<Element>).checkVisibility?.() ?? element.getClientRects().length > 0;

@@ -1,24 +1,17 @@
 import { html, render } from 'lit-html';
 import { plainAddress } from '../browser/addresses.ts';
 import { mapPage } from '../browser/map-page.ts';
-import { storedRoute } from '../browser/records/route-store.ts';
+import { isDriveUnderWay } from '../browser/records/route-store.ts';
 import { hopTo } from '../ui/page-hop.ts';
+import { leadBackToDrive } from '../ui/phone-back.ts';
 import './way-back.css';
-
-function isDriveUnderWay(): boolean {
-  try {
-    return storedRoute()?.active === true;
-  } catch {
-    // Nobody can be guided by a record that can't be read.
-    return false;
-  }
-}
 
 /**
  * What a driver who is being guided must know on each page around the map: it says nothing of the next turn. Links to
  * the map lead to the app that the driver came from.
  */
 export function installWayBack(): void {
+  leadBackToDrive();
   for (const link of document.querySelectorAll('a[href="/kt"]')) link.setAttribute('href', mapPage());
   if (!isDriveUnderWay()) return;
   const bar = document.createElement('div');

@@ -1,3 +1,8 @@
+import { isShown } from '../browser/dom.ts';
+import { isAnsweringTouch } from '../browser/last-touch.ts';
+import { isDriveUnderWay } from '../browser/records/route-store.ts';
+import { tabStore } from '../browser/storage.ts';
+
 /** Something that lies over the page, and what the phone's Back does to it. */
 export interface Layer {
   isOpen: () => boolean;
@@ -5,41 +10,66 @@ export interface Layer {
 }
 
 /** Panels mark the control that closes them with `data-back`; the last one is in front. */
-export const panelCloser = (controls = '[data-back]') => [...document.querySelectorAll<HTMLElement>(controls)].findLast((control) => control.checkVisibility());
+export const panelCloser = (controls = '[data-back]') => [...document.querySelectorAll<HTMLElement>(controls)].findLast(isShown);
 
 const panels: Layer = { isOpen: () => panelCloser() !== undefined, close: () => panelCloser()?.click() };
+
+interface Entry {
+  held?: string;
+  /** How many entries of this kind lie between the page's own and what comes after this one. */
+  above?: number;
+  /** Added in answer to a touch. */
+  isFirm?: boolean;
+  sheet?: string;
+}
+const HELD = 'kt-held';
+const entry = () => (history.state ?? {}) as Entry;
+const heldBy = () => (entry().held === HELD ? (entry().above ?? 1) : 0);
+
+/** Set while Back would pass over the page's entry. */
+const PASSED_OVER = 'kt_back_passes_over';
 
 /**
  * The phone's Back closes what is in front, and leaves the page only once nothing is open: panels first, then the page's
  * own layers in this order. One entry of the phone's history stands for all of them. Escape closes panels, too.
+ *
+ * Browsers pass over entries that a page adds without a touch. So the entry is added once, as firmly as can be, and who
+ * comes back from it while something is still open is led forward to it again.
  */
 export function installPhoneBack(layers: Layer[]): void {
-  const HELD = 'kt-held';
-  const entry = () => history.state as { held?: string; sheet?: string } | null;
-  const isHeld = () => entry()?.held === HELD;
   const front = () => [panels, ...layers].find(({ isOpen }) => isOpen());
-  const address = () => (isHeld() ? location.href : null);
   // The sheet that was open when the page was loaded again isn't open any more.
-  if (entry()?.sheet) history.replaceState({ held: HELD }, '');
+  if (entry().sheet) history.replaceState({ held: HELD }, '');
   /** A link within the page leaves the entry, too, and asks for nothing. */
-  let heldAt = address();
-  let isLettingGo = false;
+  let last = { address: location.href, heldBy: heldBy() };
+  /** On the way to another entry, which takes a moment. */
+  let isMoving = false;
 
+  const move = (by: number) => {
+    isMoving = true;
+    history.go(by);
+  };
   const refresh = () => {
+    if (isMoving) return;
     const isOpen = front() !== undefined;
     // A sheet has an entry of its own above this one.
-    if (isOpen && !isHeld() && !entry()?.sheet) history.pushState({ held: HELD }, '');
-    else if (!isOpen && isHeld() && !isLettingGo) {
-      isLettingGo = true;
-      history.back();
-    }
-    heldAt = address();
+    const isMissing = !heldBy() && !entry().sheet;
+    const canBeFirm = heldBy() > 0 && !entry().isFirm && isAnsweringTouch();
+    if (isOpen && (isMissing || canBeFirm)) history.pushState({ held: HELD, above: heldBy() + 1, isFirm: isAnsweringTouch() }, '');
+    else if (!isOpen && heldBy()) move(-heldBy());
+    last = { address: location.href, heldBy: heldBy() };
+    if (heldBy() && !entry().isFirm) tabStore.writeText(PASSED_OVER, '1');
+    else tabStore.remove(PASSED_OVER);
   };
 
   window.addEventListener('popstate', () => {
-    const isAsked = heldAt === location.href && !isHeld() && !isLettingGo;
-    isLettingGo = false;
-    if (isAsked) front()?.close();
+    const left = last.heldBy - heldBy();
+    const isAsked = left > 0 && last.address === location.href && !entry().sheet && !isMoving;
+    isMoving = false;
+    if (isAsked) {
+      front()?.close();
+      if (front()) return move(left);
+    }
     refresh();
   });
   const observer = new MutationObserver(refresh);
@@ -52,4 +82,12 @@ export function installPhoneBack(layers: Layer[]): void {
   });
   // Menus open by a tap, which they may keep to themselves.
   document.addEventListener('click', () => setTimeout(refresh), true);
+}
+
+/** Leads a driver on who meant to stay with their drive: until the first touch, nothing on its page can hold Back. */
+export function leadBackToDrive(): void {
+  const [page] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+  const isPassing = page?.type === 'back_forward' && tabStore.readText(PASSED_OVER) !== null && isDriveUnderWay();
+  if (isPassing) history.forward();
+  else tabStore.remove(PASSED_OVER);
 }

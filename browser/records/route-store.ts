@@ -28,6 +28,15 @@ export function storedRoute(): RouteRecord | null {
   return full?.startedAt && full.startedAt === record.startedAt ? full : record;
 }
 
+export function isDriveUnderWay(): boolean {
+  try {
+    return storedRoute()?.active === true;
+  } catch {
+    // Nobody can be guided by a record that can't be read.
+    return false;
+  }
+}
+
 /** What the driver wants of another way to the same place: what they chose for this drive, unless they have changed it since. */
 export function preferencesOnTheWay(record: RouteRecord | null): Record<string, boolean> {
   const now: Record<string, boolean> = routePreferences(navGet());

@@ -1,5 +1,5 @@
 import type { EaseToOptions, Map as MapInstance } from 'maplibre-gl';
-import { byId } from '../../browser/dom.ts';
+import { byId, isShown } from '../../browser/dom.ts';
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { createMap, loadMapLibrary, type MapLibrary } from '../../browser/map/map-library.ts';
@@ -199,7 +199,8 @@ function chase(engine: MapEngine, fix: Omit<EngineFix, 'lat' | 'lng' | 'accuracy
   };
   // Behind the camera's picture, which needs the phone's strength itself, nobody sees the map move. But the road under
   // the driver is read from it.
-  const isSeen = map.getContainer().checkVisibility({ visibilityProperty: true });
+  const box = map.getContainer();
+  const isSeen = isShown(box) && getComputedStyle(box).visibility === 'visible';
   const isDue = isSeen || fix.ts - movedAt >= UNSEEN_EVERY_MS;
   unseen = isDue ? null : view;
   if (!isDue) return;

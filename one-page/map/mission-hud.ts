@@ -1,4 +1,4 @@
-import { byId } from '../../browser/dom.ts';
+import { byId, isShown } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { drawMission } from './mission-drawing.ts';
@@ -32,7 +32,7 @@ function start(box: HTMLElement): void {
 
   const draw = () => {
     frame = requestAnimationFrame(draw);
-    if (!box.checkVisibility()) return;
+    if (!isShown(box)) return;
     view = nextView(view, surroundings());
     const isPast = kt2().rerouteState?.isPast === true;
     drawMission(pen, size.width, size.height, isPast ? { ...view, turnType: 'straight', routeActive: false } : view, Date.now());
