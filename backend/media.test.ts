@@ -5,9 +5,10 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openDatabase } from './database.ts';
 import { startTestBackend } from './test-backend.ts';
+import { asDataUrl, film } from './test-video.ts';
 
-const video = randomBytes(1_000_000);
-const sent = `data:video/quicktime;base64,${video.toString('base64')}`;
+const video = film([[640, 480]], randomBytes(1_000_000));
+const sent = asDataUrl(video, 'video/quicktime');
 const digest = (bytes: ArrayBuffer | Buffer) => createHash('sha256').update(Buffer.from(bytes as Buffer)).digest('hex');
 
 test('a video is answered whole or in the parts that a phone asks for', async () => {
@@ -17,21 +18,22 @@ test('a video is answered whole or in the parts that a phone asks for', async ()
   const [{ videoUrl }] = (await backend.ask('/community-hazards')).results;
   const get = (range?: string, method = 'GET') => fetch(new URL(videoUrl, backend.address('')), { method, headers: range ? { Range: range } : {} });
 
+  const last = video.length - 1;
   const whole = await get();
   expect(whole.headers.get('Content-Type')).toBe('video/quicktime');
   expect(digest(await whole.arrayBuffer())).toBe(digest(video));
   for (const [range, start, end] of [
     ['bytes=0-1', 0, 1],
     ['bytes=393210-393220', 393_210, 393_220],
-    ['bytes=900000-', 900_000, 999_999],
-    ['bytes=-10', 999_990, 999_999],
+    ['bytes=900000-', 900_000, last],
+    ['bytes=-10', last - 9, last],
   ] as const) {
     const part = await get(range);
-    expect([part.status, part.headers.get('Content-Range')]).toEqual([206, `bytes ${start}-${end}/1000000`]);
+    expect([part.status, part.headers.get('Content-Range')]).toEqual([206, `bytes ${start}-${end}/${video.length}`]);
     expect(digest(await part.arrayBuffer())).toBe(digest(video.subarray(start, end + 1)));
   }
-  expect((await get('bytes=1000000-')).status).toBe(416);
-  expect((await get(undefined, 'HEAD')).headers.get('Content-Length')).toBe('1000000');
+  expect((await get(`bytes=${video.length}-`)).status).toBe(416);
+  expect((await get(undefined, 'HEAD')).headers.get('Content-Length')).toBe(String(video.length));
   await backend.close();
 });
 

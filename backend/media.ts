@@ -6,6 +6,7 @@ import { EARLIER_DAY_MS, hadDriven } from './account/driver-stats.ts';
 import type { Records } from './database.ts';
 import { isShowable } from './picture-size.ts';
 import { largestFile, MEDIA_BYTES, noRoom, SHARE } from './room.ts';
+import { isPlayableVideo } from './video-size.ts';
 import { cutWholeMedia } from './whole-media.ts';
 
 const DATA_URL = /^data:((?:image\/(?:jpeg|png|webp))|(?:video\/(?:webm|mp4|quicktime)))(?:;[^,]*)?;base64,/;
@@ -14,11 +15,9 @@ const ADDRESS = '/api/korvel-tambo/media/';
 /** Whether a data URL holds a photo or video that phones can show. */
 export const isPlayable = (value: string): boolean => DATA_URL.test(value);
 
-const notShowable = () => Object.assign(new Error('This picture is too large to be shown.'), { status: 413 });
+const tooLarge = (what: string) => Object.assign(new Error(what), { status: 413 });
 
-/** Four letters of a data URL make three bytes. */
-const PIECE_LETTERS = 2 ** 19;
-const PIECE_BYTES = (PIECE_LETTERS / 4) * 3;
+const PIECE_BYTES = 393_216;
 
 /** Nobody waits while a million tiny files go. */
 const MOST_TAKEN_BACK = 1000;
@@ -38,19 +37,14 @@ export function storeMedia(records: Records, value: unknown, { deviceId = null, 
   if (!found) return null;
   const id = randomUUID();
   const addPiece = records.prepare('INSERT INTO media_pieces (media_id, number, bytes) VALUES (?, ?, ?)');
-  let size = 0;
-  for (let at = found[0].length, number = 0; at < (value as string).length; at += PIECE_LETTERS, number++) {
-    const letters = (value as string).slice(at, at + PIECE_LETTERS);
-    const bytes = Buffer.from(letters, 'base64');
-    // Signs that stand for nothing would push what tells the size into the next piece.
-    const isWhole = bytes.length >= (letters.length / 4) * 3 - 3;
-    if (!number && found[1]!.startsWith('image/') && !(isWhole && isShowable(bytes))) throw notShowable();
-    addPiece.run(id, number, bytes);
-    size += bytes.length;
-  }
+  const bytes = Buffer.from((value as string).slice(found[0].length), 'base64');
+  if (found[1]!.startsWith('video/')) {
+    if (!isPlayableVideo(bytes)) throw tooLarge('Phones film up to 4K, and this video is larger or of another kind.');
+  } else if (!isShowable(bytes.subarray(0, PIECE_BYTES))) throw tooLarge('This picture is too large to be shown.');
+  for (let at = 0, number = 0; at < bytes.length; at += PIECE_BYTES, number++) addPiece.run(id, number, bytes.subarray(at, at + PIECE_BYTES));
   records
     .prepare('INSERT INTO media_files (id, type, size, device_id, network, created_at) VALUES (?, ?, ?, ?, ?, ?)')
-    .run(id, found[1], size, deviceId, network ?? null, Date.now());
+    .run(id, found[1], bytes.length, deviceId, network ?? null, Date.now());
   const held = records
     .prepare<object, { all: number; phone: number; network: number }>(`
       SELECT ${MEDIA_BYTES} AS "all", ${MEDIA_BYTES} FILTER (WHERE device_id IS @deviceId) AS phone,
@@ -59,7 +53,7 @@ export function storeMedia(records: Records, value: unknown, { deviceId = null, 
   const room = largestFile(records);
   if (held.phone > SHARE.phone * room) throw noRoom();
   // What a network holds must fit into what it leaves free: the next one always finds room.
-  if (held.network > SHARE.media * room - held.all) takeBack(records, size, { deviceId, held: held.network });
+  if (held.network > SHARE.media * room - held.all) takeBack(records, bytes.length, { deviceId, held: held.network });
   return ADDRESS + id;
 }
 

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 import { expect } from 'vitest';
+import { asDataUrl, film } from '../../backend/test-video.ts';
 import { API, askAllTheTime, folder, get, GREEDY, HOSTILE, JSON_TYPE, longestWait, lookAround, open, PAUSE_MS, phone, post, route, times } from './attacker.ts';
 
 type Attack = [name: string, attack: () => Promise<unknown>];
@@ -40,7 +41,7 @@ export const UPLOADS: Attack[] = [
   [
     'a video that nobody who asked for it reads',
     async () => {
-      const evidenceVideo = `data:video/webm;base64,${'A'.repeat(40_000_000)}`;
+      const evidenceVideo = asDataUrl(film([[640, 480]], Buffer.alloc(30_000_000)));
       await post(`${API}/community-hazards`, JSON.stringify({ type: 'ice', lat: 42, lng: -71, deviceId: 'ktd-a-hostile-phone', evidenceVideo }));
       const { results } = JSON.parse(await get(`${API}/community-hazards`)) as { results: Array<{ videoUrl: string }> };
       const watching = times(25, () => open('GET', results[0]!.videoUrl).end());

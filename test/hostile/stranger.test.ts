@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Answer, photo, startTestBackend } from '../../backend/test-backend.ts';
+import { asDataUrl, film } from '../../backend/test-video.ts';
 
 /** What somebody tries who knows of others only what the feed shows everybody. */
 
@@ -27,6 +28,15 @@ test('whoever names a report after a post takes neither its photo nor its good n
   for (let i = 0; i < 1001; i++) await stranger().ask('/community-hazards', { ...hazard, type: `${i}` });
   const { mediaImageUrl } = await post();
   expect((await fetch(new URL(mediaImageUrl, backend.address('')))).status).toBe(200);
+});
+
+test('a small video with frames that end any page reaches no feed', async () => {
+  const post = (width: number, height: number) => stranger().ask('/ride-posts', { mediaVideo: asDataUrl(film([[width, height]])) });
+  expect(await post(16_383, 16_383)).toMatchObject({ error: 'too_large' });
+  expect(await post(3840, 2160)).toMatchObject({ ok: true });
+  await stranger().ask('/community-hazards', { type: 'ice', ...here, evidenceVideo: asDataUrl(film([[16_383, 16_383]])) });
+  expect((await backend.ask('/ride-posts-feed')).posts).toHaveLength(1);
+  expect((await backend.ask('/hazards/feed')).results).toMatchObject([{ videoUrl: null }]);
 });
 
 test('one phone under many names hides no post, comment or request of others', async () => {

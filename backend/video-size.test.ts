@@ -1,0 +1,24 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { gunzipSync } from 'node:zlib';
+import { expect, test } from 'vitest';
+import { film } from './test-video.ts';
+import { isPlayableVideo } from './video-size.ts';
+
+const FILMS = new URL('video/films/', import.meta.url);
+const read = (name: string) => gunzipSync(readFileSync(new URL(name, FILMS)));
+
+test.each(readdirSync(FILMS))('%s can be played if its frames are as large as it says', (name) => {
+  expect(isPlayableVideo(read(name))).toBe(!name.includes('called'));
+});
+
+test('each frame counts, and what can not be read is not played', () => {
+  const [small, huge] = [[640, 480], [16_383, 16_383]] as const;
+  const whole = film([[...small], [...small]]);
+  expect([whole, film([[...small], [...huge]]), whole.subarray(0, -1), read('4k.mp4.gz').subarray(0, 500), Buffer.from('a video')].map(isPlayableVideo)).toEqual([
+    true,
+    false,
+    false,
+    false,
+    false,
+  ]);
+});
