@@ -3,8 +3,8 @@ import { unsentPlaces } from './common-places.ts';
 import { isSignedIn } from './driver-name.ts';
 import { areSettingsUnsent } from './driver-settings.ts';
 import { SONG_KEYS } from './music-lists.ts';
+import { isWaiting } from './outbox.ts';
 import { forgetSecrets } from './secrets.ts';
-import { unsentName } from './unsent-name.ts';
 import { isProfileUnsent } from './unsent-profile.ts';
 import { unsentVotes } from './unsent-votes.ts';
 
@@ -28,7 +28,7 @@ export function whatClearingTakes(whose: string, unlessWho: string): string {
 function unsentThings(): string[] {
   const count = (number: number, thing: string) => number > 0 && `${number} ${thing}${number === 1 ? '' : 's'}`;
   return [
-    (isProfileUnsent() || unsentName()) && 'changes of the profile',
+    (isProfileUnsent() || isWaiting('name')) && 'changes of the profile',
     count(unsentPlaces(), 'saved place'),
     areSettingsUnsent() && 'changed settings',
     count(unsentVotes().length, 'hazard vote'),

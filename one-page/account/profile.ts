@@ -6,11 +6,11 @@ import { kt2 } from '../../browser/kt2.ts';
 import { readPhoto } from '../../browser/media/photo-file.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { isSignedIn } from '../../browser/records/driver-name.ts';
+import { keepName, knownName, takeNewerName } from '../../browser/records/one-page-name.ts';
+import { sendSoon } from '../../browser/records/send-outbox.ts';
 import { sharePhoto } from '../../browser/records/shared-photo.ts';
 import { isSignedOut, noteSession, SIGNED_OUT } from '../../browser/records/signed-out.ts';
 import { isAnswerMissing, learnAnswer } from '../../browser/records/signing-in.ts';
-import { markNameSent, markNameUnsent, unsentName } from '../../browser/records/unsent-name.ts';
-import { waitedSince } from '../../browser/records/unsent-profile.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { icon as drawing } from '../../ui/icon.ts';
@@ -21,8 +21,6 @@ import { openPlace } from './save-place.ts';
 
 /* Differs from the profile page: a screen over the map, with places that lead straight to a route. */
 
-/** The backend's when it last told it: once it tells another one, that is newer than the phone's own. */
-const KNOWN_NAME_KEY = 'kt_profile_name_known';
 const NAMELESS = 'Korvel Tambo Driver';
 const ANSWER_WITHIN_MS = 15_000;
 const AVATAR_PX = 512;
@@ -57,12 +55,13 @@ async function load(): Promise<void> {
   show(profile.data ?? {});
   await Promise.all([sharing, learnAnswer()]);
   if (mine !== newest) return;
-  const knownName = deviceStore.readText(KNOWN_NAME_KEY);
+  const known = knownName();
   try {
     const record = await askAsDriver<ProfileRecord>('user/profile', { timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
     if (mine !== newest) return;
     Object.assign(profile, { data: record, loaded: true });
-    takeNewerName(record.name, knownName);
+    // The driver may be writing.
+    if (nameField() !== document.activeElement) takeNewerName(record.name, known);
     if (noteSession(record.signedIn)) toast(SIGNED_OUT);
     sharing = sharePlaces(record);
     show(record);
@@ -70,14 +69,6 @@ async function load(): Promise<void> {
     console.warn('[KT2] Profile load failed:', error);
     if (mine === newest) showUnavailable();
   }
-}
-
-/** Drivers change their names on other phones and pages, too. `known` is from before the backend was asked. */
-function takeNewerName(name: string | undefined, known: string | null): void {
-  const hasChangedHere = unsentName() || deviceStore.readText(KNOWN_NAME_KEY) !== known;
-  if (!name || name === known || hasChangedHere || nameField() === document.activeElement) return;
-  if (known && deviceStore.readText(NAME_KEY)) deviceStore.writeText(NAME_KEY, name);
-  deviceStore.writeText(KNOWN_NAME_KEY, name);
 }
 
 function show(record: ProfileRecord): void {
@@ -135,31 +126,16 @@ function showUnavailable(message = 'Level and points come back with the connecti
   if (screen) screen.dataset['profileStatus'] = 'backend-required';
 }
 
-function keepName(name: string): void {
+function changeName(name: string): void {
   if (!name || name === NAMELESS || name === deviceStore.readText(NAME_KEY)) return;
-  if (!deviceStore.writeText(NAME_KEY, name)) {
+  if (!keepName(name)) {
     toast("The phone couldn't keep the name.");
     return;
   }
   kt2()._pilotNameOverride = name;
   kt2().saveProfileSettings?.({ name });
   toast('Name saved');
-  markNameUnsent(name);
-  void sendName();
-}
-
-/** Without a connection other drivers read the new name later. */
-async function sendName(): Promise<void> {
-  const unsent = unsentName();
-  if (!unsent) return;
-  const { name, time } = unsent;
-  try {
-    await askAsDriver('user/profile/update', { body: { name, ...waitedSince(time) }, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
-    deviceStore.writeText(KNOWN_NAME_KEY, name);
-    markNameSent(name);
-  } catch (error) {
-    console.warn('[KT2] Name not sent yet:', error);
-  }
+  sendSoon('name');
 }
 
 function changePhoto(): void {
@@ -184,7 +160,7 @@ function wire(): void {
   const field = nameField();
   field?.addEventListener('focus', () => field.select());
   field?.addEventListener('keydown', ({ key }) => key === 'Enter' && field.blur());
-  field?.addEventListener('blur', () => keepName(field.value.trim()));
+  field?.addEventListener('blur', () => changeName(field.value.trim()));
   within('.kt-profile-avatar')?.addEventListener('click', changePhoto);
 }
 
@@ -226,7 +202,6 @@ export function installProfile(): void {
   whenReady(() => {
     profile.init?.();
     wire();
-    void sendName();
     // The search and the Eye want the account's places, too.
     if (isSignedIn() || isAnswerMissing()) void load();
   });

@@ -56,6 +56,7 @@ import { installLocalBrain } from '../../drive-core/voice/local-brain.ts';
 import { installPassiveMemory } from '../../drive-core/voice/passive-memory.ts';
 import { installVoice } from '../../drive-core/voice/realtime.ts';
 import { installSafety } from '../../drive-core/voice/safety.ts';
+import { installOutbox } from '../../shell/outbox.ts';
 import { installRuntime } from '../../shell/runtime.ts';
 import { installPhoneBack } from '../../ui/phone-back.ts';
 
@@ -63,6 +64,7 @@ const drivenLine = () => (drive.navigating && drive.route ? drive.route.geometry
 
 installInOrder([
   ['way back to this page', () => rememberMapPage('/korvel-tambo-map')],
+  ['outbox', installOutbox],
   // What all others stand on.
   ['boot marks', installBootMarks],
   ['drive state', publishDrive],

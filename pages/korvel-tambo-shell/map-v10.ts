@@ -57,6 +57,7 @@ import { installChaseCameraTrigger } from '../../shell/actions/chase-camera.ts';
 import { installMessageTaps, installMusicTaps, installSettingBoxes } from '../../shell/actions/earlier-clicks.ts';
 import { installNightMode } from '../../shell/actions/night-mode.ts';
 import { installActions } from '../../shell/actions/router.ts';
+import { installOutbox } from '../../shell/outbox.ts';
 import { requestServiceWorker } from '../../shell/service-worker-request.ts';
 import { installSignedOutNotice } from '../../shell/signed-out-notice.ts';
 import { installReadAloud } from '../../social/messages/read-aloud.ts';
@@ -69,6 +70,7 @@ import { installSecondTapGuard } from '../../ui/second-tap.ts';
  */
 installInOrder([
   ['way back to this page', () => rememberMapPage('/kt')],
+  ['outbox', installOutbox],
   ['second taps', installSecondTapGuard],
   ['search button', installSearchButton],
   ['base-map switcher', installBaseMapSwitcher],

@@ -10,12 +10,14 @@ import { installSources } from '../../music/sources.ts';
 import { installSpotify } from '../../music/spotify.ts';
 import { installData } from '../../shell/data.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
+import { installOutbox } from '../../shell/outbox.ts';
 import { installRuntime } from '../../shell/runtime.ts';
 import { installWayBack } from '../../shell/way-back.ts';
 import { installBackButton } from '../../ui/back-button.ts';
 
 installInOrder([
   ['way back to the map', installWayBack],
+  ['outbox', installOutbox],
   ['storage layer', installData],
   ['runtime', installRuntime],
   ['bottom bar', installNavRouter],

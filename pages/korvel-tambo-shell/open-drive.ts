@@ -4,12 +4,14 @@ import { installDriveTypes } from '../../search/open-drive/drive-types.ts';
 import { installOpenDrive } from '../../search/open-drive/open-drive.ts';
 import { installData } from '../../shell/data.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
+import { installOutbox } from '../../shell/outbox.ts';
 import { installRuntime } from '../../shell/runtime.ts';
 import { installWayBack } from '../../shell/way-back.ts';
 import { installBackButton } from '../../ui/back-button.ts';
 
 installInOrder([
   ['way back to the map', installWayBack],
+  ['outbox', installOutbox],
   ['back button', () => installBackButton('.kt-back', mapPage())],
   ['storage layer', installData],
   ['Open Drive', installOpenDrive],

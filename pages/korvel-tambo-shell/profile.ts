@@ -9,12 +9,14 @@ import { installInOrder } from '../../browser/install.ts';
 import { installData } from '../../shell/data.ts';
 import { installDevice } from '../../shell/device.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
+import { installOutbox } from '../../shell/outbox.ts';
 import { installRuntime } from '../../shell/runtime.ts';
 import { installWayBack } from '../../shell/way-back.ts';
 import { installContactsSync } from '../../social/contacts/contacts-sync.ts';
 
 installInOrder([
   ['way back to the map', installWayBack],
+  ['outbox', installOutbox],
   ['storage layer', installData],
   ['runtime', installRuntime],
   ['device identity', installDevice],

@@ -7,12 +7,14 @@ import { installRoutePicker } from '../../search/picker/route-picker.ts';
 import { installSideBar } from '../../search/picker/side-bar.ts';
 import { installData } from '../../shell/data.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
+import { installOutbox } from '../../shell/outbox.ts';
 import { installRuntime } from '../../shell/runtime.ts';
 import { installWayBack } from '../../shell/way-back.ts';
 import { installBackButton } from '../../ui/back-button.ts';
 
 installInOrder([
   ['way back to the map', installWayBack],
+  ['outbox', installOutbox],
   ['back button', () => installBackButton('.kt-back', mapPage())],
   ['storage layer', installData],
   // The bottom bar's own listener takes a tap before the runtime's.

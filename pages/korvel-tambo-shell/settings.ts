@@ -6,11 +6,13 @@ import { installSettingsSwitches } from '../../account/settings-switches.ts';
 import { installInOrder } from '../../browser/install.ts';
 import { installDevice } from '../../shell/device.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
+import { installOutbox } from '../../shell/outbox.ts';
 import { installWayBack } from '../../shell/way-back.ts';
 import { installBackButton } from '../../ui/back-button.ts';
 
 installInOrder([
   ['way back to the map', installWayBack],
+  ['outbox', installOutbox],
   ['back button', installBackButton],
   ['device identity', installDevice],
   ['bottom bar', installNavRouter],

@@ -3,6 +3,7 @@ import { installContacts } from '../../one-page/social/contacts.ts';
 import { installCommunications } from '../../one-page/social/communications.ts';
 import { installMessagingCenter } from '../../one-page/social/messaging-center.ts';
 import { installPassphraseReset } from '../../one-page/social/passphrase-reset.ts';
+import { installOutbox } from '../../shell/outbox.ts';
 import { installReadAloud } from '../../social/messages/read-aloud.ts';
 import { installContactFields } from '../../one-page/account/contact-fields.ts';
 import { installDirectionsExclusions } from '../../one-page/account/directions-exclusions.ts';
@@ -96,6 +97,7 @@ import { installSecondTapGuard } from '../../ui/second-tap.ts';
  */
 installInOrder([
   ['way back to this page', () => rememberMapPage('/kt2')],
+  ['outbox', installOutbox],
   ['second taps', installSecondTapGuard],
   // What all others stand on.
   ['route state and bus', installRouteState],

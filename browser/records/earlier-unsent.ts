@@ -1,0 +1,20 @@
+import type { Change } from '../../lib/outbox.ts';
+import { deviceStore } from '../storage.ts';
+
+/* What earlier versions left unsent, each of its keepers in a form of its own. It is taken over once. */
+
+function take(key: string): string | null {
+  const text = deviceStore.readText(key);
+  if (text !== null) deviceStore.remove(key);
+  return text;
+}
+
+/** The time and the name, or the name alone. */
+function name(): Change[] {
+  const text = take('kt_profile_name_unsent');
+  if (!text) return [];
+  const [, time, name] = /^(\d{13}) (.+)$/s.exec(text) ?? [];
+  return [{ kind: 'name', of: 'name', at: time ? Number(time) : Date.now(), told: name ?? text }];
+}
+
+export const takeEarlierChanges = (): Change[] => [...name()];

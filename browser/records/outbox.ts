@@ -1,0 +1,42 @@
+import { type Change, type Kind, withLater, withoutArrived } from '../../lib/outbox.ts';
+import { deviceStore, writeMakingRoom } from '../storage.ts';
+import { takeEarlierChanges } from './earlier-unsent.ts';
+
+/**
+ * What a driver has changed on this phone and the backend may not know yet. Every page sends it, whichever app it was
+ * changed in (`send-outbox.ts`), and no answer of the backend undoes it here meanwhile.
+ */
+const KEY = 'kt_outbox';
+
+/** From a phone that keeps nothing it still goes out, as long as the page is open. */
+let unkept: Change[] = [];
+
+function changes(): Change[] {
+  const all = withLater(deviceStore.readJson<Change[]>(KEY) ?? [], unkept);
+  const earlier = takeEarlierChanges();
+  if (!earlier.length) return all;
+  const together = withLater(earlier, all);
+  keep(together);
+  return together;
+}
+
+function keep(all: Change[]): void {
+  if (!all.length) deviceStore.remove(KEY);
+  unkept = all.length && !writeMakingRoom(KEY, all) ? all : [];
+}
+
+export const waiting = (kind: Kind): Change[] => changes().filter((change) => change.kind === kind);
+export const isWaiting = (kind: Kind): boolean => waiting(kind).length > 0;
+export const waitingKinds = (): Kind[] => [...new Set(changes().map(({ kind }) => kind))];
+
+export const note = (kind: Kind, of: string, told?: unknown): void => keep(withLater(changes(), [{ kind, of, at: Date.now(), told }]));
+
+export function noteArrived(arrived: Change[]): void {
+  const left = withoutArrived(changes(), arrived);
+  // A full phone may refuse even less than it had.
+  deviceStore.remove(KEY);
+  keep(left);
+}
+
+/** Says with a change how long it has waited: another phone may have made a later one, and the clocks of phones differ. */
+export const waitedSince = (at: number) => ({ unsentFor: Math.max(0, Date.now() - at) });

@@ -1,0 +1,24 @@
+/** What the backend doesn't know yet of what a driver has changed. */
+export type Kind = 'name';
+
+export interface Change {
+  kind: Kind;
+  /** Which of its kind, such as a field. A later change of the same takes this one's place. */
+  of: string;
+  /** When the driver made it, by their phone's clock. */
+  at: number;
+  /** What no other record of the phone has. */
+  told?: unknown;
+}
+
+const isSame = (one: Change, other: Change) => one.kind === other.kind && one.of === other.of;
+
+/** Lays later changes over earlier ones. */
+export const withLater = (earlier: Change[], later: Change[]): Change[] => [
+  ...earlier.filter((change) => !later.some((other) => isSame(other, change))),
+  ...later,
+];
+
+/** Those that have arrived go. The driver may have changed the same again meanwhile. */
+export const withoutArrived = (all: Change[], arrived: Change[]): Change[] =>
+  all.filter((change) => !arrived.some((other) => isSame(other, change) && other.at === change.at));
