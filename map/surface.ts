@@ -28,9 +28,11 @@ export function labelControls(): void {
   byId('ktEyeBtn')?.classList.toggle('active', isEye);
 }
 
+export const isRouteFollowed = () => document.body.classList.contains('ktRouteActive');
+
 /** On a route the page changes between the two by itself, and there is nothing to close. */
 export const eyeLayer: Layer = {
-  isOpen: () => seenSurface() === 'eye' && !document.body.classList.contains('ktRouteActive'),
+  isOpen: () => seenSurface() === 'eye' && !isRouteFollowed(),
   close: () => byId('ktTabEye')?.click(),
 };
 
