@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { type LatLng, pointAt } from '../lib/geo.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
-import type { DriversChoice } from './drivers-choice.ts';
+import type { DriversChoice } from '../browser/drivers-choice.ts';
 import { type DriveSources, metresBetween, stepLocation, takeSnapshot } from './route-snapshot.ts';
 import { chooseSurface, isTurnBehind, keepChoice, type MapHold, NO_HOLD, reachedDistance } from './route-surface.ts';
 import type { Surface } from './surface.ts';

@@ -2,7 +2,7 @@ import type { LatLng } from '../lib/geo.ts';
 import type { GuidanceTick } from '../lib/route/guidance-packet.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS_EXACT } from '../lib/units.ts';
-import type { DriversChoice } from './drivers-choice.ts';
+import type { DriversChoice } from '../browser/drivers-choice.ts';
 import { metresBetween, type RouteSnapshot, stepLocation } from './route-snapshot.ts';
 import type { Surface } from './surface.ts';
 

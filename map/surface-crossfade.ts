@@ -1,8 +1,10 @@
 import { byId } from '../browser/dom.ts';
+import { rememberChoice } from '../browser/drivers-choice.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { isOpenedForEye } from '../browser/map-page.ts';
 import { whenReady } from '../browser/ready.ts';
-import { rememberChoice } from './drivers-choice.ts';
-import { isRouteFollowed, labelControls, markSurface, type Surface, tappedControl } from './surface.ts';
+import { isRouteStored } from '../browser/records/route-store.ts';
+import { labelControls, markSurface, type Surface, tappedControl } from './surface.ts';
 import './surface-crossfade.css';
 
 const WARM = { reason: 'v15-keepCameraWarm' };
@@ -52,7 +54,7 @@ function onTap(event: Event): void {
 }
 
 function showChosen(surface: Surface, source: string): void {
-  rememberChoice({ surface, isThroughTurn: surface === 'eye' && isRouteFollowed() });
+  rememberChoice({ surface, isThroughTurn: surface === 'eye' && isRouteStored() });
   window.KTApplySurfaceBlendV15?.(surface, source);
   if (surface === 'eye') void tellWithoutPicture();
 }
@@ -80,6 +82,7 @@ export function installSurfaceCrossfade(): void {
     for (const version of [14, 13, 12, 10, 9, 8] as const) window[`KTApplySurfaceBlendV${version}`] = showSurface;
     window.setView = (view, source = 'setView') => showSurface(view === 'eye' ? 'eye' : 'map', source);
     showSurface('map', 'initial-map-open');
+    if (isOpenedForEye()) chooseSurface('eye', 'address');
     console.log('[KT Crossfade Authority V15] installed');
   });
 }

@@ -1,8 +1,8 @@
 import { byId } from '../browser/dom.ts';
+import type { Surface } from '../browser/drivers-choice.ts';
 import type { Layer } from '../ui/phone-back.ts';
 
-/** The page's two layers. */
-export type Surface = 'map' | 'eye';
+export type { Surface };
 
 /** Shows a surface; the source is for the log. */
 export type ShowSurface = (mode: string, source: string) => void;

@@ -160,6 +160,32 @@ test('a tap opens the Eye, and the map comes back when its picture ends', async 
   expect([await surface(app), await tab.textContent()]).toEqual(['map', 'EYE VIEW']);
 });
 
+test.for(['profile', 'settings'])('"Eye View" below the page %s opens the Eye, and "Map" the map', async (page, { app }) => {
+  await app.store('kt_route_state', route);
+  const open = async (item: string) => {
+    await app.open(`/korvel-tambo-shell/${page}`);
+    await app.page.tap(`.kt-shell-nav-item:has-text("${item}")`);
+    await app.arrive('/kt');
+  };
+  await open('Eye View');
+  await app.until(async () => (await shown(app)) === 'camera');
+  await app.drive(driveAlong(line).slice(0, 5));
+  expect(await shown(app)).toBe('camera');
+  await open('Map');
+  await app.drive(driveAlong(line).slice(15, 20));
+  expect(await shown(app)).toBe('map');
+});
+
+test('"Eye View" opens the camera of the one-page app for who came from there', async ({ app }) => {
+  await app.open('/kt2');
+  await app.open('/korvel-tambo-shell/profile');
+  await app.page.tap('.kt-shell-nav-item:has-text("Eye View")');
+  await app.arrive('/kt2');
+  await app.until(() => app.page.evaluate(() => document.body.classList.contains('kt-ar-camera-live')));
+  expect(await app.page.isVisible('#kt-eye-camera-feed')).toBe(true);
+  await app.screenshot('one-page-eye');
+});
+
 test('a driver who opens the Eye without a camera is told why the map stays', async ({ app }) => {
   await app.open('/kt');
   await app.phone.refuse('camera');

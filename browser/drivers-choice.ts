@@ -1,7 +1,9 @@
-import { tabStore } from '../browser/storage.ts';
-import type { Surface } from './surface.ts';
+import { tabStore } from './storage.ts';
 
 const KEY = 'kt_chosen_surface';
+
+/** The map page's two layers. */
+export type Surface = 'map' | 'eye';
 
 /** The surface that the driver chose by a tap or a word. A look at another page doesn't change it. */
 export interface DriversChoice {
