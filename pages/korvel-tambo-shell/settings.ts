@@ -8,6 +8,7 @@ import { installDevice } from '../../shell/device.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
 import { installWayBack } from '../../shell/way-back.ts';
 import { installBackButton } from '../../ui/back-button.ts';
+import { installMapCredit } from '../../ui/map-credit.ts';
 
 installInOrder([
   ['way back to the map', installWayBack],
@@ -19,4 +20,5 @@ installInOrder([
   ['permission buttons', installPermissionButtons],
   ['profile sheet', installEditProfile],
   ['co-pilot memory', installMemoryClearing],
+  ['whose map it is', installMapCredit],
 ]);
