@@ -4,7 +4,7 @@ import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
 import { storedDeviceId } from '../browser/records/device-id.ts';
 import { whenBack } from '../browser/when-back.ts';
-import { grouped } from '../lib/figures.ts';
+import { counted, grouped } from '../lib/figures.ts';
 import { ACHIEVEMENTS, type DriverStats, percentOf, progressOf } from './achievements.ts';
 import { askBalance, askStats } from './stats-service.ts';
 
@@ -49,7 +49,7 @@ function showStats({ milesDriven, totalTrips, totalHours, driverRating, hazardRe
   show('statHours', oneDecimal(totalHours, '0'));
   show('statRating', oneDecimal(driverRating, '0.0'));
   const label = byId('statRating')?.nextElementSibling;
-  if (label && hazardReports > 0) label.textContent = `Rating · ${hazardReports} Reports`;
+  if (label && hazardReports > 0) label.textContent = `Rating · ${counted(hazardReports, 'Report')}`;
 }
 
 function showLevel({ driverLevel, xpCurrent, xpTarget, tierName }: DriverStats): void {

@@ -70,7 +70,7 @@ function placeCard(place: FixedPlace) {
     <button class="kt-tile kt-place-edit" @click=${() => openSavedPlaceEdit(place)}>
       <span class="kt-list-icon ${type}" aria-hidden="true">${icon}</span>
       <strong>${label}${type === 'home' ? ' ⭐' : ''}</strong>
-      <span id="placeAddr_${type}" class="kt-place-address">${saved ? saved.address || 'Tap to navigate' : places ? placeholder : 'No connection right now'}</span>
+      <span id="placeAddr_${type}" class="kt-place-address">${places ? saved?.address || placeholder : 'No connection right now'}</span>
     </button>
     ${saved ? html`<button class="kt-tile-corner kt-place-remove" aria-label="Remove ${label}" @click=${() => deleteSavedPlace(type)}>×</button>` : nothing}
   </div>`;
@@ -81,7 +81,12 @@ async function openSavedPlaceEdit({ type, label }: FixedPlace): Promise<void> {
   if (!places) await loadSavedPlaces();
   if (!places) return showFailure(`No connection right now. Tap ${label} to try again.`);
   const address = prompt(`Set ${label} address:`, unsaved.get(type) ?? savedAs(type)?.address ?? '')?.trim();
-  if (address === undefined) return void unsaved.delete(type);
+  if (!address) {
+    unsaved.delete(type);
+    // Whoever empties the box wants the place gone.
+    if (address === '' && savedAs(type)?.address) await deleteSavedPlace(type);
+    return;
+  }
   const reply = await ask(`${PATH}/save`, { body: { deviceId: deviceId(), place: { type, label, address } } });
   if (!reply?.ok) {
     unsaved.set(type, address);

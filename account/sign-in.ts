@@ -77,7 +77,8 @@ export function installSignIn(): void {
         // A new account has no more than an address.
         const next = name || wanted ? returnPage(wanted, location.origin) : pageAddress('signup');
         say(`✓ Signed in! Welcome back, ${name || 'Driver'}.`, 'done');
-        setTimeout(() => (location.href = next), WELCOME_MS);
+        // Back leads past the form.
+        setTimeout(() => location.replace(next), WELCOME_MS);
         return;
       }
       noteAnswer();

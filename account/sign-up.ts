@@ -71,6 +71,6 @@ async function createProfile(): Promise<void> {
   // Without a connection it is sent from the next page that has one.
   markProfileUnsent();
   await sendProfile();
-  if (await leaveFor(pageAddress('profile'))) return;
+  if (await leaveFor(pageAddress('profile'), { isOver: true })) return;
   askAgain('No connection. Your profile is kept on this phone: tap again once there is one.');
 }

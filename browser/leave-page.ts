@@ -12,11 +12,14 @@ let lastHop = 0;
 
 /**
  * Opens another page. Without a connection it answers false: the way would end in an empty page, and guidance with it.
- * Where two listeners take the same tap, the later one's page opens, however soon either learns of the connection.
+ * Back doesn't lead to a page that is over, such as a form that was sent. Where two listeners take the same tap, the later one's page opens, however soon either learns of the connection.
  */
-export async function leaveFor(address: string): Promise<boolean> {
+export async function leaveFor(address: string, { isOver = false } = {}): Promise<boolean> {
   const hop = ++lastHop;
   const canLeave = await isConnected();
-  if (canLeave && hop === lastHop) location.href = address;
+  if (canLeave && hop === lastHop) {
+    if (isOver) location.replace(address);
+    else location.href = address;
+  }
   return canLeave;
 }

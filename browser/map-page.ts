@@ -1,3 +1,4 @@
+import { pageAddress } from './addresses.ts';
 import { tabStore } from './storage.ts';
 
 const KEY = 'kt_map_page';
@@ -10,3 +11,15 @@ export const rememberMapPage = (page: MapPage) => tabStore.writeText(KEY, page);
 
 /** Where "Map" leads: to the app that the driver came from. */
 export const mapPage = (): MapPage => MAP_PAGES.find((page) => page === tabStore.readText(KEY)) ?? '/kt';
+
+/** Where "Eye View" leads: to the camera of the same app. */
+export const eyeAddress = () => pageAddress(mapPage(), { eye: 1 });
+
+/** Whether the page was opened for the Eye. Loaded again, it shows what the driver has chosen since. */
+export function isOpenedForEye(): boolean {
+  const address = new URL(location.href);
+  if (address.searchParams.get('eye') !== '1') return false;
+  address.searchParams.delete('eye');
+  history.replaceState(history.state, '', address);
+  return true;
+}

@@ -49,6 +49,7 @@ interface AppMembers {
   currentRoadName?: string;
   currentRoadSpeedLimit?: number | null;
   currentSurface?: string;
+  chooseSurface?: (surface: 'map' | 'eye', source: string) => void;
   currentDestination?: string | null;
   powerMode?: unknown;
   ktRouteActive?: boolean;
@@ -156,7 +157,6 @@ interface PageMembers {
   };
   KTState?: { view: string; speedMph: number };
   KT2_PROFILE_BOOTSTRAP?: { name?: string; preferredName?: string };
-  KTApplySurfaceBlendV15?: (mode: string, source: string) => void;
   currentDeviceId?: () => string;
   ktAskKorvelEye?: (text: string) => unknown;
 }

@@ -4,6 +4,9 @@
  */
 const DIGITS = { numberingSystem: 'latn' };
 
+/** "1 song", "3 songs". */
+export const counted = (amount: number, thing: string): string => `${amount} ${thing}${amount === 1 ? '' : 's'}`;
+
 export const grouped = (value: number, options?: Intl.NumberFormatOptions): string => value.toLocaleString(undefined, { ...DIGITS, ...options });
 
 export function localDate(value: Date | string | number, options?: Intl.DateTimeFormatOptions): string {

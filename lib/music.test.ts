@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { importedTrack, inOrder, playingTime, withImported, withPlaylistTrack, withRecent } from './music.ts';
+import { asPlaylist, importedTrack, inOrder, playingTime, withImported, withPlaylistTrack, withRecent } from './music.ts';
 import { afterEnd, indexAfter, indexBefore, type Repeat } from './play-queue.ts';
 
 const track = (id: string, title = id, addedAt = 0) => ({ ...importedTrack(`${title}.mp3`, id, 0), addedAt });
@@ -23,6 +23,12 @@ test('a playlist takes a song once', () => {
   const lists = [{ id: 'p', name: 'P', tracks: [track('a')], createdAt: 0 }];
   expect(ids(withPlaylistTrack(lists, 'p', track('a'))[0]!.tracks)).toBe('a');
   expect(ids(withPlaylistTrack(lists, 'p', track('b'))[0]!.tracks)).toBe('ab');
+});
+
+test('playlists of earlier versions play, whatever they call their songs', () => {
+  const old = asPlaylist({ id: 'p', name: 'Road', items: [{ filename: 'a.mp3', src: '/a.mp3' }, { id: 'b', title: 'B' }] });
+  expect(old.tracks.map(({ id, title, url }) => [id, title, url])).toEqual([['/a.mp3', 'a.mp3', '/a.mp3'], ['b', 'B', null]]);
+  expect(asPlaylist({ name: 'Empty' }).tracks).toEqual([]);
 });
 
 test('the library is sorted by title or by date', () => {

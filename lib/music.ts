@@ -23,6 +23,21 @@ export interface Playlist {
   createdAt: number;
 }
 
+type StoredTrack = Partial<Track> & Partial<Record<'src' | 'objectUrl' | 'blobUrl' | 'dataUrl' | 'name' | 'filename', string>>;
+type StoredPlaylist = Partial<Playlist> & Partial<Record<'items' | 'songs', StoredTrack[]>>;
+
+/** Earlier versions called a playlist's songs, and what is known of each, by other names. */
+export function asPlaylist(stored: StoredPlaylist): Playlist {
+  const songs: StoredTrack[] | undefined = [stored.tracks, stored.items, stored.songs].find(Array.isArray);
+  return { id: '', name: '', createdAt: 0, ...stored, tracks: (songs ?? []).filter(Boolean).map(asTrack) };
+}
+
+function asTrack(stored: StoredTrack): Track {
+  const url = stored.url || stored.src || stored.objectUrl || stored.blobUrl || stored.dataUrl || null;
+  const title = stored.title || stored.name || stored.filename || 'Track';
+  return { artist: '', album: '', duration: 0, source: '', artwork: null, addedAt: 0, ...stored, id: stored.id || url || title, title, url };
+}
+
 const MOST_RECENT = 50;
 
 export const isLocal = (track: Track) => track.source === 'local' && Boolean(track.id) && !track.url;

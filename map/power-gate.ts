@@ -29,7 +29,8 @@ export interface PowerGate {
   lowBattery(): boolean;
   autoEyeAllowed(): boolean;
   cameraWarmAllowed(): boolean;
-  noteManualEyeIntent(): void;
+  /** Without an answer, the driver wants the view that they don't see. */
+  noteManualEyeIntent(wantsEye?: boolean): void;
   /** Publishes the record afresh and returns it. */
   getStatus(): PowerMode;
 }
@@ -69,8 +70,8 @@ export function installPowerGate(): void {
   };
 
   /** Runs before the surface changes, so a tap on the map is one that leads to the Eye. */
-  const noteManualEyeIntent = () => {
-    state.userEyeOptIn = seenSurface() === 'map';
+  const noteManualEyeIntent = (wantsEye = seenSurface() === 'map') => {
+    state.userEyeOptIn = wantsEye;
     state.lastMode = state.userEyeOptIn ? 'manual-eye-opt-in' : 'manual-map-power-save';
     announce('kt:power-mode-change', { ...state, ...rules() });
   };

@@ -19,6 +19,8 @@ declare module '../browser/kt2.ts' {
     navCam?: { heading?: number; recenter?: () => void; setRouteMode?: () => void };
     powerMode?: PowerMode;
     currentSurface?: Surface;
+    /** Shows what the driver asked for, which the page then leaves alone. */
+    chooseSurface?: (surface: Surface, source: string) => void;
   }
 }
 

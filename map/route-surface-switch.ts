@@ -2,6 +2,7 @@ import { kt2 } from '../browser/kt2.ts';
 import { markPage } from '../browser/page-marks.ts';
 import { whenReady } from '../browser/ready.ts';
 import type { GuidanceTick } from '../lib/route/guidance-packet.ts';
+import { driversChoice, rememberChoice } from '../browser/drivers-choice.ts';
 import { type RouteSnapshot, takeSnapshot } from './route-snapshot.ts';
 import {
   chooseSurface,
@@ -10,12 +11,14 @@ import {
   type Decision,
   enterMapHold,
   exitToEye,
+  isTurnBehind,
+  keepChoice,
   NO_HOLD,
   type SwitchDebug,
   switchDistances,
   type SwitchState,
 } from './route-surface.ts';
-import { shownSurface } from './surface.ts';
+import { isRouteFollowed, shownSurface } from './surface.ts';
 
 export interface RouteSurfaceSwitch {
   version: string;
@@ -59,7 +62,7 @@ function routeState() {
     nav: window.KTNav,
     shared,
     guidance: state.lastGuidance,
-    isMarkedActive: document.body.classList.contains('ktRouteActive'),
+    isMarkedActive: isRouteFollowed(),
   });
 }
 
@@ -90,6 +93,22 @@ function carryOut(decision: Decision): void {
   }
 }
 
+/** A chosen Eye is kept for one turn, or to the end of the route; its camera runs on. */
+function letPageDecide(): void {
+  if (driversChoice()?.surface === 'eye') rememberChoice({ surface: 'eye', isThroughTurn: false });
+}
+
+/** Who chose the Eye on this drive and looked at another page finds its picture again. */
+function openCameraAgain(): void {
+  const power = window.KTPowerModeV18;
+  if (driversChoice()?.surface === 'eye' && power) power.state.userEyeOptIn = true;
+}
+
+function force(decide: () => Decision): void {
+  rememberChoice(null);
+  carryOut(decide());
+}
+
 function tick(): void {
   const now = Date.now();
   const since = now - state.lastTickAt;
@@ -97,10 +116,15 @@ function tick(): void {
   if (since >= 0 && since < CONFIG.tickMinMs) return;
   state.lastTickAt = now;
   const route = routeState();
-  const decision = chooseSurface(route, state, isEyeAllowed());
-  carryOut(decision);
   const isActive = route.active && route.steps.length > 0;
-  if (state.lastRouteActive && !isActive) console.log(`${TAG} route inactive/reset`);
+  if (isActive && !state.lastRouteActive) openCameraAgain();
+  const decision = chooseSurface(route, state, isEyeAllowed());
+  if (isTurnBehind(route, state, decision)) letPageDecide();
+  carryOut(keepChoice(decision, driversChoice()));
+  if (state.lastRouteActive && !isActive) {
+    letPageDecide();
+    console.log(`${TAG} route inactive/reset`);
+  }
   state.lastRouteActive = isActive;
   state.lastDebug = debugRecord(route, state, shownSurface(), isEyeAllowed(), decision.outcome);
 }
@@ -137,8 +161,8 @@ export function installRouteSurfaceSwitch(): void {
       speedAwareEnterDistance: (route) => switchDistances(route).enterM,
       speedAwareExitDistance: (route) => switchDistances(route).exitM,
       getDebug: () => state.lastDebug,
-      forceEye: () => carryOut(exitToEye(isEyeAllowed(), 'manual-force-eye')),
-      forceMap: () => carryOut(enterMapHold(routeState(), 'manual-force-map')),
+      forceEye: () => force(() => exitToEye(isEyeAllowed(), 'manual-force-eye')),
+      forceMap: () => force(() => enterMapHold(routeState(), 'manual-force-map')),
     };
     console.log(`${TAG} installed`, CONFIG);
   });

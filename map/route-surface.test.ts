@@ -1,8 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import { type LatLng, pointAt } from '../lib/geo.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
+import type { DriversChoice } from '../browser/drivers-choice.ts';
 import { type DriveSources, metresBetween, stepLocation, takeSnapshot } from './route-snapshot.ts';
-import { chooseSurface, type MapHold, NO_HOLD, reachedDistance } from './route-surface.ts';
+import { chooseSurface, isTurnBehind, keepChoice, type MapHold, NO_HOLD, reachedDistance } from './route-surface.ts';
 import type { Surface } from './surface.ts';
 
 /** A road to the north, on which everything is told by its metres. */
@@ -109,4 +110,33 @@ test('the distance comes from the guidance, else from the position', () => {
   expect(source(550)).toMatchObject({ distanceToManeuverM: 550, distanceSource: 'kt:guidance:tick' });
   expect(source(Infinity).distanceSource).toBe('gps-to-step-location');
   expect(source(Infinity).distanceToManeuverM).toBeCloseTo(600, 3);
+});
+
+describe('what the driver chose', () => {
+  const steps = [turnAt(1005), turnAt(2505)];
+
+  /** Drives on as `replay` does, and tells the metres at which the surface changes. */
+  function driveWith(surface: Surface, chosenAt: number) {
+    const changes: Array<[metres: number, surface: Surface]> = [];
+    let hold = NO_HOLD;
+    let choice: DriversChoice | null = null;
+    for (let metres = 0; metres <= 2500; metres += 10) {
+      if (metres === chosenAt) choice = { surface, isThroughTurn: surface === 'eye' };
+      const route = snapshot(metres, 30, steps, metres > 1030 ? 1 : 0);
+      const decision = chooseSurface(route, hold, true);
+      if (choice?.surface === 'eye' && isTurnBehind(route, hold, decision)) choice = null;
+      hold = decision.hold;
+      const shown = keepChoice(decision, choice).show!.surface;
+      if (changes.at(-1)?.[1] !== shown) changes.push([metres, shown]);
+    }
+    return changes;
+  }
+
+  test.each<[surface: Surface, chosenAt: number, changes: Array<[number, Surface]>]>([
+    ['map', 200, [[0, 'eye'], [200, 'map']]],
+    ['eye', 800, [[0, 'eye'], [710, 'map'], [800, 'eye'], [2210, 'map']]],
+    ['eye', 600, [[0, 'eye'], [2210, 'map']]],
+  ])('the %s, chosen at %d m, stays', (surface, chosenAt, changes) => {
+    expect(driveWith(surface, chosenAt)).toEqual(changes);
+  });
 });

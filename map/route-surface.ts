@@ -2,6 +2,7 @@ import type { LatLng } from '../lib/geo.ts';
 import type { GuidanceTick } from '../lib/route/guidance-packet.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS_EXACT } from '../lib/units.ts';
+import type { DriversChoice } from '../browser/drivers-choice.ts';
 import { metresBetween, type RouteSnapshot, stepLocation } from './route-snapshot.ts';
 import type { Surface } from './surface.ts';
 
@@ -78,6 +79,18 @@ export interface Decision {
   hold: MapHold;
   /** Absent when the surface stays as it is. */
   show?: { surface: Surface; reason: string };
+}
+
+/** What the driver chose comes before what the page would show. */
+export function keepChoice(decision: Decision, choice: DriversChoice | null): Decision {
+  const isKept = choice?.surface === 'map' || choice?.isThroughTurn;
+  return decision.show && isKept ? { ...decision, show: { surface: choice.surface, reason: 'chosen-by-driver' } } : decision;
+}
+
+/** Whether the maneuvers that the map was held for lie behind. The start of a route isn't one to the driver. */
+export function isTurnBehind({ steps }: RouteSnapshot, before: MapHold, { hold }: Decision): boolean {
+  const isStart = steps[before.clusterEndIndex ?? -1]?.maneuver?.type === 'depart';
+  return before.dynamicMap && !isStart && hold.clusterEndLoc !== before.clusterEndLoc;
 }
 
 /** Cruising shows the Eye; the map comes in for the maneuvers and stays until the last of a chain lies behind. */

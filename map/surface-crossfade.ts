@@ -1,6 +1,9 @@
 import { byId } from '../browser/dom.ts';
+import { rememberChoice } from '../browser/drivers-choice.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { isOpenedForEye } from '../browser/map-page.ts';
 import { whenReady } from '../browser/ready.ts';
+import { isRouteStored } from '../browser/records/route-store.ts';
 import { labelControls, markSurface, type Surface, tappedControl } from './surface.ts';
 import './surface-crossfade.css';
 
@@ -47,9 +50,18 @@ function onTap(event: Event): void {
   event.preventDefault();
   event.stopImmediatePropagation();
   // The power gate heard the tap first and has noted what the driver wants.
-  const surface = window.KTPowerModeV18?.state.userEyeOptIn ? 'eye' : 'map';
-  window.KTApplySurfaceBlendV15?.(surface, control.id);
+  showChosen(window.KTPowerModeV18?.state.userEyeOptIn ? 'eye' : 'map', control.id);
+}
+
+function showChosen(surface: Surface, source: string): void {
+  rememberChoice({ surface, isThroughTurn: surface === 'eye' && isRouteStored() });
+  window.KTApplySurfaceBlendV15?.(surface, source);
   if (surface === 'eye') void tellWithoutPicture();
+}
+
+function chooseSurface(surface: Surface, source: string): void {
+  window.KTPowerModeV18?.noteManualEyeIntent(surface === 'eye');
+  showChosen(surface, source);
 }
 
 /** The map stays when the camera is refused or missing, and the tap would seem to have done nothing. */
@@ -65,10 +77,12 @@ export function installSurfaceCrossfade(): void {
     document.body.classList.add('kt-crossfade-v15');
     document.addEventListener('click', onTap, true);
     window.KTApplySurfaceBlendV15 = showSurface;
+    kt2().chooseSurface = chooseSurface;
     // Callers of earlier versions know it by these names.
     for (const version of [14, 13, 12, 10, 9, 8] as const) window[`KTApplySurfaceBlendV${version}`] = showSurface;
     window.setView = (view, source = 'setView') => showSurface(view === 'eye' ? 'eye' : 'map', source);
     showSurface('map', 'initial-map-open');
+    if (isOpenedForEye()) chooseSurface('eye', 'address');
     console.log('[KT Crossfade Authority V15] installed');
   });
 }

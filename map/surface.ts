@@ -1,8 +1,8 @@
 import { byId } from '../browser/dom.ts';
+import type { Surface } from '../browser/drivers-choice.ts';
 import type { Layer } from '../ui/phone-back.ts';
 
-/** The page's two layers. */
-export type Surface = 'map' | 'eye';
+export type { Surface };
 
 /** Shows a surface; the source is for the log. */
 export type ShowSurface = (mode: string, source: string) => void;
@@ -28,9 +28,11 @@ export function labelControls(): void {
   byId('ktEyeBtn')?.classList.toggle('active', isEye);
 }
 
+export const isRouteFollowed = () => document.body.classList.contains('ktRouteActive');
+
 /** On a route the page changes between the two by itself, and there is nothing to close. */
 export const eyeLayer: Layer = {
-  isOpen: () => seenSurface() === 'eye' && !document.body.classList.contains('ktRouteActive'),
+  isOpen: () => seenSurface() === 'eye' && !isRouteFollowed(),
   close: () => byId('ktTabEye')?.click(),
 };
 

@@ -2,11 +2,11 @@ import './playlists.css';
 import { html, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import { likedSongs, musicLibrary, musicPlaylists, recentSongs, watchMusicLists } from '../browser/records/music-lists.ts';
+import { counted } from '../lib/figures.ts';
 import { type Track, withPlaylistTrack } from '../lib/music.ts';
 import { openSheet } from '../ui/sheet.ts';
 import { showToast } from '../ui/toast.ts';
 import { setQueue } from './player.ts';
-import { songCount } from './song-row.ts';
 
 const say = (text: string) => showToast(text, { ms: 2500 });
 /** The phone had no room for it. */
@@ -44,12 +44,12 @@ const playPlaylist = (playlistId: string) =>
   playAll(musicPlaylists.read().find(({ id }) => id === playlistId)?.tracks ?? [], 'Playlist is empty');
 
 export function renderUserPlaylists(): void {
-  byId('likedCount')!.textContent = songCount(likedSongs.read().length);
-  byId('recentCount')!.textContent = songCount(recentSongs.read().length);
+  byId('likedCount')!.textContent = counted(likedSongs.read().length, 'song');
+  byId('recentCount')!.textContent = counted(recentSongs.read().length, 'song');
   const cards = musicPlaylists.read().map(
     ({ id, name, tracks }) =>
       html`<button class="kt-tile kt-playlist" @click=${() => playPlaylist(id)}>
-        <span class="kt-cover">♪</span><strong>${name}</strong><span>${songCount(tracks.length)}</span>
+        <span class="kt-cover">♪</span><strong>${name}</strong><span>${counted(tracks.length, 'song')}</span>
       </button>`,
   );
   render(cards, byId('userPlaylists')!);

@@ -27,7 +27,4 @@ export const songRow = ({ title, meta, duration, artwork, isCurrent, onPlay, onM
     ${onMenu ? html`<button class="kt-song-menu" aria-label="More about ${title}" @click=${onMenu}>⋯</button>` : nothing}
   </div>`;
 
-/** "3 songs" */
-export const songCount = (count: number) => `${count} songs`;
-
 export const artistAndAlbum = ({ artist, album }: Track) => (album ? `${artist} · ${album}` : artist);

@@ -2,6 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { outside } from '../browser/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { askJson } from '../browser/requests.ts';
+import { counted } from '../lib/figures.ts';
 import { emptyText } from '../ui/empty-text.ts';
 import { showToast } from '../ui/toast.ts';
 import { cover, songRow } from './song-row.ts';
@@ -66,7 +67,7 @@ const playlistList = (playlists: Playlist[], token: string) => html`
   ${entry('💚', 'Liked Songs', 'Your liked tracks', () => loadSpotifyLiked(token))}
   ${playlists.map(({ id, name, images, tracks }) => {
     const picture = images?.[0]?.url;
-    return entry(picture ? cover(picture) : '♫', name, `${tracks?.total ?? 0} tracks`, () => loadSpotifyPlaylist(token, id, name));
+    return entry(picture ? cover(picture) : '♫', name, counted(tracks?.total ?? 0, 'track'), () => loadSpotifyPlaylist(token, id, name));
   })}
   <button class="kt-button quiet" @click=${disconnect}>Disconnect Spotify</button>
 `;

@@ -1,5 +1,6 @@
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
+import { forgetPick } from '../browser/records/destination-pick.ts';
 import { forgetRoute } from '../browser/records/route-store.ts';
 import { isSilent } from '../browser/weak-signal.ts';
 import { distanceBetween, type LngLat } from '../lib/geo.ts';
@@ -24,6 +25,7 @@ export function arrive(nav: FollowerNav, endRoute: () => void): void {
   const { steps, destination, geometry } = nav;
   // The phone may be put away before that.
   forgetRoute();
+  forgetPick();
   window.ktSpeakOnce?.('You have arrived.', { isUrgent: true });
   window.KTManeuverHUD?.stopCountdown();
   const showPlace = () => window.KTManeuverHUD?.show('⚑', destination?.name ? `You have arrived at ${placeReached(destination)}` : 'You have arrived', '', '', 'commit');

@@ -28,6 +28,14 @@ test.each([
   expect(built.spokenText).toBe(spoken);
 });
 
+test.each(['construction', 'disabled', 'police'])('a report of %s that names no lane gets none', (type) => {
+  for (const index of [0, 1, 2]) {
+    expect(announcementBuilder()({ type, hazardId: idFor(index) }, {}, 0).spokenText).not.toMatch(/lane|shoulder/);
+  }
+  const withLane = announcementBuilder()({ type: 'construction', lane: 'left lane', hazardId: idFor(2) }, {}, 0);
+  expect(withLane.spokenText).toMatch(/^Construction reported ahead in the left lane\./);
+});
+
 test('a name is used for every third moderate hazard', () => {
   const build = announcementBuilder();
   const isNamed = () => build({ type: 'police', confidence: 60 }, { userName: 'Sam' }).spokenText.startsWith('Sam');

@@ -1,5 +1,5 @@
 import { barePath, pageAddress } from '../browser/addresses.ts';
-import { mapPage } from '../browser/map-page.ts';
+import { openSurface } from '../ui/open-surface.ts';
 import { hopTo } from '../ui/page-hop.ts';
 
 const ITEMS = '.kt-shell-nav-item[data-target], .nav-item[data-target]';
@@ -21,7 +21,8 @@ export function installNavRouter(): void {
       const target = item && item.dataset['target'];
       if (!target) return;
       event.preventDefault();
-      if (target !== current) void hopTo(pageAddress(target === '/kt' ? mapPage() : target));
+      if (target === '/kt' || target === 'eye-view') openSurface(target === '/kt' ? 'map' : 'eye');
+      else if (target !== current) void hopTo(pageAddress(target));
     },
     true,
   );

@@ -1,8 +1,8 @@
 import { barePath, freshAddress, pageAddress } from '../browser/addresses.ts';
 import { announce } from '../browser/events.ts';
-import { mapPage } from '../browser/map-page.ts';
 import { whenReady } from '../browser/ready.ts';
 import { type RuntimeState, storedRuntimeState, storeRuntimeState } from '../browser/records/runtime-state.ts';
+import { openSurface } from '../ui/open-surface.ts';
 import { hopTo } from '../ui/page-hop.ts';
 
 const NAV_ELEMENTS = '.kt-shell-nav-item, .kt-nav-btn';
@@ -80,8 +80,8 @@ function createRuntime() {
 
   const go = (view: string): void => {
     write({ previousView: read().view, view, eyeActive: view === 'eye' });
-    const page = Object.hasOwn(ROUTES, view) && ROUTES[view as View];
-    if (page) void hopTo(pageAddress(page === ROUTES.map ? mapPage() : page));
+    if (view === 'map' || view === 'eye') openSurface(view);
+    else if (Object.hasOwn(ROUTES, view)) void hopTo(pageAddress(ROUTES[view as View]));
   };
 
   const syncActiveNav = (): void => {

@@ -45,6 +45,8 @@ export function openSheet(sheet: HTMLDialogElement, { keepsBar = false } = {}): 
   const free = keepsBar ? holdBehind(sheet) : () => {};
   if (keepsBar) sheet.show();
   else sheet.showModal();
+  // The web view remembers how far it was scrolled before it was closed.
+  sheet.firstElementChild?.scrollTo(0, 0);
   if (before !== sheet.id) history.pushState({ sheet: sheet.id }, '');
 
   const whileOpen = new AbortController();

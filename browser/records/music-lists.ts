@@ -1,4 +1,4 @@
-import type { Playlist, Track } from '../../lib/music.ts';
+import { asPlaylist, type Playlist, type Track } from '../../lib/music.ts';
 import { deviceStore, writeMakingRoom } from '../storage.ts';
 
 const watchers = new Set<() => void>();
@@ -6,11 +6,11 @@ const watchers = new Set<() => void>();
 export const watchMusicLists = (watcher: () => void) => void watchers.add(watcher);
 
 /** A list on the device. A missing or unreadable one is empty; writing answers whether the device took it. */
-function storedList<T>(key: string) {
+function storedList<T>(key: string, asKnown = (stored: T): T => stored) {
   return {
     read(): T[] {
       const list = deviceStore.readJson<T[]>(key);
-      return Array.isArray(list) ? list : [];
+      return (Array.isArray(list) ? list : []).filter(Boolean).map(asKnown);
     },
     write(list: T[]): boolean {
       const isKept = writeMakingRoom(key, list);
@@ -26,7 +26,7 @@ export const SONG_KEYS = Object.values(KEYS);
 
 /** In the order in which the songs were imported. */
 export const musicLibrary = storedList<Track>(KEYS.library);
-export const musicPlaylists = storedList<Playlist>(KEYS.playlists);
+export const musicPlaylists = storedList<Playlist>(KEYS.playlists, asPlaylist);
 /** Ids of songs, which may have left the library. */
 export const likedSongs = storedList<string>(KEYS.liked);
 /** Newest first. */

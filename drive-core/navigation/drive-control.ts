@@ -1,4 +1,5 @@
 import { byId } from '../../browser/dom.ts';
+import { forgetPick } from '../../browser/records/destination-pick.ts';
 import { forgetRoute } from '../../browser/records/route-store.ts';
 import type { LatLng, LngLat } from '../../lib/geo.ts';
 import { note } from '../state/diagnostics.ts';
@@ -141,6 +142,7 @@ export function endDrive({ hasArrived = false } = {}): void {
   mine.route = null;
   mine.activeRouteCoords = [];
   forgetRoute();
+  if (hasArrived) forgetPick();
   // Who is there may be choosing already where to go next.
   if (hasArrived && areCardsOpen()) fitCards();
   else hideCards();

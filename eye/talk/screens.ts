@@ -1,6 +1,6 @@
 import { pageAddress } from '../../browser/addresses.ts';
 import { leaveFor } from '../../browser/leave-page.ts';
-import { app, page } from '../app.ts';
+import { app } from '../app.ts';
 import { show } from '../shown.ts';
 import { speak } from '../voice.ts';
 
@@ -33,8 +33,8 @@ export function openScreen(name: string): boolean {
     return Boolean(app().screenShow);
   }
   if (name === 'map' || name === 'ar') {
-    page().KTApplySurfaceBlendV15?.(name === 'ar' ? 'eye' : 'map', 'voice');
-    return Boolean(page().KTApplySurfaceBlendV15);
+    app().chooseSurface?.(name === 'ar' ? 'eye' : 'map', 'voice');
+    return Boolean(app().chooseSurface);
   }
   const target = PAGES[name];
   if (!target) return false;

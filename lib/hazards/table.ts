@@ -69,8 +69,9 @@ export interface Reported {
   };
 }
 
-const STOPPED = [
-  '{name}vehicle stopped on the shoulder ahead. {confidencePhrase}',
+/** A vehicle that broke down may stand in a lane, so only a report of the shoulder names it. */
+const stopped = (where: string) => [
+  `{name}vehicle stopped ${where}ahead. {confidencePhrase}`,
   '{name}car reported ahead{side}. {confidencePhrase}',
   '{name}watch for a stopped vehicle ahead. {confidencePhrase}',
 ];
@@ -158,7 +159,7 @@ const KINDS = {
       construction: [
         '{name}construction ahead. {confidencePhrase}',
         '{name}work zone reported ahead{side}. {confidencePhrase}',
-        '{name}left lane may be closed ahead for construction. {confidencePhrase}',
+        '{name}construction reported ahead{side}. {confidencePhrase}',
       ],
     },
     tap: { rank: 3, aheadLabel: 'Construction Ahead', aliases: ['roadwork', 'road work', 'workers', 'work zone'] },
@@ -335,7 +336,7 @@ const KINDS = {
     wallEmoji: { rank: 5, words: 'disabled', emoji: '🚗' },
     wallLabel: { rank: 4, words: 'disabled|stalled', label: 'Car on shoulder' },
     overrides: [],
-    warnings: { disabled: STOPPED },
+    warnings: { disabled: stopped('') },
     tap: { rank: 11, aheadLabel: 'Disabled Vehicle Ahead', aliases: ['broken down', 'stalled', 'disabled car'] },
     voice: { rank: 7, words: 'stalled|broken down|disabled vehicle|stuck car', type: 'stalled_vehicle', label: 'Stalled vehicle' },
     onePageVoice: {
@@ -381,7 +382,7 @@ const KINDS = {
     wallEmoji: { rank: 5, words: 'vehicle|shoulder|truck|car', emoji: '🚗' },
     wallLabel: { rank: 4, words: 'shoulder|vehicle|truck|car', label: 'Car on shoulder' },
     overrides: [],
-    warnings: { vehicle_on_shoulder: STOPPED },
+    warnings: { vehicle_on_shoulder: stopped('on the shoulder ') },
     tap: null,
     voice: {
       rank: 8,

@@ -45,6 +45,11 @@ test('times read as a person would say them', () => {
   ]);
 });
 
+test('the shortest way still takes a minute', () => {
+  const [card] = cardsFor('best', [option('a', 'fastest', { durationSeconds: 25, distanceMeters: 320 })]) as RouteCard[];
+  expect(minutesText(card!.duration)).toBe('1 minute');
+});
+
 test('a card says what sets it apart from the first', () => {
   const [first, second] = cardsFor('best', [
     option('a', 'fastest', { durationSeconds: 600, distanceMeters: 8047 }),

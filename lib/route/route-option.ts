@@ -1,3 +1,4 @@
+import { counted } from '../figures.ts';
 import type { LngLat } from '../geo.ts';
 import { METRES_PER_MILE } from '../units.ts';
 import type { AdaptedRoute } from './directions.ts';
@@ -123,7 +124,8 @@ function toCard(option: RouteOption, position: number): RouteCard {
     name: option.isAlternate
       ? `Alternate ${plain.replace(/^alternate\s+/i, '')}`
       : plain || `Route Option ${position + 1}`,
-    duration: Math.round(seconds(option) / 60),
+    // Even the next corner takes a minute; 0 stands for a service that doesn't tell.
+    duration: Math.max(Math.sign(seconds(option)), Math.round(seconds(option) / 60)),
     distance: Math.round((metres(option) / METRES_PER_MILE) * 10) / 10,
     // Some routing engines answer with the bare points.
     geometry: Array.isArray(geometry) ? { type: 'LineString', coordinates: geometry } : geometry,
@@ -137,11 +139,10 @@ function toCard(option: RouteOption, position: number): RouteCard {
 /** "2 hours 5 minutes". */
 export function minutesText(value: number): string {
   const total = Math.round(Math.max(0, Number(value) || 0));
-  const count = (amount: number, unit: string) => `${amount} ${unit}${amount === 1 ? '' : 's'}`;
   const hours = Math.floor(total / 60);
   const minutes = total % 60;
-  if (!hours) return count(minutes, 'minute');
-  return minutes ? `${count(hours, 'hour')} ${count(minutes, 'minute')}` : count(hours, 'hour');
+  if (!hours) return counted(minutes, 'minute');
+  return minutes ? `${counted(hours, 'hour')} ${counted(minutes, 'minute')}` : counted(hours, 'hour');
 }
 
 const KINDS: Partial<Record<string, string>> = { fastest: 'Quickest way there', scenic: 'Nicest way there', eco: 'Least fuel' };

@@ -21,7 +21,8 @@ const switches = () => document.querySelectorAll<HTMLInputElement>('.kt-screen[d
 
 function paint(): void {
   for (const box of switches()) box.checked = settingIsOn(box.dataset['setting']!);
-  kt2().settingsRuntime = readFull();
+  const settings = readFull();
+  Object.assign(kt2(), { settingsRuntime: settings, fullSettings: settings, navSettings: readNavigation() });
 }
 
 function tell(): void {

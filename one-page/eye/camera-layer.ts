@@ -2,6 +2,8 @@ import './camera-layer.css';
 import { isLive } from '../../browser/media/camera.ts';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { isOpenedForEye } from '../../browser/map-page.ts';
+import { whenReady } from '../../browser/ready.ts';
 import { markNavItem } from '../../ui/nav-mark.ts';
 
 const CAMERA: MediaStreamConstraints = { video: { facingMode: 'environment', width: { ideal: 1280 }, height: { ideal: 720 } }, audio: false };
@@ -117,5 +119,6 @@ export function installCameraLayer(): void {
     if (detail.isActive) drop();
     else if (isWanted) void start();
   });
+  whenReady(() => isOpenedForEye() && void layerOn());
   console.log('[AR Camera] waits for the driver');
 }

@@ -1,5 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { say } from '../../browser/page-voice.ts';
+import { forgetPick } from '../../browser/records/destination-pick.ts';
 import { forgetRoute } from '../../browser/records/route-store.ts';
 import { isSpeaking } from '../../browser/speech.ts';
 import { asTold, isSilent, latestPlace, showGuessedPlace } from '../../browser/weak-signal.ts';
@@ -106,6 +107,7 @@ function goOnWithoutFix(): void {
 function arrive(): void {
   // The phone may be put away before the end has been told.
   forgetRoute();
+  forgetPick();
   const place = placeReached(kt2().routeGetDestination?.() ?? {});
   if (isVoiceOn()) say(`You have arrived at ${place}.`, SPEAKERS, { isUrgent: true });
   kt2().hudUpdate?.();

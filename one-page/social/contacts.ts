@@ -6,6 +6,7 @@ import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { storeSyncedContacts, storeTrustedEntries, syncedContacts, type SyncedContact, trustedContacts, trustedEntries } from '../../browser/phone-contacts.ts';
 import { whenReady } from '../../browser/ready.ts';
+import { counted } from '../../lib/figures.ts';
 import { contactKey } from '../../lib/trusted-contacts.ts';
 import { contactNamed, formatPhone } from './contact-words.ts';
 
@@ -104,7 +105,7 @@ async function syncContactsNow(): Promise<void> {
     const isKept = storeSyncedContacts(contacts);
     window.KTPermissions?._set('contacts', 'granted');
     refresh();
-    toast(isKept ? `✓ ${contacts.length} contacts synced` : "The phone couldn't keep the contacts.");
+    toast(isKept ? `✓ ${counted(contacts.length, 'contact')} synced` : "The phone couldn't keep the contacts.");
     announce('kt-contacts-synced', { contacts });
   } catch (error) {
     const { name, message } = error as Error;

@@ -9,6 +9,7 @@ import { installNavRouter } from '../../shell/nav-router.ts';
 import { installOutbox } from '../../shell/outbox.ts';
 import { installWayBack } from '../../shell/way-back.ts';
 import { installBackButton } from '../../ui/back-button.ts';
+import { installMapCredit } from '../../ui/map-credit.ts';
 
 installInOrder([
   ['way back to the map', installWayBack],
@@ -21,4 +22,5 @@ installInOrder([
   ['permission buttons', installPermissionButtons],
   ['profile sheet', installEditProfile],
   ['co-pilot memory', installMemoryClearing],
+  ['whose map it is', installMapCredit],
 ]);

@@ -7,10 +7,10 @@ import { askJson } from '../../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../../browser/storage.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { DRIVE_END, handOver, milesText, moodOf, OPEN_DRIVE_KEY, optionFor, summarize, targetPoint } from '../../lib/open-drive.ts';
-import { type CardPick, PICKER_KEY, readPickerState } from '../../lib/picker-state.ts';
+import { type CardPick, PICKER_KEY, type PickerState, readPickerState } from '../../lib/picker-state.ts';
 import { placesOf } from '../../lib/route/joined-route.ts';
 import { findLoop } from '../../lib/route/loop.ts';
-import { asDirections, asOption, type RouteOption, type RouteReply } from '../../lib/route/route-option.ts';
+import { asDirections, asOption, minutesText, type RouteOption, type RouteReply } from '../../lib/route/route-option.ts';
 import type { RouteRecord, StoredPlace } from '../../lib/route/route-record.ts';
 import { type AskRoutes, routeThrough } from '../../lib/route/route-through.ts';
 import { paintSwitch } from '../../ui/switch.ts';
@@ -173,9 +173,12 @@ function togglePref(toggle: Element): void {
   if (flag) saveState({ preferences: { [flag]: !loadState().preferences?.[flag] } });
 }
 
+const pickedText = ({ name, duration = 0, distance = 0 }: NonNullable<PickerState['selectedRouteMeta']>) =>
+  [name, minutesText(duration), `${distance} mi`].filter(Boolean).join(' • ');
+
 /** Shows what the route picker was last asked for, and takes it over when nothing was chosen here yet. */
 function adoptPickedRoute(): void {
-  const { destination, selectedRoute } = readPickerState(deviceStore.readJson(PICKER_KEY));
+  const { destination, selectedRoute, selectedRouteMeta } = readPickerState(deviceStore.readJson(PICKER_KEY));
   if (!destination) {
     setText('destination-display', 'No destination');
     setText('route-display', 'Search for a destination first');
@@ -183,7 +186,9 @@ function adoptPickedRoute(): void {
   }
   setText('destination-display', destination.name);
   const { type = '', duration = '', distance = '' } = selectedRoute ?? {};
-  setText('route-display', selectedRoute ? [type, duration, distance].join(' • ') : 'No route selected');
+  if (selectedRoute) setText('route-display', [type, duration, distance].join(' • '));
+  else if (selectedRouteMeta) setText('route-display', pickedText(selectedRouteMeta));
+  else setText('route-display', 'No route selected');
   if (!loadState().destination) saveState({ destination, selectedRoute });
 }
 

@@ -1,12 +1,10 @@
 import { pageAddress } from '../../browser/addresses.ts';
-import { mapPage } from '../../browser/map-page.ts';
+import { openSurface } from '../../ui/open-surface.ts';
 import { hopTo } from '../../ui/page-hop.ts';
 
 /** Where the items of the wide screen's side bar lead. */
 const TARGETS: Record<string, string> = {
-  map: '/kt',
   search: 'search-v2',
-  ardrive: 'eye-view',
   opendrive: 'open-drive',
   profile: 'profile',
 };
@@ -14,8 +12,10 @@ const TARGETS: Record<string, string> = {
 export function installSideBar(): void {
   for (const item of document.querySelectorAll<HTMLElement>('.kt-side-bar [data-page]')) {
     item.addEventListener('click', () => {
-      const target = TARGETS[item.dataset['page'] ?? ''] ?? TARGETS['map']!;
-      void hopTo(pageAddress(target === TARGETS['map'] ? mapPage() : target));
+      const page = item.dataset['page'] ?? '';
+      const target = TARGETS[page];
+      if (target) void hopTo(pageAddress(target));
+      else openSurface(page === 'ardrive' ? 'eye' : 'map');
     });
   }
 }

@@ -3,7 +3,7 @@ import { mediaAddress } from '../../lib/media-address.ts';
 import { cardMedia } from './card-media.ts';
 import { entriesOf, matching } from './feed-entries.ts';
 import { hazardConfidence, hazardReward, hazardRingClass } from './hazard-confidence.ts';
-import { locationLine } from './location-line.ts';
+import { locationLine, placeName } from './location-line.ts';
 
 const now = Date.parse('2026-06-05T12:00:00Z');
 const ago = (seconds: number) => new Date(now - seconds * 1000).toISOString();
@@ -52,6 +52,7 @@ test('a place is said once, in words before numbers', () => {
   expect(locationLine({ state: 'MA', city: 'Salem', road: 'Salem', direction: 'North', headingDeg: 89.6 })).toBe('MA · Salem · North · Heading 90°');
   expect(locationLine({ lat: 42.36012, lng: -71.05888 })).toBe('42.3601, -71.0589');
   expect(locationLine({ headingDeg: '', lat: 0, lng: 5 })).toBe('');
+  expect(placeName({ city: 'Salem', road: 'Canal Road', direction: 'North', headingDeg: 184 })).toBe('Canal Road, Salem');
 });
 
 test('a card shows a still beside its video, or whichever there is', () => {

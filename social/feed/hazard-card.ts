@@ -5,7 +5,7 @@ import { SHOWN } from '../../lib/hazards/table.ts';
 import { avatar } from '../../ui/avatar.ts';
 import { actionRow, mediaBlock, placeLine, takeMeThere } from './card-parts.ts';
 import { hazardConfidence, hazardReward, hazardRingClass } from './hazard-confidence.ts';
-import { locationLine } from './location-line.ts';
+import { locationLine, placeName } from './location-line.ts';
 import { asText, type FeedRecord, firstSet, hazardId, textOf } from './record.ts';
 
 const PICTURE_FIELDS = ['avatar', 'avatarUrl', 'reporterAvatarUrl', 'avatarBase64', 'reporterAvatarBase64'];
@@ -49,7 +49,7 @@ export function hazardCard(hazard: FeedRecord): TemplateResult {
     ${mediaBlock(hazard)}
     <div class="post-info">
       <p class="desc">${description}</p>
-      ${takeMeThere(lat, lng, place)}
+      ${takeMeThere(lat, lng, placeName(hazard) || title)}
     </div>
     ${actionRow({ type: 'hazard_report', id: hazardId(hazard), likes, dislikes, comments }, hazardRewardHtml(reward))}
   </article>`;

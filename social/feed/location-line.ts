@@ -1,12 +1,19 @@
 import { asText, type FeedRecord, isPresent, textOf } from './record.ts';
 
+const TOWN = ['city', 'town', 'municipality'];
+const ROAD = ['roadName', 'road', 'street', 'placeName', 'ref'];
+
+/** The same place as a destination: who goes there doesn't ask which way somebody was heading. */
+export const placeName = (record: FeedRecord): string =>
+  [...new Set([textOf(record, ...ROAD), textOf(record, ...TOWN)])].filter(Boolean).join(', ');
+
 /** Where something was, as far as its record says; nothing is said twice. */
 export function locationLine(record: FeedRecord): string {
   const heading = isPresent(record['headingDeg']) ? Number(record['headingDeg']) : NaN;
   const parts = [
     textOf(record, 'state', 'stateAbbr'),
-    textOf(record, 'city', 'town', 'municipality'),
-    textOf(record, 'roadName', 'road', 'street', 'placeName', 'ref'),
+    textOf(record, ...TOWN),
+    textOf(record, ...ROAD),
     asText(record['direction']),
     Number.isFinite(heading) ? `Heading ${Math.round(heading)}°` : '',
   ];

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { ageLabel } from '../../lib/ages.ts';
 import { avatar } from '../../ui/avatar.ts';
 import { actionRow, mediaBlock, placeLine, takeMeThere } from './card-parts.ts';
-import { locationLine } from './location-line.ts';
+import { locationLine, placeName } from './location-line.ts';
 import { asText, type FeedRecord, firstSet, isPresent, postId, textOf } from './record.ts';
 
 const OWNER_FIELDS = ['posterId', 'posterDeviceId', 'deviceId', 'userId', 'posterUserId', 'reporterId'];
@@ -27,10 +27,10 @@ function posterName(post: FeedRecord): string {
 
 const ageLine = ({ createdAt }: FeedRecord) => ageLabel('roadCard', createdAt) || asText(createdAt).slice(0, DATE_LENGTH) || 'Road post';
 
-function destination(post: FeedRecord, place: string) {
+function destination(post: FeedRecord) {
   if (!firstSet(post, ['destinationEnabled', 'locationShared'])) return nothing;
   const part = (own: string, general: string) => (isPresent(post[own]) ? post[own] : post[general]);
-  return takeMeThere(part('destinationLat', 'lat'), part('destinationLng', 'lng'), textOf(post, 'destinationLabel') || place);
+  return takeMeThere(part('destinationLat', 'lat'), part('destinationLng', 'lng'), textOf(post, 'destinationLabel') || placeName(post));
 }
 
 const postOwnerToolsHtml = (id: string) =>
@@ -67,6 +67,6 @@ export function postCard(post: FeedRecord, deviceId: string): TemplateResult {
     </header>
     ${mediaBlock(post)} ${isOwn ? postOwnerToolsHtml(id) : nothing}
     ${actionRow({ type: 'ride_post', id, likes: post['likes'], dislikes: post['dislikes'], comments: post['commentCount'] })}
-    ${caption ? html`<div class="post-info"><p class="desc" dir="auto">${caption}</p></div>` : nothing} ${destination(post, place)}
+    ${caption ? html`<div class="post-info"><p class="desc" dir="auto">${caption}</p></div>` : nothing} ${destination(post)}
   </article>`;
 }

@@ -259,6 +259,28 @@ test('a sign-up needs a first name and no false address, and reaches the backend
   await expect.poll(() => backendProfile(app)).toMatchObject({ found: true, profile: { displayName: 'Countess' } });
 });
 
+test('Back after signing up and in leads to where the driver came from, not to a form', async ({ app }) => {
+  const { page } = app;
+  const cameFrom = async (form: string) => {
+    await app.open('/korvel-tambo-shell/settings');
+    await app.open(form);
+  };
+  const goBack = async () => {
+    await app.arrive(PROFILE);
+    await page.goBack();
+    await app.arrive('/korvel-tambo-shell/settings');
+  };
+  await cameFrom(SIGN_UP);
+  await page.fill('#signUpFirstName', 'Ada');
+  await page.tap('#signUpCreate');
+  await goBack();
+  await page.route('**/driver-profile/signin', (route) => route.fulfill({ json: { ok: true, profile: { firstName: 'Ada', email: 'ada@example.com' } } }));
+  await cameFrom(SIGN_IN);
+  await signIn(app, 'ada@example.com', 'my secret');
+  await app.pass(1);
+  await goBack();
+});
+
 test('signing up can be left for the profile page', async ({ app }) => {
   await app.open(SIGN_IN);
   await app.page.getByText('Create a new account').tap();

@@ -195,8 +195,8 @@ test('songs are liked and gathered in playlists, each playlist once', async ({ a
     await app.page.tap('#musicLibrary .kt-song-menu >> nth=1');
     await app.page.tap(`#songMenu >> text="${choice}"`);
   }
-  expect(await app.page.innerText('#userPlaylists')).toMatch(/<i>Road<\/i>\s+1 songs/);
-  expect(await app.page.innerText('#likedCount')).toBe('1 songs');
+  expect(await app.page.innerText('#userPlaylists')).toMatch(/<i>Road<\/i>\s+1 song/);
+  expect(await app.page.innerText('#likedCount')).toBe('1 song');
   await app.page.tap('#likedSongs');
   await app.until(async () => (await audio(app)).plays);
   expect(await audio(app)).toEqual({ seconds: 4, plays: true });

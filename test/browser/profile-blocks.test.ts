@@ -86,9 +86,11 @@ test('a driver sets, changes and removes a place', async ({ app }) => {
   app.dialogs.answer(' 1 Willow Court ');
   await home.tap();
   await app.until(async () => (await address('home')) === '1 Willow Court');
+  const savesBefore = saves();
   app.dialogs.answer('');
   await home.tap();
-  await app.until(async () => (await address('home')) === 'Tap to navigate');
+  await app.until(() => app.dialogs.texts.at(-1) === 'Remove home address?');
+  expect([await address('home'), saves()]).toEqual(['1 Willow Court', savesBefore]);
 
   app.backend.faults.set('/saved-places/list', { status: 503 });
   await app.open(PROFILE);
@@ -101,7 +103,7 @@ test('a driver sets, changes and removes a place', async ({ app }) => {
   expect(app.dialogs.texts).toHaveLength(asked);
   app.backend.faults.clear();
   await home.tap();
-  await app.until(async () => (await address('home')) === 'Tap to navigate');
+  await app.until(async () => (await address('home')) === '1 Willow Court');
   expect(app.dialogs.texts).toHaveLength(asked + 1);
   expect(await address('work')).toBe('Set work address');
   app.dialogs.answer(true);

@@ -47,3 +47,14 @@ test('Back and Escape close a sheet, and a sheet closed by hand costs no step ba
   await page.goBack();
   expect(page.url()).toContain('profile');
 });
+
+test('a sheet opens at its top, however far it was scrolled before', async ({ app }) => {
+  await app.open('/korvel-tambo-shell/garage');
+  const scrolled = () => app.page.evaluate(() => document.querySelector('dialog[open] > *')!.scrollTop);
+  await app.page.tap('text=Add Your First Vehicle');
+  await app.page.locator('text=Save Vehicle').scrollIntoViewIfNeeded();
+  expect(await scrolled()).toBeGreaterThan(100);
+  await app.page.keyboard.press('Escape');
+  await app.page.tap('text=Add Your First Vehicle');
+  expect(await scrolled()).toBe(0);
+});

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { type LngLat, pointAt } from '../../lib/geo.ts';
+import { distanceBetween, type LngLat, pointAt } from '../../lib/geo.ts';
 import type { RouteRecord } from '../../lib/route/route-record.ts';
 import type { Surface } from '../../map/surface.ts';
 import { type App, driveAlong, test } from '../kit/test.ts';
@@ -75,6 +75,67 @@ test('the camera shows the road between the turns and makes way for the map at e
   for (const [i, metres] of [0, 75, 200, 575, 700].entries()) expect(Math.abs(changes[i]![0] - metres)).toBeLessThan(20);
 });
 
+test('a driver keeps the surface that they choose, past a turn and a look at another page', async ({ app }) => {
+  const ways: Array<[heading: number, metres: number]> = [[0, 1500], [90, 700], [0, 700], [90, 400]];
+  const turns = [start];
+  for (const [heading, metres] of ways) turns.push(pointAt(turns.at(-1)!.lat, turns.at(-1)!.lng, heading, metres));
+  const line: LngLat[] = turns.map(({ lat, lng }) => [lng, lat]);
+  const kinds = [{ type: 'depart' }, ...['right', 'left', 'right'].map((modifier) => ({ type: 'turn', modifier })), { type: 'arrive' }];
+  const steps = kinds.map((kind, i) => ({ name: `Road ${i}`, distance: ways[i]?.[1] ?? 0, maneuver: { ...kind, location: line[i]! } }));
+  await app.store('kt_route_state', {
+    active: true,
+    destination: { name: 'Harbor Cafe', ...turns.at(-1)! },
+    selectedRoute: { geometry: { type: 'LineString', coordinates: line }, steps },
+  });
+  await app.open('/kt');
+  const track = driveAlong(line);
+  /** Drives on to so many metres behind the start or a turn, and tells what was seen on the way. */
+  const driveTo = async (turn: number, metres: number) => {
+    const place = pointAt(turns[turn]!.lat, turns[turn]!.lng, ways[turn]![0], metres);
+    const seen = new Set<string>();
+    await app.drive([...track], {
+      each: async ({ position }) => {
+        track.shift();
+        seen.add(await shown(app));
+        return distanceBetween(position.lat, position.lng, place.lat, place.lng) > 10;
+      },
+    });
+    return [...seen];
+  };
+  const choose = async (label: string) => {
+    const tab = app.page.locator('#ktTabEye');
+    expect(await tab.textContent()).toBe(label);
+    await tab.tap();
+    await app.until(async () => (await shown(app)) === (label === 'EYE VIEW' ? 'camera' : 'map'));
+  };
+
+  await driveTo(0, 400);
+  await choose('EYE VIEW');
+  expect(await driveTo(0, 600)).toEqual(['camera']);
+  await choose('MAP VIEW');
+  expect(await driveTo(0, 800)).toEqual(['map']);
+  await app.page.goto(app.page.url().replace(/kt$/, 'korvel-tambo-shell/search-v2'));
+  await app.open('/kt');
+  expect(await driveTo(0, 1300)).toEqual(['map']);
+
+  await choose('EYE VIEW');
+  expect(await driveTo(0, 1450)).toEqual(['camera']);
+  expect(await app.page.locator('#ktManeuverText').innerText()).toContain('Road 1');
+  await app.screenshot('eye-chosen-near-a-turn');
+  await app.open('/kt');
+  await app.until(async () => (await shown(app)) === 'camera');
+  expect(await driveTo(1, 300)).toEqual(['camera']);
+  // The next turn has its map again.
+  expect(await driveTo(1, 600)).toEqual(['camera', 'map']);
+
+  expect((await driveTo(2, 200)).at(-1)).toBe('camera');
+  await app.page.tap('#ktMicOrb');
+  await app.pass(1);
+  await app.phone.say('show the map');
+  await app.until(async () => (await shown(app)) === 'map');
+  expect(await driveTo(3, 200)).toEqual(['map']);
+});
+
 test('a tap opens the Eye, and the map comes back when its picture ends', async ({ app }) => {
   await app.open('/kt');
   const tab = app.page.locator('#ktTabEye');
@@ -97,6 +158,32 @@ test('a tap opens the Eye, and the map comes back when its picture ends', async 
   await tab.tap();
   await app.page.goBack();
   expect([await surface(app), await tab.textContent()]).toEqual(['map', 'EYE VIEW']);
+});
+
+test.for(['profile', 'settings'])('"Eye View" below the page %s opens the Eye, and "Map" the map', async (page, { app }) => {
+  await app.store('kt_route_state', route);
+  const open = async (item: string) => {
+    await app.open(`/korvel-tambo-shell/${page}`);
+    await app.page.tap(`.kt-shell-nav-item:has-text("${item}")`);
+    await app.arrive('/kt');
+  };
+  await open('Eye View');
+  await app.until(async () => (await shown(app)) === 'camera');
+  await app.drive(driveAlong(line).slice(0, 5));
+  expect(await shown(app)).toBe('camera');
+  await open('Map');
+  await app.drive(driveAlong(line).slice(15, 20));
+  expect(await shown(app)).toBe('map');
+});
+
+test('"Eye View" opens the camera of the one-page app for who came from there', async ({ app }) => {
+  await app.open('/kt2');
+  await app.open('/korvel-tambo-shell/profile');
+  await app.page.tap('.kt-shell-nav-item:has-text("Eye View")');
+  await app.arrive('/kt2');
+  await app.until(() => app.page.evaluate(() => document.body.classList.contains('kt-ar-camera-live')));
+  expect(await app.page.isVisible('#kt-eye-camera-feed')).toBe(true);
+  await app.screenshot('one-page-eye');
 });
 
 test('a driver who opens the Eye without a camera is told why the map stays', async ({ app }) => {

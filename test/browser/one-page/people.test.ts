@@ -66,6 +66,11 @@ test('each switch and slider does what it says', async ({ app }) => {
   await box('voice_guidance').tap();
   await box('avoid_highways').tap();
   expect(await app.stored('kt2.navigation.settings.v1')).toMatchObject({ avoidHighways: true });
+  const published = await app.page.evaluate(() => {
+    const { navSettings, fullSettings } = window.KT2 as { navSettings: object; fullSettings: object };
+    return { ...navSettings, ...fullSettings };
+  });
+  expect(published).toMatchObject({ avoidHighways: true, voiceGuidance: false });
   expect(await app.stored('kt_nav_settings_v1')).toMatchObject({ avoidHighways: true, voiceGuidance: false });
   await app.open('/kt2');
   await open(app, 'settings');
