@@ -7,9 +7,10 @@ import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Answer } from '../backend/test-backend.ts';
+import { asDataUrl, film } from '../backend/test-video.ts';
 
 const agent = new Agent({ rejectUnauthorized: false });
-const VIDEO = `data:video/mp4;base64,${Buffer.alloc(30_000, 'road').toString('base64')}`;
+const VIDEO = asDataUrl(film([[640, 480]], Buffer.alloc(30_000, 'road')));
 
 /** A machine with built pages and a folder for what the app keeps. */
 function newMachine() {
