@@ -1,4 +1,3 @@
-import type { LatLng } from '../lib/geo.ts';
 import type { GpsFix, GpsSubscriber, LiveGpsRecord } from '../lib/gps-fix.ts';
 import type { RouteAdapter } from '../lib/route/directions.ts';
 import type { GuidanceEngine, GuidanceTick } from '../lib/route/guidance-packet.ts';
@@ -42,9 +41,8 @@ declare module './kt2.ts' {
     mapClearRoute?: () => void;
     /** By road, from the last fix to the current maneuver; written by the one-page app only. */
     _distanceToManeuverM?: number;
-    /** A loop is being driven, and these places of it are still ahead; on pages with such loops. */
+    /** A loop is being driven; on pages with such loops. */
     odIsRunning?: () => boolean;
-    odPlacesLeft?: () => LatLng[] | undefined;
 
     /** Cancels what is being said and speaks the line. */
     voiceSpeak?: (line: string) => void;

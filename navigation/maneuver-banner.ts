@@ -1,4 +1,5 @@
 import { byId, writeText } from '../browser/dom.ts';
+import { isNextPast } from '../browser/journey.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { guidanceDistance, watchedDistance, WEAK_GPS } from '../lib/distance-text.ts';
 import type { GuidancePacket, GuidancePhase, GuidanceTick } from '../lib/route/guidance-packet.ts';
@@ -175,7 +176,7 @@ export function installManeuverBanner(): void {
     // After a route the ticks go on, with its last step.
     const { ktRouteActive, rerouteState, currentRoadName } = kt2();
     const isOver = ktRouteActive === false;
-    const { show: view, hideAfter, countdown }: BannerChange = isOver ? { hideAfter: 0, countdown: null } : bannerChange(detail, rerouteState?.isPast, currentRoadName);
+    const { show: view, hideAfter, countdown }: BannerChange = isOver ? { hideAfter: 0, countdown: null } : bannerChange(detail, isNextPast(), currentRoadName);
     const isCutOff = detail.phase === 'reroute' && rerouteState?.hasNoConnection;
     if (view) show(view.arrow, isCutOff ? 'No connection' : view.instruction, view.distance, view.thenText, view.phase);
     if (view?.note && (detail.hazardOverride?.id || view.note === WEAK_GPS || isNews(view.note))) showNote(view.note);

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import { pointAt } from '../lib/geo.ts';
+import { type LngLat, pointAt } from '../lib/geo.ts';
+import { setOut } from '../lib/route/journey.ts';
+import { lineOf } from '../lib/route/route-line.ts';
 import { installReroute } from './reroute.ts';
 
 const START = { lat: 42, lng: -71 };
@@ -9,9 +11,11 @@ const END = pointAt(START.lat, START.lng, 90, 2000);
 function drive(more: object = {}) {
   vi.useFakeTimers({ now: 1e12 });
   for (const kind of ['log', 'warn'] as const) vi.spyOn(console, kind).mockImplementation(() => {});
-  const route = { active: true, destination: END, routeSteps: [], currentStepIndex: 0, routeGeometry: [[START.lng, START.lat], [END.lng, END.lat]] };
+  const routeGeometry: LngLat[] = [[START.lng, START.lat], [END.lng, END.lat]];
+  const route = { active: true, destination: END, routeGeometry };
+  const journey = setOut({ steps: [], line: lineOf(routeGeometry), maneuversAlong: [], destination: END });
   const heard: Record<string, () => void> = {};
-  const shared = { routeGet: () => route, on: (event: string, listener: () => void) => (heard[event] = listener), ...more };
+  const shared = { journey, routeGet: () => route, on: (event: string, listener: () => void) => (heard[event] = listener), ...more };
   const ktFetchRoute = vi.fn(() => Promise.reject(new TypeError('Failed to fetch')));
   vi.stubGlobal('window', Object.assign(new EventTarget(), { KT2: shared, ktFetchRoute }));
   vi.stubGlobal('location', { search: '' });
@@ -28,7 +32,7 @@ test('a phone that stands beside the route and tells so only once gets a new one
 });
 
 test('a driver who lost one route in a dead spot is on the next one from its start', async () => {
-  const { route, heard } = drive();
+  const { heard } = drive();
   const { rerouteController, rerouteState } = window.KT2!;
   const lose = async () => {
     for (let second = 0; second < 4; second += 1) {
@@ -48,7 +52,7 @@ test('a driver who lost one route in a dead spot is on the next one from its sta
   expect(rerouteState).toMatchObject(found);
 
   await lose();
-  route.active = false;
+  window.KT2!.journey = null;
   rerouteController!.onGps({ ...START, speed: 0, heading: 90, accuracy: 5 });
   expect(rerouteState).toMatchObject(found);
 });

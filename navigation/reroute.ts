@@ -1,16 +1,16 @@
 import { fetchForwardRoute, type RouteWishes } from '../browser/forward-route.ts';
+import { theJourney } from '../browser/journey.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { isUnanswered } from '../browser/requests.ts';
 import { preferencesOnTheWay, storedRoute } from '../browser/records/route-store.ts';
-import { driverPlace, guessedPlace, isSilent, latestPlace } from '../browser/weak-signal.ts';
-import { distanceBetween, hasPosition, isPosition, type LatLng, pointAt } from '../lib/geo.ts';
+import { driverPlace, isSilent, latestPlace } from '../browser/weak-signal.ts';
+import { distanceBetween, hasPosition, type LatLng, pointAt } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
-import { type Followed, leavingBy, onTheRoute, wantsReroute } from '../lib/route/leaving.ts';
+import { lookAt } from '../lib/route/journey.ts';
+import { type Leaving, wantsReroute } from '../lib/route/leaving.ts';
 import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/route/reroute-controller.ts';
-import { distanceToRouteMeters, keepsTo, PAST_M, positionsOf } from '../lib/route/reroute-distance.ts';
+import { distanceToRouteMeters, keepsTo, PAST_M } from '../lib/route/reroute-distance.ts';
 import { forwardOrigin, fromDriver } from '../lib/route/reroute-origin.ts';
-import { lineOf } from '../lib/route/route-line.ts';
-import type { RouteStep } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 import { showRerouteDebug } from './reroute-debug.ts';
 
@@ -32,8 +32,6 @@ interface FollowedRoute {
   active: boolean;
   destination: LatLng | null;
   routeGeometry: RouteGeometry;
-  routeSteps: RouteStep[];
-  currentStepIndex: number;
   /** The driver was on it already when the page opened. */
   isResumed?: boolean;
 }
@@ -50,13 +48,13 @@ export function installReroute(isVoiceOn = () => true): void {
     majorSince: null,
     isWithoutRoute: false,
     hasNoConnection: false,
-    isPast: false,
   };
   let fetching = false;
   let lastAttemptAt = 0;
   /** How long the last answer took. */
   let answerMs = 0;
-  let leaving = onTheRoute();
+  /** What was looked at last: the follower may have judged a reading already. */
+  let seen: Leaving | null = null;
   /** Where the driver was given a new route, until they have come to its line. */
   let updatedAt: LatLng | null = null;
   /** They have heard of a new route since they were last on one: a ship may keep off the line for an hour. */
@@ -77,29 +75,27 @@ export function installReroute(isVoiceOn = () => true): void {
   };
 
   /** What was true of the route before says nothing of another one. */
-  const forgetLoss = () => {
-    leaving = onTheRoute();
-    Object.assign(state, { isWithoutRoute: false, hasNoConnection: false, isPast: false });
-  };
+  const forgetLoss = () => void Object.assign(state, { isWithoutRoute: false, hasNoConnection: false });
 
   const controller: RerouteController = {
     onGps(fix) {
       const now = Date.now();
       // The phone's clock may have been put back.
       lastAttemptAt = Math.min(lastAttemptAt, now);
-      const route = followedRoute();
-      if (!route?.active || !positionsOf(route.routeGeometry).length) {
+      const before = theJourney();
+      if (!before?.way.line.index) {
         setStatus('ON_ROUTE', 0);
         forgetLoss();
         return;
       }
-      if (!hasPosition(fix)) return;
-      const before = leaving;
-      leaving = leavingBy(before, fix, followedBy(route), now);
-      if (leaving === before) return;
-      const { status, offRouteSince, majorSince, isPast, metres } = leaving;
-      Object.assign(state, { lastCheckedAt: now, offRouteSince, majorSince, isPast });
-      setStatus(status, metres!);
+      const journey = lookAt(before, fix, now);
+      kt2().journey = journey;
+      const { leaving, end } = journey;
+      if (end || leaving === seen || leaving.metres === null) return;
+      seen = leaving;
+      const { status, offRouteSince, majorSince, metres, checkedAt: lastCheckedAt } = leaving;
+      Object.assign(state, { lastCheckedAt, offRouteSince, majorSince });
+      setStatus(status, metres);
       if (status === 'ON_ROUTE' || status === 'MINOR_DEVIATION') {
         updatedAt = null;
         isTold = false;
@@ -110,7 +106,7 @@ export function installReroute(isVoiceOn = () => true): void {
       if (updatedAt && distanceBetween(updatedAt.lat, updatedAt.lng, fix.lat, fix.lng) < TRY_AGAIN_M) return;
       // A phone without a course reports north.
       const from = fix.heading === 0 ? { ...fix, heading: null } : fix;
-      if (wantsReroute(state, now)) void controller.silentRerouteFromGps(from, status, metres!);
+      if (wantsReroute(leaving, now)) void controller.silentRerouteFromGps(from, status, metres);
     },
 
     async silentRerouteFromGps(fix, trigger, metres) {
@@ -210,11 +206,6 @@ function afterWaiting(fix: RerouteFix, answerMs: number): RerouteFix {
   return { ...fix, ...pointAt(fix.lat, fix.lng, fix.heading, (mph / MPH_PER_MPS) * (answerMs / 1000)) };
 }
 
-function followedBy({ routeGeometry, routeSteps, currentStepIndex: index }: FollowedRoute): Followed {
-  const next = routeSteps[index]?.maneuver?.location;
-  return { line: lineOf(positionsOf(routeGeometry)), next: index > 0 && isPosition(next) ? next : null, isElsewhere: guessedPlace()?.isAstray === true };
-}
-
 /** Whether the driver has driven past the new route's first turn while it was being looked for. */
 function hasLeft(line: RouteGeometry, asked: LatLng, now: LatLng | undefined): boolean {
   if (!now || distanceBetween(asked.lat, asked.lng, now.lat, now.lng) < PAST_M) return false;
@@ -224,7 +215,7 @@ function hasLeft(line: RouteGeometry, asked: LatLng, now: LatLng | undefined): b
 
 /** The kind of route that the driver chose, what it was to avoid, and the places of a loop that are still ahead. */
 function wishes(): RouteWishes {
-  const via = kt2().odPlacesLeft?.();
+  const via = theJourney()?.ahead.places;
   try {
     const record = storedRoute();
     const { type: kind, isAlternate } = record?.selectedRoute ?? {};

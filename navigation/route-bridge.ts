@@ -1,5 +1,7 @@
+import { keepJourney, theJourney } from '../browser/journey.ts';
 import { kt2 } from '../browser/kt2.ts';
 import type { NavRecord } from '../lib/route/followed-route.ts';
+import { skipStep } from '../lib/route/journey.ts';
 import { bridgeRecordOf, currentStep, nextStep } from '../lib/route/nav-record.ts';
 
 /** Lets modules read and steer the followed route without knowing the follower's record. */
@@ -9,10 +11,11 @@ export function installRouteBridge(nav: NavRecord): void {
   shared.routeGetCurrentStep = () => currentStep(nav);
   shared.routeGetNextStep = () => nextStep(nav);
   shared.routeAdvanceStep ??= () => {
-    if (!nav.active || nav.stepIndex >= nav.steps.length - 1) return false;
-    nav.stepIndex += 1;
-    nav._heldStep = nav.stepIndex;
-    nav._turnCompletedAt = Date.now();
+    const journey = theJourney();
+    const next = journey && skipStep(journey, Date.now());
+    if (!next) return false;
+    Object.assign(nav, next.where);
+    keepJourney(next);
     return true;
   };
   shared.routeStop ??= () => window.KTNavEndRoute?.();

@@ -1,50 +1,46 @@
 import { byId } from '../browser/dom.ts';
+import { followerOf, keepJourney, theJourney } from '../browser/journey.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { whereLeft } from '../browser/position.ts';
 import { forgetRoute, isRouteStored, storedRoute, storeRoute } from '../browser/records/route-store.ts';
-import { asTold, isSilent, showGuessedPlace } from '../browser/weak-signal.ts';
-import { distanceBetween } from '../lib/geo.ts';
 import type { GpsFix, PhoneReading } from '../lib/gps-fix.ts';
 import type { DirectionsResponse } from '../lib/route/directions.ts';
-import { atStart, follow, ON_LINE_M } from '../lib/route/follow-route.ts';
-import { guessedPlaceOf } from '../lib/route/guessed-place.ts';
 import { PHASE } from '../lib/route/guidance-packet.ts';
+import { type Beginning, goOn, guessFrom, hasSetOut, type Journey, setOut } from '../lib/route/journey.ts';
 import { followerInstruction } from '../lib/route/maneuver-wording.ts';
-import { emptyNav, type FollowerNav, measureSteps, navStateOf, wayOf } from '../lib/route/nav-record.ts';
+import { emptyNav, type FollowerNav, navStateOf, wayOf } from '../lib/route/nav-record.ts';
 import { newRoute, withNewRoute } from '../lib/route/new-route.ts';
-import { drivenBy, drivenOn, hasParked, isOver, type LastDriven } from '../lib/route/parking.ts';
+import { drivenOn, isOver, type LastDriven } from '../lib/route/parking.ts';
 import { lineOf } from '../lib/route/route-line.ts';
-import { pointAlong, progressOn } from '../lib/route/route-progress.ts';
+import { pointAlong } from '../lib/route/route-progress.ts';
 import { begunAt, destinationOf, readRoute, type RouteRecord, type StoredRoute } from '../lib/route/route-record.ts';
 import { arrowOf } from '../lib/route/route-step.ts';
 import { drawRoute, eraseRoute, hasStyle } from '../ui/route-drawing.ts';
 import { arrive, leavePlace } from './arrival.ts';
-import { hasPlacesAhead, takePlaces, watchPlaces } from './loop-places.ts';
 import { installRouteBridge } from './route-bridge.ts';
 
 const START_AFTER_MS = 500;
 /** Until then the position known may still be that of an earlier drive. */
 const SETTING_OUT_MS = 30_000;
-/** Who is farther along comes back to a route begun before. */
-const UNDER_WAY_M = 50;
 /** Route lines may begin with a short piece across the road. */
 const FIRST_M = 15;
 
-/** On this drive, or before the page was opened again. */
-let lastDriven: LastDriven | null = null;
+/** Where the phone was before the page was opened. */
+let leftAt: LastDriven | null = null;
 
 /** Guides along the stored route: loads it, follows the driver through its steps, ends it. */
 export function installRouteFollower(): void {
-  lastDriven = whereLeft();
+  leftAt = whereLeft();
   const nav = emptyNav();
   window.KTNav = nav;
   window.KTNavLoadRoute = window.ktLoadRoute = () => load(nav);
   window.KTNavEndRoute = window.ktEndNav = () => endNav(nav);
   kt2().routeSwapRoute = (response, reason) => swapRoute(nav, response, reason);
   installRouteBridge(nav);
-  (kt2()._gpsSubscribers ??= []).push((fix) => onFix(nav, fix));
-  window.addEventListener('kt:gps:weak', ({ detail }) => onWeakReading(nav, detail));
-  setInterval(() => goOnWithoutFix(nav), 1000);
+  const { onFix, onWeakReading, onSecond } = followerOf({ follow: (reading) => followReading(nav, reading), tell: (at) => tellGuidance(nav, at) });
+  (kt2()._gpsSubscribers ??= []).push(onFix);
+  window.addEventListener('kt:gps:weak', ({ detail }) => onWeakReading(detail));
+  setInterval(onSecond, 1000);
   setTimeout(() => {
     start(nav, 0);
     keepDrawn(nav);
@@ -97,57 +93,51 @@ function load(nav: FollowerNav): void {
       return;
     }
     leavePlace();
-    const destination = destinationOf(route.destination);
-    lastDriven = drivenOn(record, lastDriven);
-    if (isOver(record, destination, lastDriven, Date.now(), lineOf(route.points))) {
+    nav.destination = destinationOf(route.destination);
+    const lastDriven = drivenOn(record, theJourney()?.lastDriven ?? leftAt);
+    if (isOver(record, nav.destination, lastDriven, Date.now(), lineOf(route.points))) {
       forgetRoute();
       return;
     }
-    takeRoute(nav, route);
-    nav.destination = destination;
+    takeRoute(nav, route, { via: record.via, lastDriven });
     kt2().ktRouteActive = true;
     document.body.classList.add('ktRouteActive');
     kt2().currentDestination = nav.destination?.name ?? null;
     draw(nav);
-    const isResumed = resume(nav, record);
-    takePlaces(record.via, nav._lastRouteProgressM ?? 0);
-    if (!isResumed) announceStart(nav);
+    if (!resume(nav, record)) announceStart(nav);
   } catch (error) {
     console.warn('[KTNav load]', error);
   }
 }
 
-function takeRoute(nav: FollowerNav, { points, steps, seconds }: Omit<StoredRoute, 'destination'>): void {
-  const begin = { active: true, lastSpokenStep: -1, geometry: points, steps, routeSeconds: seconds, _routeStartedAt: Date.now() };
-  Object.assign(nav, atStart(), begin);
-  measureSteps(nav);
+function takeRoute(nav: FollowerNav, { points, steps, seconds }: Omit<StoredRoute, 'destination'>, beginning: Beginning): void {
+  Object.assign(nav, { active: true, lastSpokenStep: -1, geometry: points, steps, routeSeconds: seconds, _routeStartedAt: Date.now() });
+  keep(nav, setOut(wayOf(nav), beginning));
+}
+
+/** The published record tells the same under its own names. */
+function keep(nav: FollowerNav, journey: Journey): void {
+  Object.assign(nav, journey.where);
+  keepJourney(journey);
 }
 
 /** A driver who comes back to the page on the way goes on from where they are. */
 function resume(nav: FollowerNav, record: RouteRecord): boolean {
   const at = window.KTState?.userPos;
-  const isOld = Date.now() - begunAt(record) > SETTING_OUT_MS;
-  if (!isOld || !at) return false;
-  const here = { lat: at[1], lng: at[0], speed: 0 };
-  const { line } = wayOf(nav);
-  const start = line.points[0];
-  // Where a loop begins, it ends, too.
-  if (start && distanceBetween(here.lat, here.lng, start[1], start[0]) < UNDER_WAY_M) return false;
-  const left = progressOn(line, here.lat, here.lng);
-  const isOnLine = !left || left.distanceM < ON_LINE_M;
-  // Who is off the line has left it for fuel maybe, and goes on from there until there is a new one.
-  const from = isOnLine ? here : { ...here, ...pointAlong(line, left.progressM) };
-  const { progress } = follow(wayOf(nav), { ...nav, _lastProjTickAt: 0 }, from, Date.now());
-  if ((progress._lastRouteProgressM ?? 0) < UNDER_WAY_M) return false;
-  // The position may be an old one, so the first fix may find the driver anywhere, and only that one can show that they are there.
-  Object.assign(nav, progress, { _lastProjTickAt: 0, _turnCompletedAt: null, _arrivalFired: false });
-  tellGuidance(nav, kt2().gpsPosition ?? { ...here, heading: Number.NaN, accuracy: 0, ts: Date.now() });
+  const now = Date.now();
+  if (!at || !(now - begunAt(record) > SETTING_OUT_MS)) return false;
+  const here = { lat: at[1], lng: at[0] };
+  const { lastDriven } = theJourney()!;
+  const journey = guessFrom(setOut(wayOf(nav), { via: record.via, lastDriven, comesBack: true }), here, now);
+  if (!hasSetOut(journey)) return false;
+  keep(nav, journey);
+  tellGuidance(nav, kt2().gpsPosition ?? { ...here, speed: 0 });
   return true;
 }
 
 function announceStart(nav: FollowerNav): void {
   const { gpsPosition: fix } = kt2();
-  if (fix && follow(wayOf(nav), nav, fix, Date.now()).progress.stepIndex > 0) {
+  if (fix && goOn(theJourney()!, fix, Date.now()).where.stepIndex > 0) {
     // Whoever is moving hears of the first turn when it is due.
     window.ktSpeakOnce?.('Route started.');
     return;
@@ -166,10 +156,10 @@ const faceStart = ({ geometry }: FollowerNav) => kt2().faceWay?.(pointAlong(line
 /** Goes on along a new route to the same destination, now and after a reload. */
 function swapRoute(nav: FollowerNav, response: DirectionsResponse, reason: string): boolean {
   const route = newRoute(response);
+  const journey = theJourney();
   // The answer may come after the driver has stopped or arrived.
-  if (!route || !nav.active || nav._arrivalFired) return false;
-  takeRoute(nav, route);
-  takePlaces(route.via);
+  if (!route || !journey || journey.end) return false;
+  takeRoute(nav, route, { via: route.via, lastDriven: journey.lastDriven });
   draw(nav);
   try {
     const record = storedRoute();
@@ -183,7 +173,7 @@ function swapRoute(nav: FollowerNav, response: DirectionsResponse, reason: strin
 
 function endNav(nav: FollowerNav): void {
   Object.assign(nav, { active: false, steps: [], geometry: [] });
-  showGuessedPlace(null);
+  keepJourney(null);
   kt2().ktRouteActive = false;
   document.body.classList.remove('ktRouteActive');
   eraseRoute(theMap());
@@ -193,40 +183,14 @@ function endNav(nav: FollowerNav): void {
   forgetRoute();
 }
 
-function onFix(nav: FollowerNav, fix: GpsFix): void {
-  if (nav.active && nav.steps.length) followReading(nav, asTold(fix));
-  tellGuidance(nav, fix);
-}
-
-function onWeakReading(nav: FollowerNav, reading: PhoneReading): void {
-  if (!nav.active || !nav.steps.length) return;
-  followReading(nav, reading);
-  tellGuidance(nav, { ...reading, speed: nav.speedMph });
-}
-
 const tellGuidance = (nav: FollowerNav, fix: Pick<GpsFix, 'lat' | 'lng' | 'speed'>) =>
   window.KTGuidanceEngine?.tick(fix, navStateOf(nav, kt2().rerouteState?.isWithoutRoute));
 
-/** In a tunnel the driver goes on all the same. */
-function goOnWithoutFix(nav: FollowerNav): void {
-  const { newestReading: last } = kt2();
-  if (!nav.active || !last || !isSilent()) return;
-  followReading(nav, null);
-  tellGuidance(nav, { ...last, speed: nav.speedMph });
-}
-
 function followReading(nav: FollowerNav, reading: PhoneReading | null): void {
-  const way = wayOf(nav);
-  const destination = hasPlacesAhead() ? null : way.destination;
-  const now = Date.now();
-  if (hasParked(destination, lastDriven, now, way.line)) {
-    endNav(nav);
-    return;
-  }
-  lastDriven = drivenBy(reading, lastDriven, now);
-  const { progress, arrived } = follow({ ...way, destination }, nav, reading, now);
-  Object.assign(nav, progress);
-  showGuessedPlace(guessedPlaceOf(nav));
-  if (reading) watchPlaces(reading, progress._lastRouteProgressM ?? 0);
-  if (arrived) arrive(nav, () => endNav(nav));
+  const before = theJourney()!;
+  const journey = goOn(before, reading, Date.now());
+  keep(nav, journey);
+  if (before.end) return;
+  if (journey.end === 'parked') endNav(nav);
+  else if (journey.end === 'arrived') arrive(nav, () => endNav(nav));
 }

@@ -81,9 +81,8 @@ declare module '../browser/kt2.ts' {
     odSelect?: (loop: LoopRoute) => Promise<void>;
     odReturnToStart?: () => Promise<void>;
     _odArrivalGuardInstalled?: boolean;
-    odPlaces?: () => Array<LatLng & { along: number }>;
     /** Takes a loop up again that the driver was on when the phone ended the page. */
-    odGoOn?: (start: LatLng, places: LatLng[]) => void;
+    odGoOn?: (start: LatLng) => void;
     /** What has been chosen, while a loop begins: "Scenic Drive · 12.4 mi · 38 min". */
     odSummary?: () => string | undefined;
     odIsArrivalAllowed?: (lat: number, lng: number, share: number) => boolean;

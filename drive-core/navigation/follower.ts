@@ -82,7 +82,7 @@ export function followFix(now = Date.now()): boolean {
   progress = step.progress;
   if (fix) ahead = comeBy(ahead, progress._lastRouteProgressM ?? 0, { lat, lng, ts: now });
   place(progress.distanceToManeuverM);
-  showGuessedPlace(guessedPlaceOf({ ...progress, active: true, geometry: way.line.points }));
+  showGuessedPlace(guessedPlaceOf({ way, where: progress }));
   return step.arrived;
 }
 

@@ -1,6 +1,5 @@
-import type { LatLng, LngLat } from '../geo.ts';
-import type { NavRecord } from './followed-route.ts';
-import { lineOf } from './route-line.ts';
+import type { LatLng } from '../geo.ts';
+import type { Journey } from './journey.ts';
 import { pointAlong } from './route-progress.ts';
 
 /** Where on the route a driver with a weak signal most likely is. */
@@ -12,15 +11,12 @@ export interface GuessedPlace extends LatLng {
   isWeak: boolean;
   /** Near enough for warnings of what lies ahead. */
   isSure: boolean;
-  /** No place on the route fits what the phone tells: the driver has left it. */
-  isAstray: boolean;
 }
 
-type Followed = Pick<NavRecord, 'active' | 'speedMph' | 'weakSignal' | '_whereabouts'> & { geometry: readonly LngLat[] };
-
 /** Null while good readings show the driver themselves, and without a route. */
-export function guessedPlaceOf({ active, geometry, speedMph = 0, weakSignal, _whereabouts: found }: Followed): GuessedPlace | null {
-  if (!active || !found) return null;
-  const { lat, lng, heading } = pointAlong(lineOf(geometry), Math.max(0, found.likeliest));
-  return { lat, lng, heading, mph: speedMph, isWeak: Boolean(weakSignal), isSure: weakSignal?.atLeastM == null, isAstray: found.isAstray };
+export function guessedPlaceOf(journey: Pick<Journey, 'way' | 'where'> | null): GuessedPlace | null {
+  const { _whereabouts: found, weakSignal, speedMph: mph } = journey?.where ?? {};
+  if (!journey || !found) return null;
+  const { lat, lng, heading } = pointAlong(journey.way.line, Math.max(0, found.likeliest));
+  return { lat, lng, heading, mph: mph!, isWeak: Boolean(weakSignal), isSure: weakSignal?.atLeastM == null && !found.isAstray };
 }

@@ -24,7 +24,7 @@ export interface Journey {
   readonly lately: readonly PhoneReading[];
 }
 
-interface Beginning {
+export interface Beginning {
   via?: RouteRecord['via'];
   lastDriven?: LastDriven | null;
   /** The driver was on the way already when the page opened, and may be anywhere on it by now. */
@@ -79,6 +79,16 @@ export function goOn(journey: Journey, told: PhoneReading | null, now: number, {
   return reading ? lookAt(after, { ...reading, speed: reading.speed ?? undefined }, now, leavesFromMph) : after;
 }
 
+/** Whether the driver has come far enough to be on the way. */
+export const hasSetOut = ({ where }: Pick<Journey, 'where'>): boolean => (where._lastRouteProgressM ?? 0) >= UNDER_WAY_M;
+
+/** Where a driver who comes back most likely is, by an old position. Their first reading may still find them anywhere. */
+export function guessFrom(journey: Journey, at: LatLng, now: number): Journey {
+  const reading = { ...at, speed: 0, heading: null, accuracy: 0, ts: now };
+  const { where } = goOn(journey, reading, now, { mayArrive: () => false });
+  return { ...journey, where: { ...where, _lastProjTickAt: 0, _turnCompletedAt: null } };
+}
+
 /** Where a loop begins, it ends, too. */
 function isBackAtStart({ way, where }: Journey, reading: PhoneReading | null): boolean {
   const start = way.line.points[0];
@@ -98,7 +108,7 @@ export function lookAt(journey: Journey, fix: RerouteFix, now: number, leavesFro
 /** Whoever has yet to set out may still be looking for the way to the first maneuver. */
 function nextPlace({ way, where }: Journey): LngLat | null {
   const metres = way.maneuversAlong[where.stepIndex] ?? null;
-  if (metres === null || (where.stepIndex === 0 && (where._lastRouteProgressM ?? 0) < UNDER_WAY_M)) return null;
+  if (metres === null || (where.stepIndex === 0 && !hasSetOut({ where }))) return null;
   const { lat, lng } = pointAlong(way.line, metres);
   return [lng, lat];
 }

@@ -19,8 +19,6 @@ export interface RerouteState extends Deviation {
   isWithoutRoute: boolean;
   /** Nobody answered that attempt. */
   hasNoConnection: boolean;
-  /** The next maneuver, or the way there, lies behind the driver: nobody should read of it any more. */
-  isPast: boolean;
 }
 
 /** A fix as any feed gives it: the GPS owner's has mph only, the live feed's also metres per second. */

@@ -1,4 +1,5 @@
 import { byId } from '../../browser/dom.ts';
+import { isNextPast } from '../../browser/journey.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { guessedPlace } from '../../browser/weak-signal.ts';
@@ -56,7 +57,8 @@ function showManeuver(): void {
     ? shownManeuver({ steps: route.routeSteps, index: route.currentStepIndex || 0, metres: kt2()._distanceToManeuverM, roadName: kt2().currentRoadName })
     : null;
   // The next turn of a route that the driver has left means nothing.
-  const { isWithoutRoute: isLost = false, hasNoConnection = false, isPast = false } = kt2().rerouteState ?? {};
+  const { isWithoutRoute: isLost = false, hasNoConnection = false } = kt2().rerouteState ?? {};
+  const isPast = isNextPast();
   for (const banner of hudElements('maneuver')) {
     banner.classList.toggle('hidden', !maneuver);
     banner.classList.toggle('kt-lost', isLost);

@@ -1,4 +1,5 @@
 import { byId, isShown } from '../../browser/dom.ts';
+import { isNextPast } from '../../browser/journey.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { drawMission } from './mission-drawing.ts';
@@ -34,8 +35,7 @@ function start(box: HTMLElement): void {
     frame = requestAnimationFrame(draw);
     if (!isShown(box)) return;
     view = nextView(view, surroundings());
-    const isPast = kt2().rerouteState?.isPast === true;
-    drawMission(pen, size.width, size.height, isPast ? { ...view, turnType: 'straight', routeActive: false } : view, Date.now());
+    drawMission(pen, size.width, size.height, isNextPast() ? { ...view, turnType: 'straight', routeActive: false } : view, Date.now());
   };
   draw();
 

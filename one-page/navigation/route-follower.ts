@@ -1,17 +1,19 @@
+import { followerOf, keepJourney, theJourney } from '../../browser/journey.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { say } from '../../browser/page-voice.ts';
 import { forgetPick } from '../../browser/records/destination-pick.ts';
 import { forgetRoute } from '../../browser/records/route-store.ts';
 import { isSpeaking } from '../../browser/speech.ts';
-import { asTold, isSilent, latestPlace, showGuessedPlace } from '../../browser/weak-signal.ts';
+import { latestPlace } from '../../browser/weak-signal.ts';
+import type { LatLng } from '../../lib/geo.ts';
 import type { GpsFix, PhoneReading } from '../../lib/gps-fix.ts';
 import { placeReached } from '../../lib/open-drive.ts';
-import { atStart, follow } from '../../lib/route/follow-route.ts';
 import type { NavRecord } from '../../lib/route/followed-route.ts';
-import { guessedPlaceOf } from '../../lib/route/guessed-place.ts';
+import { placesOf } from '../../lib/route/joined-route.ts';
+import { goOn, setOut } from '../../lib/route/journey.ts';
 import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import { emptyNav, navStateOf, secondsLeft, wayOf } from '../../lib/route/nav-record.ts';
-import { drivenBy, hasParked, type LastDriven } from '../../lib/route/parking.ts';
+import type { LastDriven } from '../../lib/route/parking.ts';
 import { lengthOf } from '../../lib/route/route-progress.ts';
 import { moveToStep } from './route-state.ts';
 
@@ -36,72 +38,54 @@ export const followedRoute = (): NavRecord => nav;
 
 let isGreeted = false;
 let isVoiceOn = () => true;
+/** Where somebody was last under way on the drive that begins now; null on a new one. */
 let lastDriven: LastDriven | null = null;
 /** On a drive that was under way when the phone ended the page. */
 export const goOnFrom = (last: LastDriven | null) => void (lastDriven = last);
 let stopping: ReturnType<typeof setTimeout> | undefined;
 
 function takeRoute(): void {
-  const { active, routeSteps, routeGeometry, destination, duration } = kt2().routeGet!();
+  const { active, isResumed, routeSteps, routeGeometry, destination, duration, rawDirections } = kt2().routeGet!();
   const begin = { active, lastSpokenStep: -1, geometry: routeGeometry?.coordinates ?? [], steps: routeSteps, routeSeconds: duration };
-  Object.assign(nav, atStart(), begin, { destination, _routeStartedAt: Date.now() });
+  Object.assign(nav, begin, { destination, _routeStartedAt: Date.now() });
+  const route = rawDirections?.routes[0];
+  keepJourney(setOut(wayOf(nav), { via: route && placesOf(route), lastDriven, comesBack: isResumed }));
+  Object.assign(nav, theJourney()!.where);
   // Until the next fix a driver who is moving would be told to set out.
   const last = latestPlace();
   if (last) followReading(last);
 }
 
-function onFix(fix: GpsFix): void {
-  if (nav.active && nav.steps.length) followReading(asTold(fix));
-  tellGuidance(fix);
-}
-
-function onWeakReading(reading: PhoneReading): void {
-  if (!nav.active || !nav.steps.length) return;
-  followReading(reading);
-  tellGuidance({ ...reading, speed: nav.speedMph });
-}
-
 const tellGuidance = (fix: Pick<GpsFix, 'lat' | 'lng' | 'speed'>) =>
   window.KTGuidanceEngine?.tick(fix, navStateOf(nav, kt2().rerouteState?.isWithoutRoute));
 
-/** Follows the driver by a reading, or without one by the time that has passed. */
+/** The drive has to begin first, and on a loop most of it must lie behind the driver. */
+const mayArrive = ({ lat, lng }: LatLng, share: number): boolean =>
+  Date.now() - nav._routeStartedAt! >= NO_ARRIVAL_MS && (kt2().odIsArrivalAllowed?.(lat, lng, share) ?? true);
+
 function followReading(reading: PhoneReading | null): void {
   const shared = kt2();
-  const now = Date.now();
-  const way = wayOf(nav);
-  // A loop ends where it begins.
-  if (!shared.odIsRunning?.() && hasParked(way.destination, lastDriven, now, way.line)) {
+  const before = theJourney()!;
+  const journey = goOn(before, reading, Date.now(), { mayArrive });
+  keepJourney(journey);
+  if (journey.end === 'parked') {
     void shared.navStopRoute?.();
     return;
   }
-  lastDriven = drivenBy(reading, lastDriven, now);
-  const { progress, arrived } = follow(way, nav, reading, now);
-  const length = lengthOf(way.line);
-  const share = length ? (progress._lastRouteProgressM ?? 0) / length : 0;
-  const hasBegun = Date.now() - nav._routeStartedAt! >= NO_ARRIVAL_MS;
-  const isAllowed = () => !reading || (shared.odIsArrivalAllowed?.(reading.lat, reading.lng, share) ?? true);
-  const hasArrived = arrived && hasBegun && isAllowed();
-  Object.assign(nav, progress, { _arrivalFired: nav._arrivalFired || hasArrived });
+  lastDriven = journey.lastDriven;
+  Object.assign(nav, journey.where);
   // Who draws the next maneuver reads the distance as soon as the step changes.
   const isKnown = nav.weakSignal?.atLeastM != null || Number.isFinite(nav.distanceToManeuverM);
   shared._distanceToManeuverM = isKnown ? nav.distanceToManeuverM : undefined;
-  showGuessedPlace(guessedPlaceOf(nav));
   moveToStep(nav.stepIndex);
   // The service's own length is what the driver was told.
+  const length = lengthOf(journey.way.line);
   const whole = shared.routeGet!().distance || length;
-  if (nav._arrivalFired) shared.routeUpdateProgress?.(whole, 0);
-  else shared.routeUpdateProgress?.(whole * share, secondsLeft(nav) ?? undefined);
+  if (journey.end) shared.routeUpdateProgress?.(whole, 0);
+  else shared.routeUpdateProgress?.((whole * (nav._lastRouteProgressM ?? 0)) / (length || 1), secondsLeft(nav) ?? undefined);
   // The drawing below the card's words has the new distance at once.
   shared.hudUpdate?.();
-  if (hasArrived) arrive();
-}
-
-/** In a tunnel the driver goes on all the same. */
-function goOnWithoutFix(): void {
-  const { newestReading: last } = kt2();
-  if (!nav.active || !last || !isSilent()) return;
-  followReading(null);
-  tellGuidance({ ...last, speed: nav.speedMph });
+  if (journey.end && !before.end) arrive();
 }
 
 function arrive(): void {
@@ -159,7 +143,7 @@ function onSwapped(): void {
 function onStopped(): void {
   nav.active = false;
   kt2()._distanceToManeuverM = undefined;
-  showGuessedPlace(null);
+  keepJourney(null);
   kt2().mapClearRoute?.();
   kt2().voiceStop?.();
 }
@@ -171,6 +155,7 @@ export function installRouteFollower(wantsVoice: () => boolean): void {
   let isFollowing = false;
   // The owner of the positions is the only one on this page who sends them.
   const listen = ({ detail }: WindowEventMap['kt:gps']) => shared.navOnGpsUpdate?.(detail as GpsFix);
+  const { onFix, onWeakReading, onSecond } = followerOf({ follow: followReading, tell: tellGuidance });
   const listenWeak = ({ detail }: WindowEventMap['kt:gps:weak']) => onWeakReading(detail);
   Object.assign(shared, {
     navOnGpsUpdate: onFix,
@@ -191,10 +176,13 @@ export function installRouteFollower(wantsVoice: () => boolean): void {
     },
     voiceStart: greet,
     /** Forgets where on the line the driver was, who may then be anywhere. */
-    routeResetAdvanceLock: () => void Object.assign(nav, atStart()),
+    routeResetAdvanceLock() {
+      const journey = theJourney();
+      if (journey) keepJourney({ ...journey, where: setOut(journey.way, { comesBack: true }).where });
+    },
   });
   shared.navStartGps?.();
-  setInterval(goOnWithoutFix, 1000);
+  setInterval(onSecond, 1000);
   shared.on?.('route:started', onStarted);
   shared.on?.('route:swapped', onSwapped);
   shared.on?.('route:stopped', onStopped);

@@ -1,6 +1,7 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { whereLeft } from '../../browser/position.ts';
 import { forgetRoute, storedRoute, storeRoute } from '../../browser/records/route-store.ts';
+import { placesOf } from '../../lib/route/joined-route.ts';
 import { drivenOn, isOver } from '../../lib/route/parking.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { slimStep } from '../../lib/route/route-option.ts';
@@ -34,7 +35,7 @@ function recordOfDrive(): RouteRecord {
     selectedRouteIndex: route && choice ? Math.max(0, choice.indexOf(route)) : 0,
     preferences: details?.preferences,
     isOpenDrive: kt2().odIsRunning?.() || undefined,
-    via: kt2().odPlaces?.(),
+    via: route && placesOf(route),
     startedAt: begun,
     routeStartedAt: begun,
   };
@@ -60,7 +61,7 @@ function resume(): void {
   const legs = ends.map((end, i) => ({ distance: end - (ends[i - 1] ?? 0), duration: i ? 0 : duration, steps: i ? [] : route.steps }));
   const shared = kt2();
   // All others of the Open Drive page end elsewhere, and have no such places.
-  if (isOpenDrive && stored!.via) shared.odGoOn?.(at, via);
+  if (isOpenDrive && stored!.via) shared.odGoOn?.(at);
   shared.routeSetDestination?.({ ...at, name, address });
   shared.routeSetRoute?.({
     routes: [
@@ -69,6 +70,7 @@ function resume(): void {
         duration,
         geometry: { type: 'LineString', coordinates: route.points },
         legs,
+        via,
         _korvel: { name: label, routeType: type, isAlternate, routeId, preferences: stored!.preferences ?? {} },
       },
     ],

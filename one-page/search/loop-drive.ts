@@ -2,7 +2,6 @@ import { kt2 } from '../../browser/kt2.ts';
 import { distanceBetween, hasPosition, type LatLng } from '../../lib/geo.ts';
 import type { GpsFix, PhoneReading } from '../../lib/gps-fix.ts';
 import { DRIVE_END } from '../../lib/open-drive.ts';
-import { comeBy, type PlacesAhead, withMetres } from '../../lib/route/places-ahead.ts';
 import type { LoopRoute } from './loops.ts';
 
 /**
@@ -15,7 +14,7 @@ const DEPART_THRESHOLD_M = 200;
 const RETURN_FROM = 0.6;
 const COMPLETE_THRESHOLD = 0.75;
 
-interface Loop extends PlacesAhead {
+interface Loop {
   state: LoopState;
   start: LatLng;
   /** The farthest that the driver has been from the start, in metres. */
@@ -49,7 +48,6 @@ function watchLoopProgress(fix: Seen): void {
     loop.state = 'return_leg';
     console.log('[OD] Loop state: return_leg');
   }
-  watchPlaces(loop, fix);
 }
 
 function odIsArrivalAllowed(_lat: number, _lng: number, share = 0): boolean {
@@ -69,26 +67,10 @@ function odIsArrivalAllowed(_lat: number, _lng: number, share = 0): boolean {
   return true;
 }
 
-/** How many metres of the present route lie before each place where two of its legs meet. */
-function legEnds(): number[] {
-  const legs = kt2().routeGet?.().rawDirections?.routes[0]?.legs ?? [];
-  let along = 0;
-  return legs.slice(0, -1).map(({ distance }) => (along += distance));
-}
-
-const odPlaces = () => (loop ? withMetres({ ...loop, ends: legEnds() }) : []);
-
-function watchPlaces(running: Loop, fix: Seen): void {
-  const { traveledDistance = 0 } = kt2().routeGet?.() ?? {};
-  Object.assign(running, comeBy({ ...running, ends: legEnds() }, traveledDistance, fix));
-  if (running.hasSkipped) void kt2().rerouteController?.silentRerouteFromGps(fix, 'OFF_ROUTE', 0);
-}
-
-function begin(start: LatLng, places: LatLng[], state: LoopState): void {
+function begin(start: LatLng, state: LoopState): void {
   home = start;
   // Who was on the way when the phone ended the page may be anywhere on it by now, also nearly home.
-  const [departed, seenAt] = state === 'started' ? [DEPART_THRESHOLD_M, 0] : [0, Date.now()];
-  loop = { state, start, departed, places: places.map(({ lat, lng }) => ({ lat, lng })), driven: 0, seenAt, ends: [], hasSkipped: false };
+  loop = { state, start, departed: state === 'started' ? DEPART_THRESHOLD_M : 0 };
   Object.assign(kt2(), { odIsArrivalAllowed, _odArrivalGuardInstalled: true });
 }
 
@@ -98,7 +80,7 @@ async function odSelect(chosen: LoopRoute | undefined): Promise<void> {
   const { category, route, distanceMi, durationMins, startLat: lat, startLng: lng } = chosen;
   const sessionId = `od_${Date.now()}`;
   const destination = { name: `${category.name} Loop`, lat, lng, address: DRIVE_END.loop };
-  begin({ lat, lng }, [chosen.wp1, chosen.wp2], 'pending_start');
+  begin({ lat, lng }, 'pending_start');
   summary = { text: `${category.name} · ${distanceMi} mi · ${durationMins} min`, until: Date.now() + SUMMARY_MS };
   try {
     shared.routeSetDestination?.(destination);
@@ -123,9 +105,9 @@ async function odReturnToStart(): Promise<void> {
   if (!home || !shared.gpsPosition?.lat || !shared.searchExecuteAutoNav) return;
   const { lat, lng } = home;
   const start = { name: 'Back to start', lat, lng, address: DRIVE_END.wayBack };
-  // Straight back, from however near: what the loop would still have led through doesn't count any more.
+  // Straight back, from however near.
   const given = loop;
-  if (given) loop = { ...given, state: 'return_leg', departed: Math.max(given.departed, DEPART_THRESHOLD_M), places: [] };
+  if (given) loop = { ...given, state: 'return_leg', departed: Math.max(given.departed, DEPART_THRESHOLD_M) };
   try {
     await shared.searchExecuteAutoNav(start, 'Routing you back to where you started.');
   } catch (error) {
@@ -134,17 +116,15 @@ async function odReturnToStart(): Promise<void> {
   }
 }
 
-/** Drives loops: tells when one is over, and where it still has to lead. */
+/** Drives loops, and tells when one is over. */
 export function installLoopDrive(): void {
   const shared = kt2();
   Object.assign(shared, {
     odSelect,
     odReturnToStart,
-    odPlaces,
-    odPlacesLeft: () => loop?.places,
     odSummary: () => (loop && summary && Date.now() < summary.until ? summary.text : undefined),
     odIsRunning: () => loop !== null && loop.state !== 'completed',
-    odGoOn: (start: LatLng, places: LatLng[]) => begin(start, places, 'started'),
+    odGoOn: (start: LatLng) => begin(start, 'started'),
   });
   window.addEventListener('kt:gps', ({ detail }) => watchLoopProgress(detail as GpsFix));
   // With a weak signal all the way the loop would never end.
@@ -153,9 +133,6 @@ export function installLoopDrive(): void {
   shared.on?.('route:started', () => {
     const to = shared.routeGetDestination?.();
     if (loop && (to?.lat !== loop.start.lat || to.lng !== loop.start.lng)) loop = null;
-  });
-  shared.on?.('route:swapped', () => {
-    if (loop) loop.driven = 0;
   });
   shared.on?.('route:stopped', () => {
     if (loop && loop.state !== 'completed') console.log('[OD] Route stopped mid-loop — state was:', loop.state);

@@ -31,7 +31,7 @@ test('a loop has neither stops nor turns back on the way, and after a missed tur
   const loop = await route(app);
   expect(loop.types.filter((type) => /arrive|depart/.test(type)).length).toBe(2);
   expect(loop.types.filter((type) => type.includes('uturn'))).toEqual([]);
-  const places = await app.page.evaluate(() => window.KT2!.odPlacesLeft!()!);
+  const places = await app.page.evaluate(() => window.KT2!.journey!.ahead.places);
   expect(places.length).toBe(2);
 
   // Standing at the end of the loop is no arrival.
