@@ -9,7 +9,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { followCertificate, readCertificate } from './certificate.ts';
 import { ensureSelfSigned } from './self-signed.ts';
 
-test('a certificate that is renewed while phones drive is the one that they get, and one that ends soon is made anew at the start', async () => {
+test('a certificate that is renewed while phones drive is the one that they get, and one that is not valid for long is made anew at the start', async () => {
   for (const how of ['log', 'warn'] as const) vi.spyOn(console, how).mockReturnValue();
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
@@ -40,9 +40,12 @@ test('a certificate that is renewed while phones drive is the one that they get,
   await vi.waitFor(async () => expect(await shown()).not.toBe(before));
 
   leave();
-  const { cert } = readCertificate(files);
-  vi.advanceTimersByTime(2 * 365 * 24 * 3_600_000);
-  expect(readCertificate(await ensureSelfSigned(join(folder, 'used'))).cert).not.toEqual(cert);
+  // Two years later, and then with a clock that is right again.
+  for (const days of [2 * 365, -100]) {
+    const { cert } = readCertificate(files);
+    vi.setSystemTime(Date.now() + days * 24 * 3_600_000);
+    expect(readCertificate(await ensureSelfSigned(join(folder, 'used'))).cert).not.toEqual(cert);
+  }
   writeFileSync(files.tlsKeyFile, '');
   expect(readCertificate(await ensureSelfSigned(join(folder, 'used'))).key.length).toBeGreaterThan(0);
 });

@@ -12,7 +12,7 @@ const PATIENCE_MS = 1000;
 
 let gateway: Awaited<ReturnType<typeof startTestGateway>>;
 beforeAll(async () => {
-  for (const how of ['log', 'error'] as const) vi.spyOn(console, how).mockReturnValue();
+  for (const how of ['log', 'warn', 'error'] as const) vi.spyOn(console, how).mockReturnValue();
   gateway = await startTestGateway([], {}, { patienceMs: PATIENCE_MS });
   gateway.backend.answer = (res, { url }) => {
     if (url === '/media/long') res.end(Buffer.alloc(60_000_000));
@@ -59,8 +59,16 @@ test('one address holds so many connections and no more, and others are let in o
   const small = await startTestGateway(['public/index.html'], {}, { connectionsPerClient: 20 });
   const sockets = Array.from({ length: 50 }, () => connect(small.port, '127.0.0.1').on('error', () => {}));
   await expect.poll(() => sockets.filter(({ destroyed }) => destroyed).length).toBe(30);
+  expect(vi.mocked(console.warn).mock.calls.join()).toMatch(/^\[gateway\] turned away[^,]*GW_PROXIES/);
   for (const socket of sockets) socket.destroy();
   await expect.poll(() => small.ask('GET /').then(({ status }) => status, () => 0)).toBe(200);
+  await small.close();
+});
+
+test('a proxy that is named holds as many as the phones behind it need', async () => {
+  const small = await startTestGateway(['public/index.html'], { GW_PROXIES: 'loopback' }, { connectionsPerClient: 4 });
+  const answers = Array.from({ length: 50 }, () => endOf(small.open('GET', '/').end()));
+  expect(new Set(await Promise.all(answers))).toEqual(new Set([200]));
   await small.close();
 });
 

@@ -22,12 +22,27 @@ interface Connection {
 
 const nameOf = ({ remoteAddress, remotePort }: Socket) => `${remoteAddress} ${remotePort}`;
 
+const TOLD_AGAIN_MS = 60_000;
+
+interface ConnectionLimits {
+  mostOfOneAddress: number;
+  /** Behind these are many phones, which their own limits keep apart. */
+  isProxy: (address: string) => boolean;
+}
+
 /**
  * Turns away who holds too many connections already, before each costs a handshake. A carrier may give hundreds of phones
  * one address, each with half a dozen: what one of them doesn't use makes room for the next. Gives what ends them all,
  * those that are still shaking hands too, which the server itself doesn't know.
  */
-export function limitConnections(server: Server, mostOfOneAddress: number): () => void {
+export function limitConnections(server: Server, { mostOfOneAddress, isProxy }: ConnectionLimits): () => void {
+  let toldAt = Number.NEGATIVE_INFINITY;
+  const turnAway = (socket: Socket) => {
+    socket.destroy();
+    if (performance.now() - toldAt < TOLD_AGAIN_MS) return;
+    toldAt = performance.now();
+    console.warn(`[gateway] turned away a phone: its address holds ${mostOfOneAddress} busy connections. A proxy needs to be named in GW_PROXIES.`);
+  };
   const held = new Map<string, Set<Connection>>();
   const known = new Map<string, Connection>();
   const makeRoom = (own: Set<Connection>): boolean => {
@@ -42,7 +57,7 @@ export function limitConnections(server: Server, mostOfOneAddress: number): () =
   server.on('connection', (socket: Socket) => {
     const [address, name] = [networkPart(socket.remoteAddress ?? ''), nameOf(socket)];
     const own = held.get(address) ?? new Set();
-    if (own.size >= mostOfOneAddress && !makeRoom(own)) return void socket.destroy();
+    if (own.size >= mostOfOneAddress && !isProxy(socket.remoteAddress ?? '') && !makeRoom(own)) return turnAway(socket);
     const connection = { socket, open: 0, usedAt: performance.now() };
     held.set(address, own.add(connection));
     known.set(name, connection);

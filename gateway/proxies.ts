@@ -78,18 +78,32 @@ const passOnExactly = (publicDir: string): Plugin<Request, Response> => (server)
   });
   server.on('proxyRes', (reply: IncomingMessage, _req, res) => {
     reply.on('error', (error) => fail(error, res, publicDir));
-    // These speak of the backend's connection, not of the phone's, which should stay open.
+    res.locals.reply = reply;
+    if (!isWholeHead(reply)) refuse(reply);
+    // These speak of the backend's connection, not of the phone's, which should stay open. Trailers stay behind.
     delete reply.headers.connection;
     delete reply.headers['keep-alive'];
+    delete reply.headers.trailer;
   });
   server.on('error', (error, _req, res) => fail(error, res as Response, publicDir));
 };
+
+/** Whether an answer's head can be passed on. With another one, Node would end the whole process. */
+const isWholeHead = ({ statusCode = 0, statusMessage = '' }: IncomingMessage) => statusCode >= 200 && !/\p{Cc}/u.test(statusMessage);
+
+function refuse(reply: IncomingMessage): void {
+  reply.destroy(new Error(`answered with status ${reply.statusCode}`));
+  // The library takes over what is there, whatever has become of it.
+  Object.assign(reply, { statusCode: 502, statusMessage: '', headers: {} });
+}
 
 function fail(error: NodeJS.ErrnoException, res: Response, publicDir: string): void {
   if (res.destroyed || res.writableEnded) return;
   const { errorTag, error: code } = PROXIES[res.locals.proxy as ProxyName];
   console.error(`${errorTag} ${error.message || error.code}`);
   if (res.headersSent) return void res.destroy();
+  // What is left of a broken answer would follow ours.
+  (res.locals.reply as IncomingMessage | undefined)?.unpipe(res);
   res.status(502);
   answerFailure(publicDir, 'no-answer.html', res, () => res.json({ ok: false, error: code }));
 }

@@ -79,6 +79,8 @@ export function whileWanted(res: Response): AbortSignal {
 
 /** The type is set first: the text then goes out with the charset that it has by now. */
 export function answerText(res: Response, status: number, type: string | undefined, body: string): void {
+  // Phones would go on waiting for the answer after it.
+  if (status < 200) throw new Error(`answered with status ${status}`);
   if (type) res.set('Content-Type', type);
   res.status(status).send(body);
 }

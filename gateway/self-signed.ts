@@ -44,7 +44,10 @@ export async function ensureSelfSigned(folder: string): Promise<TlsFiles> {
 function isGood({ tlsKeyFile, tlsCertFile }: TlsFiles): boolean {
   try {
     const certificate = new X509Certificate(readFileSync(tlsCertFile));
-    return Date.parse(certificate.validTo) > Date.now() + LEAST_LEFT_MS && certificate.checkPrivateKey(createPrivateKey(readFileSync(tlsKeyFile)));
+    const [from, to] = [Date.parse(certificate.validFrom), Date.parse(certificate.validTo)];
+    // The clock may have been ahead when it was made.
+    if (from > Date.now() || to < Date.now() + LEAST_LEFT_MS) return false;
+    return certificate.checkPrivateKey(createPrivateKey(readFileSync(tlsKeyFile)));
   } catch {
     return false;
   }

@@ -17,6 +17,8 @@ export interface Gateway {
   close(): Promise<void>;
 }
 
+type TrustsProxy = (address: string, hops: number) => boolean;
+
 /** Phones load whole pages one after the other; an open connection spares each of them the handshake. */
 const KEEP_ALIVE_MS = 60_000;
 
@@ -35,7 +37,10 @@ export async function startGateway(settings: GatewaySettings): Promise<Gateway> 
 
   const server = https.createServer({ ...readCertificate(settings), keepAliveTimeout: KEEP_ALIVE_MS, ...UPLOAD_TIME }, app);
   const leaveCertificate = followCertificate(server, settings);
-  const endConnections = limitConnections(server, settings.connectionsPerClient);
+  const endConnections = limitConnections(server, {
+    mostOfOneAddress: settings.connectionsPerClient,
+    isProxy: (address) => (app.get('trust proxy fn') as TrustsProxy)(address, 0),
+  });
   endStalled(server, settings.patienceMs);
   server.listen({ port: settings.port, host: settings.host, backlog: WAITING_CONNECTIONS });
   await once(server, 'listening');

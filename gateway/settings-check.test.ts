@@ -13,6 +13,8 @@ test.each<[slip: NodeJS.ProcessEnv, told: { stops?: string; notes?: string }]>([
   [{ GW_TLS_CERT: '/no/cert.pem', GW_TLS_KEY: '/no/key.pem' }, { stops: '/no/key.pem' }],
   [{ GW_PLATFORM_API: 'true' }, { notes: 'on or off' }],
   [{ GW_PROT: '3999' }, { notes: 'GW_PROT' }],
+  [{ KT_MAPSTYLE: 'https://maps.example/style.json' }, { notes: 'KT_MAPSTYLE' }],
+  [{ KT_MAP_STYLE: 'notaurl' }, { notes: 'KT_MAP_STYLE is "notaurl"' }],
 ])('%j is told', (slip, { stops = '', notes = '' }) => {
   const told = checkSettings(slip);
   expect([told.stops.length, told.notes.length]).toEqual([stops ? 1 : 0, notes ? 1 : 0]);
@@ -21,7 +23,7 @@ test.each<[slip: NodeJS.ProcessEnv, told: { stops?: string; notes?: string }]>([
 
 test('nothing is said of the settings that are described', () => {
   const described = ['README.md', 'docs/settings.md'].map((file) => readFileSync(file, 'utf8')).join();
-  const names = [...new Set(described.match(/`GW_\w+`/g))].map((name) => name.slice(1, -1));
-  expect(names.length).toBeGreaterThan(10);
+  const names = [...new Set(described.match(/`(GW|KT)_\w+`/g))].map((name) => name.slice(1, -1));
+  expect(names.length).toBeGreaterThan(20);
   expect(checkSettings(Object.fromEntries(names.map((name) => [name, '']))).notes).toEqual([]);
 });

@@ -14,6 +14,13 @@ export interface SettingsFaults {
   notes: string[];
 }
 
+/** What the pages read, when they are built: addresses, which may be of this server, and other texts. */
+const PAGE_ADDRESSES = [
+  ...['MAP_STYLE', 'MAP_STYLE_NIGHT', 'OVERPASS', 'GEOCODER', 'MAPBOX_API', 'SPOTIFY_API', 'OPENAI_API', 'WEB_MAP', 'DETECTOR_WEIGHTS'],
+  ...['VIDEO_PLAYER', 'MUSIC_PLAYER'],
+].map((name) => `KT_${name}`);
+const PAGE_TEXTS = ['KT_VIDEO_SITE', 'KT_VIDEO_SHORT_SITE', 'KT_MUSIC_SITE', 'KT_TEST_DEVICE_ID'];
+
 /** Looks for slips in the settings, and tells them in words for whoever starts the gateway. */
 export function checkSettings(env: NodeJS.ProcessEnv): SettingsFaults {
   const stops: string[] = [];
@@ -43,9 +50,14 @@ export function checkSettings(env: NodeJS.ProcessEnv): SettingsFaults {
   if (Boolean(env.GW_TLS_KEY) !== Boolean(env.GW_TLS_CERT)) stops.push('GW_TLS_KEY and GW_TLS_CERT belong together, and only one is set.');
   else if (env.GW_TLS_KEY) checkCertificate(settings, stops, notes);
 
-  const known = new Set<string>();
+  for (const name of PAGE_ADDRESSES) {
+    const value = env[name];
+    if (value && !value.startsWith('/') && !isAddress(value)) notes.push(`${name} is "${value}": it needs scheme and host, such as https://maps.example/style.json`);
+  }
+
+  const known = new Set([...PAGE_ADDRESSES, ...PAGE_TEXTS]);
   readSettings(new Proxy({}, { get: (_, name) => void known.add(String(name)) }));
-  for (const name of Object.keys(env)) if (name.startsWith('GW_') && !known.has(name)) notes.push(`${name} is set, and there is no such setting.`);
+  for (const name of Object.keys(env)) if (/^(GW|KT)_/.test(name) && !known.has(name)) notes.push(`${name} is set, and there is no such setting.`);
   return { stops, notes };
 }
 
