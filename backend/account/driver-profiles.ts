@@ -1,7 +1,7 @@
 import type { Express, Request, Response } from 'express';
+import { notFromElsewhere } from '../../gateway/other-sites.ts';
 import type { Records } from '../database.ts';
 import { type Fields, plainFields, readChangeTime, readDeviceId, readEmail, readFields, readText } from '../input.ts';
-import { notFromElsewhere } from '../other-sites.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import { driverSettings } from './driver-settings.ts';
 import { oneTimeCodes } from './one-time-codes.ts';

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { Express, Request, Response } from 'express';
+import { notFromElsewhere } from '../../gateway/other-sites.ts';
 import type { Records } from '../database.ts';
 import { type Fields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
-import { notFromElsewhere } from '../other-sites.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import { askerOf, oneByOne } from '../turns.ts';
 import type { OneTimeCodes } from './one-time-codes.ts';
