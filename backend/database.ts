@@ -36,6 +36,11 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
       tries INTEGER NOT NULL,
       until INTEGER NOT NULL
     );
+    CREATE TABLE IF NOT EXISTS model_use (
+      kind TEXT PRIMARY KEY,
+      period INTEGER NOT NULL,
+      used INTEGER NOT NULL
+    );
     CREATE TABLE IF NOT EXISTS driver_settings (
       device_id TEXT NOT NULL,
       block TEXT NOT NULL,
