@@ -14,7 +14,7 @@ export default defineConfig({
           // They start faster than processes.
           pool: 'threads',
           include: ['**/*.test.ts'],
-          exclude: ['test/browser/**', 'node_modules/**', 'dist/**'],
+          exclude: ['test/browser/**', 'test/hostile/pages/**', 'node_modules/**', 'dist/**'],
           // For busy machines, too.
           testTimeout: 180_000,
         },
@@ -22,7 +22,7 @@ export default defineConfig({
       {
         test: {
           name: 'browser',
-          include: ['test/browser/**/*.test.ts'],
+          include: ['test/browser/**/*.test.ts', 'test/hostile/pages/**/*.test.ts'],
           globalSetup: 'test/kit/global-setup.ts',
           // Each takes a few seconds on an idle machine.
           testTimeout: 180_000,

@@ -45,6 +45,7 @@ export function installSignIn(): void {
 
   /** Whose mail the field for the code is about; none when the driver has forgotten the password. */
   let codeFor: string | null = null;
+  let choosesAnew = false;
 
   const say = (text: string, kind: 'failed' | 'busy' | 'done') => {
     message.textContent = text;
@@ -87,7 +88,8 @@ export function installSignIn(): void {
       codeField.hidden = !codeRequired;
       codeFor = address;
       if (!codeRequired) code.value = '';
-      forgotten.hidden = Boolean(codeRequired);
+      // A code makes whatever is typed the password, also a slip that nobody could repeat.
+      forgotten.hidden = choosesAnew;
       // What was typed is of no more use, and the next try replaces it.
       (codeRequired ? code : password).select();
     } catch {
@@ -98,7 +100,7 @@ export function installSignIn(): void {
 
   // Who proves the address with a code chooses the password anew.
   forgotten.addEventListener('click', () => {
-    forgotten.hidden = true;
+    forgotten.hidden = choosesAnew = true;
     codeField.hidden = false;
     codeFor = null;
     code.value = '';

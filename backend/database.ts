@@ -31,6 +31,16 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
       email TEXT NOT NULL
     );
     CREATE INDEX IF NOT EXISTS signed_in_devices_by_email ON signed_in_devices (email);
+    CREATE TABLE IF NOT EXISTS sign_in_tries (
+      email TEXT PRIMARY KEY,
+      tries INTEGER NOT NULL,
+      until INTEGER NOT NULL
+    );
+    CREATE TABLE IF NOT EXISTS model_use (
+      kind TEXT PRIMARY KEY,
+      period INTEGER NOT NULL,
+      used INTEGER NOT NULL
+    );
     CREATE TABLE IF NOT EXISTS driver_settings (
       device_id TEXT NOT NULL,
       block TEXT NOT NULL,

@@ -6,8 +6,8 @@ const ROLE =
   'You are Korvel Eye, a calm private AR driving co-pilot for Korvel Tambo. Be brief, situational, safety-first, ' +
   'and never noisy. Do not give reckless driving instructions.';
 
-/** Asks the chat-completion service for a short reply to what a driver said; empty when it has none. */
-export async function completeChat(api: string, key: string, said: object, signal?: AbortSignal): Promise<string> {
+/** Asks the chat-completion service for a short reply to what a driver said; empty when it has none. `rule` is one more for it to keep. */
+export async function completeChat(api: string, key: string, said: object, { rule = '', signal }: { rule?: string; signal?: AbortSignal } = {}): Promise<string> {
   const reply = await fetch(`${api}/chat/completions`, {
     method: 'POST',
     headers: { Authorization: `Bearer ${key}`, 'Content-Type': 'application/json' },
@@ -16,7 +16,7 @@ export async function completeChat(api: string, key: string, said: object, signa
       max_tokens: 120,
       temperature: 0.45,
       messages: [
-        { role: 'system', content: ROLE },
+        { role: 'system', content: [ROLE, rule].filter(Boolean).join(' ') },
         { role: 'user', content: JSON.stringify(said) },
       ],
     }),

@@ -8,6 +8,7 @@ import { copilotRelay } from './copilot-relay.ts';
 import { compressed, type Headers, page, reportedPage, sendPublic } from './files.ts';
 import { cors, NO_STORE, noStore, UNCACHED } from './headers.ts';
 import { networkPart } from './networks.ts';
+import { askFirst } from './other-sites.ts';
 import { proxiesTo } from './proxies.ts';
 import {
   aliasChannel,
@@ -57,6 +58,7 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
   const relay = relaysTo(backend.target);
 
   return [
+    ['use', '/', askFirst(publicDir)],
     // Answers with cache headers of their own, and without CORS headers.
     ['get', ['/manifest.webmanifest', '/manifest.json'], file('manifest.webmanifest', UNCACHED)],
     ...(['vault.build', 'profile-preview-v2', 'feed', 'channel', 'messages', 'message-center'] as const).map(

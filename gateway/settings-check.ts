@@ -31,6 +31,9 @@ export function checkSettings(env: NodeJS.ProcessEnv): SettingsFaults {
 
   if (!isNumber(env.GW_PORT, 0, 65_535)) stops.push(`GW_PORT is "${env.GW_PORT}": a port is a number up to 65535.`);
   if (!isNumber(env.GW_CONNECTIONS_PER_CLIENT, 1, 1e6)) stops.push(`GW_CONNECTIONS_PER_CLIENT is "${env.GW_CONNECTIONS_PER_CLIENT}": it is a number from 1.`);
+  for (const name of ['OPENAI_ANSWERS_A_DAY', 'OPENAI_TALKS_A_DAY']) {
+    if (!isNumber(env[name], 0, 1e9)) stops.push(`${name} is "${env[name]}": it is a number from 0.`);
+  }
   if (!isAddress(settings.apiTarget)) stops.push(`API_TARGET is "${env.API_TARGET}": it needs scheme and host, such as https://backend.example`);
   else if (new URL(settings.apiTarget).pathname !== '/') notes.push(`API_TARGET has a path, which is left out: phones are answered by ${new URL(settings.apiTarget).origin}`);
   if (!isAddress(settings.openAiApi)) notes.push(`OPENAI_BASE_URL is "${env.OPENAI_BASE_URL}": it needs scheme and host, such as https://ai.example/v1`);

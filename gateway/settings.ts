@@ -33,6 +33,9 @@ export interface GatewaySettings {
   openAiApi: string;
   /** Read for each request, so that a key can come and go while the gateway runs. */
   openAiKey(): string | undefined;
+  /** What the key may be used for at most. */
+  answersADay: number;
+  talksADay: number;
 }
 
 const projectDir = fileURLToPath(new URL('..', import.meta.url));
@@ -60,5 +63,7 @@ export function readSettings(env: NodeJS.ProcessEnv): GatewaySettings {
     hasPlatformApi: env.GW_PLATFORM_API ? env.GW_PLATFORM_API === 'on' : !env.API_TARGET,
     openAiApi: env.OPENAI_BASE_URL || 'https://api.openai.com/v1',
     openAiKey: () => env.OPENAI_API_KEY,
+    answersADay: Number(env.OPENAI_ANSWERS_A_DAY || 6000),
+    talksADay: Number(env.OPENAI_TALKS_A_DAY || 10),
   };
 }

@@ -1,4 +1,5 @@
 import type { Express, Request, Response } from 'express';
+import { notFromElsewhere } from '../../gateway/other-sites.ts';
 import type { Records } from '../database.ts';
 import { type Fields, plainFields, readChangeTime, readDeviceId, readEmail, readFields, readText } from '../input.ts';
 import { networkOf, sharedRoom } from '../room.ts';
@@ -64,12 +65,12 @@ export function profileEndpoints(app: Express, records: Records): void {
   });
 
   const codes = oneTimeCodes();
-  app.get('/api/korvel-tambo/driver-profile/by-email', (request, response) => {
+  app.get('/api/korvel-tambo/driver-profile/by-email', notFromElsewhere, (request, response) => {
     const email = readEmail(request.query.email);
     if (!email) return void response.status(400).json({ ok: false, error: 'email_required' });
     const code = request.get(CODE_HEADER);
     if (!code) {
-      if (!codes.send(email, networkOf(request))) return void response.status(429).json({ ok: false, error: 'too_many_codes' });
+      codes.send(email, networkOf(request), profiles.passwordOf(email) !== null);
       // The same answer for every address: it must not tell who has a profile.
       return void response.status(401).json({ ok: false, error: 'code_required' });
     }

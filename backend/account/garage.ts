@@ -1,6 +1,6 @@
 import type { Express } from 'express';
 import type { Records } from '../database.ts';
-import { OWNER } from '../drivers.ts';
+import { OWNER, owners } from '../drivers.ts';
 import { type Fields, plainFields, readDeviceId, readFields, readText } from '../input.ts';
 import { sharedRoom } from '../room.ts';
 
@@ -10,6 +10,14 @@ const MOST_VEHICLES = 10;
 const MOST_SENT = 100;
 /** With its photo, which pages make small. */
 const LARGEST_VEHICLE = 1_500_000;
+/** All that a phone may keep, and an account with however many phones: each page loads it whole. */
+const LARGEST_GARAGE = MOST_VEHICLES * LARGEST_VEHICLE;
+
+/** SQL: the vehicles that have room in their owner's garage, those that were changed last before all others. */
+export const WITH_ROOM = `
+  SELECT vehicle FROM (
+    SELECT rowid AS vehicle, SUM(OCTET_LENGTH(fields)) OVER (ORDER BY changed_at DESC, rowid DESC) AS bytes FROM vehicles WHERE device_id = @owner)
+  WHERE bytes <= ${LARGEST_GARAGE}`;
 
 interface VehicleRow {
   vehicle_id: string;
@@ -21,11 +29,13 @@ type Refusal = 'vehicle_required' | 'vehicle_too_large' | 'garage_full' | null;
 /** The driver's vehicles. */
 export function garageEndpoints(app: Express, records: Records): void {
   const keepFor = sharedRoom(records);
-  const find = records.prepare<{ deviceId: string }, VehicleRow>(
-    `SELECT vehicle_id, fields FROM vehicles WHERE device_id = ${OWNER} ORDER BY added_at, rowid`,
-  );
+  const ownerOf = owners(records);
+  const find = records.prepare<{ owner: string }, VehicleRow>(`SELECT vehicle_id, fields FROM vehicles WHERE rowid IN (${WITH_ROOM}) ORDER BY added_at, rowid`);
   const findId = records.prepare<{ deviceId: string; vehicleId: string }>(`SELECT 1 FROM vehicles WHERE vehicle_id = @vehicleId AND device_id = ${OWNER}`);
   const count = records.prepare<{ deviceId: string }, number>(`SELECT COUNT(*) FROM vehicles WHERE device_id = ${OWNER}`).pluck();
+  const bytesOfOthers = records
+    .prepare<object, number>(`SELECT TOTAL(OCTET_LENGTH(fields)) FROM vehicles WHERE device_id = ${OWNER} AND vehicle_id <> @vehicleId`)
+    .pluck();
   // Without a choice it is the first, and after a removal the one that was chosen before.
   const findActive = records.prepare<{ deviceId: string }, { vehicle_id: string }>(
     `SELECT vehicle_id FROM vehicles WHERE device_id = ${OWNER} ORDER BY chosen_at DESC, added_at, rowid LIMIT 1`,
@@ -45,7 +55,8 @@ export function garageEndpoints(app: Express, records: Records): void {
     if (count.get({ deviceId })! >= MOST_VEHICLES && !findId.get({ deviceId, vehicleId })) return 'garage_full';
     // The older page knows vehicles by the one name, the newer by the other.
     const text = JSON.stringify({ ...fields, id: vehicleId, vehicleId });
-    if (text.length > LARGEST_VEHICLE) return 'vehicle_too_large';
+    if (Buffer.byteLength(text) > LARGEST_VEHICLE) return 'vehicle_too_large';
+    if (bytesOfOthers.get({ deviceId, vehicleId })! + Buffer.byteLength(text) > LARGEST_GARAGE) return 'garage_full';
     write.run({ deviceId, vehicleId, fields: text, now: Date.now() });
     return null;
   }
@@ -64,7 +75,7 @@ export function garageEndpoints(app: Express, records: Records): void {
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     response.json({
       ok: true,
-      vehicles: find.all({ deviceId }).map(({ fields }) => JSON.parse(fields) as Fields),
+      vehicles: find.all({ owner: ownerOf(deviceId) }).map(({ fields }) => JSON.parse(fields) as Fields),
       activeGarageVehicleId: findActive.get({ deviceId })?.vehicle_id ?? '',
     });
   });

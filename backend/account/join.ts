@@ -2,6 +2,7 @@ import { mergePlaces } from '../../lib/merge-places.ts';
 import type { Records } from '../database.ts';
 import { type Fields, readText } from '../input.ts';
 import { SETTINGS_BLOCKS } from './driver-settings.ts';
+import { WITH_ROOM } from './garage.ts';
 import { LONGEST_PLACES, PLACES_BLOCK } from './one-page-places.ts';
 import { routeWishes } from './route-wishes.ts';
 import { storedProfiles } from './stored-profiles.ts';
@@ -64,6 +65,8 @@ export function joining(records: Records) {
     SELECT ?, block, fields FROM driver_settings WHERE device_id = ? AND block IN (${SETTINGS_BLOCKS.map((block) => `'${block}'`).join()})`);
   const wishes = routeWishes(records);
 
+  const dropVehiclesWithoutRoom = records.prepare(`DELETE FROM vehicles WHERE device_id = @owner AND rowid NOT IN (${WITH_ROOM})`);
+
   function joinPublicIds(phone: string, account: string): void {
     const [before, now] = [findPublicId.get(phone), findPublicId.get(account)];
     if (!before) return;
@@ -87,6 +90,7 @@ export function joining(records: Records) {
   return (phone: string, account: string, isBack = false): void => {
     joinPublicIds(phone, account);
     moveOwned(phone, account);
+    dropVehiclesWithoutRoom.run({ owner: account });
     joinPlaces(phone, account);
     copySettings.run(account, phone);
     wishes.join(phone, account);

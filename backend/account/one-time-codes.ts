@@ -5,8 +5,8 @@ const PERIOD_MS = 10 * 60_000;
 const SIGNS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 const LENGTH = 8;
 /**
- * For so many addresses phones of one network may ask at a time, so that nobody buries the others' codes. All drivers of
- * a company may sign in on the same morning.
+ * For so many addresses without an account phones of one network may ask at a time: they cost nothing to invent. All
+ * drivers of a company may sign up on the same morning.
  */
 const MOST_OF_ONE_NETWORK = 100;
 const MOST_NETWORKS = 10_000;
@@ -20,7 +20,7 @@ export function oneTimeCodes(now = Date.now) {
   const secret = randomBytes(32);
   /** How many codes an address has used; only who reads its mail can add to it. */
   const used = new Map<string, number>();
-  /** By the network that asked. Who asks again and again gets one mail. */
+  /** By the network that asked, those of accounts under none. Who asks again and again gets one mail. */
   let mailed = new Map<string, Set<string>>();
   let mailedIn = 0;
 
@@ -36,18 +36,17 @@ export function oneTimeCodes(now = Date.now) {
   };
 
   return {
-    /** False when the network has asked for too many. */
-    send(email: string, network: string): boolean {
+    /** An address with an account always gets its code: nobody can use that up. */
+    send(email: string, network: string, hasAccount: boolean): void {
       if (mailedIn !== period() || mailed.size >= MOST_NETWORKS) mailed = new Map();
       mailedIn = period();
       const code = codeOf(email, mailedIn);
-      const sent = mailed.get(network) ?? new Set();
-      mailed.set(network, sent);
-      if (sent.has(code)) return true;
-      if (sent.size >= MOST_OF_ONE_NETWORK) return false;
+      const whose = hasAccount ? '' : `of ${network}`;
+      const sent = mailed.get(whose) ?? new Set();
+      mailed.set(whose, sent);
+      if (sent.has(code) || (!hasAccount && sent.size >= MOST_OF_ONE_NETWORK)) return;
       sent.add(code);
       console.log(`[backend] one-time code for ${shortened(email)}, in place of an e-mail: ${code}`);
-      return true;
     },
     isRight,
     /** Good for ten minutes and up to twenty, once. */

@@ -23,6 +23,8 @@ const save = (deviceId: string, fields: object) => backend.ask('/driver-profile'
 const load = (deviceId: string) => backend.ask(`/driver-profile?deviceId=${deviceId}`);
 const post = (body: object): Promise<Answer> => backend.ask('/driver-profile/signin', body);
 const signIn = (password: string, deviceId = phone, address = email) => post({ email: address, password, deviceId });
+/** The same for every address, whether it has an account or not. */
+const REFUSED = { ok: false, codeRequired: true, message: expect.stringMatching(/^Enter the code from our mail to \S+ to make this password yours, or try your password again/) };
 const prove = (password: string, deviceId = phone, address = email, answers?: object) => signInWithCode(post, address, password, deviceId, answers);
 /** Has a code sent, and answers with it what the driver is asked. */
 async function withCode(password: string, deviceId = phone) {
@@ -34,22 +36,22 @@ async function withCode(password: string, deviceId = phone) {
 
 test('a first password counts only with the code from the mail, and each code once', async () => {
   await save(phone, { firstName: 'Ada', email: 'Ada@Example.com', signedUp: true });
-  expect(await signIn('secret', stranger)).toMatchObject({ ok: false, codeRequired: true, message: expect.stringContaining(`a code to ${email}`) });
+  expect(await signIn('secret', stranger)).toMatchObject(REFUSED);
   expect(await post({ email, password: 'stolen', deviceId: stranger, code: 'AAAAAAAA' })).toMatchObject({ ok: false, codeRequired: true });
   expect(await prove(' secret', other, email, { isMine: true })).toMatchObject({ ok: true, profile: { deviceId: other, firstName: 'Ada', signedIn: true } });
-  expect(await signIn('secret')).toMatchObject({ ok: false, message: 'Wrong password. Try again.' });
+  expect(await signIn('secret')).toMatchObject(REFUSED);
   expect(await signIn(' secret')).toMatchObject({ ok: true, profile: { deviceId: phone } });
 
   const codes = oneTimeCodes();
   const log = vi.spyOn(console, 'log').mockClear();
-  codes.send(email, 'home');
+  codes.send(email, 'home', false);
   const code = /\S+$/.exec(log.mock.lastCall![0])![0];
   // However many others ask, no code is forgotten, and nobody else's fits.
-  for (let i = 0; i < 20_000; i++) codes.send(`stranger${i}@example.com`, `elsewhere ${i}`);
+  for (let i = 0; i < 20_000; i++) codes.send(`stranger${i}@example.com`, `elsewhere ${i}`, false);
   for (let i = 0; i < 100; i++) expect(codes.redeem(email, 'WRONGONE')).toBe(false);
   expect(codes.redeem('eve@example.com', code)).toBe(false);
   expect([codes.redeem(email, ` ${code.toLowerCase()} `), codes.redeem(email, code)]).toEqual([true, false]);
-  codes.send(email, 'home');
+  codes.send(email, 'home', false);
   const late = /\S+$/.exec(log.mock.lastCall![0])![0];
   vi.setSystemTime(Date.now() + 1_200_001);
   expect(codes.redeem(email, late)).toBe(false);
@@ -58,11 +60,10 @@ test('a first password counts only with the code from the mail, and each code on
 test('whoever asks for many codes buries no other, and each says whose it is', () => {
   const log = vi.spyOn(console, 'log').mockClear();
   const codes = oneTimeCodes();
-  const sent = Array.from({ length: 1000 }, (_, i) => codes.send(`x${i}@example.com`, 'a hostile phone'));
-  expect(sent.filter(Boolean)).toHaveLength(100);
-  codes.send('\u001bda@example.com', 'another phone');
-  codes.send('adele@example.com', 'another phone');
-  codes.send('adele@example.com', 'another phone');
+  for (let i = 0; i < 1000; i++) codes.send(`x${i}@example.com`, 'a hostile phone', false);
+  expect(log).toHaveBeenCalledTimes(100);
+  codes.send('\u001bda@example.com', 'another phone', false);
+  for (let i = 0; i < 2; i++) codes.send('adele@example.com', 'a hostile phone', true);
   expect(log.mock.calls.slice(100).map(([line]) => /for (\S+),/.exec(line)![1])).toEqual(['?d…a@example.com', 'ad…e@example.com']);
 });
 
@@ -78,17 +79,17 @@ test('wrong passwords lead to a pause, even all at once, but never keep the driv
   await prove('secret');
   const log = vi.spyOn(console, 'log').mockReturnValue();
   const tries = await Promise.all(Array.from({ length: 8 }, (_, i) => signIn(`guess ${i}`, stranger)));
-  expect(tries.filter(({ message }) => message === 'Wrong password. Try again.')).toHaveLength(5);
+  expect(tries.filter(({ message }) => message.startsWith('Too many tries'))).toHaveLength(3);
   expect(await signIn('secret', other)).toMatchObject({ ok: false, codeRequired: true, message: expect.stringContaining('Wait 10 minutes') });
   const [code] = /\S+$/.exec(log.mock.lastCall![0])!;
   expect(await post({ email, password: 'my new secret', deviceId: other, code })).toMatchObject({ ok: true });
   expect(await signIn('my new secret', stranger)).toMatchObject({ ok: true });
-  expect(await signIn('secret', stranger)).toMatchObject({ message: 'Wrong password. Try again.' });
+  expect(await signIn('secret', stranger)).toMatchObject(REFUSED);
 
   // The answer got lost: the code is used up, but the password is the account's.
   expect(await post({ email, password: 'my new secret', deviceId: other, code })).toMatchObject({ ok: true });
   // The mail was read too late, or never came.
-  expect(await post({ email, password: 'forgotten', deviceId: other, code: '' })).toMatchObject({ codeRequired: true, message: expect.stringContaining('We sent a code') });
+  expect(await post({ email, password: 'forgotten', deviceId: other, code: '' })).toMatchObject(REFUSED);
   expect(await post({ email, password: 'secret', deviceId: other, code })).toMatchObject({ ok: false, codeRequired: true });
   const [newCode] = /\S+$/.exec(log.mock.lastCall![0])!;
   expect(newCode).not.toBe(code);

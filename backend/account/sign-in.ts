@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Express, Request, Response } from 'express';
+import { notFromElsewhere } from '../../gateway/other-sites.ts';
 import type { Records } from '../database.ts';
 import { type Fields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
 import { networkOf, sharedRoom } from '../room.ts';
@@ -12,6 +13,8 @@ const LONGEST_PASSWORD = 1000;
 const MOST_TRIES = 5;
 const PAUSE_MINUTES = 10;
 const PAUSE_MS = PAUSE_MINUTES * 60_000;
+/** Nobody has it. An address without an account takes as long to refuse as one with another password. */
+const NO_PASSWORD = `${Buffer.alloc(16).toString('base64')}:${Buffer.alloc(32).toString('base64')}`;
 
 interface Refusal {
   message: string;
@@ -53,7 +56,7 @@ interface SignedIn {
  */
 export function signInEndpoint(app: Express, records: Records, profiles: ProfileRecords, codes: OneTimeCodes, profileOf: (deviceId: string) => Fields | null) {
   const keepFor = sharedRoom(records);
-  const tries = limitedTries();
+  const tries = limitedTries(records);
 
   /** The identity under which the phone is signed in now, or why it isn't. */
   async function signIn(request: Request, { email, password, code, deviceId, isMine, phone, lastEmail, canRenew, nextId }: SigningIn): Promise<SignedIn | Refusal> {
@@ -62,9 +65,10 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
     const canBeTheirs = !profiles.isSignedIn(deviceId) && !isOfOtherAccount;
     // Whoever found a lost phone may have used it meanwhile.
     const isBack = lastEmail === email && !profiles.isSignedIn(deviceId) && !profiles.hasOtherAddress(deviceId, email);
-    const isOthers = !isBack && !(phone === 'own' && canBeTheirs) && (isOfOtherAccount || profiles.isSomebodyElses(deviceId, email, isMine === true));
-    /** Asked only once the driver is let in, and before anything is changed. */
+    let isOthers = false;
+    /** Asked only once the driver is let in, and before anything is changed. Who isn't learns nothing, also not by the time it takes. */
     const askWhose = (): Refusal | null => {
+      isOthers = !isBack && !(phone === 'own' && canBeTheirs) && (isOfOtherAccount || profiles.isSomebodyElses(deviceId, email, isMine === true));
       if (!isOthers || phone === 'taken') return null;
       const why = stored ? 'Not signed in.' : `There is no account for ${email} yet.`;
       const account = stored || isMine ? (profiles.nameOfEmail(email) ?? 'a driver without a name') : null;
@@ -82,17 +86,12 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
       codes.redeem(email, code);
       if (!stored || !(await isPassword(password, stored))) newPassword = await hashPassword(password);
       tries.forget(email);
-    } else if (stored) {
-      const result = await tries.check(email, () => isPassword(password, stored));
+    } else {
       // When the answer to a right code was lost, the password is the account's by now.
-      if (result !== 'right' && code !== null) return askAgain(request, email, code);
-      if (result === 'wrong') return { message: 'Wrong password. Try again.' };
-      // Anybody can use up a driver's tries. The driver still gets in.
-      if (result === 'paused') return askForCode(request, email, `Too many tries. Wait ${PAUSE_MINUTES} minutes, or enter the code that we sent to ${email} to make this password yours.`);
+      const result = await tries.check(email, () => isPassword(password, stored ?? NO_PASSWORD));
+      if (result !== 'right') return refuse(request, email, code, result);
       const question = askWhose();
       if (question) return question;
-    } else {
-      return askAgain(request, email, code);
     }
     const id = keepFor(request, () =>
       profiles.signIn({
@@ -108,17 +107,18 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
     return { id, isNewDriver: isOthers };
   }
 
-  /** A code may have been used up or have grown too old, so there is always a new one. */
-  const askAgain = (request: Request, email: string, code: string | null): Refusal =>
-    askForCode(
-      request,
-      email,
-      code ? 'That code is not right. Look for the latest one in your mail.' : `We sent a code to ${email}. Enter it to make this password yours.`,
-    );
-
-  function askForCode(request: Request, email: string, message: string): Refusal {
-    const isSent = codes.send(email, networkOf(request));
-    return { codeRequired: true, message: isSent ? message : 'Too many codes were asked for here. Wait 10 minutes, or enter one that you have.' };
+  /**
+   * Whether there is an account is nobody else's business: the words are true either way. A code may have been used up or
+   * have grown too old, so there is always a new one. Anybody can use up a driver's tries, who still gets in with it.
+   */
+  function refuse(request: Request, email: string, code: string | null, why: 'wrong' | 'paused'): Refusal {
+    codes.send(email, networkOf(request), profiles.passwordOf(email) !== null);
+    const enter = `the code from our mail to ${email}`;
+    const messages = {
+      wrong: `Enter ${enter} to make this password yours, or try your password again. No mail? Wait ${PAUSE_MINUTES} minutes.`,
+      paused: `Too many tries. Wait ${PAUSE_MINUTES} minutes, or enter ${enter} to make this password yours.`,
+    };
+    return { codeRequired: true, message: code ? 'That code is not right. Look for the latest one in your mail.' : messages[why] };
   }
 
   const answer = async (request: Request, response: Response) => {
@@ -147,19 +147,22 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
   };
   // Checking a password takes up one of the few threads that also read the files of pages.
   const turn = oneByOne();
-  app.post('/api/korvel-tambo/driver-profile/signin', (request, response) => turn(askerOf(request), () => answer(request, response)));
+  app.post('/api/korvel-tambo/driver-profile/signin', notFromElsewhere, (request, response) => turn(askerOf(request), () => answer(request, response)));
 }
 
-/** Checks secrets of an address, at most so many wrong ones in a row before a pause. */
-function limitedTries() {
-  const failed = new Map<string, { tries: number; until: number }>();
-  const forget = (email: string) => void failed.delete(email);
+/** Checks secrets of an address, at most so many wrong ones in a row before a pause, which outlasts a restart. */
+function limitedTries(records: Records) {
+  const find = records.prepare<[string], number>('SELECT tries FROM sign_in_tries WHERE email = ?').pluck();
+  const count = records.prepare('INSERT OR REPLACE INTO sign_in_tries (email, tries, until) VALUES (?, ?, ?)');
+  const drop = records.prepare('DELETE FROM sign_in_tries WHERE email = ?');
+  const dropEarlier = records.prepare('DELETE FROM sign_in_tries WHERE until <= ?');
+  const forget = (email: string) => void drop.run(email);
   const check = async (email: string, isRight: () => Promise<boolean>): Promise<'right' | 'wrong' | 'paused'> => {
-    const earlier = failed.get(email);
-    const tries = earlier && earlier.until > Date.now() ? earlier.tries : 0;
+    dropEarlier.run(Date.now());
+    const tries = find.get(email) ?? 0;
     if (tries >= MOST_TRIES) return 'paused';
     // Counted before the check, so that many at once don't get past.
-    failed.set(email, { tries: tries + 1, until: Date.now() + PAUSE_MS });
+    count.run(email, tries + 1, Date.now() + PAUSE_MS);
     if (!(await isRight())) return 'wrong';
     forget(email);
     return 'right';

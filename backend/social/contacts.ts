@@ -20,8 +20,9 @@ export function contactEndpoints(app: Express, records: Records, drivers: Driver
   const keepFor = sharedRoom(records);
   const save = records.prepare('INSERT OR REPLACE INTO synced_contacts (driver, phone_hash, name) VALUES (?, ?, ?)');
   const drop = records.prepare('DELETE FROM synced_contacts WHERE driver = ?');
+  // Phones that became one driver's bring what each had.
   const find = records.prepare<[string], { phoneHash: string; name: string }>(
-    'SELECT phone_hash AS phoneHash, name FROM synced_contacts WHERE driver = ? ORDER BY name',
+    `SELECT phone_hash AS phoneHash, name FROM synced_contacts WHERE driver = ? ORDER BY name LIMIT ${MOST_CONTACTS}`,
   );
   // Many have a card of their own among their contacts.
   const findOther = records.prepare<[unknown, string]>('SELECT 1 FROM driver_phones WHERE phone_hash = ? AND profile_id <> ? LIMIT 1');

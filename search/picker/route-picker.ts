@@ -51,6 +51,8 @@ declare global {
 let mode: PickerTab = 'best';
 let latestLoad = 0;
 let loading = Promise.resolve();
+/** What the page was opened for. Other tabs share the record, and may have picked another place since. */
+let pick: unknown = null;
 /** Stays when a later load finds nothing. */
 let selection: Selection | null = null;
 
@@ -72,6 +74,8 @@ export function installRoutePicker(): void {
   // Back from a drive, the web view may show the page as it was left: its routes start where the driver was then.
   window.addEventListener('pageshow', ({ persisted }) => {
     if (!persisted) return;
+    // Who has arrived has no way to choose any more.
+    if (!readPick()) pick = null;
     showStarting(false);
     showTollChoice();
     void reload();
@@ -111,7 +115,8 @@ async function load(like?: RouteCard): Promise<void> {
     return mine !== latestLoad;
   };
   ktDebugLog('load() called');
-  const { destination, selectedRouteMeta } = readPickerState(readPick());
+  pick ??= readPick();
+  const { destination, selectedRouteMeta } = readPickerState(pick);
   ktDebugLog(`${PICKER_KEY} = ${JSON.stringify({ destination, selectedRouteMeta }).slice(0, 300)}`);
   ktDebugLog(`destination exists: ${Boolean(destination)}`);
   if (!destination) {
@@ -201,7 +206,8 @@ function select(index: number, found: Found): void {
   selection = { ...found, card, index, mode, preferences: prefs() };
   window.KT_ROUTE_PICKER_OPTIONS = routes;
   window.KT_ROUTE_PICKER_SELECTED = card;
-  const isSaved = deviceStore.writeJson(PICKER_KEY, recordOf(selection));
+  pick = recordOf(selection);
+  const isSaved = deviceStore.writeJson(PICKER_KEY, pick);
   if (!isSaved) console.warn('[KT Route Picker] localStorage write failed', PICKER_KEY);
   ktDebugLog(`selectedRoute light-saved: ${isSaved} name=${card.name} type=${card.type} index=${index}`);
   showCards(routes, index, (other) => select(other, found));

@@ -53,7 +53,7 @@ test('a driver signs up on one phone, sets a password on another, and signs in t
   await otherPhone.open(SIGN_IN);
   await otherPhone.screenshot('sign-in');
   expect(await page.isVisible('#signInCode')).toBe(false);
-  expect(await signIn(otherPhone, ' ADA@example.com', 'my secret')).toBe('We sent a code to ada@example.com. Enter it to make this password yours.');
+  expect(await signIn(otherPhone, ' ADA@example.com', 'my secret')).toContain('Enter the code from our mail to ada@example.com');
   await page.keyboard.type('WRONGONE');
   await page.keyboard.press('Enter');
   await page.getByText('That code is not right.').waitFor();
@@ -78,12 +78,12 @@ test('a driver signs up on one phone, sets a password on another, and signs in t
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('my secret');
 
   await otherPhone.open(`${SIGN_IN}?ret=garage`);
-  expect(await signIn(otherPhone, 'ada@exmaple.com', 'my secret')).toContain('We sent a code to ada@exmaple.com.');
+  expect(await signIn(otherPhone, 'ada@exmaple.com', 'my secret')).toContain('Enter the code from our mail to ada@exmaple.com');
   // That code was for the mistyped address.
-  expect(await signIn(otherPhone, 'ada@example.com', 'not my secret')).toBe('Wrong password. Try again.');
+  expect(await signIn(otherPhone, 'ada@example.com', 'not my secret')).toContain('or try your password again');
   await signInWith(app, 'my secret');
   await page.getByText('Forgot your password?').tap();
-  expect(await signIn(otherPhone, 'ada@example.com', 'my new secret')).toBe('We sent a code to ada@example.com. Enter it to make this password yours.');
+  expect(await signIn(otherPhone, 'ada@example.com', 'my new secret')).toContain('Enter the code from our mail to ada@example.com');
   await otherPhone.screenshot('sign-in-forgotten');
   await page.fill('#signInCode', mailbox.latestCode());
   await page.tap('#signInButton');
@@ -511,7 +511,7 @@ test('a lost answer or a No leaves a way on, and on a signed-in phone another ad
   app.backend.faults.clear();
 
   await app.open(SIGN_IN);
-  expect(await signIn(app, 'ann.two@example.com', 'another secret')).toContain('We sent a code');
+  expect(await signIn(app, 'ann.two@example.com', 'another secret')).toContain('Enter the code');
   await page.fill('#signInCode', mailbox.latestCode());
   await page.keyboard.press('Enter');
   await page.getByText('There is no account for ann.two@example.com yet.').waitFor();

@@ -4,7 +4,7 @@ import { testEveryButton } from '../kit/every-button.ts';
 const shell = (page: string) => `/korvel-tambo-shell/${page}`;
 
 /** Every page that a driver can come to from the map. */
-const PAGES = ['/kt', '/korvel-tambo-install', '/not-found', '/no-answer', ...['search-v2', 'route-picker', 'open-drive', 'profile', 'settings', 'signin', 'signup', 'road-feed', 'create-post', 'messages', 'garage', 'wallet', 'music-v2', 'achievements'].map(shell)];
+const PAGES = ['/kt', '/korvel-tambo-install', '/not-found', '/no-answer', '/ask-first', ...['search-v2', 'route-picker', 'open-drive', 'profile', 'settings', 'signin', 'signup', 'road-feed', 'create-post', 'messages', 'garage', 'wallet', 'music-v2', 'achievements'].map(shell)];
 
 /** Pages that nothing links any more, with what on them never did anything. */
 const UNLINKED: Record<string, string[]> = {

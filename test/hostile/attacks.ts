@@ -92,6 +92,18 @@ export const RECORDS: Attack[] = [
     },
   ],
   [
+    'an account of 54 phones with ten large photos each',
+    async () => {
+      const records = new Database(join(folder, 'backend.sqlite'));
+      const owner = 'ktd-a-phone-of-fifty-four';
+      records.exec(`
+        WITH RECURSIVE numbers (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM numbers WHERE i < 540)
+        INSERT INTO vehicles (device_id, vehicle_id, fields, added_at) SELECT '${owner}', i, printf('{"id":"%d","photo":"%.*c"}', i, 1450000, 'a'), i FROM numbers`);
+      expect(JSON.parse(await get(`${API}/garage?deviceId=${owner}`))).toMatchObject({ ok: true });
+      records.exec(`DELETE FROM vehicles WHERE device_id = '${owner}'`).close();
+    },
+  ],
+  [
     'thousands of reports from hundreds of networks',
     async () => {
       const records = new Database(join(folder, 'backend.sqlite'));

@@ -1,0 +1,31 @@
+import { posix } from 'node:path';
+import type { Request, RequestHandler } from 'express';
+
+/** Browsers tell it of each request. Older ones tell at most which page was open. */
+function isFromElsewhere(request: Request): boolean {
+  const [site, page] = [request.get('Sec-Fetch-Site'), request.get('Referer') ?? ''];
+  return site ? site === 'cross-site' : URL.canParse(page) && new URL(page).host !== request.get('Host');
+}
+
+/** A page of another site can ask in the name of whoever looks at it. */
+export const notFromElsewhere: RequestHandler = (request, response, next) => {
+  if (request.get('Sec-Fetch-Site') === 'cross-site') response.status(403).json({ ok: false, error: 'other_site' });
+  else next();
+};
+
+/** A file is found however its path is written. */
+function barePath(path: string): string {
+  const written = path.replace(/%[0-9a-f]{2}/gi, (sign) => String.fromCharCode(parseInt(sign.slice(1), 16)));
+  return posix.normalize(written).toLowerCase().replace(/(?:\.html|\/)$/, '');
+}
+
+/** Pages that change the route, or where the next one leads, as soon as they are opened. */
+const changesRoute = ({ path, query }: Request) => barePath(path) === '/korvel-tambo-shell/clear-route' || 'destLat' in query;
+
+/** Another site can open any address in a tab of its own. What changes something then waits for the driver's tap. */
+export function askFirst(publicDir: string): RequestHandler {
+  return (request, response, next) => {
+    if (request.method !== 'GET' || !isFromElsewhere(request) || !changesRoute(request)) return next();
+    response.sendFile('ask-first.html', { root: publicDir, headers: { 'Cache-Control': 'no-store', 'X-Frame-Options': 'DENY' } });
+  };
+}
