@@ -9,6 +9,12 @@ function take(key: string): string | null {
   return text;
 }
 
+function takeJson<T>(key: string): T | null {
+  const record = deviceStore.readJson<T>(key);
+  take(key);
+  return record;
+}
+
 /** The time and the name, or the name alone. */
 function name(): Change[] {
   const text = take('kt_profile_name_unsent');
@@ -17,4 +23,17 @@ function name(): Change[] {
   return [{ kind: 'name', of: 'name', at: time ? Number(time) : Date.now(), told: name ?? text }];
 }
 
-export const takeEarlierChanges = (): Change[] => [...name()];
+interface EarlierVote {
+  id: string;
+  choice: string;
+  at: number;
+}
+
+const VOTES_LASTED_MS = 6 * 3_600_000;
+
+function votes(): Change[] {
+  const votes = takeJson<EarlierVote[]>('kt_hazard_votes') ?? [];
+  return votes.map(({ id, choice, at }) => ({ kind: 'vote', of: id, at, told: { vote: choice, lastsMs: VOTES_LASTED_MS } }));
+}
+
+export const takeEarlierChanges = (): Change[] => [...name(), ...votes()];

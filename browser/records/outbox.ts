@@ -25,9 +25,9 @@ function keep(all: Change[]): void {
   unkept = all.length && !writeMakingRoom(KEY, all) ? all : [];
 }
 
-export const waiting = (kind: Kind): Change[] => changes().filter((change) => change.kind === kind);
-export const isWaiting = (kind: Kind): boolean => waiting(kind).length > 0;
-export const waitingKinds = (): Kind[] => [...new Set(changes().map(({ kind }) => kind))];
+export const waiting = (kind?: Kind, of?: string): Change[] =>
+  changes().filter((change) => (kind ?? change.kind) === change.kind && (of ?? change.of) === change.of);
+export const isWaiting = (kind: Kind, of?: string): boolean => waiting(kind, of).length > 0;
 
 export const note = (kind: Kind, of: string, told?: unknown): void => keep(withLater(changes(), [{ kind, of, at: Date.now(), told }]));
 
