@@ -6,7 +6,6 @@ import { forgetPictures } from './kept-pictures.ts';
 import { SONG_KEYS } from './music-lists.ts';
 import { isWaiting, waiting } from './outbox.ts';
 import { forgetSecrets } from './secrets.ts';
-import { isProfileUnsent } from './unsent-profile.ts';
 
 /** Leaves the phone as a new one, without an identity. Only songs and recordings of traffic stops stay. */
 export function clearPhone(): void {
@@ -29,7 +28,7 @@ export function whatClearingTakes(whose: string, unlessWho: string): string {
 function unsentThings(): string[] {
   const count = (number: number, thing: string) => number > 0 && `${number} ${thing}${number === 1 ? '' : 's'}`;
   return [
-    (isProfileUnsent() || isWaiting('name')) && 'changes of the profile',
+    (isWaiting('profile') || isWaiting('name')) && 'changes of the profile',
     count(unsentPlaces(), 'saved place'),
     areSettingsUnsent() && 'changed settings',
     count(waiting('vote').length, 'hazard vote'),

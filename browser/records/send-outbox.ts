@@ -4,6 +4,7 @@ import { whenBack } from '../when-back.ts';
 import { sendVote, type VoteReply } from './hazard-votes.ts';
 import { sendName } from './one-page-name.ts';
 import { isWaiting, noteArrived, waiting } from './outbox.ts';
+import { sendProfile } from './profile-changes.ts';
 import { type ReportAnswer, sendReport } from './reports.ts';
 import { isAnswerMissing, learnAnswer } from './signing-in.ts';
 
@@ -13,12 +14,13 @@ const TRY_AGAIN_MS = 30_000;
 /** Each rejects when nobody took note. */
 interface Senders {
   name: (changes: Change[]) => Promise<void>;
+  profile: (changes: Change[]) => Promise<void>;
   vote: (changes: [Change]) => Promise<VoteReply | null>;
   report: (changes: [Change]) => Promise<ReportAnswer | null>;
 }
 type Answer<K extends Kind> = Awaited<ReturnType<Senders[K]>> | undefined;
 
-const SENDERS: Senders = { name: sendName, vote: sendVote, report: sendReport };
+const SENDERS: Senders = { name: sendName, profile: sendProfile, vote: sendVote, report: sendReport };
 /** They go each by itself: a video on its way keeps nothing else waiting. */
 const ONE_BY_ONE: readonly Kind[] = ['vote', 'report'];
 
