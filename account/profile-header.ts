@@ -1,7 +1,7 @@
 import './profile-header.css';
 import { byId } from '../browser/dom.ts';
+import { isWaiting } from '../browser/records/outbox.ts';
 import { isAnswerMissing, learnAnswer } from '../browser/records/signing-in.ts';
-import { isProfileUnsent } from '../browser/records/unsent-profile.ts';
 import { askJson } from '../browser/requests.ts';
 import { whenBack } from '../browser/when-back.ts';
 import { deviceStore } from '../browser/storage.ts';
@@ -48,7 +48,7 @@ async function profileRender(): Promise<void> {
 /** Tells a backend that has no profile from one that can't be reached: without a connection drivers stay who they are. */
 async function isUnknownToBackend(): Promise<boolean> {
   const deviceId = window.KTDevice?.getDeviceId();
-  if (!deviceId || isProfileUnsent()) return false;
+  if (!deviceId || isWaiting('profile')) return false;
   const address = `/api/korvel-tambo/driver-profile?deviceId=${encodeURIComponent(deviceId)}`;
   return askJson<{ found?: boolean }>(address, { mustSucceed: true }).then(
     ({ found }) => !found,

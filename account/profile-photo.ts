@@ -1,6 +1,7 @@
 import { byId } from '../browser/dom.ts';
 import { readPhoto } from '../browser/media/photo-file.ts';
-import { sharePhoto } from '../browser/records/shared-photo.ts';
+import { changePhoto } from '../browser/records/profile-changes.ts';
+import { sendSoon } from '../browser/records/send-outbox.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { PHOTO_KEY } from '../lib/driver-profile.ts';
 import { openSheet } from '../ui/sheet.ts';
@@ -56,7 +57,8 @@ export function installProfilePhoto(): void {
     if (!file) return;
     if (!photo) return showFailure("This file can't be read as a photo. Choose another one.");
     savePhoto(photo);
-    sharePhoto(photo, async (profile) => window.KTDevice?.saveToBackend(profile));
+    changePhoto(photo);
+    sendSoon('profile');
     sheet.close();
   });
 }

@@ -1,4 +1,4 @@
-import { sendUnsentProfile } from '../browser/records/unsent-profile.ts';
+import { sendWaiting } from '../browser/records/send-outbox.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type DriverProfile, PROFILE_KEY, SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 
@@ -36,7 +36,7 @@ export const isSignedUp = () => getProfile()?.signedUp === true;
 /** Sends what the backend doesn't know of the profile yet, and waits for it only so long. */
 export async function sendProfile(): Promise<void> {
   const enough = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS));
-  if (window.KTDevice) await Promise.race([sendUnsentProfile(window.KTDevice.saveToBackend), enough]);
+  await Promise.race([sendWaiting('profile').catch(() => {}), enough]);
 }
 
 export function avatarFromProfile({ avatar, avatarUrl, profileAvatarUrl, avatarBase64 }: DriverProfile): string {

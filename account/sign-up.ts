@@ -3,9 +3,8 @@ import { byId } from '../browser/dom.ts';
 import { leaveFor } from '../browser/leave-page.ts';
 import { shownName } from '../browser/records/driver-name.ts';
 import { startAsNewDriver } from '../browser/records/new-driver.ts';
-import { markProfileUnsent } from '../browser/records/unsent-profile.ts';
-import { writeMakingRoom } from '../browser/storage.ts';
-import { type DriverProfile, isEmail, isOtherDriver, PROFILE_KEY } from '../lib/driver-profile.ts';
+import { changeProfile } from '../browser/records/profile-changes.ts';
+import { type DriverProfile, isEmail, isOtherDriver } from '../lib/driver-profile.ts';
 import { getProfile, sendProfile } from './profile-record.ts';
 
 const toProfile = () => void (location.href = pageAddress('profile'));
@@ -64,12 +63,11 @@ async function createProfile(): Promise<void> {
     // Until the backend answers, the phone still has to know that an account's places hang on the address.
     ...(known.signedIn && !isOther && { signedIn: true }),
   };
-  if (!writeMakingRoom(PROFILE_KEY, profile)) {
+  if (!changeProfile(profile)) {
     askAgain('This phone has no room left for your profile. Delete something, then tap again.');
     return;
   }
   // Without a connection it is sent from the next page that has one.
-  markProfileUnsent();
   await sendProfile();
   if (await leaveFor(pageAddress('profile'), { isOver: true })) return;
   askAgain('No connection. Your profile is kept on this phone: tap again once there is one.');

@@ -53,7 +53,20 @@ export function readEmail(value: unknown): string | null {
 }
 
 /** When the driver made a change. One that waited for a connection says how long: the clocks of phones may be wrong. */
-export const readChangeTime = (body: unknown): number => Math.max(0, Date.now() - (readNumber(readFields(body).unsentFor, 0) ?? 0));
+export const readChangeTime = (body: unknown): number => changedAt(readFields(body).unsentFor) ?? Date.now();
+
+/** The same for each field of several, which may have waited differently long. */
+export function readChangeTimes(body: unknown): (field: string) => number {
+  const { unsentFor } = readFields(body);
+  const each = readFields(unsentFor);
+  return (field) => changedAt(each[field] ?? unsentFor) ?? Date.now();
+}
+
+/** Null where nobody says so. */
+export function changedAt(unsentFor: unknown): number | null {
+  const ms = readNumber(unsentFor, 0);
+  return ms === null ? null : Math.max(0, Date.now() - ms);
+}
 
 /** Coordinates under `lat` and `lng`, or `lon`. */
 export function readPosition(value: unknown): LatLng | null {

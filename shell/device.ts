@@ -1,9 +1,10 @@
 import { whenReady } from '../browser/ready.ts';
 import { getDeviceId } from '../browser/records/device-id.ts';
 import { isSignedIn } from '../browser/records/driver-name.ts';
+import { withChanges } from '../browser/records/profile-changes.ts';
+import { sendWaiting } from '../browser/records/send-outbox.ts';
 import { noteSession } from '../browser/records/signed-out.ts';
 import { isAnswerMissing, learnAnswer } from '../browser/records/signing-in.ts';
-import { isProfileUnsent, sendUnsentProfile } from '../browser/records/unsent-profile.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type DriverProfile, fullProfile, PROFILE_KEY, profileFromShared, sharedProfileFields } from '../lib/driver-profile.ts';
@@ -49,17 +50,18 @@ async function saveToBackend(profile?: DriverProfile | null, eyeSettings?: unkno
 async function loadFromBackend(): Promise<DriverProfile | null> {
   try {
     await learnAnswer();
-    if (isAnswerMissing() || !(await sendUnsentProfile(KTDevice.saveToBackend))) return null;
+    if (isAnswerMissing()) return null;
+    await Promise.all([sendWaiting('profile'), sendWaiting('name')]);
+    const askedAt = Date.now();
     const [id, wasSignedIn] = [getDeviceId(), isSignedIn()];
-    const { ok, found, profile } = await askJson<ProfileReply>(`${PATH}?deviceId=${encodeURIComponent(id)}`);
+    const { ok, found, profile: told } = await askJson<ProfileReply>(`${PATH}?deviceId=${encodeURIComponent(id)}`);
+    const profile = told && withChanges(told, askedAt);
     // An account always has a profile.
     const isIn = found === false ? false : profile?.signedIn;
     // Somebody may have signed in meanwhile, and the phone be another driver's by now.
     if (!ok || id !== getDeviceId() || (isIn === false && !wasSignedIn && isSignedIn())) return null;
     noteSession(isIn);
     if (!found || !profile) return null;
-    // What the driver has changed meanwhile is newer than the reply.
-    if (isProfileUnsent()) return profile;
     // The shared record keeps what only this device knows, such as the driver's phone number.
     const shared = deviceStore.readJson<object>(SHARED_KEY);
     const known = deviceStore.readJson<DriverProfile>(PROFILE_KEY);

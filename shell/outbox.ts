@@ -1,6 +1,9 @@
 import { startSending } from '../browser/records/send-outbox.ts';
+import { showFailure, showToast } from '../ui/toast.ts';
 
-/** Whatever a driver has changed without a connection goes out from whichever page comes next. */
+const READ_MS = 4000;
+
+/** Whatever a driver has changed or reported without a connection goes out from whichever page comes next. */
 export function installOutbox(): void {
-  startSending();
+  startSending(({ text, isRefused }) => (isRefused ? showFailure(text) : showToast(text, { ms: READ_MS })));
 }

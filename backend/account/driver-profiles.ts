@@ -1,7 +1,7 @@
 import type { Express, Request, Response } from 'express';
 import { notFromElsewhere } from '../../gateway/other-sites.ts';
 import type { Records } from '../database.ts';
-import { type Fields, plainFields, readChangeTime, readDeviceId, readEmail, readFields, readText } from '../input.ts';
+import { type Fields, plainFields, readChangeTimes, readDeviceId, readEmail, readFields, readText } from '../input.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import { driverSettings } from './driver-settings.ts';
 import { oneTimeCodes } from './one-time-codes.ts';
@@ -30,7 +30,7 @@ export function profileEndpoints(app: Express, records: Records): void {
     // Whether a phone is signed in is not for the phone to say.
     const { deviceId: _, signedIn: _said, wasSignedIn: _was, unsentFor: _for, ...fields } = plainFields(sent);
     keepFor(request, () => {
-      profiles.save(deviceId, fields, readChangeTime(sent));
+      profiles.save(deviceId, fields, readChangeTimes(sent));
       settings.keep(deviceId, sent);
     });
     response.json({ ok: true, profile: profileOf(deviceId) });
@@ -48,7 +48,7 @@ export function profileEndpoints(app: Express, records: Records): void {
     const deviceId = readDeviceId(sentId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     if (!readText(displayName)) return void response.status(400).json({ ok: false, error: 'display_name_required' });
-    keepFor(request, () => profiles.save(deviceId, plainFields({ displayName, firstName, phone }), readChangeTime(request.body)));
+    keepFor(request, () => profiles.save(deviceId, plainFields({ displayName, firstName, phone }), readChangeTimes(request.body)));
     response.json({ ok: true, profile: profileOf(deviceId) });
   });
 
@@ -60,7 +60,7 @@ export function profileEndpoints(app: Express, records: Records): void {
     if (!photo?.startsWith('data:image/')) return void response.status(400).json({ ok: false, error: 'photo_required' });
     if (!profiles.ofDevice(deviceId)) return void response.status(404).json({ ok: false, error: 'profile_not_found' });
     // Wherever an earlier photo is named, it would be shown in place of this one.
-    keepFor(request, () => profiles.save(deviceId, { avatarBase64: photo, avatar: '', avatarUrl: '', profileAvatarUrl: '' }, readChangeTime(request.body)));
+    keepFor(request, () => profiles.save(deviceId, { avatarBase64: photo, avatar: '', avatarUrl: '', profileAvatarUrl: '' }, readChangeTimes(request.body)));
     response.json({ ok: true });
   });
 

@@ -126,7 +126,7 @@ export function profileRecords(records: Records) {
       return elsewhere && (nameIn(elsewhere) ?? 'Driver');
     },
     /** Lays fields over a device's profile, unless they were changed later already. */
-    save: records.transaction((deviceId: string, fields: Fields, changedAt = Date.now()): void => {
+    save: records.transaction((deviceId: string, fields: Fields, changedAt: (field: string) => number = Date.now): void => {
       const earlier = ofDevice(deviceId) ?? {};
       const address = readEmail(earlier.email);
       const isElsewhere = address !== null && 'email' in fields && readEmail(fields.email) !== address;
@@ -135,8 +135,8 @@ export function profileRecords(records: Records) {
       const startsAnew = wasSignedIn || (isElsewhere && fields.signedUp === true && isOtherDriver(earlier, fields));
       const id = ownerOf(deviceId);
       const known = (!startsAnew && profiles.read(id)) || { fields: {}, times: {} };
-      const news = Object.entries(fields).filter(([name]) => (known.times[name] ?? 0) <= changedAt);
-      const times = Object.fromEntries(news.map(([name]) => [name, changedAt]));
+      const news = Object.entries(fields).filter(([name]) => (known.times[name] ?? 0) <= changedAt(name));
+      const times = Object.fromEntries(news.map(([name]) => [name, changedAt(name)]));
       profiles.write(id, { fields: { ...known.fields, ...Object.fromEntries(news) }, times: { ...known.times, ...times } });
     }),
     passwordOf: (email: string) => findAccount.get(email)?.password ?? null,

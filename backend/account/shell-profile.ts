@@ -1,7 +1,7 @@
 import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import { driverRecords } from '../drivers.ts';
-import { boundedJson, plainFields, readChangeTime, readFields, readPosition, readText } from '../input.ts';
+import { boundedJson, plainFields, readChangeTimes, readFields, readPosition, readText } from '../input.ts';
 import { sharedRoom } from '../room.ts';
 import { driverFaces } from '../social/public-profiles.ts';
 import type { Streets } from '../streets.ts';
@@ -54,7 +54,7 @@ export function shellProfileEndpoints(app: Express, records: Records, streets: S
     const asker = drivers.asking(request);
     const name = readText(readFields(request.body).name, 60);
     if (!asker || !name) return void response.status(400).json({ ok: false, error: asker ? 'name_required' : 'device_required' });
-    keepFor(request, () => profiles.save(asker.deviceId, { displayName: name }, readChangeTime(request.body)));
+    keepFor(request, () => profiles.save(asker.deviceId, { displayName: name }, readChangeTimes(request.body)));
     response.json({ ok: true });
   });
 

@@ -204,8 +204,8 @@ test('a vote that waited for a connection counts for when the driver was there',
   await getKnown([first!, second!]);
   const { hazardId } = await backend.ask('/community-hazards', report);
   vi.advanceTimersByTime(3_600_000);
-  const confirmed = async (phone: typeof first, ageMs?: number) => {
-    expect(await phone!.ask(`/reports/${hazardId}/confirm`, { ageMs })).toEqual({ ok: true });
+  const confirmed = async (phone: typeof first, unsentFor?: number) => {
+    expect(await phone!.ask(`/reports/${hazardId}/confirm`, { unsentFor })).toEqual({ ok: true });
     return Date.now() - Date.parse((await all())[0].lastConfirmedAt);
   };
   expect(await confirmed(first, 1_800_000)).toBe(1_800_000);

@@ -7,7 +7,7 @@ import { KNOWN_HAZARD, KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
 import { drivenBefore, drivenOnEarlierDay } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
 import { driverRecords } from '../drivers.ts';
-import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
+import { type Fields, readChangeTime, readFields, readNumber, readPosition, readText } from '../input.ts';
 import { storedMedia, storeMedia } from '../media.ts';
 import { ifThereIsRoom, networkOf, sharedRoom } from '../room.ts';
 import { feedReactions } from '../social/reactions.ts';
@@ -80,7 +80,7 @@ export function hazardEndpoints(app: Express, records: Records, streets: Streets
         countVotes.run(hazard.id);
       }
       // A phone without a connection votes later.
-      const seenAt = Date.now() - (readNumber(readFields(request.body).ageMs, 0) ?? 0);
+      const seenAt = readChangeTime(request.body);
       if (agrees) refresh.run({ id: hazard.id, at: seenAt, goneAt: seenAt + lastsMs(hazard.type) });
     });
     return null;
@@ -116,10 +116,9 @@ export function hazardEndpoints(app: Express, records: Records, streets: Streets
     if (sent && sent.device_id === deviceId) return void response.json({ ok: true, hazardId: sent.id, report: listed(sent) });
     const id = clientId && UUID.test(clientId) && !isTaken.get({ id: clientId }) ? clientId : randomUUID();
     const reporter = { deviceId, network: networkOf(request) };
-    const keep = (hazard: object) => keepFor(request, () => {
-      const now = Date.now();
-      insert.run({ id, type, ...hazard, ...reporter, now, goneAt: now + lastsMs(type) });
-    });
+    // A report may have waited for a connection: it is as old as the driver's word.
+    const now = readChangeTime(report);
+    const keep = (hazard: object) => keepFor(request, () => insert.run({ id, type, ...hazard, ...reporter, now, goneAt: now + lastsMs(type) }));
     if (report.status === 'dismissed_by_driver') {
       // Nobody looks at what wasn't there. With a place it would count among the network's warnings, and end one of them.
       keep({ lat: null, lng: null, fields: '{}', dismissed: 1 });

@@ -5,28 +5,46 @@ import { inWords } from '../requests.ts';
 const SLOWEST_UPLOAD = 50;
 const ANSWERS_WITHIN_MS = 30_000;
 
-interface PostReply {
+/** A service that is away, or has no time just now. One without room says no. */
+const isLater = (status: number) => (status >= 500 && status !== 507) || status === 408 || status === 429;
+
+export interface UploadReply {
   ok?: boolean;
   detail?: string;
+  /** The service's code. */
   error?: string;
   hazardId?: string;
 }
 
-/**
- * Sends what may hold photos and videos: the larger it is, the longer it may take. When it isn't taken, the error says
- * why as the service put it, and its cause is the service's code.
- */
-export async function postReport(path: string, report: object): Promise<PostReply> {
+/** Why something wasn't taken, as the service put it. */
+const reasonOf = ({ detail, error }: UploadReply) => detail || error || 'no reason';
+
+async function deliver(path: string, report: object): Promise<{ reply: UploadReply; isLater: boolean }> {
   const body = JSON.stringify(report);
   const response = await fetch(`/api/korvel-tambo/${path}`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', 'X-Device-Id': getDeviceId() },
     body,
+    // The larger it is, the longer it may take.
     signal: AbortSignal.timeout(ANSWERS_WITHIN_MS + body.length / SLOWEST_UPLOAD),
   }).catch((error: unknown) => {
     throw inWords(error);
   });
-  const reply = (await response.json().catch(() => null)) as PostReply | null;
-  if (!response.ok || reply?.ok !== true) throw new Error(reply?.detail || reply?.error || `http_${response.status}`, { cause: reply?.error });
+  const told = (await response.json().catch(() => null)) as UploadReply | null;
+  const isTaken = response.ok && told?.ok === true;
+  return { reply: isTaken ? told : { error: `http_${response.status}`, ...told, ok: false }, isLater: isLater(response.status) };
+}
+
+/** Sends what may hold photos and videos. When it isn't taken, the error says why, and its cause is the service's code. */
+export async function postReport(path: string, report: object): Promise<UploadReply> {
+  const { reply } = await deliver(path, report);
+  if (!reply.ok) throw new Error(reasonOf(reply), { cause: reply.error });
   return reply;
+}
+
+/** The same for what waits until it is heard: rejects only when it wasn't, and is worth another try. */
+export async function tryReport(path: string, report: object): Promise<UploadReply & { reason?: string }> {
+  const { reply, isLater } = await deliver(path, report);
+  if (isLater) throw new Error(reasonOf(reply));
+  return reply.ok ? reply : { ...reply, reason: reasonOf(reply) };
 }

@@ -2,16 +2,16 @@ import { deviceStore } from '../storage.ts';
 import { unsentPlaces } from './common-places.ts';
 import { isSignedIn } from './driver-name.ts';
 import { areSettingsUnsent } from './driver-settings.ts';
+import { forgetPictures } from './kept-pictures.ts';
 import { SONG_KEYS } from './music-lists.ts';
-import { isWaiting } from './outbox.ts';
+import { isWaiting, waiting } from './outbox.ts';
 import { forgetSecrets } from './secrets.ts';
-import { isProfileUnsent } from './unsent-profile.ts';
-import { unsentVotes } from './unsent-votes.ts';
 
 /** Leaves the phone as a new one, without an identity. Only songs and recordings of traffic stops stay. */
 export function clearPhone(): void {
   deviceStore.clearBut(SONG_KEYS);
   forgetSecrets();
+  forgetPictures();
 }
 
 /** What a driver has to know before that. All that a driver has hangs on the identity, unless it is in an account. */
@@ -28,9 +28,10 @@ export function whatClearingTakes(whose: string, unlessWho: string): string {
 function unsentThings(): string[] {
   const count = (number: number, thing: string) => number > 0 && `${number} ${thing}${number === 1 ? '' : 's'}`;
   return [
-    (isProfileUnsent() || isWaiting('name')) && 'changes of the profile',
+    (isWaiting('profile') || isWaiting('name')) && 'changes of the profile',
     count(unsentPlaces(), 'saved place'),
     areSettingsUnsent() && 'changed settings',
-    count(unsentVotes().length, 'hazard vote'),
+    count(waiting('vote').length, 'hazard vote'),
+    count(waiting('report').length, 'report'),
   ].filter((thing): thing is string => Boolean(thing));
 }

@@ -1,4 +1,5 @@
-import type { Change } from '../../lib/outbox.ts';
+import { PROFILE_KEY } from '../../lib/driver-profile.ts';
+import { type Change, withLater } from '../../lib/outbox.ts';
 import { deviceStore } from '../storage.ts';
 
 /* What earlier versions left unsent, each of its keepers in a form of its own. It is taken over once. */
@@ -9,6 +10,12 @@ function take(key: string): string | null {
   return text;
 }
 
+function takeJson<T>(key: string): T | null {
+  const record = deviceStore.readJson<T>(key);
+  take(key);
+  return record;
+}
+
 /** The time and the name, or the name alone. */
 function name(): Change[] {
   const text = take('kt_profile_name_unsent');
@@ -17,4 +24,27 @@ function name(): Change[] {
   return [{ kind: 'name', of: 'name', at: time ? Number(time) : Date.now(), told: name ?? text }];
 }
 
-export const takeEarlierChanges = (): Change[] => [...name()];
+/** The time of each change and, unless it was of all, the fields, as in "1766534400000 avatar,bio;1766534500000 phone". */
+function profile(): Change[] {
+  const all = () => Object.keys(deviceStore.readJson<object>(PROFILE_KEY) ?? {}).join();
+  return (take('kt_profile_unsent') ?? '').split(';').flatMap((change) => {
+    const [time, fields = all()] = change.split(' ');
+    return time ? fields.split(',').map((of): Change => ({ kind: 'profile', of, at: Number(time) })) : [];
+  });
+}
+
+interface EarlierVote {
+  id: string;
+  choice: string;
+  at: number;
+}
+
+const VOTES_LASTED_MS = 6 * 3_600_000;
+
+function votes(): Change[] {
+  const votes = takeJson<EarlierVote[]>('kt_hazard_votes') ?? [];
+  return votes.map(({ id, choice, at }) => ({ kind: 'vote', of: id, at, told: { vote: choice, lastsMs: VOTES_LASTED_MS } }));
+}
+
+export const takeEarlierChanges = (): Change[] =>
+  [...name(), ...profile(), ...votes()].reduce<Change[]>((all, change) => withLater(all, [change]), []);

@@ -25,11 +25,22 @@ function keep(all: Change[]): void {
   unkept = all.length && !writeMakingRoom(KEY, all) ? all : [];
 }
 
-export const waiting = (kind: Kind): Change[] => changes().filter((change) => change.kind === kind);
-export const isWaiting = (kind: Kind): boolean => waiting(kind).length > 0;
-export const waitingKinds = (): Kind[] => [...new Set(changes().map(({ kind }) => kind))];
+export const waiting = (kind?: Kind, of?: string): Change[] =>
+  changes().filter((change) => (kind ?? change.kind) === change.kind && (of ?? change.of) === change.of);
+export const isWaiting = (kind: Kind, of?: string): boolean => waiting(kind, of).length > 0;
 
-export const note = (kind: Kind, of: string, told?: unknown): void => keep(withLater(changes(), [{ kind, of, at: Date.now(), told }]));
+/** What this page has noted, also once the backend knows it: an older answer may still be on its way. */
+let lately: Change[] = [];
+
+export function note(kind: Kind, of: string | string[], told?: unknown): void {
+  const news = [of].flat().map((of) => ({ kind, of, at: Date.now(), told }));
+  lately = withLater(lately, news);
+  keep(withLater(changes(), news));
+}
+
+/** What an answer of the backend must leave as it is: it was asked before the driver changed it, or doesn't know of it yet. */
+export const changedSince = (kind: Kind, askedAt: number): string[] =>
+  withLater(waiting(kind), lately.filter((change) => change.kind === kind && change.at >= askedAt)).map(({ of }) => of);
 
 export function noteArrived(arrived: Change[]): void {
   const left = withoutArrived(changes(), arrived);
@@ -40,3 +51,8 @@ export function noteArrived(arrived: Change[]): void {
 
 /** Says with a change how long it has waited: another phone may have made a later one, and the clocks of phones differ. */
 export const waitedSince = (at: number) => ({ unsentFor: Math.max(0, Date.now() - at) });
+
+/** The same for several, by what was changed. */
+export const waitedEach = (changes: Change[]): { unsentFor: Record<string, number> } => ({
+  unsentFor: Object.fromEntries(changes.map(({ of, at }) => [of, waitedSince(at).unsentFor])),
+});

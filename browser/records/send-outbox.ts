@@ -1,46 +1,71 @@
 import type { Change, Kind } from '../../lib/outbox.ts';
 import { nextTask } from '../next-task.ts';
 import { whenBack } from '../when-back.ts';
+import { sendVote, type VoteReply } from './hazard-votes.ts';
 import { sendName } from './one-page-name.ts';
-import { isWaiting, noteArrived, waiting, waitingKinds } from './outbox.ts';
+import { isWaiting, noteArrived, waiting } from './outbox.ts';
+import { sendProfile } from './profile-changes.ts';
+import { type ReportAnswer, sendReport } from './reports.ts';
 import { isAnswerMissing, learnAnswer } from './signing-in.ts';
 
 /** A phone in a dead spot may go on taking itself for connected. */
 const TRY_AGAIN_MS = 30_000;
 
-/** Each rejects when nobody took note of the changes. */
-const SENDERS: Record<Kind, (changes: Change[]) => Promise<unknown>> = {
-  name: sendName,
-};
+/** Each rejects when nobody took note. */
+interface Senders {
+  name: (changes: Change[]) => Promise<void>;
+  profile: (changes: Change[]) => Promise<void>;
+  vote: (changes: [Change]) => Promise<VoteReply | null>;
+  report: (changes: [Change]) => Promise<ReportAnswer | null>;
+}
+type Answer<K extends Kind> = Awaited<ReturnType<Senders[K]>> | undefined;
 
-const underWay = new Map<Kind, Promise<void>>();
+const SENDERS: Senders = { name: sendName, profile: sendProfile, vote: sendVote, report: sendReport };
+/** They go each by itself: a video on its way keeps nothing else waiting. */
+const ONE_BY_ONE: readonly Kind[] = ['vote', 'report'];
 
-/** Sends what waits of one kind, also what comes to it meanwhile. Rejects when it still waits then. */
-export async function sendWaiting(kind: Kind): Promise<void> {
-  while (isWaiting(kind)) {
-    const sending = underWay.get(kind) ?? send(kind).finally(() => underWay.delete(kind));
-    underWay.set(kind, sending);
-    await sending;
+const underWay = new Map<string, Promise<unknown>>();
+const parcelOf = ({ kind, of }: Pick<Change, 'kind' | 'of'>) => (ONE_BY_ONE.includes(kind) ? `${kind} ${of}` : kind);
+
+/** Sends what waits of a kind, also what comes to it meanwhile, and gives the last answer. Rejects when it still waits then. */
+export async function sendWaiting<K extends Kind>(kind: K, of = ''): Promise<Answer<K>> {
+  const parcel = parcelOf({ kind, of });
+  const isLeft = () => isWaiting(kind, ONE_BY_ONE.includes(kind) ? of : undefined);
+  let answer: unknown;
+  while (isLeft()) {
+    const sending = underWay.get(parcel) ?? send(kind, parcel).finally(() => underWay.delete(parcel));
+    underWay.set(parcel, sending);
+    answer = await sending;
   }
+  return answer as Answer<K>;
 }
 
-async function send(kind: Kind): Promise<void> {
+async function send(kind: Kind, parcel: string): Promise<unknown> {
   // Until its sign-in is answered, nobody can tell whose the phone is.
   if (isAnswerMissing()) await learnAnswer();
   if (isAnswerMissing()) throw new Error('sign-in without an answer');
-  const changes = waiting(kind);
+  const changes = waiting(kind).filter((change) => parcelOf(change) === parcel);
   if (!changes.length) return;
-  await SENDERS[kind](changes);
+  const answer = await (SENDERS[kind] as (changes: Change[]) => Promise<unknown>)(changes);
   noteArrived(changes);
+  return answer;
 }
 
-/** The next try comes by itself. */
-export const sendSoon = (kind: Kind): void =>
-  void sendWaiting(kind).catch((error: unknown) => console.warn('[KT] not sent yet:', kind, error instanceof Error ? error.message : error));
+const warn = (kind: Kind) => (error: unknown) => console.warn('[KT] not sent yet:', kind, error instanceof Error ? error.message : error);
 
-/** Sends what waits from this page, whichever one it was changed on. */
-export function startSending(): void {
-  const sendAll = () => waitingKinds().forEach(sendSoon);
+/** The next try comes by itself. */
+export const sendSoon = (kind: Kind): void => void sendWaiting(kind).catch(warn(kind));
+
+/** Sends what waits from this page, whichever one it was changed on. `tell` hears of reports, which their driver still wonders about. */
+export function startSending(tell: (answer: ReportAnswer) => void): void {
+  const sendAll = () => {
+    for (const change of waiting()) {
+      // Who has begun it hears of it.
+      if (underWay.has(parcelOf(change))) continue;
+      if (change.kind === 'report') sendWaiting('report', change.of).then((answer) => answer && tell(answer), warn('report'));
+      else sendWaiting(change.kind, change.of).catch(warn(change.kind));
+    }
+  };
   void nextTask().then(sendAll);
   whenBack(sendAll);
   setInterval(sendAll, TRY_AGAIN_MS);

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { noteSession, noteSignedOut } from './signed-out.ts';
-import { markProfileUnsent, sendUnsentProfile } from './unsent-profile.ts';
 
 const stored = new Map<string, string>();
 const keep = (records: Record<string, unknown>) => {
@@ -56,18 +55,4 @@ test.each([Infinity, 900])('a phone that is signed out shows nothing private on 
   expect(kept('kt_synced_contacts')).toEqual(RECORDS.kt_synced_contacts);
   expect([kept('kt_user_profile'), kept('kt_user_profile_v1')]).toEqual([RECORDS.kt_user_profile, RECORDS.kt_user_profile_v1]);
   expect([...stored.keys()].join()).not.toContain('kt_until_sign_in');
-});
-
-test('each change of a profile says how long it has waited', async () => {
-  vi.useFakeTimers({ now: 1_766_534_400_000 });
-  keep({ kt_user_profile: { bio: 'Slowly', avatar: 'new', phone: '617' } });
-  markProfileUnsent(['bio', 'avatar']);
-  vi.advanceTimersByTime(60_000);
-  markProfileUnsent(['avatar']);
-  vi.advanceTimersByTime(1000);
-  const sent: object[] = [];
-  expect(await sendUnsentProfile(async (changes) => sent.push(changes))).toBe(true);
-  expect(sent).toEqual([{ bio: 'Slowly', unsentFor: 61_000 }, { avatar: 'new', unsentFor: 1000 }]);
-  expect(stored.has('kt_profile_unsent')).toBe(false);
-  vi.useRealTimers();
 });

@@ -3,10 +3,11 @@ import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
-import { newReportId, rememberReport } from '../../browser/records/known-reports.ts';
+import { newReportId } from '../../browser/records/known-reports.ts';
+import { noteReport } from '../../browser/records/reports.ts';
 import { bestFix, placeOf, type ReportPlace, type TimedFix } from '../../browser/records/seen-place.ts';
-import { postReport } from '../../browser/media/uploads.ts';
-import { HAZARD_REGISTRY, type HazardEntry } from '../../lib/hazards/kinds.ts';
+import { sendWaiting } from '../../browser/records/send-outbox.ts';
+import { HAZARD_REGISTRY, type HazardEntry, lastsMs } from '../../lib/hazards/kinds.ts';
 import { KNOWN_HAZARD } from '../../lib/known-hazard.ts';
 import { openSheet } from '../../ui/sheet.ts';
 import { showToast } from '../../ui/toast.ts';
@@ -57,26 +58,26 @@ function openHazardModal(): void {
 }
 
 async function send(sighting: Sighting): Promise<void> {
-  const { hazard, clientId, still, place } = sighting;
+  const { hazard, clientId: id, still, place } = sighting;
   const { key, label } = hazard;
-  const { lat, lng, heading, speedMph } = place();
-  const waitWith = (reason: string) => keepUnsent(label, reason, () => void send(sighting));
   const evidence = await still;
   if (!evidence) return refuse('A report needs a picture. Allow the camera for this page.');
-  if (lat === null || lng === null) return waitWith("Korvel can't tell where you are. Try again with a better signal.");
+  const { lat, lng, heading, speedMph } = place();
+  if (lat === null || lng === null) {
+    return keepUnsent(label, "Korvel can't tell where you are. Try again with a better signal.", () => void send(sighting));
+  }
+  const body = { type: key, hazardType: key, source: 'user', lat, lng, heading, speedMph: Math.round(speedMph ?? 0), evidence, deviceId: getDeviceId() };
+  const words = { taken: `✓ ${label} reported`, failed: `${label} not reported` };
+  noteReport({ id, path: 'community-hazards', body, words, lastsMs: lastsMs(key) });
   showToast('Sending your report…', { ms: 30_000 });
   try {
-    const report = { clientId, type: key, hazardType: key, source: 'user', lat, lng, heading, speedMph: Math.round(speedMph ?? 0), evidence, deviceId: getDeviceId() };
-    const { hazardId } = await postReport('community-hazards', report);
-    rememberReport(hazardId);
-    showToast(`✓ ${label} reported`);
+    const answer = await sendWaiting('report', id);
+    if (answer?.reply.error === KNOWN_HAZARD) return refuse('Somebody has reported this already.');
+    if (answer?.isRefused) return refuse(answer.text);
+    showToast(words.taken);
   } catch (error) {
-    const { message, cause } = error as Error;
-    note('HAZARD', 'Report failed', { error: message });
-    if (cause === KNOWN_HAZARD) return refuse('Somebody has reported this already.');
-    showToast("Your report wasn't sent.");
-    // A code says nothing to a driver.
-    waitWith(message.includes(' ') ? message : "the service didn't take it.");
+    note('HAZARD', 'Report not sent yet', { error: error instanceof Error ? error.message : error });
+    refuse('No connection. Your report is sent later.');
   }
 }
 

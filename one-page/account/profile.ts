@@ -7,8 +7,8 @@ import { readPhoto } from '../../browser/media/photo-file.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { isSignedIn } from '../../browser/records/driver-name.ts';
 import { keepName, knownName, takeNewerName } from '../../browser/records/one-page-name.ts';
+import { changePhoto } from '../../browser/records/profile-changes.ts';
 import { sendSoon } from '../../browser/records/send-outbox.ts';
-import { sharePhoto } from '../../browser/records/shared-photo.ts';
 import { isSignedOut, noteSession, SIGNED_OUT } from '../../browser/records/signed-out.ts';
 import { isAnswerMissing, learnAnswer } from '../../browser/records/signing-in.ts';
 import { deviceStore } from '../../browser/storage.ts';
@@ -138,7 +138,7 @@ function changeName(name: string): void {
   sendSoon('name');
 }
 
-function changePhoto(): void {
+function choosePhoto(): void {
   const chooser = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*' });
   chooser.addEventListener('change', async () => {
     const [file] = chooser.files ?? [];
@@ -146,7 +146,8 @@ function changePhoto(): void {
     try {
       const photo = await readPhoto(file, AVATAR_PX);
       kt2().store?.saveAvatar(photo);
-      sharePhoto(photo);
+      changePhoto(photo);
+      sendSoon('profile');
       show(profile.data ?? {});
       toast('✓ Profile photo updated');
     } catch {
@@ -161,7 +162,7 @@ function wire(): void {
   field?.addEventListener('focus', () => field.select());
   field?.addEventListener('keydown', ({ key }) => key === 'Enter' && field.blur());
   field?.addEventListener('blur', () => changeName(field.value.trim()));
-  within('.kt-profile-avatar')?.addEventListener('click', changePhoto);
+  within('.kt-profile-avatar')?.addEventListener('click', choosePhoto);
 }
 
 interface OtherViews {
@@ -196,7 +197,7 @@ export function installProfile(): void {
     load,
     render: (record?: ProfileRecord) => show(record ?? {}),
     renderUnavailable: showUnavailable,
-    openEdit: changePhoto,
+    openEdit: choosePhoto,
   });
   Object.assign(shared, { profile, profileLoad: () => profile.load?.(), profileRender: (record: ProfileRecord) => show(record) });
   whenReady(() => {

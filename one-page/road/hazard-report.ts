@@ -2,11 +2,13 @@ import { kt2 } from '../../browser/kt2.ts';
 import { loadMapLibrary } from '../../browser/map/map-library.ts';
 import { canListen, listen, type Listener } from '../../browser/recognition.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
-import { newReportId, rememberReport } from '../../browser/records/known-reports.ts';
+import { newReportId } from '../../browser/records/known-reports.ts';
+import { holdPictures, noteReport, releasePictures } from '../../browser/records/reports.ts';
 import { notePlace, type ReportPlace } from '../../browser/records/seen-place.ts';
+import { sendWaiting } from '../../browser/records/send-outbox.ts';
 import { shellMap } from '../../browser/map/shell-map.ts';
-import { postReport } from '../../browser/media/uploads.ts';
 import { distanceBetween } from '../../lib/geo.ts';
+import { lastsMs } from '../../lib/hazards/kinds.ts';
 import { KNOWN_HAZARD } from '../../lib/known-hazard.ts';
 import { hazardAnswer, isNothing } from './hazard-answer.ts';
 import { captureEvidence } from './hazard-evidence.ts';
@@ -37,7 +39,6 @@ interface Sighting {
   place: () => ReportPlace;
 }
 
-/** Sent again after a lost answer, it is still the same report. */
 interface HazardReport extends Sighting {
   type: string;
   transcript: string;
@@ -137,10 +138,12 @@ function confirm(type: string, transcript: string): void {
   }, LISTEN_AFTER_CARD_MS);
 }
 
-/** Shows the card and gives what answers it. When the report isn't taken, the card comes back with everything on it. */
+/** Shows the card and gives what answers it. While nobody knows where it was, the card comes back with everything on it. */
 function ask(report: HazardReport): (isConfirmed: boolean) => Promise<void> {
   const card = (asked += 1);
   void placeMarker(report.type, report.place());
+  // On the phone before the driver has answered: who says yes may end the page at once.
+  if (report.picture) holdPictures(report.clientId, { picture: report.picture });
   const answer = async (isConfirmed: boolean) => {
     if (card !== asked) return;
     finish();
@@ -156,6 +159,7 @@ function ask(report: HazardReport): (isConfirmed: boolean) => Promise<void> {
         return;
       }
     } else {
+      releasePictures(report.clientId);
       toast('Hazard report cancelled');
     }
     removeMarker();
@@ -187,14 +191,15 @@ async function placeMarker(type: string, { lat, lng }: ReportPlace): Promise<voi
   }
 }
 
-/** False when the report is worth sending again. */
-async function send({ type, place, picture, transcript, clientId }: HazardReport): Promise<boolean> {
+/** False when the driver may have more luck in a moment. Without a connection it goes out by itself later. */
+async function send({ type, place, picture, transcript, clientId: id }: HazardReport): Promise<boolean> {
   const { lat, lng, heading, speedMph } = place();
   const ts = Date.now();
   recent = recent.filter((report) => ts - report.ts < DEDUP_TTL_MS);
   const isNear = (report: (typeof recent)[number]) =>
     report.type === type && lat && lng && distanceBetween(report.lat, report.lng, lat, lng) < DEDUP_RADIUS_M;
   if (recent.some(isNear)) {
+    releasePictures(id);
     toast('Similar report already submitted nearby');
     return true;
   }
@@ -208,26 +213,28 @@ async function send({ type, place, picture, transcript, clientId }: HazardReport
   }
   const report = { type, lat, lng, ts };
   recent.push(report);
-  const words = { note: transcript, transcript, speech: transcript };
-  const body = { clientId, type, hazardType: type, source: 'user', lat, lng, heading, speedMph, evidence: picture, deviceId: getDeviceId(), ...words };
+  const texts = { note: transcript, transcript, speech: transcript };
+  const body = { type, hazardType: type, source: 'user', lat, lng, heading, speedMph, evidence: picture, deviceId: getDeviceId(), ...texts };
+  const words = { taken: `✓ ${type.replaceAll('_', ' ')} reported`, failed: 'Hazard report failed' };
+  noteReport({ id, path: 'community-hazards', body, words, lastsMs: lastsMs(type) });
   try {
-    const reply = await postReport('community-hazards', body);
-    rememberReport(reply.hazardId);
-    Object.assign(kt2(), { lastHazardScreenshot: picture, lastHazardScreenshotAt: Date.now(), lastHazardType: type });
-    toast(`✓ ${type.replaceAll('_', ' ')} reported`);
-    return true;
+    const answer = await sendWaiting('report', id);
+    if (!answer) return true;
+    const { isRefused, reply } = answer;
+    if (reply.error === KNOWN_HAZARD) toast('Similar report already active nearby');
+    else if (isRefused) {
+      // The driver may report it anew.
+      recent = recent.filter((other) => other !== report);
+      toast(`Hazard report failed — ${reply.detail || reply.error || 'server error'}`);
+    } else {
+      Object.assign(kt2(), { lastHazardScreenshot: picture, lastHazardScreenshotAt: Date.now(), lastHazardType: type });
+      toast(words.taken);
+    }
   } catch (error) {
     console.warn('[Hazard] Submit failed:', error);
-    const { message: reason, cause } = error as Error;
-    if (cause === KNOWN_HAZARD) {
-      toast('Similar report already active nearby');
-      return true;
-    }
-    // It may be sent again.
-    recent = recent.filter((other) => other !== report);
-    toast(/connection|in time/.test(reason) ? 'Hazard report failed — check connection' : `Hazard report failed — ${reason || 'server error'}`);
-    return false;
+    toast('No connection. Your report is sent later.');
   }
+  return true;
 }
 
 /** The driver reports a hazard by voice, with one picture as evidence. */

@@ -1,8 +1,8 @@
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import type { HazardVote } from '../../browser/records/hazard-votes.ts';
 import { isKnownReport, rememberReport } from '../../browser/records/known-reports.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
-import type { HazardVote } from '../../browser/records/unsent-votes.ts';
 import { isSpeaking } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import type { GpsFix } from '../../lib/gps-fix.ts';
@@ -132,12 +132,12 @@ function warn(approach: Approach): void {
   setTimeout(() => kt2().eyeWaveform?.setStatus('idle'), WARNING_MS);
 }
 
-function answer(approach: Approach, choice?: HazardVote['choice'], counted = ''): void {
+function answer(approach: Approach, choice?: HazardVote, counted = ''): void {
   const { _id: id, type } = approach.report;
   approaches = approaches.filter((other) => other.hazard.id !== approach.hazard.id);
   deviceStore.writeJson(ANSWERED_KEY, [...answered(), approach.hazard.id]);
   if (choice === 'dismiss') rememberReport(id);
-  if (choice) void vote(choice, id, `${hazardLabel(type)} ${counted}`);
+  if (choice) void vote(choice, { id, type }, `${hazardLabel(type)} ${counted}`);
   removeHazardCard();
   const fix = kt2().gpsPosition;
   if (fix) follow(fix);

@@ -64,7 +64,6 @@ import { installStoredRoute, resumeDrive } from '../../one-page/navigation/store
 import { installHazardEvidence } from '../../one-page/road/hazard-evidence.ts';
 import { installHazardReport } from '../../one-page/road/hazard-report.ts';
 import { installHazardTypes } from '../../one-page/road/hazard-types.ts';
-import { installHazardVotes } from '../../one-page/road/hazard-votes.ts';
 import { installHazardsAhead } from '../../one-page/road/hazards-ahead.ts';
 import { installRoadControls } from '../../one-page/road/road-controls.ts';
 import { installSafetyRecordings } from '../../one-page/road/safety-recordings.ts';
@@ -161,7 +160,6 @@ installInOrder([
   ['hazard evidence', installHazardEvidence],
   ['hazard reports', installHazardReport],
   ['hazards ahead', installHazardsAhead],
-  ['hazard votes', installHazardVotes],
   ['recordings of traffic stops', installSafetyRecordings],
 
   // The Eye. Each wraps what the ones before it make of a command.

@@ -18,7 +18,7 @@ const DRIVING_MPH = 5;
 const MAIN_ACTIONS = new Set(['confirm', 'post']);
 
 /** Shows what was captured and what will happen with it. One card an id: a new one replaces the old. */
-export function compactCard(id: string, bundle: CaptureBundle, line: string, buttons: CardButton[]): void {
+export function compactCard(id: string, bundle: CaptureBundle, line: string, buttons: CardButton[], onClose: () => void): void {
   const isHazard = /hazard/i.test(id) || bundle.kind === 'hazard';
   const title = isHazard ? line.trim() || 'Hazard report' : line.replace(/^create post:\s*/i, '') || 'Captured on Korvel Tambo';
   const subtitle = isHazard
@@ -49,7 +49,7 @@ export function compactCard(id: string, bundle: CaptureBundle, line: string, but
     html`${media}
       <div class="kt-confirm-shade"></div>
       <span class="kt-confirm-chip">${isHazard ? 'Hazard Report' : 'Korvel Post'}</span>
-      <button class="kt-confirm-close" data-back aria-label="Close" @click=${onTap(() => {})}>×</button>
+      <button class="kt-confirm-close" data-back aria-label="Close" @click=${onTap(onClose)}>×</button>
       <div class="kt-confirm-text"><h2>${title}</h2><p>${subtitle}</p></div>
       <div class="kt-confirm-actions">
         ${buttons.map(

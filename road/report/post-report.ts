@@ -51,8 +51,6 @@ export function ridePost(
   const { lat, lng, heading } = isShared ? place : { lat: rough(place.lat), lng: rough(place.lng), heading: place.heading };
   return {
     ...mediaOf(bundle),
-    // Sent again after a lost answer, it is still the same post.
-    clientId: `capture_${bundle.startedAt}`,
     caption,
     locationShared: isShared,
     destinationEnabled: isShared,

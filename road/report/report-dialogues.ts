@@ -1,12 +1,14 @@
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { smallPicture } from '../../browser/media/still.ts';
 import { showBubble, tell } from '../../browser/page-voice.ts';
 import { spokenName } from '../../browser/records/driver-name.ts';
-import { newReportId, rememberReport } from '../../browser/records/known-reports.ts';
+import { newReportId } from '../../browser/records/known-reports.ts';
+import { holdPictures, noteReport, releasePictures, type Report, type ReportAnswer } from '../../browser/records/reports.ts';
 import { placeOf, type ReportPlace } from '../../browser/records/seen-place.ts';
-import { smallPicture } from '../../browser/media/still.ts';
-import { postReport } from '../../browser/media/uploads.ts';
-import { KNOWN_HAZARD, KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
+import { sendWaiting } from '../../browser/records/send-outbox.ts';
+import { lastsMs } from '../../lib/hazards/kinds.ts';
+import { KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
 import { listenOpen } from './ask-aloud.ts';
 import { wait } from './capture-camera.ts';
 import { type CardButton, compactCard } from './confirm-card.ts';
@@ -25,48 +27,29 @@ No means the post stays public, but the exact destination is not shared.`;
 /** A report belongs where the driver saw something, however far they have gone since. */
 const placeOfReport = (bundle: CaptureBundle): ReportPlace => bundle.place?.() ?? placeOf(window.currentGps?.());
 
-/** Nobody finds a hazard without its place. Gives what the driver is told when it was taken. */
-async function reportHazard(bundle: CaptureBundle, words: HazardWords, clientId: string): Promise<string> {
-  const place = placeOfReport(bundle);
-  if (place.lat === null) throw new Error('your phone does not know yet where this was');
-  try {
-    const report = { ...hazardReport(bundle, words, place, deviceId()), clientId };
-    const { hazardId } = await postReport('community-hazards', { ...report, evidenceSmall: bundle.image && (await smallPicture(bundle.image)) });
-    rememberReport(hazardId);
-    return 'Hazard reported.';
-  } catch (error) {
-    if ((error as Error).cause === KNOWN_HAZARD) return KNOWN_HAZARD_TOLD;
-    throw error;
-  }
-}
-
 const deviceId = () => window.currentDeviceId?.() ?? 'unknown-driver';
 
-interface Sending<Answer> {
+interface Sending extends Omit<Report, 'words'> {
   waiting: string;
-  post: () => Promise<Answer>;
-  thanks: (answer: Answer) => void;
+  taken: string;
   failure: string;
-  tag: string;
-  card: string;
-  showCardAgain: () => void;
+  /** What the driver is told when nobody hears of it yet. */
+  later: string;
 }
 
-/**
- * Sends something and says how it went. When it isn't taken, the card comes back with everything on it, so that photo
- * and video aren't lost.
- */
-async function send<Answer>({ waiting, post, thanks, failure, tag, card, showCardAgain }: Sending<Answer>): Promise<void> {
+/** Sends what the driver has said yes to, and says how it went. Without a connection it goes out from whichever page has one. */
+async function send({ waiting, taken, failure, later, ...report }: Sending): Promise<ReportAnswer | undefined> {
+  noteReport({ ...report, words: { taken, failed: failure } });
   // It stands until there is an answer.
   showBubble(waiting, 0);
   try {
-    thanks(await post());
+    const answer = await sendWaiting('report', report.id);
+    if (answer) showBubble(answer.text, answer.isRefused ? 4500 : 3000);
+    return answer ?? undefined;
   } catch (error) {
-    showBubble(`${failure}: ${error instanceof Error ? error.message : error}`, 4500);
-    console.warn(tag, error);
-    // The driver may have captured something else by now.
-    while (byId(card)) await wait(500);
-    showCardAgain();
+    console.warn('[KT Bundle Submit]', error);
+    showBubble(`No connection. ${later}`, 4500);
+    return undefined;
   }
 }
 
@@ -74,29 +57,53 @@ export function askHazardDetail(bundle: CaptureBundle): void {
   listenOpen('What did you see?', (answer) => showHazardCard(bundle, classifyHazardDetail(answer)));
 }
 
-/** Sent again after a lost answer, it is still the same report. */
-function showHazardCard(bundle: CaptureBundle, words: HazardWords, clientId = newReportId()): void {
-  const confirm = () =>
-    void send({
-      waiting: 'Submitting hazard report...',
-      post: () => reportHazard(bundle, words, clientId),
-      thanks: (told) => {
-        showBubble(`${told} Thank you.`, 3000);
-        tell(told);
-      },
-      failure: 'Hazard report failed',
-      tag: '[KT Hazard Bundle Submit]',
-      card: HAZARD_CARD,
-      showCardAgain: () => showHazardCard(bundle, words, clientId),
+function showHazardCard(bundle: CaptureBundle, words: HazardWords, id = newReportId()): void {
+  hold(id, bundle);
+  let small: string | null = null;
+  if (bundle.image) {
+    void smallPicture(bundle.image).then((picture) => {
+      small = picture;
+      if (picture) holdPictures(id, { small: picture });
     });
-  compactCard(HAZARD_CARD, bundle, words.detail, [
-    { label: 'Dismiss', action: 'dismiss', act: () => dismissHazard(bundle, words) },
-    { label: 'Confirm', note: 'Shared in the feed', action: 'confirm', act: confirm },
-  ]);
+  }
+  const confirm = async () => {
+    const place = placeOfReport(bundle);
+    // Nobody finds a hazard without its place.
+    if (place.lat === null) {
+      showBubble('Hazard report failed: your phone does not know yet where this was', 4500);
+      return showAgain(HAZARD_CARD, () => showHazardCard(bundle, words, id));
+    }
+    const answer = await send({
+      id,
+      path: 'community-hazards',
+      body: { ...hazardReport(bundle, words, place, deviceId()), ...(small && { evidenceSmall: small }) },
+      lastsMs: lastsMs(words.type),
+      waiting: 'Submitting hazard report...',
+      taken: 'Hazard reported. Thank you.',
+      failure: 'Hazard report failed',
+      later: 'Your report is sent later.',
+    });
+    if (answer && !answer.isRefused) tell(answer.reply.ok ? 'Hazard reported.' : KNOWN_HAZARD_TOLD);
+  };
+  const buttons: CardButton[] = [
+    { label: 'Dismiss', action: 'dismiss', act: () => dismissHazard(bundle, words, id) },
+    { label: 'Confirm', note: 'Shared in the feed', action: 'confirm', act: () => void confirm() },
+  ];
+  compactCard(HAZARD_CARD, bundle, words.detail, buttons, () => releasePictures(id));
+}
+
+/** On the phone before the driver has answered: who says yes may be on another page at once. */
+const hold = (id: string, { image, video }: CaptureBundle) => holdPictures(id, { ...(image && { image }), ...(video && { video }) });
+
+/** The driver may have captured something else by now. */
+async function showAgain(card: string, show: () => void): Promise<void> {
+  while (byId(card)) await wait(500);
+  show();
 }
 
 /** What a driver decided not to report is kept as dismissed. */
-function dismissHazard(bundle: CaptureBundle, { type, detail }: HazardWords): void {
+function dismissHazard(bundle: CaptureBundle, { type, detail }: HazardWords, id: string): void {
+  releasePictures(id);
   const { lat, lng } = placeOfReport(bundle);
   window.ktSaveDismissedKorvelEyePredictionV2?.({
     type,
@@ -120,45 +127,63 @@ export function askCameraIntent(bundle: CaptureBundle): void {
   });
 }
 
-function saveButton(bundle: CaptureBundle, caption: string, showCardAgain: () => void): CardButton {
+/** The same capture has one id, whatever becomes of it. */
+const captureId = ({ startedAt }: CaptureBundle) => `capture_${startedAt}`;
+
+/** What the service refuses may still be kept or posted otherwise, so the card comes back with everything on it. */
+async function sendCapture(sending: Sending, showCard: () => void): Promise<void> {
+  const answer = await send(sending);
+  if (answer?.isRefused) await showAgain(CAMERA_CARD, showCard);
+}
+
+function showCaptureCard(bundle: CaptureBundle, line: string, buttons: CardButton[]): void {
+  hold(captureId(bundle), bundle);
+  compactCard(CAMERA_CARD, bundle, line, buttons, () => releasePictures(captureId(bundle)));
+}
+
+function saveButton(bundle: CaptureBundle, caption: string, showCard: () => void): CardButton {
   const save = () =>
-    void send({
-      waiting: 'Saving...',
-      post: () => postReport('captures', privateCapture(bundle, caption, placeOfReport(bundle), deviceId())),
-      thanks: () => showBubble('Saved to Trip Memory.', 2800),
-      failure: 'Save failed',
-      tag: '[KT Bundle Capture]',
-      card: CAMERA_CARD,
-      showCardAgain,
-    });
+    void sendCapture(
+      {
+        id: captureId(bundle),
+        path: 'captures',
+        body: privateCapture(bundle, caption, placeOfReport(bundle), deviceId()),
+        waiting: 'Saving...',
+        taken: 'Saved to Trip Memory.',
+        failure: 'Save failed',
+        later: 'It is saved later.',
+      },
+      showCard,
+    );
   return { label: 'Save', action: 'save', act: save };
 }
 
 function showSaveCard(bundle: CaptureBundle): void {
-  compactCard(CAMERA_CARD, bundle, 'Save privately?', [
-    { label: 'Dismiss', action: 'dismiss', act: () => showBubble('Dismissed.', 2000) },
-    saveButton(bundle, '', () => showSaveCard(bundle)),
-  ]);
+  const dismiss = () => {
+    releasePictures(captureId(bundle));
+    showBubble('Dismissed.', 2000);
+  };
+  showCaptureCard(bundle, 'Save privately?', [{ label: 'Dismiss', action: 'dismiss', act: dismiss }, saveButton(bundle, '', () => showSaveCard(bundle))]);
 }
 
 function showPostCard(bundle: CaptureBundle, caption: string): void {
-  const again = () => showPostCard(bundle, caption);
+  const showCard = () => showPostCard(bundle, caption);
   const post = () => {
     const driver = { deviceId: deviceId(), korvelTamboDisplayName: spokenName() || 'Driver' };
-    void send({
-      waiting: 'Posting...',
-      post: () => postReport('ride-posts', ridePost(bundle, caption, placeOfReport(bundle), isPlaceShared(), driver)),
-      thanks: () => showBubble('Posted to Road Feed.', 3000),
-      failure: 'Post failed',
-      tag: '[KT Bundle Ride Post]',
-      card: CAMERA_CARD,
-      showCardAgain: again,
-    });
+    void sendCapture(
+      {
+        id: captureId(bundle),
+        path: 'ride-posts',
+        body: ridePost(bundle, caption, placeOfReport(bundle), isPlaceShared(), driver),
+        waiting: 'Posting...',
+        taken: 'Posted to Road Feed.',
+        failure: 'Post failed',
+        later: 'Your post is sent later.',
+      },
+      showCard,
+    );
   };
-  compactCard(CAMERA_CARD, bundle, `Create post: ${caption}`, [
-    saveButton(bundle, caption, again),
-    { label: 'Post', action: 'post', act: post },
-  ]);
+  showCaptureCard(bundle, `Create post: ${caption}`, [saveButton(bundle, caption, showCard), { label: 'Post', action: 'post', act: post }]);
 }
 
 function isPlaceShared(): boolean {

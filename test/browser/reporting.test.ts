@@ -9,7 +9,7 @@ const sent = (app: App, path: string) =>
   app.backend.faults.received.filter((request) => request.method === 'POST' && request.path === path).map(({ body }) => body as Record<string, unknown>);
 const bubble = (app: App) => app.page.textContent('#ktKorvelBubble');
 
-test('a hazard is reported with photo, video and place, and nothing is lost when it is not taken', async ({ app }) => {
+test('a hazard is reported with photo, video and place, once, also by a driver who leaves for the search at once', async ({ app }) => {
   await record(app, '#ktHazardBtn');
   await app.screenshot('recording');
   await stopAndSay(app, 'there is a ladder in the lane done');
@@ -18,22 +18,21 @@ test('a hazard is reported with photo, video and place, and nothing is lost when
   // Nobody lets the Eye watch, so the camera was open for the evidence alone.
   expect(await app.page.evaluate(() => window.KTCameraBrokerV20!.live())).toBe(false);
 
-  app.backend.faults.set('/community-hazards', { status: 503 }, 1);
+  // An upload takes a minute, and ends with the page.
+  let uploads = 0;
+  await app.page.route('**/community-hazards', (route) => (route.request().method() === 'POST' && !uploads++ ? undefined : route.continue()));
   await app.page.tap('[data-action=confirm]');
-  await app.until(async () => (await bubble(app))?.startsWith('Hazard report failed'));
-  expect(await app.page.isVisible('.kt-confirm-card :is(video, img)')).toBe(true);
-
-  // Tried again further on, and by a nervous finger.
-  await app.drive(standAt({ lat: 42.37, lng: -71.06 }, 1));
-  const { x, y } = (await app.page.locator('[data-action=confirm]').boundingBox())!;
-  for (let taps = 0; taps < 2; taps++) await app.page.touchscreen.tap(x + 60, y + 30);
-  await app.until(async () => (await bubble(app)) === 'Hazard reported. Thank you.');
-  expect(await app.page.isVisible('.kt-confirm-card')).toBe(false);
-  expect(await app.page.isVisible('body.kt-surface-map')).toBe(true);
-  const report = sent(app, '/community-hazards').at(-1)!;
-  expect(report).toMatchObject({ type: 'object_in_road', note: 'there is a ladder in the lane', ...HERE, source: 'user' });
-  expect(report['evidenceImage']).toMatch(/^data:image\//);
-  expect(report['evidenceVideo']).toMatch(/^data:video\/(webm|mp4);base64/);
+  await app.until(async () => (await bubble(app)) === 'Submitting hazard report...' && uploads);
+  await app.page.tap('#ktSearchBtn');
+  await app.arrive('/korvel-tambo-shell/search-v2');
+  await app.until(async () => (await app.page.textContent('#ktToast')) === 'Hazard reported. Thank you.');
+  await app.screenshot('hazard-reported-later');
+  await app.open('/kt');
+  await app.pass(40);
+  const reports = sent(app, '/community-hazards');
+  expect(reports).toMatchObject([{ type: 'object_in_road', note: 'there is a ladder in the lane', ...HERE, source: 'user', unsentFor: expect.any(Number) }]);
+  expect(reports[0]!['evidenceImage']).toMatch(/^data:image\//);
+  expect(reports[0]!['evidenceVideo']).toMatch(/^data:video\/(webm|mp4);base64/);
 
   // Whoever reports what is known confirms it.
   await record(app, '#ktHazardBtn');
@@ -44,16 +43,28 @@ test('a hazard is reported with photo, video and place, and nothing is lost when
   expect(await app.page.isVisible('.kt-confirm-card')).toBe(false);
 });
 
-test('a report whose answer got lost is known for the own one, and taken when it is sent again', async ({ app }) => {
+test('a report without an answer goes out again by itself and is known for the own one; a refused one does not', async ({ app }) => {
   await record(app, '#ktHazardBtn');
   await stopAndSay(app, 'police done');
   await app.phone.loseAnswers('/community-hazards');
-  await app.page.tap('[data-action=confirm]');
-  await app.until(async () => (await bubble(app)) === 'Hazard report failed: no connection');
+  await app.pass(1);
+  const { x, y } = (await app.page.locator('[data-action=confirm]').boundingBox())!;
+  // By a nervous finger.
+  for (let taps = 0; taps < 2; taps++) await app.page.touchscreen.tap(x + 60, y + 30);
+  await app.until(async () => (await bubble(app)) === 'No connection. Your report is sent later.');
+  expect(await app.page.isVisible('body.kt-surface-map')).toBe(true);
   const { results } = await app.page.evaluate(() => fetch('/api/korvel-tambo/community-hazards').then((reply) => reply.json()));
   expect(await app.stored('kt_own_hazard_reports')).toEqual([results[0].hazardId]);
+  await app.until(async () => (await app.page.textContent('#ktToast')) === 'Hazard reported. Thank you.', 60);
+  expect(sent(app, '/community-hazards')).toHaveLength(2);
+
+  await record(app, '#ktHazardBtn');
+  await stopAndSay(app, 'a deer done');
+  app.backend.faults.set('/community-hazards', { refuse: 'no_hazard' });
   await app.page.tap('[data-action=confirm]');
-  await app.until(async () => (await bubble(app)) === 'Hazard reported. Thank you.');
+  await app.until(async () => (await bubble(app)) === 'Hazard report failed: no_hazard');
+  await app.pass(40);
+  expect(sent(app, '/community-hazards')).toHaveLength(3);
 });
 
 test('the page does not take its own voice for the driver', async ({ app }) => {
@@ -97,17 +108,19 @@ test('two taps start one recording, which ends before it is too large, and a mis
   await app.until(async () => (await bubble(app)) === 'Camera is warming up. Try once more.');
 });
 
-test('a camera that goes away and a post that hangs lose nothing', async ({ app }) => {
-  await record(app, '#ktHazardBtn');
+test('a camera that goes away loses nothing, and a photo that the service refuses can still be kept', async ({ app }) => {
+  await record(app, '#ktCameraBtn');
   await app.page.evaluate(() => window.KTCameraBrokerV20!.stop());
-  await app.until(() => app.page.isVisible('.kt-confirm-card video'));
-
-  await app.phone.delayReplies({ 'community-hazards': 9999 });
-  await app.page.tap('[data-action=confirm]');
-  await app.pass(10);
-  expect(await bubble(app)).toBe('Submitting hazard report...');
-  await app.until(async () => (await bubble(app)) === 'Hazard report failed: no answer in time', 120);
-  await app.until(() => app.page.isVisible('.kt-confirm-card video'));
+  await app.until(async () => app.heard.some(({ text }) => text.endsWith('?')));
+  await app.until(() => app.page.evaluate(() => !speechSynthesis.speaking));
+  await app.pass(1);
+  await app.phone.say('post a sunset done');
+  app.backend.faults.set('/ride-posts', { refuse: 'no_sunsets' });
+  await app.page.tap('[data-action=post]');
+  await app.until(async () => (await bubble(app)) === 'Post failed: no_sunsets');
+  await app.page.tap('[data-action=save]');
+  await app.until(async () => (await bubble(app)) === 'Saved to Trip Memory.');
+  expect(sent(app, '/captures')).toMatchObject([{ mediaImage: expect.stringMatching(/^data:image/) }]);
 });
 
 test('a hazard lies where it was seen, however weak the signal and far the driver has gone', async ({ app }) => {

@@ -21,15 +21,13 @@ test('a hazard is reported with its place and a picture of the road; without a c
   expect(reports()).toHaveLength(1);
   expect(reports()[0]!.body).toMatchObject({ type: 'pothole', ...home, evidence: expect.stringContaining('data:image/jpeg') });
 
-  // One that gets lost waits with its picture, and is the same when it is sent again.
+  // One that gets lost waits with its picture.
   await app.phone.moveTo(pointAt(home.lat, home.lng, 90, 500));
   await app.page.route('**/community-hazards', (route) => route.abort(), { times: 1 });
   await report();
   await app.screenshot('ar-hazard-unsent');
-  await app.page.getByRole('button', { name: 'Send again' }).click();
-  await app.until(async () => /Pothole reported/.test((await app.page.textContent('#ktToast')) ?? ''));
-  expect(await app.page.isVisible('.kt-unsent-report')).toBe(false);
-  expect(reports()).toHaveLength(2);
+  expect(await app.page.textContent('#ktToast')).toBe('No connection. Your report is sent later.');
+  await app.until(() => reports().length === 2, 60);
   expect(reports()[1]!.body).toMatchObject({ evidence: expect.stringContaining('data:image/jpeg') });
 
   await app.drive(standAt(home, 3).map((reading) => ({ ...reading, accuracy: 900 })));

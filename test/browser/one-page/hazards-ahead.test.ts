@@ -105,7 +105,7 @@ test('an accident stays on the card until it is passed, and is asked about there
   expect(votes()).toEqual([]);
   await app.open('/kt2');
   await app.until(() => votes()[0]?.body);
-  expect(votes()[0]!.body).toMatchObject({ ageMs: expect.any(Number) });
+  expect(votes()[0]!.body).toMatchObject({ unsentFor: expect.any(Number) });
 
   await driveTo(flood + 400);
   expect(heard.map(({ text }) => text)).toEqual([

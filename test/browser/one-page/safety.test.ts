@@ -106,7 +106,7 @@ test('without a camera the sound is recorded, and an officer who forbids it only
   await app.until(() => sound.evaluate((element: HTMLAudioElement) => element.readyState > 0));
 });
 
-test('a hazard is reported by voice where the driver saw it, and may be sent again', async ({ app }) => {
+test('a hazard is reported by voice where the driver saw it, however late it is sent', async ({ app }) => {
   const [route] = await app.routes(home, work);
   await app.open('/kt2');
   await app.drive(driveAlong(route!).slice(0, 25));
@@ -127,12 +127,8 @@ test('a hazard is reported by voice where the driver saw it, and may be sent aga
   await app.screenshot('one-page-hazard-card');
   app.backend.faults.set('/community-hazards', { status: 503 }, 1);
   await app.page.tap('#kt-hz-confirm');
-  await app.until(async () => (await app.page.evaluate(told)).startsWith('Hazard report failed'));
-  // It waits for a better moment, however long that takes.
-  await app.pass(60);
-  await app.screenshot('one-page-hazard-card-again');
-  await app.page.tap('#kt-hz-confirm');
-  await app.until(async () => (await app.page.evaluate(told)) === '✓ pothole reported');
+  await app.until(async () => (await app.page.evaluate(told)) === 'No connection. Your report is sent later.');
+  await app.until(async () => (await app.page.textContent('#ktToast')) === '✓ pothole reported', 60);
   expect([await pill(), questions()]).toEqual([before, 1]);
 
   // Its longest word leaves a limit to be read.
