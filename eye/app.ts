@@ -83,6 +83,8 @@ interface AppMembers {
   };
   searchQuery?: (query: string) => unknown;
   searchSelectPlace?: (place: unknown) => void;
+  /** Sets out on the way that the driver is looking at. */
+  searchStartDrive?: () => unknown;
   /** A page with screens begins the first instruction with the greeting. Whoever no longer wants to go there keeps their way. */
   searchExecuteAutoNav?: (place: Destination, greeting?: string, isWanted?: () => boolean) => Promise<unknown>;
   _eyeAutoNav?: boolean;

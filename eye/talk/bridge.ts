@@ -1,7 +1,8 @@
 import { byId } from '../../browser/dom.ts';
 import { app } from '../app.ts';
-import { answerQuestion, isCalledOff } from '../question.ts';
+import { answerQuestion } from '../question.ts';
 import { asOneRequest, joinRequest } from '../request.ts';
+import { isCalledOff } from '../../lib/speech/answers.ts';
 import { corrected } from '../../lib/speech/correction.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { giveUpWay } from './navigate-to.ts';
