@@ -117,6 +117,7 @@ interface AppMembers {
 
   // The Eye's own.
   eyeCommand?: (text: string) => unknown;
+  isEyeCommand?: (text: string) => boolean;
   msgCenterHandleVoice?: (text: string) => unknown;
   eyeDo?: (text: string, options?: { source: string }) => Promise<unknown>;
   eyeNavigateTo?: (destination: string) => Promise<unknown>;

@@ -1,6 +1,6 @@
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
-import { type Clause, findWhole, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
+import { type Clause, findWhole, placeOf, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
 import { isOnTheRoad } from '../../lib/speech/sightings.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { farPlace, LEFT } from '../../lib/speech/way-questions.ts';
@@ -16,6 +16,7 @@ import { lookForAnotherWay } from './offers.ts';
 import { timeLeft } from './route-answers.ts';
 import { hasScreens, openScreen, showScreen } from './screens.ts';
 import { writtenAddress } from './spoken-address.ts';
+import { startSos } from './spoken-sos.ts';
 
 const NAMES_AFTER_MS = 300;
 const HAZARD_SHOWN_MS = 8000;
@@ -99,8 +100,7 @@ const click = (selector: string) => {
 };
 const player = () => document.querySelector('audio');
 
-/** In the words of the driver, with no more of a choice than they asked for. */
-const nameOf = ({ name, isNearest }: RouteWish) => `${isNearest ? 'the nearest ' : ''}${name.toLowerCase()}`;
+const nameOf = (route: RouteWish) => placeOf(route).toLowerCase();
 
 /** Pages with screens show what they find; of the nearest, and of home, there is none to choose. */
 function lead(route: RouteWish, doing: Doing): void {
@@ -308,7 +308,7 @@ export const COMMANDS: Command[] = [
     hear: ({ help }) => (help === 'called' ? [] : null),
     run(doing) {
       app().eyeWaveform?.setStatus('emergency');
-      doing.safely('sosTrigger', () => void app().sosTrigger?.());
+      doing.safely('sosTrigger', startSos);
     },
   },
   {

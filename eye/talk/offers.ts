@@ -39,7 +39,7 @@ const ACCEPTED: Record<Exclude<Family['name'], 'traffic_stop'>, () => void> = {
   stress: () => void openScreen('opendrive'),
   gas: goTo('nearest gas station'),
   bathroom: goTo('nearest rest stop'),
-  coffee: goTo('coffee'),
+  coffee: goTo('nearest coffee'),
   police: () => app().hazardOpen?.(),
   courthouse: goTo('nearest courthouse'),
   traffic: lookForAnotherWay,

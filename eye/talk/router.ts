@@ -21,6 +21,7 @@ import { isOfferFor, makeOffer } from './offers.ts';
 import { checkOneWay } from './one-way-check.ts';
 import { eyePassiveHazardCheck } from './passive-check.ts';
 import { getPilotName, pilotGreeting } from './pilot.ts';
+import { installSpokenSos, startSos } from './spoken-sos.ts';
 import { eyeVisionHook } from './vision-hook.ts';
 
 /** True when a command took the text, false when there was none; every other answer comes by itself. */
@@ -58,13 +59,12 @@ const opensCapture = (said: string) => Boolean(app().eyeDo) && /capture|ride_pos
 
 /** Answers what no command takes. */
 function converse(said: string, sentence: Sentence, share: Share): void {
-  const { sosTrigger } = app();
   const family = familyIn(sentence);
   if (readAnswer(said) === 'no' || (sentence.clauses.length && sentence.clauses.every(({ act }) => act === 'forbids'))) {
     // A no needs no answer.
     share.finish();
-  } else if (sosTrigger && sentence.help) {
-    share.ask('Do you need help? Should I start an SOS?', () => void sosTrigger());
+  } else if (app().sosTrigger && sentence.help) {
+    share.ask('Do you need help? Should I start an SOS?', startSos);
   } else if (family && isOfferFor(family, sentence) && !opensCapture(said)) makeOffer(family, sentence, share);
   else if (isSceneQuestion(said)) void describe(share);
   else {
@@ -106,9 +106,18 @@ const eyeCommand = (said: string): Result =>
     return route(said);
   });
 
+/** Whether words that nobody asked for are plainly meant for the Eye: all of them want what it can do. */
+function isEyeCommand(said: string): boolean {
+  const sentence = readSentence(said);
+  if (sentence.help === 'called') return true;
+  const isWanted = sentence.clauses.length > 0 && sentence.clauses.every(({ act }) => act === 'wants');
+  return isWanted && !sentence.isCompany && COMMANDS.some(({ hear }) => hear(sentence, said));
+}
+
 /** The Eye's way from words to commands and answers. */
 export function installEyeRouter(): void {
   installVoiceWatch();
+  installSpokenSos();
   const shared = app();
   if (isMuteStored()) shared._eyeMuted = true;
   Object.assign(shared, {
@@ -121,6 +130,7 @@ export function installEyeRouter(): void {
     eyeNavigateTo,
     eyePassiveHazardCheck,
     eyeCommand,
+    isEyeCommand,
     msgCenterHandleVoice: eyeCommand,
   });
   (shared._gpsSubscribers ??= []).push(checkOneWay);

@@ -10,6 +10,9 @@ export interface RouteWish {
   isPlain: boolean;
 }
 
+/** "The nearest gas station", as it is searched for and spoken of. */
+export const placeOf = ({ name, isNearest }: RouteWish): string => `${isNearest ? 'the nearest ' : ''}${name}`;
+
 /**
  * What makes a few words a place to go to: nothing more, that they name one, one near by, or what one drives somewhere for.
  * For all of them it is enough to be called the end of a way: "directions to …".

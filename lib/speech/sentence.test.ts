@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { isCalledOff, readAnswer } from './answers.ts';
+import { isCalledOff, isGivenUp, isPlainYes, readAnswer } from './answers.ts';
+import { corrected } from './correction.ts';
 import { readSentence } from './sentence.ts';
 
 const route = (said: string) => {
@@ -71,3 +72,19 @@ test.each([
 test('a thank you calls nothing off', () => {
   expect(['no, cancel that', 'never mind', 'thank you', 'no idea'].map(isCalledOff)).toEqual([true, true, false, false]);
 });
+
+test('a message is begun by a plain yes alone, and no is a message', () => {
+  expect(['yes please', 'reply', 'okay', "no, don't reply", "I'm not sure", 'yes and then he left'].map(isPlainYes)).toEqual([true, true, false, false, false, false]);
+  expect(['no, cancel that', 'never mind', 'no', 'never mind the weather'].map(isGivenUp)).toEqual([true, true, false, false]);
+});
+
+test.each([
+  ['take me to the bank, no, wait, to the mall', 'take me to the mall'],
+  ['go to the bank I mean the library no actually the zoo', 'take me to the zoo'],
+  ['find a hotel, sorry, actually find a motel', 'find a motel'],
+  ["stop the route, no, don't", 'never mind'],
+  ['take me home, never mind', 'never mind'],
+  ['find the next bus stop', 'find the next bus stop'],
+  ['find a restaurant with no wait', 'find a restaurant with no wait'],
+  ['call 911, oh no, stop', 'call 911, oh no, stop'],
+])('%j means %j', (said, meant) => expect(corrected(said)).toBe(meant));

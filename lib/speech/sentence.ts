@@ -1,8 +1,9 @@
 import { type Clause, readClauses } from './clauses.ts';
-import { readRoute, type RouteWish } from './route-wish.ts';
+import { placeOf, readRoute, type RouteWish } from './route-wish.ts';
 import { readHelp } from './trouble.ts';
 import { anyOf, phrases, without } from './phrases.ts';
 
+export { placeOf };
 export type { Clause, RouteWish };
 
 export interface Sentence {

@@ -36,6 +36,7 @@ export const SPEAKING = {
   has: `
     has, have, had, is got, is having, are having, am having, was having, got, just had, have had, has had, is in, are in,
     was in, were in, have been in, has been in, got in, got into, have got`,
+  hesitating: `oh, no, wait, sorry, actually, um, uh`,
   may: `can, could, may, might, shall, should, would`,
   joining: `
     and, but, so, because, while, since, or, then, although, as, if, when, until, unless, before, after, though, except, once,
