@@ -1,5 +1,5 @@
 import { latestPlace } from '../../browser/weak-signal.ts';
-import type { Sentence } from '../../lib/speech/sentence.ts';
+import { isQuestion, type Sentence } from '../../lib/speech/sentence.ts';
 import { app } from '../app.ts';
 import type { Share } from '../request.ts';
 import { show } from '../shown.ts';
@@ -46,11 +46,9 @@ const ACCEPTED: Record<Exclude<Family['name'], 'traffic_stop'>, () => void> = {
   tired: goTo('nearest rest stop'),
 };
 
-const isAsked = ({ clauses }: Sentence) => clauses.some(({ act, isWish }) => act === 'asks' && !isWish);
-
 /** Who asks for police has nothing to report, and who asks whether there is traffic wants to know; a way around it is worth an offer. */
 export const isOfferFor = ({ name }: Family, sentence: Sentence): boolean =>
-  !isAsked(sentence) || !['police', 'traffic_stop', 'traffic'].includes(name) || (name === 'traffic' && sentence.clauses.some(({ words }) => /\bavoid\b|\baround (?:it|th)/i.test(words)));
+  !isQuestion(sentence) || !['police', 'traffic_stop', 'traffic'].includes(name) || (name === 'traffic' && sentence.clauses.some(({ words }) => /\bavoid\b|\baround (?:it|th)/i.test(words)));
 
 export function makeOffer(family: Family, sentence: Sentence, share: Share): void {
   app()._lastPassiveIntent = family.name;
@@ -63,6 +61,6 @@ export function makeOffer(family: Family, sentence: Sentence, share: Share): voi
   }
   if (family.name === 'food') showScreen('search');
   // Who only wants to see it hasn't said how it is.
-  const reply = isAsked(sentence) || /^(?:show|check)\b/i.test(sentence.clauses[0]?.words ?? '') ? family.reply.replace('Traffic looks rough. ', '') : family.reply;
+  const reply = isQuestion(sentence) || /^(?:show|check)\b/i.test(sentence.clauses[0]?.words ?? '') ? family.reply.replace('Traffic looks rough. ', '') : family.reply;
   share.ask(reply, ACCEPTED[family.name]);
 }

@@ -1,5 +1,5 @@
 import { readAnswer } from '../../lib/speech/answers.ts';
-import { readSentence, type Sentence } from '../../lib/speech/sentence.ts';
+import { isQuestion, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
 import { app } from '../app.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
 import { toast } from '../shown.ts';
@@ -72,7 +72,7 @@ function converse(said: string, sentence: Sentence, share: Share): void {
     if (answer) {
       share.answer(answer);
       // A service would know less, and later. A remark may still be worth a report.
-      if (sentence.clauses.some(({ act }) => act === 'asks')) share.finish();
+      if (isQuestion(sentence)) share.finish();
     } else void askChat(said, share);
   }
 }

@@ -32,6 +32,9 @@ function routeOf(clauses: Clause[]): RouteWish | null {
   return more ? { ...wish, name: more.name } : (wish ?? null);
 }
 
+/** They want to know something, not to be led somewhere or to have something done. */
+export const isQuestion = ({ clauses }: Sentence): boolean => clauses.some(({ act, isWish }) => act === 'asks' && !isWish);
+
 const IDLE = phrases('{idle}');
 
 /** What a phrase finds in a clause, if that says nothing else: one word that occurs is no command. */

@@ -2,13 +2,15 @@ import type { Sentence } from './sentence.ts';
 import { phrases } from './phrases.ts';
 
 const TURN = phrases(
-  'where|when|how soon {aux} {we} {also}* supposed? have? need? to? turn|exit',
+  'where|when {aux} {we} {also}* supposed? have? need? to? turn|exit',
+  'how soon {aux} {we} {also}* turn|exit',
   'where|when|what|which is {the}* {near}* {turn}',
   'how far|long|soon is? it? until|till|to|is? {the}* {near}* {turn}',
-  '{the}* {near}* {turn}',
+  '{the}* {near} {turn}',
   'do|should {we} turn|exit|take|keep|stay|go left|right|here|the|this|straight',
   'what do|should {we} do now|next|here',
-  'which|what road|street|way|exit|turn|lane|ramp do|should|am|are {we}',
+  'which|what road|street|way|exit|turn|lane|ramp do|should {we}',
+  'which|what way am|are {we} supposed',
 );
 
 /** Whether they ask for the maneuver ahead. */
