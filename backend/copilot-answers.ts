@@ -1,6 +1,8 @@
 import { hazardInWords, kindOf, ranked } from '../lib/hazards/kinds.ts';
 import { REPORTED } from '../lib/hazards/table.ts';
-import { farPlace, hasNoReport, isQuestion, NEEDS_HELP, TURN_QUESTION } from '../lib/speech/spoken-meaning.ts';
+import { readSentence, type Sentence } from '../lib/speech/sentence.ts';
+import { sightingIn } from '../lib/speech/sightings.ts';
+import { asksForTurn, farPlace } from '../lib/speech/way-questions.ts';
 
 /** What is known when a driver asks something. */
 export interface Facts {
@@ -41,11 +43,12 @@ const sceneOf = ({ seen }: Pick<Facts, 'seen'>) => (seen.length ? `I see ${list(
 /** Whoever asks for one kind isn't told of another. */
 const ASKED_FOR = ranked((key) => REPORTED[key].voice).map(({ key, words }) => ({ key, words: new RegExp(`\\b(?:${words})(?:s|ed)?\\b`) }));
 
-const SEEN = /^(?:report\b|(?:there(?:'s| is| are)|(?:i|we) (?:just )?(?:see|saw|passed))\b|(?:the|an?|some) .*\b(?:is|are|on|in|fell|has|have)\b)/;
+const REPORTS = /^(?:report|mark|record)\b/i;
 
-function hazardsOf({ hazards, isDrivePage }: Facts, asked: string): string {
+function hazardsOf({ hazards, isDrivePage }: Facts, asked: string, sentence: Sentence): string {
   // They have seen it, whoever else has.
-  if (SEEN.test(asked) && !hasNoReport(asked)) return `${isDrivePage ? 'Tap the warning sign' : 'Say "report a hazard"'} to warn other drivers.`;
+  const isSeen = ASKED_FOR.some(({ words }) => sightingIn(sentence, words)) || sentence.clauses.some(({ act, words }) => act === 'wants' && REPORTS.test(words));
+  if (isSeen) return `${isDrivePage ? 'Tap the warning sign' : 'Say "report a hazard"'} to warn other drivers.`;
   const kind = ASKED_FOR.find(({ words }) => words.test(asked))?.key;
   const told = kind ? hazards.filter(({ type }) => kindOf(type) === kind) : hazards;
   return told.length
@@ -105,17 +108,17 @@ const SCENE =
 const COMPASS = ['north', 'northeast', 'east', 'southeast', 'south', 'southwest', 'west', 'northwest'];
 
 /** The first that fits answers; an empty answer leaves the question to the next. */
-const ANSWERS: Array<[asked: RegExp, answer: (facts: Facts, asked: string) => string]> = [
+const ANSWERS: Array<[asked: RegExp | ((sentence: Sentence) => boolean), answer: (facts: Facts, asked: string, sentence: Sentence) => string]> = [
   [/\bthanks?\b/, () => "You're welcome."],
   [/^(?:(?:hey |ok |okay )?korvel(?: eye)?|yes|okay|ok)$/, () => "I'm here. What do you need?"],
   [
-    new RegExp(`${NEEDS_HELP.source}|\\b(?:sos|mayday)\\b`),
-    ({ isDrivePage }, asked) => (isQuestion(asked) ? '' : isDrivePage ? 'Call the emergency number if anybody needs help.' : 'Is anybody hurt? Say SOS, or call the emergency number.'),
+    ({ help }) => help !== null,
+    ({ isDrivePage }) => (isDrivePage ? 'Call the emergency number if anybody needs help.' : 'Is anybody hurt? Say SOS, or call the emergency number.'),
   ],
   [SCENE, sceneOf],
   [/\btoo (?:fast|slow)\b|\bshould i (?:slow down|speed up)\b|\bspeeding\b|\b(?:over|under|above) the (?:speed )?limit\b/, paceOf],
   [/\bspeed limit\b|\b(?:the|what) limit\b(?! of\b)/, ({ limitMph }) => (limitMph ? `The limit here is ${limitMph} miles per hour.` : 'No limit is posted here that I know of.')],
-  [TURN_QUESTION, turnOf],
+  [asksForTurn, turnOf],
   [/\bhow (?:far|long|many)\b/, distanceOf],
   [/\bhow (?:do|can) (?:i|we) report\b/, ({ isDrivePage }) => (isDrivePage ? 'Tap the warning sign.' : 'Say what you see, as in "report a pothole".')],
   [
@@ -144,15 +147,17 @@ const WANTS_PLACE = /\b(?:where|nearest|closest|nearby|near|around here|find|any
 /** One or two short sentences from what is known, and nothing that isn't; empty when there is nothing to say. */
 export function answerFrom(question: string, facts: Facts): string {
   const asked = question.toLowerCase().replaceAll('’', "'");
+  const sentence = readSentence(question);
   for (const [words, answer] of ANSWERS) {
-    const text = words.test(asked) && answer(facts, asked);
+    const isMeant = words instanceof RegExp ? words.test(asked) : words(sentence);
+    const text = isMeant && answer(facts, asked, sentence);
     if (text) return text;
   }
   // The phone has words of its own for a camera that sees nothing.
   if (SCENE.test(asked)) return '';
   const { place } = facts;
   if (place && WANTS_PLACE.test(asked)) return `The nearest is ${place.name}, ${milesAway(place.miles)}, ${place.address}.`;
-  return /\b(?:any|ahead|on the road)\b/.test(asked) && ASKED_FOR.some(({ words }) => words.test(asked)) ? hazardsOf(facts, asked) : CANNOT;
+  return /\b(?:any|ahead|on the road)\b/.test(asked) && ASKED_FOR.some(({ words }) => words.test(asked)) ? hazardsOf(facts, asked, sentence) : CANNOT;
 }
 
 const TRAFFIC = ['car', 'truck', 'bus'];

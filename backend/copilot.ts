@@ -5,7 +5,8 @@ import { blockOf } from '../gateway/networks.ts';
 import { readSettings } from '../gateway/settings.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { hazardInWords } from '../lib/hazards/kinds.ts';
-import { farPlace, TURN_QUESTION } from '../lib/speech/spoken-meaning.ts';
+import { readSentence } from '../lib/speech/sentence.ts';
+import { asksForTurn, farPlace } from '../lib/speech/way-questions.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
 import { openRealtimeSession, REALTIME_MODEL } from './realtime-session.ts';
 import { answerFrom, CANNOT, type Facts, remarkOn } from './copilot-answers.ts';
@@ -190,7 +191,7 @@ function isCutOff(said: string, name: string): boolean {
 /** "Where is the town hall?" names a place; "where is my wife?" and "call my wife" are nobody else's business. */
 const asksForPlace = (question: string) =>
   /\b(?:where|find|how (?:far|long))\b/i.test(question) &&
-  !TURN_QUESTION.test(question.toLowerCase()) &&
+  !asksForTurn(readSentence(question)) &&
   !/\b(?:i|my|our|your|his|hers?|their|he|she|it|they|you|this|that)\b/i.test(question);
 
 async function placeFor(question: string, at: LatLng, streets: Streets): Promise<Facts['place']> {
@@ -198,7 +199,7 @@ async function placeFor(question: string, at: LatLng, streets: Streets): Promise
   const far = farPlace(question);
   // Only the phone knows where these are.
   if (far === 'home' || far === 'work') return undefined;
-  const words = far ?? asked.replace(ASKING, ' ').replace(/\s+/g, ' ').trim();
+  const words = far ?? readSentence(question).route?.name ?? asked.replace(ASKING, ' ').replace(/\s+/g, ' ').trim();
   const isPrivate = !asksForPlace(question);
   const finds = words && words.split(' ').length <= 3 ? await streets.placesCalled(words, at, { radiusM: PLACES_WITHIN_M, isPrivate }) : [];
   const found = finds.find(({ name }) => !isCutOff(words, name));

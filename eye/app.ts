@@ -83,6 +83,8 @@ interface AppMembers {
   };
   searchQuery?: (query: string) => unknown;
   searchSelectPlace?: (place: unknown) => void;
+  /** Sets out on the way that the driver is looking at. */
+  searchStartDrive?: () => unknown;
   /** A page with screens begins the first instruction with the greeting. Whoever no longer wants to go there keeps their way. */
   searchExecuteAutoNav?: (place: Destination, greeting?: string, isWanted?: () => boolean) => Promise<unknown>;
   _eyeAutoNav?: boolean;
@@ -115,6 +117,7 @@ interface AppMembers {
 
   // The Eye's own.
   eyeCommand?: (text: string) => unknown;
+  isEyeCommand?: (text: string) => boolean;
   msgCenterHandleVoice?: (text: string) => unknown;
   eyeDo?: (text: string, options?: { source: string }) => Promise<unknown>;
   eyeNavigateTo?: (destination: string) => Promise<unknown>;

@@ -1,7 +1,7 @@
-const COMMAND = /^(?:take me to|navigate to|directions to|drive to|go to|route me to|find|search for)\s+(.+)$/is;
+import { placeOf, readSentence } from '../lib/speech/sentence.ts';
 
 /** The place that a spoken command names, or null for any other sentence. */
 export function ktExtractDestinationCommand(text?: string | null): string | null {
-  const place = COMMAND.exec((text ?? '').trim())?.[1] ?? '';
-  return place.trim().replace(/[?.!]+$/, '').trim() || null;
+  const { route } = readSentence(text ?? '');
+  return route?.isPlain ? placeOf(route) : null;
 }

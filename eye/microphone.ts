@@ -2,7 +2,8 @@ import { byId } from '../browser/dom.ts';
 import { canListen, listen, type Listener } from '../browser/recognition.ts';
 import { holdLines, saidLately } from '../browser/speech.ts';
 import { whoSpoke } from '../lib/speech/echo.ts';
-import { continued, isAdvertised, isUnfinished } from '../lib/speech/spoken-meaning.ts';
+import { readAnswer } from '../lib/speech/answers.ts';
+import { continued, isUnfinished } from '../lib/speech/unfinished.ts';
 import { withoutWakeWords } from '../lib/speech/wake-words.ts';
 import { app, page } from './app.ts';
 import { show, unshow } from './shown.ts';
@@ -71,7 +72,9 @@ function listenTo(isWanted: boolean, isOpen = () => true): void {
       listener?.stop();
     },
   };
-  const isMeant = (words: string) => mine.isWanted || !isAdvertised(words);
+  // An open microphone also hears the others in the car, and the radio.
+  const isMeant = (words: string) =>
+    mine.isWanted || /\bkorvel\b/i.test(words) || readAnswer(words) !== null || isUnfinished(words) || Boolean(app().isEyeCommand?.(words));
   session = mine;
   button?.classList.add('listening');
   if (isWanted) show(LISTENING, 0);

@@ -1,19 +1,18 @@
-import { byId } from '../../browser/dom.ts';
 import { app } from '../app.ts';
-import { answerQuestion, isCalledOff } from '../question.ts';
+import { answerQuestion } from '../question.ts';
 import { asOneRequest, joinRequest } from '../request.ts';
+import { isCalledOff } from '../../lib/speech/answers.ts';
 import { corrected } from '../../lib/speech/correction.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { giveUpWay } from './navigate-to.ts';
+import { cancelSos } from './spoken-sos.ts';
 
 const CORE_FIRST =
   /\b(?:what can you do|capabilities|eye status|where are we|where am i(?! (?:supposed|turning))|current location|what road(?! (?:do|should|comes))|what do you see|scan ahead|scan the road|remember this|throw that away|forget this|save to memory)\b/;
 
 /** What a plain no stops before it happens, in words; empty when nothing is about to. */
 function callOff(): string {
-  const sos = byId('kt-sos-cancel');
-  sos?.click();
-  if (sos) return 'SOS cancelled.';
+  if (cancelSos()) return 'SOS cancelled.';
   return giveUpWay() ? "Okay, I won't go there." : '';
 }
 

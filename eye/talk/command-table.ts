@@ -1,6 +1,9 @@
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
-import { asksForTurn, farPlace, hasNoReport } from '../../lib/speech/spoken-meaning.ts';
+import { type Clause, findWhole, placeOf, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
+import { isOnTheRoad } from '../../lib/speech/sightings.ts';
+import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
+import { farPlace, LEFT } from '../../lib/speech/way-questions.ts';
 import { askDriver } from '../question.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
@@ -12,7 +15,8 @@ import { giveUpWay } from './navigate-to.ts';
 import { lookForAnotherWay } from './offers.ts';
 import { timeLeft } from './route-answers.ts';
 import { hasScreens, openScreen, showScreen } from './screens.ts';
-import { readDestination, writtenAddress } from './spoken-address.ts';
+import { writtenAddress } from './spoken-address.ts';
+import { startSos } from './spoken-sos.ts';
 
 const NAMES_AFTER_MS = 300;
 const HAZARD_SHOWN_MS = 8000;
@@ -26,19 +30,53 @@ export interface Doing extends Pick<Share, 'answer'> {
 
 export interface Command {
   name: string;
-  pattern: RegExp;
-  /** It answers; all others only do something, which no question wants. */
-  isAnswer?: true;
-  /** False for a sentence that has the words and means something else. */
-  isMeant?(said: string): boolean;
-  run(doing: Doing, heard: string[]): void;
+  /** What was heard of it, and what that names; null when the driver wants something else. */
+  hear(sentence: Sentence, said: string): string[] | null;
+  run(doing: Doing, heard: string[], sentence: Sentence): void;
 }
 
-/** One of the first words, then one of the others. */
-const words = (first: string, then: string) => new RegExp(`\\b(?:${first})\\s+(?:${then})\\b`, 'i');
+const hearIn =
+  (isMeant: (clause: Clause) => boolean) =>
+  (phrase: RegExp, idle?: RegExp): Command['hear'] =>
+  ({ clauses }) => {
+    for (const clause of clauses) {
+      const heard = isMeant(clause) && findWhole(clause.words, phrase, idle);
+      if (heard) return heard;
+    }
+    return null;
+  };
 
-/** The same, as people say it of things: "open the settings", "stop my route". */
-const thing = (first: string, then: string) => words(first, `(?:(?:me|the|my)\\s+)*(?:${then})`);
+/** Something is to be done, which no question or remark wants. */
+const wanted = hearIn(({ act, isWish }) => act === 'wants' || isWish);
+/** Something is to be answered, however it is put. */
+const asked = hearIn(({ act }) => act !== 'forbids');
+
+/** The way to a place is wanted, in such words. */
+const leading =
+  (begins: RegExp): Command['hear'] =>
+  ({ route, clauses }) =>
+    route?.isPlain && clauses.some(({ act, words }) => act === 'wants' && begins.test(words)) ? [] : null;
+
+/** Something on the road is told of. Whoever reports it may say more of it than where it is. */
+const reported =
+  (begins: string, things: string): Command['hear'] =>
+  ({ clauses }) => {
+    for (const { act, words } of clauses) {
+      const heard = new RegExp(`^(?:${begins}) (${things})\\b`, 'i').exec(words);
+      if (heard && act !== 'asks' && act !== 'forbids' && (/^report/i.test(words) || isOnTheRoad(words.slice(heard[0].length)))) return heard;
+    }
+    return null;
+  };
+
+/** Whoever asks of another place isn't told of this one. */
+const asksForTimeLeft: Command['hear'] = (sentence, said) => {
+  const place = farPlace(said);
+  if (place) return app().routeGet?.()?.destination?.name?.toLowerCase().includes(place) ? [] : null;
+  return asked(/\b(?:eta|how long|time remaining|how many minutes|when do i arrive|arrival time)\b/i, LEFT)(sentence, said);
+};
+
+/** One of the first words, then one of the others, as people say it of things: "open the settings", "stop my route". */
+const thing = (first: string, then: string) => new RegExp(`\\b(?:${first}) (?:(?:me|the|my) )*(?:${then})\\b`, 'i');
 
 /** Opens a screen, or tells that there is none. */
 const screen = (name: string, called: string) => (doing: Doing) =>
@@ -62,6 +100,17 @@ const click = (selector: string) => {
 };
 const player = () => document.querySelector('audio');
 
+const nameOf = (route: RouteWish) => placeOf(route).toLowerCase();
+
+/** Pages with screens show what they find; of the nearest, and of home, there is none to choose. */
+function lead(route: RouteWish, doing: Doing): void {
+  if (!hasScreens() || route.isNearest || /^(?:home|work)$/.test(route.name)) return void app().eyeNavigateTo?.(nameOf(route));
+  doing.safely('search', () => {
+    showScreen('search');
+    setTimeout(() => app().searchQuery?.(writtenAddress(nameOf(route))), NAMES_AFTER_MS);
+  });
+}
+
 function endRoute({ answer }: Doing): void {
   const wasActive = app().routeGet?.()?.active;
   const wasAsked = giveUpWay();
@@ -73,101 +122,65 @@ function endRoute({ answer }: Doing): void {
 const HAZARDS = new Map(
   HAZARD_KEYS.flatMap((key) => REPORTED[key].command.map((word) => [word, REPORTED[key].onePageVoice?.type ?? key] as const)),
 );
-const SIGHTING = 'report|there(?:.?s| is) an?|i see|i see an?';
+const SIGHTING = 'report|there is an?|i see|i see an?';
+const MUSIC = 'music|songs?|audio|tracks?|radio|it';
 
 /** The first that matches wins, so the order is behaviour: some phrases go to another command than they seem to mean. */
 export const COMMANDS: Command[] = [
-  { name: 'open-search', pattern: words('open|show|go to', 'search|find|navigate|destination'), run: screen('search', 'search') },
+  { name: 'open-search', hear: wanted(thing('open|show|go to', 'search|find|navigate|destination')), run: screen('search', 'search') },
   {
     name: 'other-way',
-    isAnswer: true,
-    pattern: /\b(?:find|get|show|give|take|want|need|try|look for|is there|are there)\b.*\b(?:faster|quicker|better|shorter|another|different|alternat\w+) (?:route|way)\b/i,
+    hear: asked(/\b(?:find|get|show|give|take|want|need|try|look for|is there|are there)\b.*\b(?:faster|quicker|better|shorter|another|different|alternat\w+) (?:route|way)\b/i),
     run: () => void lookForAnotherWay(),
   },
   {
     name: 'search-query',
-    pattern: /\b(?:search|find(?! out\b)|navigate to|take me (?:back )?to(?! (?:the )?map\b)|go to|directions to)\s+(.+)$/i,
-    run(doing, [, said]) {
-      const place = placeOf(said!);
-      if (!place) return;
-      if (REFERENCE.test(place)) return doing.answer(WHERE_TO);
-      const { query, isNearest } = readDestination(writtenAddress(place));
-      // Of the nearest there is none to choose.
-      if (!hasScreens() || isNearest) return void app().eyeNavigateTo?.(place);
-      doing.safely('search', () => {
-        showScreen('search');
-        setTimeout(() => app().searchQuery?.(query), NAMES_AFTER_MS);
-      });
-    },
+    hear: leading(/^(?:search|find|navigate to|take me (?:back )?to|go to|directions to)\b/i),
+    run: (doing, _, { route }) => lead(route!, doing),
   },
-  {
-    name: 'go-there',
-    pattern: /\b(?:take me|go|drive|navigate|get me) there(?: instead| now)?\W*$/i,
-    run: ({ answer }) => answer(WHERE_TO),
-  },
-  {
-    name: 'way-to',
-    isAnswer: true,
-    pattern: /\bhow (?:do|can) (?:i|we) get to\s+(.{2,})$/i,
-    // Only a question: the driver may be on another way already.
-    run(_doing, [, said]) {
-      const place = placeOf(said!);
-      askDriver(`Should I start a route to ${place}?`, { yes: () => void app().eyeNavigateTo?.(place) });
-    },
-  },
-  {
-    name: 'go-home',
-    pattern: words('go|take me|drive me|bring me|navigate', '(?:back )?home'),
-    run(doing) {
-      const home = app().store?.getHome?.();
-      if (home?.lat || home?.address) return doing.safely('navigate-home', () => app().searchSelectPlace?.(home));
-      if (!app().store && !hasScreens()) return void app().eyeNavigateTo?.('home');
-      doing.answer(NO_HOME);
-      toast('No home set — add in Saved Places');
-    },
-  },
+  { name: 'go-there', hear: wanted(/^(?:take me|go|drive|navigate|get me|find)(?: back)?(?: to)? (?:there|it|that|this|(?:the )?(?:\w+ )?one)(?: instead)?$/i), run: ({ answer }) => answer(WHERE_TO) },
+  { name: 'go-home', hear: ({ route }) => (route?.isPlain && route.name === 'home' ? [] : null), run: (doing, _, { route }) => lead(route!, doing) },
   {
     name: 'start-navigation',
-    pattern: thing('start|begin|launch', 'nav|navigation|drive|driving|route'),
-    run: (doing) => doing.safely('startNavigation', () => click('[data-action="route-start"]') || toast('Set a destination first')),
+    hear: wanted(thing('start|begin|launch', 'nav|navigation|drive|driving|route')),
+    run: (doing) => doing.safely('startNavigation', () => (app().searchStartDrive ? void app().searchStartDrive!() : toast('Set a destination first'))),
   },
   {
     name: 'stop-navigation',
-    pattern: thing('stop|end|cancel|turn off', 'nav|navigation|navigating|drive|driving|route'),
+    hear: wanted(thing('stop|end|cancel|turn off', 'nav|navigation|navigating|drive|driving|route')),
     run: (doing) => doing.safely('stopNavigation', () => endRoute(doing)),
   },
-  { name: 'recenter-map', pattern: /\bre-?center\b|^\W*center\b|\bcenter (?:the |my |on )?(?:map|view|me|it)\b/i, run: (doing) => doing.safely('recenter', () => app().mapRecenter?.()) },
+  { name: 'recenter-map', hear: wanted(/^(?:re-?)?center(?: (?:(?:the|my) )?map)?\b/i), run: (doing) => doing.safely('recenter', () => app().mapRecenter?.()) },
   {
     name: 'transport-car',
-    pattern: /\b(?:(?:switch|change|use|set)\s+(?:to\s+)?(?:car|driving|drive|vehicle)|car mode)\b/i,
+    hear: wanted(/\b(?:(?:switch|change|use|set)\s+(?:to\s+)?(?:car|driving|drive|vehicle)|car mode)\b/i),
     run: transport('car'),
   },
   {
     name: 'transport-bike',
-    pattern: /\b(?:(?:switch|change|use|set)\s+(?:to\s+)?(?:bike|biking|bicycle|cycling|cycle)|bike mode)\b/i,
+    hear: wanted(/\b(?:(?:switch|change|use|set)\s+(?:to\s+)?(?:bike|biking|bicycle|cycling|cycle)|bike mode)\b/i),
     run: transport('bike'),
   },
   {
     name: 'transport-walk',
-    pattern: /\b(?:(?:switch|change|use|set)\s+(?:to\s+)?(?:walk|walking|pedestrian|foot)|walk(?:ing)? mode)\b/i,
+    hear: wanted(/\b(?:(?:switch|change|use|set)\s+(?:to\s+)?(?:walk|walking|pedestrian|foot)|walk(?:ing)? mode)\b/i),
     run: transport('walk'),
   },
-  { name: 'open-music', pattern: thing('open|show|launch', 'music|music center|player'), run: member('musicCenterOpen', 'music', 'Music is') },
+  { name: 'open-music', hear: wanted(thing('open|show|launch', 'music center|music|player')), run: member('musicCenterOpen', 'music', 'Music is') },
   {
     name: 'play-music',
-    pattern: /\b(?:(?:play|resume|start)\s+\w+|turn (?:on (?:the |my )?music|(?:the |my )?music on))\b/i,
-    run: (doing, [said]) =>
+    // Other things are started, too.
+    hear: wanted(new RegExp(`^(?:(?:play|resume|start) (?:(?:the|my|some|a) )*(?:${MUSIC})|play (?!playlist)\\w+(?: music)?|turn (?:on (?:the |my )?music|(?:the |my )?music on))\\b`, 'i')),
+    run: (doing) =>
       doing.safely('music:play', () => {
         if (player()) void player()!.play();
-        // Other things are started, too.
-        else if (app().musicPlay && !/^start/i.test(said!)) app().musicPlay!();
+        else if (app().musicPlay) app().musicPlay!();
         else toast('Open Music Center to select a track');
       }),
   },
   {
     name: 'pause-music',
-    // A stop sign is something to see, and one stops at a gas station.
-    pattern: /\b(?:pause|stop)\s+(?!(?:signs?|lights?|at|by|for|here|in|near|on|somewhere|soon|there)\b)\w+|\bmute (?:the |my |this )?(?:music|song|radio)\b|\bturn (?:off (?:the |my )?music|(?:the |my )?music off)\b/i,
+    hear: wanted(new RegExp(`^(?:(?:pause|stop|mute) (?:(?:the|my|this) )*(?:${MUSIC}|talking|speaking|playing)|turn (?:off (?:the |my )?music|(?:the |my )?music off))\\b`, 'i')),
     run: (doing) =>
       doing.safely('music:pause', () => {
         if (player()) player()!.pause();
@@ -177,24 +190,22 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'cancel-something',
-    pattern: /^\W*(?:(?:no|oh|wait|actually)\W+)*(?:cancel|stop|end)(?:\W+(?:it|that|this))?\W*$/i,
-    isMeant: () => Boolean(app().routeGet?.()?.active),
+    hear: (sentence) => (app().routeGet?.()?.active && sentence.clauses.length === 1 ? wanted(/^(?:wait )?(?:cancel|stop|end)(?: (?:it|that|this))?$/i)(sentence, '') : null),
     run: (doing) => askDriver('Should I end the route?', { yes: () => endRoute(doing) }),
   },
   {
     name: 'next-track',
-    // Any other next thing is one on the road.
-    pattern: /\b(?:next|skip)\b(?=\s+(?:track|song|this|it)\b|\W*$)/i,
+    hear: wanted(/^(?:next|skip)(?: (?:track|song|this))?\b/i),
     run: (doing) => doing.safely('music:next', () => (app().musicNext ? app().musicNext!() : click('#kt-music-next'))),
   },
   {
     name: 'prev-track',
-    pattern: /\b(?:prev|previous|back)\b(?=\s+(?:a |one )?(?:track|song|one)\b|\W*$)/i,
+    hear: wanted(/^(?:(?:go )?back (?:a|one) (?:track|song)|(?:prev|previous|back)(?: (?:track|song))?)\b/i),
     run: (doing) => doing.safely('music:prev', () => (app().musicPrev ? app().musicPrev!() : click('#kt-music-prev'))),
   },
   {
     name: 'play-playlist',
-    pattern: /\b(?:play|start|open)\s+playlist\s+(\w+)/i,
+    hear: wanted(/\b(?:play|start|open) playlist (\w+)/i),
     run: (doing, [, playlist]) =>
       doing.safely('music:playlist', () => {
         const { musicPlayPlaylist } = app();
@@ -204,11 +215,10 @@ export const COMMANDS: Command[] = [
         );
       }),
   },
-  { name: 'open-contacts', pattern: words('open|show|view', 'contacts|contact list|people'), run: member('contactsPageOpen', 'contacts', 'Contacts are') },
+  { name: 'open-contacts', hear: wanted(/\b(?:open|show|view) (?:contacts|contact list|people)\b/i), run: member('contactsPageOpen', 'contacts', 'Contacts are') },
   {
     name: 'read-trusted',
-    isAnswer: true,
-    pattern: words('read|list|show|who are', '(?:(?:my|trusted|emergency)\\s+)*contacts?'),
+    hear: asked(thing('read|list|show|who are', '(?:(?:trusted|emergency) )*contacts?')),
     run(doing) {
       const names = (app().getTrustedContacts?.() ?? []).map(({ name }) => name).join(', ');
       doing.answer(names ? `Your trusted contacts are: ${names}` : 'You have no trusted contacts set yet.');
@@ -217,16 +227,15 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'open-messaging',
-    pattern: thing('open|launch|show', 'messaging|message center|messages|inbox'),
+    hear: wanted(thing('open|launch|show|read', 'messaging|message center|messages|inbox')),
     run: member('msgCenterOpen', 'messages', 'Messages are'),
   },
-  { name: 'open-profile', pattern: thing('open|show', 'profile|account|my profile'), run: screen('profile', 'profile') },
-  { name: 'open-settings', pattern: thing('open|show', 'settings|menu|preferences'), run: screen('settings', 'settings page') },
+  { name: 'open-profile', hear: wanted(thing('open|show', 'profile|account')), run: screen('profile', 'profile') },
+  { name: 'open-settings', hear: wanted(thing('open|show', 'settings|menu|preferences')), run: screen('settings', 'settings page') },
   {
     name: 'greeting',
-    isAnswer: true,
     // Whoever goes on after it wants something.
-    pattern: /^\W*(?:(?:hello|hi|hey|good (?:morning|evening|afternoon|night)|wake up|(?:are )?you (?:there|listening)|(?:can|do|did) you hear me|there|again)\b\W*)+(?:how are you\W*)?$/i,
+    hear: (_, said) => /^\W*(?:(?:hello|hi|hey|good (?:morning|evening|afternoon|night)|wake up|(?:are )?you (?:there|listening)|(?:can|do|did) you hear me|there|again)\b\W*)+(?:how are you\W*)?$/i.exec(withoutWakeWords(said)),
     run(doing, [said]) {
       if (app()._greetedThisSession) return void (/\byou\b/i.test(said!) && doing.answer("I'm here."));
       app()._greetedThisSession = true;
@@ -238,7 +247,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'guide-on',
-    pattern: /\b(?:(?:enable|turn on|start|activate)\s+(?:the\s+)?guide|guide\s+on)\b/i,
+    hear: wanted(/\b(?:(?:enable|turn on|start|activate) (?:the )?guide|guide on)\b/i),
     run(doing) {
       doing.safely('guideEnable', () => app().guideEnable?.());
       doing.answer(
@@ -248,7 +257,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'guide-off',
-    pattern: /\b(?:(?:disable|turn off|stop|deactivate)\s+(?:the\s+)?guide|guide\s+off)\b/i,
+    hear: wanted(/\b(?:(?:disable|turn off|stop|deactivate) (?:the )?guide|guide off)\b/i),
     run(doing) {
       doing.safely('guideDisable', () => app().guideDisable?.());
       doing.answer(app().guideDisable ? 'Korvel Guide is off.' : NO_GUIDE);
@@ -256,9 +265,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'capabilities',
-    isAnswer: true,
-    // What it can see is a question about the road.
-    pattern: /\b(?:what can (?:you|i)(?!\s+see)|show commands?|commands?|capabilities|what do you (?:know|do))\b/i,
+    hear: asked(/\b(?:what can (?:you|i)(?: do| say| ask)?|show commands?|commands?|capabilities|what do you (?:know|do))\b/i),
     run(doing) {
       app().eyeWhatCanIDo?.();
       const all = app().eyeCapabilityCoreV1?.capabilitiesText();
@@ -267,21 +274,14 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'open-help',
-    pattern: words('open|show|i need', 'help|help center|instructions|how'),
-    run(doing, [said]) {
-      doing.safely('screenShow:help', () => {
-        if (openScreen('help')) return;
-        // Where nobody can read up on it, this is a call for help.
-        if (/need\s+help/i.test(said!) && app().sosTrigger) void app().sosTrigger!();
-        else doing.answer('There is no help page here. Ask me what I can do.');
-      });
-    },
+    hear: asked(/\b(?:(?:open|show) (?:me )?(?:the )?(?:help center|help|how)|(?:open|show|i need) (?:the )?instructions)\b/i),
+    run: (doing) => doing.safely('screenShow:help', () => openScreen('help') || doing.answer('There is no help page here. Ask me what I can do.')),
   },
-  { name: 'open-ar', pattern: words('open|start|launch|switch to', 'ar|ar drive|camera'), run: screen('ar', 'camera view') },
-  { name: 'open-opendrive', pattern: words('open|start|launch', 'open drive|free drive|explore'), run: screen('opendrive', 'Open Drive') },
+  { name: 'open-ar', hear: wanted(thing('open|start|launch|switch to', 'ar drive|ar|camera')), run: screen('ar', 'camera view') },
+  { name: 'open-opendrive', hear: wanted(thing('open|start|launch', 'open drive|free drive|explore')), run: screen('opendrive', 'Open Drive') },
   {
     name: 'open-saved-places',
-    pattern: words('open|show|manage', 'saved places|my places|saved locations|addresses'),
+    hear: wanted(thing('open|show|manage', 'saved places|places|saved locations|addresses')),
     run: (doing) =>
       doing.safely('savedPlaces', () => {
         openScreen('profile');
@@ -290,36 +290,30 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'open-sync',
-    pattern: words('open|show|launch', 'sync|account sync|sync center|connected apps'),
+    hear: wanted(thing('open|show|launch', 'sync center|sync|account sync|connected apps')),
     run: (doing) => doing.safely('openSyncCenter', () => app().openSyncCenter?.() || openScreen('settings')),
   },
   {
     name: 'report-hazard',
-    isMeant: (said) => !hasNoReport(said),
-    pattern: words(SIGHTING, 'hazard|accident|pothole|debris|object|danger|crash'),
+    hear: reported(SIGHTING, 'hazard|accident|pothole|debris|object|danger|crash'),
     run: (doing) =>
       doing.safely('hazardOpen', () => {
         doing.answer(app().hazardOpen ? 'Opening hazard report. Please confirm before submitting.' : NO_REPORTS);
         app().hazardOpen?.();
       }),
   },
-  { name: 'open-map', pattern: thing('(?:go|take me) (?:back )?to|open|show|return to', 'map|navigation view|map view'), run: screen('map', 'map') },
+  { name: 'open-map', hear: wanted(thing('(?:go|take me) (?:back )?to|open|show|return to', 'map view|map|navigation view')), run: screen('map', 'map') },
   {
     name: 'sos',
-    isAnswer: true,
-    // Nobody is in danger who wants help with the music.
-    pattern: /\b(?:sos|emergency(?! (?:room|exit|lane|brake|vehicle|light)s?\b)|call 911|help me(?!.*\b(?:music|song|radio|volume|map|route|settings|park|parking)\b)|i need help|mayday)\b/i,
+    hear: ({ help }) => (help === 'called' ? [] : null),
     run(doing) {
       app().eyeWaveform?.setStatus('emergency');
-      doing.safely('sosTrigger', () => void app().sosTrigger?.());
+      doing.safely('sosTrigger', startSos);
     },
   },
   {
     name: 'eta-query',
-    isAnswer: true,
-    isMeant: (said) => isOnTheWay(farPlace(said)) && !asksForTurn(said),
-    // How long it has been, or a red light lasts, is something else.
-    pattern: /\b(?:eta|how long(?! (?:ago|have \w+ (?:been|driven|come|gone)|has|did|was|were|is (?:this|that|the (?!drive|ride|trip|way|route)))\b)|time remaining|how many minutes|when do i arrive|arrival time)\b/i,
+    hear: (sentence, said) => asksForTimeLeft(sentence, said),
     run(doing) {
       const answer = timeLeft();
       doing.answer(answer);
@@ -328,7 +322,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'mute-voice',
-    pattern: /\b(?:mute|quiet|silence|stop talking|stop speaking|turn off (?:the |your )?voice|shut up|talk(?:ing)? too much)\b/i,
+    hear: (sentence, said) => (sentence.clauses.length > 1 ? null : wanted(/\b(?:mute|quiet|silence|stop talking|stop speaking|turn off (?:the |your )?voice|shut up)(?: voice)?\b/i)(sentence, said)),
     run(doing) {
       doing.answer('Voice muted. Say unmute to restore.');
       setMuted(true);
@@ -337,7 +331,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'unmute-voice',
-    pattern: /\b(?:unmute|speak again|restore voice|turn (?:voice|sound) back on)\b/i,
+    hear: wanted(/\b(?:unmute|speak again|restore voice|turn (?:voice|sound) back on)\b/i),
     run(doing) {
       setMuted(false);
       doing.answer("I'm back. How can I help?");
@@ -346,8 +340,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'report-typed',
-    isMeant: (said) => !hasNoReport(said),
-    pattern: new RegExp(`\\b(?:${SIGHTING}|warning|heads up)\\s+(${[...HAZARDS.keys()].join('|')})\\b`, 'i'),
+    hear: reported(`${SIGHTING}|warning|heads up`, [...HAZARDS.keys()].join('|')),
     run(doing, [, heard]) {
       const word = heard!.toLowerCase();
       const settings = getEyeSettings();
@@ -365,9 +358,9 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'speed-limit-correction',
-    isAnswer: true,
-    pattern:
-      /\b(?:correct speed (?:limit )?to|speed limit is|the limit is|the (?:speed )?limit here is|(?:that |the )?sign says|(?:it )?should be)\s+(\d{1,3})\b(?! ?(?:min|hour|second|mile(?!s? (?:per|an) )|dollar|degree|percent|o'clock|a\.?m\b|p\.?m\b|%))/i,
+    hear: asked(
+      /\b(?:correct speed (?:limit )?to|speed limit is|the limit is|the (?:speed )?limit here is|(?:that |the )?sign says|(?:it )?should be) (\d{1,3})(?: (?:mph|miles (?:per|an) hour))?$/i,
+    ),
     run(doing, [transcript, heard]) {
       const mph = Number(heard);
       if (mph < 5 || mph > 90) return doing.answer('That does not look like a valid speed limit.');
@@ -376,24 +369,17 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'navigate-freeform',
-    pattern: /\b(?:take me to|navigate to|route to|directions to|go to|drive (?:me )?to|get me to)\s+(.{2,})$/i,
-    run(_doing, [, said]) {
-      const destination = placeOf(said!);
-      if (destination.length >= 2) void app().eyeNavigateTo?.(destination);
-    },
+    hear: leading(/^/),
+    run: (_doing, _heard, { route }) => void app().eyeNavigateTo?.(nameOf(route!)),
+  },
+  {
+    name: 'way-to',
+    hear: ({ route }) => (route ? [] : null),
+    // Only a wish: the driver may be on another way already.
+    run: (_doing, _heard, { route }) => askDriver(`Should I start a route ${route!.name === 'home' ? '' : 'to '}${nameOf(route!)}?`, { yes: () => void app().eyeNavigateTo?.(nameOf(route!)) }),
   },
 ];
 
-/** Whoever asks of another place isn't told of this one. */
-const isOnTheWay = (place: string | null) => !place || Boolean(app().routeGet?.()?.destination?.name?.toLowerCase().includes(place));
-
 const WHERE_TO = 'Tell me where you want to go.';
-const NO_HOME = 'No home address saved yet. Add one in Saved Places.';
 const NO_GUIDE = 'Korvel Guide is not available here.';
 const NO_REPORTS = 'Hazard reports are not available here.';
-
-/** "The other one" is a place only for who knows what was talked of. */
-const REFERENCE = /^(?:the|an?|my|(?:(?:the|that|this) )?(?:(?:next|other|first|second|last|previous) )?(?:one|it|that|this|there)(?: instead)?)$/i;
-
-/** Recognisers end a sentence with a full stop, and drivers ask to find "me" something, or search "for" it. */
-const placeOf = (said: string) => said.trim().replace(/[.!?]+$/, '').replace(/^(?:for|me)\s+/i, '').trim();

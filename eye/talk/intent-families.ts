@@ -1,3 +1,7 @@
+import { plainWords } from '../../lib/speech/plain-words.ts';
+import type { Sentence } from '../../lib/speech/sentence.ts';
+import { phrases, without } from '../../lib/speech/phrases.ts';
+
 /** Ten kinds of everyday remark, each answered with an offer. The first that matches wins. */
 export const FAMILIES = [
   {
@@ -54,37 +58,17 @@ export const FAMILIES = [
 
 export type Family = (typeof FAMILIES)[number];
 
-const CONTRACTIONS = [
-  ["i'm", 'i am'],
-  ["i've", 'i have'],
-  ["i'd", 'i would'],
-  ["don't", 'do not'],
-  ["can't", 'cannot'],
-  ["won't", 'will not'],
-  ["it's", 'it is'],
-  ["that's", 'that is'],
-  ["they're", 'they are'],
-] as const;
-
-/** At each place the first one that fits goes, so the order counts. */
-const FILLERS =
-  /\b(?:damn|dang|like|kinda|kind of|sort of|pretty|really|honestly|actually|you know|i mean|ugh|man|oh|well|so|just|maybe|i guess|i think|i feel|i am feeling|i have been|a little|a bit|somewhat)\b/g;
-
-/** "I don't know" rejects nothing. */
-const REJECTION = /\b(?:no|nah|nope|not really|never mind|nevermind|(?<!\bi )do not|i do not (?:want|need|like|care)|don't|pass|skip|forget it|not now|maybe later|no thanks)\b/;
-
-/** A remark without contractions, punctuation and filler words. */
-export function normalizeIntent(said: string): string {
-  const spelled = CONTRACTIONS.reduce((text, [short, long]) => text.replaceAll(short, long), said.toLowerCase().replaceAll('’', "'"));
-  return spelled.replace(/[^\w\s]/g, ' ').replace(FILLERS, ' ').replace(/\s+/g, ' ').trim();
-}
-
-export const isRejection = (intent: string) => REJECTION.test(intent);
-
 /** Whole words, in any form: great weather is no wish to eat, and a traffic light no jam. */
 const WORDS = FAMILIES.map((family) => ({
   family,
-  words: new RegExp(`\\b(?:${family.keys.join('|')})(?:s|es|ed|ing|ful)?\\b(?! (?:(?:light|signal|sign|cone|circle|ticket)s?|down)\\b)`),
+  words: new RegExp(`\\b(?:${family.keys.map(plainWords).toSorted((one, other) => other.length - one.length).join('|')})(?:s|(?<=s|x|ch|sh)es|ed|ing|ful)?\\b(?! (?:light|signal|sign|cone|circle|ticket)s?\\b)`, 'gi'),
 }));
+const REMARK = phrases('{remark}');
 
-export const familyOf = (intent: string): Family | undefined => WORDS.find(({ words }) => words.test(intent))?.family;
+const familyOf = (remark: string) => WORDS.find(({ words }) => remark.search(words) >= 0 && remark.split(words).every((rest) => !without(rest.trim(), REMARK)))?.family;
+
+/** The kind of remark that a driver makes who says nothing else: "I like pizza" is none. */
+export function familyIn({ clauses, isCompany }: Sentence): Family | undefined {
+  const found = clauses.map(({ act, words }) => (act === 'forbids' ? undefined : familyOf(words)));
+  return !isCompany && found.every(Boolean) ? found[0] : undefined;
+}

@@ -1,6 +1,7 @@
 import { deviceStore } from '../../browser/storage.ts';
 import { PROFILE_KEY } from '../../lib/driver-profile.ts';
-import { asksForTurn } from '../../lib/speech/spoken-meaning.ts';
+import type { Sentence } from '../../lib/speech/sentence.ts';
+import { asksForTurn } from '../../lib/speech/way-questions.ts';
 import { app } from '../app.ts';
 import type { Words } from '../voice.ts';
 import { shownScreen } from './capabilities.ts';
@@ -23,10 +24,10 @@ export function profileName(): string {
 const MISSED = /\b(?:repeat(?!.*\b(?:song|track|music)\b)|say (?:that|it) again|what did you (?:just )?say|last instruction|what.?s next(?=\W*$))\b/;
 
 /** Who asks for their exit isn't told of a turn before it. */
-const isTurnAsked = (asked: string) => asksForTurn(asked) && (!/\bexit\b/.test(asked) || /\b(?:exit|ramp)\b/i.test(nextTurn()));
+const isTurnAsked = (asked: string, sentence: Sentence) => asksForTurn(sentence) && (!/\bexit\b/.test(asked) || /\b(?:exit|ramp)\b/i.test(nextTurn()));
 
 /** What needs no service to be answered; empty for everything else. Parts of words count, so the order does. */
-export function localAnswer(asked: string): Words {
+export function localAnswer(asked: string, sentence: Sentence): Words {
   const has = (...texts: string[]) => texts.some((text) => asked.includes(text));
   if (/\b(?:who are you|(?:what|who).*\byour name)\b/.test(asked)) return "I'm Korvel Eye.";
   if (/\bwhat.*\bmy name\b|\bwhat.*\bcall me\b/.test(asked) || has('who am i')) {
@@ -43,7 +44,7 @@ export function localAnswer(asked: string): Words {
     const mph = app().currentSpeedMph ?? 0;
     return mph > 0 ? `You are going ${Math.round(mph)} miles per hour.` : 'You are not moving right now.';
   }
-  if (has('next turn', 'next maneuver') || /where.*turn/.test(asked) || ((MISSED.test(asked) || isTurnAsked(asked)) && app().routeGet?.()?.active)) return nextTurn;
+  if (has('next turn', 'next maneuver') || /where.*turn/.test(asked) || ((MISSED.test(asked) || isTurnAsked(asked, sentence)) && app().routeGet?.()?.active)) return nextTurn;
   // How far it is, or what lies on the route, others know.
   if (has('route', 'navigat', 'destination') && has('active', 'going', 'on') && !/\b(?:how|when|what time|why|any|there)\b/.test(asked)) {
     const route = app().routeGet?.();

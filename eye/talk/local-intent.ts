@@ -1,4 +1,5 @@
-import { hasNoReport, isAsked, isForbidden } from '../../lib/speech/spoken-meaning.ts';
+import { findWhole, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
+import { sightingIn } from '../../lib/speech/sightings.ts';
 
 interface LocalIntent {
   intent: string;
@@ -8,53 +9,45 @@ interface LocalIntent {
   destination?: string;
 }
 
-const DESTINATION = /\b(?:take me to|navigate to|route to|directions to|go to|drive (?:me )?to|get me to)\s+(.{2,})/i;
+type Meant = (sentence: Sentence, said: string) => boolean;
 
-/** The first that matches decides. */
-const INTENTS: Array<[words: RegExp, record: LocalIntent]> = [
-  [/^$/, { intent: 'empty', sensitive: false }],
-  [/\b(?:what can you do|capabilities|commands|help|korvel status|eye status)\b/, { intent: 'capabilities', sensitive: false }],
+/** Answers are for everybody who has one of the words. */
+const holds =
+  (words: RegExp): Meant =>
+  (_, said) =>
+    words.test(said);
+/** What is done has to be wanted, in these words. */
+const wants =
+  (words: RegExp): Meant =>
+  ({ clauses }) =>
+    clauses.some(({ act, isWish, words: said }) => (act === 'wants' || isWish) && findWhole(said, words));
+
+const REPORT = /^(?:report|record|capture|take a picture of)\b.*\b(?:hazard|accident|crash|pothole|debris|object|construction|police|flood|danger)\b.*$/i;
+const AHEAD = /(?:(?:hazard|accident|pothole|debris) ahead|object in the road)\b/i;
+
+/** The first that is meant decides. */
+const INTENTS: Array<[isMeant: Meant, record: LocalIntent]> = [
+  [holds(/^$/), { intent: 'empty', sensitive: false }],
+  [holds(/\b(?:what can you do|capabilities|commands|help|korvel status|eye status)\b/), { intent: 'capabilities', sensitive: false }],
   [
-    /\b(?:where am i(?! (?:supposed|turning)\b)|what road(?! (?:do|should|comes)\b)|current location|gps|speed(?! (?:camera|bump)s?\b)|how fast|(?<!\b(?:am i|are we) )heading|route status|where are we)\b/,
+    holds(/\b(?:where am i(?! (?:supposed|turning)\b)|what road(?! (?:do|should|comes)\b)|current location|gps|speed(?! (?:camera|bump)s?\b)|how fast|(?<!\b(?:am i|are we) )heading|route status|where are we)\b/),
     { intent: 'context', sensitive: false },
   ],
-  [
-    /\b(?:what do you see|look ahead|scan ahead|scan the road|what is ahead|what's ahead)\b/,
-    { intent: 'visual_scan', sensitive: false },
-  ],
-  [
-    /\b(?:report|record|capture|take a picture of).*\b(?:hazard|accident|crash|pothole|debris|object|construction|police|flood|danger)\b|\b(?:(?:hazard|accident|pothole|debris) ahead|object in the road)\b/s,
-    { intent: 'open_hazard_capture', sensitive: true, needsConfirm: true },
-  ],
-  [
-    /\b(?:take a picture|take a photo|capture this|record this|save this view|(?<!\b(?:speed|traffic|light) )camera)\b/,
-    { intent: 'open_camera_capture', sensitive: true, needsConfirm: false },
-  ],
-  [
-    /\b(?:create|make|publish|post).*\bpost\b|\b(?:ride|road) post\b/s,
-    { intent: 'prepare_ride_post', sensitive: true, needsConfirm: true },
-  ],
-  [DESTINATION, { intent: 'navigate_prepare', sensitive: true, needsConfirm: true }],
-  [/\b(?:remember this|keep this|save to memory|remember that)\b/, { intent: 'memory_prepare', sensitive: true, needsConfirm: true }],
-  [
-    /\b(?:throw that away|forget this|delete this memory|discard this)\b/,
-    { intent: 'discard_prepare', sensitive: true, needsConfirm: true },
-  ],
+  [holds(/\b(?:what do you see|look ahead|scan ahead|scan the road|what is ahead|what's ahead)\b/), { intent: 'visual_scan', sensitive: false }],
+  [(sentence, said) => wants(REPORT)(sentence, said) || sightingIn(sentence, AHEAD) !== null, { intent: 'open_hazard_capture', sensitive: true, needsConfirm: true }],
+  [wants(/\b(?:take a (?:picture|photo)(?: of (?:this|that|it|the road))?|capture this|record this|save this view|camera)\b/i), { intent: 'open_camera_capture', sensitive: true, needsConfirm: false }],
+  [wants(/\b(?:(?:create|make|publish|post)\b.*\bpost|(?:ride|road) post)\b/i), { intent: 'prepare_ride_post', sensitive: true, needsConfirm: true }],
+  [({ route }) => route !== null, { intent: 'navigate_prepare', sensitive: true, needsConfirm: true }],
+  [wants(/\b(?:remember this|keep this|save to memory|remember that)\b/i), { intent: 'memory_prepare', sensitive: true, needsConfirm: true }],
+  [wants(/\b(?:throw that away|forget this|delete this memory|discard this)\b/i), { intent: 'discard_prepare', sensitive: true, needsConfirm: true }],
 ];
-
-const CAPTURES = ['open_hazard_capture', 'open_camera_capture', 'prepare_ride_post'];
 
 /** What a request is about, as far as the phone can tell by itself. */
 export function eyeClassifyIntent(said?: string): LocalIntent {
   const text = String(said ?? '').trim();
+  const sentence = readSentence(text);
   const lower = text.toLowerCase().replaceAll('’', "'");
-  const isNotMeant = (intent: string, from: number) =>
-    (CAPTURES.includes(intent) && hasNoReport(text)) || (intent === 'navigate_prepare' && (isAsked(text) || isForbidden(lower, from)));
-  const found = INTENTS.find(([words, { intent }]) => {
-    const heard = words.exec(lower);
-    return heard && !isNotMeant(intent, heard.index);
-  });
+  const found = INTENTS.find(([isMeant]) => isMeant(sentence, lower))?.[1];
   if (!found) return { intent: 'copilot', sensitive: false };
-  const destination = found[1].intent === 'navigate_prepare' ? (DESTINATION.exec(text)?.[1]?.trim() ?? '') : undefined;
-  return { ...found[1], ...(destination !== undefined && { destination }) };
+  return { ...found, ...(found.intent === 'navigate_prepare' && { destination: sentence.route!.name }) };
 }

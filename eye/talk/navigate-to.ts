@@ -1,6 +1,7 @@
 import { isConnected } from '../../browser/leave-page.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { app, type Destination, type Feature, page } from '../app.ts';
+import { askDriver } from '../question.ts';
 import { show, toast } from '../shown.ts';
 import { dropWaiting, speak } from '../voice.ts';
 import { savedPlace } from './saved-place.ts';
@@ -57,11 +58,11 @@ async function goTo(destination: string | undefined, isWanted: () => boolean): P
     const found = saved ?? (await findPlace(text));
     if (!isWanted()) return GIVEN_UP;
     if (found === 'none') {
-      openSearch(`I could not find ${text}. Opening search.`, text);
+      offerSearch(`I could not find ${text}.`, text);
       return failed('no geocode results');
     }
     if (found === 'several') {
-      openSearch(`I found several places for ${text}. Opening search.`, text);
+      offerSearch(`I found several places for ${text}.`, text);
       return failed('several geocode results');
     }
     return await start(found, isWanted);
@@ -139,6 +140,12 @@ async function findPlace(text: string): Promise<Destination | 'none' | 'several'
 
 function toPlace({ text, place_name: address = '', center: [lng, lat] }: Feature, asked: string): Destination {
   return { name: text || address || asked, lat, lng, address };
+}
+
+/** Who is guided stays on the map until they want to leave it. */
+function offerSearch(found: string, query: string): void {
+  if (hasScreens() || !app().routeGet?.()?.active) openSearch(`${found} Opening search.`, query);
+  else askDriver(`${found} Should I open the search?`, { yes: () => void app().searchQuery?.(readDestination(query).query) });
 }
 
 /** A page that is left takes its voice along, so the line is heard first. */

@@ -1,5 +1,5 @@
 import { latestPlace } from '../../browser/weak-signal.ts';
-import { asksWhoFollows, farPlace, hasNoReport, isQuestion } from '../../lib/speech/spoken-meaning.ts';
+import { isQuestion, type Sentence } from '../../lib/speech/sentence.ts';
 import { app } from '../app.ts';
 import type { Share } from '../request.ts';
 import { show } from '../shown.ts';
@@ -39,21 +39,18 @@ const ACCEPTED: Record<Exclude<Family['name'], 'traffic_stop'>, () => void> = {
   stress: () => void openScreen('opendrive'),
   gas: goTo('nearest gas station'),
   bathroom: goTo('nearest rest stop'),
-  coffee: goTo('coffee'),
+  coffee: goTo('nearest coffee'),
   police: () => app().hazardOpen?.(),
   courthouse: goTo('nearest courthouse'),
   traffic: lookForAnotherWay,
   tired: goTo('nearest rest stop'),
 };
 
-/** Who asks for police, or sees none, has nothing to report; who asks how far it is, or whether there is traffic, wants to know. */
-export function isOfferFor({ name }: Family, said: string): boolean {
-  if (name === 'police') return !hasNoReport(said);
-  if (farPlace(said) || asksWhoFollows(said)) return false;
-  return name !== 'traffic' || !isQuestion(said) || /\bavoid\b|\baround (?:it|th)/i.test(said);
-}
+/** Who asks for police has nothing to report, and who asks whether there is traffic wants to know; a way around it is worth an offer. */
+export const isOfferFor = ({ name }: Family, sentence: Sentence): boolean =>
+  !isQuestion(sentence) || !['police', 'traffic_stop', 'traffic'].includes(name) || (name === 'traffic' && sentence.clauses.some(({ words }) => /\bavoid\b|\baround (?:it|th)/i.test(words)));
 
-export function makeOffer(family: Family, said: string, share: Share): void {
+export function makeOffer(family: Family, sentence: Sentence, share: Share): void {
   app()._lastPassiveIntent = family.name;
   if (family.name === 'traffic_stop') {
     if (app().trafficStopStart) {
@@ -64,6 +61,6 @@ export function makeOffer(family: Family, said: string, share: Share): void {
   }
   if (family.name === 'food') showScreen('search');
   // Who only wants to see it hasn't said how it is.
-  const reply = isQuestion(said) || /^\W*(?:show|check)\b/i.test(said) ? family.reply.replace('Traffic looks rough. ', '') : family.reply;
+  const reply = isQuestion(sentence) || /^(?:show|check)\b/i.test(sentence.clauses[0]?.words ?? '') ? family.reply.replace('Traffic looks rough. ', '') : family.reply;
   share.ask(reply, ACCEPTED[family.name]);
 }

@@ -1,4 +1,5 @@
-import { isAsked, isForbidden, isQuestion, NEEDS_HELP } from '../../lib/speech/spoken-meaning.ts';
+import { readAnswer } from '../../lib/speech/answers.ts';
+import { isQuestion, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
 import { app } from '../app.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
 import { toast } from '../shown.ts';
@@ -10,7 +11,7 @@ import { askChat } from './chat.ts';
 import { COMMANDS, type Doing } from './command-table.ts';
 import { eyeDiag, eyeLog } from './diagnostics.ts';
 import { getEyeSettings } from './eye-settings.ts';
-import { familyOf, isRejection, normalizeIntent } from './intent-families.ts';
+import { familyIn } from './intent-families.ts';
 import { localAnswer } from './local-answers.ts';
 import { eyeClassifyIntent } from './local-intent.ts';
 import { CANNOT_LOOK, canLook, describeScene, hasSeenSomething, lookNow } from './look.ts';
@@ -20,19 +21,18 @@ import { isOfferFor, makeOffer } from './offers.ts';
 import { checkOneWay } from './one-way-check.ts';
 import { eyePassiveHazardCheck } from './passive-check.ts';
 import { getPilotName, pilotGreeting } from './pilot.ts';
+import { installSpokenSos, startSos } from './spoken-sos.ts';
 import { eyeVisionHook } from './vision-hook.ts';
 
 /** True when a command took the text, false when there was none; every other answer comes by itself. */
 type Result = boolean | undefined;
 
-function runCommand(said: string, share: Share): boolean {
-  const text = withoutWakeWords(said);
-  const isQuestion = isAsked(said);
-  for (const { name, pattern, isAnswer, isMeant, run } of COMMANDS) {
-    const heard = pattern.exec(text);
-    if (!heard || (isQuestion && !isAnswer) || isForbidden(text, heard.index) || isMeant?.(said) === false) continue;
+function runCommand(said: string, sentence: Sentence, share: Share): boolean {
+  for (const { name, hear, run } of COMMANDS) {
+    const heard = hear(sentence, said);
+    if (!heard) continue;
     try {
-      run(doingWith(share), heard);
+      run(doingWith(share), heard, sentence);
     } catch (error) {
       console.error(`[Korvel Eye] ${name} failed`, error);
     }
@@ -58,24 +58,21 @@ const doingWith = ({ answer }: Share): Doing => ({
 const opensCapture = (said: string) => Boolean(app().eyeDo) && /capture|ride_post/.test(eyeClassifyIntent(said).intent);
 
 /** Answers what no command takes. */
-function converse(said: string, share: Share): void {
-  const intent = normalizeIntent(said);
-  const family = familyOf(intent);
-  const { sosTrigger } = app();
-  if (isRejection(intent) && !isQuestion(said) && (!family || family.name === app()._lastPassiveIntent)) {
-    if (family) app()._lastPassiveIntent = null;
+function converse(said: string, sentence: Sentence, share: Share): void {
+  const family = familyIn(sentence);
+  if (readAnswer(said) === 'no' || (sentence.clauses.length && sentence.clauses.every(({ act }) => act === 'forbids'))) {
     // A no needs no answer.
     share.finish();
-  } else if (sosTrigger && NEEDS_HELP.test(said.replaceAll('’', "'")) && !isQuestion(said)) {
-    share.ask('Do you need help? Should I start an SOS?', () => void sosTrigger());
-  } else if (family && isOfferFor(family, said) && !opensCapture(said)) makeOffer(family, said, share);
+  } else if (app().sosTrigger && sentence.help) {
+    share.ask('Do you need help? Should I start an SOS?', startSos);
+  } else if (family && isOfferFor(family, sentence) && !opensCapture(said)) makeOffer(family, sentence, share);
   else if (isSceneQuestion(said)) void describe(share);
   else {
-    const answer = localAnswer(withoutWakeWords(said));
+    const answer = localAnswer(withoutWakeWords(said), sentence);
     if (answer) {
       share.answer(answer);
       // A service would know less, and later. A remark may still be worth a report.
-      if (isQuestion(said)) share.finish();
+      if (isQuestion(sentence)) share.finish();
     } else void askChat(said, share);
   }
 }
@@ -92,8 +89,9 @@ async function describe(share: Share): Promise<void> {
 function route(said: unknown): Result {
   if (typeof said !== 'string' || !said) return false;
   const share = joinRequest('router');
-  if (runCommand(said, share)) return true;
-  converse(said, share);
+  const sentence = readSentence(said);
+  if (runCommand(said, sentence, share)) return true;
+  converse(said, sentence, share);
   return undefined;
 }
 
@@ -108,9 +106,18 @@ const eyeCommand = (said: string): Result =>
     return route(said);
   });
 
+/** Whether words that nobody asked for are plainly meant for the Eye: all of them want what it can do. */
+function isEyeCommand(said: string): boolean {
+  const sentence = readSentence(said);
+  if (sentence.help === 'called') return true;
+  const isWanted = sentence.clauses.length > 0 && sentence.clauses.every(({ act }) => act === 'wants');
+  return isWanted && !sentence.isCompany && COMMANDS.some(({ hear }) => hear(sentence, said));
+}
+
 /** The Eye's way from words to commands and answers. */
 export function installEyeRouter(): void {
   installVoiceWatch();
+  installSpokenSos();
   const shared = app();
   if (isMuteStored()) shared._eyeMuted = true;
   Object.assign(shared, {
@@ -123,6 +130,7 @@ export function installEyeRouter(): void {
     eyeNavigateTo,
     eyePassiveHazardCheck,
     eyeCommand,
+    isEyeCommand,
     msgCenterHandleVoice: eyeCommand,
   });
   (shared._gpsSubscribers ??= []).push(checkOneWay);

@@ -82,6 +82,7 @@ beforeEach(async () => {
   // A busy machine takes its time to load the modules.
 }, 60_000);
 
+const SOS = '“Starting an SOS. Say cancel to stop it.”';
 const EAT = '“Want me to find somewhere to eat nearby?”';
 
 test.each<[said: string, ...happens: string[]]>([
@@ -101,8 +102,8 @@ test.each<[said: string, ...happens: string[]]>([
     'route to 27 1/2 main street',
     '“Starting route to 27 1/2 main street. Drive safe.”',
   ],
-  ['find coffee', '“Searching for coffee.”', '“I found several places for coffee. Opening search.”', 'search page for coffee'],
-  ['go to atlantis', '“Searching for atlantis.”', '“I could not find atlantis. Opening search.”', 'search page for atlantis'],
+  ['find coffee', '“Searching for coffee.”', '“I found several places for coffee. Should I open the search?”'],
+  ['go to atlantis', '“Searching for atlantis.”', '“I could not find atlantis. Should I open the search?”'],
   ['go to the other one', '“Tell me where you want to go.”'],
   ['take me there instead', '“Tell me where you want to go.”'],
   [
@@ -115,12 +116,12 @@ test.each<[said: string, ...happens: string[]]>([
   ['find coffee, never mind', 'asks copilot'],
   ["stop the route, no, don't", 'asks copilot'],
   // Cries and company take nothing back.
-  ['call 911, oh no, stop', 'sosTrigger'],
-  ['call emergency services', 'sosTrigger'],
-  ['we need an emergency crew', 'sosTrigger'],
+  ['call 911, oh no, stop', 'sosTrigger', SOS],
+  ['call emergency services', 'sosTrigger', SOS],
+  ['we need an emergency crew', 'sosTrigger', SOS],
   ['she is hurt, take me home', '“No home address saved yet. Add one in Saved Places.”'],
   ['take me home, they close on Monday', '“No home address saved yet. Add one in Saved Places.”'],
-  ['find a restaurant with no wait', '“Searching for a restaurant with no wait.”', '“Found a restaurant with no wait. Building your route now.”', 'route to a restaurant with no wait', '“Starting route to a restaurant with no wait. Drive safe.”'],
+  ['find a restaurant with no wait', '“Searching for the nearest restaurant with no wait.”', '“Found restaurant with no wait. Building your route now.”', 'route to restaurant with no wait', '“Starting route to restaurant with no wait. Drive safe.”'],
   ['cancel that', '“Should I end the route?”'],
   ['I want to find out what happened', 'asks chat', 'asks copilot', '“An answer.”'],
   ['mute the music'],
@@ -138,6 +139,13 @@ test.each<[said: string, ...happens: string[]]>([
   ["don't stop the navigation", 'asks copilot'],
   ["I don't want to go home", 'asks copilot'],
   ["why don't you stop the navigation", 'navStopRoute', '“Route ended.”'],
+  ['start open drive', 'opens /korvel-tambo-shell/open-drive'],
+  ['start playlist 2', '“Playlists are not available here.”'],
+  ['show account sync', 'opens /korvel-tambo-shell/settings'],
+  ['where can I get groceries', '“Should I start a route to groceries?”'],
+  ["it's so quiet in here", 'asks chat', 'asks copilot', '“An answer.”'],
+  ['that is James', 'asks chat', 'asks copilot', '“An answer.”'],
+  ["there's a camera up ahead", 'asks chat', 'asks copilot', '“An answer.”'],
   ['switch to bike', 'setTransportMode bike'],
   // The route.
   ['how long to go', '“About 12 minutes remaining. 5.0 miles to go.”'],
@@ -181,11 +189,11 @@ test.each<[said: string, ...happens: string[]]>([
   ['debris on our route', '“Navigating to Mill Pond.”', 'asks copilot', '“I heard something. Want to report a hazard?”'],
   ['take a picture', 'asks chat', '“Opening camera capture.”', 'cameraOpen'],
   // Help.
-  ['I need help', 'sosTrigger'],
+  ['I need help', 'sosTrigger', SOS],
   ['can you help me with the music', 'asks chat', expect.stringMatching(/^“I can help with/)],
-  ["where's the nearest emergency room", 'asks chat', 'asks copilot', '“An answer.”'],
+  ["where's the nearest emergency room", '“Should I start a route to the nearest emergency room?”'],
   ["I don't feel well", '“Do you need help? Should I start an SOS?”', 'asks copilot'],
-  ['emergency contacts', 'sosTrigger'],
+  ['emergency contacts', 'sosTrigger', SOS],
   ["I've had an accident", '“Do you need help? Should I start an SOS?”', 'asks copilot'],
   ['traffic stop', '“Stay calm. Safety mode is not available here.”', 'asks copilot'],
   // What isn't there is said to be so.
@@ -229,7 +237,7 @@ test.each([
   events = [];
   eyeCommand(said);
   await vi.advanceTimersByTimeAsync(7000);
-  expect(events.includes('search page for coffee')).toBe(isYes);
+  expect(events.includes('route to Corner Mug')).toBe(isYes);
   expect(events.length > 0).toBe(isYes);
 });
 
@@ -237,7 +245,7 @@ test('a yes answers the last question, a no closes it, and both mean nothing wit
   eyeCommand('I want coffee');
   eyeCommand('Yes please.');
   await vi.advanceTimersByTimeAsync(7000);
-  expect(events).toContain('search page for coffee');
+  expect(events).toContain('route to Corner Mug');
 
   eyeCommand('police over there');
   eyeCommand('no thanks');
@@ -310,7 +318,16 @@ test('who says that they are not okay has not declined help', async () => {
   eyeCommand("I'm not okay");
   await vi.advanceTimersByTimeAsync(3000);
   eyeCommand('yes');
-  expect(events.filter((event) => !event.startsWith('asks'))).toEqual([help, help, 'sosTrigger']);
+  expect(events.filter((event) => !event.startsWith('asks'))).toEqual([help, help, 'sosTrigger', SOS]);
+});
+
+test.each([true, false])('a choice between places leaves the map at once only for who is not guided (%s)', async (active) => {
+  Object.assign(window.KT2!, { routeGet: () => ({ active }) });
+  eyeCommand('find coffee');
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(events.includes('search page for coffee')).toBe(!active);
+  eyeCommand('yes');
+  expect(events).toContain('search page for coffee');
 });
 
 test('a drive that is over has no next turn, whatever step it leaves behind', () => {

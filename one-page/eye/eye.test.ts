@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { pointAt } from '../../lib/geo.ts';
-import { continued } from '../../lib/speech/spoken-meaning.ts';
+import { continued } from '../../lib/speech/unfinished.ts';
 import { announcementFor, landmarkOf, sightsAmong } from './landmarks.ts';
 import { chooseThreat, normalizeType } from './reflex-voice.ts';
 import { tripRequest } from './trip-words.ts';

@@ -8,7 +8,7 @@ import { isSpeaking, saidLately } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { whoSpoke } from '../../lib/speech/echo.ts';
-import { continued, isUnfinished } from '../../lib/speech/spoken-meaning.ts';
+import { continued, isUnfinished } from '../../lib/speech/unfinished.ts';
 import { greeting, wokenCommand } from './wake-phrase.ts';
 
 const ENABLED_KEY = 'kt_eye_voice_enabled';

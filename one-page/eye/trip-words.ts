@@ -1,5 +1,6 @@
 import { isHazardName } from '../../lib/hazards/kinds.ts';
-import { hasNoReport } from '../../lib/speech/spoken-meaning.ts';
+import { readSentence } from '../../lib/speech/sentence.ts';
+import { sightingIn } from '../../lib/speech/sightings.ts';
 
 /** The first phrase found anywhere in the request gives the type. Stops alone are made for much else. */
 const SIGN_WORDS: Array<[phrase: string, type: string]> = [
@@ -19,8 +20,9 @@ const SIGN_WORDS: Array<[phrase: string, type: string]> = [
   ['accident', 'accident'],
   ['police', 'police'],
 ];
-/** Whole words: the market is nothing to mark. */
-const REPORTS = /\b(?:add|mark|save|there is|i see|you see|korvel sees|report)\b/;
+const SIGNS = SIGN_WORDS.map(([phrase]) => phrase).join('|');
+const SIGN = new RegExp(`(?:${SIGNS})s?\\b`, 'i');
+const REPORT = new RegExp(`^(?:add|mark|save|report) (?:(?:an?|the|this|that) )*(?:${SIGNS})s?\\b`, 'i');
 /** Whoever asks for restaurants around, or whether to turn at the lights, asks for something else. */
 const ROAD_DATA =
   /\bwhat(?:(?:'s| is)| .*\b(?:traffic|road|sign|signal|light|control)s?\b.*) around me\b|\bwhat .*\broad data\b|\bosm\b|(?<!\b(?:at|after|past|before) (?:the |next )*)\b(?:traffic signs|stop signs|traffic lights)\b/;
@@ -30,7 +32,9 @@ export type TripRequest = { kind: 'control' | 'hazard'; type: string } | { kind:
 /** A report of something seen, a question about the road, or neither. */
 export function tripRequest(said: string): TripRequest | null {
   const text = said.toLowerCase().replaceAll('’', "'");
-  const type = SIGN_WORDS.find(([phrase]) => text.includes(phrase))?.[1];
-  if (type && REPORTS.test(text) && !hasNoReport(said)) return { kind: isHazardName(type) ? 'hazard' : 'control', type };
+  const sentence = readSentence(said);
+  const isReport = sightingIn(sentence, SIGN) !== null || sentence.clauses.some(({ act, words }) => act === 'wants' && REPORT.test(words));
+  const type = isReport && SIGN_WORDS.find(([phrase]) => text.includes(phrase))?.[1];
+  if (type) return { kind: isHazardName(type) ? 'hazard' : 'control', type };
   return ROAD_DATA.test(text) ? { kind: 'road data' } : null;
 }

@@ -10,7 +10,7 @@ import { isSpeaking, keepQuiet, onLineEnd } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { latestPlace } from '../../browser/weak-signal.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
-import { asksWhoFollows } from '../../lib/speech/spoken-meaning.ts';
+import { isQuestion, readSentence } from '../../lib/speech/sentence.ts';
 import { recordSafely, type SafetyRecorder } from './safety-recorder.ts';
 import { clearSafetyView, refreshSafetyPreview, showSafetyBar, showSafetyPreview } from './safety-view.ts';
 
@@ -256,6 +256,9 @@ async function end(reason = 'user_ended'): Promise<void> {
   await tell('end', { sessionId: session.id, reason });
   await notifyContacts('traffic_stop_ended', session.id);
 }
+
+/** Who isn't sure of it hasn't been stopped; who asks whether they are being pulled over has. */
+const asksWhoFollows = (said: string) => /\bbehind\b/.test(said) && isQuestion(readSentence(said));
 
 /** Wraps the Eye's text entry last of all, or "there is police behind me" would become a hazard report. */
 function wrapCommands(): void {

@@ -6,6 +6,7 @@ import { areLinesHeld, holdLines, isSpeaking, onLineEnd } from '../../browser/sp
 import { deviceStore } from '../../browser/storage.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
 import type { GuidanceTick } from '../../lib/route/guidance-packet.ts';
+import { isGivenUp, isPlainYes } from '../../lib/speech/answers.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { installReadAloudButtons } from './read-aloud-buttons.ts';
 
@@ -20,7 +21,6 @@ const DICTATION_MS = 10_000;
 const SENT_WITHIN_MS = 30_000;
 /** After being told to, an engine needs a moment to make up its mind. */
 const LAST_WORDS_MS = 1500;
-const YES = /yes|yeah|sure|reply|respond/;
 
 /** What is said about a turn begins so long before it. */
 const TURN_CALL_S = 14;
@@ -108,10 +108,10 @@ async function offerReply({ senderId }: UnreadMessage): Promise<void> {
   const offer = 'Would you like to reply? Say yes to respond.';
   if (!canListen() || isMuted() || secondsToTurn() < secondsFor(offer) + TURN_CALL_S) return;
   await speak(offer);
-  if (!YES.test((await hear(ANSWER_MS)).toLowerCase())) return;
+  if (!isPlainYes(await hear(ANSWER_MS))) return;
   await speak('What would you like to say?');
   const text = await hear(DICTATION_MS);
-  if (!text) return;
+  if (!text || isGivenUp(text)) return;
   const clientId = `voice_${Date.now()}_${randomDigits(5)}`;
   try {
     const body = { recipientId: senderId, text, voiceReply: true, clientId };

@@ -1,0 +1,59 @@
+import { onlyPhrases } from './phrases.ts';
+import { plainWords } from './plain-words.ts';
+
+/** Between the words of an answer. */
+const AROUND = ['thanks|please|then|so|now|korvel|eye', 'thank you', 'hey korvel'];
+const GIVE_UP = ['no? nevermind|cancel', 'no? never mind', 'no? forget|cancel it|that'];
+const CALL_OFF = [...GIVE_UP, 'no|nope|nah|stop', 'do not', 'stop it|that', 'do not {deed} {that}?'];
+const NO = [
+  ...CALL_OFF,
+  'not now|really|yet|today',
+  'not right now',
+  'no need',
+  'maybe? later',
+  'skip|pass|dismiss|wrong {that}?',
+  'it|that is|was fine|good|okay|ok|wrong',
+  '{we} am|are fine|good|okay|ok|alright',
+  '{we} am|are not {refusing}',
+];
+const PLAIN_YES = ['yes|yeah|yep|yup|sure', 'reply|respond'];
+const YES = [
+  ...PLAIN_YES,
+  'okay|ok|right|correct|exactly|definitely|absolutely',
+  'of course',
+  'go ahead',
+  'go for it',
+  'why not',
+  'let us',
+  'sounds good',
+  'that? would be great|good|nice',
+  '{we} do|am|would',
+  'that|it is right|correct',
+  '{deed} {that}?',
+  'take|bring {me} to? {that}',
+];
+
+const anyThanks = onlyPhrases(...AROUND);
+const says = (...rows: string[]) => {
+  const phrase = onlyPhrases(...rows, ...AROUND);
+  return (words: string) => phrase.test(words) && !anyThanks.test(words);
+};
+const [givesUp, callsOff, declines, agrees, agreesPlainly] = [says(...GIVE_UP), says(...CALL_OFF), says(...NO), says(...YES), says(...PLAIN_YES)];
+
+const wordsOf = (said: string) => plainWords(said).replace(/[^\w\s']+/g, ' ').trim();
+
+/** The driver stops what is about to happen. A thank you doesn't. */
+export const isCalledOff = (said: string): boolean => callsOff(wordsOf(said));
+
+/** The same of a dictation, in which "no" may be what somebody is to be told. */
+export const isGivenUp = (said: string): boolean => givesUp(wordsOf(said));
+
+/** What somebody answers who has been asked for a yes or a no; null when they speak of something else. */
+export function readAnswer(said: string): 'yes' | 'no' | null {
+  const words = wordsOf(said);
+  if (declines(words) || anyThanks.test(words)) return 'no';
+  return agrees(words) ? 'yes' : null;
+}
+
+/** For what can't be taken back: "okay" and "right" are also said to others in the car. */
+export const isPlainYes = (said: string): boolean => agreesPlainly(wordsOf(said));

@@ -1,0 +1,25 @@
+/** Short forms as they are written out, so that whoever reads on meets one form alone. */
+const SHORT_FORMS: ReadonlyArray<[short: RegExp, long: string]> = [
+  [/\b(?:can't|cannot)\b/gi, 'can not'],
+  [/\bwon't\b/gi, 'will not'],
+  [/n't\b/gi, ' not'],
+  [/\blet's\b/gi, 'let us'],
+  [/\btheres\b/gi, 'there is'],
+  [/\b(it|that|there|here|what|where|who|how|when|he|she|someone|somebody)'s\b/gi, '$1 is'],
+  [/\bi'?m\b/gi, 'I am'],
+  [/'re\b/gi, ' are'],
+  [/'ve\b/gi, ' have'],
+  [/'ll\b/gi, ' will'],
+  [/'d\b/gi, ' would'],
+  [/\bgonna\b/gi, 'going to'],
+  [/\bwanna\b/gi, 'want to'],
+  [/\bgotta\b/gi, 'got to'],
+  [/\blemme\b/gi, 'let me'],
+  [/\bgimme\b/gi, 'give me'],
+];
+
+/** What was said, with one form of each word. Apostrophes come in two shapes, and with a space behind them. */
+export function plainWords(said: string): string {
+  const text = said.replaceAll('’', "'").replace(/' ?(?=(?:s|d|m|t|ll|re|ve)\b)/gi, "'");
+  return SHORT_FORMS.reduce((words, [short, long]) => words.replace(short, long), text).replace(/\s+/g, ' ').trim();
+}

@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest';
+import { isCalledOff, isGivenUp, isPlainYes, readAnswer } from './answers.ts';
+import { corrected } from './correction.ts';
+import { readSentence } from './sentence.ts';
+
+const route = (said: string) => {
+  const wish = readSentence(said).route;
+  return wish && `${wish.isPlain ? 'to' : 'ask about'} ${wish.isNearest ? 'the nearest ' : ''}${wish.name}`;
+};
+
+test.each([
+  ['can you please open the map', ['wants open the map']],
+  ['Why did you open the map?', ['asks why did you open the map']],
+  ["I'd like to open the map", ['tells (wish) open the map']],
+  ["don't open the map", ['forbids open the map']],
+  ['we opened the map', ['tells we opened the map']],
+  ["I'm tired, can we go home", ['tells I am tired', 'asks (wish) go home']],
+  ['call my wife she is at home', ['wants call my wife', 'tells she is at home']],
+  ['drive to 12 and a half St. John Road, Springfield', ['wants drive to 12 and a half St. John Road, Springfield']],
+])('%j falls into clauses', (said, clauses) => {
+  expect(readSentence(said).clauses.map(({ act, isWish, words }) => `${act}${isWish ? ' (wish)' : ''} ${words[0] === 'W' ? words.toLowerCase() : words}`)).toEqual(clauses);
+});
+
+test.each([
+  ['take us to the harbor, please', 'to the harbor'],
+  ['Hey Korvel, could you drive me back home?', 'to home'],
+  ['get me to my office by the shortest way', 'to work'],
+  ['pull up directions to the cinema avoiding the highway', 'to the cinema'],
+  ['the address and the quickest route to a pharmacy that is open late', 'ask about the nearest pharmacy'],
+  ['find a place to park', 'to the nearest parking'],
+  ['find a hospital and take me there', 'to the nearest hospital'],
+  ['I would love some noodles, find a restaurant', 'to the nearest restaurant'],
+  ["let's go to the beach", 'ask about the beach'],
+  ['do you know where the closest vet is', 'ask about the nearest vet'],
+  ['which way to the ferry', 'ask about the ferry'],
+  ['I need a locksmith near me', 'ask about the nearest locksmith'],
+  ["don't take me home", null],
+  ['take me to the other one', null],
+  ['I have to go to school', null],
+  ['he takes me to the cinema every Friday', null],
+  ['you should find a job and go to evening classes', null],
+  ['Excuse me, sir, where is the bank?', null],
+  ["I'll go now. Take the dog. It's late. Take me home. Where is my bag?", null],
+])('%j leads %s', (said, way) => expect(route(said)).toBe(way));
+
+test.each([
+  ['Somebody help us!', 'called'],
+  ['please send an ambulance right away', 'called'],
+  ['help me please he is not breathing', 'called'],
+  ['can you help me', 'likely'],
+  ['my dad fell and is not moving', 'likely'],
+  ['the car is filling with water', 'likely'],
+  ["she's having a stroke", 'likely'],
+  ['help me with the radio', null],
+  ['no emergency here', null],
+  ["I don't need an ambulance", null],
+  ['he had a stroke in the nineties', null],
+  ['is he hurt?', null],
+  ['the team is on fire', null],
+])('%j: help is %s', (said, help) => expect(readSentence(said).help).toBe(help));
+
+test.each([
+  ['Yes, please do.', 'yes'],
+  ['yeah, take me to the closest one', 'yes'],
+  ['no thanks, never mind', 'no'],
+  ["I'm not sure", 'no'],
+  ["No, don't reply", 'no'],
+  ['yes and then he left', null],
+  ['we have to go to the dentist', null],
+])('%j answers %s', (said, answer) => expect(readAnswer(said)).toBe(answer));
+
+test('a thank you calls nothing off', () => {
+  expect(['no, cancel that', 'never mind', 'thank you', 'no idea'].map(isCalledOff)).toEqual([true, true, false, false]);
+});
+
+test('a message is begun by a plain yes alone, and no is a message', () => {
+  expect(['yes please', 'reply', 'okay', "no, don't reply", "I'm not sure", 'yes and then he left'].map(isPlainYes)).toEqual([true, true, false, false, false, false]);
+  expect(['no, cancel that', 'never mind', 'no', 'never mind the weather'].map(isGivenUp)).toEqual([true, true, false, false]);
+});
+
+test.each([
+  ['take me to the bank, no, wait, to the mall', 'take me to the mall'],
+  ['go to the bank I mean the library no actually the zoo', 'take me to the zoo'],
+  ['find a hotel, sorry, actually find a motel', 'find a motel'],
+  ["stop the route, no, don't", 'never mind'],
+  ['take me home, never mind', 'never mind'],
+  ['find the next bus stop', 'find the next bus stop'],
+  ['find a restaurant with no wait', 'find a restaurant with no wait'],
+  ['call 911, oh no, stop', 'call 911, oh no, stop'],
+])('%j means %j', (said, meant) => expect(corrected(said)).toBe(meant));

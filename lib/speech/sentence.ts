@@ -1,0 +1,53 @@
+import { type Clause, readClauses } from './clauses.ts';
+import { placeOf, readRoute, type RouteWish } from './route-wish.ts';
+import { readHelp } from './trouble.ts';
+import { anyOf, phrases, without } from './phrases.ts';
+
+export { placeOf };
+export type { Clause, RouteWish };
+
+export interface Sentence {
+  clauses: Clause[];
+  /** Somebody calls for help, or tells of something for which they may need it. */
+  help: 'called' | 'likely' | null;
+  /** Where they want to go. */
+  route: RouteWish | null;
+  /** They talk to somebody else, and no remark of theirs is worth an offer. */
+  isCompany: boolean;
+}
+
+/** Nobody says more to the Eye at once: this is company, or the radio. */
+const MOST_CLAUSES = 4;
+/** "I want pizza, find a restaurant": the second name says less. */
+const GENERAL = /^(?:the )?(?:restaurant|place|store|shop)s?$/;
+
+/** Who calls somebody by a name, for their pardon, or speaks of them, doesn't talk to the Eye. */
+const ADDRESSED = new RegExp(String.raw`\bexcuse me\b|(?:^|[,.!?] ?)${anyOf('addressed')}(?:[,.!?]|$)`, 'i');
+const OF_YOU = /\b(?:you|yours?|yourself)\b/i;
+
+function routeOf(clauses: Clause[]): RouteWish | null {
+  const wishes = clauses.flatMap((clause) => readRoute(clause) ?? []);
+  const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1);
+  const more = wish && GENERAL.test(wish.name) && wishes.find(({ name }) => !GENERAL.test(name));
+  return more ? { ...wish, name: more.name } : (wish ?? null);
+}
+
+/** They want to know something, not to be led somewhere or to have something done. */
+export const isQuestion = ({ clauses }: Sentence): boolean => clauses.some(({ act, isWish }) => act === 'asks' && !isWish);
+
+const IDLE = phrases('{idle}');
+
+/** What a phrase finds in a clause, if that says nothing else: one word that occurs is no command. */
+export function findWhole(words: string, phrase: RegExp, idle = IDLE): RegExpExecArray | null {
+  const heard = phrase.exec(words);
+  const isWhole = heard && !without(words.slice(0, heard.index), idle) && !without(words.slice(heard.index + heard[0].length).trim(), idle);
+  return isWhole ? heard : null;
+}
+
+export function readSentence(said: string): Sentence {
+  const clauses = readClauses(said);
+  const isLong = clauses.length > MOST_CLAUSES;
+  const isCompany = isLong || ADDRESSED.test(said) || clauses.some(({ words }) => OF_YOU.test(words));
+  const help = isLong ? [] : clauses.map(readHelp);
+  return { clauses, help: help.find((one) => one === 'called') ?? help.find(Boolean) ?? null, route: isCompany ? null : routeOf(clauses), isCompany };
+}

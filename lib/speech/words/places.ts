@@ -1,0 +1,81 @@
+/** Places, and what is said of the way there. */
+export const PLACES = {
+  /** What people drive to. Names of their own are known by how they are asked for. */
+  place: `
+    airport, aquarium, arcade, arena, atm, attraction, auto shop, bakery, bank, bar, barber, barbershop, barbecue place,
+    bathroom, beach, bistro, boat ramp, body shop, bookstore, bowling alley, brewery, buffet, bus station, bus stop, butcher,
+    cafe, cafeteria, campground, campsite, car dealer, car dealership, car wash, casino, cathedral, center, charger,
+    charging station, church, cinema, city hall, clinic, club, coffee house, coffee place, coffee shop, coffeehouse, college,
+    concert hall, convenience store, courthouse, daycare, dealership, deli, dentist, department store, diner, downtown,
+    drive through, drive thru, drugstore, dry cleaner, emergency room, embassy, farmers market, fast food, ferry,
+    ferry terminal, fire station, florist, food court, food truck, fuel station, fun park, gallery, garage, garden center,
+    gas station, golf course, grill, grocer, grocery, grocery store, gym, hairdresser, harbor, hardware store, hospital,
+    hostel, hotel, ice rink, inn, jail, kindergarten, lake, laundromat, library, liquor store, lodge, lounge, lookout, mall,
+    marina, market, marketplace, mechanic, monument, mosque, motel, movie theater, movies, museum, nail salon, nursery,
+    office, optician, outlet, park, parking, parking garage, parking lot, parking place, parking space, parking spot,
+    parking structure, pet store, petrol station, pharmacy, pier, pizzeria, plaza, playground, police station, pool,
+    post office, preschool, pub, race track, railroad station, railway station, rest area, rest room, rest stop, restaurant,
+    restroom, retirement home, salon, school, seaport, shop, shopping area, shopping center, shopping centre, shopping mall,
+    shopping place, shopping plaza, spa, stadium, state park, station, steakhouse, store, strip mall, subway station,
+    supermarket, swimming pool, synagogue, takeaway, takeout, take out, tavern, taxi stand, tea house, tea place, temple,
+    theater, theatre, theme park, tire shop, toilet, tow truck, tow company, tourist office, town hall, trailhead,
+    train station, truck stop, university, urgent care, vet, veterinarian, viewpoint, vineyard, warehouse, waterfall,
+    waterfront, winery, workshop, zoo, {food} place, {food} joint, {food} spot`,
+  food: `
+    barbecue, bbq, breakfast, brunch, burger, burgers, burrito, burritos, chicken, chinese, chinese food, curry, dessert,
+    dinner, donuts, doughnuts, fast food, food, french food, fries, greek food, hamburgers, hot dogs, ice cream, indian,
+    indian food, italian, italian food, japanese food, korean food, lunch, mexican, mexican food, noodles, pancakes, pasta,
+    pizza, pizzas, ramen, salad, sandwich, sandwiches, seafood, snack, snacks, something to eat, steak, sushi, taco, tacos,
+    takeout, take out, take-out, thai, thai food, vegan food, vegetarian food, vietnamese food, wings`,
+  /** What they drive somewhere for. */
+  goods: `
+    {food}, alcohol, auto parts, bait, batteries, beer, books, boba, bubble tea, cash, cigarettes, clothes, coffee, diapers,
+    diesel, drinks, electronics, flowers, fuel, gas, gasoline, gifts, groceries, ice, a beer, a coffee, a drink, a haircut,
+    a snack, an oil change, medicine, medication, milk, petrol, prescription, produce, shoes, something to drink, tea, tires,
+    tools, toys, water, wine`,
+  to: `to, towards, toward, into, back to, over to, on to, onto, down to, up to, out to, right to, straight to, over towards`,
+  lead: `take, bring, drive, get, lead, guide, navigate, direct, route, send, steer, point, carry, return`,
+  go: `go, drive, head, navigate, travel, ride, get, run, return, move, walk`,
+  find: `find, search for, search, look for, look up, locate`,
+  /** "Give me the way to …" */
+  fetch: `
+    {find}, show, give, get, pull up, bring up, tell, pick, pick out, choose, select, map, map out, plot, plan, list, display,
+    check, check for, calculate, set, set up, start, begin, send, provide, open, navigate, google, take, use, read, check out,
+    suggest, recommend, point out, point, make, create`,
+  way: `
+    way, route, routes, direction, directions, address, addresses, location, locations, path, course, navigation, map, road,
+    trip, gps, distance, drive, ways, guidance, info, information, details, destination`,
+  /** "The … way to …" */
+  quick: `
+    fastest, fast, quickest, quick, shortest, short, best, easiest, easy, good, right, new, another, nearest, closest, exact,
+    full, turn by turn, driving, gps, most direct, direct, alternate, alternative, simplest, different, simple, traffic free,
+    less congested, scenic, safest, possible, local, least congested`,
+  near: `nearest, closest, near, nearby, close, close by, closeby, local, next, nearest available`,
+  fine: `
+    good, nice, decent, cheap, cheapest, best, great, quick, quickest, fastest, inexpensive, affordable, clean, quiet, open,
+    new, different, other, available, well rated, top rated, highest rated, popular, cool, big, small, little`,
+  somewhere: `place, places, somewhere, someplace, anywhere, spot, something`,
+  /** "Where can I …" */
+  obtain: `get, find, buy, eat, have, drink, grab, pick up, purchase, order, see`,
+  /** "In this …" */
+  area: `
+    area, vicinity, neighborhood, neighbourhood, city, town, location, position, surroundings, region, way, map, route, road`,
+  street: `street, road, avenue, lane, boulevard, st, rd, ave, blvd, parkway`,
+  /** What ways are compared by. */
+  roadside: `
+    traffic, mile, miles, minutes, tolls, toll, highways, highway, route, way, roads, road, detours, accidents, delays,
+    distance, range, price, prices, reviews, rating, ratings, congestion, jams, construction`,
+  /** No place begins so. */
+  nowhere: `
+    {aux}, {me}, about, find, get, eat, have, talk, do, be, make, see, buy, know, anything, class, sick, him, her, them, you,
+    your, his, their, it, its, what, why, how, who, when, if, whether, that, this, there, here, everything, nothing, out,
+    sleep, bed, hell, jail, war, waste, pieces, someone, somebody, another, each other, myself`,
+  /** Without an article these are something to do: "I have to go to school". */
+  activity: `
+    school, court, university, college, class, church, bed, town, hospital, camp, practice, dinner, lunch, breakfast`,
+  /** "The end" and "the other one" lead nowhere. */
+  thing: `
+    end, back, front, top, bottom, left, right, side, point, other, beginning, start, way, same, rest of, kitchen, bedroom,
+    fitting, party, meeting, wedding, game, show, concert, trip, time, day, week, thing, things, guy, man, woman, job, book,
+    problem`,
+};

@@ -1,0 +1,26 @@
+/** The road, and what drivers say of it and of themselves. */
+export const ROAD = {
+  turn: `turn, exit, maneuver, ramp, turnoff`,
+  /** What "how long" is asked of by who is on the way. */
+  left: `
+    {we}, {aux}, {the}, {also}, it, take, taking, going, to, go, get, getting, there, until, till, arrive, arrival, left,
+    more, longer, remaining, drive, trip, ride, way, route, rest, of, destination, what, when, tell, me, time, at, for,
+    from here, reach, away`,
+  /** "On the right shoulder" */
+  beside: `
+    in, on, at, by, near, along, past, after, before, under, across, off, around, from, to, into, of, behind, in front of,
+    just past, right before, next to, blocking, over`,
+  roadpart: `
+    road, street, highway, freeway, interstate, lane, lanes, shoulder, side, left, right, middle, center, exit, ramp, bridge,
+    tunnel, corner, curve, bend, hill, intersection, crossing, light, lights, sign, overpass, underpass, median, sidewalk,
+    traffic circle, roundabout, route, way, turn, front, {me}, here, there, mile, miles, both`,
+  onward: `
+    ahead, up, here, there, over there, over here, out there, up there, up ahead, down, coming up, just, right, behind {me},
+    in front of {me}, again, now, car, cars, truck, officer, hiding, and, very, pretty, really, bad, huge, i think, guys`,
+  /** What stands beside "hungry" and "traffic" and changes nothing. */
+  remark: `
+    {we}, {also}, {the}, {bad}, {is}, {has}, {aux}, {onward}, {near}, {greeting}, behind, need, needs, to, like some, want,
+    could use, craving, dying for, feel, feels, feeling, getting, find, get, grab, find me, stop, at, for, something,
+    somewhere, it, how, avoid, around, see, saw, look at, there, on, of, with, looks, been, all, day, bit, a bit, little,
+    kind of, sort of, awful, crazy, ridiculous, insane, today, tonight, not, moving, another, kinda, damn, man, us`,
+};

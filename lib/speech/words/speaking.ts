@@ -1,0 +1,65 @@
+/** How sentences are put, whatever they are about. */
+export const SPEAKING = {
+  we: `i, we`,
+  me: `me, us, myself, ourselves`,
+  my: `my, our`,
+  the: `the, a, an, some, any, my, our, this, that, these, those, one of the, all, all the`,
+  relative: `
+    wife, husband, son, daughter, kid, kids, child, children, baby, mother, mom, father, dad, brother, sister, grandmother,
+    grandma, grandfather, grandpa, friend, friends, girlfriend, boyfriend, passenger, partner, uncle, aunt, buddy, dog`,
+  pronoun: `i, we, you, he, she, it, they, there, that, this, my, our, his, her, someone, somebody`,
+  subject: `
+    i, we, you, he, she, it, they, there, that, this, these, those, here, my, our, your, his, her, their, its, the, a, an,
+    someone, somebody, something, some, everyone, everybody, everything, nobody, no one, nothing, both, most, many, people,
+    maybe`,
+  /** They say nothing of what is wanted. */
+  greeting: `
+    hey korvel eye, hey korvel, korvel eye, korvel, hey, hi, hi there, hello, ok, okay, alright, all right, well, so, oh, um,
+    uh, uhm, and, or, but, then, now, yes, yeah, yep, sure, no, nope, please, kindly, just, maybe, actually, sorry, thanks,
+    thank you, of course, you know, listen, car(?! mode), {we} think, {we} guess, {we} mean, {we} believe, {we} feel like`,
+  /** Nobody calls the Eye so. */
+  addressed: `
+    excuse me, sir, madam, ma'am, mr, mrs, ms, miss, dear, honey, darling, sweetie, baby, mom, mum, mommy, dad, daddy, waiter,
+    doctor, professor, guys, dude`,
+  /** They change nothing. */
+  also: `
+    just, really, also, still, only, kindly, please, maybe, possibly, actually, now, then, ever, always, so, quickly,
+    desperately, urgently, even`,
+  /** What may stand beside a command. */
+  idle: `
+    {the}, {also}, {greeting}, {when}, {me}, it, for, to, up, on, off, of, with, in, is, one, app, page, screen, view, button,
+    back`,
+  wh: `who, whose, what, where, when, why, which, how`,
+  asking: `{wh}, if, whether`,
+  aux: `is, are, am, was, were, do, does, did, has, have, had, can, could, will, would, should, shall, may, might, must`,
+  is: `is, are, am, was, were`,
+  has: `
+    has, have, had, is got, is having, are having, am having, was having, got, just had, have had, has had, is in, are in,
+    was in, were in, have been in, has been in, got in, got into, have got`,
+  hesitating: `oh, no, wait, sorry, actually, um, uh`,
+  may: `can, could, may, might, shall, should, would`,
+  joining: `
+    and, but, so, because, while, since, or, then, although, as, if, when, until, unless, before, after, though, except, once,
+    where`,
+  want: `
+    want, wish, need, hope, have, have got, got, must, should, like, feel like, would like, would love, would prefer,
+    would want, had better, had to, would {also} like, would {also} love`,
+  /** "I am trying to …" */
+  seeking: `trying, looking, hoping, wanting, wishing, desiring, needing`,
+  /** Whoever is asked whether they do these is asked a question; everything else is something to do. */
+  sense: `
+    see, hear, tell, know, say, describe, explain, look, believe, imagine, speak, remember, think, like, want, be, have, mind,
+    not, rather`,
+  /** What a question of the Eye offers to do. */
+  deed: `do, save, report, find, check, start, get, show, send, reply, respond, open, take me, get me, find me, show me`,
+  that: `it, that, one, so, there, them, the nearest one, the closest one, the nearest, the closest`,
+  /** "I am not …" declines an offer. */
+  refusing: `hungry, thirsty, tired, interested, sure, ready, now, going, really, in the mood`,
+  bad: `
+    bad, badly, terrible, terribly, serious, seriously, severe, severely, huge, big, heavily, heavy, really, very, hard,
+    horrible, horribly, major, awful, lots of, a lot of, too much, much`,
+  /** A name is over before these. */
+  when: `
+    right now, now, asap, immediately, quickly, fast, today, tonight, tomorrow, instead, again, then, too, first, later, soon,
+    there, here, located, coming up, around, at, me, us, lunch, dinner, the night, a while, please, ahead`,
+};
