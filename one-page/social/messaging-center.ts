@@ -155,20 +155,27 @@ function open(): void {
   begin();
   const list = byId('kt-message-list');
   if (!list) return;
+  const messages = document.createElement('div');
   render(
     html`
-      <p>No messages yet.</p>
+      ${messages}
       <p>Try: <em>"Korvel Eye, read my messages"</em></p>
-      <a class="kt-button" href=${plainAddress('messages')}>Go to your messages</a>
+      <a class="kt-button quiet" href=${plainAddress('messages')}>Contacts and requests</a>
     `,
     list,
   );
+  kt2().messagesShow?.(messages);
+}
+
+function lock(): void {
+  kt2().messagesHide?.();
+  const list = byId('kt-message-list');
+  if (list) render(html``, list);
 }
 
 function msgCenterOpen(): void {
   byId('kt-message-center')?.classList.add('active');
-  const list = byId('kt-message-list');
-  if (list) render(html``, list);
+  lock();
   if (!hasPassphrase()) create();
   else if (canListen() && !kt2().trafficStopIsActive?.()) hear();
   else type('Speech recognition unavailable on this device.');
@@ -176,6 +183,7 @@ function msgCenterOpen(): void {
 
 function close(): void {
   begin();
+  lock();
   byId('kt-message-center')?.classList.remove('active');
 }
 

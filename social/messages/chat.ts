@@ -1,3 +1,4 @@
+import './chat.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { leavePage, pageAsLeft } from '../../browser/records/left-page.ts';
