@@ -114,7 +114,8 @@ function renderScreen(): void {
 
 /** Routes for another choice are none for this one. */
 function choose(change: Partial<typeof choice>): void {
-  Object.assign(choice, change);
+  const ownDuration = DURATIONS.find(({ minutes }) => minutes === change.category?.minutes);
+  Object.assign(choice, change, ownDuration && { duration: ownDuration });
   asked += 1;
   Object.assign(found, { loops: [], isSearching: false, marked: -1 });
   renderScreen();
