@@ -106,7 +106,7 @@ function warn(change: SpeedLimitChange, metresLeft: () => number): void {
   const trend = change.deltaMph < 0 ? 'decreases' : 'increases';
   const where = () => distancePhrase(metresLeft());
   const line = () => `${where()}, speed limit ${trend} to ${change.upcomingLimitMph} miles per hour.`;
-  // It may have to wait for other lines.
+  // The line may have to wait for others, and the new limit has come nearer by then.
   say(line(), ['ktSpeakOnce', 'voiceSpeak'], { anew: () => (isTooLate(metresLeft(), change.speedMph) ? '' : line()) });
   kt2().hudShowToast?.(`Speed limit ${trend} to ${change.upcomingLimitMph} mph ${where()}`);
   announce('kt:speed-limit-change-ahead', change);

@@ -43,7 +43,7 @@ const FIRST: Intent[] = [
 
 const THEN: Intent[] = [
   {
-    // It hears all talk in the car: "we should end the route soon" is none of its business.
+    // The microphone hears all talk in the car: "we should end the route soon" is none of its business.
     phrases: ["(?<!\\b(?:don't|do not|never|should|(?:told|asked) \\w+ to) )(?:stop|end|cancel) (?:the |my )?(?:navigation|route)"],
     act: () => {
       endDrive();

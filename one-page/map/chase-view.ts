@@ -65,7 +65,7 @@ interface Road {
   line: RouteLine;
   /** Metres along the line. */
   from: number;
-  /** So far the driver is believed to go on where there is no signal. */
+  /** How far the driver is believed to have gone on where there is no signal. */
   until?: number;
 }
 

@@ -166,7 +166,7 @@ function setRouteMode(): void {
   isPaused = isLookingAround;
 }
 
-/** So far along it a line surely follows the road. */
+/** Metres from its start at which a route's line surely follows the road. */
 const FIRST_M = 15;
 
 /** The way ahead leads up for whoever hasn't driven yet: "Head straight" is there. */

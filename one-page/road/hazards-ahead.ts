@@ -20,7 +20,7 @@ import { vote } from './hazard-votes.ts';
 const NEARBY_POLL_MS = 30_000;
 const NEARBY_RADIUS_M = 2000;
 const FIRST_AFTER_START_MS = 3000;
-/** So long after it was told the card shows everything; then it gets out of the way until the driver is nearly there. */
+/** A hazard's card shows everything for so long, and then gets out of the way until the driver is nearly there. */
 const LARGE_MS = 15_000;
 const WARNING_MS = 5000;
 /** Farther off the road may still turn, and what is told is forgotten by the time the driver gets there. */

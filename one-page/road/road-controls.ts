@@ -99,7 +99,7 @@ function persist(control: TrafficControl): void {
   void askJson(`${PATH}/persist`, { body }).catch(() => {});
 }
 
-/** So far around the middle of the map, by how much of it shows. */
+/** How far around the middle of the map controls are loaded, in metres: farther where more of it shows. */
 const radiusAt = (zoom: number) => Math.min(2000, Math.max(600, Math.round(4000 / Math.max(1, zoom - 10))));
 
 async function loadViewport(isForced = false): Promise<void> {

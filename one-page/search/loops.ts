@@ -46,7 +46,7 @@ export interface LoopRoute {
   variant: number;
 }
 
-/** They share the first turning place and differ in the second. */
+/** Degrees by which the three loops' second turning places lie apart; the first is the same. */
 const OFFSETS = [0, 120, 240];
 
 async function generateLoop(start: LatLng, category: Category, duration: Duration, variant: number): Promise<LoopRoute> {

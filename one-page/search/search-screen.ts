@@ -341,7 +341,7 @@ export function installSearchScreen(): void {
   // The first position brings the first places.
   const onFirstPosition = () => {
     void renderNearby();
-    // Without one nothing was found.
+    // What was typed before the phone knew its position has found nothing.
     if (input()?.value.trim()) search();
   };
   window.addEventListener('kt:gps', onFirstPosition, { once: true });

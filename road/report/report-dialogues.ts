@@ -57,7 +57,7 @@ interface Sending<Answer> {
  * and video aren't lost.
  */
 async function send<Answer>({ waiting, post, thanks, failure, tag, card, showCardAgain }: Sending<Answer>): Promise<void> {
-  // It stands until there is an answer.
+  // The bubble stands until the backend has answered.
   showBubble(waiting, 0);
   try {
     thanks(await post());

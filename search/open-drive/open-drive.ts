@@ -96,7 +96,7 @@ const _getCurrentPosition = () => readPosition({ maximumAge: 8000, timeout: 9000
 const _synthesizeLoopDestination = (lat: number, lng: number, duration: number, mood: string): LatLng =>
   targetPoint({ lat, lng }, duration, mood, Math.random() * 360);
 
-/** There is an answer, but no way in it. */
+/** The service has answered, and knows no way. */
 class NoRoute extends Error {}
 
 async function startOpenDrive(): Promise<void> {
