@@ -42,13 +42,19 @@ function openHazardModal(): void {
     sheet.close();
     void send({ hazard, clientId: newReportId(), still, place });
   };
-  const sheet = (byId(ID) ?? document.body.appendChild(Object.assign(document.createElement('dialog'), { id: ID, className: 'kt-sheet' }))) as HTMLDialogElement;
+  const sheet = (byId(ID) ??
+    document.body.appendChild(
+      Object.assign(document.createElement('dialog'), { id: ID, className: 'kt-sheet' }),
+    )) as HTMLDialogElement;
   sheet.setAttribute('aria-labelledby', 'ktHazardTitle');
   render(
     html`<div>
       <header><h2 id="ktHazardTitle">What is ahead?</h2><button type="button" data-close aria-label="Close">✕</button></header>
       <div class="kt-hazard-types">
-        ${HAZARD_REGISTRY.map((hazard) => html`<button type="button" @click=${() => choose(hazard)}><span aria-hidden="true">${hazard.emoji}</span>${hazard.label}</button>`)}
+        ${HAZARD_REGISTRY.map(
+          (hazard) =>
+            html`<button type="button" @click=${() => choose(hazard)}><span aria-hidden="true">${hazard.emoji}</span>${hazard.label}</button>`,
+        )}
       </div>
     </div>`,
     sheet,
@@ -66,7 +72,18 @@ async function send(sighting: Sighting): Promise<void> {
   if (lat === null || lng === null) return waitWith("Korvel can't tell where you are. Try again with a better signal.");
   showToast('Sending your report…', { ms: 30_000 });
   try {
-    const report = { clientId, type: key, hazardType: key, source: 'user', lat, lng, heading, speedMph: Math.round(speedMph ?? 0), evidence, deviceId: getDeviceId() };
+    const report = {
+      clientId,
+      type: key,
+      hazardType: key,
+      source: 'user',
+      lat,
+      lng,
+      heading,
+      speedMph: Math.round(speedMph ?? 0),
+      evidence,
+      deviceId: getDeviceId(),
+    };
     const { hazardId } = await postReport('community-hazards', report);
     rememberReport(hazardId);
     showToast(`✓ ${label} reported`);

@@ -76,7 +76,9 @@ const LAST: Intent[] = [
   {
     phrases: ['what can you do', 'help me use this', 'how do i use you', '^help$'],
     act: () =>
-      say('You can ask me to navigate somewhere, start Open Drive, explore a Korvel Route, find nearby places, report road conditions, or just talk while we drive.'),
+      say(
+        'You can ask me to navigate somewhere, start Open Drive, explore a Korvel Route, find nearby places, report road conditions, or just talk while we drive.',
+      ),
   },
   { phrases: ['current instruction'], act: () => say(whereNow()) },
 ];

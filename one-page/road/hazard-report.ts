@@ -209,7 +209,19 @@ async function send({ type, place, picture, transcript, clientId }: HazardReport
   const report = { type, lat, lng, ts };
   recent.push(report);
   const words = { note: transcript, transcript, speech: transcript };
-  const body = { clientId, type, hazardType: type, source: 'user', lat, lng, heading, speedMph, evidence: picture, deviceId: getDeviceId(), ...words };
+  const body = {
+    clientId,
+    type,
+    hazardType: type,
+    source: 'user',
+    lat,
+    lng,
+    heading,
+    speedMph,
+    evidence: picture,
+    deviceId: getDeviceId(),
+    ...words,
+  };
   try {
     const reply = await postReport('community-hazards', body);
     rememberReport(reply.hazardId);

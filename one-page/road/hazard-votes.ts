@@ -16,7 +16,14 @@ interface Reply {
 async function send({ id, choice, at }: HazardVote): Promise<Reply | null> {
   const ageMs = Date.now() - at;
   let status = 0;
-  const vote = { method: 'POST', cache: 'no-store', timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true, onStatus: (told: number) => (status = told), ...(ageMs > 1000 && { body: { ageMs } }) } as const;
+  const vote = {
+    method: 'POST',
+    cache: 'no-store',
+    timeoutMs: ANSWER_WITHIN_MS,
+    mustSucceed: true,
+    onStatus: (told: number) => (status = told),
+    ...(ageMs > 1000 && { body: { ageMs } }),
+  } as const;
   try {
     return await askAsDriver<Reply | null>(`reports/${encodeURIComponent(id)}/${choice}`, vote);
   } catch (error) {

@@ -65,7 +65,10 @@ async function pollNearbyReports(): Promise<void> {
   });
   isAsking = true;
   try {
-    const reply = await askAsDriver<{ reports?: NearbyHazardReport[] } | null>(`reports/nearby?${query}`, { cache: 'no-store', timeoutMs: NEARBY_POLL_MS });
+    const reply = await askAsDriver<{ reports?: NearbyHazardReport[] } | null>(`reports/nearby?${query}`, {
+      cache: 'no-store',
+      timeoutMs: NEARBY_POLL_MS,
+    });
     const reports = Array.isArray(reply?.reports) ? reply.reports : [];
     const done = answered();
     const listed = reports.map((report) => ({ report, hazard: hazardOf(report), from: { lat, lng }, metres: null }));

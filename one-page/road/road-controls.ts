@@ -81,7 +81,11 @@ async function askBackend({ lat, lng }: LatLng, radius: number): Promise<Traffic
 async function askOverpass(point: LatLng, radius: number): Promise<TrafficControl[]> {
   if (Date.now() < overpassRestsUntil) return [];
   const address = `${outside.overpass}?data=${encodeURIComponent(OVERPASS_QUERY(point, radius))}`;
-  const reply = await askJson<{ elements?: OverpassNode[] } | null>(address, { cache: 'no-store', timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true }).catch(() => {
+  const reply = await askJson<{ elements?: OverpassNode[] } | null>(address, {
+    cache: 'no-store',
+    timeoutMs: ANSWER_WITHIN_MS,
+    mustSucceed: true,
+  }).catch(() => {
     overpassRestsUntil = Date.now() + OVERPASS_RESTS_MS;
     return null;
   });

@@ -103,7 +103,9 @@ function renderScreen(): void {
           <h2>ROUTES FOR YOU</h2>
           <div id="od-routes-list">${loops.map(card)}</div>
         </section>
-        <button id="od-generate-btn" class="kt-button" ?hidden=${isSearching || loops.length > 0} @click=${odGenerateRoutes}>🛣️ Generate Routes</button>
+        <button id="od-generate-btn" class="kt-button" ?hidden=${isSearching || loops.length > 0} @click=${odGenerateRoutes}>
+          🛣️ Generate Routes
+        </button>
         <p id="od-loading" ?hidden=${!isSearching}>Finding routes from your location...</p>
       </div>`,
     page,

@@ -156,7 +156,12 @@ async function findRound(state: OpenDriveState, start: LatLng): Promise<FoundDri
   return { option: asOption(route), to: start, via: placesOf(route) };
 }
 
-async function askForRoutes({ mood, preferences = {} as OpenDriveState['preferences'] }: OpenDriveState, origin: LatLng, destination: LatLng, heading?: number | null): Promise<RouteOption[]> {
+async function askForRoutes(
+  { mood, preferences = {} as OpenDriveState['preferences'] }: OpenDriveState,
+  origin: LatLng,
+  destination: LatLng,
+  heading?: number | null,
+): Promise<RouteOption[]> {
   const routeType = mood === 'scenic' ? 'scenic' : preferences.avoidHighways ? 'surface' : 'recommended';
   const reply = await askJson<RouteReply>('/api/korvel-tambo/route', {
     body: { origin, destination, context: { routeType, preferences, heading } },

@@ -26,7 +26,9 @@ export function installMessagesPage(): void {
   const contactCard = ({ deviceId, displayName, avatar: picture }: ConnectedDriver) =>
     html`<button id="ct_${deviceId}" class="kt-list-item" @click=${() => openComposeTo(deviceId, displayName)}>
       ${avatar(displayName, pictures.of(deviceId, picture))}
-      <span class="kt-list-body"><span class="kt-list-name" dir="auto">${displayName}</span><span class="kt-list-meta">Korvel Tambo Driver</span></span>
+      <span class="kt-list-body">
+        <span class="kt-list-name" dir="auto">${displayName}</span><span class="kt-list-meta">Korvel Tambo Driver</span>
+      </span>
       <span class="msg-tag lit">Message</span>
     </button>`;
 

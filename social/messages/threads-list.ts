@@ -24,7 +24,8 @@ export function threadsList({ element, pictures, openChat }: Threads) {
     return html`<button id="th_${otherId}" class="kt-list-item ${unread ? 'msg-unread' : ''}" @click=${() => openChat(otherId, name)}>
       ${avatar(name, pictures.of(otherId))}
       <span class="kt-list-body">
-        <span class="kt-list-name" dir="auto">${name}</span><span class="kt-list-meta" dir="auto">${[...body].slice(0, LONGEST_GLIMPSE).join('')}</span>
+        <span class="kt-list-name" dir="auto">${name}</span>
+        <span class="kt-list-meta" dir="auto">${[...body].slice(0, LONGEST_GLIMPSE).join('')}</span>
       </span>
       <span class="msg-when">
         ${createdAt ? localDate(createdAt) : ''} ${unread ? html`<i role="img" aria-label="Unread"></i>` : ''}
@@ -40,7 +41,10 @@ export function threadsList({ element, pictures, openChat }: Threads) {
       const found = threadsOf(messages, getMyId(), myIds);
       return found.length
         ? html`${found.map(threadCard)}`
-        : emptyUnlessSignedOut(emptyState('💬', 'No messages yet', 'Messages from your Korvel Tambo contacts will appear here'), () => threads.redraw());
+        : emptyUnlessSignedOut(
+            emptyState('💬', 'No messages yet', 'Messages from your Korvel Tambo contacts will appear here'),
+            () => threads.redraw(),
+          );
     },
   });
   return threads;
