@@ -6,7 +6,15 @@ import { learnAnswer } from '../browser/records/signing-in.ts';
 import { askJson } from '../browser/requests.ts';
 import { whenBack } from '../browser/when-back.ts';
 import { deviceStore } from '../browser/storage.ts';
-import { type BackendSettings, changedFields, EYE_DEFAULTS, type EyeSettings, fromBackend, type NavSettings, toBackend } from '../lib/driver-settings.ts';
+import {
+  type BackendSettings,
+  changedFields,
+  EYE_DEFAULTS,
+  type EyeSettings,
+  fromBackend,
+  type NavSettings,
+  toBackend,
+} from '../lib/driver-settings.ts';
 import { paintSwitch } from '../ui/switch.ts';
 
 const TOGGLES = {

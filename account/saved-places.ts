@@ -72,7 +72,9 @@ function placeCard(place: FixedPlace) {
       <strong>${label}${type === 'home' ? ' ⭐' : ''}</strong>
       <span id="placeAddr_${type}" class="kt-place-address">${places ? saved?.address || placeholder : 'No connection right now'}</span>
     </button>
-    ${saved ? html`<button class="kt-tile-corner kt-place-remove" aria-label="Remove ${label}" @click=${() => deleteSavedPlace(type)}>×</button>` : nothing}
+    ${saved
+      ? html`<button class="kt-tile-corner kt-place-remove" aria-label="Remove ${label}" @click=${() => deleteSavedPlace(type)}>×</button>`
+      : nothing}
   </div>`;
 }
 

@@ -139,7 +139,9 @@ async function signIn(email: string, password: string, code: string | null): Pro
 /** The question that removes nothing comes first. */
 function whoseIsPhone(email: string, { here, account, canBeTheirs }: NonNullable<Reply['isOthers']>): 'own' | 'taken' | undefined {
   const address = shownProfile()?.email;
-  const driver = here ? `${here}${address ? ` (${address})` : ''}, whose profile is on this phone` : 'the driver whose places, cars, contacts or posts are on this phone';
+  const driver = here
+    ? `${here}${address ? ` (${address})` : ''}, whose profile is on this phone`
+    : 'the driver whose places, cars, contacts or posts are on this phone';
   const question = account
     ? `You are signing in as ${account} (${email}). Are you also ${driver}? Then its places, cars, drives, contacts and messages join that account.`
     : `There is no account for ${email} yet. Are you ${driver}? Then it gets this address.`;

@@ -3,7 +3,7 @@ type Orientation = DeviceOrientationEvent & { webkitCompassHeading?: number };
 export interface CompassReading {
   /** Degrees clockwise, from 0 to below 360. */
   heading: number;
-  /** Otherwise they count from anywhere. */
+  /** The degrees of some sensors count from wherever the phone pointed first. */
   isFromNorth: boolean;
   /** From the sensor that always knows north, which not every phone has. */
   isAbsolute: boolean;

@@ -43,7 +43,11 @@ export async function fetchForwardRoute(
   };
   const chosen = { kind, isAlternate, mustBeOfKind };
   const route = adapter
-    ? choose((await inTime(adapter(lat, lng, destination.lat, destination.lng, { ...preferences, ...context, via }))).routes, ({ _korvel }) => _korvel, chosen)
+    ? choose(
+        (await inTime(adapter(lat, lng, destination.lat, destination.lng, { ...preferences, ...context, via }))).routes,
+        ({ _korvel }) => _korvel,
+        chosen,
+      )
     : await askRouteService({ lat, lng }, destination, context, chosen, via);
   if (!route) throw new Error('No reroute returned');
   return route;
@@ -51,11 +55,20 @@ export async function fetchForwardRoute(
 
 /** Whoever looks for a first route has more patience than a driver without one. */
 const inTime = <T>(answer: Promise<T>): Promise<T> =>
-  Promise.race([answer, new Promise<never>((_, reject) => setTimeout(() => reject(new DOMException('no answer in time', 'TimeoutError')), NO_ANSWER_MS))]);
+  Promise.race([
+    answer,
+    new Promise<never>((_, reject) =>
+      setTimeout(() => reject(new DOMException('no answer in time', 'TimeoutError')), NO_ANSWER_MS),
+    ),
+  ]);
 
 type Kind = Pick<RouteOption, 'routeType' | 'isAlternate'>;
 
-export function choose<T>(routes: T[], kindOf: (route: T) => Kind | undefined, { kind, isAlternate = false, mustBeOfKind }: RouteWishes): T | undefined {
+export function choose<T>(
+  routes: T[],
+  kindOf: (route: T) => Kind | undefined,
+  { kind, isAlternate = false, mustBeOfKind }: RouteWishes,
+): T | undefined {
   const ofKind = routes.filter((route) => kindOf(route)?.routeType === kind);
   const same = ofKind.filter((route) => Boolean(kindOf(route)?.isAlternate) === isAlternate);
   // A service without kinds doesn't tell which one the driver chose.
@@ -63,14 +76,26 @@ export function choose<T>(routes: T[], kindOf: (route: T) => Kind | undefined, {
   return same[0] ?? ofKind[0] ?? routes[0];
 }
 
-async function askRouteService(from: LatLng, { lat, lng }: LatLng, context: RouteContext, chosen: RouteWishes, via: LatLng[] = []): Promise<AdaptedRoute | undefined> {
+async function askRouteService(
+  from: LatLng,
+  { lat, lng }: LatLng,
+  context: RouteContext,
+  chosen: RouteWishes,
+  via: LatLng[] = [],
+): Promise<AdaptedRoute | undefined> {
   const { heading } = context;
   const ask = async (origin: LatLng, destination: LatLng, course = heading) => {
-    const options = await askForOptions({ origin: { ...origin, heading: course }, destination, context: { ...context, heading: course, bearing: course } });
+    const options = await askForOptions({
+      origin: { ...origin, heading: course },
+      destination,
+      context: { ...context, heading: course, bearing: course },
+    });
     return options.filter(({ geometry }) => geometry);
   };
   if (via.length) {
-    return routeThrough(from, [...via, { lat, lng }], { heading }, async (origin, to, wishes) => (await ask(origin, to, wishes.heading)).map(asDirections));
+    return routeThrough(from, [...via, { lat, lng }], { heading }, async (origin, to, wishes) =>
+      (await ask(origin, to, wishes.heading)).map(asDirections),
+    );
   }
   const option = choose(await ask(from, { lat, lng }), (one) => one, { ...chosen, mustBeOfKind: false });
   return option && asDirections(option);

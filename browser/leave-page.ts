@@ -12,7 +12,8 @@ let lastHop = 0;
 
 /**
  * Opens another page. Without a connection it answers false: the way would end in an empty page, and guidance with it.
- * Back doesn't lead to a page that is over, such as a form that was sent. Where two listeners take the same tap, the later one's page opens, however soon either learns of the connection.
+ * Back doesn't lead to a page that is over, such as a form that was sent. Where two listeners take the same tap, the
+ * later one's page opens, however soon either learns of the connection.
  */
 export async function leaveFor(address: string, { isOver = false } = {}): Promise<boolean> {
   const hop = ++lastHop;

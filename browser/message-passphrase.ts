@@ -14,4 +14,3 @@ export const isPassphrase = async (text: string): Promise<boolean> => (await has
 
 /** False when the phone refused to keep it. */
 export const setPassphrase = async (text: string): Promise<boolean> => deviceStore.writeText(KEY, await hashPass(text));
-export const forgetPassphrase = () => deviceStore.remove(KEY);

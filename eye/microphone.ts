@@ -19,7 +19,8 @@ const PAUSE_MS = 4000;
 const LISTENING = 'Listening…';
 const AGAIN = 'Say that again, please.';
 /** A recording that runs is what these are about. */
-const STOP_RECORDING = /^\W*(?:stop(?: now| it)?|(?:stop|end|finish|done)(?: the)? recording|(?:no\W+)*(?:cancel|delete)(?: (?:it|that|this|(?:the )?recording))?)\W*$/;
+const STOP_RECORDING =
+  /^\W*(?:stop(?: now| it)?|(?:stop|end|finish|done)(?: the)? recording|(?:no\W+)*(?:cancel|delete)(?: (?:it|that|this|(?:the )?recording))?)\W*$/;
 
 let session: { isWanted: boolean; end: () => void } | null = null;
 

@@ -89,7 +89,9 @@ export function sceneAnswer(memory: unknown, latest: Seen[] | undefined, now: nu
   const counts = mostAtOnce(frames);
   if (!counts.length) return "I'm scanning the scene, but I don't have a confident object read yet.";
 
-  const named = counts.slice(0, MOST_NAMED).map(([name, count]) => (count === 1 ? `one ${name}` : `${count} ${name}${name.endsWith('s') ? 'es' : 's'}`));
+  const named = counts
+    .slice(0, MOST_NAMED)
+    .map(([name, count]) => (count === 1 ? `one ${name}` : `${count} ${name}${name.endsWith('s') ? 'es' : 's'}`));
   const total = (names: string[]) => counts.some(([name]) => names.includes(name));
   const [people, vehicles] = [total(['person']), total(VEHICLES)];
   const remark =

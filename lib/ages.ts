@@ -15,7 +15,14 @@ const upToDays: Label[] = [[MINUTE, 0, 'just now'], ...minutesAndHours(' ago'), 
 
 /** Each place tells ages in its own words. */
 const AGES = {
-  post: [[MINUTE, 1, 's ago'], ...minutesAndHours(' ago'), [WEEK, DAY, 'd ago'], [5 * WEEK, WEEK, 'w ago'], [360 * DAY, 30 * DAY, 'mo ago'], [Infinity, 365 * DAY, 'y ago']],
+  post: [
+    [MINUTE, 1, 's ago'],
+    ...minutesAndHours(' ago'),
+    [WEEK, DAY, 'd ago'],
+    [5 * WEEK, WEEK, 'w ago'],
+    [360 * DAY, 30 * DAY, 'mo ago'],
+    [Infinity, 365 * DAY, 'y ago'],
+  ],
   comment: [[MINUTE, 0, 'just now'], ...minutesAndHours(' ago'), [WEEK, DAY, 'd ago'], [Infinity, WEEK, 'w ago']],
   notice: upToDays,
   roadCard: upToDays,

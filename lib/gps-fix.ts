@@ -94,7 +94,7 @@ export function toReading(reading: GpsReading, ts: number): PhoneReading {
 /** A weaker reading doesn't show a place, only where the driver may be. */
 export const SHARP_M = 20;
 
-/** So long back a place still tells how fast the driver is; longer than from one reading to the next, which may jump. */
+/** Speed is measured from a place so long ago, since from one reading to the next it may jump. */
 const MOTION_MS = 3500;
 const STANDING_M = 3;
 const COURSE_FROM_M = 8;

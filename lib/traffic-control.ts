@@ -78,7 +78,7 @@ const LEAST_MPH = 3;
 const ANY_DIRECTION_M = 85;
 const AHEAD_ANGLE_DEG = 80;
 
-/** So many metres before a crossing drivers of this speed hear of it. */
+/** How many metres before a crossing drivers of this speed hear of it. */
 export const warnWithin = (mph: number): number => Math.min(520, Math.max(260, mph * 7.5));
 
 /** Rail crossings close enough to warn of, those behind the driver only when they are very near. */
@@ -102,7 +102,7 @@ const NEXT_STREET_M = 300;
 const OWN_LINE_M = 25;
 /** The tracks of one railway lie closer together, and the next street farther away. */
 const NEXT_RAILWAY_M = 60;
-/** So much aside for each metre ahead, since roads bend. */
+/** Metres that a crossing may lie aside for each metre ahead, since roads bend. */
 const BEND = 0.1;
 
 /** Whether a place lies on the road ahead, as far as a heading tells; without one nobody knows. */

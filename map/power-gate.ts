@@ -36,7 +36,7 @@ export interface PowerGate {
 }
 
 const LOW_LEVEL = 0.6;
-/** Until then an unread battery may still turn out to be low. */
+/** How long an unread battery may still turn out to be low. */
 const BATTERY_ANSWERS_WITHIN_MS = 1400;
 const PUBLISH_AGAIN_MS = 1500;
 const REAPPLY_MS = 80;

@@ -93,7 +93,7 @@ export function installHazardOverride(): void {
     for (const hazard of hazards) {
       const override = overrideFor(hazard, fix.lat, fix.lng, mph);
       if (!override) continue;
-      // It may block the road for both directions, whichever way its reporter went.
+      // A hazard may block the road for both directions, whichever way its reporter went.
       isAhead ??= driverWay(fix);
       const comesTo = ({ lat, lng }: HazardToTell, withinM: number) => isAhead!({ lat, lng }, withinM);
       if (!comesTo(hazard, alertRadius(mph))) {

@@ -10,7 +10,18 @@ import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
 import { lineOf, type RouteLine } from '../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../lib/route/route-progress.ts';
 import { ASKED_AHEAD, findLimit, type SpeedLimitReply } from '../lib/speed-limit.ts';
-import { distancePhrase, findBeginning, isChange, isHighSpeed, isTooLate, isTurnNear, type KnownLimit, limitOfStretch, pairGuard, samplesFor } from './speed-change.ts';
+import {
+  distancePhrase,
+  findBeginning,
+  isChange,
+  isHighSpeed,
+  isTooLate,
+  isTurnNear,
+  type KnownLimit,
+  limitOfStretch,
+  pairGuard,
+  samplesFor,
+} from './speed-change.ts';
 
 export interface SpeedLimitChange {
   currentLimitMph: number;
@@ -89,7 +100,11 @@ async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise
       return isFree ? place - lengthOf(line) + now.remainingDistance : 0;
     };
     // What begins with a turn is said once that is done.
-    const keepForLater = () => void (upcoming < current && (unsaid = { geometry: route.geometry, from: current, to: upcoming, lastAt: target + SAID_LATER_WITHIN_M }));
+    const keepForLater = () =>
+      void (
+        upcoming < current &&
+        (unsaid = { geometry: route.geometry, from: current, to: upcoming, lastAt: target + SAID_LATER_WITHIN_M })
+      );
     if (!metresTo(target)) return keepForLater();
     if (!pairs.isDue(current, upcoming, Date.now())) return;
     const beginsAt = await findBeginning(driven, target, async (metres) => (await limitAlong(metres)) === upcoming);
@@ -106,7 +121,7 @@ function warn(change: SpeedLimitChange, metresLeft: () => number): void {
   const trend = change.deltaMph < 0 ? 'decreases' : 'increases';
   const where = () => distancePhrase(metresLeft());
   const line = () => `${where()}, speed limit ${trend} to ${change.upcomingLimitMph} miles per hour.`;
-  // It may have to wait for other lines.
+  // The line may have to wait for others, and the new limit has come nearer by then.
   say(line(), ['ktSpeakOnce', 'voiceSpeak'], { anew: () => (isTooLate(metresLeft(), change.speedMph) ? '' : line()) });
   kt2().hudShowToast?.(`Speed limit ${trend} to ${change.upcomingLimitMph} mph ${where()}`);
   announce('kt:speed-limit-change-ahead', change);
@@ -156,7 +171,12 @@ async function limitAt(lat: number, lng: number, mph: number, heading: number, a
 
 /** Warns before the posted limit changes along the route being driven. */
 export function installSpeedChangeWarning(): void {
-  markPage('KT_SPEED_CHANGE_WARNING_V27', 'KT_SPEED_CHANGE_WARNING_COOLDOWN_V27_1', 'KT_SPEED_CHANGE_WARNING_ACTIVE_V28', 'KT_SPEED_TRANSITION_ROUTE_AUTHORITY_V29');
+  markPage(
+    'KT_SPEED_CHANGE_WARNING_V27',
+    'KT_SPEED_CHANGE_WARNING_COOLDOWN_V27_1',
+    'KT_SPEED_CHANGE_WARNING_ACTIVE_V28',
+    'KT_SPEED_TRANSITION_ROUTE_AUTHORITY_V29',
+  );
   whenReady(() => {
     (kt2()._gpsSubscribers ??= []).push((fix) => void tick('gps-subscriber', fix));
     window.addEventListener('kt:gps', ({ detail }) => void tick('kt:gps', detail));

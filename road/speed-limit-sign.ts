@@ -91,7 +91,10 @@ function publish(road: Omit<RoadIntelligence, 'update'>): void {
   if (road.roadName) shared.currentRoadName = road.roadName;
   if (road.highwayType) shared.currentRoadHighway = road.highwayType;
   shared.currentRoadSpeedEstimate = road.speedEstimateMph;
-  posted = road.speedLimitMph === null ? null : { mph: road.speedLimitMph, source: road.speedLimitSource, at: Date.now(), course: road.rawGps?.heading || 0 };
+  posted =
+    road.speedLimitMph === null
+      ? null
+      : { mph: road.speedLimitMph, source: road.speedLimitSource, at: Date.now(), course: road.rawGps?.heading || 0 };
   for (const key of LEGACY_KEYS) deviceStore.remove(key);
   render();
   announce('kt:road-intelligence', intelligence);

@@ -33,7 +33,12 @@ function longRoute(): LngLat[] {
 const stepsOf = (points: LngLat[]): RouteStep[] =>
   points
     .filter((_, i) => i % POINTS_PER_STEP === 0)
-    .map((location, i) => ({ name: `Road ${i}`, distance: STEP_M * POINTS_PER_STEP, duration: 50, maneuver: { type: 'turn', modifier: 'left', location } }));
+    .map((location, i) => ({
+      name: `Road ${i}`,
+      distance: STEP_M * POINTS_PER_STEP,
+      duration: 50,
+      maneuver: { type: 'turn', modifier: 'left', location },
+    }));
 
 const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]!;
 const ms = (time: number) => `${time.toFixed(time < 0.1 ? 4 : 2)} ms`;
@@ -105,8 +110,12 @@ const SLOWER = 4;
 async function benchDrive(built: Built): Promise<void> {
   const { positions, tasks } = await measureDrive(built);
   const onPhone = (time: number) => ms(SLOWER * time);
-  print(`a drive through a town, on a processor ${SLOWER} times slower: ${onPhone(median(positions))} for a position, ${onPhone(Math.max(...positions))} at worst`);
-  print(`  the longest task: ${onPhone(Math.max(...tasks))}; longer than 50 ms: ${tasks.filter((time) => SLOWER * time > 50).length} of ${tasks.length}`);
+  print(
+    `a drive through a town, on a processor ${SLOWER} times slower: ${onPhone(median(positions))} for a position, ${onPhone(Math.max(...positions))} at worst`,
+  );
+  print(
+    `  the longest task: ${onPhone(Math.max(...tasks))}; longer than 50 ms: ${tasks.filter((time) => SLOWER * time > 50).length} of ${tasks.length}`,
+  );
 }
 
 /** The page's clock is in the kit's hands, but events carry the browser's own time. */

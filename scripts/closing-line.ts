@@ -8,7 +8,9 @@ export default class ClosingLine implements Reporter {
     if (shaky.length > 0) console.log('\nPassed only when tried again:');
     for (const test of shaky) {
       console.log(`  ${test.module.relativeModuleId} > ${test.name}`);
-      for (const { message, stacks } of test.result().errors ?? []) console.log(`    ${message.split('\n')[0]} (${stacks?.[0]?.file}:${stacks?.[0]?.line})`);
+      for (const { message, stacks } of test.result().errors ?? []) {
+        console.log(`    ${message.split('\n')[0]} (${stacks?.[0]?.file}:${stacks?.[0]?.line})`);
+      }
     }
     const count = (state: string) => tests.filter((test) => test.result().state === state).length;
     console.log(`\n${count('passed')} passed, ${count('failed')} failed`);

@@ -49,7 +49,9 @@ export async function finishBuild(folder: string, sources: string, build: (folde
   const files = ownFiles(next);
   const now = Date.now();
   const earlier = { ...before.kept, ...Object.fromEntries(before.files.map((file) => [file, now])) };
-  const kept = Object.entries(earlier).filter(([file, since]) => now - since < KEPT_MS && !existsSync(join(next, file)) && existsSync(join(folder, file)));
+  const kept = Object.entries(earlier).filter(
+    ([file, since]) => now - since < KEPT_MS && !existsSync(join(next, file)) && existsSync(join(folder, file)),
+  );
   for (const [file] of kept) {
     mkdirSync(dirname(join(next, file)), { recursive: true });
     copyFileSync(join(folder, file), join(next, file));

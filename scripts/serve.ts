@@ -111,7 +111,11 @@ Streets, places and routes are invented: they come from the embedded backend, wh
 For real ones: STREETS=real npm start, or API_TARGET=https://your.backend npm start`);
 } else {
   const fault = await silenceOf(settings.apiTarget);
-  if (fault) notes.push(`API_TARGET: nobody answers at ${settings.apiTarget} now (${fault}). The app has no streets, places and routes until somebody does.`);
+  if (fault) {
+    notes.push(
+      `API_TARGET: nobody answers at ${settings.apiTarget} now (${fault}). The app has no streets, places and routes until somebody does.`,
+    );
+  }
 }
 if (notes.length) show(`\n${notes.join('\n')}`);
 show(`

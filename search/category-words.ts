@@ -35,8 +35,7 @@ export const CATEGORIES = {
   grocery: {
     query: 'grocery stores',
     label: 'grocery stores',
-    aliases:
-      'grocery,groceries,grocery store,grocery stores,supermarket,supermarkets,market,food store,walmart,market basket',
+    aliases: 'grocery,groceries,grocery store,grocery stores,supermarket,supermarkets,market,food store,walmart,market basket',
     keywords:
       "grocery,supermarket,market,food lion,kroger,publix,aldi,lidl,whole foods,trader joe,costco,sam's,walmart,target,food mart,fresh market,harris teeter,wegmans,meijer,safeway,albertsons",
   },

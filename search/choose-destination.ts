@@ -34,7 +34,10 @@ export async function chooseDestination(place: PlaceItem): Promise<void> {
   const destination = toDestination(place, at);
   saveRecent(destination);
   if (!storePick(destination)) {
-    showToast('This phone has no room left, not even for a destination. Please delete something, then tap the place again.', { ms: NOTICE_MS, isWarning: true });
+    showToast('This phone has no room left, not even for a destination. Please delete something, then tap the place again.', {
+      ms: NOTICE_MS,
+      isWarning: true,
+    });
     return;
   }
   const isLeaving = await leaveFor(pageAddress('route-picker'));

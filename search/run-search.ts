@@ -127,7 +127,7 @@ async function searchCategory(begun: Search, category: Category, words: string):
   }
 }
 
-/** There may be more of what is meant than the category has nearby. It joins the list, or is left out where it can't be had. */
+/** More places than the category has nearby, for its list; none where the service doesn't answer. */
 async function placesFartherAway(driver: LatLng, query: string, category: Category): Promise<Place[]> {
   try {
     return placesOfCategory(placesIn(await suggestPlaces(driver, { q: query, radius: String(typedRadius(query, 'all')), mode: 'all' })), category);

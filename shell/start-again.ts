@@ -26,7 +26,8 @@ const LOOK = 'position:fixed;z-index:99999;margin:0;background:#150a26;color:#ff
 const CARD = 'inset:40% 32px auto;padding:20px;border-radius:18px;pointer-events:none';
 /** Without its style the page is one long white list. */
 const WHOLE_SCREEN = 'inset:0;padding:40vh 32px 0';
-const CALL = 'display:block;width:96px;margin:32px auto;border-radius:50%;background:#d0122a;color:#fff;font-weight:800;line-height:96px;text-decoration:none';
+const CALL =
+  'display:block;width:96px;margin:32px auto;border-radius:50%;background:#d0122a;color:#fff;font-weight:800;line-height:96px;text-decoration:none';
 
 const note = Object.assign(document.createElement('div'), { textContent: WORDS });
 note.setAttribute('role', 'status');
@@ -45,7 +46,9 @@ async function tell(): Promise<void> {
 
 /** Until all of the page's markup is there. */
 const isParsed = () =>
-  new Promise<unknown>((resolve) => (document.readyState === 'loading' ? document.addEventListener('readystatechange', resolve, { once: true }) : resolve(null)));
+  new Promise<unknown>((resolve) =>
+    document.readyState === 'loading' ? document.addEventListener('readystatechange', resolve, { once: true }) : resolve(null),
+  );
 
 const tries = Number(tabStore.readText(TRIES)) || 0;
 let isUp = false;

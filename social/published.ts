@@ -1,6 +1,14 @@
 import type { KTContactsSync } from './contacts/contacts-sync.ts';
 import type { UnreadMessage } from './messages/read-aloud.ts';
 
+declare module '../browser/kt2.ts' {
+  interface KT2 {
+    /** Lists the driver's conversations in an element; each opens by a tap. */
+    messagesShow?: (element: HTMLElement) => void;
+    messagesHide?: () => void;
+  }
+}
+
 declare global {
   interface Window {
     /** Finds out which of the phone's contacts drive with Korvel Tambo, without telling anybody's number. */

@@ -6,5 +6,6 @@ import { mediaAddress } from '../lib/media-address.ts';
 export function avatar(name: string, picture?: unknown): TemplateResult {
   const initial = ([...name.trim()][0] ?? '?').toUpperCase();
   const address = mediaAddress(picture);
-  return html`<span class="kt-avatar" aria-hidden="true">${initial}${address ? html`<img src=${address} alt="" loading="lazy" decoding="async" />` : nothing}</span>`;
+  const photo = address ? html`<img src=${address} alt="" loading="lazy" decoding="async" />` : nothing;
+  return html`<span class="kt-avatar" aria-hidden="true">${initial}${photo}</span>`;
 }

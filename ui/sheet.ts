@@ -75,10 +75,14 @@ export function openSheet(sheet: HTMLDialogElement, { keepsBar = false } = {}): 
   );
 }
 
-/** Takes all but the bar and the notices out of use, until the function that it gives is called. */
+/** Takes all but the bar, the notices and what is marked `data-stays` out of use, until the function that it gives is called. */
 function holdBehind(sheet: HTMLElement): () => void {
   const behind = [...document.body.children].filter(
-    (element): element is HTMLElement => element instanceof HTMLElement && !element.inert && !element.contains(sheet) && !element.matches('.kt-shell-nav, #ktToast'),
+    (element): element is HTMLElement =>
+      element instanceof HTMLElement &&
+      !element.inert &&
+      !element.contains(sheet) &&
+      !element.matches('.kt-shell-nav, #ktToast, [data-stays]'),
   );
   for (const element of behind) element.inert = true;
   return () => {

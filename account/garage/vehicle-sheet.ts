@@ -5,7 +5,10 @@ import { openSheet } from '../../ui/sheet.ts';
 import { removeVehicle, saveVehicle } from './garage-service.ts';
 import type { GarageVehicle } from './vehicle.ts';
 
-/** The record under the sheet's fields, another object at each opening. It holds more than the sheet shows, and a new one has its id before it is sent. */
+/**
+ * The record under the sheet's fields, another object at each opening. It holds more than the sheet shows, and a new one
+ * has its id before it is sent.
+ */
 let opened: GarageVehicle;
 
 const sheet = () => byId<HTMLDialogElement>('vehicleSheet')!;

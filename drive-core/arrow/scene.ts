@@ -69,7 +69,13 @@ export function buildScene(canvas: HTMLCanvasElement) {
   };
   fit();
   addEventListener('resize', fit);
-  return { ...parts, renderer, scene, camera, halfWidthAt: (distance: number) => Math.tan((FIELD_OF_VIEW * Math.PI) / 360) * distance * camera.aspect };
+  return {
+    ...parts,
+    renderer,
+    scene,
+    camera,
+    halfWidthAt: (distance: number) => Math.tan((FIELD_OF_VIEW * Math.PI) / 360) * distance * camera.aspect,
+  };
 }
 
 export { THREE };

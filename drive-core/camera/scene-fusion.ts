@@ -22,5 +22,7 @@ export function fuseScene(): void {
   if (fused.hudAllowed) becomeReady();
   const { hazards = [], communityEventCandidate, timingAdjustment, visualPositionHint } = scene;
   if (hazards.length && !hazards.includes('none')) note('FUSION', 'Hazard candidates', { hazards, communityEventCandidate });
-  if (drive.navigating && timingAdjustment && timingAdjustment !== 'unknown') note('FUSION', 'Timing adjustment hint', { timingAdjustment, visualPositionHint });
+  if (drive.navigating && timingAdjustment && timingAdjustment !== 'unknown') {
+    note('FUSION', 'Timing adjustment hint', { timingAdjustment, visualPositionHint });
+  }
 }

@@ -26,7 +26,7 @@ function show(view: DriveView): void {
     try {
       window.KTMap?.map?.resize();
     } catch {
-      // It draws itself once it is ready.
+      // A map that isn't ready yet draws itself later.
     }
   }, RESIZE_MS);
   for (const watcher of watchers) watcher(view);

@@ -51,7 +51,11 @@ function impliedMph(known: LatLng, { lat, lng, ts }: Partial<GpsFix>, now: numbe
   return (Math.hypot(north, east) / (age / 1000)) * MPH_PER_MPS;
 }
 
-export function toEngineFix({ lat, lng, speed, heading, accuracy }: KnownPosition, before: { lat: number; lng: number } | null | undefined, ts: number): EngineFix {
+export function toEngineFix(
+  { lat, lng, speed, heading, accuracy }: KnownPosition,
+  before: { lat: number; lng: number } | null | undefined,
+  ts: number,
+): EngineFix {
   const hasMoved = before && (before.lat !== lat || before.lng !== lng);
   return {
     lat,

@@ -28,7 +28,10 @@ const CREEPING_MPH = 3;
 const HEADING_FROM_MPH = 8;
 
 /** Which way is up on the map, and which direction is sure from now on; null keeps the map as it is. */
-export function chaseBearing({ speed, movementBearing, heading }: Pick<EngineFix, 'speed' | 'movementBearing' | 'heading'>, { route, phone, stable }: Known) {
+export function chaseBearing(
+  { speed, movementBearing, heading }: Pick<EngineFix, 'speed' | 'movementBearing' | 'heading'>,
+  { route, phone, stable }: Known,
+) {
   const movement = Number.isFinite(movementBearing) && speed >= 1 ? movementBearing : null;
   const course = Number.isFinite(heading) && speed >= HEADING_FROM_MPH ? heading : null;
   const sure = speed >= 1 ? (route ?? movement ?? course ?? stable) : stable;

@@ -145,7 +145,9 @@ function follow(engine: MapEngine, position: KnownPosition, routeCourse: () => n
   const refusal = refusalOf(position, shared.gpsPosition, now);
   if (refusal) {
     if (refusal.speed !== undefined) shared.currentSpeedMph = refusal.speed;
-    if (refusal.speed !== undefined && !guessedPlace()) showRoughly(engine, { ...position, mph: refusal.speed, heading: position.heading ?? Number.NaN }, routeCourse());
+    if (refusal.speed !== undefined && !guessedPlace()) {
+      showRoughly(engine, { ...position, mph: refusal.speed, heading: position.heading ?? Number.NaN }, routeCourse());
+    }
     console.log(...refusal.reason);
     return;
   }

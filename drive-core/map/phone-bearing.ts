@@ -5,7 +5,7 @@ import { kt2 } from '../../browser/kt2.ts';
 const _KT_BEARING_ALPHA = 0.12;
 const _KT_BEARING_MIN_DELTA = 8;
 const _KT_BEARING_THROTTLE = 150;
-/** So many readings must agree, to within so many degrees. */
+/** How many readings must agree before they count, and to within how many degrees. */
 const _KT_CONF_WINDOW = 3;
 const _KT_CONF_AGREEMENT = 12;
 

@@ -43,13 +43,19 @@ function openHazardModal(): void {
     sheet.close();
     void send({ hazard, clientId: newReportId(), still, place });
   };
-  const sheet = (byId(ID) ?? document.body.appendChild(Object.assign(document.createElement('dialog'), { id: ID, className: 'kt-sheet' }))) as HTMLDialogElement;
+  const sheet = (byId(ID) ??
+    document.body.appendChild(
+      Object.assign(document.createElement('dialog'), { id: ID, className: 'kt-sheet' }),
+    )) as HTMLDialogElement;
   sheet.setAttribute('aria-labelledby', 'ktHazardTitle');
   render(
     html`<div>
       <header><h2 id="ktHazardTitle">What is ahead?</h2><button type="button" data-close aria-label="Close">✕</button></header>
       <div class="kt-hazard-types">
-        ${HAZARD_REGISTRY.map((hazard) => html`<button type="button" @click=${() => choose(hazard)}><span aria-hidden="true">${hazard.emoji}</span>${hazard.label}</button>`)}
+        ${HAZARD_REGISTRY.map(
+          (hazard) =>
+            html`<button type="button" @click=${() => choose(hazard)}><span aria-hidden="true">${hazard.emoji}</span>${hazard.label}</button>`,
+        )}
       </div>
     </div>`,
     sheet,

@@ -33,7 +33,13 @@ export interface NavSnapshot extends NavData {
   updatedAt: number;
 }
 
-type Patch = { [K in keyof NavData]?: NavData[K] extends readonly unknown[] ? NavData[K] : NavData[K] extends object ? Partial<NavData[K]> : NavData[K] };
+type Patch = {
+  [K in keyof NavData]?: NavData[K] extends readonly unknown[]
+    ? NavData[K]
+    : NavData[K] extends object
+      ? Partial<NavData[K]>
+      : NavData[K];
+};
 type Listener = (snapshot: NavSnapshot, reason: string) => void;
 
 const NO_NAVIGATION: Navigation = {

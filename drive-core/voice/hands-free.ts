@@ -56,7 +56,17 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
   [
     (text) =>
       window.KTAppDoctor !== undefined &&
-      (says(text, ['app doctor', 'run doctor', 'open doctor', 'run diagnostics', 'open diagnostics', 'doctor', 'diagnose', "what'?s wrong", 'what is wrong']) ||
+      (says(text, [
+        'app doctor',
+        'run doctor',
+        'open doctor',
+        'run diagnostics',
+        'open diagnostics',
+        'doctor',
+        'diagnose',
+        "what'?s wrong",
+        'what is wrong',
+      ]) ||
         /\bwhy\b.*\bnot working\b/.test(text)),
     () => {
       window.ktOpenDoctor?.('voice doctor');
@@ -100,7 +110,10 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
     (text) => handsFree.pendingOpenDrive !== null && parseOpenDriveMinutes(text) !== null,
     (text) => startOpenDrive(parseOpenDriveMinutes(text)!),
   ],
-  [(text) => says(text, ['korvel route', 'scenic route', 'make it scenic', 'take the korvel way', 'take the korvel route']), () => activateKorvelRoute()],
+  [
+    (text) => says(text, ['korvel route', 'scenic route', 'make it scenic', 'take the korvel way', 'take the korvel route']),
+    () => activateKorvelRoute(),
+  ],
   [
     (text) => destinationIn(text) !== null,
     (text) => {

@@ -43,7 +43,7 @@ const FIRST: Intent[] = [
 
 const THEN: Intent[] = [
   {
-    // It hears all talk in the car: "we should end the route soon" is none of its business.
+    // The microphone hears all talk in the car: "we should end the route soon" is none of its business.
     phrases: ["(?<!\\b(?:don't|do not|never|should|(?:told|asked) \\w+ to) )(?:stop|end|cancel) (?:the |my )?(?:navigation|route)"],
     act: () => {
       endDrive();
@@ -76,7 +76,9 @@ const LAST: Intent[] = [
   {
     phrases: ['what can you do', 'help me use this', 'how do i use you', '^help$'],
     act: () =>
-      say('You can ask me to navigate somewhere, start Open Drive, explore a Korvel Route, find nearby places, report road conditions, or just talk while we drive.'),
+      say(
+        'You can ask me to navigate somewhere, start Open Drive, explore a Korvel Route, find nearby places, report road conditions, or just talk while we drive.',
+      ),
   },
   { phrases: ['current instruction'], act: () => say(whereNow()) },
 ];

@@ -46,7 +46,11 @@ async function openSession(): Promise<{ model: string; secret: string }> {
     gps,
   };
   let status = 0;
-  const reply = await askJson<SessionReply>('/api/korvel-eye/realtime/session', { body, timeoutMs: ANSWERED_MS, onStatus: (told) => (status = told) });
+  const reply = await askJson<SessionReply>('/api/korvel-eye/realtime/session', {
+    body,
+    timeoutMs: ANSWERED_MS,
+    onStatus: (told) => (status = told),
+  });
   if (status >= 400 || reply.ok !== true) throw new Error(reply.error || 'realtime_session_failed');
   const secret = reply.session?.client_secret?.value;
   if (!secret) throw new Error('missing_realtime_client_secret');
@@ -216,8 +220,9 @@ export const voice = {
     const result = await runTool(name, given);
     if (!send({ type: 'conversation.item.create', item: { type: 'function_call_output', call_id: callId, output: JSON.stringify(result) } })) return;
     // The route itself is told by the page, which knows where the driver is.
-    if (name === 'start_navigation' && result['ok']) say('Realtime response suppressed after start_navigation; local GPS owns route speech', { result });
-    else send({ type: 'response.create' });
+    if (name === 'start_navigation' && result['ok']) {
+      say('Realtime response suppressed after start_navigation; local GPS owns route speech', { result });
+    } else send({ type: 'response.create' });
     window.__KT_LAST_TOOL_RESULT__ = { name, result, at: Date.now() };
     say('Tool result sent', { name, result });
   },

@@ -91,7 +91,9 @@ async function startNavigation({ destination }: Arguments): Promise<ToolResult> 
   await window.KTRoute?.search(wanted);
   document.documentElement.classList.remove('kt-no-destination');
   document.documentElement.classList.add('kt-has-destination');
-  if (drive.navigating && drive.route !== routeBefore) return { ok: true, message: 'Route started. Navigation voice will guide the next instruction.' };
+  if (drive.navigating && drive.route !== routeBefore) {
+    return { ok: true, message: 'Route started. Navigation voice will guide the next instruction.' };
+  }
   const held = drive.environment.pendingDest;
   if (held && held !== heldBefore) {
     return { ok: true, message: `I found ${held.name} and I am holding it until GPS/outdoor readiness is confirmed.` };

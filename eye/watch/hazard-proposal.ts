@@ -72,7 +72,17 @@ async function ktConfirmHazard(): Promise<void> {
   }
   takeProposal();
   page().ktBubble?.('Submitting hazard report…');
-  const report = { clientId: newReportId(), type, label: description, lat, lng, note: description, source: 'korvel_eye', confidence: 1, severity: 'low' };
+  const report = {
+    clientId: newReportId(),
+    type,
+    label: description,
+    lat,
+    lng,
+    note: description,
+    source: 'korvel_eye',
+    confidence: 1,
+    severity: 'low',
+  };
   try {
     const reply = await askAsDriver<Reply | null>('community-hazards', { body: report, timeoutMs: ANSWER_WITHIN_MS });
     if (reply?.ok === true) {

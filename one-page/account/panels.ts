@@ -16,7 +16,10 @@ function showInlinePanel(_id: string, title: string, body: TemplateResult | stri
   byId(PANEL)?.remove();
   const panel = Object.assign(document.createElement('section'), { id: PANEL, className: 'kt-overlay active' });
   render(
-    html`<header class="kt-page-head"><button class="kt-page-back-btn" data-back aria-label="Back" @click=${() => panel.remove()}>‹</button><h1>${title}</h1></header>
+    html`<header class="kt-page-head">
+        <button class="kt-page-back-btn" data-back aria-label="Back" @click=${() => panel.remove()}>‹</button>
+        <h1>${title}</h1>
+      </header>
       <div class="kt-page">${typeof body === 'string' ? safeMarkup(body) : body}</div>`,
     panel,
   );
@@ -68,7 +71,12 @@ function openNotifications(): void {
   const row = (key: string, name: string, text: string) => html`
     <label class="kt-switch-row">
       <span>${name}<small>${text}</small></span>
-      <input class="kt-toggle" type="checkbox" .checked=${settingIsOn(key)} @change=${({ target }: Event) => kt2().prefSet?.(key, (target as HTMLInputElement).checked)} />
+      <input
+        class="kt-toggle"
+        type="checkbox"
+        .checked=${settingIsOn(key)}
+        @change=${({ target }: Event) => kt2().prefSet?.(key, (target as HTMLInputElement).checked)}
+      />
     </label>
   `;
   showInlinePanel(

@@ -86,7 +86,9 @@ function show(record: ProfileRecord): void {
   const bar = within('.kt-profile-xp-fill');
   if (bar) bar.style.width = width;
   write('.kt-profile-xp-text', text);
-  for (const [stat, figure] of Object.entries(shownStats(store?.getStats() ?? {}, record.stats))) write(`[data-stat="${stat}"] .kt-profile-stat-value`, figure);
+  for (const [stat, figure] of Object.entries(shownStats(store?.getStats() ?? {}, record.stats))) {
+    write(`[data-stat="${stat}"] .kt-profile-stat-value`, figure);
+  }
   showPlaces(record);
   showTrips(record);
 }
@@ -98,10 +100,22 @@ function showPlaces({ savedPlaces = [] }: ProfileRecord): void {
     const { id = '', icon, name, address, lat, lng } = place;
     return html`
       <div class="kt-place">
-        <button class="kt-tile kt-profile-saved-card" data-action="search-select-place" data-place-id=${id} data-name=${name ?? ''} data-address=${address ?? ''} data-lat=${lat || ''} data-lng=${lng || ''}>
+        <button
+          class="kt-tile kt-profile-saved-card"
+          data-action="search-select-place"
+          data-place-id=${id}
+          data-name=${name ?? ''}
+          data-address=${address ?? ''}
+          data-lat=${lat || ''}
+          data-lng=${lng || ''}
+        >
           ${icon || '📍'} <b class="kt-profile-saved-card-name">${name}</b><span class="kt-profile-saved-card-address">${address}</span>
         </button>
-        ${own.length > 0 ? html`<button class="kt-tile-corner kt-place-change" aria-label="Change ${name}" @click=${() => openPlace(place as SavedPlace)}>${drawing(pencil)}</button>` : nothing}
+        ${own.length > 0
+          ? html`<button class="kt-tile-corner kt-place-change" aria-label="Change ${name}" @click=${() => openPlace(place as SavedPlace)}>
+              ${drawing(pencil)}
+            </button>`
+          : nothing}
       </div>
     `;
   };
@@ -110,9 +124,21 @@ function showPlaces({ savedPlaces = [] }: ProfileRecord): void {
 
 function showTrips({ recentDestinations = [] }: ProfileRecord): void {
   const stored = kt2().store?.getRecent();
-  const trips = stored ? recentTrips((stored as RecentTrip[]).filter(({ drivenAt }) => drivenAt), Date.now()) : recentTrips(recentDestinations, Date.now());
+  const trips = stored
+    ? recentTrips(
+        (stored as RecentTrip[]).filter(({ drivenAt }) => drivenAt),
+        Date.now(),
+      )
+    : recentTrips(recentDestinations, Date.now());
   const item = ({ name, address, lat, lng, useCount }: (typeof trips)[number]) => html`
-    <button class="kt-tile kt-profile-recent-item" data-action="search-select-place" data-name=${name ?? ''} data-address=${address ?? ''} data-lat=${lat ?? ''} data-lng=${lng ?? ''}>
+    <button
+      class="kt-tile kt-profile-recent-item"
+      data-action="search-select-place"
+      data-name=${name ?? ''}
+      data-address=${address ?? ''}
+      data-lat=${lat ?? ''}
+      data-lng=${lng ?? ''}
+    >
       🕘 <b>${name}</b><small>${address}${useCount > 1 ? ` • visited ${useCount}x` : nothing}</small>
     </button>
   `;

@@ -7,7 +7,7 @@ import type { SavedPlace } from '../shell/store.ts';
 
 const OVERLAY = 'kt-save-place-overlay';
 const ICONS = ['🏠', '💼', '⭐', '📍', '🏋️', '🛒', '🏥', '🏫', '🍕', '⛽'];
-/** There is one of each, and the Eye finds them by that. */
+/** A driver has one Home and one Work, and the Eye finds them by their type. */
 const TYPES: Record<string, 'saveHome' | 'saveWork'> = { home: 'saveHome', work: 'saveWork' };
 
 const read = () => kt2().store?.getPlaces() ?? [];

@@ -113,7 +113,10 @@ const PLACES: Record<string, Places> = {
 
 export const readFull = (): FullSettings => ({ ...FULL_DEFAULTS, ...deviceStore.readJson<Partial<FullSettings>>(FULL_KEY) });
 export const readShell = (): Record<string, unknown> => ({ ...SHELL_DEFAULTS, ...readShellSettings() });
-export const readNavigation = (): NavigationPreferences => ({ ...NAVIGATION_DEFAULTS, ...deviceStore.readJson<Partial<NavigationPreferences>>(NAVIGATION_KEY) });
+export const readNavigation = (): NavigationPreferences => ({
+  ...NAVIGATION_DEFAULTS,
+  ...deviceStore.readJson<Partial<NavigationPreferences>>(NAVIGATION_KEY),
+});
 
 /** Writes a setting into every record that has it. False when the phone has no room for it. */
 export function keepSetting(key: string, value: unknown): boolean {

@@ -8,7 +8,19 @@ import { askJson } from '../../browser/requests.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { whenBack } from '../../browser/when-back.ts';
 import { onePageWishes } from '../../lib/driver-settings.ts';
-import { chooseSetting, FULL_KEY, type FullSettings, keepSetting, NAVIGATION_KEY, type NavigationPreferences, readFull, readNavigation, readShell, settingIsOn, SHELL_DEFAULTS } from './setting-records.ts';
+import {
+  chooseSetting,
+  FULL_KEY,
+  type FullSettings,
+  keepSetting,
+  NAVIGATION_KEY,
+  type NavigationPreferences,
+  readFull,
+  readNavigation,
+  readShell,
+  settingIsOn,
+  SHELL_DEFAULTS,
+} from './setting-records.ts';
 
 /* Differs from the settings page: one record of settings for each age of this app, all written at once. */
 
@@ -93,7 +105,10 @@ const isSent = () => (deviceStore.readText(SENT_KEY) ?? '{}') === JSON.stringify
 /** The whole record, so that a change made without a connection arrives with the next one. */
 async function saveToServer(): Promise<void> {
   const settings = readShellSettings();
-  const reply = await askJson<{ ok?: boolean }>(`${PREFERENCES}/update`, { body: { ...settings, deviceId: getDeviceId() }, timeoutMs: ANSWER_WITHIN_MS });
+  const reply = await askJson<{ ok?: boolean }>(`${PREFERENCES}/update`, {
+    body: { ...settings, deviceId: getDeviceId() },
+    timeoutMs: ANSWER_WITHIN_MS,
+  });
   if (reply?.ok === true) deviceStore.writeJson(SENT_KEY, settings);
 }
 
@@ -106,11 +121,16 @@ async function loadFromServer(): Promise<void> {
     if (!isSent()) await saveToServer();
     if (!isSent()) return;
     const asked = readShellSettings();
-    const reply = await askJson<{ preferences?: Record<string, unknown> }>(`${PREFERENCES}/preferences?deviceId=${encodeURIComponent(getDeviceId())}`, { timeoutMs: ANSWER_WITHIN_MS });
+    const reply = await askJson<{ preferences?: Record<string, unknown> }>(
+      `${PREFERENCES}/preferences?deviceId=${encodeURIComponent(getDeviceId())}`,
+      { timeoutMs: ANSWER_WITHIN_MS },
+    );
     // Changed just now, and still on its way.
     if (areSettingsUnsent()) return;
     const own = readShellSettings();
-    const news = Object.entries(reply?.preferences ?? {}).filter(([key, value]) => own[key] === asked[key] && own[key] !== value && !PHONES_OWN.includes(key));
+    const news = Object.entries(reply?.preferences ?? {}).filter(
+      ([key, value]) => own[key] === asked[key] && own[key] !== value && !PHONES_OWN.includes(key),
+    );
     for (const [key, value] of news) keepSetting(key, value);
     if (!news.length) return;
     kt2().applySettings?.();

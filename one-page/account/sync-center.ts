@@ -50,7 +50,9 @@ function draw(): void {
         ${isOn ? pill('Enabled', 'enabled') : pill('Disabled', 'disabled')}
         ${connected ? pill('Connected', 'enabled') : pill('Not connected', 'not-connected')}
         ${pill(`Last sync: ${lastSync ? `${localDate(lastSync)}, ${clockTime(lastSync)}` : 'Never'}`)}
-        ${source === 'korvel_room' && !connected ? html`<a class="kt-sync-pill" href="/login" @click=${(tap: Event) => tap.stopPropagation()}>Sign in to Korvel Room</a>` : nothing}
+        ${source === 'korvel_room' && !connected
+          ? html`<a class="kt-sync-pill" href="/login" @click=${(tap: Event) => tap.stopPropagation()}>Sign in to Korvel Room</a>`
+          : nothing}
       `,
       row,
     );
@@ -60,7 +62,11 @@ function draw(): void {
 async function connectRoom(): Promise<void> {
   toast('Connecting Korvel Room…');
   try {
-    const reply = await askAsDriver<{ ok?: boolean; syncedAt?: string; error?: string }>('sync/korvel-room', { body: {}, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
+    const reply = await askAsDriver<{ ok?: boolean; syncedAt?: string; error?: string }>('sync/korvel-room', {
+      body: {},
+      timeoutMs: ANSWER_WITHIN_MS,
+      mustSucceed: true,
+    });
     if (reply.ok !== true) throw new Error(reply.error);
     keepStatus('korvel_room', { connected: true, lastSync: reply.syncedAt ?? new Date().toISOString(), providerUser: 'Korvel Room' });
     toast('Korvel Room connected');
@@ -72,7 +78,8 @@ async function connectRoom(): Promise<void> {
   draw();
 }
 
-export const syncKey = ({ name, tel, email }: SyncedContact) => [name, tel.join('|'), email.join('|')].map((part) => part.toLowerCase().trim()).join('::');
+export const syncKey = ({ name, tel, email }: SyncedContact) =>
+  [name, tel.join('|'), email.join('|')].map((part) => part.toLowerCase().trim()).join('::');
 
 /** Stored contacts stay as they are; those that are new come behind them. */
 export function mergeContacts(stored: SyncedContact[], picked: SyncedContact[]): SyncedContact[] {
@@ -103,7 +110,12 @@ async function addContacts(): Promise<void> {
     const fresh = picked.map(({ name = [], tel = [], email = [] }) => ({ name: name.join(' '), tel, email, syncedAt }));
     const merged = mergeContacts(syncedContacts(), fresh);
     if (!storeSyncedContacts(merged)) throw new Error('no room');
-    keepStatus('contacts', { connected: merged.length > 0, lastSync: syncedAt, providerUser: 'Phone Contacts', note: `${merged.length} selected contact(s)` });
+    keepStatus('contacts', {
+      connected: merged.length > 0,
+      lastSync: syncedAt,
+      providerUser: 'Phone Contacts',
+      note: `${merged.length} selected contact(s)`,
+    });
     toast(`Contacts saved: ${merged.length}`);
     kt2().contactsRefresh?.();
   } catch (error) {

@@ -88,7 +88,10 @@ function draw(): void {
         ${row('Pitch', 'kt-cd-pitch', `${pitch}°`, toPitch(-5), toPitch(5))}
         ${row('Zoom', 'kt-cd-zoom', zoom, toZoom(-0.5), toZoom(0.5))}
         ${row('Offset', 'kt-cd-offset', forwardOffset, toOffset(-20), toOffset(20))}
-        <div class="row">Bearing <button id="kt-cd-heading-toggle" @click=${() => change({ headingUp: !headingUp })}>${headingUp ? 'HEADING-UP' : 'NORTH-UP'}</button></div>
+        <div class="row">
+          Bearing
+          <button id="kt-cd-heading-toggle" @click=${() => change({ headingUp: !headingUp })}>${headingUp ? 'HEADING-UP' : 'NORTH-UP'}</button>
+        </div>
         <small>LOCK VALUES</small>
         <div id="kt-cd-lockvals" title="Tap to copy" @click=${copy}>${lockValues()}</div>
         <div id="kt-cd-copied">${isCopied ? '✓ Copied!' : ''}</div>

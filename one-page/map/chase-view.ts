@@ -65,7 +65,7 @@ interface Road {
   line: RouteLine;
   /** Metres along the line. */
   from: number;
-  /** So far the driver is believed to go on where there is no signal. */
+  /** How far the driver is believed to have gone on where there is no signal. */
   until?: number;
 }
 
@@ -252,7 +252,11 @@ const TILE_PX = 512;
 const RAD = Math.PI / 180;
 
 /** The centre of the map that shows the driver at the profile's place on the screen. */
-export function cameraCenterForGps({ lat, lng, bearing, pitch, zoom }: Camera, { anchorX, wideAnchorX = anchorX, anchorY }: CameraProfile, screen: Screen): LatLng {
+export function cameraCenterForGps(
+  { lat, lng, bearing, pitch, zoom }: Camera,
+  { anchorX, wideAnchorX = anchorX, anchorY }: CameraProfile,
+  screen: Screen,
+): LatLng {
   const right = ((screen.width > screen.height ? wideAnchorX : anchorX) - 0.5) * screen.width;
   const down = (anchorY - 0.5) * screen.height;
   const eye = (0.5 * screen.height) / Math.tan((screen.fieldOfView / 2) * RAD);

@@ -8,7 +8,18 @@ import { hasPosition, type LatLng, type LngLat } from '../../lib/geo.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { pointAlong } from '../../lib/route/route-progress.ts';
 import { viewOfWayBack } from '../../lib/route/way-back.ts';
-import { atRest, cameraCenterForGps, type Chase, type DriverFix, expectedPlace, glide, hasArrived, PROFILES, takeFix, travelModeOf } from './chase-view.ts';
+import {
+  atRest,
+  cameraCenterForGps,
+  type Chase,
+  type DriverFix,
+  expectedPlace,
+  glide,
+  hasArrived,
+  PROFILES,
+  takeFix,
+  travelModeOf,
+} from './chase-view.ts';
 import { placeDriver } from './driver-mark.ts';
 import { whenMapExists } from './page-map.ts';
 import { publishShownPlace } from './shown-place.ts';
@@ -73,7 +84,12 @@ function ingestGps(fix: DriverFix): void {
   chase = takeFix(
     chase,
     { ...fix, speed: fix.speed || kt2().currentSpeedMph || 0 },
-    { travelMode: travelMode(), isNorthUp: kt2().compassMode?.() === 'north', line: points.length > 1 ? lineOf(points) : null, now: performance.now() },
+    {
+      travelMode: travelMode(),
+      isNorthUp: kt2().compassMode?.() === 'north',
+      line: points.length > 1 ? lineOf(points) : null,
+      now: performance.now(),
+    },
   );
   run();
   showWayBack(fix, points);
@@ -153,7 +169,9 @@ function recenter(): void {
   const { gps, target } = chase;
   if (gps) ingestGps(gps);
   // In a tunnel the driver has gone on since.
-  if (target && chase.target?.road?.line === target.road?.line) Object.assign(chase.target!, { road: target.road, at: target.at, slowing: target.slowing });
+  if (target && chase.target?.road?.line === target.road?.line) {
+    Object.assign(chase.target!, { road: target.road, at: target.at, slowing: target.slowing });
+  }
   run();
 }
 
@@ -166,7 +184,7 @@ function setRouteMode(): void {
   isPaused = isLookingAround;
 }
 
-/** So far along it a line surely follows the road. */
+/** Metres from its start at which a route's line surely follows the road. */
 const FIRST_M = 15;
 
 /** The way ahead leads up for whoever hasn't driven yet: "Head straight" is there. */

@@ -54,7 +54,12 @@ function showProgress(active: boolean, distance: number, remaining: number | und
 function showManeuver(): void {
   const route = kt2().routeGet?.();
   const maneuver = route?.active
-    ? shownManeuver({ steps: route.routeSteps, index: route.currentStepIndex || 0, metres: kt2()._distanceToManeuverM, roadName: kt2().currentRoadName })
+    ? shownManeuver({
+        steps: route.routeSteps,
+        index: route.currentStepIndex || 0,
+        metres: kt2()._distanceToManeuverM,
+        roadName: kt2().currentRoadName,
+      })
     : null;
   // The next turn of a route that the driver has left means nothing.
   const { isWithoutRoute: isLost = false, hasNoConnection = false } = kt2().rerouteState ?? {};

@@ -51,7 +51,14 @@ function start(box: HTMLElement): void {
 }
 
 function surroundings() {
-  const { currentRoadState: road, currentRoadName: roadName, activeHeading: heading, currentSpeedMph, routeGet, _distanceToManeuverM: metres } = kt2();
+  const {
+    currentRoadState: road,
+    currentRoadName: roadName,
+    activeHeading: heading,
+    currentSpeedMph,
+    routeGet,
+    _distanceToManeuverM: metres,
+  } = kt2();
   return { road, roadName, heading, metres, mph: currentSpeedMph ?? 0, routeActive: routeGet?.().active === true };
 }
 

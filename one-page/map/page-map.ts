@@ -76,7 +76,7 @@ export function installPageMap(): void {
     isPositionKnown: () => kt2().gpsPosition !== undefined,
     onFirstReading: (lat, lng) => placeDriver({ lat, lng }),
     onWeakSpeed: showDriverSpeed,
-    // It stays until the driver has allowed it.
+    // The notice stays until the driver has allowed the position.
     onForbidden: () => window.ktBubble?.(NO_PERMISSION),
     onAllowed: () => window.ktBubbleClear?.(),
   });

@@ -28,7 +28,8 @@ const COMMAND_KEY = 'kt_music_cmd';
 const NOW_KEY = 'kt_music_now';
 
 /** Leaves what can't be played here to whoever else plays. */
-const passOn = (cmd: 'play' | 'pause' | 'next' | 'prev' | 'playlist', arg?: unknown) => void deviceStore.writeJson(COMMAND_KEY, { cmd, ...(arg !== undefined && { arg }), ts: Date.now() });
+const passOn = (cmd: 'play' | 'pause' | 'next' | 'prev' | 'playlist', arg?: unknown) =>
+  void deviceStore.writeJson(COMMAND_KEY, { cmd, ...(arg !== undefined && { arg }), ts: Date.now() });
 
 const toast = (text: string) => kt2().hudShowToast?.(text);
 const track = () => queue[place];

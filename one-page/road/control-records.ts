@@ -3,7 +3,18 @@ import { distanceBetween } from '../../lib/geo.ts';
 import type { TrafficControl } from '../../lib/traffic-control.ts';
 
 /** Signs that this page knows; other producers name some of them otherwise. */
-const TYPES = ['traffic_signals', 'stop', 'yield', 'crossing', 'level_crossing', 'traffic_calming', 'speed_camera', 'do_not_enter', 'one_way', 'school_zone'];
+const TYPES = [
+  'traffic_signals',
+  'stop',
+  'yield',
+  'crossing',
+  'level_crossing',
+  'traffic_calming',
+  'speed_camera',
+  'do_not_enter',
+  'one_way',
+  'school_zone',
+];
 const SYNONYMS: Record<string, string> = { railroad_crossing: 'level_crossing', railway_crossing: 'level_crossing', oneway: 'one_way' };
 /** Two records of one kind so near to each other are one sign. */
 const SAME_SIGN_M = 15;

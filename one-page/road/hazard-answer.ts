@@ -9,4 +9,5 @@ export function hazardAnswer(heard: string): 'confirm' | 'dismiss' | null {
 }
 
 /** A driver who is asked what they see has thought better of it. */
-export const isNothing = (heard: string) => /^\W*(?:korvel\W+)?(?:(?:no|nope|nothing|cancel|never ?mind|stop|dismiss|forget)(?: (?:it|that|thanks))?\b\W*)+$/i.test(heard);
+export const isNothing = (heard: string) =>
+  /^\W*(?:korvel\W+)?(?:(?:no|nope|nothing|cancel|never ?mind|stop|dismiss|forget)(?: (?:it|that|thanks))?\b\W*)+$/i.test(heard);

@@ -32,7 +32,10 @@ export function drawHazardCard({ report, metres, passedAt }: Approach, isSmall: 
     html`
       <header>
         <span aria-hidden="true">${hazardGetEntry(report.type || 'hazard').emoji}</span>
-        <div><b>${label.toUpperCase()}${isHere ? '' : ' AHEAD'}</b><br />${isHere ? 'Do you still see it?' : `${distance} · ${report.streetName || 'on your route'}`}</div>
+        <div>
+          <b>${label.toUpperCase()}${isHere ? '' : ' AHEAD'}</b><br />
+          ${isHere ? 'Do you still see it?' : `${distance} · ${report.streetName || 'on your route'}`}
+        </div>
         <button id="kt-hz-close-${report._id}" aria-label="Close" @click=${close}>✕</button>
       </header>
       ${picture ? html`<img alt="" src=${picture} />` : nothing}

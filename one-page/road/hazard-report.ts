@@ -27,7 +27,7 @@ const LISTEN_AFTER_CARD_MS = 600;
 const LISTEN_FOR_MS = 12_000;
 /** Whoever hasn't answered by then has other things to do; the question lies over much of the page. */
 const ASK_FOR_MS = 30_000;
-/** Until then the driver reads what went wrong. */
+/** How long the driver reads what went wrong before the choice of hazards is back. */
 const COME_BACK_AFTER_MS = 3000;
 const INSTALL_AGAIN_MS = 800;
 

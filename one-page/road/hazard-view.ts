@@ -32,7 +32,10 @@ export function showHazardSheet(onType: (type: string) => void, onClose: () => v
       <div class="kt-hz-wave" aria-hidden="true">${Array.from({ length: 12 }, bar)}</div>
       <p>Say it naturally.</p>
       <div class="kt-hz-types">
-        ${HAZARD_REGISTRY.map(({ key, label, emoji }) => html`<button data-hazard-type=${key} @click=${() => onType(key)}><span aria-hidden="true">${emoji}</span>${label}</button>`)}
+        ${HAZARD_REGISTRY.map(
+          ({ key, label, emoji }) =>
+            html`<button data-hazard-type=${key} @click=${() => onType(key)}><span aria-hidden="true">${emoji}</span>${label}</button>`,
+        )}
       </div>
     `,
     sheet,

@@ -20,7 +20,7 @@ import { vote } from './hazard-votes.ts';
 const NEARBY_POLL_MS = 30_000;
 const NEARBY_RADIUS_M = 2000;
 const FIRST_AFTER_START_MS = 3000;
-/** So long after it was told the card shows everything; then it gets out of the way until the driver is nearly there. */
+/** A hazard's card shows everything for so long, and then gets out of the way until the driver is nearly there. */
 const LARGE_MS = 15_000;
 const WARNING_MS = 5000;
 /** Farther off the road may still turn, and what is told is forgotten by the time the driver gets there. */
@@ -65,7 +65,10 @@ async function pollNearbyReports(): Promise<void> {
   });
   isAsking = true;
   try {
-    const reply = await askAsDriver<{ reports?: NearbyHazardReport[] } | null>(`reports/nearby?${query}`, { cache: 'no-store', timeoutMs: NEARBY_POLL_MS });
+    const reply = await askAsDriver<{ reports?: NearbyHazardReport[] } | null>(`reports/nearby?${query}`, {
+      cache: 'no-store',
+      timeoutMs: NEARBY_POLL_MS,
+    });
     const reports = Array.isArray(reply?.reports) ? reply.reports : [];
     const done = answered();
     const listed = reports.map((report) => ({ report, hazard: hazardOf(report), from: { lat, lng }, metres: null }));

@@ -33,7 +33,9 @@ function junctionsAlong(steps: RouteStep[], line: RouteLine): number[] {
   let known = junctions.get(steps);
   if (!known) {
     const places = steps.flatMap(({ intersections = [] }) => intersections as Intersection[]);
-    const meeting = places.flatMap(({ location, bearings = [] }) => (isPosition(location) && bearings.length > 2 ? [{ maneuver: { location } }] : []));
+    const meeting = places.flatMap(({ location, bearings = [] }) =>
+      isPosition(location) && bearings.length > 2 ? [{ maneuver: { location } }] : [],
+    );
     junctions.set(steps, (known = maneuversAlong(meeting, line).filter((metres) => metres !== null)));
   }
   return known;

@@ -81,7 +81,11 @@ async function askBackend({ lat, lng }: LatLng, radius: number): Promise<Traffic
 async function askOverpass(point: LatLng, radius: number): Promise<TrafficControl[]> {
   if (Date.now() < overpassRestsUntil) return [];
   const address = `${outside.overpass}?data=${encodeURIComponent(OVERPASS_QUERY(point, radius))}`;
-  const reply = await askJson<{ elements?: OverpassNode[] } | null>(address, { cache: 'no-store', timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true }).catch(() => {
+  const reply = await askJson<{ elements?: OverpassNode[] } | null>(address, {
+    cache: 'no-store',
+    timeoutMs: ANSWER_WITHIN_MS,
+    mustSucceed: true,
+  }).catch(() => {
     overpassRestsUntil = Date.now() + OVERPASS_RESTS_MS;
     return null;
   });
@@ -99,7 +103,7 @@ function persist(control: TrafficControl): void {
   void askJson(`${PATH}/persist`, { body }).catch(() => {});
 }
 
-/** So far around the middle of the map, by how much of it shows. */
+/** How far around the middle of the map controls are loaded, in metres: farther where more of it shows. */
 const radiusAt = (zoom: number) => Math.min(2000, Math.max(600, Math.round(4000 / Math.max(1, zoom - 10))));
 
 async function loadViewport(isForced = false): Promise<void> {

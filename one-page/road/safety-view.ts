@@ -5,6 +5,8 @@ import { byId } from '../../browser/dom.ts';
 function addBox(id: string): HTMLElement {
   byId(id)?.remove();
   const box = Object.assign(document.createElement('section'), { id });
+  // Its buttons stay in use beside an open sheet.
+  box.dataset['stays'] = '';
   document.body.append(box);
   return box;
 }

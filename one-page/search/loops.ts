@@ -9,7 +9,7 @@ export const CATEGORIES = [
   { id: 'scenic', name: 'Scenic Drive', icon: '🏔️', words: 'Beautiful · Relaxing · Open', colour: '#06b6d4', spread: 90 },
   { id: 'chill', name: 'Chill Drive', icon: '🌿', words: 'Easy · Low traffic · Flowing', colour: '#22c55e', spread: 60 },
   { id: 'night', name: 'Night Drive', icon: '🌙', words: 'Quiet · Dark roads · Vibes', colour: '#6366f1', spread: 120 },
-  { id: 'quick', name: 'Quick Drive', icon: '⚡', words: 'Fast · Efficient · 30 min', colour: '#facc15', spread: 180 },
+  { id: 'quick', name: 'Quick Drive', icon: '⚡', words: 'Fast · Efficient · 30 min', colour: '#facc15', spread: 180, minutes: 30 },
   { id: 'adventure', name: 'Adventure', icon: '🧭', words: 'Curvy · Hills · Unknown', colour: '#f97316', spread: 180 },
   { id: 'loop', name: 'Loop Drive', icon: '🔄', words: 'Circle back · Returns home', colour: '#ec4899', spread: 90 },
   { id: 'stress', name: 'Stress Relief', icon: '🕊️', words: 'Gentle · Wide · Peaceful', colour: '#34d399', spread: 45 },
@@ -26,6 +26,8 @@ export type Duration = (typeof DURATIONS)[number];
 export type Category = Omit<(typeof CATEGORIES)[number], 'spread'> & {
   /** Degrees between the directions of the loop's two turning places. */
   spread: number;
+  /** As long as it says itself. */
+  minutes?: number;
 };
 
 /** A drive that ends where it began. */
@@ -44,7 +46,7 @@ export interface LoopRoute {
   variant: number;
 }
 
-/** They share the first turning place and differ in the second. */
+/** Degrees by which the three loops' second turning places lie apart; the first is the same. */
 const OFFSETS = [0, 120, 240];
 
 async function generateLoop(start: LatLng, category: Category, duration: Duration, variant: number): Promise<LoopRoute> {

@@ -103,7 +103,9 @@ function renderScreen(): void {
           <h2>ROUTES FOR YOU</h2>
           <div id="od-routes-list">${loops.map(card)}</div>
         </section>
-        <button id="od-generate-btn" class="kt-button" ?hidden=${isSearching || loops.length > 0} @click=${odGenerateRoutes}>🛣️ Generate Routes</button>
+        <button id="od-generate-btn" class="kt-button" ?hidden=${isSearching || loops.length > 0} @click=${odGenerateRoutes}>
+          🛣️ Generate Routes
+        </button>
         <p id="od-loading" ?hidden=${!isSearching}>Finding routes from your location...</p>
       </div>`,
     page,
@@ -114,7 +116,8 @@ function renderScreen(): void {
 
 /** Routes for another choice are none for this one. */
 function choose(change: Partial<typeof choice>): void {
-  Object.assign(choice, change);
+  const ownDuration = DURATIONS.find(({ minutes }) => minutes === change.category?.minutes);
+  Object.assign(choice, change, ownDuration && { duration: ownDuration });
   asked += 1;
   Object.assign(found, { loops: [], isSearching: false, marked: -1 });
   renderScreen();

@@ -23,7 +23,9 @@ interface Content {
 const LABELS: Partial<Record<string, string>> = { fastest: 'Fastest', scenic: 'Scenic', eco: 'Least fuel' };
 export function labelOf(route: AdaptedRoute, index: number, routes: AdaptedRoute[] = []): string {
   const { isAlternate, routeType = '' } = route._korvel ?? {};
-  const isTrue = routeType !== 'eco' || !isOutdone(route, routes, ({ distance, duration }) => ({ distanceMeters: distance, durationSeconds: duration }));
+  const isTrue =
+    routeType !== 'eco' ||
+    !isOutdone(route, routes, ({ distance, duration }) => ({ distanceMeters: distance, durationSeconds: duration }));
   return (!isAlternate && isTrue && LABELS[routeType]) || (index ? 'Alternative' : 'Fastest');
 }
 
@@ -64,7 +66,10 @@ const card = (route: AdaptedRoute, i: number, { routes, selected, select, start 
 function body(content: Content): TemplateResult {
   const { routes, failure, retry } = content;
   const isByCar = (kt2().transportMode ?? 'car') === 'car';
-  if (routes) return html`${isByCar ? nothing : html`<p class="kt-rp-note">Roads and times are those of a car.</p>`}${routes.map((route, i) => card(route, i, content))}`;
+  if (routes) {
+    const note = isByCar ? nothing : html`<p class="kt-rp-note">Roads and times are those of a car.</p>`;
+    return html`${note}${routes.map((route, i) => card(route, i, content))}`;
+  }
   if (!failure) return html`<p class="kt-rp-status"><i class="kt-rp-spinner"></i>Finding routes…</p>`;
   return html`<p class="kt-rp-status"><span>⚠️</span><b>Route unavailable</b><small>${failure}</small></p>
     <button class="kt-button" @click=${retry}>Try again</button>`;

@@ -6,6 +6,7 @@ import { whenReady } from '../../browser/ready.ts';
 import { askJson, inWords } from '../../browser/requests.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { METRES_PER_MILE } from '../../lib/units.ts';
 import { emptyReason, emptyText } from '../../ui/empty-text.ts';
 import type { Destination } from '../navigation/route-state.ts';
 import { renderNearby } from './nearby-list.ts';
@@ -80,8 +81,14 @@ function showInstead(content: TemplateResult): void {
 
 const showNote = (...lines: string[]) => showInstead(emptyReason(lines, []));
 
+/** Not every service tells how far its places are. */
+function milesTo(place: GivenPlace): number | undefined {
+  const [from, to] = [driverAt(), destinationOf(place)];
+  return place.distanceMiles ?? (from && to ? distanceBetween(from.lat, from.lng, to.lat, to.lng) / METRES_PER_MILE : undefined);
+}
+
 function searchRenderResults(places: GivenPlace[]): void {
-  const rows = places.map((place) => placeRow(place, { icon: '📍', colour: 'purple', miles: place.distanceMiles }));
+  const rows = places.map((place) => placeRow(place, { icon: '📍', colour: 'purple', miles: milesTo(place) }));
   const hint = driverAt() ? nothing : emptyText('Korvel needs your position to find places.');
   showInstead(rows.length ? html`${rows}` : html`${emptyText('No results found')}${hint}`);
 }
@@ -271,14 +278,19 @@ function search(): void {
   else void searchCategory();
 }
 
+const filters = () => [...document.querySelectorAll<HTMLElement>('[data-action="search-category"]')];
+
+function setCategory(chosen = 'all'): void {
+  category = chosen;
+  for (const button of filters()) button.classList.toggle('active', button.dataset['category'] === chosen);
+}
+
 /** The table of actions would answer these taps with nothing. */
 function bindFilters(): void {
-  const buttons = [...document.querySelectorAll<HTMLElement>('[data-action="search-category"]')];
-  for (const button of buttons) {
+  for (const button of filters()) {
     button.addEventListener('click', (event) => {
       event.stopPropagation();
-      for (const other of buttons) other.classList.toggle('active', other === button);
-      category = button.dataset['category'] || 'all';
+      setCategory(button.dataset['category']);
       search();
     });
   }
@@ -329,7 +341,7 @@ export function installSearchScreen(): void {
   // The first position brings the first places.
   const onFirstPosition = () => {
     void renderNearby();
-    // Without one nothing was found.
+    // What was typed before the phone knew its position has found nothing.
     if (input()?.value.trim()) search();
   };
   window.addEventListener('kt:gps', onFirstPosition, { once: true });
@@ -339,6 +351,7 @@ export function installSearchScreen(): void {
     asked += 1;
     const field = input();
     if (field) field.value = '';
+    setCategory();
     renderRecents();
   });
   // Whoever goes away without choosing doesn't mean the next place that they go to.

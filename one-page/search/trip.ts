@@ -17,7 +17,7 @@ const MOVING_MPH = 3;
 /** Farther from a route and from its start the driver is on another street by now. */
 const MOVED_ON_M = 200;
 const OFF_WAY_M = 50;
-/** Then the old way has to do; guidance finds a new one as soon as it can. */
+/** A way from here that takes longer to find isn't waited for: the chosen one has to do, and guidance mends it. */
 const WAIT_MS = 4000;
 
 /** What the driver is choosing between. */

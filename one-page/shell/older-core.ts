@@ -129,7 +129,8 @@ function renderNav(activePage: string): void {
     const isActive = id === activePage;
     link.dataset['nav'] = id;
     link.classList.toggle('active', isActive);
-    link.style.cssText = `flex:1;display:grid;place-items:center;text-decoration:none;font:700 13px system-ui;color:${isActive ? '#fff;background:#7b18ff' : '#c9bddb'}`;
+    const colours = isActive ? 'color:#fff;background:#7b18ff' : 'color:#c9bddb';
+    link.style.cssText = `flex:1;display:grid;place-items:center;text-decoration:none;font:700 13px system-ui;${colours}`;
     bar.append(link);
   }
   document.body.append(bar);
@@ -154,7 +155,11 @@ const core = {
   places: {
     getAll: () => get('savedPlaces'),
     add: (item: Item) => set('savedPlaces', [...get('savedPlaces'), { ...item, id: `p_${Date.now()}` }]),
-    remove: (id: unknown) => set('savedPlaces', get('savedPlaces').filter((item) => item.id !== id)),
+    remove: (id: unknown) =>
+      set(
+        'savedPlaces',
+        get('savedPlaces').filter((item) => item.id !== id),
+      ),
   },
   route: {
     get: () => get('routeState'),
@@ -164,7 +169,8 @@ const core = {
     },
     setOrigin: (origin: unknown) => change('routeState', { origin }),
     selectRoute: (selectedRoute: unknown) => change('routeState', { selectedRoute }),
-    setPreference: (key: string, value: unknown) => change('routeState', { preferences: { ...get('routeState').preferences, [key]: value } }),
+    setPreference: (key: string, value: unknown) =>
+      change('routeState', { preferences: { ...get('routeState').preferences, [key]: value } }),
   },
   drive: {
     get: () => get('driveState'),
@@ -173,9 +179,12 @@ const core = {
   },
   feed: {
     get: () => get('feedState'),
-    addPost: (post: Item) => change('feedState', { posts: [{ ...post, id: `post_${Date.now()}`, timestamp: Date.now() }, ...get('feedState').posts] }),
+    addPost: (post: Item) =>
+      change('feedState', { posts: [{ ...post, id: `post_${Date.now()}`, timestamp: Date.now() }, ...get('feedState').posts] }),
     addHazard: (hazard: Item) =>
-      change('feedState', { hazards: [{ ...hazard, id: `haz_${Date.now()}`, timestamp: Date.now(), confirmed: false }, ...get('feedState').hazards] }),
+      change('feedState', {
+        hazards: [{ ...hazard, id: `haz_${Date.now()}`, timestamp: Date.now(), confirmed: false }, ...get('feedState').hazards],
+      }),
     confirmHazard,
   },
   music: {

@@ -62,7 +62,7 @@ const LAYERS: Layer[] = [
 ];
 
 const SWIPE_PX = 90;
-/** There the swipe is the phone's own Back. */
+/** A swipe that begins so near to the screen's edge is the phone's own Back. */
 const EDGE_PX = 24;
 
 /** To the right, as the screen came. Rows that scroll sideways keep their swipes. */

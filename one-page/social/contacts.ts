@@ -4,7 +4,14 @@ import { contactPicker } from '../../browser/contact-picker.ts';
 import { byId } from '../../browser/dom.ts';
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { storeSyncedContacts, storeTrustedEntries, syncedContacts, type SyncedContact, trustedContacts, trustedEntries } from '../../browser/phone-contacts.ts';
+import {
+  storeSyncedContacts,
+  storeTrustedEntries,
+  syncedContacts,
+  type SyncedContact,
+  trustedContacts,
+  trustedEntries,
+} from '../../browser/phone-contacts.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { counted } from '../../lib/figures.ts';
 import { contactKey } from '../../lib/trusted-contacts.ts';
@@ -85,7 +92,11 @@ function refreshTrustedSummary(): void {
   render(trusted.length > 0 ? trusted.map(row) : html`<p class="kt-profile-comms-meta">No trusted contacts selected yet.</p>`, box);
   const meta = byId('kt-contacts-summary-meta');
   const count = syncedContacts().length;
-  if (meta) meta.textContent = count ? `${count} contact${count === 1 ? '' : 's'} synced · ${trusted.length} trusted` : 'Tap to manage and trust contacts.';
+  if (meta) {
+    meta.textContent = count
+      ? `${count} contact${count === 1 ? '' : 's'} synced · ${trusted.length} trusted`
+      : 'Tap to manage and trust contacts.';
+  }
 }
 
 async function syncContactsNow(): Promise<void> {

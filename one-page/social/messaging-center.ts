@@ -16,7 +16,14 @@ const LOOK_AGAIN_MS = 150;
 const TYPE_AFTER_MS = 900;
 const FOCUS_MS = 80;
 
-const VOICE_TRIGGERS = ['open messaging center', 'open message center', 'open messages', 'show messaging center', 'show message center', 'messaging center'];
+const VOICE_TRIGGERS = [
+  'open messaging center',
+  'open message center',
+  'open messages',
+  'show messaging center',
+  'show message center',
+  'messaging center',
+];
 const NOT_RECOGNISED = 'Voice not recognized. Enter your passphrase.';
 
 /** Each step and each closing counts on; what an earlier one still brings is nobody's. */
@@ -44,12 +51,23 @@ function begin(content?: (mine: number) => TemplateResult): number {
 
 const field = () => byId(OVERLAY)?.querySelector('input') ?? null;
 
-function fieldStep(heading: string, lines: string[], input: { hint: string; fill: string }, next: { text: string; act: () => unknown }, back: { text: string; act: () => void }): void {
+function fieldStep(
+  heading: string,
+  lines: string[],
+  input: { hint: string; fill: string },
+  next: { text: string; act: () => unknown },
+  back: { text: string; act: () => void },
+): void {
   begin(
     () => html`
       <h2>${heading}</h2>
       ${lines.map((line) => html`<p>${line}</p>`)}
-      <input type="password" placeholder=${input.hint} autocomplete=${input.fill} @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && next.act()} />
+      <input
+        type="password"
+        placeholder=${input.hint}
+        autocomplete=${input.fill}
+        @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && next.act()}
+      />
       <button class="kt-button" @click=${next.act}>${next.text}</button>
       <button class="kt-button quiet" data-back @click=${back.act}>${back.text}</button>
     `,
@@ -64,7 +82,13 @@ function create(): void {
     else confirm(chosen);
   };
   const lines = ['Choose a passphrase — a word, phrase, or sentence.', "You'll speak or type it every time you open this center."];
-  fieldStep('Create Messaging Password', lines, { hint: 'Enter passphrase', fill: 'new-password' }, { text: 'Continue', act: next }, { text: 'Cancel', act: close });
+  fieldStep(
+    'Create Messaging Password',
+    lines,
+    { hint: 'Enter passphrase', fill: 'new-password' },
+    { text: 'Continue', act: next },
+    { text: 'Cancel', act: close },
+  );
 }
 
 function confirm(chosen: string): void {
@@ -84,7 +108,13 @@ function confirm(chosen: string): void {
     speak('Password set. Welcome to your Messaging Center.');
   };
   const lines = ['Enter your passphrase one more time to confirm.'];
-  fieldStep('Confirm Passphrase', lines, { hint: 'Confirm passphrase', fill: 'new-password' }, { text: 'Set Password', act: next }, { text: 'Back', act: create });
+  fieldStep(
+    'Confirm Passphrase',
+    lines,
+    { hint: 'Confirm passphrase', fill: 'new-password' },
+    { text: 'Set Password', act: next },
+    { text: 'Back', act: create },
+  );
 }
 
 function type(hint = 'Enter your Messaging Center passphrase.'): void {
@@ -102,7 +132,13 @@ function type(hint = 'Enter your Messaging Center passphrase.'): void {
     if (input) input.value = '';
     input?.focus();
   };
-  fieldStep('Enter Password', [hint], { hint: 'Passphrase', fill: 'current-password' }, { text: 'Unlock', act: next }, { text: 'Cancel', act: close });
+  fieldStep(
+    'Enter Password',
+    [hint],
+    { hint: 'Passphrase', fill: 'current-password' },
+    { text: 'Unlock', act: next },
+    { text: 'Cancel', act: close },
+  );
 }
 
 /** The prompt itself is no answer, so the Eye listens once it has ended. */
@@ -155,20 +191,27 @@ function open(): void {
   begin();
   const list = byId('kt-message-list');
   if (!list) return;
+  const messages = document.createElement('div');
   render(
     html`
-      <p>No messages yet.</p>
+      ${messages}
       <p>Try: <em>"Korvel Eye, read my messages"</em></p>
-      <a class="kt-button" href=${plainAddress('messages')}>Go to your messages</a>
+      <a class="kt-button quiet" href=${plainAddress('messages')}>Contacts and requests</a>
     `,
     list,
   );
+  kt2().messagesShow?.(messages);
+}
+
+function lock(): void {
+  kt2().messagesHide?.();
+  const list = byId('kt-message-list');
+  if (list) render(html``, list);
 }
 
 function msgCenterOpen(): void {
   byId('kt-message-center')?.classList.add('active');
-  const list = byId('kt-message-list');
-  if (list) render(html``, list);
+  lock();
   if (!hasPassphrase()) create();
   else if (canListen() && !kt2().trafficStopIsActive?.()) hear();
   else type('Speech recognition unavailable on this device.');
@@ -176,6 +219,7 @@ function msgCenterOpen(): void {
 
 function close(): void {
   begin();
+  lock();
   byId('kt-message-center')?.classList.remove('active');
 }
 

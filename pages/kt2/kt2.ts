@@ -4,6 +4,7 @@ import { installCommunications } from '../../one-page/social/communications.ts';
 import { installMessagingCenter } from '../../one-page/social/messaging-center.ts';
 import { installPassphraseReset } from '../../one-page/social/passphrase-reset.ts';
 import { installOutbox } from '../../shell/outbox.ts';
+import { installMessagesInCenter } from '../../social/messages/messages-in-center.ts';
 import { installReadAloud } from '../../social/messages/read-aloud.ts';
 import { installContactFields } from '../../one-page/account/contact-fields.ts';
 import { installDirectionsExclusions } from '../../one-page/account/directions-exclusions.ts';
@@ -183,6 +184,7 @@ installInOrder([
   ['contacts', installContacts],
   ['emergency contacts', installCommunications],
   ['Messaging Center', installMessagingCenter],
+  ['messages in it', installMessagesInCenter],
   ['messaging password', installPassphraseReset],
   ['message read-aloud', installReadAloud],
   ['settings', installSettings],

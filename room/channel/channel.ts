@@ -38,7 +38,9 @@ export function installChannel(): void {
     if (isUnknown) byId('displayName')!.textContent = 'There is no such channel.';
   };
   if (!userId) return fail('Missing channel user.', true);
-  void load(userId, normalizeMode(params.get('mode') ?? '')).catch(({ message, cause }: Error) => fail(`Channel load failed: ${message}`, cause === NOT_FOUND));
+  void load(userId, normalizeMode(params.get('mode') ?? '')).catch(({ message, cause }: Error) =>
+    fail(`Channel load failed: ${message}`, cause === NOT_FOUND),
+  );
 }
 
 async function load(userId: string, mode: string): Promise<void> {

@@ -43,7 +43,9 @@ export function makePostCard(post: FeedPost): HTMLElement {
           </button>
         </div>
       </header>
-      ${post.copy ? html`<div class="postcard-copy" data-copy-wrap="1"><div class="postcard-copyText" data-copy-text="1">${post.copy}</div></div>` : nothing}
+      ${post.copy
+        ? html`<div class="postcard-copy" data-copy-wrap="1"><div class="postcard-copyText" data-copy-text="1">${post.copy}</div></div>`
+        : nothing}
       ${mediaHtml(post)} ${actionsHtml(post)}
     </article>
   `);

@@ -30,7 +30,7 @@ export function openFeed(): void {
   whenBack(async () => {
     if (leftAt === undefined) return;
     const isGood = Date.now() - leftAt < OUT_OF_DATE_MS || (await refresh());
-    // Otherwise the next connection brings the posts.
+    // Without an answer the next connection brings the posts.
     if (isGood) leftAt = undefined;
   });
 }

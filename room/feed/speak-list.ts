@@ -40,7 +40,9 @@ export const pieceHtml = (piece: SpeakPiece): TemplateResult => html`
       <button data-piece-react="like" data-piece-id=${piece.id}>😉 ${piece.likes || 0}</button>
       <button data-piece-react="down" data-piece-id=${piece.id}>😮‍💨 ${piece.downs || 0}</button>
       <button data-piece-reply=${piece.id}>🤔 Reply</button>
-      ${piece.replies.map((reply) => html`<div class="feedSpeakReply">${avatarHtml(reply.avatar || NEUTRAL_AVATAR)}<div>${wordsHtml(reply)}</div></div>`)}
+      ${piece.replies.map(
+        (reply) => html`<div class="feedSpeakReply">${avatarHtml(reply.avatar || NEUTRAL_AVATAR)}<div>${wordsHtml(reply)}</div></div>`,
+      )}
     </div>
   </article>
 `;

@@ -42,7 +42,8 @@ export function renderKorvelEye(notice: Fields): void {
       <div id="korvelEyeTuner" hidden>
         <b>Korvel Eye Layout</b> <button data-ke-close="1">Close</button>
         ${Object.entries(FIELDS).map(
-          ([name, { label, min, max, step }]) => html`<label>${label} <input type="range" data-ke=${name} min=${min} max=${max} step=${step} /></label>`,
+          ([name, { label, min, max, step }]) =>
+            html`<label>${label} <input type="range" data-ke=${name} min=${min} max=${max} step=${step} /></label>`,
         )}
       </div>
     </div>

@@ -46,7 +46,7 @@ function backLink(address?: string): HTMLElement {
   return link;
 }
 
-/** Both texts are the page's own: its script and its markup. */
+/** `onClick` and `icon` are the page's own script and markup, so they aren't escaped. */
 function actionButton({ onClick, label, icon }: NonNullable<HeaderOptions['rightAction']>): HTMLElement {
   const button = document.createElement('button');
   button.className = 'header-action';

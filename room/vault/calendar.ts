@@ -44,7 +44,13 @@ export function installCalendar(): void {
     event.preventDefault();
     const valueOf = (id: string) => byId<HTMLInputElement>(id)!.value.trim();
     const userId = findOnDevice('vaultUser');
-    const item: CalendarItem = { title: valueOf('eventName'), type: valueOf('eventType'), date: valueOf('eventDate'), time: valueOf('eventTime'), ...(userId && { userId }) };
+    const item: CalendarItem = {
+      title: valueOf('eventName'),
+      type: valueOf('eventType'),
+      date: valueOf('eventDate'),
+      time: valueOf('eventTime'),
+      ...(userId && { userId }),
+    };
     if (!item.title || !item.date) return;
     if (!deviceStore.writeJson(KEY, [...readItems(), item])) return showToast('Not saved: this device has no room for it.', { isWarning: true });
     form.reset();

@@ -96,7 +96,7 @@ const _getCurrentPosition = () => readPosition({ maximumAge: 8000, timeout: 9000
 const _synthesizeLoopDestination = (lat: number, lng: number, duration: number, mood: string): LatLng =>
   targetPoint({ lat, lng }, duration, mood, Math.random() * 360);
 
-/** There is an answer, but no way in it. */
+/** The service has answered, and knows no way. */
 class NoRoute extends Error {}
 
 async function startOpenDrive(): Promise<void> {
@@ -156,7 +156,12 @@ async function findRound(state: OpenDriveState, start: LatLng): Promise<FoundDri
   return { option: asOption(route), to: start, via: placesOf(route) };
 }
 
-async function askForRoutes({ mood, preferences = {} as OpenDriveState['preferences'] }: OpenDriveState, origin: LatLng, destination: LatLng, heading?: number | null): Promise<RouteOption[]> {
+async function askForRoutes(
+  { mood, preferences = {} as OpenDriveState['preferences'] }: OpenDriveState,
+  origin: LatLng,
+  destination: LatLng,
+  heading?: number | null,
+): Promise<RouteOption[]> {
   const routeType = mood === 'scenic' ? 'scenic' : preferences.avoidHighways ? 'surface' : 'recommended';
   const reply = await askJson<RouteReply>('/api/korvel-tambo/route', {
     body: { origin, destination, context: { routeType, preferences, heading } },

@@ -21,7 +21,7 @@ const BACK_TO_SEARCH_MS = 900;
 /** A route that begins farther away begins on another street. */
 const MOVED_ON_M = 200;
 const START_READING: PositionOptions = { maximumAge: 5000, timeout: 2000 };
-/** Then the route that is there has to do: guidance finds a better one by what the driver prefers. */
+/** Start doesn't wait longer for a way from where the driver is now: guidance finds it on the way. */
 const START_WITHIN_MS = 8000;
 
 /** What the page has found for the driver. */

@@ -1,6 +1,12 @@
 import { app } from './app.ts';
 
-const ZONES = ['#chaseCamZone', '#chase-cam-zone', '#kt-chase-cam', '.chase-cam-zone', ...['chase-cam', 'start-chase', 'recenter'].map((name) => `[data-action="${name}"]`)].join();
+const ZONES = [
+  '#chaseCamZone',
+  '#chase-cam-zone',
+  '#kt-chase-cam',
+  '.chase-cam-zone',
+  ...['chase-cam', 'start-chase', 'recenter'].map((name) => `[data-action="${name}"]`),
+].join();
 
 function startChaseCam(): boolean {
   const { navCam } = app();

@@ -5,7 +5,11 @@ const POSTS_KEY = 'kt_feed_posts_v1';
 const MOST_POSTS = 50;
 
 const withoutData = (picture: string) => (picture.startsWith('data:') ? '' : picture);
-export const withoutPictures = (post: LocalRidePost): LocalRidePost => ({ ...post, mediaDataUrl: null, avatar: withoutData(String(post.avatar ?? '')) });
+export const withoutPictures = (post: LocalRidePost): LocalRidePost => ({
+  ...post,
+  mediaDataUrl: null,
+  avatar: withoutData(String(post.avatar ?? '')),
+});
 
 /** Keeps a copy of a post, the newest first and without pictures: those of a few posts would fill a phone. */
 export function keepCopy(post: LocalRidePost): void {

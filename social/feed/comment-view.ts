@@ -137,7 +137,17 @@ function preview(card: Element | null): TemplateResult | typeof nothing {
   const media = card?.querySelector<HTMLVideoElement | HTMLImageElement>('video.media') ?? card?.querySelector<HTMLImageElement>('img.media');
   if (!media) return nothing;
   return media instanceof HTMLVideoElement
-    ? html`<video class="kt-comment-media" src=${media.src} poster=${media.poster || nothing} muted .muted=${true} loop autoplay playsinline controls></video>`
+    ? html`<video
+        class="kt-comment-media"
+        src=${media.src}
+        poster=${media.poster || nothing}
+        .muted=${true}
+        muted
+        loop
+        autoplay
+        playsinline
+        controls
+      ></video>`
     : html`<img class="kt-comment-media" src=${media.src} alt="" />`;
 }
 

@@ -89,12 +89,15 @@ function content(): TemplateResult {
   if (!entries.length) {
     const isUnknown = (name: keyof FeedLists) => !lists![name].length && (currentTab === 'all' || currentTab === name);
     if (missing.some(isUnknown)) return notLoaded();
-    return isSearched ? box(emptyState('🔍', `Nothing found for “${searchText}”.`, '', { text: 'Clear search', go: clearSearch })) : box(emptyState(...EMPTY[currentTab]));
+    return isSearched
+      ? box(emptyState('🔍', `Nothing found for “${searchText}”.`, '', { text: 'Clear search', go: clearSearch }))
+      : box(emptyState(...EMPTY[currentTab]));
   }
   if (currentTab !== 'all' || isSearched || !sharedLink) return cards(entries);
   const ordered = sharedFirst(entries, sharedLink);
   if (ordered) return html`<p class="feed-shared">Shared with you</p>${cards(ordered)}`;
-  return html`${missing.length ? nothing : html`<p class="feed-shared">The ${sharedLink.kind} that was shared with you is no longer in the feed.</p>`}${cards(entries)}`;
+  const notice = html`<p class="feed-shared">The ${sharedLink.kind} that was shared with you is no longer in the feed.</p>`;
+  return html`${missing.length ? nothing : notice}${cards(entries)}`;
 }
 
 /** What couldn't be loaded isn't an empty road. */

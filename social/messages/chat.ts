@@ -1,3 +1,4 @@
+import './chat.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { leavePage, pageAsLeft } from '../../browser/records/left-page.ts';
@@ -74,7 +75,8 @@ export function chatPanel(onClose: () => void) {
   const showEnd = () => void (log.parentElement!.scrollTop = 0);
 
   /** Nobody knows before the conversation has come. */
-  const timesWritten = (text: string) => messages?.filter(({ senderId, body }) => senderId === getMyId() && body === text).length ?? Number.POSITIVE_INFINITY;
+  const timesWritten = (text: string) =>
+    messages?.filter(({ senderId, body }) => senderId === getMyId() && body === text).length ?? Number.POSITIVE_INFINITY;
 
   /** Only the answer was lost: the message has arrived, and mustn't wait to be sent. */
   function takeBack(text: string): void {

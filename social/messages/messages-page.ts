@@ -1,6 +1,5 @@
 import { html } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { localDate } from '../../lib/figures.ts';
 import { avatar } from '../../ui/avatar.ts';
 import { installBackButton } from '../../ui/back-button.ts';
 import { emptyState } from '../../ui/empty-text.ts';
@@ -10,10 +9,9 @@ import { list, toFeed } from './list.ts';
 import { newMessageSheet } from './new-message.ts';
 import { driverPictures } from './pictures.ts';
 import { requestsList } from './requests-list.ts';
-import { type ConnectedDriver, fetchAvatar, fetchContacts, fetchMessages, getMyId } from './service.ts';
-import { type Thread, threadsOf } from './threads.ts';
+import { type ConnectedDriver, fetchAvatar, fetchContacts, getMyId } from './service.ts';
+import { threadsList } from './threads-list.ts';
 
-const LONGEST_GLIMPSE = 60;
 type Tab = 'requests' | 'contacts' | 'messages';
 
 /** Requests to connect, connected drivers, and what they write to each other. */
@@ -28,22 +26,11 @@ export function installMessagesPage(): void {
   const contactCard = ({ deviceId, displayName, avatar: picture }: ConnectedDriver) =>
     html`<button id="ct_${deviceId}" class="kt-list-item" @click=${() => openComposeTo(deviceId, displayName)}>
       ${avatar(displayName, pictures.of(deviceId, picture))}
-      <span class="kt-list-body"><span class="kt-list-name" dir="auto">${displayName}</span><span class="kt-list-meta">Korvel Tambo Driver</span></span>
+      <span class="kt-list-body">
+        <span class="kt-list-name" dir="auto">${displayName}</span><span class="kt-list-meta">Korvel Tambo Driver</span>
+      </span>
       <span class="msg-tag lit">Message</span>
     </button>`;
-
-  const threadCard = ({ otherId, name, messages, unread }: Thread) => {
-    const { body, createdAt } = messages.at(-1)!;
-    return html`<button id="th_${otherId}" class="kt-list-item ${unread ? 'msg-unread' : ''}" @click=${() => openComposeTo(otherId, name)}>
-      ${avatar(name, pictures.of(otherId))}
-      <span class="kt-list-body">
-        <span class="kt-list-name" dir="auto">${name}</span><span class="kt-list-meta" dir="auto">${[...body].slice(0, LONGEST_GLIMPSE).join('')}</span>
-      </span>
-      <span class="msg-when">
-        ${createdAt ? localDate(createdAt) : ''} ${unread ? html`<i role="img" aria-label="Unread"></i>` : ''}
-      </span>
-    </button>`;
-  };
 
   const lists = {
     requests: requestsList(byId('requestsList')!, pictures),
@@ -56,17 +43,7 @@ export function installMessagesPage(): void {
           ? html`${contacts.map(contactCard)}`
           : emptyUnlessSignedOut(emptyState('👥', 'No contacts yet', 'Search for drivers in the Feed and send a connect request', toFeed), redraw),
     }),
-    messages: list({
-      element: byId('messagesList')!,
-      failure: 'Could not load messages',
-      fetch: fetchMessages,
-      draw({ messages, myIds }) {
-        const threads = threadsOf(messages, getMyId(), myIds);
-        return threads.length
-          ? html`${threads.map(threadCard)}`
-          : emptyUnlessSignedOut(emptyState('💬', 'No messages yet', 'Messages from your Korvel Tambo contacts will appear here'), redraw);
-      },
-    }),
+    messages: threadsList({ element: byId('messagesList')!, pictures, openChat: openComposeTo }),
   };
 
   let current: Tab = 'requests';

@@ -71,7 +71,7 @@ function speak(line: string): Promise<boolean> {
     };
     // The page's voice may drop a line, and some engines forget to report its end.
     const limit = setTimeout(() => end(false), 2 * secondsFor(line) * 1000);
-    // It may also round what comes after the first words.
+    // The page's voice may round distances in a line, so the first sentence has to tell which it is.
     saying = { start: line.split('.')[0]!, end };
     tell(line);
   });

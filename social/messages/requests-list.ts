@@ -54,7 +54,9 @@ export function requestsList(element: HTMLElement, pictures: Pictures) {
     const name = requesterName || 'Driver';
     return html`<div id="rc_${id}" class="kt-list-item msg-request">
       ${avatar(name, pictures.of(requesterId, requesterAvatar))}
-      <span class="kt-list-body"><span class="kt-list-name" dir="auto">${name}</span><span class="kt-list-meta">wants to connect with you</span></span>
+      <span class="kt-list-body">
+        <span class="kt-list-name" dir="auto">${name}</span><span class="kt-list-meta">wants to connect with you</span>
+      </span>
       <span class="msg-answers">${button(id, 'accept', 'Accept')}${button(id, 'decline', 'Decline')}</span>
     </div>`;
   };
@@ -95,7 +97,10 @@ export function requestsList(element: HTMLElement, pictures: Pictures) {
       return incoming.length + pending.length + connected.length
         ? html`${section('Incoming', incoming, incomingCard)} ${section('Sent — Pending', pending, pendingCard)}
           ${section('Connected', connected, connectedCard)}`
-        : emptyUnlessSignedOut(emptyState('📭', 'No requests yet', 'Search for drivers in the Feed and send a connect request', toFeed), requests.redraw);
+        : emptyUnlessSignedOut(
+            emptyState('📭', 'No requests yet', 'Search for drivers in the Feed and send a connect request', toFeed),
+            requests.redraw,
+          );
     },
   });
   return { load: requests.load, redraw: requests.redraw, resolveReq };

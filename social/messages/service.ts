@@ -68,7 +68,10 @@ export async function fetchThread(otherId: string): Promise<DirectMessage[]> {
 /** The same `clientId` sent twice is one message. Rejects when it wasn't taken. */
 export async function sendDirect(to: { id: string; name: string }, body: string, clientId: string): Promise<DirectMessage> {
   const message = { senderId: getMyId(), senderLabel: shownName(), receiverId: to.id, receiverLabel: to.name, body };
-  const reply = await ask<Reply & { messageId?: string; message?: DirectMessage }>('tambo-messages', { body: { ...message, clientId }, outlivesPage: true });
+  const reply = await ask<Reply & { messageId?: string; message?: DirectMessage }>('tambo-messages', {
+    body: { ...message, clientId },
+    outlivesPage: true,
+  });
   if (!reply.ok && !reply.messageId) throw new Error('the service did not take it');
   return reply.message ?? { ...message, createdAt: Date.now() };
 }

@@ -39,6 +39,54 @@ test('messages open only behind the passphrase, spoken or typed', async ({ app }
   await app.screenshot('one-page-messages');
 });
 
+test('the Messaging Center lists what was written, and the driver answers without leaving the drive', async ({ app }) => {
+  const { page, backend } = app;
+  const ask = async (deviceId: string, path: string, body?: object) => {
+    const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo${path}`, {
+      method: body ? 'POST' : 'GET',
+      headers: { 'Content-Type': 'application/json', 'X-Device-Id': deviceId },
+      body: body && JSON.stringify(body),
+    });
+    return response.json();
+  };
+  const [ada, ben] = ['ktd-adaadaad-12345678', 'ktd-benbenbe-12345678'];
+  for (const [deviceId, displayName] of [[ada, 'Ada'], [ben, 'Ben']]) await ask(deviceId!, '/driver-profile', { deviceId, displayName, signedUp: true });
+  await ask(ben, '/ride-posts', { caption: 'Hello' });
+  const { posts } = await ask(ada, '/ride-posts-feed');
+  const benId = posts.find(({ caption }: { caption: string }) => caption === 'Hello').posterId;
+  await ask(ada, '/connections', { targetId: benId });
+  const [{ connectionId, requesterId }] = (await ask(ben, '/connections/incoming')).requests;
+  await ask(ben, `/connections/${connectionId}/accept`, {});
+  await ask(ben, '/tambo-messages', { senderId: ben, receiverId: requesterId, receiverLabel: 'Ada', body: 'Ice on the bridge' });
+
+  await app.store('kt_device_id', ada);
+  const [route] = await app.routes(HERE, WORK);
+  await app.store('kt_route_state', { active: true, destination: { name: 'Work', ...WORK }, selectedRoute: route, startedAt: Date.now() });
+  await app.open('/kt2');
+  const track = driveAlong(route!);
+  await app.drive(track.slice(0, 20));
+  await open(app, 'profile');
+  await page.getByText('Messaging Center').first().tap();
+  for (const next of ['Continue', 'Set Password']) {
+    await page.fill('#kt-msg-auth-overlay input', 'open sesame');
+    await page.tap(`#kt-msg-auth-overlay >> text=${next}`);
+  }
+  await page.getByText('Ice on the bridge').waitFor();
+  await app.screenshot('one-page-message-center');
+  await page.tap('#kt-message-list .msg-unread');
+  await page.fill('#chatInput', 'Thanks, Ben');
+  await page.press('#chatInput', 'Enter');
+  await app.until(async () => (await page.locator('.chat-bubble:not(.sending) p').allInnerTexts()).join() === 'Ice on the bridge,Thanks, Ben');
+  await app.drive(track.slice(20, 25));
+  expect(await page.isVisible('#kt-next-turn')).toBe(true);
+  await app.screenshot('one-page-chat');
+  await page.goBack();
+  await page.locator('#kt-message-list .kt-list-item:not(.msg-unread)').waitFor();
+  await page.goBack();
+  expect(await page.innerHTML('#kt-message-list')).not.toContain('Ben');
+  expect([new URL(page.url()).pathname, await page.isVisible('#kt-message-center')]).toEqual(['/kt2', false]);
+});
+
 test('each switch and slider does what it says', async ({ app }) => {
   const [route] = await app.routes(HERE, WORK);
   await app.open('/kt2');

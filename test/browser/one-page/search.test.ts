@@ -67,6 +67,20 @@ test('what is said stands in the field, and a search without a connection says w
   await app.page.tap('#kt-bottom-nav >> text=Search');
   await app.pass(1);
   expect([await app.page.isVisible('.kt-has-results'), (await results(app)).length > 0]).toEqual([true, true]);
+  expect(await app.page.innerText('#search-results-list .kt-search-result')).toMatch(/\d\.\d mi$/);
+  await app.screenshot('one-page-gas');
+
+  await app.page.tap('#search-results-list .kt-search-result');
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+  await app.page.tap('.kt-rp-start-btn');
+  await app.until(() => app.page.evaluate(() => window.KT2!.routeIsActive!()));
+  await app.page.tap('#kt-bottom-nav >> text=Search');
+  await app.pass(1);
+  expect(await app.page.isVisible('[data-place="home"]')).toBe(true);
+  await app.page.tap('#kt-bottom-nav >> text=Drive');
+  await app.pass(1);
+  await app.page.tap('[data-cat="quick"]');
+  expect(await app.page.innerText('#od-duration-row .active')).toBe('30 min');
 });
 
 test('what was asked before the phone knew where it is is found once it does', async ({ app }) => {
