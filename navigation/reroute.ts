@@ -98,7 +98,7 @@ export function installReroute(isVoiceOn = () => true): void {
       setStatus(status, metres);
       if (status === 'ON_ROUTE' || status === 'MINOR_DEVIATION') {
         updatedAt = null;
-        isTold = false;
+        isTold &&= status !== 'ON_ROUTE';
         state.isWithoutRoute = state.hasNoConnection = false;
       } else if (fetching && now - lastAttemptAt > LONG_MS) {
         state.isWithoutRoute = true;

@@ -1,3 +1,4 @@
+import { isNextPast } from '../browser/journey.ts';
 import type { NavRecord, WeakSignal } from '../lib/route/followed-route.ts';
 import { type GuidanceTick, type Milestone, PHASE } from '../lib/route/guidance-packet.ts';
 import { followerInstruction, ownWords } from '../lib/route/maneuver-wording.ts';
@@ -223,7 +224,7 @@ export function installSpokenGuidance(followedRoute: () => NavRecord | undefined
     steps = route.steps;
     const notice = noticeOf(detail);
     if (notice && canSpeak(notice.key, notice.forMs)) speak(notice.line, true);
-    if (before && isReceding(before, detail)) return;
+    if (isNextPast() || (before && isReceding(before, detail))) return;
     const announced = announce(detail, said);
     said = announced.said;
     const { due } = announced;
@@ -233,7 +234,7 @@ export function installSpokenGuidance(followedRoute: () => NavRecord | undefined
     const { steps: driven } = route;
     const lead = detail.weakSignal && canSpeak('weak signal', WEAK_AGAIN_MS) ? 'GPS is weak. ' : '';
     const anew = () => {
-      const line = route.steps === driven && !route._arrivalFired && wordedAnew(due, latest!);
+      const line = route.steps === driven && !route._arrivalFired && !isNextPast() && wordedAnew(due, latest!);
       return line ? lead + line : '';
     };
     window.ktSpeakOnce?.(lead + due.line, { isUrgent: due.isUrgent, anew });

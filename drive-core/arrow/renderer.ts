@@ -1,4 +1,6 @@
 import { byId } from '../../browser/dom.ts';
+import { isNextPast } from '../../browser/journey.ts';
+import { isOffRoute } from '../navigation/follower.ts';
 import { maneuverAhead } from '../navigation/waypoints.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
@@ -32,9 +34,6 @@ function steadyHeading(): void {
   mine.stableHeading = drive.stableHeading === null || isSure ? raw : blendHeadings(drive.stableHeading, raw, CALMED);
 }
 
-/** Nobody knows what a driver off the route has to do next. */
-const isOffRoute = () => drive.reroute.active || drive.reroute.offRouteSince !== null;
-
 function pose({ arrow, body, bodyMaterial, ring, shadow, camera, halfWidthAt }: ArrowScene): void {
   const maneuver = maneuverAhead();
   // Where nobody knows how far the turn is, it shows as soon as it may be near.
@@ -43,7 +42,8 @@ function pose({ arrow, body, bodyMaterial, ring, shadow, camera, halfWidthAt }: 
   if (!arrow.visible || !maneuver || metres === undefined) return;
 
   const now = Date.now();
-  const near = approachTo(maneuver.step, metres);
+  // Never into a turn that lies behind the driver.
+  const near = isNextPast() ? 0 : approachTo(maneuver.step, metres);
   const angle = turnAngle(maneuver.step);
   const shown = angle * near;
   // A positive yaw turns to the left.

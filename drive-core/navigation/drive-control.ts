@@ -6,7 +6,7 @@ import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import type { ActiveRoute, DriveDestination, FeatureStep, RouteFeature, ToldStep } from '../state/route.ts';
 import { cleanStreet, toldSteps } from './feature-step.ts';
-import { beginFollowing, endFollowing, followFix, goOnFrom, hasParkedThere, isSilent } from './follower.ts';
+import { beginFollowing, endFollowing, followFix, goOnFrom, isSilent } from './follower.ts';
 import { clearManeuver } from './maneuver-hud.ts';
 import { navTick, onNavPass } from './nav-tick.ts';
 import { areCardsOpen, fitCards, hideCards } from './route-cards.ts';
@@ -49,7 +49,10 @@ export function startNav(index: number, dest: DriveDestination): void {
   if (!feature) return;
   mine.selectedRouteIndex = index;
   hideCards();
-  if (drive.route?.dest !== dest) goOnFrom(null);
+  if (drive.route?.dest !== dest) {
+    goOnFrom(null);
+    mine.reroute.hasNewWay = false;
+  }
   goBy(feature, dest);
 }
 
@@ -116,7 +119,7 @@ const isDriving = () => drive.gps.speedMph >= DRIVING_MPH;
 /** Whoever drives already has no use for how to set out, and may be past the first turn. */
 function sayAhead(): void {
   topHud.show();
-  if (drive.place) navTick.advance(drive.place.waypoint);
+  if (drive.place) navTick.advance(drive.place.waypoint, { isTold: !drive.reroute.hasNewWay });
 }
 
 function sayFirst(steps: readonly ToldStep[]): void {
@@ -137,6 +140,7 @@ export const installDriveInTunnels = () => onNavPass(() => void (isSilent() && u
 /** The one end of every drive: whoever ends one leaves nothing of it behind. */
 export function endDrive({ hasArrived = false } = {}): void {
   mine.navigating = false;
+  mine.reroute.hasNewWay = false;
   resetArrival();
   if (hasArrived) Object.assign(mine.arrival, { phase: 'arrived', announced: true });
   mine.route = null;
@@ -163,15 +167,10 @@ export function endDrive({ hasArrived = false } = {}): void {
 /** Follows the driver along the route on each fix: the only judge of which turn is next and when the drive is over. */
 export function updateGuidance(): void {
   if (!drive.navigating) return;
-  if (hasParkedThere()) {
-    endDrive();
-    return;
-  }
-  const hasArrived = followFix();
-  if (hasArrived) {
-    endDrive({ hasArrived });
-    speech.arrival('You have arrived.', { force: true });
-  } else if (drive.place && drive.place.waypoint !== waypoints._idx) {
+  const end = followFix();
+  if (end) endDrive({ hasArrived: end === 'arrived' });
+  if (end === 'arrived') speech.arrival('You have arrived.', { force: true });
+  else if (drive.place && drive.place.waypoint !== waypoints._idx) {
     navTick.advance(drive.place.waypoint);
   }
 }

@@ -2,11 +2,10 @@ import { expect, test, vi } from 'vitest';
 import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
 import { own } from '../state/drive.ts';
 import type { ActiveRoute, FeatureStep } from '../state/route.ts';
-import { beginFollowing, followFix, hasParkedThere } from './follower.ts';
+import { beginFollowing, followFix } from './follower.ts';
 import { readHighway } from './highway.ts';
 import { hudRows } from './hud-rows.ts';
 import { bandAround, bandTold } from './nav-tick.ts';
-import { offLine } from './reroute-brain.ts';
 import { mayBeSaid } from './speech.ts';
 import { maneuverAt, streetFromInstruction, waypointsOf } from './waypoint.ts';
 import { cleanInstruction, iconOf, maneuverText } from './wording.ts';
@@ -32,7 +31,7 @@ const town = draw(
   ['Turn left onto Oak Street', 'Oak Street', 0, 500, 2],
 );
 
-const at = (waypoint: number, toWaypointM: number) => ({ waypoint, road: waypoint, alongM: 0, toWaypointM, leftM: 4828, weakSignal: null, isAstray: false, hasSkipped: false });
+const at = (waypoint: number, toWaypointM: number) => ({ waypoint, road: waypoint, alongM: 0, toWaypointM, leftM: 4828, weakSignal: null });
 
 test.each([
   [0, 400, '0.25 mi', 'Continue on Main Street', 'Then Turn right onto Elm Street', '↑'],
@@ -60,10 +59,10 @@ test('who opens the page where a loop begins has all of it ahead', () => {
   const stand = (metres: number) => Object.assign(state.gps, { ...pointAt(start.lat, start.lng, 90, metres), accuracy: 5 });
   stand(3);
   beginFollowing({ feature: {}, geometry: loop.line, steps: [] as ActiveRoute['steps'] } as ActiveRoute, loop.waypoints, true);
-  expect([followFix(), state.place!.waypoint]).toEqual([false, 0]);
+  expect([followFix(), state.place!.waypoint]).toEqual([null, 0]);
   stand(200);
   beginFollowing({ feature: {}, geometry: loop.line, steps: [] as ActiveRoute['steps'] } as ActiveRoute, loop.waypoints, true);
-  expect([followFix(), state.place!.waypoint]).toEqual([false, 3]);
+  expect([followFix(), state.place!.waypoint]).toEqual([null, 3]);
 });
 
 test('who parks near the destination is led there no more hours later', () => {
@@ -75,7 +74,7 @@ test('who parks near the destination is led there no more hours later', () => {
   state.reading = { ...spot, speed: 20, heading: 0, accuracy: 5, ts: now };
   const road = draw(['', 'Main Street', 0, 500]);
   beginFollowing({ feature: {}, geometry: road.line, steps: [] as ActiveRoute['steps'] } as ActiveRoute, road.waypoints, true);
-  expect([60_000, 8 * 3_600_000].map((ms) => hasParkedThere(now + ms))).toEqual([false, true]);
+  expect([60_000, 8 * 3_600_000].map((ms) => followFix(now + ms))).toEqual([null, 'parked']);
 });
 
 test('steps without a text are told by their kind', () => {
@@ -143,16 +142,6 @@ test.each([
   ['Head east on Elm Street', 'Elm Street'],
 ])('"%s" leads onto "%s"', (instruction, street) => {
   expect(streetFromInstruction(instruction)).toBe(street);
-});
-
-test.each([
-  ['past the corner, straight on', pointAt(start.lat, start.lng, 0, 900), 0, true],
-  ['on the way', pointAt(start.lat, start.lng, 0, 700), 0, false],
-  ['beside the route in its direction', pointAt(pointAt(start.lat, start.lng, 0, 400).lat, start.lng, 270, 100), 10, false],
-  ['far beside it', pointAt(pointAt(start.lat, start.lng, 0, 400).lat, start.lng, 270, 250), 10, true],
-])('%s: has the driver left the route?', (_, at, heading, isLost) => {
-  expect(offLine(town.line, { ...at, heading, speedMph: 30, accuracy: 5 })?.isLost).toBe(isLost);
-  expect(offLine(town.line, { ...at, heading, speedMph: 0, accuracy: 5 })?.isLost).toBe(false);
 });
 
 const HEARD = { safetyMode: false, audioEnabled: true, eyeMuted: false };

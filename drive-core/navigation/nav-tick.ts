@@ -1,9 +1,9 @@
-import { SHARP_M } from '../../lib/gps-fix.ts';
+import { isNextPast } from '../../browser/journey.ts';
 import { followsAtOnce } from '../../lib/route/phase-wording.ts';
-import { distanceToRouteMeters, isPastManeuver } from '../../lib/route/reroute-distance.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own, type PlaceOnRoute } from '../state/drive.ts';
+import { isOffRoute } from './follower.ts';
 import { hudRows } from './hud-rows.ts';
 import { showManeuver } from './maneuver-hud.ts';
 import { speech } from './speech.ts';
@@ -38,20 +38,7 @@ export const bandAround = (metres: number) => BANDS.find(([band]) => metres <= b
 const ahead = (): Maneuver | null => maneuverAt(waypoints._wps, waypoints._idx);
 
 /** Until the driver is surely off the route, or back on it, they only mustn't read of the turn behind them. */
-let hasMissedTurn = false;
 const MISSED = { icon: '↑', away: '', first: 'Continue', second: '', next: '', street: '' };
-const UNDER_WAY_M = 50;
-
-function isTurnMissed(): boolean {
-  const { route, place, gps } = drive;
-  const { lat, lng, heading, accuracy } = gps;
-  const turn = waypoints.current();
-  if (!route || !place || !turn || lat === null || lng === null || (accuracy ?? 0) > SHARP_M || place.alongM < UNDER_WAY_M) return false;
-  return isPastManeuver({ lat, lng, heading }, distanceToRouteMeters(lat, lng, route.geometry), [turn.lng, turn.lat]) ?? hasMissedTurn;
-}
-
-/** Nobody knows what a driver off the route has to do next. */
-const isOffRoute = () => drive.reroute.active || drive.reroute.offRouteSince !== null;
 
 /** The last band that needs no call any more once the driver has heard the distance itself. */
 export const bandTold = (metres: number) => bandAround(metres / TOLD)?.[0] ?? null;
@@ -101,7 +88,8 @@ const TOO_EARLY_M = 60;
 /** What to tell a driver who asks. The panel's second row may already speak of the turn after this one. */
 export function instructionAhead(): string | null {
   const maneuver = ahead();
-  return maneuver && drive.place && !isOffRoute() ? lineAt(maneuver, drive.place.toWaypointM) : null;
+  if (!maneuver || !drive.place || isOffRoute()) return null;
+  return isNextPast() ? `${MISSED.first}.` : lineAt(maneuver, drive.place.toWaypointM);
 }
 
 /** What runs with each pass besides guidance itself. */
@@ -136,18 +124,16 @@ export const navTick = {
       navTick.advance(drive.place.waypoint);
       return;
     }
-    hasMissedTurn = isTurnMissed();
     navTick._updateHUD();
-    if (!isOffRoute() && !hasMissedTurn) navTick._maybeSpeakDistance();
+    if (!isOffRoute() && !isNextPast()) navTick._maybeSpeakDistance();
   },
   /** A turn is done: all that is shown and said is about the next one from here on. */
-  advance(index: number): void {
+  advance(index: number, { isTold: isToTell = true } = {}): void {
     waypoints._idx = index;
-    hasMissedTurn = false;
     toldAtM = Infinity;
     stability.resetForWaypoint(index);
     note('NAVTICK', 'Waypoint advanced', { index });
-    const isTold = !isOffRoute() && navTick._speakNext();
+    const isTold = isToTell && !isOffRoute() && !isNextPast() && navTick._speakNext();
     navTick._lastSpokenDist = isTold ? bandTold(drive.place!.toWaypointM) : null;
     navTick._updateHUD();
   },
@@ -157,7 +143,7 @@ export const navTick = {
     if (!rows) return;
     if (!isOffRoute()) own('guidance').guidance._lastGoodInstruction = rows.first;
     const lost = drive.reroute.hasNoConnection ? CUT_OFF : CALCULATING;
-    const shown = isOffRoute() ? { ...rows, ...lost } : hasMissedTurn ? { ...rows, ...MISSED } : rows;
+    const shown = isOffRoute() ? { ...rows, ...lost } : isNextPast() ? { ...rows, ...MISSED } : rows;
     showManeuver(shown);
     const now = Date.now();
     if (now - navTick._lastHudLog < LOG_EVERY_MS) return;

@@ -52,10 +52,6 @@ export interface PlaceOnRoute {
   toWaypointM: number;
   /** Set while the phone knows only roughly where it is. */
   weakSignal: WeakSignal | null;
-  /** No place on the route fits what a weak signal tells. */
-  isAstray: boolean;
-  /** On a loop the driver seems to be past a place that they can't have come by: they have missed a turn. */
-  hasSkipped: boolean;
   leftM: number;
 }
 
@@ -134,6 +130,8 @@ export interface DriveState {
     active: boolean;
     /** Nobody answered the last time, and the driver is still off the route. */
     hasNoConnection: boolean;
+    /** A new way has been found since the driver was last on one: who keeps off that as well, on a ship maybe, reads it all the same. */
+    hasNewWay: boolean;
   };
   arrival: { phase: ArrivalPhase; announced: boolean; frontageSeen: boolean; entranceSeen: boolean };
   hazard: { lastCandidate: string | null; lastAskedAt: number; confirmed: HazardConfirmation[] };
@@ -164,7 +162,7 @@ const record: DriveState = {
   vision: { last: null, lastAt: null, busy: false, enabled: false },
   fused: { roadConfirmed: false, hudAllowed: false, positionConfidence: 0, routeConfidence: 0 },
   guidance: { phase: 'idle', lastPhase: null, lastSpokenAt: 0, nextInstruction: null, laneAdvice: null },
-  reroute: { offRouteSince: null, lastRerouteAt: 0, active: false, hasNoConnection: false },
+  reroute: { offRouteSince: null, lastRerouteAt: 0, active: false, hasNoConnection: false, hasNewWay: false },
   arrival: { phase: 'enroute', announced: false, frontageSeen: false, entranceSeen: false },
   hazard: { lastCandidate: null, lastAskedAt: 0, confirmed: [] },
   diag: [],

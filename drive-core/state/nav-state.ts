@@ -162,7 +162,7 @@ function createNavState() {
           activeRouteCoords: [],
           selectedRouteIndex: 0,
           navigation: { ...NO_NAVIGATION },
-          reroute: { offRouteSince: null, lastRerouteAt: 0, active: false, hasNoConnection: false },
+          reroute: { offRouteSince: null, lastRerouteAt: 0, active: false, hasNoConnection: false, hasNewWay: false },
           arrival: { phase: 'enroute', announced: false, frontageSeen: false, entranceSeen: false },
         },
         reason,

@@ -66,12 +66,13 @@ function followFix(route: FollowedRoute, before: Progress, fix: Position, now: n
   const place = placeOn(route.line, fix, courseOf(fix), expected);
   const isOnLine = place !== null && place.offLine < ON_LINE_M;
   const { _whereabouts: guessed } = before;
-  // Who comes back to the page beside the route has left it for fuel maybe, and most likely where it is nearest.
-  const comesBack = before._lastRouteProgressM === null && before._lastProjTickAt === 0;
-  const along = isOnLine || (place && comesBack) ? place.along : (guessed?.seenAlong ?? before._lastRouteProgressM ?? 0);
+  // Who comes back to the page beside the route has left it for fuel maybe, and most likely where it is nearest. On a ship
+  // that keeps off the line nobody has ever been seen on it.
+  const mayBeAnywhere = before._lastRouteProgressM === null && (before._lastProjTickAt === 0 || (fix.speed ?? 0) >= DRIVING_MPH);
+  const along = isOnLine || (place && mayBeAnywhere) ? place.along : (guessed?.seenAlong ?? before._lastRouteProgressM ?? 0);
   const progress: Progress = { ...before, lastTick: now, weakSignal: null, speedMph: fix.speed ?? 0, _whereabouts: null };
   progress._standsSince = (fix.speed ?? MOVING_MPH) < STANDING_MPH ? (before._standsSince ?? now) : null;
-  if (isOnLine || guessed || comesBack) {
+  if (isOnLine || guessed || mayBeAnywhere) {
     progress._lastRouteProgressM = along;
     progress._lastProjTickAt = isOnLine ? now : (guessed?.seenAt ?? 0);
     // What was only guessed meanwhile says nothing against a good reading.
@@ -190,6 +191,8 @@ function lastTurnBefore({ steps, maneuversAlong }: FollowedRoute, index: number)
 }
 
 const MOVING_MPH = 3;
+/** Faster, nobody is still looking for the way out of a parking lot. */
+const DRIVING_MPH = 10;
 const STANDING_MPH = 1;
 const FALLS_SILENT_MS = 3000;
 

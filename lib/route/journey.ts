@@ -76,7 +76,9 @@ export function goOn(journey: Journey, told: PhoneReading | null, now: number, {
     end: end ?? (isThere ? 'arrived' : null),
     lately: isSharp ? [...lately.slice(1 - MOST_KEPT), told] : lately,
   };
-  return reading ? lookAt(after, { ...reading, speed: reading.speed ?? undefined }, now, leavesFromMph) : after;
+  // Hours later a driver may be anywhere, and has yet to set out from there.
+  const isSeenOnRoute = after.where._lastProjTickAt !== 0;
+  return reading ? lookAt(after, reading, now, isSeenOnRoute ? leavesFromMph : undefined) : after;
 }
 
 /** Whether the driver has come far enough to be on the way. */

@@ -38,7 +38,7 @@ type Moment = [number, north: number, east: number, heading: number, mph: number
 
 test.each<[string, Moment[], isOff: boolean, isPast: boolean, leavesFromMph?: number]>([
   ['drives along the route', [[1, 400, 0, 2, 30], [9, 490, 0, 2, 30]], false, false],
-  ['goes back where they came from, and then stands at a light', [[1, 400, 0, 180, 30], [6, 300, 0, 180, 30], [30, 290, 0, 180, 0]], true, false],
+  ['goes back where they came from, and then stands at a light', [[1, 400, 0, 180, 30], [6, 300, 0, 180, 30], [30, 290, 0, 180, 0]], true, true],
   ['has only stopped before they had gone back for long', [[1, 400, 0, 180, 30], [3, 370, 0, 180, 0], [30, 370, 0, 180, 0]], false, false],
   ['leaves the road by another one', [[1, 520, 30, 50, 30], [4, 550, 62, 50, 30]], true, true],
   ['stands far beside the route', [[1, 400, 200, 0, 0], [3, 400, 200, 0, 0]], true, true],

@@ -48,10 +48,11 @@ export function leavingBy(before: Leaving, fix: RerouteFix, { line, next, isElse
   const mph = mphOf(fix as AnyFix);
   const doubtM = doubtOf(fix);
   const metres = Math.max(0, distanceToRouteMeters(fix.lat, fix.lng, line.points) - doubtM);
-  const isPast = isElsewhere || (next ? (isPastManeuver(fix, metres, next) ?? known.isPast) : false);
+  const goesBack = !doubtM && metres <= MINOR_M && (mph ?? 0) >= AGAINST_MPH && isAgainst(fix.lat, fix.lng, fix.heading || null, line.points);
   const wasAstray = isOffRoute(known) && known.astraySince !== null;
   const astraySince = !doubtM && goesAnotherWay(fix, mph ?? 0, metres, line.points, wasAstray) ? (known.astraySince ?? now) : null;
   const isAway = isElsewhere || isSurelyAstray(astraySince, metres, now);
+  const isPast = isAway || goesBack || (next ? (isPastManeuver(fix, metres, next) ?? known.isPast) : false);
   const isTooSlow = mph !== undefined && mph <= leavesFromMph && !isOffRoute(known);
   const counted = isTooSlow ? Math.min(MINOR_M, metres) : isAway ? Math.max(OFF_ROUTE_FROM_M, metres) : metres;
   return { ...classify(known, counted, now), metres, checkedAt: now, astraySince, isPast };

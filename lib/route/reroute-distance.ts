@@ -36,7 +36,8 @@ const AGAINST_DEG = 120;
 const OTHER_WAY_M = 60;
 
 /** Whether a driver on the line goes the way that it comes from. */
-export function isAgainst(lat: number, lng: number, course: number, geometry: RouteGeometry): boolean {
+export function isAgainst(lat: number, lng: number, course: number | null, geometry: RouteGeometry): boolean {
+  if (course === null) return false;
   const nearest = nearestSegment(lineOf(positionsOf(geometry)), lat, lng, (a, b) => {
     const isOpposed = angleBetween(course, bearingBetween(a[1], a[0], b[1], b[0])) > AGAINST_DEG;
     return { metres: distanceToSegment(lat, lng, a, b) + (isOpposed ? OTHER_WAY_M : 0), isOpposed };

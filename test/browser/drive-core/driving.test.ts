@@ -131,6 +131,26 @@ test('who misses a turn, with a weak signal, gets a new way to the same place, a
   expect(farFrom({ lat: endLat, lng: endLng }, chosen.dest)).toBeLessThan(100);
 });
 
+test('who misses a turn and drives on beside the route gets a new way, also by a phone that tells no speed', async ({ app }) => {
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  const { line, turns } = await setOff(app, 'Medical Center');
+  const [{ metres }] = turns as [Turn];
+  const course = measure(line).headingAt(metres + 20);
+  const missed = goingStraightAfter(line, metres, 110);
+  const [lng, lat] = missed.at(-1)!;
+  const beside = pointAt(lat, lng, course, 400);
+  const track = driveAlong([...missed, [beside.lng, beside.lat]]).map((reading) => ({ ...reading, speed: null, heading: null }));
+  let newAt: LatLng | undefined;
+  const { heard } = await app.drive(track, {
+    each: async ({ position }) => {
+      if (!newAt && String(await app.page.evaluate(() => window.KTState!.route!.geometry[0])) !== String(line[0])) newAt = position;
+    },
+  });
+  expect(farFrom(newAt!, { lat, lng })).toBeLessThan(100);
+  expect(heard.map(({ text }) => text)).toContain('Recalculating.');
+});
+
 test('who misses a turn of a loop is still led by its places, here and on the other pages', async ({ app }) => {
   const places = [0, 90].map((bearing) => pointAt(home.lat, home.lng, bearing, 1500));
   const loop = newRoute({ routes: [await routeThrough(home, [...places, home], {}, async (from, to) => (await app.routes(from, to)).map(asDirections))] })!;
