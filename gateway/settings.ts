@@ -7,7 +7,7 @@ export interface GatewaySettings {
   /** Scheme, host and port of the backend service. */
   apiTarget: string;
   appBuild: string;
-  /** What this machine keeps for itself: the TLS pair, the embedded backend's records and the log of requests. */
+  /** What the app keeps: the TLS pair, the embedded backend's records and the log of requests; built pages, too, when it is set. */
   dataDir: string;
   tlsKeyFile: string;
   tlsCertFile: string;
@@ -50,7 +50,7 @@ export function readSettings(env: NodeJS.ProcessEnv): GatewaySettings {
     dataDir,
     tlsKeyFile: env.GW_TLS_KEY || join(dataDir, 'tls/key.pem'),
     tlsCertFile: env.GW_TLS_CERT || join(dataDir, 'tls/cert.pem'),
-    publicDir: resolve(env.GW_PUBLIC_DIR || join(projectDir, 'dist')),
+    publicDir: resolve(env.GW_PUBLIC_DIR || join(env.GW_DATA_DIR ? dataDir : projectDir, 'dist')),
     regionDir: env.GW_REGION_DIR || join(projectDir, 'data/osm'),
     defaultRegion: env.GW_DEFAULT_REGION || '',
     candidateDir: env.GW_CANDIDATE_DIR || undefined,
