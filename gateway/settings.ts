@@ -22,6 +22,8 @@ export interface GatewaySettings {
   hasMusicService: boolean;
   /** How many connections one address may hold; more where another proxy stands before the gateway. */
   connectionsPerClient: number;
+  /** How many GB drivers' photos and videos may fill at the embedded backend. */
+  mediaGb: number;
   /** Addresses of the proxies before the gateway; they tell whose request they pass on. */
   proxies: string | false;
   /** Whether the backend is told which phones share an address. Only the embedded one is: others get each header as it came. */
@@ -57,6 +59,7 @@ export function readSettings(env: NodeJS.ProcessEnv): GatewaySettings {
     // The embedded backend does.
     hasMusicService: env.GW_MUSIC_SERVICE ? env.GW_MUSIC_SERVICE === 'on' : !env.API_TARGET,
     connectionsPerClient: Number(env.GW_CONNECTIONS_PER_CLIENT || 200),
+    mediaGb: Number(env.GW_MEDIA_GB || 4),
     proxies: env.GW_PROXIES || false,
     namesNetworks: false,
     patienceMs: 120_000,

@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { parseEnv } from 'node:util';
 import { embeddedAddresses } from '../backend/addresses.ts';
 import { type PublicServices, readPublicServices } from '../backend/public-map/services.ts';
+import { fileFor } from '../backend/room.ts';
 import { ensureSelfSigned } from '../gateway/self-signed.ts';
 import { startGateway } from '../gateway/server.ts';
 import { readSettings } from '../gateway/settings.ts';
@@ -63,7 +64,7 @@ if (!process.env.GW_TLS_KEY) Object.assign(settings, await ensureSelfSigned(join
 if (!process.env.API_TARGET) {
   // Whoever drove on invented streets was never at those places.
   const database = join(dataDir, publicServices ? 'real-streets.sqlite' : 'backend.sqlite');
-  const options = { database, publicServices, company: true, pagesDir: settings.publicDir, isBehindGateway: true };
+  const options = { database, largestFile: fileFor(settings.mediaGb * 1e9), publicServices, company: true, pagesDir: settings.publicDir, isBehindGateway: true };
   const backend = keepBackend(options);
   endInOrder(async () => (await backend).close());
   const { port } = await backend.catch((error: Error) => {

@@ -107,7 +107,7 @@ function settle(records: Records, drivers: DriverRecords, { name, posts }: Inven
   const insert = records.prepare("INSERT INTO posts (id, kind, driver, fields, created_at) VALUES (?, 'ride', ?, ?, ?)");
   for (const { caption, picture, minutesAgo } of posts) {
     const file = readFileSync(new URL(`pictures/${picture}.webp`, import.meta.url), 'base64');
-    const imageUrl = storeMedia(records, `data:image/webp;base64,${file}`);
+    const imageUrl = storeMedia(records, `data:image/webp;base64,${file}`, { isPosted: true });
     const fields = { caption, imageUrl, videoUrl: null, placeName: 'An invented road' };
     insert.run(randomUUID(), id, JSON.stringify(fields), Date.now() - minutesAgo * 60_000);
   }

@@ -64,7 +64,7 @@ export function ridePostEndpoints(app: Express, records: Records, { streets, dri
     const { caption, image, video, refusal } = readPost(sent);
     if (refusal) return void response.status(refusal.status).json({ ok: false, ...refusal });
     const id = randomUUID();
-    const owner = { deviceId: asker.owner, network: networkOf(request) };
+    const owner = { deviceId: asker.owner, network: networkOf(request), isPosted: true };
     records.transaction(() => {
       const media = { imageUrl: storeMedia(records, image, owner), videoUrl: storeMedia(records, video, owner) };
       const fields = { caption, ...media, ...placeFields(sent, caption, address) };
