@@ -199,6 +199,7 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
     CREATE TEMP TABLE network_room (network TEXT PRIMARY KEY, pages INTEGER NOT NULL);
     DROP INDEX IF EXISTS living_hazards_by_time;
     CREATE INDEX IF NOT EXISTS living_hazards_by_end ON hazards (gone_at) WHERE lat IS NOT NULL;
+    CREATE INDEX IF NOT EXISTS living_hazards_by_report ON hazards (reported_at) WHERE lat IS NOT NULL;
     CREATE INDEX IF NOT EXISTS living_hazards_by_network ON hazards (network) WHERE lat IS NOT NULL;
     CREATE INDEX IF NOT EXISTS unconfirmed_controls_by_network ON traffic_controls (network) WHERE reporter IS NOT NULL;
     CREATE UNIQUE INDEX IF NOT EXISTS posts_by_phone ON posts (driver, client_id);

@@ -6,6 +6,7 @@ import { profileRecords } from '../account/profile-records.ts';
 import type { Records } from '../database.ts';
 import type { DriverRecords } from '../drivers.ts';
 import { type Fields, readPosition } from '../input.ts';
+import { timeIn } from '../list-times.ts';
 import { storeMedia } from '../media.ts';
 import { ifThereIsRoom } from '../room.ts';
 import type { Streets } from '../streets.ts';
@@ -76,6 +77,8 @@ export function inventedDrivers(app: Express, records: Records, { streets, drive
   const comment = records.prepare(`
     INSERT INTO feed_comments (id, target_type, target_id, driver, body, created_at) VALUES (?, 'ride_post', ?, ?, 'Thanks for sharing!', ?)`);
 
+  const timeOfComment = timeIn<{ type: 'ride_post'; id: string }>(records, 'comments');
+
   const soon = (act: () => void, ms = ANSWER_MS) => void setTimeout(() => records.open && ifThereIsRoom(act), ms).unref();
   const isInvented = (id: string) => ids.includes(id);
 
@@ -93,7 +96,7 @@ export function inventedDrivers(app: Express, records: Records, { streets, drive
   });
   news.on('post', (driver, postId) => {
     // A welcome, once.
-    if (countPosts.get(driver) === 1) soon(() => comment.run(randomUUID(), postId, ids[0], Date.now()));
+    if (countPosts.get(driver) === 1) soon(() => comment.run(randomUUID(), postId, ids[0], timeOfComment({ type: 'ride_post', id: postId })));
   });
 }
 
