@@ -187,6 +187,10 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
   for (const table of ['posts', 'feed_comments', 'connections']) addColumn(database, table, 'counts_from', 'INTEGER');
   addColumn(database, 'posts', 'driver');
   addColumn(database, 'posts', 'client_id');
+  if (addColumn(database, 'media_files', 'is_posted', 'INTEGER NOT NULL DEFAULT 0')) {
+    const posted = ['imageUrl', 'videoUrl'].map((name) => `SELECT REPLACE(fields ->> '${name}', '/api/korvel-tambo/media/', '') FROM posts WHERE kind = 'ride'`);
+    database.exec(`UPDATE media_files SET is_posted = 1 WHERE id IN (${posted.join(' UNION ALL ')})`);
+  }
   if (addColumn(database, 'hazards', 'gone_at', 'INTEGER NOT NULL DEFAULT 0')) {
     database.exec(`UPDATE hazards SET gone_at = confirmed_at + ${EARLIER_HAZARDS_LAST_MS} WHERE lat IS NOT NULL`);
   }
@@ -195,6 +199,7 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
     CREATE TEMP TABLE network_room (network TEXT PRIMARY KEY, pages INTEGER NOT NULL);
     DROP INDEX IF EXISTS living_hazards_by_time;
     CREATE INDEX IF NOT EXISTS living_hazards_by_end ON hazards (gone_at) WHERE lat IS NOT NULL;
+    CREATE INDEX IF NOT EXISTS living_hazards_by_report ON hazards (reported_at) WHERE lat IS NOT NULL;
     CREATE INDEX IF NOT EXISTS living_hazards_by_network ON hazards (network) WHERE lat IS NOT NULL;
     CREATE INDEX IF NOT EXISTS unconfirmed_controls_by_network ON traffic_controls (network) WHERE reporter IS NOT NULL;
     CREATE UNIQUE INDEX IF NOT EXISTS posts_by_phone ON posts (driver, client_id);
@@ -215,6 +220,7 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
     CREATE INDEX IF NOT EXISTS hazard_votes_by_driver ON hazard_votes (driver);
     CREATE INDEX IF NOT EXISTS posts_by_owner ON posts (device_id) WHERE device_id IS NOT NULL;
     CREATE INDEX IF NOT EXISTS media_files_by_owner ON media_files (device_id);
+    CREATE INDEX IF NOT EXISTS posted_media_by_time ON media_files (created_at) WHERE is_posted = 1;
     CREATE INDEX IF NOT EXISTS traffic_controls_by_reporter ON traffic_controls (reporter) WHERE reporter IS NOT NULL;
   `);
   addDriverPhones(database);

@@ -5,7 +5,7 @@ import type { Express } from 'express';
 import { EARLIER_DAY_MS, hadDriven } from './account/driver-stats.ts';
 import type { Records } from './database.ts';
 import { isShowable } from './picture-size.ts';
-import { largestFile, MEDIA_BYTES, noRoom, SHARE } from './room.ts';
+import { largestFile, LEAST_COUNTED, MEDIA_BYTES, noRoom, SHARE } from './room.ts';
 import { isPlayableVideo } from './video-size.ts';
 import { cutWholeMedia } from './whole-media.ts';
 
@@ -22,17 +22,22 @@ const PIECE_BYTES = 393_216;
 /** Nobody waits while a million tiny files go. */
 const MOST_TAKEN_BACK = 1000;
 
+/** Of the room for all. Whoever runs the server can still do something then. */
+const WARN_AT = 3 / 4;
+
 /** Whose a photo or video is. */
 export interface MediaOwner {
   deviceId?: string | null;
   network?: string;
+  /** Shown to everybody in a post, which may lose it; what somebody keeps stays. */
+  isPosted?: boolean;
 }
 
 /**
  * Photos and videos come inside the JSON of a report; here they get an address of their own. They are kept in pieces,
  * so that nobody who watches one holds the whole of it in memory.
  */
-export function storeMedia(records: Records, value: unknown, { deviceId = null, network }: MediaOwner = {}): string | null {
+export function storeMedia(records: Records, value: unknown, { deviceId = null, network, isPosted = false }: MediaOwner = {}): string | null {
   const found = typeof value === 'string' ? DATA_URL.exec(value) : null;
   if (!found) return null;
   const id = randomUUID();
@@ -43,42 +48,66 @@ export function storeMedia(records: Records, value: unknown, { deviceId = null, 
   } else if (!isShowable(bytes.subarray(0, PIECE_BYTES))) throw tooLarge('This picture is too large to be shown.');
   for (let at = 0, number = 0; at < bytes.length; at += PIECE_BYTES, number++) addPiece.run(id, number, bytes.subarray(at, at + PIECE_BYTES));
   records
-    .prepare('INSERT INTO media_files (id, type, size, device_id, network, created_at) VALUES (?, ?, ?, ?, ?, ?)')
-    .run(id, found[1], bytes.length, deviceId, network ?? null, Date.now());
+    .prepare('INSERT INTO media_files (id, type, size, device_id, network, is_posted, created_at) VALUES (?, ?, ?, ?, ?, ?, ?)')
+    .run(id, found[1], bytes.length, deviceId, network ?? null, Number(isPosted), Date.now());
   const held = records
     .prepare<object, { all: number; phone: number; network: number }>(`
       SELECT ${MEDIA_BYTES} AS "all", ${MEDIA_BYTES} FILTER (WHERE device_id IS @deviceId) AS phone,
         ${MEDIA_BYTES} FILTER (WHERE network = @network) AS network FROM media_files`)
     .get({ deviceId, network: network ?? null })!;
   const room = largestFile(records);
+  const most = SHARE.media * room;
   if (held.phone > SHARE.phone * room) throw noRoom();
+  if (held.all > WARN_AT * most && held.all - Math.max(bytes.length, LEAST_COUNTED) <= WARN_AT * most) {
+    const gigabytes = (most / 1e9).toFixed(1);
+    console.warn(`[backend] photos and videos fill three quarters of their ${gigabytes} GB. Once these are full, the oldest posts lose theirs. GW_MEDIA_GB gives more.`);
+  }
   // What a network holds must fit into what it leaves free: the next one always finds room.
-  if (held.network > SHARE.media * room - held.all) takeBack(records, bytes.length, { deviceId, held: held.network });
+  if (held.network > most - held.all) makeRoom(records, { deviceId, held: held.network }, bytes.length, held.all - most);
   return ADDRESS + id;
 }
 
+interface StoredFile {
+  address: string;
+  size: number;
+}
+
 /**
- * Gets room from those who have filled it. Of what was stored by whoever has never driven, the oldest goes of the network
- * that holds most: for a known driver in any case, for others where it holds more than theirs.
+ * Gets room from those who have filled it, and for known drivers also from the oldest posts, once all is full: nobody who has
+ * never driven takes anything from a driver.
  */
-function takeBack(records: Records, bytes: number, asker: { deviceId: string | null; held: number }): void {
-  const found = records
-    .prepare<object, { address: string; size: number }>(`
+function makeRoom(records: Records, asker: { deviceId: string | null; held: number }, bytes: number, missing: number): void {
+  const drivenBy = { latest: Date.now() - EARLIER_DAY_MS };
+  const freed = takeBack(records, ofStrangers(records, { ...asker, ...drivenBy }), bytes);
+  if (freed >= bytes) return;
+  const isKnown = records.prepare(`SELECT 1 WHERE ${hadDriven('@deviceId')}`).get({ deviceId: asker.deviceId, ...drivenBy });
+  if (!isKnown) throw noRoom();
+  const posted = records.prepare<[], StoredFile>(`
+    SELECT id AS address, size FROM media_files WHERE is_posted = 1 ORDER BY created_at, rowid LIMIT ${MOST_TAKEN_BACK}`);
+  if (missing > freed && takeBack(records, posted.all(), missing - freed) < missing - freed) throw noRoom();
+}
+
+/**
+ * What was stored by whoever has never driven, the oldest of the network that holds most: for a known driver in any case, for
+ * others where it holds more than theirs.
+ */
+function ofStrangers(records: Records, asker: { deviceId: string | null; held: number; latest: number }): StoredFile[] {
+  return records
+    .prepare<object, StoredFile>(`
       WITH
         strange AS MATERIALIZED (SELECT * FROM media_files WHERE network IS NOT NULL AND NOT ${hadDriven('media_files.device_id')}),
         networks AS (SELECT network, ${MEDIA_BYTES} AS held FROM strange GROUP BY network)
       SELECT id AS address, size FROM strange JOIN networks USING (network)
       WHERE held > iif(${hadDriven('@deviceId')}, 0, @held) ORDER BY held DESC, created_at LIMIT ${MOST_TAKEN_BACK}`)
-    .all({ ...asker, latest: Date.now() - EARLIER_DAY_MS });
-  const taken: string[] = [];
-  let left = bytes;
-  for (const { address, size } of found) {
-    if (left <= 0) break;
-    taken.push(address);
-    left -= size;
-  }
-  if (left > 0) throw noRoom();
-  deleteMedia(records, taken);
+    .all(asker);
+}
+
+/** Deletes as many as it takes, and answers how many bytes they held. */
+function takeBack(records: Records, files: StoredFile[], bytes: number): number {
+  let freed = 0;
+  const taken = files.filter(({ size }) => freed < bytes && (freed += size));
+  deleteMedia(records, taken.map(({ address }) => address));
+  return freed;
 }
 
 /** Takes addresses as `storeMedia` gave them; others are left alone. */

@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { openDatabase } from './database.ts';
 import { type Answer, startTestBackend } from './test-backend.ts';
 
 /** What one request may store, and a file with room for some dozens. */
@@ -59,6 +60,42 @@ test('whoever has filled all room from many networks makes some again for driver
   expect(own).toHaveLength(4);
   const statuses = await Promise.all(posts.map(async ({ mediaImageUrl }: Answer) => (await fetch(new URL(mediaImageUrl, filled.address('')))).status));
   expect(new Set(statuses)).toEqual(new Set([200]));
+});
+
+test('once drivers have filled all room, their new posts take that of the oldest ones, and what somebody keeps stays', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const warned = vi.spyOn(console, 'warn').mockReturnValue();
+  const folder = mkdtempSync(join(tmpdir(), 'full-'));
+  onTestFinished(() => {
+    vi.useRealTimers();
+    warned.mockRestore();
+    rmSync(folder, { recursive: true });
+  });
+  const database = join(folder, 'backend.sqlite');
+  const filled = await startTestBackend({ database, largestFile: LARGEST_FILE / 3 });
+  onTestFinished(() => filled.close());
+  const drivers = Array.from({ length: 8 }, (_, i) => filled.phone(`ktd-who-drives-every-day-${i}`));
+  for (const phone of drivers) await phone.drive({ lat: 42, lng: -71 });
+  vi.advanceTimersByTime(24 * 3_600_000);
+  const media = `data:image/jpeg;base64,${TEXT}`;
+  expect(await drivers[0]!.ask('/captures', { mediaImage: media })).toMatchObject({ ok: true });
+  let posts = 0;
+  for (const phone of [...drivers, ...drivers, ...drivers, ...drivers, ...drivers]) {
+    expect(await phone.ask('/ride-posts', { caption: String(posts++), media })).toMatchObject({ ok: true });
+    vi.advanceTimersByTime(1000);
+  }
+  expect(await filled.phone('ktd-on-a-first-drive').ask('/ride-posts', { caption: 'x', media })).toMatchObject(REFUSED);
+
+  const feed = (await drivers[0]!.ask('/ride-posts-feed')).posts.filter(({ caption }: Answer) => /^\d+$/.test(caption));
+  const withPhoto = feed.map(({ mediaType }: Answer) => mediaType === 'image');
+  expect(feed).toHaveLength(posts);
+  // From the newest on.
+  expect(withPhoto.lastIndexOf(true)).toBe(withPhoto.indexOf(false) - 1);
+  expect(withPhoto.indexOf(false)).toBeGreaterThan(posts / 2);
+  const records = openDatabase(database);
+  expect(records.prepare('SELECT COUNT(*) FROM media_files WHERE is_posted = 0').pluck().get()).toBe(1);
+  records.close();
+  expect(warned.mock.calls.filter(([line]) => String(line).includes('three quarters'))).toHaveLength(1);
 });
 
 test('a full file takes away neither the speed limit nor a look around, and says what it can not keep', async () => {

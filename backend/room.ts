@@ -16,7 +16,11 @@ export const SHARE = { media: 2 / 3, phone: 1 / 6, small: 1 / 20 };
 const LARGE_PAGES = 8;
 
 /** SQL: what photos and videos count for. A million tiny ones would keep everybody waiting whenever they are added up. */
-export const MEDIA_BYTES = 'TOTAL(MAX(size, 50000))';
+export const LEAST_COUNTED = 50_000;
+export const MEDIA_BYTES = `TOTAL(MAX(size, ${LEAST_COUNTED}))`;
+
+/** How large the file may be when photos and videos are to have so much of it. */
+export const fileFor = (mediaBytes: number): number => mediaBytes / SHARE.media;
 
 const pragma = (records: Records, name: string) => records.pragma(name, { simple: true }) as number;
 

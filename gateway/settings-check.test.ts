@@ -6,6 +6,7 @@ test.each<[slip: NodeJS.ProcessEnv, told: { stops?: string; notes?: string }]>([
   [{ GW_PORT: '80x' }, { stops: 'GW_PORT' }],
   [{ GW_CONNECTIONS_PER_CLIENT: 'many' }, { stops: 'GW_CONNECTIONS_PER_CLIENT' }],
   [{ OPENAI_TALKS_A_DAY: 'few' }, { stops: 'OPENAI_TALKS_A_DAY' }],
+  [{ GW_MEDIA_GB: '500 MB' }, { stops: 'GW_MEDIA_GB' }],
   [{ API_TARGET: 'backend.example' }, { stops: 'API_TARGET' }],
   [{ API_TARGET: 'https://backend.example/v1' }, { notes: 'has a path' }],
   [{ GW_PROXIES: 'loopbak' }, { stops: 'GW_PROXIES' }],

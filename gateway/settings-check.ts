@@ -34,6 +34,7 @@ export function checkSettings(env: NodeJS.ProcessEnv): SettingsFaults {
   for (const name of ['OPENAI_ANSWERS_A_DAY', 'OPENAI_TALKS_A_DAY']) {
     if (!isNumber(env[name], 0, 1e9)) stops.push(`${name} is "${env[name]}": it is a number from 0.`);
   }
+  if (!isNumber(env.GW_MEDIA_GB, 1, 1e6)) stops.push(`GW_MEDIA_GB is "${env.GW_MEDIA_GB}": it is a number from 1.`);
   if (!isAddress(settings.apiTarget)) stops.push(`API_TARGET is "${env.API_TARGET}": it needs scheme and host, such as https://backend.example`);
   else if (new URL(settings.apiTarget).pathname !== '/') notes.push(`API_TARGET has a path, which is left out: phones are answered by ${new URL(settings.apiTarget).origin}`);
   if (!isAddress(settings.openAiApi)) notes.push(`OPENAI_BASE_URL is "${env.OPENAI_BASE_URL}": it needs scheme and host, such as https://ai.example/v1`);

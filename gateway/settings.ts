@@ -7,7 +7,7 @@ export interface GatewaySettings {
   /** Scheme, host and port of the backend service. */
   apiTarget: string;
   appBuild: string;
-  /** What this machine keeps for itself: the TLS pair, the embedded backend's records and the log of requests. */
+  /** What the app keeps: the TLS pair, the embedded backend's records and the log of requests; built pages, too, when it is set. */
   dataDir: string;
   tlsKeyFile: string;
   tlsCertFile: string;
@@ -22,6 +22,8 @@ export interface GatewaySettings {
   hasMusicService: boolean;
   /** How many connections one address may hold; more where another proxy stands before the gateway. */
   connectionsPerClient: number;
+  /** How many GB drivers' photos and videos may fill at the embedded backend. */
+  mediaGb: number;
   /** Addresses of the proxies before the gateway; they tell whose request they pass on. */
   proxies: string | false;
   /** Whether the backend is told which phones share an address. Only the embedded one is: others get each header as it came. */
@@ -50,13 +52,14 @@ export function readSettings(env: NodeJS.ProcessEnv): GatewaySettings {
     dataDir,
     tlsKeyFile: env.GW_TLS_KEY || join(dataDir, 'tls/key.pem'),
     tlsCertFile: env.GW_TLS_CERT || join(dataDir, 'tls/cert.pem'),
-    publicDir: resolve(env.GW_PUBLIC_DIR || join(projectDir, 'dist')),
+    publicDir: resolve(env.GW_PUBLIC_DIR || join(env.GW_DATA_DIR ? dataDir : projectDir, 'dist')),
     regionDir: env.GW_REGION_DIR || join(projectDir, 'data/osm'),
     defaultRegion: env.GW_DEFAULT_REGION || '',
     candidateDir: env.GW_CANDIDATE_DIR || undefined,
     // The embedded backend does.
     hasMusicService: env.GW_MUSIC_SERVICE ? env.GW_MUSIC_SERVICE === 'on' : !env.API_TARGET,
     connectionsPerClient: Number(env.GW_CONNECTIONS_PER_CLIENT || 200),
+    mediaGb: Number(env.GW_MEDIA_GB || 4),
     proxies: env.GW_PROXIES || false,
     namesNetworks: false,
     patienceMs: 120_000,

@@ -1,26 +1,24 @@
-/** `npm run backup -- FILE` copies the records while the app runs, `npm run restore -- FILE` puts such a copy in their place. */
+/** `npm run backup -- FOLDER` copies the records there while the app runs, `npm run restore -- FOLDER` puts them back. */
 import { mkdirSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { resolve } from 'node:path';
 import { readSettings } from '../gateway/settings.ts';
 import { holdFolder } from './held-folder.ts';
 import { copyRecords } from './records-copy.ts';
 
 const { dataDir } = readSettings(process.env);
-const records = join(dataDir, 'backend.sqlite');
 const [what, named] = process.argv.slice(2);
 // npm runs this in the project, wherever it was called.
-const file = named && resolve(process.env.INIT_CWD ?? '', named);
+const folder = named && resolve(process.env.INIT_CWD ?? '', named);
 
 try {
-  if (!file) throw new Error(`Name the file, as in: npm run ${what} -- /path/to/the/backup`);
+  if (!folder) throw new Error(`Name the folder, as in: npm run ${what} -- /path/to/the/backup`);
   if (what === 'restore') {
     mkdirSync(dataDir, { recursive: true });
     if (!holdFolder(dataDir)) throw new Error(`Stop the app first: it is using the records in ${dataDir}`);
-    copyRecords(file, records);
-    console.log(`The records are those of ${file} again. Start the app.`);
+    const names = copyRecords(folder, dataDir);
+    console.log(`The records are those of ${folder} again (${names.join(', ')}). Start the app.`);
   } else {
-    copyRecords(records, file);
-    console.log(`The records are in ${file}`);
+    console.log(`The records are in ${folder} (${copyRecords(dataDir, folder).join(', ')}).`);
   }
 } catch (error) {
   console.error((error as Error).message);

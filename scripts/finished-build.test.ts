@@ -24,12 +24,15 @@ test('a build takes the place of the one before when it is whole, keeps its scri
       if (name === 'broken') throw new Error('a fault in a page');
       if (built > 1) expect(scripts()).toContain('map-1.js');
     });
+  await expect(make('broken')).rejects.toThrow('a fault');
+  built = 0;
   await make('1');
   await make('1');
   expect([built, scripts()]).toEqual([1, ['map-1.js']]);
   await make('2');
   expect(scripts()).toEqual(['map-1.js', 'map-2.js']);
-  await expect(make('broken')).rejects.toThrow('a fault');
+  expect(await make('broken')).toEqual(new Error('a fault in a page'));
+  expect(scripts()).toEqual(['map-1.js', 'map-2.js']);
   await make('2');
   expect(built).toBe(3);
   vi.setSystemTime(Date.now() + 20 * 3_600_000);

@@ -38,14 +38,21 @@ export function markOf(projectDir: string, settings: object): string {
 
 /**
  * Brings the pages in `folder` up to date. Whoever is served from there gets the old ones until the new ones are whole,
- * and the scripts and styles of earlier builds stay for a day. Without a change nothing is built.
+ * and the scripts and styles of earlier builds stay for a day. Without a change nothing is built. Answers why the old ones
+ * stay when the new ones can't be built; it fails when there are none.
  */
-export async function finishBuild(folder: string, sources: string, build: (folder: string) => Promise<unknown>): Promise<void> {
+export async function finishBuild(folder: string, sources: string, build: (folder: string) => Promise<unknown>): Promise<Error | null> {
   const before = noteOf(folder);
-  if (before.sources === sources) return;
+  if (before.sources === sources) return null;
   const [next, old] = ['next', 'old'].map((which) => join(dirname(folder), `.${basename(folder)}.${which}`)) as [string, string];
   for (const rest of [next, old]) rmSync(rest, { recursive: true, force: true });
-  await build(next);
+  try {
+    await build(next);
+  } catch (error) {
+    rmSync(next, { recursive: true, force: true });
+    if (existsSync(folder)) return error as Error;
+    throw error;
+  }
   const files = ownFiles(next);
   const now = Date.now();
   const earlier = { ...before.kept, ...Object.fromEntries(before.files.map((file) => [file, now])) };
@@ -60,6 +67,7 @@ export async function finishBuild(folder: string, sources: string, build: (folde
   if (existsSync(folder)) renameSync(folder, old);
   renameSync(next, folder);
   rmSync(old, { recursive: true, force: true });
+  return null;
 }
 
 function noteOf(folder: string): BuildNote {

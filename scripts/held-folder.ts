@@ -1,3 +1,4 @@
+import { accessSync, constants, mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 
@@ -14,6 +15,8 @@ const held: Database.Database[] = [];
 export function holdFolder(folder: string): boolean {
   const lock = new Database(join(folder, 'in-use'), { timeout: PATIENCE_MS });
   try {
+    // Nothing is written, so nothing needs to lie beside it.
+    lock.pragma('journal_mode = MEMORY');
     lock.exec('BEGIN EXCLUSIVE');
   } catch (error) {
     lock.close();
@@ -22,4 +25,20 @@ export function holdFolder(folder: string): boolean {
   }
   held.push(lock);
   return true;
+}
+
+/** Makes a folder unless it is there, and names what this user may not write in it; null when that is nothing. */
+export function unwritableIn(folder: string): string | null {
+  let path = folder;
+  try {
+    mkdirSync(folder, { recursive: true });
+    accessSync(folder, constants.W_OK);
+    for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+      path = join(folder, name);
+      accessSync(path, constants.W_OK);
+    }
+    return null;
+  } catch {
+    return path;
+  }
 }

@@ -1,21 +1,28 @@
 // Runs on a machine that has only Node and npm, so it uses nothing but what they bring.
 import { spawn, spawnSync } from 'node:child_process';
-import { accessSync, constants, existsSync, readFileSync, statSync } from 'node:fs';
+import { accessSync, constants, copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 export const projectDir = fileURLToPath(new URL('..', import.meta.url));
 
-/** Runs a command in the project with its output shown; ends the whole run when it fails. */
-export function run(command, args, env = {}) {
+/** Runs a command with its output shown, and answers its status. */
+function runIn(cwd, command, args, env = {}) {
   const { status, error } = spawnSync(command, args, {
-    cwd: projectDir,
+    cwd,
     stdio: 'inherit',
     env: { ...process.env, ...env },
     shell: process.platform === 'win32',
   });
   if (error) console.error(error.message);
-  if (status !== 0) process.exit(status ?? 1);
+  return status ?? 1;
+}
+
+/** Runs a command in the project; ends the whole run when it fails. */
+export function run(command, args, env = {}) {
+  const status = runIn(projectDir, command, args, env);
+  if (status !== 0) process.exit(status);
 }
 
 /** Dots on the screen while something takes its time, even when it keeps this process busy. Answers what ends them. */
@@ -30,14 +37,68 @@ export function showProgress(what) {
   };
 }
 
-/** Installs the packages when they are missing or older than the lock file. */
+/** Nobody drives while npm waits for a registry that it can't reach: a minute and more by itself. */
+const SOON = ['--fetch-retry-mintimeout=1000', '--fetch-retry-maxtimeout=5000'];
+
+/** Users that only run services often have no home, and npm needs one. */
+function canWrite(folder) {
+  try {
+    accessSync(folder, constants.W_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * Whether the packages that are there run with this Node: some are compiled, and another version needs them anew. Another
+ * process tries them, since one that has failed to load them can't do so later.
+ */
+function areUsable() {
+  const trial = "new (require('better-sqlite3'))(':memory:')";
+  return spawnSync(process.execPath, ['-e', trial], { cwd: projectDir, stdio: 'ignore' }).status === 0;
+}
+
+/**
+ * Installs the packages when they are missing, older than the lock file or made for another Node. They take the place of the
+ * earlier ones once they are whole. Tells whether all is as it should be; when there is nothing to go on with, it ends the run.
+ */
 export function installPackages() {
   const changedAt = (file) => statSync(join(projectDir, file), { throwIfNoEntry: false })?.mtimeMs ?? 0;
-  if (changedAt('node_modules/.package-lock.json') >= changedAt('package-lock.json')) return;
-  const done = showProgress('Installing packages, which takes some minutes the first time');
-  // Tests need the development packages, which npm leaves out where NODE_ENV is "production".
-  run('npm', ['ci', '--include=dev']);
-  done();
+  const isUsable = areUsable();
+  if (isUsable && changedAt('node_modules/.package-lock.json') >= changedAt('package-lock.json')) return true;
+  const fault = installBeside();
+  if (!fault) return true;
+  console.error(`The packages can't be installed (${fault}).`);
+  if (!isUsable) process.exit(1);
+  console.error('Those of the version before stay, and the app runs with them.');
+  return false;
+}
+
+/** Answers what went wrong. */
+function installBeside() {
+  const [next, old] = ['.packages.next', '.packages.old'].map((name) => join(projectDir, name));
+  const current = join(projectDir, 'node_modules');
+  const clear = () => [next, old].forEach((folder) => rmSync(folder, { recursive: true, force: true }));
+  try {
+    clear();
+    mkdirSync(next);
+    for (const file of ['package.json', 'package-lock.json', '.npmrc']) {
+      if (existsSync(join(projectDir, file))) copyFileSync(join(projectDir, file), join(next, file));
+    }
+    const done = showProgress('Installing packages, which takes some minutes the first time');
+    // Tests need the development packages, which npm leaves out where NODE_ENV is "production".
+    const status = runIn(next, 'npm', ['ci', '--include=dev', ...SOON], canWrite(homedir()) ? {} : { HOME: next });
+    done();
+    if (status !== 0) return 'npm tells why';
+    if (existsSync(current)) renameSync(current, old);
+    renameSync(join(next, 'node_modules'), current);
+    return null;
+  } catch (error) {
+    return ['EACCES', 'EPERM', 'EROFS'].includes(error.code) ? `this user may not write in ${projectDir}` : error.message;
+  } finally {
+    clear();
+  }
 }
 
 const WINDOWLESS = 'chromium-headless-shell';

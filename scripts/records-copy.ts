@@ -1,29 +1,46 @@
-import { closeSync, existsSync, fsyncSync, openSync, renameSync, rmSync } from 'node:fs';
+import { closeSync, fsyncSync, mkdirSync, openSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { openToRead } from '../backend/database-file.ts';
 
-/** Copies the records as they are at this moment, also while drivers write. Unless all is well, what was there stays. */
-export function copyRecords(from: string, to: string): void {
-  if (!existsSync(from)) throw new Error(`There is no file ${from}`);
-  const next = `${to}.new`;
-  rmSync(next, { force: true });
+/**
+ * Copies the records of one folder into another, as they are at this moment, also while drivers write. Those that were there
+ * go once all new ones are whole. Answers the names of the files.
+ */
+export function copyRecords(from: string, to: string): string[] {
+  const names = readdirSync(from).filter((name) => name.endsWith('.sqlite'));
+  if (!names.length) throw new Error(`There are no records in ${from}`);
   // Device ids open what drivers have.
   process.umask(0o077);
+  mkdirSync(to, { recursive: true });
+  const next = (name: string) => join(to, `${name}.new`);
+  const clear = () => names.forEach((name) => rmSync(next(name), { force: true }));
+  clear();
+  try {
+    for (const name of names) copyFile(join(from, name), next(name));
+  } catch (error) {
+    clear();
+    throw error;
+  }
+  for (const name of names) {
+    // These belong to the file that goes, and would damage the one that comes.
+    for (const rest of ['-wal', '-shm']) rmSync(join(to, name + rest), { force: true });
+    renameSync(next(name), join(to, name));
+  }
+  return names;
+}
+
+function copyFile(from: string, to: string): void {
   try {
     const records = openToRead(from);
     try {
-      if (!records.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'driver_profiles'").get()) throw new Error('it holds none');
-      records.prepare('VACUUM INTO ?').run(next);
+      records.prepare('VACUUM INTO ?').run(to);
     } finally {
       records.close();
     }
-    const written = openSync(next, 'r+');
+    const written = openSync(to, 'r+');
     fsyncSync(written);
     closeSync(written);
   } catch (error) {
-    rmSync(next, { force: true });
-    throw new Error(`The records in ${from} can't be copied: ${(error as Error).message}`, { cause: error });
+    throw new Error(`${from} can't be copied: ${(error as Error).message}`, { cause: error });
   }
-  // These belong to the file that goes, and would damage the one that comes.
-  for (const rest of ['-wal', '-shm']) rmSync(to + rest, { force: true });
-  renameSync(next, to);
 }

@@ -3,7 +3,7 @@ import { appendFileSync, renameSync, statSync } from 'node:fs';
 const LARGEST_BYTES = 20_000_000;
 
 /** What whoever started the app needs: the codes that stand in for mails, and that something is wrong with it. */
-const FOR_THE_SCREEN = /^\[backend\] (one-time code|ended|did not start|no room)/;
+const FOR_THE_SCREEN = /^\[backend\] (one-time code|ended|did not start|no room|photos and videos)/;
 
 /**
  * Writes what is said of requests into a file, and leaves the screen to the rest. The file before the current one stays,

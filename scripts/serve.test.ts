@@ -56,7 +56,7 @@ function newMachine() {
       },
     };
   }
-  return { run, start, records: join(dataDir, 'backend.sqlite'), copy: join(folder, 'yesterday.sqlite') };
+  return { run, start, records: join(dataDir, 'backend.sqlite'), copy: join(folder, 'yesterday') };
 }
 
 test("a copy that is made while drivers write brings yesterday's records back, whole", async () => {
@@ -71,7 +71,7 @@ test("a copy that is made while drivers write brings yesterday's records back, w
 
   // Put back by hand after a crash, it would be damaged by what that has left.
   await app.end('SIGKILL');
-  copyFileSync(copy, records);
+  copyFileSync(join(copy, 'backend.sqlite'), records);
   expect((await run(null, 'scripts/start.mjs')).said).toMatch(/can't be used.*\n.*npm run restore/);
   expect(await restore()).toContain('Start the app');
   const second = await start();
@@ -79,9 +79,17 @@ test("a copy that is made while drivers write brings yesterday's records back, w
   expect(restored.filter((day: string) => day === 'yesterday')).toHaveLength(40);
   await second.post('today', 40);
   await second.end('SIGTERM');
-  copyFileSync(copy, records);
+  copyFileSync(join(copy, 'backend.sqlite'), records);
   const third = await start();
   expect(await third.days()).toEqual(restored);
   await third.end('SIGINT');
   expect(existsSync(`${records}-wal`)).toBe(false);
+});
+
+test('one app at a time uses a folder, and a second one says how to run beside it', async () => {
+  const { run, start } = newMachine();
+  const app = await start();
+  expect((await run(/ready/, 'scripts/start.mjs')).said).toMatch(/is running.*\n.*GW_DATA_DIR=.*GW_PORT=/);
+  await app.end('SIGKILL');
+  expect((await start()).said).toContain('ready');
 });

@@ -1,10 +1,12 @@
 import { once } from 'node:events';
-import { existsSync, mkdirSync } from 'node:fs';
-import { createServer } from 'node:net';
+import { existsSync, readFileSync } from 'node:fs';
+import { createServer, isIPv6 } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
+import { parseEnv } from 'node:util';
 import { embeddedAddresses } from '../backend/addresses.ts';
 import { type PublicServices, readPublicServices } from '../backend/public-map/services.ts';
+import { fileFor } from '../backend/room.ts';
 import { ensureSelfSigned } from '../gateway/self-signed.ts';
 import { startGateway } from '../gateway/server.ts';
 import { readSettings } from '../gateway/settings.ts';
@@ -12,7 +14,7 @@ import { checkSettings, silenceOf } from '../gateway/settings-check.ts';
 import { keepBackend } from './backend-keeper.ts';
 import { endInOrder } from './end-in-order.ts';
 import { finishBuild, markOf } from './finished-build.ts';
-import { holdFolder } from './held-folder.ts';
+import { holdFolder, unwritableIn } from './held-folder.ts';
 import { projectDir, showProgress } from './prepare.mjs';
 import { logRequestsTo } from './request-log.ts';
 
@@ -24,7 +26,9 @@ function end(...why: string[]): never {
   process.exit(1);
 }
 
-const { stops, notes } = checkSettings(process.env);
+// What the pages are built with may stand there.
+const envFile = join(projectDir, '.env.local');
+const { stops, notes } = checkSettings({ ...(existsSync(envFile) && parseEnv(readFileSync(envFile, 'utf8'))), ...process.env });
 if (stops.length) end(...stops);
 const settings = readSettings(process.env);
 let publicServices: PublicServices | null;
@@ -34,7 +38,8 @@ try {
   end((error as Error).message);
 }
 const { dataDir } = settings;
-mkdirSync(dataDir, { recursive: true });
+const kept = unwritableIn(dataDir);
+if (kept) end(`This user may not write ${kept}`, 'To keep records, certificate and pages elsewhere: GW_DATA_DIR=/a/folder npm start');
 if (!holdFolder(dataDir)) {
   end(
     `A Korvel Tambo that is running keeps its records in ${dataDir}`,
@@ -59,7 +64,7 @@ if (!process.env.GW_TLS_KEY) Object.assign(settings, await ensureSelfSigned(join
 if (!process.env.API_TARGET) {
   // Whoever drove on invented streets was never at those places.
   const database = join(dataDir, publicServices ? 'real-streets.sqlite' : 'backend.sqlite');
-  const options = { database, publicServices, company: true, pagesDir: settings.publicDir, isBehindGateway: true };
+  const options = { database, largestFile: fileFor(settings.mediaGb * 1e9), publicServices, company: true, pagesDir: settings.publicDir, isBehindGateway: true };
   const backend = keepBackend(options);
   endInOrder(async () => (await backend).close());
   const { port } = await backend.catch((error: Error) => {
@@ -76,26 +81,33 @@ const opened = existsSync(settings.publicDir) ? await open() : null;
 if (!process.env.GW_PUBLIC_DIR) {
   const addresses = process.env.API_TARGET ? {} : embeddedAddresses;
   const named = Object.entries(process.env).filter(([name]) => name.startsWith('KT_'));
-  await finishBuild(settings.publicDir, markOf(projectDir, { addresses, named }), async (outDir) => {
+  const fault = await finishBuild(settings.publicDir, markOf(projectDir, { addresses, named }), async (outDir) => {
     const done = showProgress('Building the pages');
-    // Large, and needed only now.
-    const { build, loadEnv } = await import('vite');
-    // What the environment or `.env.local` names stays.
-    Object.assign(process.env, { ...addresses, ...loadEnv('production', projectDir, 'KT_') });
-    await build({ configFile: join(projectDir, 'vite.config.ts'), logLevel: 'warn', build: { outDir } });
-    done();
-  });
+    try {
+      // Large, and needed only now.
+      const { build, loadEnv, mergeConfig } = await import('vite');
+      const { default: config } = await import('../vite.config.ts');
+      // What the environment or `.env.local` names stays.
+      Object.assign(process.env, { ...addresses, ...loadEnv('production', projectDir, 'KT_') });
+      // Vite itself would write a file beside its configuration, where this user may have no right to.
+      await build(mergeConfig(config, { configFile: false, logLevel: 'warn', build: { outDir } }));
+    } finally {
+      done();
+    }
+  }).catch((error: Error) => end(`The pages can't be built: ${error.message}`));
+  if (fault) notes.push(`The pages of this version can't be built, so phones get those of the version before: ${fault.message}`);
 }
 const { port } = opened ?? (await open());
 
-const isForAll = settings.host === '0.0.0.0';
+const isForAll = ['0.0.0.0', '::'].includes(settings.host);
+const host = isForAll ? 'localhost' : isIPv6(settings.host) ? `[${settings.host}]` : settings.host;
 const phones = Object.values(networkInterfaces())
   .flatMap((addresses) => addresses ?? [])
   .filter(({ family, internal }) => isForAll && family === 'IPv4' && !internal)
   .map(({ address }) => `https://${address}:${port}/kt`);
 
 show(`
-Korvel Tambo is ready. Open https://${isForAll ? 'localhost' : settings.host}:${port}/kt
+Korvel Tambo is ready. Open https://${host}:${port}/kt
 ${phones.map((address) => `On a phone in the same network: ${address}\n`).join('')}`.trimEnd());
 if (!process.env.GW_TLS_KEY) {
   show("The certificate is this machine's own, so the browser asks once whether to trust it.");

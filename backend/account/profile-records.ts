@@ -135,7 +135,7 @@ export function profileRecords(records: Records) {
       const startsAnew = wasSignedIn || (isElsewhere && fields.signedUp === true && isOtherDriver(earlier, fields));
       const id = ownerOf(deviceId);
       const known = (!startsAnew && profiles.read(id)) || { fields: {}, times: {} };
-      const news = Object.entries(fields).filter(([name]) => (known.times[name] ?? 0) <= changedAt(name));
+      const news = Object.entries(fields).filter(([name]) => Math.min(known.times[name] ?? 0, Date.now()) <= changedAt(name));
       const times = Object.fromEntries(news.map(([name]) => [name, changedAt(name)]));
       profiles.write(id, { fields: { ...known.fields, ...Object.fromEntries(news) }, times: { ...known.times, ...times } });
     }),

@@ -8,6 +8,7 @@ import { drivenBefore, drivenOnEarlierDay } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
 import { driverRecords } from '../drivers.ts';
 import { type Fields, readChangeTime, readFields, readNumber, readPosition, readText } from '../input.ts';
+import { timeIn } from '../list-times.ts';
 import { storedMedia, storeMedia } from '../media.ts';
 import { ifThereIsRoom, networkOf, sharedRoom } from '../room.ts';
 import { feedReactions } from '../social/reactions.ts';
@@ -41,7 +42,8 @@ export function hazardEndpoints(app: Express, records: Records, streets: Streets
   const stored = storedMedia(records);
   const insert = records.prepare(`
     INSERT INTO hazards (id, type, lat, lng, fields, device_id, network, dismissed, reported_at, confirmed_at, gone_at)
-    VALUES (@id, @type, @lat, @lng, @fields, @deviceId, @network, @dismissed, @now, @now, @goneAt)`);
+    VALUES (@id, @type, @lat, @lng, @fields, @deviceId, @network, @dismissed, @reportedAt, @now, @goneAt)`);
+  const timeOfReport = timeIn(records, 'feed');
   const activeAround = reportsAround(records);
   const allOf = reportsOf(records);
   const latest = latestReports(records, 5 * MOST_LISTED);
@@ -118,7 +120,8 @@ export function hazardEndpoints(app: Express, records: Records, streets: Streets
     const reporter = { deviceId, network: networkOf(request) };
     // A report may have waited for a connection: it is as old as the driver's word.
     const now = readChangeTime(report);
-    const keep = (hazard: object) => keepFor(request, () => insert.run({ id, type, ...hazard, ...reporter, now, goneAt: now + lastsMs(type) }));
+    const reportedAt = now + Math.max(0, timeOfReport() - Date.now());
+    const keep = (hazard: object) => keepFor(request, () => insert.run({ id, type, ...hazard, ...reporter, reportedAt, now, goneAt: now + lastsMs(type) }));
     if (report.status === 'dismissed_by_driver') {
       // Nobody looks at what wasn't there. With a place it would count among the network's warnings, and end one of them.
       keep({ lat: null, lng: null, fields: '{}', dismissed: 1 });

@@ -4,6 +4,7 @@ import { drivenOnEarlierDay } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
 import { type DriverRecords, idFor } from '../drivers.ts';
 import { readFields } from '../input.ts';
+import { timeIn } from '../list-times.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import type { SocialNews } from './news.ts';
 import type { DriverFaces } from './public-profiles.ts';
@@ -28,6 +29,7 @@ export function connectionRecords(records: Records, news: SocialNews) {
     INSERT INTO connections (id, asker, asked, network, status, created_at, counts_from) VALUES (?, ?, ?, ?, 'pending', ?, ?)
     ON CONFLICT (asker, asked) DO NOTHING`);
   const rank = countsFrom(records, 'connections');
+  const timeOfRequest = timeIn<{ asked: string }>(records, 'requests');
   const settle = records.prepare<{ id: string; driver: string; status: string }>(
     "UPDATE connections SET status = @status WHERE id = @id AND asked = @driver AND status = 'pending'",
   );
@@ -49,7 +51,7 @@ export function connectionRecords(records: Records, news: SocialNews) {
       const stand = between(driver, other);
       if (stand === 'asking') settle.run({ id: find.get(other, driver)!.id, driver, status: 'accepted' });
       if (stand === 'none') {
-        const now = Date.now();
+        const now = timeOfRequest({ asked: other });
         write.run(randomUUID(), driver, other, network, now, rank(network, driver, now, isKnown));
         news.emit('request', driver, other);
       }

@@ -6,6 +6,7 @@ import { profileRecords } from '../account/profile-records.ts';
 import type { Records } from '../database.ts';
 import type { DriverRecords } from '../drivers.ts';
 import { type Fields, readPosition } from '../input.ts';
+import { timeIn } from '../list-times.ts';
 import { storeMedia } from '../media.ts';
 import { ifThereIsRoom } from '../room.ts';
 import type { Streets } from '../streets.ts';
@@ -76,6 +77,8 @@ export function inventedDrivers(app: Express, records: Records, { streets, drive
   const comment = records.prepare(`
     INSERT INTO feed_comments (id, target_type, target_id, driver, body, created_at) VALUES (?, 'ride_post', ?, ?, 'Thanks for sharing!', ?)`);
 
+  const timeOfComment = timeIn<{ type: 'ride_post'; id: string }>(records, 'comments');
+
   const soon = (act: () => void, ms = ANSWER_MS) => void setTimeout(() => records.open && ifThereIsRoom(act), ms).unref();
   const isInvented = (id: string) => ids.includes(id);
 
@@ -93,7 +96,7 @@ export function inventedDrivers(app: Express, records: Records, { streets, drive
   });
   news.on('post', (driver, postId) => {
     // A welcome, once.
-    if (countPosts.get(driver) === 1) soon(() => comment.run(randomUUID(), postId, ids[0], Date.now()));
+    if (countPosts.get(driver) === 1) soon(() => comment.run(randomUUID(), postId, ids[0], timeOfComment({ type: 'ride_post', id: postId })));
   });
 }
 
@@ -107,7 +110,7 @@ function settle(records: Records, drivers: DriverRecords, { name, posts }: Inven
   const insert = records.prepare("INSERT INTO posts (id, kind, driver, fields, created_at) VALUES (?, 'ride', ?, ?, ?)");
   for (const { caption, picture, minutesAgo } of posts) {
     const file = readFileSync(new URL(`pictures/${picture}.webp`, import.meta.url), 'base64');
-    const imageUrl = storeMedia(records, `data:image/webp;base64,${file}`);
+    const imageUrl = storeMedia(records, `data:image/webp;base64,${file}`, { isPosted: true });
     const fields = { caption, imageUrl, videoUrl: null, placeName: 'An invented road' };
     insert.run(randomUUID(), id, JSON.stringify(fields), Date.now() - minutesAgo * 60_000);
   }

@@ -3,6 +3,7 @@ import type { Express, Request, Response } from 'express';
 import type { Records } from '../database.ts';
 import { type Asker, type DriverRecords, idFor } from '../drivers.ts';
 import { readFields, readNumber, readText } from '../input.ts';
+import { timeIn } from '../list-times.ts';
 import { sharedRoom } from '../room.ts';
 import type { Connections } from './connections.ts';
 import type { SocialNews } from './news.ts';
@@ -32,13 +33,14 @@ interface MessageRow {
 
 export function messageRecords(records: Records, news: SocialNews) {
   const insert = records.prepare('INSERT INTO direct_messages (id, sender, receiver, body, client_id, created_at) VALUES (?, ?, ?, ?, ?, ?)');
+  const now = timeIn<{ sender: string; receiver: string }>(records, 'messages');
   const findSent = records.prepare<[string, string], MessageRow>('SELECT * FROM direct_messages WHERE sender = ? AND client_id = ?');
   return {
     /** A message with the same `clientId` is the same one, sent again by a phone that didn't hear that it arrived. */
     send(sender: string, receiver: string, body: string, clientId: string = randomUUID()): MessageRow {
       const known = findSent.get(sender, clientId);
       if (known) return known;
-      insert.run(randomUUID(), sender, receiver, body, clientId, Date.now());
+      insert.run(randomUUID(), sender, receiver, body, clientId, now({ sender, receiver }));
       news.emit('message', sender, receiver);
       return findSent.get(sender, clientId)!;
     },

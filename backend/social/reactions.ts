@@ -5,6 +5,7 @@ import type { Records } from '../database.ts';
 import { deleteInPieces } from '../delete-in-pieces.ts';
 import type { DriverRecords } from '../drivers.ts';
 import { readFields, readNumber, readText } from '../input.ts';
+import { timeIn } from '../list-times.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import type { DriverFaces } from './public-profiles.ts';
 import { countsFrom, sharedList } from './shared-lists.ts';
@@ -89,6 +90,7 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
 
   const commentsOn = sharedList<CommentRow, { type: TargetType; id: string }>(records, 'feed_comments');
   const rank = countsFrom(records, 'feed_comments');
+  const timeOfComment = timeIn<{ type: TargetType; id: string }>(records, 'comments');
   const findComment = records.prepare<[string, string], CommentRow>('SELECT * FROM feed_comments WHERE driver = ? AND client_id = ?');
   const addComment = records.prepare(`
     INSERT INTO feed_comments (id, target_type, target_id, driver, network, body, client_id, created_at, counts_from)
@@ -117,7 +119,7 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
     if (!body) return void response.status(400).json({ ok: false, ...NO_COMMENT });
     const clientId = readText(sent.clientId) ?? randomUUID();
     if (!findComment.get(asker.id, clientId)) {
-      const [network, now] = [networkOf(request), Date.now()];
+      const [network, now] = [networkOf(request), timeOfComment(target)];
       keepFor(request, () =>
         addComment.run(randomUUID(), target.type, target.id, asker.id, network, body, clientId, now, rank(network, asker.id, now, isKnown(asker))),
       );

@@ -4,6 +4,7 @@ import { drivenOnEarlierDay } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
 import { type Asker, type DriverRecords, idFor } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
+import { timeIn } from '../list-times.ts';
 import { deleteMedia, isPlayable, storedMedia, storeMedia } from '../media.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import type { Address, Streets } from '../streets.ts';
@@ -42,6 +43,7 @@ export function ridePostEndpoints(app: Express, records: Records, { streets, dri
   const keepFor = sharedRoom(records);
   const insert = records.prepare(`INSERT INTO posts (id, kind, driver, network, client_id, fields, created_at, counts_from) VALUES (?, 'ride', ?, ?, ?, ?, ?, ?)`);
   const rank = countsFrom(records, 'posts');
+  const timeOfPost = timeIn(records, 'feed');
   const isKnown = drivenOnEarlierDay(records);
   const findSent = records.prepare<[string, string], string>('SELECT id FROM posts WHERE driver = ? AND client_id = ?').pluck();
   const findPost = records.prepare<[string], PostRow>("SELECT * FROM posts WHERE id = ? AND kind = 'ride'");
@@ -64,11 +66,11 @@ export function ridePostEndpoints(app: Express, records: Records, { streets, dri
     const { caption, image, video, refusal } = readPost(sent);
     if (refusal) return void response.status(refusal.status).json({ ok: false, ...refusal });
     const id = randomUUID();
-    const owner = { deviceId: asker.owner, network: networkOf(request) };
+    const owner = { deviceId: asker.owner, network: networkOf(request), isPosted: true };
     records.transaction(() => {
       const media = { imageUrl: storeMedia(records, image, owner), videoUrl: storeMedia(records, video, owner) };
       const fields = { caption, ...media, ...placeFields(sent, caption, address) };
-      const [network, now] = [networkOf(request), Date.now()];
+      const [network, now] = [networkOf(request), timeOfPost()];
       keepFor(request, () => insert.run(id, asker.id, network, clientId, JSON.stringify(fields), now, rank(network, asker.id, now, isKnown(asker))));
     })();
     news.emit('post', asker.id, id);

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { openDatabase } from '../database.ts';
 import { type Backend, startBackend } from '../server.ts';
 import { signInWithCode, startTestBackend } from '../test-backend.ts';
@@ -222,4 +222,34 @@ test('profiles from before their numbers were hashed are matched too, and howeve
     waits.push(performance.now() - asked);
   }
   expect(Math.min(...waits)).toBeLessThan(50);
+});
+
+// Last: what others would write after it is dated like this.
+test("what is written after the server's clock was set back comes after what is there", async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const [ada, ben, eve] = [await newPhone('Ada'), await newPhone('Ben'), await newPhone('Eve')];
+  const [benId, eveId] = [await connect(ada, ben), await connect(ada, eve)];
+  const report = { type: 'ice', lat: 42, lng: -71, evidenceImage: photo };
+  const write = async (receiverId: string, words: string) => {
+    await ada.post('/tambo-messages', { receiverId, body: words });
+    const { postId } = await ada.post('/ride-posts', { caption: words });
+    await ada.post('/feed/comments', { targetType: 'ride_post', targetId: firstPost ??= postId, body: words });
+    await ada.post('/community-hazards', { ...report, lat: 42 + words.length });
+    await ada.post('/driver-profile', { deviceId: ada.deviceId, displayName: words });
+  };
+  let firstPost: string | undefined;
+  await write(benId, 'before');
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await write(eveId, 'afterwards');
+
+  const inOrder = (entries: Reply[]) => entries.toSorted((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
+  const { messages } = await ada.get('/tambo-messages-all');
+  expect(inOrder(messages).map(({ body }) => body)).toEqual(['before', 'afterwards']);
+  const { comments } = await ada.get(`/feed/comments?targetType=ride_post&targetId=${firstPost}`);
+  expect(inOrder(comments).map(({ body }) => body)).toEqual(['before', 'afterwards']);
+  const { results } = await ada.get('/community-hazards');
+  const feed = inOrder([...(await postsOf(ada)), ...results]).slice(-4);
+  expect(feed.map(({ caption, lat }) => caption ?? lat)).toEqual(['before', 48, 'afterwards', 52]);
+  expect((await ada.get(`/driver-profile?deviceId=${ada.deviceId}`)).profile.displayName).toBe('afterwards');
 });

@@ -5,6 +5,9 @@ import { inWords } from '../requests.ts';
 const SLOWEST_UPLOAD = 50;
 const ANSWERS_WITHIN_MS = 30_000;
 
+/** Sent again, it would be refused again. */
+export const TOO_LARGE = 'too_large';
+
 /** A service that is away, or has no time just now. One without room says no. */
 const isLater = (status: number) => (status >= 500 && status !== 507) || status === 408 || status === 429;
 
@@ -30,7 +33,9 @@ async function deliver(path: string, report: object): Promise<{ reply: UploadRep
   }).catch((error: unknown) => {
     throw inWords(error);
   });
-  const told = (await response.json().catch(() => null)) as UploadReply | null;
+  // A proxy before the service refuses what it finds too large with a page of its own.
+  const refused = response.status === 413 ? { detail: 'it is too large for the way there', error: TOO_LARGE } : null;
+  const told = (await response.json().catch(() => refused)) as UploadReply | null;
   const isTaken = response.ok && told?.ok === true;
   return { reply: isTaken ? told : { error: `http_${response.status}`, ...told, ok: false }, isLater: isLater(response.status) };
 }

@@ -3,7 +3,7 @@ import { toDataUrl } from '../../browser/media/data-url.ts';
 import { byId } from '../../browser/dom.ts';
 import { isLeftByAnother, leavePage, pageAsLeft } from '../../browser/records/left-page.ts';
 import { readPhoto } from '../../browser/media/photo-file.ts';
-import { postReport } from '../../browser/media/uploads.ts';
+import { postReport, TOO_LARGE } from '../../browser/media/uploads.ts';
 import { LARGEST_UPLOAD } from '../../lib/upload-size.ts';
 import { blankNotes } from '../../lib/video-notes.ts';
 import { installBackButton } from '../../ui/back-button.ts';
@@ -80,7 +80,8 @@ export function installComposer(): void {
       location.replace(pageAddress('road-feed'));
     } catch (error) {
       console.warn('[KT Composer] post failed', error);
-      say(`Not posted: ${reasonOf(error)}`, { canPostAgain: true });
+      const isTooLarge = (error as Error).cause === TOO_LARGE;
+      say(`Not posted: ${reasonOf(error)}${isTooLarge && media?.type === 'video' ? ' Choose a shorter video.' : ''}`, { canPostAgain: !isTooLarge });
       submit.textContent = 'Post';
       isSending = false;
       checkReady();

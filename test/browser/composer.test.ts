@@ -107,6 +107,19 @@ test('a video that is too large is refused when it is chosen', async ({ app }) =
   expect(await app.page.isDisabled('#cpSubmit')).toBe(true);
 });
 
+test('a video that is too large for the way there is not offered to be sent again', async ({ app }) => {
+  const { page } = app;
+  await open(app);
+  await page.route('**/ride-posts', (route) => route.fulfill({ status: 413, contentType: 'text/html', body: '<h1>413 Request Entity Too Large</h1>' }));
+  const video = readFileSync(new URL('../../backend/platform/uploads/clips/ember.mp4', import.meta.url));
+  await page.setInputFiles('#cpFileLib', { name: 'ride.mp4', mimeType: 'video/mp4', buffer: video });
+  await page.locator('#cpPreview video').waitFor();
+  await page.tap('#cpSubmit');
+  await page.getByText('Not posted: it is too large for the way there. Choose a shorter video.').waitFor();
+  expect(await page.isVisible('#cpAgain')).toBe(false);
+  await app.screenshot('composer-too-large');
+});
+
 test('fifty posts with photos leave the phone room for other records', async ({ app }) => {
   const picture = `data:image/jpeg;base64,${'A'.repeat(40_000)}`;
   await app.store('kt_profile_avatar', picture);

@@ -1,0 +1,48 @@
+import { spawnSync } from 'node:child_process';
+import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+
+/** Stands in for the packages: for the one that is compiled, and runs only with the Node that it was made for. */
+const FOR_THIS_NODE = 'module.exports = class { close() {} }';
+const FOR_ANOTHER_NODE = 'throw new Error("compiled against a different Node.js version")';
+
+/** As npm does: first it empties the folder, then it asks for what belongs there. */
+const npm = (isOnline: boolean) => `#!/bin/sh
+rm -rf node_modules && mkdir node_modules
+${isOnline ? `echo '${FOR_THIS_NODE}' > node_modules/better-sqlite3.js && touch node_modules/new node_modules/.package-lock.json` : 'exit 1'}`;
+
+test('packages of a new version, or for another Node, take the place of the earlier ones when they are whole', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'packages-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  for (const name of ['scripts', 'bin']) mkdirSync(join(folder, name));
+  copyFileSync('scripts/prepare.mjs', join(folder, 'scripts/prepare.mjs'));
+  for (const file of ['package.json', 'package-lock.json']) writeFileSync(join(folder, file), '{}');
+  const packages = () => readdirSync(join(folder, 'node_modules'));
+  const have = (compiled: string) => {
+    rmSync(join(folder, 'node_modules'), { recursive: true, force: true });
+    mkdirSync(join(folder, 'node_modules'));
+    writeFileSync(join(folder, 'node_modules/better-sqlite3.js'), compiled);
+  };
+  const start = (isOnline: boolean) => {
+    writeFileSync(join(folder, 'bin/npm'), npm(isOnline), { mode: 0o755 });
+    const env = { ...process.env, PATH: [join(folder, 'bin'), process.env.PATH].join(delimiter) };
+    const script = "import('./scripts/prepare.mjs').then(({ installPackages }) => installPackages())";
+    const { status, stderr } = spawnSync(process.execPath, ['-e', script], { cwd: folder, env, encoding: 'utf8' });
+    return { status, said: stderr };
+  };
+
+  have(FOR_THIS_NODE);
+  expect(start(false)).toEqual({ status: 0, said: expect.stringContaining('version before stay') });
+  expect(packages()).toEqual(['better-sqlite3.js']);
+  expect(start(true)).toEqual({ status: 0, said: '' });
+  expect(packages()).toContain('new');
+
+  have(FOR_ANOTHER_NODE);
+  writeFileSync(join(folder, 'node_modules/.package-lock.json'), '');
+  expect(start(false).status).toBe(1);
+  expect(start(true).status).toBe(0);
+  expect(packages()).toContain('new');
+  expect(readdirSync(folder).toSorted()).toEqual(['bin', 'node_modules', 'package-lock.json', 'package.json', 'scripts']);
+});

@@ -1,0 +1,3 @@
+import { installPackages } from './prepare.mjs';
+
+if (!installPackages()) process.exitCode = 1;
