@@ -1,3 +1,4 @@
+import { onVoiceWoken } from '../../browser/speech.ts';
 import { SHARP_M } from '../../lib/gps-fix.ts';
 import { followsAtOnce } from '../../lib/route/phase-wording.ts';
 import { distanceToRouteMeters, isPastManeuver } from '../../lib/route/reroute-distance.ts';
@@ -199,5 +200,6 @@ export const navTick = {
 };
 
 export function installNavTick(): void {
+  onVoiceWoken(() => drive.navigating && !isOffRoute() && navTick._speakNext());
   window.KTNavTick = navTick;
 }
