@@ -7,7 +7,19 @@ export function whenReady(work: () => void): void {
   else document.addEventListener('DOMContentLoaded', () => work(), { once: true });
 }
 
+let isBuilding = false;
+
+/** A page that is put into this window has its own beginning. Answers what to call once all of it is there. */
+export function buildAnew(): () => void {
+  isBuilding = true;
+  return () => {
+    isBuilding = false;
+    document.dispatchEvent(new Event('DOMContentLoaded'));
+  };
+}
+
 function isReady(): boolean {
+  if (isBuilding) return false;
   if (document.readyState === 'complete') return true;
   const [page] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
   return document.readyState !== 'loading' && (page?.domContentLoadedEventStart ?? 0) > 0;

@@ -1,21 +1,31 @@
-import { expect, test, vi } from 'vitest';
-import { onVoiceAsleep, sayLine } from './speech.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type * as Speech from './speech.ts';
+
+type Engine = Partial<SpeechSynthesis>;
+let speech: typeof Speech;
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  vi.resetModules();
+  speech = await import('./speech.ts');
+});
+
+vi.stubGlobal('SpeechSynthesisUtterance', class extends EventTarget {
+  lang = '';
+  constructor(public text: string) {
+    super();
+  }
+});
+const use = (engine: Engine) => vi.stubGlobal('window', Object.assign(new EventTarget(), { speechSynthesis: Object.assign(engine, { getVoices: () => [{}] }) }));
 
 test('no phone reads the lines by the rules of its own language', () => {
   const handed: Array<Partial<SpeechSynthesisUtterance>> = [];
-  vi.stubGlobal('SpeechSynthesisUtterance', class extends EventTarget {
-    lang = '';
-    constructor(public text: string) {
-      super();
-    }
-  });
-  vi.stubGlobal('window', { speechSynthesis: { speak: (line: SpeechSynthesisUtterance) => handed.push(line) } });
-  expect(sayLine('In 1250 feet, turn left onto Canal Road.')).toBe(true);
-  expect(handed).toMatchObject([{ text: 'In 1250 feet, turn left onto Canal Road.', lang: 'en-US' }]);
+  use({ speak: (line) => handed.push(line) });
+  expect(speech.sayLine('In 1250 feet, turn left onto Canal Road.')).toBe(true);
+  expect(handed.at(-1)).toMatchObject({ text: 'In 1250 feet, turn left onto Canal Road.', lang: 'en-US' });
 });
 
-test('a phone whose voice sleeps until a tap keeps nobody waiting, and the driver is told', () => {
-  vi.useFakeTimers();
+test('a phone whose voice sleeps until a touch keeps nobody waiting, and the driver is told within two seconds', () => {
   const heard: string[] = [];
   let isTouched = false;
   const speak = (line: SpeechSynthesisUtterance) => {
@@ -24,29 +34,28 @@ test('a phone whose voice sleeps until a tap keeps nobody waiting, and the drive
     heard.push(line.text);
     line.dispatchEvent(new Event('end'));
   };
-  vi.stubGlobal('window', Object.assign(new EventTarget(), { speechSynthesis: { speak, speaking: false, pending: false } }));
-  const asleep = vi.fn();
-  onVoiceAsleep(asleep);
-  const onEnd = vi.fn();
-  sayLine('Route started.', { onEnd });
-  vi.advanceTimersByTime(5000);
+  use({ speak, speaking: false, pending: false });
+  speech.warmSpeech();
+  const [asleep, woken, onEnd] = [vi.fn(), vi.fn(), vi.fn()];
+  speech.onVoiceAsleep(asleep);
+  speech.onVoiceWoken(woken);
+  speech.sayLine('Route started.', { onEnd });
+  vi.advanceTimersByTime(2000);
   expect(onEnd).toHaveBeenCalledExactlyOnceWith(false);
   expect(asleep).toHaveBeenCalledExactlyOnceWith('Route started.');
+  expect([speech.isVoiceAsleep(), woken.mock.calls.length]).toEqual([true, 0]);
 
   isTouched = true;
   window.dispatchEvent(new Event('click'));
-  sayLine('Turn left.');
+  expect([speech.isVoiceAsleep(), woken.mock.calls.length]).toEqual([false, 1]);
+  speech.sayLine('Turn left.');
   vi.advanceTimersByTime(5000);
   expect(heard).toEqual(['', 'Turn left.']);
   expect(asleep).toHaveBeenCalledTimes(1);
 });
 
 test('a line is said to its end, and its driver told nothing, by an engine that tells neither its start nor that it speaks', async () => {
-  vi.useFakeTimers();
-  vi.resetModules();
-  const speech = await import('./speech.ts');
-  const speak = (line: SpeechSynthesisUtterance) => setTimeout(() => line.dispatchEvent(new Event('end')), 65 * line.text.length);
-  vi.stubGlobal('window', Object.assign(new EventTarget(), { speechSynthesis: { speak } }));
+  use({ speak: (line) => setTimeout(() => line.dispatchEvent(new Event('end')), 65 * line.text.length) });
   const asleep = vi.fn();
   speech.onVoiceAsleep(asleep);
   const line = 'Route started. Head straight on Willow Court, then turn left onto Canal Road.';
@@ -55,4 +64,25 @@ test('a line is said to its end, and its driver told nothing, by an engine that 
   vi.advanceTimersByTime(20_000);
   expect(await endedAt).toBe(begun + 65 * line.length);
   expect(asleep).not.toHaveBeenCalled();
+});
+
+test('a line that a phone call has broken off is given up as cut, though the engine claims to speak for ever', () => {
+  const engine = {
+    speaking: false,
+    pending: false,
+    cancel: vi.fn(),
+    speak(line: SpeechSynthesisUtterance) {
+      if (line.text) engine.speaking = true;
+      else setTimeout(() => line.dispatchEvent(new Event('end')));
+    },
+  };
+  use(engine);
+  const onEnd = vi.fn();
+  speech.sayLine('In 500 feet, turn left.', { onEnd });
+  vi.advanceTimersByTime(5000);
+  expect([onEnd.mock.calls.length, speech.isSpeaking()]).toEqual([0, true]);
+  vi.advanceTimersByTime(5000);
+  expect(onEnd).toHaveBeenCalledExactlyOnceWith(true);
+  expect(engine.cancel).toHaveBeenCalled();
+  expect([engine.speaking, speech.isSpeaking()]).toEqual([true, false]);
 });

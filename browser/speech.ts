@@ -60,54 +60,108 @@ const held = new Set<SpeechSynthesisUtterance>();
 /** Nobody wants to hear these any more. */
 const silenced = new WeakSet<SpeechSynthesisUtterance>();
 
-/** Some phones say nothing until a tap on the page has woken their voice, and don't tell. */
+/** Some phones say nothing until a touch on the page has woken their voice, and don't tell. */
 let isAwake = false;
+/** Since a line was lost that way. */
+let isAsleep = false;
+export const isVoiceAsleep = () => isAsleep;
 const wake = () => void sayLine('', { volume: 0 });
-const wakeByTap = () => isAwake || wake();
 
 const asleepWatchers = new Set<(line: string) => void>();
 /** Tells of a line that nobody has heard, since the driver has yet to touch the page. */
 export const onVoiceAsleep = (watcher: (line: string) => void) => void asleepWatchers.add(watcher);
+const wokenWatchers = new Set<() => void>();
+/** Tells of the touch after which lines are heard that were lost before. */
+export const onVoiceWoken = (watcher: () => void) => void wokenWatchers.add(watcher);
 
 function tellAsleep(line: string): void {
   if (!line || isAwake) return;
-  window.addEventListener('click', wakeByTap, true);
+  isAsleep = true;
   for (const watcher of asleepWatchers) watcher(line);
 }
 
+function wakeByTouch(): void {
+  if (isAwake) return;
+  wake();
+  if (!isAsleep) return;
+  isAsleep = false;
+  for (const watcher of wokenWatchers) watcher();
+}
+
+let isListening = false;
+/** Lets any touch wake the voice, long before there is something to say. */
+export function wakeVoiceByTouch(): void {
+  if (isListening) return;
+  isListening = true;
+  // What lies on a map may keep a tap to itself.
+  for (const name of ['touchend', 'click', 'keydown']) window.addEventListener(name, wakeByTouch, { capture: true, passive: true });
+}
+
 /** An engine that is asleep, or was interrupted by a phone call, may never report the end of a line. */
+const LOOK_EVERY_MS = 1000;
 const LOOK_FOR_END_MS = 2000;
 /** Until a line can have been said, the engine's own word for it counts for nothing: some never say that they speak. */
 const CHARACTER_MS = 80;
+/** A figure is longer to say than to write. */
+const DIGIT_MS = 240;
+const timeFor = (line: string) => LOOK_FOR_END_MS + line.length * CHARACTER_MS + (line.match(/\d/g)?.length ?? 0) * DIGIT_MS;
+/** After a phone call an engine may claim to speak for ever, or go on in the middle of a line whose moment has passed. */
+const FAR_TOO_LONG = 1.5;
 const isDone = () => !engine()?.speaking && !engine()?.pending;
+
+/** A voice that has answered to nothing by then is asleep. */
+const ANSWERS_WITHIN_MS = 1500;
+let hasAnswered = false;
+let isAsked = false;
 
 /** Hands a line to the engine, behind those it already has. False when nothing will be heard. */
 export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart, onWord, onEnd }: Voicing = {}): boolean {
   if (isQuiet()) return false;
+  // Nobody hears this, but an engine that is awake tells of its end at once.
+  if (line && !isAsked) wake();
+  isAsked = true;
   try {
     const utterance = new SpeechSynthesisUtterance(line);
     Object.assign(utterance, { lang: LANGUAGE, rate, pitch, volume });
-    const end = (event?: Event) => {
-      const error = event && 'error' in event ? event.error : undefined;
-      const wasCut = error === 'interrupted' || error === 'canceled';
-      // Not every engine tells of a start.
-      isAwake ||= event?.type === 'end' && line !== '';
+    const end = (how: 'said' | 'cut' | 'unheard') => {
       clearInterval(looking);
+      clearTimeout(listening);
       if (!held.delete(utterance)) return;
-      if (!event || error === 'not-allowed') tellAsleep(line);
-      const isMissed = wasCut && !silenced.has(utterance);
+      if (how === 'unheard') tellAsleep(line);
+      const isMissed = how === 'cut' && !silenced.has(utterance);
       onEnd?.(isMissed);
       for (const watcher of watchers) watcher(line, isMissed);
     };
-    const looking = setInterval(() => isDone() && end(), LOOK_FOR_END_MS + line.length * CHARACTER_MS);
+    const handedAt = Date.now();
+    let isNextSince = Infinity;
+    const look = () => {
+      const now = Date.now();
+      const [next] = held;
+      if (next === utterance) isNextSince = Math.min(isNextSince, now);
+      if (now - handedAt >= timeFor(line) && isDone()) end('unheard');
+      if (now - isNextSince < FAR_TOO_LONG * timeFor(line)) return;
+      cancelSpeech();
+      end('cut');
+    };
+    const looking = setInterval(look, LOOK_EVERY_MS);
+    const listening = setTimeout(() => line && !hasAnswered && isDone() && end('unheard'), ANSWERS_WITHIN_MS);
     utterance.addEventListener('start', () => {
+      hasAnswered = true;
       isAwake ||= line !== '';
       onStart?.();
       for (const watcher of startWatchers) watcher(line);
     });
     if (onWord) utterance.addEventListener('boundary', ({ name }) => (!name || name === 'word') && onWord());
-    utterance.addEventListener('end', end);
-    utterance.addEventListener('error', end);
+    utterance.addEventListener('end', () => {
+      hasAnswered = true;
+      // Not every engine tells of a start.
+      isAwake ||= line !== '';
+      end('said');
+    });
+    utterance.addEventListener('error', ({ error }) => {
+      const wasCut = error === 'interrupted' || error === 'canceled';
+      end(error === 'not-allowed' ? 'unheard' : wasCut ? 'cut' : 'said');
+    });
     engine()!.speak(utterance);
     if (line) saidLately.splice(0, saidLately.length, ...saidLately.slice(1 - MOST_REMEMBERED), line);
     held.add(utterance);
@@ -125,10 +179,12 @@ export function silenceSpeech(): void {
   cancelSpeech();
 }
 export const resumeSpeech = () => engine()?.resume();
-export const isSpeaking = () => engine()?.speaking ?? false;
+/** An engine that claims to speak when all lines have ended is wrong. */
+export const isSpeaking = () => held.size > 0 && (engine()?.speaking ?? false);
 
 /** The first lines of a page come late or not at all unless the engine has been woken before. */
 export function warmSpeech(): void {
+  wakeVoiceByTouch();
   wake();
   const voices = engine();
   if (voices?.getVoices().length === 0) voices.addEventListener('voiceschanged', wake, { once: true });

@@ -61,11 +61,35 @@ test('without a speech engine lines are lost, and none stays behind to be said l
 test('after a silence only what can be worded anew is said', () => {
   const said: string[] = [];
   let isSilent = true;
-  const speak = speechQueue((line) => said.push(line) > 0, () => false, () => isSilent);
+  const speak = speechQueue((line) => said.push(line) > 0, { isSilenced: () => isSilent });
   speak('Pothole ahead', { isUrgent: true });
   speak('Turn in 300', { isUrgent: true, anew: () => 'Turn in 200' });
   expect(said).toEqual([]);
   isSilent = false;
   speak();
   expect(said).toEqual(['Turn in 200']);
+});
+
+test('what a sleeping voice has lost is said after the touch that wakes it, once and as far as it is still due', () => {
+  const said: string[] = [];
+  let isAsleep = true;
+  let end: (wasCut?: boolean) => void = () => {};
+  const say = (line: string, onEnd: () => void) => {
+    said.push(line);
+    end = onEnd;
+    return true;
+  };
+  const speak = speechQueue(say, { isAsleep: () => isAsleep });
+  let turn = 'Turn in 300';
+  const anew = () => turn;
+  for (const line of ['Limit 30', turn, 'Turn in 200']) {
+    speak(line, line === 'Limit 30' ? { anew: () => '' } : { anew });
+    end();
+  }
+  turn = 'Turn in 100';
+  said.length = 0;
+  isAsleep = false;
+  speak();
+  end();
+  expect(said).toEqual(['Turn in 100']);
 });

@@ -1,4 +1,5 @@
 import { barePath, pageAddress } from '../browser/addresses.ts';
+import { whilePageLasts } from '../browser/page-life.ts';
 import { openSurface } from '../ui/open-surface.ts';
 import { hopTo } from '../ui/page-hop.ts';
 
@@ -24,7 +25,7 @@ export function installNavRouter(): void {
       if (target === '/kt' || target === 'eye-view') openSurface(target === '/kt' ? 'map' : 'eye');
       else if (target !== current) void hopTo(pageAddress(target));
     },
-    true,
+    { capture: true, signal: whilePageLasts },
   );
 
   for (const item of document.querySelectorAll<HTMLElement>(ITEMS)) {

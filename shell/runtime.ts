@@ -1,5 +1,6 @@
 import { barePath, freshAddress, pageAddress } from '../browser/addresses.ts';
 import { announce } from '../browser/events.ts';
+import { whilePageLasts } from '../browser/page-life.ts';
 import { whenReady } from '../browser/ready.ts';
 import { type RuntimeState, storedRuntimeState, storeRuntimeState } from '../browser/records/runtime-state.ts';
 import { openSurface } from '../ui/open-surface.ts';
@@ -103,7 +104,7 @@ function createRuntime() {
         event.stopImmediatePropagation();
         go(view);
       },
-      true,
+      { capture: true, signal: whilePageLasts },
     );
   };
 
@@ -138,5 +139,5 @@ export function installRuntime(): void {
     runtime.syncActiveNav();
   });
   // Pages restored from the back-forward cache come back with the marks they had.
-  window.addEventListener('pageshow', runtime.syncActiveNav);
+  window.addEventListener('pageshow', runtime.syncActiveNav, { signal: whilePageLasts });
 }

@@ -1,4 +1,5 @@
 import type { Map as MapInstance, MapOptions, Tile } from 'maplibre-gl';
+import { fetchFiles } from '../files.ts';
 import { freeMapStyle, keepInLight } from './map-light.ts';
 
 /** What the library tells of a tile that didn't come; it has no type for it. */
@@ -24,13 +25,16 @@ export function loadMapLibrary(): ReturnType<typeof load> {
 }
 
 async function load() {
-  const [library, worker] = await Promise.all([
-    import('maplibre-gl'),
-    import('./map-worker.ts?worker&url'),
-    import('maplibre-gl/dist/maplibre-gl.css'),
-  ]);
-  library.setWorkerUrl(worker.default);
+  const [library, worker] = await Promise.all([import('./maplibre-gl.ts'), loadWorker()]);
+  library.setWorkerUrl(worker);
   return library;
+}
+
+/** Without it a map would stay empty, and never tell. */
+async function loadWorker(): Promise<string> {
+  const { default: address } = await import('./map-worker.ts?worker&url');
+  await fetchFiles([address]);
+  return address;
 }
 
 export type MapLibrary = Awaited<ReturnType<typeof loadMapLibrary>>;

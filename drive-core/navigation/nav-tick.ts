@@ -1,4 +1,5 @@
 import { isNextPast } from '../../browser/journey.ts';
+import { onVoiceWoken } from '../../browser/speech.ts';
 import { followsAtOnce } from '../../lib/route/phase-wording.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { note } from '../state/diagnostics.ts';
@@ -185,5 +186,6 @@ export const navTick = {
 };
 
 export function installNavTick(): void {
+  onVoiceWoken(() => drive.navigating && !isOffRoute() && navTick._speakNext());
   window.KTNavTick = navTick;
 }

@@ -1,4 +1,5 @@
-import { cancelSpeech, sayLine } from '../../browser/speech.ts';
+import { cancelSpeech, sayLine, warmSpeech } from '../../browser/speech.ts';
+import { installVoiceNotice } from '../../ui/voice-notice.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, type ReadonlyDrive } from '../state/drive.ts';
 
@@ -81,5 +82,7 @@ export const speech = {
 };
 
 export function installSpeech(): void {
+  warmSpeech();
+  installVoiceNotice();
   window.KTSpeech = speech;
 }

@@ -2,6 +2,7 @@ import { installInOrder } from '../../browser/install.ts';
 import { mapPage } from '../../browser/map-page.ts';
 import { installDriveTypes } from '../../search/open-drive/drive-types.ts';
 import { installOpenDrive } from '../../search/open-drive/open-drive.ts';
+import { wakeVoiceByTouch } from '../../browser/speech.ts';
 import { installData } from '../../shell/data.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
 import { installOutbox } from '../../shell/outbox.ts';
@@ -10,6 +11,8 @@ import { installWayBack } from '../../shell/way-back.ts';
 import { installBackButton } from '../../ui/back-button.ts';
 
 installInOrder([
+  // The drive begins in this very window.
+  ['voice', wakeVoiceByTouch],
   ['way back to the map', installWayBack],
   ['outbox', installOutbox],
   ['back button', () => installBackButton('.kt-back', mapPage())],

@@ -5,6 +5,7 @@ import { installPickerLog } from '../../search/picker/picker-log.ts';
 import { installRouteCardComponent } from '../../search/picker/route-card-component.ts';
 import { installRoutePicker } from '../../search/picker/route-picker.ts';
 import { installSideBar } from '../../search/picker/side-bar.ts';
+import { wakeVoiceByTouch } from '../../browser/speech.ts';
 import { installData } from '../../shell/data.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
 import { installOutbox } from '../../shell/outbox.ts';
@@ -13,6 +14,8 @@ import { installWayBack } from '../../shell/way-back.ts';
 import { installBackButton } from '../../ui/back-button.ts';
 
 installInOrder([
+  // The drive begins in this very window.
+  ['voice', wakeVoiceByTouch],
   ['way back to the map', installWayBack],
   ['outbox', installOutbox],
   ['back button', () => installBackButton('.kt-back', mapPage())],

@@ -5,6 +5,7 @@ import { readPosition } from '../../browser/position.ts';
 import { storeRoute } from '../../browser/records/route-store.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../../browser/storage.ts';
+import { turnInto } from '../../browser/turn-into.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { DRIVE_END, handOver, milesText, moodOf, OPEN_DRIVE_KEY, optionFor, summarize, targetPoint } from '../../lib/open-drive.ts';
 import { type CardPick, PICKER_KEY, type PickerState, readPickerState } from '../../lib/picker-state.ts';
@@ -131,7 +132,7 @@ async function findAndStart(state: OpenDriveState): Promise<string | undefined> 
   // From here on the drive has begun: the page's own record is only what the next visit shows.
   saveState({ isActive: true, startedAt, destination, selectedRoute: { ...summarize(option, mood), raw: option } as CardPick });
   console.log('[KTOpenDrive] Started with real route:', record);
-  location.href = pageAddress(mapPage());
+  await turnInto(pageAddress(mapPage()));
   return undefined;
 }
 

@@ -1,6 +1,7 @@
 import type { GeoJSONSource, LineLayerSpecification, Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../../browser/dom.ts';
 import { createMap, loadMapLibrary } from '../../browser/map/map-library.ts';
+import { whilePageLasts } from '../../browser/page-life.ts';
 import { isPosition, type LatLng, type LngLat } from '../../lib/geo.ts';
 import { isDarkMap, ON_LIGHT } from '../../ui/route-drawing.ts';
 
@@ -28,6 +29,7 @@ async function create(origin: LatLng): Promise<MapInstance | null> {
       // One finger scrolls the page.
       cooperativeGestures: true,
     });
+    whilePageLasts.addEventListener('abort', () => preview.remove());
     // Routes don't wait for the tiles below them.
     await new Promise((resolve) => preview.once('style.load', resolve));
     // By night the map is another one, without what was drawn on it.

@@ -1,4 +1,5 @@
 import { plainAddress } from '../../browser/addresses.ts';
+import { whilePageLasts } from '../../browser/page-life.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { PICKER_KEY } from '../../lib/picker-state.ts';
 
@@ -23,10 +24,11 @@ declare global {
 
 export function installRouteCardComponent(): void {
   window.KTRoutePicker = KTRoutePicker;
-  document.addEventListener('click', (event) => {
-    const host = event.target instanceof Element && event.target.closest<HTMLElement>(HOSTS);
+  const onClick = ({ target }: Event) => {
+    const host = target instanceof Element && target.closest<HTMLElement>(HOSTS);
     if (!host) return;
     const { route, type, duration, distance, description } = host.dataset;
     selectRoute(route || type, duration, distance, description);
-  });
+  };
+  document.addEventListener('click', onClick, { signal: whilePageLasts });
 }

@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import { plainAddress } from '../../browser/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { loadMapLibrary } from '../../browser/map/map-library.ts';
+import { whilePageLasts } from '../../browser/page-life.ts';
 import { askJson } from '../../browser/requests.ts';
 import { readPick } from '../../browser/records/destination-pick.ts';
 import { readPosition } from '../../browser/position.ts';
@@ -72,17 +73,19 @@ export function installRoutePicker(): void {
     void start();
   });
   // Back from a drive, the web view may show the page as it was left: its routes start where the driver was then.
-  window.addEventListener('pageshow', ({ persisted }) => {
+  const onReturn = ({ persisted }: PageTransitionEvent) => {
     if (!persisted) return;
     // Who has arrived has no way to choose any more.
     if (!readPick()) pick = null;
     showStarting(false);
     showTollChoice();
     void reload();
-  });
-  document.addEventListener('visibilitychange', () => {
+  };
+  window.addEventListener('pageshow', onReturn, { signal: whilePageLasts });
+  const onLook = () => {
     if (!document.hidden && selection) void refreshSelection(selection);
-  });
+  };
+  document.addEventListener('visibilitychange', onLook, { signal: whilePageLasts });
   window.__ktRetryLoad = () => void reload();
   void reload();
 }

@@ -3,6 +3,7 @@ import { isConnected } from '../../browser/leave-page.ts';
 import { mapPage } from '../../browser/map-page.ts';
 import { storeRoute } from '../../browser/records/route-store.ts';
 import { askJson } from '../../browser/requests.ts';
+import { turnInto } from '../../browser/turn-into.ts';
 import { type RouteCard, slimRoute } from '../../lib/route/route-option.ts';
 import type { RouteRecord } from '../../lib/route/route-record.ts';
 import { showToast } from '../../ui/toast.ts';
@@ -39,7 +40,7 @@ export async function startRoute(
   const target = pageAddress(mapPage(), { nav: 1 });
   ktDebugLog(`redirect target: ${target}`);
   ktDebugLog('calling location.href NOW');
-  location.href = target;
+  await turnInto(target);
   return true;
 }
 

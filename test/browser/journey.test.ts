@@ -54,6 +54,15 @@ test('from an empty phone to a guided drive: search, compare, start', async ({ a
   const { selectedRoute } = (await app.stored<RouteRecord>('kt_route_state'))!;
   expect(started.body).toMatchObject({ routeId: selectedRoute!.routeId, context: { calmStart: true } });
   expect(selectedRoute!.name).toBe(second);
+
+  // The map came into the picker's own window, and gives it back.
+  await app.page.tap('#ktEndRouteBtn');
+  await app.until(() => app.page.evaluate(() => history.state === null));
+  await app.page.evaluate(() => history.back());
+  await app.page.waitForURL(`**${PICKER}*`);
+  await app.page.waitForSelector('#kt-start-route-btn');
+  await app.arrive(PICKER);
+  expect(await app.page.locator('#ktMap').count()).toBe(0);
 });
 
 test('Open Drive finds a way of its own', async ({ app }) => {
@@ -70,7 +79,10 @@ test('a loop of Open Drive leads back to where it began, also after a missed tur
   await app.open('/korvel-tambo-shell/open-drive');
   await standHere(app);
   // Into a direction in which a missed turn leads onto the way home.
-  await app.page.evaluate(() => void (Math.random = () => 0.125));
+  await app.page.evaluate(() => {
+    const { random } = Math;
+    Math.random = () => (location.pathname === '/kt' ? random() : 0.125);
+  });
   await app.page.tap('[data-value=loop]');
   await app.page.tap('[data-value="15"]');
   await app.page.tap('#start-btn');

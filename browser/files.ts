@@ -1,0 +1,9 @@
+/** Fetches files into the web view's own cache, from where they come at once. Fails when one can't be had. */
+export async function fetchFiles(addresses: Iterable<string>): Promise<void> {
+  const fetchOne = async (address: string) => {
+    const answer = await fetch(address);
+    if (!answer.ok) throw new Error(`${address}: ${answer.status}`);
+    await answer.arrayBuffer();
+  };
+  await Promise.all(Array.from(addresses, fetchOne));
+}

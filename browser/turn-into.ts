@@ -1,0 +1,67 @@
+import { fetchFiles } from './files.ts';
+import { endPage } from './page-life.ts';
+import { buildAnew } from './ready.ts';
+
+/** Then the page comes the usual way, which has more patience. */
+const PATIENCE_MS = 5000;
+
+/** Styles that scripts have loaded stay: whoever asks for them again gets none. */
+const ownStyles = new Set(document.querySelectorAll('link[rel="stylesheet"]'));
+
+/**
+ * Opens a page without leaving this one, and with it the voice that the driver's tap has woken: iPhones let each new page
+ * speak only once it has been touched. Where that can't be done, the page opens like any other.
+ */
+export async function turnInto(address: string): Promise<void> {
+  const late = new Promise<null>((resolve) => setTimeout(resolve, PATIENCE_MS, null));
+  const page = await Promise.race([fetchPage(address).catch(() => null), late]);
+  if (!page) {
+    location.href = address;
+    return;
+  }
+  endPage();
+  history.pushState(null, '', address);
+  // What lay before is a page that isn't there any more.
+  const { pathname } = location;
+  window.addEventListener('popstate', (event) => {
+    if (location.pathname === pathname) return;
+    event.stopImmediatePropagation();
+    location.reload();
+  });
+  await show(page);
+}
+
+async function fetchPage(address: string): Promise<Document> {
+  const answer = await fetch(address);
+  if (!answer.ok) throw new Error(`${address}: ${answer.status}`);
+  const page = new DOMParser().parseFromString(await answer.text(), 'text/html');
+  if (!page.querySelector('script[type="module"]')) throw new Error(`${address} is no page of the app`);
+  const files = [...page.querySelectorAll('link[rel="stylesheet"], link[rel="modulepreload"], script[src]')];
+  await fetchFiles(files.map((file) => file.getAttribute('src') ?? file.getAttribute('href')!));
+  return page;
+}
+
+async function show(page: Document): Promise<void> {
+  const ready = buildAnew();
+  const root = document.documentElement;
+  for (const { name } of [...root.attributes]) root.removeAttribute(name);
+  for (const { name, value } of page.documentElement.attributes) root.setAttribute(name, value);
+  const loadedStyles = [...document.querySelectorAll('link[rel="stylesheet"]')].filter((link) => !ownStyles.has(link));
+  const scripts = [...page.querySelectorAll('script')];
+  document.head.replaceWith(page.head);
+  document.head.append(...loadedStyles);
+  document.body.replaceWith(page.body);
+  window.scrollTo(0, 0);
+  // Scripts that come with markup don't run by themselves.
+  for (const script of scripts) await run(script);
+  ready();
+}
+
+function run(script: HTMLScriptElement): Promise<unknown> | undefined {
+  const copy = document.createElement('script');
+  for (const { name, value } of script.attributes) copy.setAttribute(name, value);
+  copy.textContent = script.textContent;
+  const done = script.src ? new Promise((resolve) => ['load', 'error'].forEach((name) => copy.addEventListener(name, resolve))) : undefined;
+  script.replaceWith(copy);
+  return done;
+}
