@@ -18,5 +18,5 @@ test.each<[kind: string, picture: (side: number[]) => Buffer]>([
 
 test('what hides its size or its kind can not be shown', () => {
   const padded = bytes('\xff\xd8', ...Array.from({ length: 20 }, () => `\xff\xe1\xff\xff${'\0'.repeat(65_533)}`));
-  expect([padded, bytes('GIF89a'), bytes('\0\0\0\x1cftypavif')].map(isShowable)).toEqual([false, false, false]);
+  expect([padded, bytes('GIF89a'), bytes('\0\0\0\x1cftypavif'), bytes('II*\0')].map(isShowable)).toEqual([false, false, false, false]);
 });

@@ -1,18 +1,18 @@
 /** More than any camera frame that the app sends. */
 const MOST_PIXELS = 25_000_000;
-/** How other kinds begin: GIF, BMP and icons. */
-const OTHER_KINDS = ['GIF8', 'BM', '\0\0\x01\0', '\0\0\x02\0'];
+/** In fewer there is no picture. */
+const LEAST_BYTES = 30;
 
 /**
  * Whether phones can show a picture, by its first bytes. A file of some kilobytes may have so many pixels that a phone
  * runs out of memory, and with it ends whatever else the page does.
  */
 export function isShowable(start: Buffer): boolean {
+  if (start.length < LEAST_BYTES) return true;
+  // Browsers look at this, not at what a picture is called, and know many more kinds than phones take.
   const letters = start.toString('latin1', 0, 16);
-  // Browsers look at this, not at what a picture is called.
-  if (OTHER_KINDS.some((kind) => letters.startsWith(kind)) || letters.slice(4, 8) === 'ftyp') return false;
   const read = letters.startsWith('\x89PNG') ? sizeOfPng : /^RIFF.{4}WEBP/s.test(letters) ? sizeOfWebp : letters.startsWith('\xff\xd8') ? sizeOfJpeg : null;
-  if (!read || start.length < 30) return true;
+  if (!read) return false;
   const [width, height] = read(start);
   return width * height <= MOST_PIXELS;
 }

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 import { expect } from 'vitest';
+import { largePhoto } from '../../backend/test-backend.ts';
 import { asDataUrl, film } from '../../backend/test-video.ts';
 import { API, askAllTheTime, folder, get, GREEDY, HOSTILE, JSON_TYPE, longestWait, lookAround, open, PAUSE_MS, phone, post, route, times } from './attacker.ts';
 
@@ -76,7 +77,7 @@ export const RECORDS: Attack[] = [
     'a hundred posts by somebody with a huge photo',
     async () => {
       const deviceId = 'ktd-a-phone-with-a-huge-photo';
-      const profile = { deviceId, firstName: 'Huge', avatarBase64: `data:image/jpeg;base64,${'A'.repeat(1_900_000)}` };
+      const profile = { deviceId, firstName: 'Huge', avatarBase64: largePhoto(1_900_000) };
       expect(await post(`${API}/driver-profile`, JSON.stringify(profile))).toBe(200);
       await Promise.all(times(100, (i) => post(`${API}/ride-posts`, JSON.stringify({ deviceId, caption: `Post ${i}` }))));
       await Promise.all(times(20, () => get(`${API}/ride-posts-feed`)));
