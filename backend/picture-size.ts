@@ -7,14 +7,14 @@ const LEAST_BYTES = 30;
  * Whether phones can show a picture, by its first bytes. A file of some kilobytes may have so many pixels that a phone
  * runs out of memory, and with it ends whatever else the page does.
  */
-export function isShowable(start: Buffer): boolean {
+export function isShowable(start: Buffer, mostPixels = MOST_PIXELS): boolean {
   if (start.length < LEAST_BYTES) return true;
   // Browsers look at this, not at what a picture is called, and know many more kinds than phones take.
   const letters = start.toString('latin1', 0, 16);
   const read = letters.startsWith('\x89PNG') ? sizeOfPng : /^RIFF.{4}WEBP/s.test(letters) ? sizeOfWebp : letters.startsWith('\xff\xd8') ? sizeOfJpeg : null;
   if (!read) return false;
   const [width, height] = read(start);
-  return width * height <= MOST_PIXELS;
+  return width * height <= mostPixels;
 }
 
 type Size = [width: number, height: number];
