@@ -20,7 +20,9 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
       fields TEXT NOT NULL,
       created_at INTEGER NOT NULL
     );
-    CREATE INDEX IF NOT EXISTS driver_profiles_by_email ON driver_profiles (email);
+    DROP INDEX IF EXISTS driver_profiles_by_email;
+    -- With the time, which lies behind a whole photo in each record.
+    CREATE INDEX IF NOT EXISTS driver_profiles_by_age ON driver_profiles (email, created_at);
     CREATE TABLE IF NOT EXISTS driver_accounts (
       email TEXT PRIMARY KEY,
       password TEXT NOT NULL,

@@ -45,7 +45,7 @@ export function storeMedia(records: Records, value: unknown, { deviceId = null, 
   const bytes = Buffer.from((value as string).slice(found[0].length), 'base64');
   if (found[1]!.startsWith('video/')) {
     if (!isPlayableVideo(bytes)) throw tooLarge('Phones film up to 4K, and this video is larger or of another kind.');
-  } else if (!isShowable(bytes.subarray(0, PIECE_BYTES))) throw tooLarge('This picture is too large to be shown.');
+  } else if (!isShowable(bytes)) throw tooLarge('This picture is too large to be shown.');
   for (let at = 0, number = 0; at < bytes.length; at += PIECE_BYTES, number++) addPiece.run(id, number, bytes.subarray(at, at + PIECE_BYTES));
   records
     .prepare('INSERT INTO media_files (id, type, size, device_id, network, is_posted, created_at) VALUES (?, ?, ?, ?, ?, ?, ?)')

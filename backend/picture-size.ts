@@ -1,20 +1,25 @@
 /** More than any camera frame that the app sends. */
 const MOST_PIXELS = 25_000_000;
-/** How other kinds begin: GIF, BMP and icons. */
-const OTHER_KINDS = ['GIF8', 'BM', '\0\0\x01\0', '\0\0\x02\0'];
+/** In fewer there is no picture. */
+const LEAST_BYTES = 30;
+/** The size stands in so many. */
+const HEAD_BYTES = 400_000;
+/** A camera's picture has ten at most. Each draws all of it once more. */
+const MOST_SCANS = 100;
 
 /**
- * Whether phones can show a picture, by its first bytes. A file of some kilobytes may have so many pixels that a phone
- * runs out of memory, and with it ends whatever else the page does.
+ * Whether phones can show a picture. A file of some kilobytes may have so many pixels that a phone runs out of memory, or
+ * keep it drawing for minutes, and with it ends whatever else the page does.
  */
-export function isShowable(start: Buffer): boolean {
-  const letters = start.toString('latin1', 0, 16);
-  // Browsers look at this, not at what a picture is called.
-  if (OTHER_KINDS.some((kind) => letters.startsWith(kind)) || letters.slice(4, 8) === 'ftyp') return false;
-  const read = letters.startsWith('\x89PNG') ? sizeOfPng : /^RIFF.{4}WEBP/s.test(letters) ? sizeOfWebp : letters.startsWith('\xff\xd8') ? sizeOfJpeg : null;
-  if (!read || start.length < 30) return true;
-  const [width, height] = read(start);
-  return width * height <= MOST_PIXELS;
+export function isShowable(picture: Buffer, mostPixels = MOST_PIXELS): boolean {
+  if (picture.length < LEAST_BYTES) return true;
+  // Browsers look at this, not at what a picture is called, and know many more kinds than phones take.
+  const kind = KINDS.find(({ begins }) => begins.test(picture.toString('latin1', 0, 16)));
+  if (!kind) return false;
+  const head = picture.subarray(0, HEAD_BYTES);
+  const [width, height] = kind.sizeOf(head);
+  const pixels = width * height;
+  return pixels > 0 && pixels <= mostPixels && kind.isStill(head, picture);
 }
 
 type Size = [width: number, height: number];
@@ -41,3 +46,16 @@ function sizeOfJpeg(bytes: Buffer): Size {
   }
   return UNKNOWN;
 }
+
+function hasFewScans(_head: Buffer, picture: Buffer): boolean {
+  let scans = 0;
+  for (let at = picture.indexOf(SCAN); at >= 0 && scans <= MOST_SCANS; at = picture.indexOf(SCAN, at + 2)) scans++;
+  return scans <= MOST_SCANS;
+}
+const SCAN = Buffer.from([0xff, 0xda]);
+
+const KINDS: Array<{ begins: RegExp; sizeOf: (head: Buffer) => Size; isStill: (head: Buffer, picture: Buffer) => boolean }> = [
+  { begins: /^\x89PNG/, sizeOf: sizeOfPng, isStill: (head) => !head.subarray(0, Math.max(0, head.indexOf('IDAT'))).includes('acTL') },
+  { begins: /^RIFF.{4}WEBP/s, sizeOf: sizeOfWebp, isStill: (head) => head.toString('latin1', 12, 16) !== 'VP8X' || !(head[20]! & 2) },
+  { begins: /^\xff\xd8/, sizeOf: sizeOfJpeg, isStill: hasFewScans },
+];

@@ -4,10 +4,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { openDatabase } from './database.ts';
-import { type Answer, startTestBackend } from './test-backend.ts';
+import { type Answer, largePhoto, startTestBackend } from './test-backend.ts';
 
 /** What one request may store, and a file with room for some dozens. */
 const TEXT = 'A'.repeat(400_000);
+const PHOTO = largePhoto(400_000);
 const LARGEST_FILE = 40_000_000;
 
 let backend: Awaited<ReturnType<typeof startTestBackend>>;
@@ -19,10 +20,10 @@ afterAll(() => backend.close());
 const REFUSED = { ok: false, error: 'storage_full' };
 /** Everything that holds photos or long texts, and the answer where there is no room. A warning goes without its photo. */
 const KEPT: Array<[path: string, body: (deviceId: string) => object, answer?: object]> = [
-  ['/captures', () => ({ mediaImage: `data:image/jpeg;base64,${TEXT}` })],
-  ['/ride-posts', () => ({ media: `data:image/jpeg;base64,${TEXT}` })],
-  ['/community-hazards', (type) => ({ type, lat: 42, lng: -71, evidenceImage: `data:image/jpeg;base64,${TEXT}` }), { ok: true, report: { imageUrl: null } }],
-  ['/driver-profile', (deviceId) => ({ deviceId, avatarBase64: `data:image/jpeg;base64,${TEXT}` })],
+  ['/captures', () => ({ mediaImage: PHOTO })],
+  ['/ride-posts', () => ({ media: PHOTO })],
+  ['/community-hazards', (type) => ({ type, lat: 42, lng: -71, evidenceImage: PHOTO }), { ok: true, report: { imageUrl: null } }],
+  ['/driver-profile', (deviceId) => ({ deviceId, avatarBase64: PHOTO })],
   ['/garage', (deviceId) => ({ deviceId, vehicle: { id: 'car', photo: TEXT } })],
   ['/contacts/sync', () => ({ contacts: Array.from({ length: 2000 }, () => ({ name: 'A'.repeat(200), phoneHash: randomUUID().replaceAll('-', '').repeat(2) })) })],
 ];
@@ -44,7 +45,7 @@ test('whoever has filled all room from many networks makes some again for driver
   const neighbour = filled.phone('ktd-who-shares-an-address', 'a hostile network 0');
   for (const phone of [driver, neighbour]) await phone.drive({ lat: 42, lng: -71 });
   vi.advanceTimersByTime(24 * 3_600_000);
-  const post = (phone: typeof driver) => phone.ask('/ride-posts', { media: `data:image/jpeg;base64,${TEXT}` });
+  const post = (phone: typeof driver) => phone.ask('/ride-posts', { media: PHOTO });
   expect(await post(driver)).toMatchObject({ ok: true });
   for (let network = 0; network < 10; network++) {
     for (const [path, body] of KEPT.filter(([path]) => ['/ride-posts', '/driver-profile'].includes(path))) {

@@ -8,6 +8,8 @@ import { type BackendOptions, startBackend } from './server.ts';
 export type Answer = any;
 
 export const photo = `data:image/jpeg;base64,${Buffer.from('a photo').toString('base64')}`;
+/** One with so many letters more than a small picture needs. */
+export const largePhoto = (letters: number) => `data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAABAAAAAQ${'A'.repeat(letters)}`;
 
 /** Signs a phone in with the code that the backend sends to the address, as its log tells it. */
 export async function signInWithCode(post: (body: object) => Promise<Answer>, email: string, password: string, deviceId: string, answers?: object): Promise<Answer> {

@@ -1,6 +1,9 @@
 import { appendFileSync, renameSync, statSync } from 'node:fs';
+import { shortened } from '../gateway/log.ts';
 
 const LARGEST_BYTES = 20_000_000;
+/** Room for where an error comes from. */
+const LONGEST_LINE = 2000;
 
 /** What whoever started the app needs: the codes that stand in for mails, and that something is wrong with it. */
 const FOR_THE_SCREEN = /^\[backend\] (one-time code|ended|did not start|no room|photos and videos)/;
@@ -24,7 +27,8 @@ export function logRequestsTo(file: string): void {
     console[how] = (...said: unknown[]) => {
       if (FOR_THE_SCREEN.test(String(said[0]))) return show(...said);
       try {
-        write(`${new Date().toISOString()} ${said.map((part) => (part instanceof Error ? part.stack : String(part))).join(' ')}\n`);
+        const line = said.map((part) => (part instanceof Error ? part.stack : String(part))).join(' ');
+        write(`${new Date().toISOString()} ${shortened(line, LONGEST_LINE)}\n`);
       } catch {
         // Whoever drives needs an answer, also from a full disk.
       }

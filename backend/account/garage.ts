@@ -1,7 +1,7 @@
 import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import { OWNER, owners } from '../drivers.ts';
-import { type Fields, plainFields, readDeviceId, readFields, readText } from '../input.ts';
+import { plainFields, readDeviceId, readFields, readText } from '../input.ts';
 import { sharedRoom } from '../room.ts';
 
 /** Pages offer to add up to three; phones that add at the same moment may exceed that. */
@@ -73,11 +73,10 @@ export function garageEndpoints(app: Express, records: Records): void {
   app.get('/api/korvel-tambo/garage', (request, response) => {
     const deviceId = readDeviceId(request.query.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
-    response.json({
-      ok: true,
-      vehicles: find.all({ owner: ownerOf(deviceId) }).map(({ fields }) => JSON.parse(fields) as Fields),
-      activeGarageVehicleId: findActive.get({ deviceId })?.vehicle_id ?? '',
-    });
+    // As it is stored: to read so many photos and write them again would keep everybody waiting.
+    const vehicles = find.all({ owner: ownerOf(deviceId) }).map(({ fields }) => fields);
+    const active = JSON.stringify(findActive.get({ deviceId })?.vehicle_id ?? '');
+    response.type('json').send(`{"ok":true,"vehicles":[${vehicles.join()}],"activeGarageVehicleId":${active}}`);
   });
 
   app.post('/api/korvel-tambo/garage', (request, response) => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pointAt } from '../../lib/geo.ts';
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
-import { type Answer, photo, startTestBackend } from '../test-backend.ts';
+import { type Answer, largePhoto, photo, startTestBackend } from '../test-backend.ts';
 
 const here = { lat: 42.36, lng: -71.06 };
 const reporter = 'ktd-who-reported-it';
@@ -214,7 +214,7 @@ test('a vote that waited for a connection counts for when the driver was there',
 });
 
 test('who drives past or reads the feed gets an address of the photo, and of a large one that of its small copy', async () => {
-  const large = `${photo.split(',')[0]},${'a'.repeat(500_000)}`;
+  const large = largePhoto(500_000);
   const pictures = async (media: object) => {
     const phone = backend.phone(`ktd-who-${crypto.randomUUID()}`);
     const { hazardId } = await phone.ask('/community-hazards', { ...report, deviceId: undefined, type: 'ice', ...media });

@@ -11,7 +11,7 @@ import { storeMedia } from '../media.ts';
 import { ifThereIsRoom } from '../room.ts';
 import type { Streets } from '../streets.ts';
 import type { Connections } from './connections.ts';
-import type { Messages } from './messages.ts';
+import { betweenDrivers, type Messages } from './messages.ts';
 import type { SocialNews } from './news.ts';
 
 interface InventedPost {
@@ -52,6 +52,7 @@ const DRIVERS: InventedDriver[] = [
   },
 ];
 
+const MOST_ANSWERS = Math.max(...DRIVERS.map(({ answers }) => answers.length));
 /** What people need before they look at their phone again. */
 const ANSWER_MS = 2000;
 const HOLDER = 'invented-driver-';
@@ -72,8 +73,12 @@ export function inventedDrivers(app: Express, records: Records, { streets, drive
   const ids = DRIVERS.map((driver, index) => settle(records, drivers, driver, index));
   placePosts(app, records, streets, ids);
 
-  const countAnswers = records.prepare<[string, string], number>('SELECT COUNT(*) FROM direct_messages WHERE sender = ? AND receiver = ?').pluck();
-  const countPosts = records.prepare<[string], number>("SELECT COUNT(*) FROM posts WHERE kind = 'ride' AND driver = ?").pluck();
+  // No more than there are words for: somebody may have written for hours.
+  const countAnswers = records
+    .prepare<{ driver: string; other: string }, number>(`
+      SELECT COUNT(*) FROM (SELECT 1 FROM direct_messages WHERE ${betweenDrivers('@other')} AND sender = @driver LIMIT ${MOST_ANSWERS})`)
+    .pluck();
+  const countPosts = records.prepare<[string], number>("SELECT COUNT(*) FROM (SELECT 1 FROM posts WHERE kind = 'ride' AND driver = ? LIMIT 2)").pluck();
   const comment = records.prepare(`
     INSERT INTO feed_comments (id, target_type, target_id, driver, body, created_at) VALUES (?, 'ride_post', ?, ?, 'Thanks for sharing!', ?)`);
 
@@ -91,7 +96,7 @@ export function inventedDrivers(app: Express, records: Records, { streets, drive
   news.on('message', (sender, receiver) => {
     const answers = DRIVERS[ids.indexOf(receiver)]?.answers;
     if (answers && !isInvented(sender)) {
-      soon(() => messages.send(receiver, sender, answers[Math.min(countAnswers.get(receiver, sender)!, answers.length - 1)]!));
+      soon(() => messages.send(receiver, sender, answers[Math.min(countAnswers.get({ driver: receiver, other: sender })!, answers.length - 1)]!));
     }
   });
   news.on('post', (driver, postId) => {

@@ -20,7 +20,7 @@ const BETWEEN = '__';
 
 const LATEST_FIRST = 'ORDER BY created_at DESC, rowid DESC';
 /** SQL: what `@driver` and another one have written to each other, as an index has it. */
-const betweenDrivers = (other: string) => `MIN(sender, receiver) = MIN(@driver, ${other}) AND MAX(sender, receiver) = MAX(@driver, ${other})`;
+export const betweenDrivers = (other: string) => `MIN(sender, receiver) = MIN(@driver, ${other}) AND MAX(sender, receiver) = MAX(@driver, ${other})`;
 
 interface MessageRow {
   id: string;

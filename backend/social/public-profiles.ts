@@ -12,6 +12,8 @@ export interface Face {
 
 const PHOTO = /^data:(image\/(?:jpeg|png|webp));base64,/;
 const LONGEST_NAME = 60;
+/** Twice as long and wide as pages make them. A feed shows dozens at once. */
+const MOST_PIXELS = 1280 * 1280;
 
 const NAME = `SUBSTR(TRIM(COALESCE(NULLIF(fields ->> 'displayName', ''), fields ->> 'firstName')), 1, ${LONGEST_NAME})`;
 const PHOTO_START = "SUBSTR(fields ->> 'avatarBase64', 1, 40)";
@@ -53,7 +55,7 @@ export function publicProfileEndpoints(app: Express, records: Records, drivers: 
     const photo = (driver && findPhoto.get(drivers.profileId(driver) ?? '')) || '';
     const [start, type] = PHOTO.exec(photo) ?? [];
     const bytes = Buffer.from(photo.slice(start?.length), 'base64');
-    if (!type || !isShowable(bytes)) return void response.status(404).json({ ok: false, error: 'not_found' });
+    if (!type || !isShowable(bytes, MOST_PIXELS)) return void response.status(404).json({ ok: false, error: 'not_found' });
     response.set({ 'Content-Type': type, 'X-Content-Type-Options': 'nosniff', 'Cache-Control': 'private, max-age=300' });
     response.send(bytes);
   });

@@ -43,7 +43,7 @@ export function sharedList<Row, Which extends object = object>(records: Records,
   const find = records.prepare<object, Row>(`
     SELECT * FROM (
       SELECT *, rowid AS number FROM ${list} WHERE rowid IN (
-        SELECT * FROM (SELECT rowid FROM ${list} WHERE ${who} = @asker AND ${where} ORDER BY created_at DESC LIMIT @most / 2)
+        SELECT * FROM (SELECT rowid FROM ${list} WHERE ${who} = @asker AND ${where} ORDER BY created_at DESC LIMIT CAST(@most / 2 AS INTEGER))
         UNION SELECT * FROM (SELECT rowid FROM ${list} WHERE ${where} ORDER BY ${RANK} DESC LIMIT @most))
       ORDER BY ${who} IS @asker DESC, ${RANK} DESC LIMIT @most
     ) ORDER BY created_at DESC, number DESC`);

@@ -1,65 +1,9 @@
 import { type Bits, bitsOf } from './bits.ts';
 
-/** Each gives the pixels of a frame by its own header, or 0 where it has as many as the one before. */
-export const pixelsOfFrame = {
-  V_VP8: pixelsOfVp8,
-  V_VP9: pixelsOfVp9,
-};
-
-function pixelsOfVp8(frame: Buffer): number {
+/** The pixels of a VP8 frame by its own header, or 0 where it has as many as the one before. */
+export function pixelsOfVp8(frame: Buffer): number {
   const isKey = frame.length > 0 && !(frame[0]! & 1);
   return isKey ? (frame.readUInt16LE(6) & 0x3fff) * (frame.readUInt16LE(8) & 0x3fff) : 0;
-}
-
-/** One block may hold several frames, with an index of their lengths at its end. */
-function pixelsOfVp9(block: Buffer): number {
-  const mark = block.at(-1) ?? 0;
-  const [count, bytes] = [(mark & 7) + 1, ((mark >> 3) & 3) + 1];
-  const index = block.length - 2 - count * bytes;
-  if (mark >> 5 !== 6 || block[index] !== mark) return pixelsOfOneVp9(block);
-  let most = 0;
-  for (let i = 0, at = 0; i < count; i++) {
-    const length = block.readUIntLE(index + 1 + i * bytes, bytes);
-    if (length) most = Math.max(most, pixelsOfOneVp9(block.subarray(at, at + length)));
-    at += length;
-  }
-  return most;
-}
-
-function pixelsOfOneVp9(frame: Buffer): number {
-  if (!frame.length) return 0;
-  const bits = bitsOf(frame);
-  bits.skip(2);
-  const profile = bits.read(1) + 2 * bits.read(1);
-  if (profile === 3) bits.skip(1);
-  const isShownAgain = bits.read(1);
-  if (isShownAgain) return 0;
-  const [isKey, isShown, isResilient] = [!bits.read(1), bits.read(1), bits.read(1)];
-  const readSize = () => (bits.read(16) + 1) * (bits.read(16) + 1);
-  if (isKey) {
-    bits.skip(24);
-    skipVp9Colours(bits, profile);
-    return readSize();
-  }
-  const isAlone = !isShown && bits.read(1);
-  if (!isResilient) bits.skip(2);
-  if (isAlone) {
-    bits.skip(24);
-    if (profile) skipVp9Colours(bits, profile);
-    bits.skip(8);
-    return readSize();
-  }
-  bits.skip(8 + 3 * 4);
-  const isAsBefore = bits.read(1) || bits.read(1) || bits.read(1);
-  return isAsBefore ? 0 : readSize();
-}
-
-function skipVp9Colours(bits: Bits, profile: number): void {
-  const RGB = 7;
-  if (profile >= 2) bits.skip(1);
-  const isRgb = bits.read(3) === RGB;
-  if (!isRgb) bits.skip(1);
-  if (profile % 2) bits.skip(isRgb ? 1 : 3);
 }
 
 /** Other kinds of frames name their size in a set of parameters, which may come with any of them. */

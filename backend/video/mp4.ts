@@ -18,6 +18,7 @@ const KINDS: Record<string, { settings: string; sets: ParameterSets }> = {
 };
 /** What stands before the settings in the description of a track's frames. */
 const DESCRIPTION_BYTES = 78;
+const MOST_BOXES = 50_000;
 const MOST_PARTS = 500_000;
 const MOST_SETS = 5000;
 
@@ -29,6 +30,7 @@ interface Track {
 
 /** The pixels of the largest frame in an MP4 or QuickTime file. Throws when that can't be told. */
 export function largestOfMp4(file: Buffer): number {
+  const countBox = boundedCount(MOST_BOXES);
   const count = boundedCount(MOST_PARTS);
   const countSet = boundedCount(MOST_SETS);
   const number = (at: number) => file.readUInt32BE(at);
@@ -40,7 +42,7 @@ export function largestOfMp4(file: Buffer): number {
     const boxes: Box[] = [];
     // A few zeros may end a list.
     for (let at = start; at + 8 <= end; at = boxes.at(-1)!.end) {
-      count();
+      countBox();
       const [length, type] = [number(at), file.toString('latin1', at + 4, at + 8)];
       const isLong = length === 1;
       const size = isLong ? Number(file.readBigUInt64BE(at + 8)) : length || end - at;

@@ -1,5 +1,5 @@
 import { boundedCount } from './bits.ts';
-import { pixelsOfFrame } from './frame-sizes.ts';
+import { pixelsOfVp8 } from './frame-sizes.ts';
 
 /** Parts by the names that the file gives them. */
 const PARTS = {
@@ -20,24 +20,25 @@ const PARTS = {
 const OPEN = [PARTS.segment, PARTS.cluster];
 const HOLDS_PARTS = [...OPEN, PARTS.tracks, PARTS.track, PARTS.group];
 const MOST_PARTS = 500_000;
-
-type Codec = keyof typeof pixelsOfFrame;
+/** What browsers on phones record. Behind a frame of its successors another one may hide, which only a decoder finds. */
+const VP8 = 'V_VP8';
 
 /** The pixels of the largest frame. Throws when that can't be told. */
 export function largestOfWebm(file: Buffer): number {
-  const codecs = new Map<number, Codec | null>();
+  /** Whether each track holds pictures. */
+  const tracks = new Map<number, boolean>();
   const count = boundedCount(MOST_PARTS);
   let track = { number: 0, codec: '' };
   let most = 0;
 
   const readBlock = (block: Buffer): void => {
     const [number, start] = readLength(block, 0);
-    const codec = codecs.get(number);
-    if (codec === undefined) throw new Error('a block of no track');
-    if (codec === null) return;
+    const isVideo = tracks.get(number);
+    if (isVideo === undefined) throw new Error('a block of no track');
+    if (!isVideo) return;
     const isLaced = block.readUInt8(start + 2) & 6;
     if (isLaced) throw new Error('several frames in a block');
-    most = Math.max(most, pixelsOfFrame[codec](block.subarray(start + 3)));
+    most = Math.max(most, pixelsOfVp8(block.subarray(start + 3)));
   };
   const readPart = (name: number, part: Buffer): void => {
     if (name === PARTS.packing || name === PARTS.additions) throw new Error('not from a phone');
@@ -46,9 +47,9 @@ export function largestOfWebm(file: Buffer): number {
     if (name === PARTS.codec) track.codec = part.toString('latin1').replace(/\0+$/, '');
   };
   const keepTrack = ({ number, codec }: typeof track): void => {
-    const isVideo = codec.startsWith('V_');
-    if (codecs.has(number) || (isVideo && !(codec in pixelsOfFrame))) throw new Error('another kind of frames');
-    codecs.set(number, isVideo ? (codec as Codec) : null);
+    const isVideo = codec === VP8;
+    if (tracks.has(number) || (codec.startsWith('V_') && !isVideo)) throw new Error('another kind of frames');
+    tracks.set(number, isVideo);
   };
   const readParts = (start: number, end: number): void => {
     for (let at = start; at < end; ) {

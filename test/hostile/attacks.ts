@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 import { expect } from 'vitest';
+import { largePhoto } from '../../backend/test-backend.ts';
 import { asDataUrl, film } from '../../backend/test-video.ts';
 import { API, askAllTheTime, folder, get, GREEDY, HOSTILE, JSON_TYPE, longestWait, lookAround, open, PAUSE_MS, phone, post, route, times } from './attacker.ts';
 
@@ -76,7 +77,7 @@ export const RECORDS: Attack[] = [
     'a hundred posts by somebody with a huge photo',
     async () => {
       const deviceId = 'ktd-a-phone-with-a-huge-photo';
-      const profile = { deviceId, firstName: 'Huge', avatarBase64: `data:image/jpeg;base64,${'A'.repeat(1_900_000)}` };
+      const profile = { deviceId, firstName: 'Huge', avatarBase64: largePhoto(1_900_000) };
       expect(await post(`${API}/driver-profile`, JSON.stringify(profile))).toBe(200);
       await Promise.all(times(100, (i) => post(`${API}/ride-posts`, JSON.stringify({ deviceId, caption: `Post ${i}` }))));
       await Promise.all(times(20, () => get(`${API}/ride-posts-feed`)));
@@ -136,15 +137,16 @@ export const RECORDS: Attack[] = [
     },
   ],
   [
-    'a long address book, a fat profile and long reports, asked for all the time',
+    'a long address book, a fat profile, a full garage and long reports, asked for all the time',
     async () => {
       const contacts = times(9000, (i) => ({ name: 'A friend of many names'.repeat(5), phoneHash: String(i).padStart(64, '0') }));
       const profile = { deviceId: GREEDY['X-Device-Id'], avatarBase64: 'A'.repeat(900_000), avatar: 'A'.repeat(900_000) };
       const texts = Object.fromEntries(['label', 'detail', 'description', 'note', 'transcript', 'severity'].map((name) => [name, 'a'.repeat(2000)]));
       expect(await post(`${API}/contacts/sync`, JSON.stringify({ contacts }), GREEDY)).toBe(200);
       expect(await post(`${API}/driver-profile`, JSON.stringify(profile), GREEDY)).toBe(200);
+      for (const id of times(10, String)) expect(await post(`${API}/garage`, JSON.stringify({ deviceId: profile.deviceId, vehicle: { id, photo: 'A'.repeat(1_450_000) } }), GREEDY)).toBe(200);
       await Promise.all(times(200, (i) => post(`${API}/community-hazards`, JSON.stringify({ ...texts, source: 'korvel_eye', type: `${i}`, lat: 50, lng: i / 9 }), GREEDY)));
-      for (const path of ['contacts', `driver-profile?deviceId=${GREEDY['X-Device-Id']}`, 'tokens/balance', 'hazards/feed']) await askAllTheTime(path);
+      for (const path of ['contacts', `driver-profile?deviceId=${profile.deviceId}`, `garage?deviceId=${profile.deviceId}`, 'tokens/balance', 'hazards/feed']) await askAllTheTime(path);
     },
   ],
 ];

@@ -2,11 +2,12 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
+import { largePhoto } from '../../backend/test-backend.ts';
 import { agent, ANOTHER, API, folder, get, HONEST, HOSTILE, longestWait, phone, post, route, startServers, times } from './attacker.ts';
 
 startServers();
 
-const photo = `data:image/jpeg;base64,${'A'.repeat(1_000_000)}`;
+const photo = largePhoto(1_000_000);
 const report = (type: string) => JSON.stringify({ type, lat: -40, lng: 20, evidenceImage: photo });
 const hazards = async () => (JSON.parse(await get(`${API}/hazards/feed?lat=-40&lng=20`)) as { results: Array<{ id: string; type: string }> }).results;
 
@@ -33,7 +34,7 @@ test('one phone under 190 names jumps no queue', { retry: 2 }, async () => {
 
 test('one phone under ever new names fills up no room but its own', async () => {
   for (const [path, field, size] of [['captures', 'mediaImage', 7_900_000], ['driver-profile', 'avatarBase64', 1_900_000]] as const) {
-    const large = `data:image/jpeg;base64,${'A'.repeat(size)}`;
+    const large = largePhoto(size);
     let status = 200;
     for (let i = 0; i < 100 && status === 200; i++) {
       const deviceId = `ktd-an-invented-name-${i}`;

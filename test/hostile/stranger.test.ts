@@ -39,6 +39,17 @@ test('a small video with frames that end any page reaches no feed', async () => 
   expect((await backend.ask('/hazards/feed')).results).toMatchObject([{ videoUrl: null }]);
 });
 
+test('lists answer to any limit', async () => {
+  const { postId } = await stranger().ask('/ride-posts', { caption: 'Sunset' });
+  const lists = ['/ride-posts-feed?', `/feed/comments?targetType=ride_post&targetId=${postId}&`, '/tambo-messages-all?', '/community-hazards?'];
+  for (const list of lists) {
+    for (const limit of ['1', '5', '2.5', '0', '-3', '1e99', 'NaN', 'five', '']) {
+      expect([list, limit, await stranger().ask(`${list}limit=${limit}`)]).toEqual([list, limit, expect.objectContaining({ ok: true })]);
+    }
+    expect(await stranger().ask(`${list}limit=5&limit=7`)).toMatchObject({ ok: true });
+  }
+});
+
 test('one phone under many names hides no post, comment or request of others', async () => {
   const [ada, ben] = ['ada', 'ben'].map((name) => backend.phone(`ktd-the-phone-of-${name}`));
   const names = Array.from({ length: 501 }, (_, i) => stranger(i));
