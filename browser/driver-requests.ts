@@ -6,7 +6,8 @@ import { askJson, type Asking } from './requests.ts';
  * `/api/korvel-tambo/`, or a whole one.
  */
 export function askAsDriver<T>(path: string, asking: Asking = {}): Promise<T> {
-  return askJson<T>(path.startsWith('/') ? path : `/api/korvel-tambo/${path}`, { ...asking, headers: { 'X-Device-Id': getDeviceId(), ...asking.headers } });
+  const address = path.startsWith('/') ? path : `/api/korvel-tambo/${path}`;
+  return askJson<T>(address, { ...asking, headers: { 'X-Device-Id': getDeviceId(), ...asking.headers } });
 }
 
 const ANSWER_WITHIN_MS = 15_000;

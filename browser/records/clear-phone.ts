@@ -1,8 +1,8 @@
 import { deviceStore } from '../storage.ts';
-import { unsentPlaces } from './common-places.ts';
 import { isSignedIn } from './driver-name.ts';
 import { forgetPictures } from './kept-pictures.ts';
 import { SONG_KEYS } from './music-lists.ts';
+import { unsentPlaces } from './one-page-places.ts';
 import { isWaiting, waiting } from './outbox.ts';
 import { forgetSecrets } from './secrets.ts';
 

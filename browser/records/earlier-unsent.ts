@@ -54,6 +54,14 @@ function onePageSettings(): Change[] {
   return Object.keys(sent ? own : {}).flatMap((of): Change[] => (own[of] === sent![of] ? [] : [{ kind: 'one-page settings', of, at: Date.now() }]));
 }
 
+/** What phone and account had in common, by driver. Whether anything has been changed since, the next look at the account tells. */
+function places(): Change[] {
+  const common = takeJson<object>('kt_saved_places_common');
+  if (!common) return [];
+  deviceStore.writeJson('kt_places_in_common', { ...common, ...deviceStore.readJson<object>('kt_places_in_common') });
+  return [{ kind: 'places', of: 'places', at: Date.now() }];
+}
+
 interface EarlierVote {
   id: string;
   choice: string;
@@ -68,4 +76,4 @@ function votes(): Change[] {
 }
 
 export const takeEarlierChanges = (): Change[] =>
-  [...name(), ...profile(), ...settings(), ...onePageSettings(), ...votes()].reduce<Change[]>((all, change) => withLater(all, [change]), []);
+  [...name(), ...profile(), ...settings(), ...onePageSettings(), ...places(), ...votes()].reduce<Change[]>((all, change) => withLater(all, [change]), []);

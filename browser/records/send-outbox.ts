@@ -4,6 +4,7 @@ import { whenBack } from '../when-back.ts';
 import { sendSettings } from './driver-settings.ts';
 import { sendVote, type VoteReply } from './hazard-votes.ts';
 import { sendName } from './one-page-name.ts';
+import { shareWithAccount } from './one-page-places.ts';
 import { isWaiting, noteArrived, waiting } from './outbox.ts';
 import { sendProfile } from './profile-changes.ts';
 import { type ReportAnswer, sendReport } from './reports.ts';
@@ -19,6 +20,7 @@ interface Senders {
   profile: (changes: Change[]) => Promise<void>;
   settings: (changes: Change[]) => Promise<void>;
   'one-page settings': (changes: Change[]) => Promise<void>;
+  places: () => Promise<void>;
   vote: (changes: [Change]) => Promise<VoteReply | null>;
   report: (changes: [Change]) => Promise<ReportAnswer | null>;
 }
@@ -29,6 +31,7 @@ const SENDERS: Senders = {
   profile: sendProfile,
   settings: sendSettings,
   'one-page settings': sendShellSettings,
+  places: () => shareWithAccount(),
   vote: sendVote,
   report: sendReport,
 };

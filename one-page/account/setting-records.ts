@@ -137,7 +137,8 @@ function write(key: string, value: unknown, { shell, nav, eye }: Writers): boole
 }
 
 /** What the driver has just chosen, which the settings page and other phones are to know. */
-export const chooseSetting = (key: string, value: unknown): boolean => write(key, value, { shell: changeShellSetting, nav: changeNav, eye: changeEye });
+export const chooseSetting = (key: string, value: unknown): boolean =>
+  write(key, value, { shell: changeShellSetting, nav: changeNav, eye: changeEye });
 
 /** The same for what was chosen elsewhere. */
 export const takeSetting = (key: string, value: unknown): boolean =>

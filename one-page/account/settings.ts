@@ -9,7 +9,20 @@ import { readShellSettings, sendShellSettings } from '../../browser/records/shel
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { whenBack } from '../../browser/when-back.ts';
-import { chooseSetting, FULL_KEY, type FullSettings, NAVIGATION_KEY, type NavigationPreferences, readFull, readNavigation, readShell, settingIsOn, SHELL_DEFAULTS, takeRouteWishes, takeSetting } from './setting-records.ts';
+import {
+  chooseSetting,
+  FULL_KEY,
+  type FullSettings,
+  NAVIGATION_KEY,
+  type NavigationPreferences,
+  readFull,
+  readNavigation,
+  readShell,
+  settingIsOn,
+  SHELL_DEFAULTS,
+  takeRouteWishes,
+  takeSetting,
+} from './setting-records.ts';
 
 /* Differs from the settings page: one record of settings for each age of this app, all written at once. */
 
@@ -97,7 +110,8 @@ async function loadFromServer(): Promise<void> {
     if (!(await pullSettings())) return;
     await saveToServer();
     const askedAt = Date.now();
-    const reply = await askJson<{ preferences?: Record<string, unknown> }>(`${PREFERENCES}?deviceId=${encodeURIComponent(deviceId)}`, { timeoutMs: ANSWER_WITHIN_MS });
+    const address = `${PREFERENCES}?deviceId=${encodeURIComponent(deviceId)}`;
+    const reply = await askJson<{ preferences?: Record<string, unknown> }>(address, { timeoutMs: ANSWER_WITHIN_MS });
     const own = readShellSettings();
     const mine = [...PHONES_OWN, ...changedSince('one-page settings', askedAt)];
     const news = Object.entries(reply?.preferences ?? {}).filter(([key, value]) => own[key] !== value && !mine.includes(key));
