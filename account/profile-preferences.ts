@@ -1,20 +1,11 @@
 import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
-import { storedDeviceId } from '../browser/records/device-id.ts';
-import { asSent, EYE_KEY, markUnsent, NAV_KEY, sendUnsent, SETTINGS_PATH } from '../browser/records/driver-settings.ts';
-import { learnAnswer } from '../browser/records/signing-in.ts';
-import { askJson } from '../browser/requests.ts';
+import { EYE_KEY, NAV_KEY, noteNavChanged } from '../browser/records/driver-settings.ts';
+import { sendSoon } from '../browser/records/send-outbox.ts';
+import { askSettings } from '../browser/records/settings-exchange.ts';
 import { whenBack } from '../browser/when-back.ts';
 import { deviceStore } from '../browser/storage.ts';
-import {
-  type BackendSettings,
-  changedFields,
-  EYE_DEFAULTS,
-  type EyeSettings,
-  fromBackend,
-  type NavSettings,
-  toBackend,
-} from '../lib/driver-settings.ts';
+import { EYE_DEFAULTS, type EyeSettings, fromBackend, type NavSettings } from '../lib/driver-settings.ts';
 import { paintSwitch } from '../ui/switch.ts';
 
 const TOGGLES = {
@@ -47,10 +38,11 @@ export function installProfilePreferences(): void {
   for (const id of Object.keys(TOGGLES) as Array<keyof typeof TOGGLES>) {
     const toggle = byId(id)!;
     toggle.addEventListener('click', () => {
-      navSave({ ...navGet(), [TOGGLES[id]]: !toggle.classList.contains('on') });
+      const change = { [TOGGLES[id]]: !toggle.classList.contains('on') };
+      navSave({ ...navGet(), ...change });
+      noteNavChanged(change);
       navLoad();
-      markUnsent(TOGGLES[id]);
-      void pushBackendSettings();
+      sendSoon('settings');
     });
   }
   navLoad();
@@ -68,40 +60,8 @@ function navLoad(): void {
 }
 
 async function fetchBackendSettings(): Promise<void> {
-  await learnAnswer();
-  const id = storedDeviceId();
-  if (!id) return;
-  const asked = navGet();
-  try {
-    await sendUnsent();
-    const reply = await askJson<BackendSettings & { ok?: boolean }>(`${SETTINGS_PATH}?deviceId=${encodeURIComponent(id)}`);
-    if (!reply.ok) return;
-    const nav = navGet();
-    // What the driver has changed meanwhile is newer than the reply.
-    if (reply.navSettings) navSave({ ...nav, ...reply.navSettings, ...changedFields(asked, nav) });
-    if (reply.eyeSettings) eyeSave(fromBackend({ eyeSettings: reply.eyeSettings }, nav as NavSettings, eyeGet() as EyeSettings).eye);
-  } catch (error) {
-    console.warn('[KT] fetchBackendSettings', error);
-  }
-}
-
-
-async function pushBackendSettings(): Promise<void> {
-  if (!storedDeviceId()) return;
-  try {
-    await askJson(SETTINGS_PATH, { method: 'PATCH', body: asSent(pushBody()) });
-  } catch (error) {
-    console.warn('[KT] pushBackendSettings', error);
-  }
-}
-
-/** The backend keeps the settings that aren't sent. */
-function pushBody() {
-  const eye = eyeGet();
-  const { navSettings, eyeSettings } = toBackend(navGet() as NavSettings, eye as EyeSettings);
-  const { avoidHighways, allowTolls, preferScenic, voiceGuidance, speedLimitAlerts } = navSettings;
-  return {
-    navSettings: { avoidHighways, allowTolls, preferScenic, voiceGuidance, speedLimitAlerts },
-    eyeSettings: { ...eyeSettings, voiceEnabled: Boolean(eye.voiceGuidance) },
-  };
+  const reply = await askSettings();
+  const nav = navGet();
+  if (reply?.navSettings) navSave({ ...nav, ...reply.navSettings });
+  if (reply?.eyeSettings) eyeSave(fromBackend({ eyeSettings: reply.eyeSettings }, nav as NavSettings, eyeGet() as EyeSettings).eye);
 }

@@ -1,5 +1,5 @@
 import { isSignedIn } from '../browser/records/driver-name.ts';
-import { pullSettings } from '../browser/records/driver-settings.ts';
+import { pullSettings } from '../browser/records/settings-exchange.ts';
 import { isAnswerMissing } from '../browser/records/signing-in.ts';
 import { whenBack } from '../browser/when-back.ts';
 

@@ -1,5 +1,6 @@
 import { byId } from '../browser/dom.ts';
-import { eyeGet, eyeSave, navGet, navSave, pullSettings, pushSettingsSoon } from '../browser/records/driver-settings.ts';
+import { changeEye, changeNav, eyeGet, navGet } from '../browser/records/driver-settings.ts';
+import { pullSettings, pushSettingsSoon } from '../browser/records/settings-exchange.ts';
 import { whenBack } from '../browser/when-back.ts';
 import { paintSwitch } from '../ui/switch.ts';
 import { showToast } from '../ui/toast.ts';
@@ -19,9 +20,9 @@ const NOT_SAVED = 'Not saved: this phone has no room left';
 type Settings = Record<string, unknown>;
 
 /** The record behind the first letters of a switch's id; the rest of the id names its field. */
-const RECORDS: Record<string, { read: () => Settings; save: (settings: never) => boolean }> = {
-  sn: { read: navGet, save: navSave },
-  se: { read: eyeGet, save: eyeSave },
+const RECORDS: Record<string, { read: () => Settings; change: (fields: Settings) => boolean }> = {
+  sn: { read: navGet, change: changeNav },
+  se: { read: eyeGet, change: changeEye },
 };
 
 const toggles = () => document.querySelectorAll<HTMLElement>('[role="switch"]');
@@ -41,21 +42,20 @@ function applyAll(): void {
 }
 
 function flip(toggle: HTMLElement): void {
-  const { read, save, field } = recordOf(toggle);
-  const settings = read();
-  const isOn = !settings[field];
-  if (!save({ ...settings, [field]: isOn } as never)) return showToast(NOT_SAVED);
+  const { read, change, field } = recordOf(toggle);
+  const isOn = !read()[field];
+  if (!change({ [field]: isOn })) return showToast(NOT_SAVED);
   paintSwitch(toggle, isOn);
-  pushSettingsSoon(field);
+  pushSettingsSoon();
   showToast(PARTIAL_TOGGLE_IDS.includes(toggle.id) ? 'Saved — not active yet' : 'Saved');
 }
 
 function setEyeVoice(voice: string): void {
-  if (!eyeSave({ ...eyeGet(), voice })) {
+  if (!changeEye({ voice })) {
     applyAll();
     return showToast(NOT_SAVED);
   }
-  pushSettingsSoon('voice');
+  pushSettingsSoon();
   showToast(`Voice style: ${voice}`);
 }
 

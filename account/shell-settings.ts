@@ -1,7 +1,7 @@
 import type { Map as MapInstance } from 'maplibre-gl';
 import { kt2 } from '../browser/kt2.ts';
 import { whenReady } from '../browser/ready.ts';
-import { readNightMode, readShellSettings, type ShellSettings, writeShellSettings } from '../browser/records/shell-settings.ts';
+import { changeShellSetting, readNightMode, readShellSettings, type ShellSettings } from '../browser/records/shell-settings.ts';
 import { shellMap } from '../browser/map/shell-map.ts';
 
 interface Members {
@@ -76,9 +76,8 @@ function applySettings(settings: ShellSettings = readShellSettings()): void {
 }
 
 function realSettingSet(key: string, value: unknown): void {
-  const settings = { ...readShellSettings(), [key]: value };
-  if (!writeShellSettings(settings)) throw new Error(`the device has no room for the setting ${key}`);
-  app().applySettings?.(settings);
+  if (!changeShellSetting(key, value)) throw new Error(`the device has no room for the setting ${key}`);
+  app().applySettings?.(readShellSettings());
   app().hudShowToast?.(`Saved: ${key.replaceAll('_', ' ')}`);
 }
 

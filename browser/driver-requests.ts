@@ -3,10 +3,11 @@ import { askJson, type Asking } from './requests.ts';
 
 /**
  * Asks the backend for something that depends on who asks, such as messages and posts. The path is the part below
- * `/api/korvel-tambo/`.
+ * `/api/korvel-tambo/`, or a whole one.
  */
 export function askAsDriver<T>(path: string, asking: Asking = {}): Promise<T> {
-  return askJson<T>(`/api/korvel-tambo/${path}`, { ...asking, headers: { 'X-Device-Id': getDeviceId(), ...asking.headers } });
+  const address = path.startsWith('/') ? path : `/api/korvel-tambo/${path}`;
+  return askJson<T>(address, { ...asking, headers: { 'X-Device-Id': getDeviceId(), ...asking.headers } });
 }
 
 const ANSWER_WITHIN_MS = 15_000;

@@ -72,10 +72,17 @@ export function toBackend(nav: NavSettings, eye: EyeSettings) {
   };
 }
 
+/** The names under which the backend has fields of a record; what it doesn't have stays on the device. */
+export function namesAtBackend(block: 'navSettings' | 'eyeSettings', fields: string[]): string[] {
+  if (block === 'eyeSettings') return Object.entries(EYE_FIELDS).flatMap(([theirs, ours]) => (fields.includes(ours) ? [theirs] : []));
+  return fields.filter((field) => field in ROUTE_WISHES || field in NAV_DEFAULTS);
+}
+
 export type BackendSettings = { [Block in keyof ReturnType<typeof toBackend>]?: Record<string, unknown> };
 
 const ROUTE_FIELDS = Object.fromEntries(Object.keys(ROUTE_WISHES).map((name) => [name, name]));
-const EYE_FIELDS = {
+/** The backend's names for fields of the device's record. */
+export const EYE_FIELDS = {
   voiceEnabled: 'voiceGuidance',
   listeningMode: 'listen',
   hazardAlerts: 'hazard',

@@ -1,7 +1,7 @@
-import { onePageWishes } from '../../lib/driver-settings.ts';
+import { changedFields, NAV_DEFAULTS, onePageWishes } from '../../lib/driver-settings.ts';
 import type { Records } from '../database.ts';
-import { OWNER, owners } from '../drivers.ts';
-import { boundedJson, type Fields, plainFields, readFields } from '../input.ts';
+import { owners } from '../drivers.ts';
+import { boundedJson, changedAt, type Fields, plainFields, readFields } from '../input.ts';
 import { routeWishes } from './route-wishes.ts';
 
 /** Those of all pages, and the one-page app's own. */
@@ -11,62 +11,66 @@ export const SETTINGS_BLOCKS = [...SHARED_BLOCKS, ONE_PAGE_BLOCK] as const;
 /** A hundred times what today's switches need. */
 const LARGEST_SETTINGS = 100_000;
 
-type Settings = Partial<Record<(typeof SETTINGS_BLOCKS)[number], Fields>>;
+type Block = (typeof SETTINGS_BLOCKS)[number];
+type Settings = Partial<Record<Block, Fields>>;
+
+/** When the driver chose what their next phone begins with, by block and name, in ms. */
+const TIMES_BLOCK = 'settings-times';
 
 /**
- * Each phone keeps its switches as they are, and the driver's next one begins with those chosen last. What the driver wants
- * of routes is the same on all of them.
+ * Each phone keeps its switches as they are, and the driver's next one begins with what they have chosen last: never with what
+ * a phone has by default, which the apps don't agree on. What the driver wants of routes is the same on all of them.
  */
 export function driverSettings(records: Records) {
   const ownerOf = owners(records);
   const wishes = routeWishes(records);
-  // The phone's own come last, and win.
-  const find = records.prepare<{ deviceId: string }, { block: keyof Settings; fields: string; isOwn: number }>(`
-    SELECT block, fields, device_id = @deviceId AS isOwn FROM driver_settings
-    WHERE device_id IN (@deviceId, ${OWNER}) AND block IN (${SETTINGS_BLOCKS.map((block) => `'${block}'`).join()})
-    ORDER BY isOwn`);
-  const save = records.prepare('INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (@deviceId, @block, @fields)');
-  const saveForNextPhone = records.prepare(`INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (${OWNER}, @block, @fields)`);
+  const find = records.prepare<[string, string], string>('SELECT fields FROM driver_settings WHERE device_id = ? AND block = ?').pluck();
+  const save = records.prepare('INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, ?, ?)');
 
-  const stored = (deviceId: string) => {
-    const settings: Settings = {};
-    const own = new Set<string>();
-    for (const { block, fields, isOwn } of find.all({ deviceId })) {
-      settings[block] = { ...settings[block], ...(JSON.parse(fields) as Fields) };
-      if (isOwn) own.add(block);
-    }
-    return { settings, own };
-  };
+  const read = (holder: string, block: string) => JSON.parse(find.get(holder, block) ?? '{}') as Fields;
+  const write = (holder: string, block: string, fields: Fields) => void save.run(holder, block, boundedJson(fields, LARGEST_SETTINGS));
+  /** The phone's own come last, and win. */
+  const stored = (deviceId: string, block: Block): Fields => ({ ...read(ownerOf(deviceId), block), ...read(deviceId, block) });
+
+  /** Lays what the driver has chosen over what they had, unless that was chosen later. */
+  function leaveForNextPhone(owner: string, block: Block, fields: Fields, unsentFor: unknown): void {
+    const waited = readFields(unsentFor);
+    const times = read(owner, TIMES_BLOCK);
+    const news = Object.keys(fields).flatMap((name) => {
+      const at = changedAt(waited[name]);
+      return at !== null && at >= Number(times[`${block}.${name}`] ?? 0) ? [{ name, at }] : [];
+    });
+    if (!news.length) return;
+    write(owner, block, { ...read(owner, block), ...Object.fromEntries(news.map(({ name }) => [name, fields[name]])) });
+    write(owner, TIMES_BLOCK, { ...times, ...Object.fromEntries(news.map(({ name, at }) => [`${block}.${name}`, at])) });
+  }
 
   return {
     shared(deviceId: string): Settings {
-      const { navSettings, eyeSettings } = stored(deviceId).settings;
-      const routes = wishes.of(ownerOf(deviceId));
-      return {
-        ...((navSettings || Object.keys(routes).length > 0) && { navSettings: { ...navSettings, ...routes } }),
-        ...(eyeSettings && { eyeSettings }),
-      };
+      const [navSettings, eyeSettings] = SHARED_BLOCKS.map((block) => stored(deviceId, block));
+      const nav = { ...navSettings, ...wishes.of(ownerOf(deviceId)) };
+      return { ...(hasAny(nav) && { navSettings: nav }), ...(hasAny(eyeSettings!) && { eyeSettings }) };
     },
     onePage(deviceId: string): Fields {
-      const { settings, own } = stored(deviceId);
-      // Where the one-page app is new, it goes on with what the driver has set on the other pages.
-      const begin = own.has(ONE_PAGE_BLOCK) ? {} : onePageWishes(settings.navSettings ?? {});
-      return { ...begin, ...settings[ONE_PAGE_BLOCK], ...onePageWishes(wishes.of(ownerOf(deviceId))) };
+      // Where the one-page app is new, it goes on with what the driver has set on the other pages. Earlier versions of those
+      // sent their defaults, too.
+      const isNew = !hasAny(read(deviceId, ONE_PAGE_BLOCK));
+      const begin = isNew ? onePageWishes(changedFields<Fields>(NAV_DEFAULTS, stored(deviceId, 'navSettings'))) : {};
+      return { ...begin, ...stored(deviceId, ONE_PAGE_BLOCK), ...onePageWishes(wishes.of(ownerOf(deviceId))) };
     },
-    /** Lays the fields that were sent over the stored ones. */
+    /** Lays the fields that were sent over the stored ones. Those that say how long ago they were changed are the driver's word. */
     keep(deviceId: string, sent: Fields): void {
-      const { settings } = stored(deviceId);
-      const changed = sent.changedMsAgo ? Object.keys(readFields(sent.changedMsAgo)) : null;
+      const owner = ownerOf(deviceId);
+      const unsentFor = readFields(sent.unsentFor);
       for (const block of SETTINGS_BLOCKS) {
         const fields = plainFields(sent[block]);
-        // Phones send all at once, and may have no more than defaults where the driver has chosen something elsewhere.
-        if (changed && block === 'navSettings') for (const name in settings[block]) if (!changed.includes(name)) delete fields[name];
-        if (!Object.keys(fields).length) continue;
-        const kept = { deviceId, block, fields: boundedJson({ ...settings[block], ...fields }, LARGEST_SETTINGS) };
-        saveForNextPhone.run(kept);
-        save.run(kept);
+        if (!hasAny(fields)) continue;
+        if (owner !== deviceId) leaveForNextPhone(owner, block, fields, unsentFor[block]);
+        write(deviceId, block, { ...read(deviceId, block), ...fields });
       }
-      wishes.hear(ownerOf(deviceId), sent.navSettings, sent.changedMsAgo);
+      wishes.hear(owner, sent.navSettings, unsentFor.navSettings);
     },
   };
 }
+
+const hasAny = (fields: Fields) => Object.keys(fields).length > 0;

@@ -129,11 +129,11 @@ test('what was changed last counts, however late it is sent and also when the ph
 test('what a driver wants of routes is as they said last, on all phones and in both apps', async () => {
   const { ada } = await adaAndBen();
   const [other, fresh] = [phone('ada-too'), phone('ada-now')];
-  /** As the pages do: all settings at once, and how long ago which were changed. */
+  /** With a phone's defaults, and how long ago what was changed. */
   const set = ({ ask }: typeof ada, changed: object, minutesAgo = 0) =>
     ask('/profile/settings', {
       navSettings: { allowTolls: false, avoidHighways: false, preferScenic: false, ...changed },
-      changedMsAgo: Object.fromEntries(Object.keys(changed).map((name) => [name, minutesAgo * 60_000])),
+      unsentFor: { navSettings: Object.fromEntries(Object.keys(changed).map((name) => [name, minutesAgo * 60_000])) },
     });
   const wishes = async ({ ask, id }: typeof ada) => [
     (await ask(`/profile/settings?deviceId=${id()}`)).navSettings,
@@ -164,15 +164,23 @@ test("a driver's next phone begins with the one-page app's settings, and each th
   const fresh = phone('ada-now');
   const update = '/../korvel-eye/behavior/update';
   const preferences = async ({ ask }: typeof ada) => (await ask('/../korvel-eye/behavior/preferences')).preferences;
-  // Earlier versions kept none of them, only what the other pages have, too.
-  await ada.ask('/profile/settings', { navSettings: { allowTolls: false, avoidHighways: true } });
   await fresh.signIn('secret');
-  await fresh.ask('/profile/settings', { navSettings: { avoidHighways: false, laneGuidance: false }, changedMsAgo: { laneGuidance: 0 } });
-  expect(await preferences(fresh)).toEqual({ avoid_tolls: true, avoid_highways: true });
-  await ada.ask(update, { poi_labels: false, units: 'KMH' });
-  expect(await preferences(fresh)).toMatchObject({ poi_labels: false, units: 'KMH' });
-  await fresh.ask(update, { poi_labels: true });
+  await ada.ask(update, { poi_labels: false, units: 'KMH', unsentFor: { poi_labels: 0, units: 0 } });
+  // Waited for a connection while the driver thought better of it elsewhere.
+  await ada.ask(update, { units: 'MPH', unsentFor: { units: 60_000 } });
+  expect(await preferences(fresh)).toEqual({ poi_labels: false, units: 'KMH' });
+  await fresh.ask(update, { poi_labels: true, unsentFor: { poi_labels: 0 } });
   expect([await preferences(ada), await preferences(fresh)]).toMatchObject([{ poi_labels: false }, { poi_labels: true, units: 'KMH' }]);
+});
+
+test("a phone's defaults are nobody's wish: they go with no sign-in to the other phones", async () => {
+  const [old, fresh] = [phone('ada'), phone('ada-now')];
+  await old.signUp('Ada', email);
+  // As earlier versions sent them, all at once.
+  await old.ask('/profile/settings', { navSettings: { allowTolls: false, avoidHighways: true, preferScenic: false } });
+  await old.prove('secret');
+  await fresh.signIn('secret');
+  for (const { ask } of [old, fresh]) expect((await ask('/../korvel-eye/behavior/preferences')).preferences).toEqual({ avoid_highways: true });
 });
 
 test('what the finder of a lost phone has kept there joins the account only if its driver says so', async () => {

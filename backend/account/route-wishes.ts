@@ -1,6 +1,6 @@
 import { ROUTE_WISHES } from '../../lib/driver-settings.ts';
 import type { Records } from '../database.ts';
-import { type Fields, readFields, readNumber } from '../input.ts';
+import { changedAt, type Fields, readFields } from '../input.ts';
 
 const BLOCK = 'route-wishes';
 
@@ -31,11 +31,11 @@ export function routeWishes(records: Records) {
   return {
     of: (owner: string): Fields => Object.fromEntries(Object.entries(read(owner)).map(([name, { value }]) => [name, value])),
     /** Phones send all their settings at once: only what has just been changed there is the driver's word. */
-    hear(owner: string, settings: unknown, changedMsAgo: unknown): void {
-      const [values, waited] = [readFields(settings), readFields(changedMsAgo)];
+    hear(owner: string, settings: unknown, unsentFor: unknown): void {
+      const [values, waited] = [readFields(settings), readFields(unsentFor)];
       const news = Object.keys(ROUTE_WISHES).flatMap((name) => {
-        const [value, ms] = [values[name], readNumber(waited[name], 0)];
-        return typeof value === 'boolean' && ms !== null ? [[name, { value, at: Math.max(0, Date.now() - ms) }] as const] : [];
+        const [value, at] = [values[name], changedAt(waited[name])];
+        return typeof value === 'boolean' && at !== null ? [[name, { value, at }] as const] : [];
       });
       add(owner, Object.fromEntries(news));
     },

@@ -77,8 +77,8 @@ export function shellProfileEndpoints(app: Express, records: Records, streets: S
   app.post('/api/korvel-eye/behavior/update', (request, response) => {
     const asker = drivers.asking(request);
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
-    const { deviceId: _, ...sent } = readFields(request.body);
-    keepFor(request, () => settings.keep(asker.deviceId, { 'one-page': sent }));
+    const { deviceId: _, unsentFor, ...sent } = readFields(request.body);
+    keepFor(request, () => settings.keep(asker.deviceId, { 'one-page': sent, unsentFor: { 'one-page': unsentFor } }));
     response.json({ ok: true });
   });
 

@@ -117,10 +117,10 @@ test('phones signed in to an account share its profile; a new driver on one of t
   await save(phone, { bio: 'Slowly', email, phone: '617' });
   expect(await save(other, {})).toMatchObject({ profile: { bio: 'Slowly' } });
   // The settings of one phone are those of the next one until it has its own.
-  await save(phone, { navSettings: { avoidHighways: true, allowTolls: true } });
-  await save(other, { navSettings: { allowTolls: false } });
-  expect((await load(other)).profile.navSettings).toEqual({ avoidHighways: true, allowTolls: false });
-  expect((await load(phone)).profile.navSettings).toEqual({ avoidHighways: true, allowTolls: true });
+  await save(phone, { navSettings: { laneGuidance: false, announceTraffic: false }, unsentFor: { navSettings: { laneGuidance: 0, announceTraffic: 0 } } });
+  await save(other, { navSettings: { announceTraffic: true } });
+  expect((await load(other)).profile.navSettings).toEqual({ laneGuidance: false, announceTraffic: true });
+  expect((await load(phone)).profile.navSettings).toEqual({ laneGuidance: false, announceTraffic: false });
 
   const { profile } = await save(other, { firstName: 'Bob', email: 'bob@example.com', signedUp: true });
   expect(profile).toMatchObject({ firstName: 'Bob', signedIn: false });

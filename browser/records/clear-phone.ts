@@ -1,9 +1,8 @@
 import { deviceStore } from '../storage.ts';
-import { unsentPlaces } from './common-places.ts';
 import { isSignedIn } from './driver-name.ts';
-import { areSettingsUnsent } from './driver-settings.ts';
 import { forgetPictures } from './kept-pictures.ts';
 import { SONG_KEYS } from './music-lists.ts';
+import { unsentPlaces } from './one-page-places.ts';
 import { isWaiting, waiting } from './outbox.ts';
 import { forgetSecrets } from './secrets.ts';
 
@@ -30,7 +29,7 @@ function unsentThings(): string[] {
   return [
     (isWaiting('profile') || isWaiting('name')) && 'changes of the profile',
     count(unsentPlaces(), 'saved place'),
-    areSettingsUnsent() && 'changed settings',
+    (isWaiting('settings') || isWaiting('one-page settings')) && 'changed settings',
     count(waiting('vote').length, 'hazard vote'),
     count(waiting('report').length, 'report'),
   ].filter((thing): thing is string => Boolean(thing));

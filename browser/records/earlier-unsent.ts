@@ -1,4 +1,5 @@
 import { PROFILE_KEY } from '../../lib/driver-profile.ts';
+import { EYE_DEFAULTS, EYE_FIELDS, NAV_DEFAULTS, toBackend } from '../../lib/driver-settings.ts';
 import { type Change, withLater } from '../../lib/outbox.ts';
 import { deviceStore } from '../storage.ts';
 
@@ -33,6 +34,34 @@ function profile(): Change[] {
   });
 }
 
+/** The time of each field, or one for all. Two records had some fields of one name. */
+function settings(): Change[] {
+  const times = takeJson<Record<string, number> | number>('kt_settings_unsent') ?? {};
+  const { navSettings, eyeSettings } = toBackend(NAV_DEFAULTS, EYE_DEFAULTS);
+  const timeOf = (name: string) => (typeof times === 'number' ? times : times[name]);
+  const changed = (block: string, names: Array<[theirs: string, ours: string]>) =>
+    names.flatMap(([theirs, ours]): Change[] => (timeOf(ours) ? [{ kind: 'settings', of: `${block}.${theirs}`, at: timeOf(ours)! }] : []));
+  return [
+    ...changed('navSettings', Object.keys({ ...navSettings, avoidFerries: false }).map((name) => [name, name])),
+    ...changed('eyeSettings', Object.keys(eyeSettings).map((name) => [name, EYE_FIELDS[name as keyof typeof EYE_FIELDS]])),
+  ];
+}
+
+/** What the backend had; the time of what differs from it is unknown. */
+function onePageSettings(): Change[] {
+  const sent = takeJson<Record<string, unknown>>('kt_settings_sent');
+  const own = deviceStore.readJson<Record<string, unknown>>('kt_settings') ?? {};
+  return Object.keys(sent ? own : {}).flatMap((of): Change[] => (own[of] === sent![of] ? [] : [{ kind: 'one-page settings', of, at: Date.now() }]));
+}
+
+/** What phone and account had in common, by driver. Whether anything has been changed since, the next look at the account tells. */
+function places(): Change[] {
+  const common = takeJson<object>('kt_saved_places_common');
+  if (!common) return [];
+  deviceStore.writeJson('kt_places_in_common', { ...common, ...deviceStore.readJson<object>('kt_places_in_common') });
+  return [{ kind: 'places', of: 'places', at: Date.now() }];
+}
+
 interface EarlierVote {
   id: string;
   choice: string;
@@ -47,4 +76,4 @@ function votes(): Change[] {
 }
 
 export const takeEarlierChanges = (): Change[] =>
-  [...name(), ...profile(), ...votes()].reduce<Change[]>((all, change) => withLater(all, [change]), []);
+  [...name(), ...profile(), ...settings(), ...onePageSettings(), ...places(), ...votes()].reduce<Change[]>((all, change) => withLater(all, [change]), []);

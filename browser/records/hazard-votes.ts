@@ -23,5 +23,6 @@ export async function sendVote([{ of: hazard, at, told }]: [Change]): Promise<Vo
   const { vote, lastsMs } = told as Noted;
   if (Date.now() - at > lastsMs) return null;
   const isLate = Date.now() - at > 1000;
-  return tellBackend(`reports/${encodeURIComponent(hazard)}/${vote}`, { method: 'POST', cache: 'no-store', ...(isLate && { body: waitedSince(at) }) });
+  const body = isLate ? waitedSince(at) : undefined;
+  return tellBackend(`reports/${encodeURIComponent(hazard)}/${vote}`, { method: 'POST', cache: 'no-store', body });
 }

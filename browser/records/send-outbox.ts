@@ -1,11 +1,14 @@
 import type { Change, Kind } from '../../lib/outbox.ts';
 import { nextTask } from '../next-task.ts';
 import { whenBack } from '../when-back.ts';
+import { sendSettings } from './driver-settings.ts';
 import { sendVote, type VoteReply } from './hazard-votes.ts';
 import { sendName } from './one-page-name.ts';
+import { shareWithAccount } from './one-page-places.ts';
 import { isWaiting, noteArrived, waiting } from './outbox.ts';
 import { sendProfile } from './profile-changes.ts';
 import { type ReportAnswer, sendReport } from './reports.ts';
+import { sendShellSettings } from './shell-settings.ts';
 import { isAnswerMissing, learnAnswer } from './signing-in.ts';
 
 /** A phone in a dead spot may go on taking itself for connected. */
@@ -15,12 +18,23 @@ const TRY_AGAIN_MS = 30_000;
 interface Senders {
   name: (changes: Change[]) => Promise<void>;
   profile: (changes: Change[]) => Promise<void>;
+  settings: (changes: Change[]) => Promise<void>;
+  'one-page settings': (changes: Change[]) => Promise<void>;
+  places: () => Promise<void>;
   vote: (changes: [Change]) => Promise<VoteReply | null>;
   report: (changes: [Change]) => Promise<ReportAnswer | null>;
 }
 type Answer<K extends Kind> = Awaited<ReturnType<Senders[K]>> | undefined;
 
-const SENDERS: Senders = { name: sendName, profile: sendProfile, vote: sendVote, report: sendReport };
+const SENDERS: Senders = {
+  name: sendName,
+  profile: sendProfile,
+  settings: sendSettings,
+  'one-page settings': sendShellSettings,
+  places: () => shareWithAccount(),
+  vote: sendVote,
+  report: sendReport,
+};
 /** They go each by itself: a video on its way keeps nothing else waiting. */
 const ONE_BY_ONE: readonly Kind[] = ['vote', 'report'];
 

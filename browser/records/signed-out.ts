@@ -1,5 +1,6 @@
 import { type DriverProfile, PROFILE_KEY } from '../../lib/driver-profile.ts';
 import { deviceStore } from '../storage.ts';
+import { note } from './outbox.ts';
 
 /**
  * A new password signs a driver's other phones out, and one of them may be lost. What such a phone has stored itself then lies
@@ -49,7 +50,10 @@ function hideFields(key: string): void {
 
 /** Gives back what was hidden, beside what has been added since. */
 export function noteSignedIn(): void {
-  for (const hiddenKey of deviceStore.allKeys().filter((key) => key.startsWith(HIDDEN))) {
+  const hiddenKeys = deviceStore.allKeys().filter((key) => key.startsWith(HIDDEN));
+  // Some may have been changed before they were hidden, and some are new.
+  if (hiddenKeys.length) note('places', 'places');
+  for (const hiddenKey of hiddenKeys) {
     const key = hiddenKey.slice(HIDDEN.length);
     const hidden = deviceStore.readText(hiddenKey)!;
     const now = deviceStore.readText(key);

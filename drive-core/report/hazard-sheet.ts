@@ -72,7 +72,8 @@ async function send(sighting: Sighting): Promise<void> {
   if (lat === null || lng === null) {
     return keepUnsent(label, "Korvel can't tell where you are. Try again with a better signal.", () => void send(sighting));
   }
-  const body = { type: key, hazardType: key, source: 'user', lat, lng, heading, speedMph: Math.round(speedMph ?? 0), evidence, deviceId: getDeviceId() };
+  const seen = { lat, lng, heading, speedMph: Math.round(speedMph ?? 0), evidence };
+  const body = { type: key, hazardType: key, source: 'user', ...seen, deviceId: getDeviceId() };
   const words = { taken: `✓ ${label} reported`, failed: `${label} not reported` };
   noteReport({ id, path: 'community-hazards', body, words, lastsMs: lastsMs(key) });
   showToast('Sending your report…', { ms: 30_000 });

@@ -1,34 +1,30 @@
 import './profile.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import pencil from 'lucide-static/icons/pencil.svg?raw';
-import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { readPhoto } from '../../browser/media/photo-file.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { isSignedIn } from '../../browser/records/driver-name.ts';
 import { keepName, knownName, takeNewerName } from '../../browser/records/one-page-name.ts';
+import { hasSharedPlaces, type SavedPlace, shareWithAccount } from '../../browser/records/one-page-places.ts';
 import { changePhoto } from '../../browser/records/profile-changes.ts';
 import { sendSoon } from '../../browser/records/send-outbox.ts';
 import { isSignedOut, noteSession, SIGNED_OUT } from '../../browser/records/signed-out.ts';
 import { isAnswerMissing, learnAnswer } from '../../browser/records/signing-in.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { whenBack } from '../../browser/when-back.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { icon as drawing } from '../../ui/icon.ts';
-import type { SavedPlace } from '../shell/store.ts';
-import { hasSharedPlaces, sharePlaces } from './account-places.ts';
 import { experience, type ProfileRecord, recentTrips, type RecentTrip, shownStats } from './profile-figures.ts';
 import { openPlace } from './save-place.ts';
 
 /* Differs from the profile page: a screen over the map, with places that lead straight to a route. */
 
 const NAMELESS = 'Korvel Tambo Driver';
-const ANSWER_WITHIN_MS = 15_000;
 const AVATAR_PX = 512;
 
 const profile: NonNullable<ReturnType<typeof kt2>['profile']> & { data?: ProfileRecord | null } = { loaded: false, data: null };
 let newest = 0;
-/** Done once the account has the phone's places: read before, its list would lack them and so seem to remove them. */
-let sharing = Promise.resolve();
 
 const theScreen = () => document.querySelector<HTMLElement>('.kt-profile-screen');
 const within = <T extends HTMLElement>(selector: string) => theScreen()?.querySelector<T>(selector) ?? null;
@@ -53,21 +49,21 @@ async function load(): Promise<void> {
   const mine = (newest += 1);
   // What the phone knows itself shows at once.
   show(profile.data ?? {});
-  await Promise.all([sharing, learnAnswer()]);
+  await learnAnswer();
   if (mine !== newest) return;
   const known = knownName();
   try {
-    const record = await askAsDriver<ProfileRecord>('user/profile', { timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
-    if (mine !== newest) return;
-    Object.assign(profile, { data: record, loaded: true });
-    // The driver may be writing.
-    if (nameField() !== document.activeElement) takeNewerName(record.name, known);
-    if (noteSession(record.signedIn)) toast(SIGNED_OUT);
-    sharing = sharePlaces(record);
-    show(record);
+    await shareWithAccount<ProfileRecord>((record) => {
+      if (mine !== newest) return;
+      Object.assign(profile, { data: record, loaded: true });
+      // The driver may be writing.
+      if (nameField() !== document.activeElement) takeNewerName(record.name, known);
+      if (noteSession(record.signedIn)) toast(SIGNED_OUT);
+      show(record);
+    });
   } catch (error) {
     console.warn('[KT2] Profile load failed:', error);
-    if (mine === newest) showUnavailable();
+    if (mine === newest && !profile.loaded) showUnavailable();
   }
 }
 
@@ -232,11 +228,12 @@ export function installProfile(): void {
     // The search and the Eye want the account's places, too.
     if (isSignedIn() || isAnswerMissing()) void load();
   });
-  // What was saved without a connection goes out with it.
-  window.addEventListener('online', () => {
+  // Another phone of the driver may have changed it, and Work lie elsewhere by now.
+  whenBack(() => {
     profile.loaded = false;
     if (isSignedIn()) void load();
   });
+  window.addEventListener('kt:places-taken', () => showPlaces(profile.data ?? {}));
   window.addEventListener('kt-screen-change', ({ detail }) => {
     if (detail?.screen !== 'profile') return;
     profile.loaded = false;

@@ -3,7 +3,7 @@ import './save-place.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import type { SavedPlace } from '../shell/store.ts';
+import type { SavedPlace } from '../../browser/records/one-page-places.ts';
 
 const OVERLAY = 'kt-save-place-overlay';
 const ICONS = ['🏠', '💼', '⭐', '📍', '🏋️', '🛒', '🏥', '🏫', '🍕', '⛽'];

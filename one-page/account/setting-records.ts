@@ -1,8 +1,8 @@
 import { kt2 } from '../../browser/kt2.ts';
-import { eyeGet, eyeSave, navGet, navSave, pushSettingsSoon } from '../../browser/records/driver-settings.ts';
-import { readShellSettings, writeShellSettings } from '../../browser/records/shell-settings.ts';
+import { changeEye, changeNav, eyeGet, eyeSave, navGet, navSave } from '../../browser/records/driver-settings.ts';
+import { changeShellSetting, readShellSettings, writeShellSettings } from '../../browser/records/shell-settings.ts';
 import { deviceStore } from '../../browser/storage.ts';
-import type { EyeSettings, NavSettings } from '../../lib/driver-settings.ts';
+import { type EyeSettings, type NavSettings, ROUTE_WISHES } from '../../lib/driver-settings.ts';
 
 /*
  * One screen of settings, kept in the records of several ages: whoever reads one of them finds what the driver chose. All
@@ -118,24 +118,43 @@ export const readNavigation = (): NavigationPreferences => ({
   ...deviceStore.readJson<Partial<NavigationPreferences>>(NAVIGATION_KEY),
 });
 
+/** How a setting gets into the records that other pages and phones have, too. */
+interface Writers {
+  shell: (key: string, value: unknown) => boolean;
+  nav: (fields: Partial<NavSettings>) => boolean;
+  eye: (fields: Partial<EyeSettings>) => boolean;
+}
+
 /** Writes a setting into every record that has it. False when the phone has no room for it. */
-export function keepSetting(key: string, value: unknown): boolean {
+function write(key: string, value: unknown, { shell, nav, eye }: Writers): boolean {
   const places = PLACES[key] ?? { full: key };
-  if (!writeShellSettings({ ...readShellSettings(), [key]: value })) return false;
+  if (!shell(key, value)) return false;
   if (places.full) deviceStore.writeJson(FULL_KEY, { ...readFull(), [places.full]: value });
   if (places.navigation) deviceStore.writeJson(NAVIGATION_KEY, { ...readNavigation(), [places.navigation]: value });
-  if (places.nav) navSave({ ...navGet(), ...places.nav(value) });
-  if (places.eye) eyeSave({ ...eyeGet(), ...places.eye(value) });
+  if (places.nav) nav(places.nav(value));
+  if (places.eye) eye(places.eye(value));
   return true;
 }
 
-/** The same for what the driver has just chosen, which the settings page and other phones are to know. */
-export function chooseSetting(key: string, value: unknown): boolean {
-  if (!keepSetting(key, value)) return false;
-  const { nav, eye } = PLACES[key] ?? {};
-  const changed = Object.keys({ ...nav?.(value), ...eye?.(value) });
-  if (changed.length) pushSettingsSoon(...changed);
-  return true;
+/** What the driver has just chosen, which the settings page and other phones are to know. */
+export const chooseSetting = (key: string, value: unknown): boolean =>
+  write(key, value, { shell: changeShellSetting, nav: changeNav, eye: changeEye });
+
+/** The same for what was chosen elsewhere. */
+export const takeSetting = (key: string, value: unknown): boolean =>
+  write(key, value, {
+    shell: (key, value) => writeShellSettings({ ...readShellSettings(), [key]: value }),
+    nav: (fields) => navSave({ ...navGet(), ...fields }),
+    eye: (fields) => eyeSave({ ...eyeGet(), ...fields }),
+  });
+
+/** What the driver wants of routes may have been chosen on another page of this phone, which knows two of the records. */
+export function takeRouteWishes(): void {
+  for (const key of Object.values(ROUTE_WISHES)) {
+    const value = readShellSettings()[key];
+    const { navigation } = PLACES[key]!;
+    if (value !== undefined && readNavigation()[navigation!] !== value) takeSetting(key, value);
+  }
 }
 
 /** What a switch shows. */

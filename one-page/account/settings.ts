@@ -2,17 +2,17 @@ import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
-import { areSettingsUnsent, pullSettings, unsentNavSettings } from '../../browser/records/driver-settings.ts';
-import { readShellSettings } from '../../browser/records/shell-settings.ts';
+import { changedSince } from '../../browser/records/outbox.ts';
+import { sendSoon, sendWaiting } from '../../browser/records/send-outbox.ts';
+import { pullSettings, pushSettingsSoon } from '../../browser/records/settings-exchange.ts';
+import { readShellSettings, sendShellSettings } from '../../browser/records/shell-settings.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { whenBack } from '../../browser/when-back.ts';
-import { onePageWishes } from '../../lib/driver-settings.ts';
 import {
   chooseSetting,
   FULL_KEY,
   type FullSettings,
-  keepSetting,
   NAVIGATION_KEY,
   type NavigationPreferences,
   readFull,
@@ -20,6 +20,8 @@ import {
   readShell,
   settingIsOn,
   SHELL_DEFAULTS,
+  takeRouteWishes,
+  takeSetting,
 } from './setting-records.ts';
 
 /* Differs from the settings page: one record of settings for each age of this app, all written at once. */
@@ -52,7 +54,8 @@ function set(key: string, value: unknown): void {
   kt2().applySettings?.();
   act(key, value);
   tell();
-  saveToServer().catch(() => {});
+  pushSettingsSoon();
+  sendSoon('one-page settings');
 }
 
 /** What a change means at once, beyond the map and the next route. */
@@ -90,53 +93,34 @@ function saveNavigationPreferences(patch: Partial<NavigationPreferences>): Navig
   return preferences;
 }
 
-/** What the backend has of the phone's settings, as text: one that differs has been changed since. */
-const SENT_KEY = 'kt_settings_sent';
-/** What passes these on takes no headers of ours: the driver is named in the request itself. */
-const PREFERENCES = '/api/korvel-eye/behavior';
+const PREFERENCES = '/api/korvel-eye/behavior/preferences';
 /**
  * A phone speaks, warns, listens and watches as it was told itself: one that fell silent because another was muted would
  * lead nobody.
  */
 const PHONES_OWN = ['voice_guidance', 'nav_volume', 'announce_traffic', 'speed_limit_alerts', 'passive_listening', 'eye_awareness', 'hud_brightness'];
 
-const isSent = () => (deviceStore.readText(SENT_KEY) ?? '{}') === JSON.stringify(readShellSettings());
-
-/** The whole record, so that a change made without a connection arrives with the next one. */
-async function saveToServer(): Promise<void> {
-  const settings = readShellSettings();
-  const reply = await askJson<{ ok?: boolean }>(`${PREFERENCES}/update`, {
-    body: { ...settings, deviceId: getDeviceId() },
-    timeoutMs: ANSWER_WITHIN_MS,
-  });
-  if (reply?.ok === true) deviceStore.writeJson(SENT_KEY, settings);
-}
+const saveToServer = () => sendWaiting('one-page settings');
 
 /** The backend's copy counts, but never over a change that it hasn't heard of. */
 async function loadFromServer(): Promise<void> {
-  getDeviceId();
+  const deviceId = getDeviceId();
   try {
     // What the driver wants of routes is told and heard with the settings of all pages.
     if (!(await pullSettings())) return;
-    if (!isSent()) await saveToServer();
-    if (!isSent()) return;
-    const asked = readShellSettings();
-    const reply = await askJson<{ preferences?: Record<string, unknown> }>(
-      `${PREFERENCES}/preferences?deviceId=${encodeURIComponent(getDeviceId())}`,
-      { timeoutMs: ANSWER_WITHIN_MS },
-    );
-    // Changed just now, and still on its way.
-    if (areSettingsUnsent()) return;
+    await saveToServer();
+    const askedAt = Date.now();
+    const address = `${PREFERENCES}?deviceId=${encodeURIComponent(deviceId)}`;
+    const reply = await askJson<{ preferences?: Record<string, unknown> }>(address, { timeoutMs: ANSWER_WITHIN_MS });
     const own = readShellSettings();
-    const news = Object.entries(reply?.preferences ?? {}).filter(
-      ([key, value]) => own[key] === asked[key] && own[key] !== value && !PHONES_OWN.includes(key),
-    );
-    for (const [key, value] of news) keepSetting(key, value);
+    const mine = [...PHONES_OWN, ...changedSince('one-page settings', askedAt)];
+    const news = Object.entries(reply?.preferences ?? {}).filter(([key, value]) => own[key] !== value && !mine.includes(key));
+    for (const [key, value] of news) takeSetting(key, value);
     if (!news.length) return;
     kt2().applySettings?.();
     tell();
     // From now on they are this phone's, whatever others change.
-    await saveToServer();
+    await sendShellSettings([]);
   } catch (error) {
     console.warn('[KT2] Settings server load failed:', error);
   }
@@ -153,13 +137,12 @@ const SLIDERS = [
 function onInput({ target }: Event): void {
   if (!(target instanceof HTMLInputElement) || !Number.isFinite(Number(target.value))) return;
   const row = (target.closest('div, label, section')?.textContent ?? '').replace(/\s+/g, ' ').toLowerCase();
-  for (const [words, key] of SLIDERS) if (row.includes(words)) keepSetting(key, Number(target.value));
+  for (const [words, key] of SLIDERS) if (row.includes(words)) chooseSetting(key, Number(target.value));
   announce('kt:settings-slider-change', readFull());
 }
 
 function init(): void {
-  // Chosen on this phone's settings page a moment ago: the next route mustn't wait for the backend to tell of it.
-  for (const [key, value] of Object.entries(onePageWishes(unsentNavSettings()))) if (readShellSettings()[key] !== value) keepSetting(key, value);
+  takeRouteWishes();
   kt2().settings!.data = readShell();
   paint();
   void loadFromServer();

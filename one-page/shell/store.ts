@@ -1,5 +1,15 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { PLACES_KEY, RECENT_KEY } from '../../browser/records/one-page-lists.ts';
+import {
+  changePlaces,
+  FIXED_PLACES,
+  type FixedPlace,
+  type GivenPlace,
+  listedPlaces,
+  placesOnPhone,
+  type SavedPlace,
+} from '../../browser/records/one-page-places.ts';
+import { sendSoon } from '../../browser/records/send-outbox.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { PHOTO_KEY } from '../../lib/driver-profile.ts';
 
@@ -17,20 +27,6 @@ const KEYS = {
   earlierPlaces: 'kt2_profile_saved_places_v1',
 } as const;
 
-export interface SavedPlace {
-  id: string;
-  type: string;
-  icon: string;
-  name: string;
-  address: string;
-  lat: number | null;
-  lng: number | null;
-  /** ISO text. */
-  createdAt?: string;
-}
-
-/** A place as any of its writers left it. */
-type GivenPlace = Partial<SavedPlace> & { label?: string; place_name?: string; center?: number[] };
 export type RecentPlace = { name?: string; address?: string; lat?: number; lng?: number; ts?: number; useCount?: number };
 
 interface Stats {
@@ -51,8 +47,6 @@ export interface DriverStore {
   saveHome(place: GivenPlace): SavedPlace | null;
   saveWork(place: GivenPlace): SavedPlace | null;
   removePlace(id: string): void;
-  /** All at once, as the driver's account has them. Answers whether the phone had room. */
-  takePlaces(places: SavedPlace[]): boolean;
   getRecent(limit?: number): RecentPlace[];
   addRecent(place: RecentPlace): void;
   getStats(): Stats;
@@ -65,13 +59,6 @@ export interface DriverStore {
 }
 
 const MOST_RECENT = 30;
-/** The two that there is one of, and where older readers look for them. */
-const FIXED = {
-  home: { icon: '🏠', name: 'Home', copy: 'kt_saved_home' },
-  work: { icon: '💼', name: 'Work', copy: 'kt_saved_work' },
-} as const;
-type Fixed = keyof typeof FIXED;
-
 function readList<T>(key: string): T[] {
   const stored = deviceStore.readJson<unknown>(key);
   // One entry that is none must not cost the driver all others.
@@ -93,34 +80,16 @@ function tellListeners(topic: Topic): void {
 function tell(topic: Topic): void {
   tellListeners(topic);
   const { profile } = kt2();
-  // With the profile, the driver's account gets the places.
-  const isWanted = topic === 'places' || document.querySelector('.kt-screen.active[data-screen="profile"]');
-  if (!profile?.load || !isWanted) return;
+  if (!profile?.load || !document.querySelector('.kt-screen.active[data-screen="profile"]')) return;
   profile.loaded = false;
   profile.load();
 }
 
-const storedPlaces = () => readList<SavedPlace>(KEYS.places);
-
-/** The older core lists places for the driver to fill in; until then they are none. */
-const UNFILLED = 'City, ST';
-
-const isFilled = ({ lat, address }: SavedPlace) => Boolean(lat) || address !== UNFILLED;
-
-/** The list has several writers, who name the same things differently. */
-const getPlaces = () =>
-  storedPlaces()
-    .filter(isFilled)
-    .map((place: GivenPlace): SavedPlace => {
-      const type = place.type || (Object.hasOwn(FIXED, place.id ?? '') ? place.id! : 'custom');
-      const icon = place.icon || (FIXED[type as Fixed]?.icon ?? '📍');
-      return { ...place, type, icon, name: place.name || place.label || '' } as SavedPlace;
-    });
-const placeOfType = (type: string) => getPlaces().find((place) => place.type === type) ?? null;
+const placeOfType = (type: string) => placesOnPhone().find((place) => place.type === type) ?? null;
 
 /** Several may come in one moment. */
 function freshId(): string {
-  const taken = new Set(storedPlaces().map(({ id }) => id));
+  const taken = new Set(listedPlaces().map(({ id }) => id));
   let at = Date.now();
   while (taken.has(`place_${at.toString(36)}`)) at += 1;
   return `place_${at.toString(36)}`;
@@ -139,30 +108,19 @@ function savePlace(given: GivenPlace): SavedPlace | null {
     lng: given.lng ?? null,
     createdAt: given.createdAt || new Date().toISOString(),
   };
-  const places = storedPlaces();
+  const places = listedPlaces();
   const same = places.findIndex(({ id, type }) => id === place.id || (place.type !== 'custom' && type === place.type));
-  if (!deviceStore.writeJson(KEYS.places, same < 0 ? [place, ...places] : places.with(same, place))) return null;
-  if (Object.hasOwn(FIXED, type)) deviceStore.writeJson(FIXED[type as Fixed].copy, place);
+  if (!changePlaces(same < 0 ? [place, ...places] : places.with(same, place))) return null;
+  if (Object.hasOwn(FIXED_PLACES, type)) deviceStore.writeJson(FIXED_PLACES[type as FixedPlace].copy, place);
+  sendSoon('places');
   tell('places');
   return place;
 }
 
-const saveFixed = (type: Fixed) => (place: GivenPlace) => {
-  const { icon, name } = FIXED[type];
+const saveFixed = (type: FixedPlace) => (place: GivenPlace) => {
+  const { icon, name } = FIXED_PLACES[type];
   return savePlace({ ...place, id: type, type, icon, name: place.name || name });
 };
-
-function takePlaces(places: SavedPlace[]): boolean {
-  const unfilled = storedPlaces().filter((place) => !isFilled(place));
-  if (!deviceStore.writeJson(KEYS.places, [...places, ...unfilled])) return false;
-  for (const [type, { copy }] of Object.entries(FIXED)) {
-    const place = places.find((place) => place.type === type);
-    if (place) deviceStore.writeJson(copy, place);
-    else deviceStore.remove(copy);
-  }
-  tellListeners('places');
-  return true;
-}
 
 const keyOf = ({ name, address }: RecentPlace) => `${name}::${address ?? ''}`.toLowerCase();
 
@@ -183,7 +141,7 @@ function writeOrFail(key: string, text: string): void {
 /** Folds the places that earlier versions kept elsewhere into the list, once for each phone. */
 function migrate(): void {
   if (deviceStore.readText(KEYS.migrated)) return;
-  const places = storedPlaces();
+  const places = listedPlaces();
   const known = new Set(places.map(({ type, name }) => `${type}::${(name ?? '').toLowerCase()}`));
   const isNew = (type: string, name: string) => {
     const key = `${type}::${name.toLowerCase()}`;
@@ -194,7 +152,7 @@ function migrate(): void {
     if (isNew(type, place.name ?? '')) places.push({ ...place, type });
   }
   for (const type of ['home', 'work'] as const) {
-    const { icon, name, copy } = FIXED[type];
+    const { icon, name, copy } = FIXED_PLACES[type];
     const given = deviceStore.readJson<GivenPlace>(copy);
     if (!given || !isNew(type, given.name || name)) continue;
     const place: SavedPlace = {
@@ -210,7 +168,7 @@ function migrate(): void {
     else places.push(place);
   }
   // A full device gets another chance.
-  if (!deviceStore.writeJson(KEYS.places, places)) return;
+  if (!(places.length ? changePlaces(places) : deviceStore.writeJson(KEYS.places, places))) return;
   deviceStore.writeText(KEYS.migrated, '1');
   console.log('[Store] Migration complete —', places.length);
 }
@@ -218,21 +176,18 @@ function migrate(): void {
 export function installStore(): void {
   migrate();
   const store: DriverStore = {
-    getPlaces,
+    getPlaces: placesOnPhone,
     getHome: () => placeOfType('home'),
     getWork: () => placeOfType('work'),
     savePlace,
     saveHome: saveFixed('home'),
     saveWork: saveFixed('work'),
     removePlace(id) {
-      deviceStore.writeJson(
-        KEYS.places,
-        storedPlaces().filter((place) => place.id !== id),
-      );
-      if (Object.hasOwn(FIXED, id)) deviceStore.remove(FIXED[id as Fixed].copy);
+      changePlaces(listedPlaces().filter((place) => place.id !== id));
+      if (Object.hasOwn(FIXED_PLACES, id)) deviceStore.remove(FIXED_PLACES[id as FixedPlace].copy);
+      sendSoon('places');
       tell('places');
     },
-    takePlaces,
     getRecent: (limit = 20) => readList<RecentPlace>(KEYS.recent).slice(0, limit),
     addRecent,
     getStats,
@@ -251,5 +206,6 @@ export function installStore(): void {
   };
   kt2().transportMode = store.getTransportMode();
   kt2().store = store;
-  console.log('[Store] Canonical data store ready —', getPlaces().length, 'places', store.getRecent().length, 'recent');
+  window.addEventListener('kt:places-taken', () => tellListeners('places'));
+  console.log('[Store] Canonical data store ready —', placesOnPhone().length, 'places', store.getRecent().length, 'recent');
 }

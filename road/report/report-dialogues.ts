@@ -163,7 +163,8 @@ function showSaveCard(bundle: CaptureBundle): void {
     releasePictures(captureId(bundle));
     showBubble('Dismissed.', 2000);
   };
-  showCaptureCard(bundle, 'Save privately?', [{ label: 'Dismiss', action: 'dismiss', act: dismiss }, saveButton(bundle, '', () => showSaveCard(bundle))]);
+  const save = saveButton(bundle, '', () => showSaveCard(bundle));
+  showCaptureCard(bundle, 'Save privately?', [{ label: 'Dismiss', action: 'dismiss', act: dismiss }, save]);
 }
 
 function showPostCard(bundle: CaptureBundle, caption: string): void {

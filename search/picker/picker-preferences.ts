@@ -1,5 +1,6 @@
 import { byId } from '../../browser/dom.ts';
-import { markUnsent, navGet, navSave, pushSettings } from '../../browser/records/driver-settings.ts';
+import { changeNav, navGet, navSave } from '../../browser/records/driver-settings.ts';
+import { sendSoon } from '../../browser/records/send-outbox.ts';
 import { paintSwitch } from '../../ui/switch.ts';
 
 /** The five choices behind the page's four toggles. */
@@ -41,8 +42,7 @@ export const showTollChoice = () => paintSwitch(byId('kt-allow-tolls-toggle')!, 
 /** Outlives this trip. The backend hears of a change, or its older copy would undo it on the settings page. */
 export function keepTollChoice({ allowTolls, avoidTolls }: Preferences): void {
   const settings = navGet();
-  navSave({ ...settings, allowTolls, avoidTolls });
-  if (Boolean(settings.allowTolls) === allowTolls) return;
-  markUnsent('allowTolls');
-  pushSettings({ navSettings: { allowTolls } });
+  if (Boolean(settings.allowTolls) === allowTolls) return void navSave({ ...settings, allowTolls, avoidTolls });
+  changeNav({ allowTolls, avoidTolls });
+  sendSoon('settings');
 }

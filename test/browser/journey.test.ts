@@ -226,7 +226,7 @@ test('the toll choice outlives the trip, on the phone and at the backend', async
   await app.until(() => sent().length > 0);
   expect(await app.stored('kt_nav_settings_v1')).toMatchObject({ allowTolls: true, avoidTolls: false });
   // Nothing else: the backend may know more than a new phone.
-  expect(sent().map(({ body }) => body)).toEqual([{ deviceId: 'ktd-abcdefgh-12345678', navSettings: { allowTolls: true }, changedMsAgo: { allowTolls: expect.any(Number) } }]);
+  expect(sent().map(({ body }) => body)).toEqual([{ deviceId: 'ktd-abcdefgh-12345678', navSettings: { allowTolls: true }, unsentFor: { navSettings: { allowTolls: expect.any(Number) } } }]);
 
   // Back from the settings page, where tolls were forbidden again.
   await app.store('kt_nav_settings_v1', { allowTolls: false });

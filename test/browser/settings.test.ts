@@ -44,10 +44,8 @@ test('switches hold on the phone and at the backend, and the route picker and th
   await app.until(() => pushes(app).length > 0);
   await app.pass(1);
   expect(pushes(app)).toHaveLength(1);
-  expect(await backendSettings(app)).toMatchObject({
-    navSettings: { avoidHighways: true, allowTolls: true, preferScenic: false, laneGuidance: false, voiceGuidance: true },
-    eyeSettings: { listeningMode: 'passive', hazardAlerts: true, personality: 'calm' },
-  });
+  // What the driver has left alone is no wish of theirs.
+  expect(await backendSettings(app)).toEqual({ ok: true, navSettings: { avoidHighways: true, allowTolls: true, laneGuidance: false } });
 
   await app.open(SETTINGS);
   expect(await switchedOn(app)).toEqual(expect.arrayContaining(['sn-avoidHighways', 'sn-allowTolls', 'se-korvelEyeAwareness']));

@@ -178,7 +178,7 @@ test('what a driver wants of routes holds on their other phone and on the other 
   expect(await app.page.isChecked('[data-setting="avoid_highways"]')).toBe(true);
   await otherPhone.page.tap('#sn-avoidHighways');
   await otherPhone.pass(1);
-  await arrived({ allowTolls: true, avoidHighways: false });
+  await arrived({ avoidHighways: false });
   await app.open('/kt');
   await expect.poll(() => app.stored('kt_nav_settings_v1')).toMatchObject({ allowTolls: true, avoidHighways: false, avoidFerries: true });
 });

@@ -1,0 +1,138 @@
+import { isSame, mergePlaces } from '../../lib/merge-places.ts';
+import { askAsDriver } from '../driver-requests.ts';
+import { announce } from '../events.ts';
+import { deviceStore } from '../storage.ts';
+import { isSignedIn } from './driver-name.ts';
+import { PLACES_KEY } from './one-page-lists.ts';
+import { note } from './outbox.ts';
+
+/* The one-page app's saved places, which the phone keeps itself and shares with the driver's account. */
+
+export interface SavedPlace {
+  id: string;
+  type: string;
+  icon: string;
+  name: string;
+  address: string;
+  lat: number | null;
+  lng: number | null;
+  /** ISO text. */
+  createdAt?: string;
+}
+
+/** A place as any of its writers left it. */
+export type GivenPlace = Partial<SavedPlace> & { label?: string; place_name?: string; center?: number[] };
+
+/** The two that there is one of, and where older readers look for them. */
+export const FIXED_PLACES = {
+  home: { icon: '🏠', name: 'Home', copy: 'kt_saved_home' },
+  work: { icon: '💼', name: 'Work', copy: 'kt_saved_work' },
+} as const;
+export type FixedPlace = keyof typeof FIXED_PLACES;
+
+/** The older core lists places for the driver to fill in; until then they are none. */
+const UNFILLED = 'City, ST';
+const isFilled = ({ lat, address }: SavedPlace) => Boolean(lat) || address !== UNFILLED;
+
+/** All entries. One that is none must not cost the driver all others. */
+export function listedPlaces(): SavedPlace[] {
+  const stored = deviceStore.readJson<unknown>(PLACES_KEY);
+  return Array.isArray(stored) ? stored.filter((item) => item && typeof item === 'object') : [];
+}
+
+/** The list has several writers, who name the same things differently. */
+export const placesOnPhone = (): SavedPlace[] =>
+  listedPlaces()
+    .filter(isFilled)
+    .map((place: GivenPlace): SavedPlace => {
+      const type = place.type || (Object.hasOwn(FIXED_PLACES, place.id ?? '') ? place.id! : 'custom');
+      const icon = place.icon || (FIXED_PLACES[type as FixedPlace]?.icon ?? '📍');
+      return { ...place, type, icon, name: place.name || place.label || '' } as SavedPlace;
+    });
+
+const notePlaces = () => note('places', 'places');
+
+/** Keeps the list as the driver has just changed it. False when the phone has no room for it. */
+export function changePlaces(places: SavedPlace[]): boolean {
+  if (!deviceStore.writeJson(PLACES_KEY, places)) return false;
+  notePlaces();
+  return true;
+}
+
+declare global {
+  interface WindowEventMap {
+    /** Places have come from the driver's account. */
+    'kt:places-taken': CustomEvent<SavedPlace[]>;
+  }
+}
+
+/** All at once, as the account has them. */
+function takePlaces(places: SavedPlace[]): boolean {
+  const unfilled = listedPlaces().filter((place) => !isFilled(place));
+  if (!deviceStore.writeJson(PLACES_KEY, [...places, ...unfilled])) return false;
+  for (const [type, { copy }] of Object.entries(FIXED_PLACES)) {
+    const place = places.find((place) => place.type === type);
+    if (place) deviceStore.writeJson(copy, place);
+    else deviceStore.remove(copy);
+  }
+  announce('kt:places-taken', places);
+  return true;
+}
+
+/**
+ * What the phone and its driver's account had in common last: what differs from it has been changed since. By driver, since
+ * a phone that was signed out is another one until it comes back.
+ */
+const COMMON_KEY = 'kt_places_in_common';
+const commonPlaces = () => deviceStore.readJson<Record<string, SavedPlace[] | undefined>>(COMMON_KEY);
+
+/** From then on the phone's own list is the whole one. */
+export const hasSharedPlaces = (): boolean => commonPlaces() !== null;
+
+/** How many of the phone's places no account has as they are. */
+export function unsentPlaces(): number {
+  const textOf = ({ id, name, address, lat }: SavedPlace) => JSON.stringify([id, name, address, lat]);
+  const sent = new Set(Object.values(commonPlaces() ?? {}).flatMap((places) => (places ?? []).map(textOf)));
+  return listedPlaces().filter((place) => !sent.has(textOf(place))).length;
+}
+
+/** As much of the driver's record at the backend as matters here. */
+interface Account {
+  signedIn?: boolean;
+  driverId?: string;
+  savedPlaces?: object[];
+}
+
+const ANSWER_WITHIN_MS = 15_000;
+
+/** One look at the account after the other: an older one would lack what has been shared since, and so seem to remove it. */
+let looking: Promise<unknown> = Promise.resolve();
+
+/** Reads the driver's record, and brings its places and the phone's together on both sides. Rejects when they aren't yet. */
+export function shareWithAccount<Record extends Account>(take?: (record: Record) => void): Promise<void> {
+  const look = looking.then(async () => {
+    const record = await askAsDriver<Record>('user/profile', { timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
+    take?.(record);
+    // First the driver has to hear of it, and the phone to hide what it has.
+    if (record.signedIn === false && isSignedIn()) throw new Error('signed out by a new password');
+    await share(record);
+  });
+  looking = look.catch(() => {});
+  return look;
+}
+
+async function share({ driverId = '', savedPlaces }: Account): Promise<void> {
+  const accounts = (savedPlaces ?? []) as SavedPlace[];
+  const earlier = commonPlaces();
+  // Another account, or a backend that tells no places, has removed none.
+  const common = (savedPlaces && earlier?.[driverId]) ?? [];
+  const own = placesOnPhone();
+  const places = mergePlaces(own, accounts, common);
+  if (!isSame(places, own) && !takePlaces(places)) return;
+  const agreeOn = (places: SavedPlace[]) => deviceStore.writeJson(COMMON_KEY, { ...earlier, [driverId]: places });
+  agreeOn(accounts);
+  if (isSame(places, accounts)) return;
+  const body = { places, known: accounts };
+  await askAsDriver('user/saved-places', { body, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
+  agreeOn(places);
+}
