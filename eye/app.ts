@@ -161,6 +161,7 @@ interface PageMembers {
   KTState?: { view: string; speedMph: number };
   KT2_PROFILE_BOOTSTRAP?: { name?: string; preferredName?: string };
   currentDeviceId?: () => string;
+  KTEye?: { readMessages?: () => Promise<number> };
   ktAskKorvelEye?: (text: string) => unknown;
 }
 

@@ -14,6 +14,6 @@ declare global {
     /** Finds out which of the phone's contacts drive with Korvel Tambo, without telling anybody's number. */
     KTContactsSync?: typeof KTContactsSync;
     /** Reads a message to the driver, who must be driving. */
-    KTEye?: { readMessage: (message: UnreadMessage) => void };
+    KTEye?: { readMessage: (message: UnreadMessage) => void; readMessages: () => Promise<number> };
   }
 }

@@ -1,6 +1,7 @@
 import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
 import { corrected } from '../../lib/speech/correction.ts';
+import { plainWords } from '../../lib/speech/plain-words.ts';
 import { eyeState } from '../eye/eye-state.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { instructionAhead } from '../navigation/nav-tick.ts';
@@ -83,7 +84,7 @@ export const copilot = {
   async handleSpeech(transcript: string): Promise<boolean> {
     const heard = corrected(transcript.trim());
     if (!heard) return false;
-    if (isSafetyPhrase(heard)) return safety.check(heard);
+    if (isSafetyPhrase(heard)) return safety.check(plainWords(heard));
     const text = heard.replace(WAKE, '').trim();
     if (WAKE.test(heard)) wake(heard, text);
     if (!text) {

@@ -1,4 +1,5 @@
 import { corrected } from '../../lib/speech/correction.ts';
+import { placeOf, readSentence } from '../../lib/speech/sentence.ts';
 import { eyeState } from '../eye/eye-state.ts';
 import { endDrive } from '../navigation/drive-control.ts';
 import { note } from '../state/diagnostics.ts';
@@ -45,6 +46,7 @@ const parseOpenDriveMinutes = (text: string): number | null =>
 const minutesLabel = (minutes: number): string => DURATIONS.find(([known]) => known === minutes)?.[1] ?? `${minutes} minutes`;
 
 type Intent = (text: string) => boolean;
+const asksFor = (text: string, phrases: readonly string[]) => says(text, phrases, true);
 
 const answer = (text: string): true => {
   handsFree.say(text);
@@ -56,47 +58,37 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
   [
     (text) =>
       window.KTAppDoctor !== undefined &&
-      (says(text, [
-        'app doctor',
-        'run doctor',
-        'open doctor',
-        'run diagnostics',
-        'open diagnostics',
-        'doctor',
-        'diagnose',
-        "what'?s wrong",
-        'what is wrong',
-      ]) ||
+      (asksFor(text, ['app doctor', 'run doctor', 'open doctor', 'run diagnostics', 'open diagnostics', 'doctor', 'diagnose', "what'?s wrong", 'what is wrong']) ||
         /\bwhy\b.*\bnot working\b/.test(text)),
     () => {
       window.ktOpenDoctor?.('voice doctor');
       return answer('I ran App Doctor and opened the diagnosis.');
     },
   ],
-  [(text) => says(text, ['repeat', 'say that again', 'what did you say', 'last instruction']), () => answer(whereNow())],
+  [(text) => asksFor(text, ['repeat', 'say that again', 'what did you say', 'last instruction']), () => answer(whereNow())],
   [
-    (text) => says(text, ['cancel route', 'stop navigation', 'end navigation', 'clear route']),
+    (text) => asksFor(text, ['cancel route', 'stop navigation', 'end navigation', 'clear route']),
     () => {
       endDrive();
       return answer('Navigation cancelled.');
     },
   ],
   [
-    (text) => says(text, ['confirm report', 'yes report it']),
+    (text) => asksFor(text, ['confirm report', 'yes report it']),
     () => {
       window.KTHazardBrain?.confirm();
       return true;
     },
   ],
   [
-    (text) => says(text, ['ignore report', 'no report', 'do not report']),
+    (text) => asksFor(text, ['ignore report', 'no report', 'do not report']),
     () => {
       window.KTHazardBrain?.reject();
       return true;
     },
   ],
   [
-    (text) => says(text, ['open drive', 'free ride', 'free drive', 'scenic drive', 'timed drive']),
+    (text) => asksFor(text, ['open drive', 'free ride', 'free drive', 'scenic drive', 'timed drive']),
     (text) => {
       const minutes = parseOpenDriveMinutes(text);
       if (minutes !== null) return startOpenDrive(minutes);
@@ -110,10 +102,7 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
     (text) => handsFree.pendingOpenDrive !== null && parseOpenDriveMinutes(text) !== null,
     (text) => startOpenDrive(parseOpenDriveMinutes(text)!),
   ],
-  [
-    (text) => says(text, ['korvel route', 'scenic route', 'make it scenic', 'take the korvel way', 'take the korvel route']),
-    () => activateKorvelRoute(),
-  ],
+  [(text) => asksFor(text, ['korvel route', 'scenic route', 'make it scenic', 'take the korvel way', 'take the korvel route']), () => activateKorvelRoute()],
   [
     (text) => destinationIn(text) !== null,
     (text) => {
@@ -126,18 +115,21 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
     },
   ],
   [
-    (text) => says(text, ['what do you see', 'what are you seeing', 'what is around us', 'describe this']),
+    (text) => asksFor(text, ['what do you see', 'what are you seeing', 'what is around us', 'describe this']),
     () => answer(drive.vision.last?.reason || 'I am watching, but I do not have a strong visual read yet.'),
   ],
 ];
 
-const destinationIn = (text: string) => /^(?:take me to|navigate to|go to|bring me to|drive to)\s+(\S.*)$/.exec(text)?.[1]!.trim() ?? null;
+function destinationIn(text: string): string | null {
+  const { route } = readSentence(text);
+  return route?.isPlain ? placeOf(route) : null;
+}
 
 /** The route that a number among the words chooses, while one is to be chosen. */
 function chosenRoute(text: string): number | null {
   if (!handsFree.pendingRouteChoice && !handsFree.isArmed()) return null;
   const isNumber = /^\s*(?:one|two|three|1|2|3|first|second|third)\s*$/.test(text);
-  return isNumber || says(text, ['route', 'option', 'number']) ? handsFree.normalizeNumberWord(text) : null;
+  return isNumber || asksFor(text, ['route', 'option', 'number']) ? handsFree.normalizeNumberWord(text) : null;
 }
 
 function chooseRoute(number: number): true {

@@ -2,6 +2,7 @@ import { deviceStore } from '../../browser/storage.ts';
 import { eyeState } from '../eye/eye-state.ts';
 import { endDrive } from '../navigation/drive-control.ts';
 import { speech } from '../navigation/speech.ts';
+import { placeOf, readSentence } from '../../lib/speech/sentence.ts';
 import { drive, own } from '../state/drive.ts';
 import { takeAwaitedName } from './pilot-name.ts';
 import { forgetPilotName, says, spokenWords } from './wake-phrase.ts';
@@ -14,8 +15,6 @@ const say = (text: string): true => {
   speech.eye(text, { force: true });
   return true;
 };
-
-const DESTINATION = /^(?:go|navigate|drive|take me|bring me) to\s+/i;
 
 interface Intent {
   phrases: string[];
@@ -43,8 +42,7 @@ const FIRST: Intent[] = [
 
 const THEN: Intent[] = [
   {
-    // The microphone hears all talk in the car: "we should end the route soon" is none of its business.
-    phrases: ["(?<!\\b(?:don't|do not|never|should|(?:told|asked) \\w+ to) )(?:stop|end|cancel) (?:the |my )?(?:navigation|route)"],
+    phrases: ['(?:stop|end|cancel) (?:the |my )?(?:navigation|route)'],
     act: () => {
       endDrive();
       return say('Navigation stopped.');
@@ -74,7 +72,7 @@ const THEN: Intent[] = [
 
 const LAST: Intent[] = [
   {
-    phrases: ['what can you do', 'help me use this', 'how do i use you', '^help$'],
+    phrases: ['what can you do', 'help me use this', 'how do i use you', 'help'],
     act: () =>
       say(
         'You can ask me to navigate somewhere, start Open Drive, explore a Korvel Route, find nearby places, report road conditions, or just talk while we drive.',
@@ -101,8 +99,9 @@ export const localBrain = {
     eyeState.listen();
     const first = among(FIRST, text);
     if (first) return first.act();
-    const destination = DESTINATION.test(text) && text.replace(DESTINATION, '').trim();
-    if (destination) {
+    const { route } = readSentence(text);
+    if (route?.isPlain) {
+      const destination = placeOf(route);
       if (!isLiveVoiceOnIt()) void window.KTRoute?.search(destination);
       return say(`Searching route to ${destination}.`);
     }

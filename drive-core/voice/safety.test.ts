@@ -6,7 +6,11 @@ test.each([
   ['Hey, Korvel, please help me now.', true],
   ['pull over, Korvel Eye', true],
   ['I am being followed', true],
+  ['Help me, I am being followed.', true],
+  ["I'm being followed", true],
   ['Where can I pull over?', false],
+  ['Could you pull over for a moment?', false],
+  ['I thought I was being followed', false],
   ['Help me find coffee', false],
   ['Korvel', false],
 ])('"%s" silences the page for good: %s', (heard, silences) => {

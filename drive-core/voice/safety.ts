@@ -1,8 +1,9 @@
 import { silenceSpeech } from '../../browser/speech.ts';
+import { wholePhrases } from '../../lib/speech/phrases.ts';
+import { readSentence } from '../../lib/speech/sentence.ts';
 import { setMode } from '../navigation/drive-control.ts';
 import { note } from '../state/diagnostics.ts';
 import { own } from '../state/drive.ts';
-import { spokenWords } from './wake-phrase.ts';
 
 const mine = own('safetyMode');
 
@@ -29,10 +30,14 @@ export const safety = {
   },
 };
 
-const AROUND = /\b(?:(?:hey )?korvel(?: eye)?|please|now)\b/g;
+const PHRASES = wholePhrases('also', ...safety.phrases);
 
-/** Whether a phrase is all that was said. Who asks "where can I pull over" wants an answer, not silence for the rest of the drive. */
-export const isSafetyPhrase = (heard: string): boolean => safety.phrases.includes(spokenWords(spokenWords(heard).toLowerCase().replace(AROUND, '')));
+/**
+ * Whether a phrase is all that a clause says, as in "help me, I'm being followed". Who asks "where can I pull over" wants an
+ * answer, and who asks somebody to pull over a rest, not silence for the rest of the drive.
+ */
+export const isSafetyPhrase = (heard: string): boolean =>
+  !/\byou\b/i.test(heard) && readSentence(heard).clauses.some(({ act, words, isWish }) => (act === 'wants' || act === 'tells') && !isWish && PHRASES.test(words));
 
 export function installSafety(): void {
   window.KTSafety = safety;

@@ -7,7 +7,7 @@ import { farPlace, LEFT } from '../../lib/speech/way-questions.ts';
 import { askDriver } from '../question.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
-import { app } from '../app.ts';
+import { app, page } from '../app.ts';
 import { getEyeSettings } from './eye-settings.ts';
 import { confirmLimit } from './limit-card.ts';
 import { setMuted } from './mute.ts';
@@ -109,6 +109,12 @@ function lead(route: RouteWish, doing: Doing): void {
     showScreen('search');
     setTimeout(() => app().searchQuery?.(writtenAddress(nameOf(route))), NAMES_AFTER_MS);
   });
+}
+
+async function readMessages(answer: Doing['answer']): Promise<void> {
+  const count = await page().KTEye?.readMessages?.().catch(() => undefined);
+  if (count === undefined) answer('I can not get to your messages right now.');
+  else if (!count) answer('You have no new messages.');
 }
 
 function endRoute({ answer }: Doing): void {
@@ -226,8 +232,13 @@ export const COMMANDS: Command[] = [
     },
   },
   {
+    name: 'read-messages',
+    hear: asked(/\b(?:(?:read|play|check|tell|do i have)(?: me)? )?(?:(?:my|the|any) )*(?:new |unread )?messages$/i),
+    run: ({ answer }) => void readMessages(answer),
+  },
+  {
     name: 'open-messaging',
-    hear: wanted(thing('open|launch|show|read', 'messaging|message center|messages|inbox')),
+    hear: wanted(thing('open|launch|show', 'messaging|message center|messages|inbox')),
     run: member('msgCenterOpen', 'messages', 'Messages are'),
   },
   { name: 'open-profile', hear: wanted(thing('open|show', 'profile|account')), run: screen('profile', 'profile') },

@@ -161,10 +161,24 @@ export function installReadAloud(): void {
     void readNext();
   }
 
+  async function unread(): Promise<UnreadMessage[]> {
+    const { ok, messages } = await askAsDriver<{ ok?: boolean; messages?: UnreadMessage[] }>('messages/unread', { timeoutMs: ASK_EVERY_MS, mustSucceed: true });
+    return (ok && messages) || [];
+  }
+
+  /** Who asks for their messages hears them also at a stand, and again; gives how many there are. */
+  async function readMessages(): Promise<number> {
+    const messages = await unread();
+    const waiting = queue.map(({ _id }) => _id);
+    for (const message of messages) known.add(message._id);
+    queue.push(...messages.filter(({ _id }) => !waiting.includes(_id)));
+    void readNext();
+    return messages.length;
+  }
+
   async function checkNewMessages(): Promise<void> {
     if (!isDriving() || isMuted()) return;
-    const { ok, messages } = await askAsDriver<{ ok?: boolean; messages?: UnreadMessage[] }>('messages/unread', { timeoutMs: ASK_EVERY_MS });
-    for (const message of (ok && messages) || []) {
+    for (const message of await unread()) {
       // Who has stopped since hears it on the way on.
       if (known.has(message._id) || !isDriving()) continue;
       known.add(message._id);
@@ -174,7 +188,7 @@ export function installReadAloud(): void {
 
   onLineEnd((heard, wasCut) => saying && heard.startsWith(saying.start) && saying.end(!wasCut));
   window.addEventListener('kt:guidance:tick', ({ detail }) => onGuidance(detail));
-  window.KTEye = { ...window.KTEye, readMessage };
+  window.KTEye = { ...window.KTEye, readMessage, readMessages };
   // The next time is early enough after a failure.
   setInterval(() => void checkNewMessages().catch(() => {}), ASK_EVERY_MS);
   installReadAloudButtons(tell);

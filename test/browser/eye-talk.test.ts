@@ -118,13 +118,15 @@ test('an offer is accepted with one word, without a tap', async ({ app }) => {
   await hears(app, /^Starting route to /);
 });
 
-test('who talks on the radio after a question of the Eye neither answers it nor leads the driver away', async ({ app }) => {
+test('who else talks after a question of the Eye neither answers it nor leads the driver away', async ({ app }) => {
   await stand(app);
   await ask(app, "I'm low on gas");
   await app.until(() => isListening(app));
   await app.pass(1);
-  await app.phone.say('go to your local dealer today');
-  await app.pass(2);
+  for (const talk of ['go to your local dealer today', 'we have to go to the dentist tomorrow', 'I left my camera in the trunk', 'what road is this']) {
+    await app.phone.say(talk);
+    await app.pass(2);
+  }
   expect(lines(app)).toEqual(['Want me to find the nearest gas station?']);
   await app.phone.say('yes');
   await hears(app, /^Starting route to /);

@@ -268,6 +268,18 @@ test('a driver hears each message once, also after a visit to Search, and never 
   }
 });
 
+test('whoever asks for their messages hears them, also at a stand', async ({ app }) => {
+  await withUnread(app);
+  await app.open('/kt');
+  await app.phone.moveTo(home);
+  const command = (words: string) => app.page.evaluate((text) => void (window.KT2 as { eyeCommand?: (text: string) => unknown }).eyeCommand!(text), words);
+  await command('Korvel Eye, read my messages');
+  await app.until(() => aboutMessages(app).length === 2);
+  app.backend.faults.set('/messages/unread', { status: 503 });
+  await command('any new messages');
+  await app.until(() => app.heard.at(-1)!.text === 'I can not get to your messages right now.');
+});
+
 test('a driver answers by voice', async ({ app }) => {
   await withUnread(app);
   await app.open('/kt');

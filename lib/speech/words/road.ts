@@ -1,5 +1,7 @@
 /** The road, and what drivers say of it and of themselves. */
 export const ROAD = {
+  /** "Open drive for an hour and a half" */
+  duration: `half, hour, hours, hr, minutes, minute, min, two, three, thirty, \\d+, 1.5, 2.5`,
   turn: `turn, exit, maneuver, ramp, turnoff`,
   /** What "how long" is asked of by who is on the way. */
   left: `

@@ -56,7 +56,7 @@ test('the phone answers what it can itself, keeps what the driver confirms, and 
 
   await tell('Korvel, where can I pull over?');
   expect(await app.page.isVisible('#mode')).toBe(false);
-  await tell('Korvel, help me, please.');
+  await tell("Help me, I'm being followed.");
   const said = app.heard.length;
   await app.pass(12);
   await tell('Hey, Korvel.');
@@ -88,7 +88,7 @@ test('on the way the Eye tells how far it still is and, at a corner, of this tur
   expect(app.heard.at(-1)!.text).toMatch(new RegExp(`^${turn}`));
 
   const tell = (text: string) => app.page.evaluate((text) => window.KTCopilot!.handleSpeech(text), text);
-  for (const talk of ['She told me to cancel the route.', "Stop navigation. No, don't."]) await tell(talk);
+  for (const talk of ['She told me to cancel the route.', 'We should end the route soon.', "Stop navigation. No, don't."]) await tell(talk);
   expect(await app.page.evaluate(() => window.KTState!.navigating)).toBe(true);
 
   // Ways asked for on the way leave what the driver may need, and go with the drive.

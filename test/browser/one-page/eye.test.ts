@@ -74,6 +74,25 @@ test('a drive that the Eye begins is told of once, and seen whatever was open', 
   expect(await app.page.locator('[data-back]:visible').count()).toBe(0);
 });
 
+test.for([
+  ['take me home', 'Home'],
+  ['I want to go to work', 'Work'],
+])('"%s" leads to the saved place without a touch', async ([words, name], { app }) => {
+  await app.store('kt_saved_places', [
+    { id: 'home', type: 'home', name: 'Home', address: '12 Depot Road', ...WORK },
+    { id: 'work', type: 'work', name: 'Work', address: '3 Canal Road', ...WORK },
+  ]);
+  await app.open('/kt2');
+  await app.drive(standAt(HERE, 3));
+  await say(app, words!);
+  if (name === 'Work') {
+    await hears(app, /^Should I start a route to work\?$/);
+    await say(app, 'yes');
+  }
+  await hears(app, new RegExp(`^Starting route to ${name}\\.`));
+  expect(await app.page.evaluate(() => window.KT2!.routeGet!().active)).toBe(true);
+});
+
 test('the Eye says what this page can’t do, and keeps a corrected limit', async ({ app }) => {
   await app.open('/kt2');
   await app.drive(standAt(HERE, 3));
