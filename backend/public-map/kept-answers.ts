@@ -10,6 +10,7 @@ export interface Kept<T> {
   answer: T;
   /** Old enough to ask again; while nobody answers it still has to do. */
   isOld: boolean;
+  since: number;
 }
 
 /** What the services have said, so that they are asked once, whoever drives there next. */
@@ -25,6 +26,7 @@ export function keptAnswers(records: Records) {
     CREATE INDEX IF NOT EXISTS map_answers_by_time ON map_answers (kept_at);
   `);
   const find = records.prepare<[string, string], { answer: string; kept_at: number }>('SELECT answer, kept_at FROM map_answers WHERE kind = ? AND place = ?');
+  const findTime = records.prepare<[string, string], number>('SELECT kept_at FROM map_answers WHERE kind = ? AND place = ?').pluck();
   const save = records.prepare('INSERT OR REPLACE INTO map_answers (kind, place, answer, kept_at) VALUES (?, ?, ?, ?)');
   const forget = records.prepare(`
     DELETE FROM map_answers WHERE rowid IN (
@@ -33,8 +35,10 @@ export function keptAnswers(records: Records) {
   return <T>(kind: string, lastsMs: number) => ({
     get(place: string): Kept<T> | null {
       const row = records.open ? find.get(kind, place) : undefined;
-      return row ? { answer: JSON.parse(row.answer) as T, isOld: Date.now() - row.kept_at > lastsMs } : null;
+      return row ? { answer: JSON.parse(row.answer) as T, isOld: Date.now() - row.kept_at > lastsMs, since: row.kept_at } : null;
     },
+    /** Since when there is an answer. */
+    since: (place: string): number | undefined => (records.open ? findTime.get(kind, place) : undefined),
     /** All of them, or none. */
     set(answers: Iterable<[place: string, answer: T]>): void {
       if (!records.open) return;

@@ -105,8 +105,7 @@ test('nothing is invented: no drivers, no road works; the map says whose it is, 
   expect((await backend.ask('/ride-posts-feed')).posts).toEqual([]);
   expect((await backend.ask(`/road/massdot-nearby?${here}&radius=5000`)).results).toEqual([]);
   const [day, night] = [await backend.ask('/map/day.json'), await backend.ask('/map/night.json')];
-  expect(day.metadata['kt:credit']).toBe('© OpenStreetMap contributors');
-  expect(day.sources.land.tiles).toEqual([town.services.map.replace('style.json', 'tiles/{z}/{x}/{y}.pbf')]);
+  expect(day.sources.land).toMatchObject({ attribution: '© OpenStreetMap contributors', tiles: [town.services.map.replace('style.json', 'tiles/{z}/{x}/{y}.pbf')] });
   expect(night.metadata['kt:dark']).toBe(true);
   expect(night.layers[0].paint['background-color']).toMatch(/^hsla\(\d+,\d+%,1?\d%,1\)$/);
 });
