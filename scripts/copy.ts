@@ -1,12 +1,13 @@
 /** `npm run backup -- FILE` copies the records while the app runs, `npm run restore -- FILE` puts such a copy in their place. */
 import { mkdirSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { resolve } from 'node:path';
 import { readSettings } from '../gateway/settings.ts';
 import { holdFolder } from './held-folder.ts';
 import { copyRecords } from './records-copy.ts';
+import { recordsFile } from './records-file.ts';
 
 const { dataDir } = readSettings(process.env);
-const records = join(dataDir, 'backend.sqlite');
+const records = recordsFile(dataDir, process.env);
 const [what, named] = process.argv.slice(2);
 // npm runs this in the project, wherever it was called.
 const file = named && resolve(process.env.INIT_CWD ?? '', named);

@@ -14,6 +14,7 @@ import { endInOrder } from './end-in-order.ts';
 import { finishBuild, markOf } from './finished-build.ts';
 import { holdFolder } from './held-folder.ts';
 import { projectDir, showProgress } from './prepare.mjs';
+import { recordsFile } from './records-file.ts';
 import { logRequestsTo } from './request-log.ts';
 
 /** For whoever started the app, also once all else goes into the log. */
@@ -57,9 +58,7 @@ await once(probe.close(), 'close');
 if (!process.env.GW_TLS_KEY) Object.assign(settings, await ensureSelfSigned(join(dataDir, 'tls')));
 
 if (!process.env.API_TARGET) {
-  // Whoever drove on invented streets was never at those places.
-  const database = join(dataDir, publicServices ? 'real-streets.sqlite' : 'backend.sqlite');
-  const options = { database, publicServices, company: true, pagesDir: settings.publicDir, isBehindGateway: true };
+  const options = { database: recordsFile(dataDir, process.env), publicServices, company: true, pagesDir: settings.publicDir, isBehindGateway: true };
   const backend = keepBackend(options);
   endInOrder(async () => (await backend).close());
   const { port } = await backend.catch((error: Error) => {

@@ -75,7 +75,7 @@ test('words for a kind of place find that, names find names, and talk stays here
   const talk = async (text: string) => (await backend.ask('/korvel-eye/copilot', { text, context: home })).reply;
   const names = () => town.asked.filter((question) => question.startsWith('photon'));
   const before = names();
-  for (const text of ['call my wife', 'where is my brother', 'tell anna i am late']) await talk(text);
+  for (const text of ['call my wife', 'where is my brother', 'how far is my wife', 'tell anna i am late', 'anna is at the lake']) await talk(text);
   expect(names()).toEqual(before);
   expect(await talk('where is the town hall')).toContain('Town Hall');
 });

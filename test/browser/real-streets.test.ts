@@ -21,6 +21,8 @@ const test = base
   });
 
 test('a drive on real streets: found by name, with their limits and crossings, to the door, though the services are gone on the way', async ({ app, town }) => {
+  await app.open('/korvel-tambo-shell/settings');
+  await app.until(async () => (await app.page.textContent('[data-map-credit]')) === 'Map data © OpenStreetMap contributors');
   await app.open('/kt');
   await app.phone.moveTo(home);
   await app.until(async () => (await app.page.textContent('.kt-map-credit')) === '© OpenStreetMap contributors');
