@@ -1,17 +1,23 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { setTimeout as wait } from 'node:timers/promises';
+import type { RequestHandler } from 'express';
 import type { Caller } from '../streets.ts';
-import { type Asker, oneByOne } from '../turns.ts';
+import { type Asker, askerOf, oneByOne } from '../turns.ts';
 
 /** Services want to know who asks. */
 const HEADERS = { 'User-Agent': 'KorvelTambo/1.0 (driving companion)', Accept: 'application/json' };
 /** A service that doesn't answer is left alone for so long, and for longer each time. */
 const FIRST_REST_MS = 2000;
-const LONGEST_REST_MS = 120_000;
+const LONGEST_REST_MS = 20_000;
+/** Unless it names a time itself. */
+const LONGEST_NAMED_MS = 300_000;
 const LONGEST_ANSWER = 50_000_000;
 
 export const nobodyKnows = (why: string) => Object.assign(new Error(`The map service doesn't answer: ${why}.`), { status: 503 });
 
-/** Nobody in particular, such as the backend itself. */
+const asking = new AsyncLocalStorage<Asker>();
+/** Notes whose request it is that services are asked for, so that nobody who asks for all the world keeps others waiting. */
+export const noteAsker: RequestHandler = (request, _response, next) => asking.run(askerOf(request), next);
 const ANYBODY: Asker = { network: '', phone: '' };
 
 interface Question {
@@ -57,7 +63,7 @@ export function serviceAsker(timeoutMs: number, everyMs?: number): Ask {
       if (status === 429 || status >= 500) {
         await response.body?.cancel();
         const after = Number(response.headers.get('retry-after')) * 1000;
-        throw fail(`status ${status}`, Math.min(Math.max(rest, after || 0), LONGEST_REST_MS));
+        throw fail(`status ${status}`, Math.min(Math.max(rest, after || 0), LONGEST_NAMED_MS));
       }
       const json = JSON.parse(await textOf(response)) as unknown;
       rest = FIRST_REST_MS;
@@ -68,7 +74,7 @@ export function serviceAsker(timeoutMs: number, everyMs?: number): Ask {
     }
   }
 
-  return async (address, { form, caller = ANYBODY }: Question = {}) => {
+  return async (address, { form, caller = asking.getStore() ?? ANYBODY }: Question = {}) => {
     check(caller.isWanted);
     const begin = async () => {
       check(caller.isWanted);

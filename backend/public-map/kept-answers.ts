@@ -3,8 +3,9 @@ import { ifThereIsRoom } from '../room.ts';
 
 /** Of all kinds together. */
 const MOST_KEPT = 50_000;
-/** With each new one. */
 const MOST_FORGOTTEN = 2000;
+/** What was searched for long ago is nobody's business any more. */
+const LONGEST_MS = 60 * 24 * 3_600_000;
 
 export interface Kept<T> {
   answer: T;
@@ -30,7 +31,8 @@ export function keptAnswers(records: Records) {
   const save = records.prepare('INSERT OR REPLACE INTO map_answers (kind, place, answer, kept_at) VALUES (?, ?, ?, ?)');
   const forget = records.prepare(`
     DELETE FROM map_answers WHERE rowid IN (
-      SELECT rowid FROM map_answers ORDER BY kept_at LIMIT MIN(${MOST_FORGOTTEN}, MAX(0, (SELECT COUNT(*) FROM map_answers) - ${MOST_KEPT})))`);
+      SELECT rowid FROM map_answers ORDER BY kept_at LIMIT MIN(${MOST_FORGOTTEN}, MAX(0, (SELECT COUNT(*) FROM map_answers) - ${MOST_KEPT})))
+      OR kept_at < ?`);
 
   return <T>(kind: string, lastsMs: number) => ({
     get(place: string): Kept<T> | null {
@@ -45,7 +47,7 @@ export function keptAnswers(records: Records) {
       ifThereIsRoom(
         records.transaction(() => {
           for (const [place, answer] of answers) save.run(kind, place, JSON.stringify(answer), Date.now());
-          forget.run();
+          forget.run(Date.now() - LONGEST_MS);
         }),
       );
     },

@@ -66,6 +66,18 @@ test.each([true, false])('what a drive needs is fetched at its start, whether a 
   expect(town.asked).toHaveLength(3);
 });
 
+test('whoever asks for all the world keeps no driver waiting', async () => {
+  const greedy = backend.phone('ktd-who-asks-for-the-world');
+  town.delayMs = 50;
+  const far = Array.from({ length: 30 }, (_, i) => greedy.ask(`/road/speed-limit?lat=${-40 + i}&lng=10`));
+  const answered: string[] = [];
+  far.forEach((answer) => void answer.then(() => answered.push('greedy')));
+  await vi.waitFor(() => expect(answered.length).toBeGreaterThan(1));
+  await backend.phone('ktd-who-drives-at-home').ask(`/road/speed-limit?${here}`);
+  expect(answered.length).toBeLessThan(10);
+  await Promise.all(far);
+});
+
 test('words for a kind of place find that, names find names, and talk stays here', async () => {
   const find = async (words: string) => (await backend.ask(`/search/suggest?q=${words}&${here}`)).results.map(({ name, address }: Answer) => `${name}, ${address}`);
   expect(await find('gas')).toEqual(['Tolle Tanke, 9 Upper Street']);
