@@ -6,7 +6,7 @@ import { readSettings } from '../gateway/settings.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { hazardInWords } from '../lib/hazards/kinds.ts';
 import { readSentence } from '../lib/speech/sentence.ts';
-import { asksForTurn, farPlace } from '../lib/speech/way-questions.ts';
+import { farPlace } from '../lib/speech/way-questions.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
 import { openRealtimeSession, REALTIME_MODEL } from './realtime-session.ts';
 import { answerFrom, CANNOT, type Facts, remarkOn } from './copilot-answers.ts';
@@ -151,7 +151,7 @@ type FindHazards = ReturnType<typeof hazardsAround>;
 
 async function factsFrom(question: string, context: Fields, hazards: FindHazards, streets: Streets): Promise<Facts> {
   const at = readPosition(context);
-  const road = at && (await streets.roadAt(at, readNumber(context.heading, 0, 360)));
+  const road = at && (await streets.roadAt(at, readNumber(context.heading, 0, 360)).catch(() => null));
   return {
     roadName: road?.name ?? readText(context.road) ?? undefined,
     town: road?.town ?? (at && /\bwhere\b/i.test(question) ? (await streets.addressAt(at).catch(() => null))?.town : undefined),
@@ -188,20 +188,19 @@ function isCutOff(said: string, name: string): boolean {
   return said.split(' ').some((word) => !named.includes(word) && goesOn(word));
 }
 
-/** "Where is the town hall?" names a place; "where is my wife?" and "call my wife" are nobody else's business. */
-const asksForPlace = (question: string) =>
-  /\b(?:where|find|how (?:far|long))\b/i.test(question) &&
-  !asksForTurn(readSentence(question)) &&
-  !/\b(?:i|my|our|your|his|hers?|their|he|she|it|they|you|this|that)\b/i.test(question);
+/** Whoever asks for "my wife" means no place, and that is nobody else's business. */
+const OWN = /\b(?:my|our|your|his|her|their)\b/i;
 
 async function placeFor(question: string, at: LatLng, streets: Streets): Promise<Facts['place']> {
   const asked = question.toLowerCase().replace(/[^\w\s&]/g, ' ').replace(/\b(?:can|could|do|should) (?:i|we) (?:park|pull over)\b/, 'parking');
   const far = farPlace(question);
   // Only the phone knows where these are.
   if (far === 'home' || far === 'work') return undefined;
-  const words = far ?? readSentence(question).route?.name ?? asked.replace(ASKING, ' ').replace(/\s+/g, ' ').trim();
-  const isPrivate = !asksForPlace(question);
-  const finds = words && words.split(' ').length <= 3 ? await streets.placesCalled(words, at, { radiusM: PLACES_WITHIN_M, isPrivate }) : [];
+  const named = far ?? readSentence(question).route?.name;
+  const words = named ?? asked.replace(ASKING, ' ').replace(/\s+/g, ' ').trim();
+  const isPrivate = !named || OWN.test(question);
+  const look = () => streets.placesCalled(words, at, { radiusM: PLACES_WITHIN_M, isPrivate }).catch(() => []);
+  const finds = words && words.split(' ').length <= 3 ? await look() : [];
   const found = finds.find(({ name }) => !isCutOff(words, name));
   return found && { name: found.name, address: found.address || found.type.replaceAll('_', ' '), miles: found.distanceMiles };
 }

@@ -25,6 +25,7 @@ import { geocoderSearchEndpoints } from './places/geocoder-search.ts';
 import { placeSearchEndpoints } from './places/place-search.ts';
 import { reverseGeocodingEndpoints } from './places/reverse-geocoding.ts';
 import { platformEndpoints } from './platform/endpoints.ts';
+import { noteAsker } from './public-map/ask.ts';
 import { realStreets } from './public-map/real-streets.ts';
 import type { PublicServices } from './public-map/services.ts';
 import { requestBodies } from './request-bodies.ts';
@@ -87,6 +88,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
   app.use(inTurn());
   app.use(parseJson);
   app.use(misbehave);
+  if (publicServices) app.use(noteAsker);
   driveMeasuring(app, records);
   socialEndpoints(app, records, streets, company && !publicServices);
   baseMapEndpoints(app, streets);

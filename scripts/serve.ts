@@ -64,7 +64,8 @@ if (!process.env.GW_TLS_KEY) Object.assign(settings, await ensureSelfSigned(join
 if (!process.env.API_TARGET) {
   // Whoever drove on invented streets was never at those places.
   const database = join(dataDir, publicServices ? 'real-streets.sqlite' : 'backend.sqlite');
-  const options = { database, largestFile: fileFor(settings.mediaGb * 1e9), publicServices, company: true, pagesDir: settings.publicDir, isBehindGateway: true };
+  const largestFile = fileFor(settings.mediaGb * 1e9);
+  const options = { database, largestFile, publicServices, company: true, pagesDir: settings.publicDir, isBehindGateway: true };
   const backend = keepBackend(options);
   endInOrder(async () => (await backend).close());
   const { port } = await backend.catch((error: Error) => {

@@ -1,8 +1,24 @@
 import { outside } from '../browser/addresses.ts';
+import { askJson } from '../browser/requests.ts';
 
-/** Whose map it is: the embedded backend draws one of its own. */
-export function installMapCredit(): void {
-  const isInvented = outside.mapStyle.startsWith('/');
-  const text = isInvented ? 'Streets and places on the map are invented' : 'Map data © OpenStreetMap contributors';
-  for (const line of document.querySelectorAll('[data-map-credit]')) line.textContent = text;
+interface Style {
+  sources?: Record<string, { attribution?: string }>;
+}
+
+/** Whether our own backend draws the map: then its streets are invented. A map of real ones names its makers. */
+async function isInvented(): Promise<boolean> {
+  if (!outside.mapStyle.startsWith('/')) return false;
+  const { sources = {} } = await askJson<Style>(outside.mapStyle, { mustSucceed: true });
+  return !Object.values(sources).some(({ attribution }) => attribution);
+}
+
+/** Whose map it is, in words on a page without one. */
+export async function installMapCredit(): Promise<void> {
+  const lines = document.querySelectorAll('[data-map-credit]');
+  // Nobody knows without a connection, and nothing is said then.
+  const text = await isInvented().then(
+    (isSo) => (isSo ? 'Streets and places on the map are invented' : 'Map data © OpenStreetMap contributors'),
+    () => '',
+  );
+  for (const line of lines) line.textContent = text;
 }

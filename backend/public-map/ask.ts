@@ -1,19 +1,23 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { setTimeout as wait } from 'node:timers/promises';
+import type { RequestHandler } from 'express';
 import type { Caller } from '../streets.ts';
-import { type Asker, fairQueue } from '../turns.ts';
+import { type Asker, askerOf, oneByOne } from '../turns.ts';
 
 /** Services want to know who asks. */
 const HEADERS = { 'User-Agent': 'KorvelTambo/1.0 (driving companion)', Accept: 'application/json' };
 /** A service that doesn't answer is left alone for so long, and for longer each time. */
 const FIRST_REST_MS = 2000;
-const LONGEST_REST_MS = 120_000;
+const LONGEST_REST_MS = 20_000;
+/** Unless it names a time itself. */
+const LONGEST_NAMED_MS = 300_000;
 const LONGEST_ANSWER = 50_000_000;
-/** Of one network. Pages give up long before their turn would come. */
-const MOST_WAITING = 40;
 
 export const nobodyKnows = (why: string) => Object.assign(new Error(`The map service doesn't answer: ${why}.`), { status: 503 });
 
-/** Nobody in particular, such as the backend itself. */
+const asking = new AsyncLocalStorage<Asker>();
+/** Notes whose request it is that services are asked for, so that nobody who asks for all the world keeps others waiting. */
+export const noteAsker: RequestHandler = (request, _response, next) => asking.run(askerOf(request), next);
 const ANYBODY: Asker = { network: '', phone: '' };
 
 interface Question {
@@ -31,11 +35,12 @@ export interface Answer {
 export type Ask = (address: string, question?: Question) => Promise<Answer>;
 
 /**
- * Gives a function that asks one service. `everyMs` apart are the questions to those that want no more; whoever has asked
+ * Gives a function that asks one service: one question after the other, or `everyMs` apart, as it wants. Whoever has asked
  * the least lately goes first. It fails when nobody knows now, and at once while the service rests.
  */
-export function serviceAsker(timeoutMs: number, everyMs = 0): Ask {
-  const turn = everyMs ? inTime(everyMs) : null;
+export function serviceAsker(timeoutMs: number, everyMs?: number): Ask {
+  const turn = oneByOne();
+  let lastAt = -Infinity;
   let restsUntil = 0;
   let rest = FIRST_REST_MS;
 
@@ -44,12 +49,12 @@ export function serviceAsker(timeoutMs: number, everyMs = 0): Ask {
     rest = Math.min(2 * rest, LONGEST_REST_MS);
     return nobodyKnows(why);
   };
+  const check = (isWanted = () => true) => {
+    if (Date.now() < restsUntil) throw nobodyKnows('it has just failed');
+    if (!isWanted()) throw nobodyKnows('nobody waits for it');
+  };
 
-  return async (address, { form, caller = ANYBODY }: Question = {}) => {
-    if (Date.now() < restsUntil) throw nobodyKnows('it has just failed');
-    await turn?.(caller);
-    if (caller.isWanted?.() === false) throw nobodyKnows('nobody waits for it');
-    if (Date.now() < restsUntil) throw nobodyKnows('it has just failed');
+  async function askNow(address: string, form: Question['form']): Promise<Answer> {
     const body = form && new URLSearchParams(form);
     let status = 0;
     try {
@@ -58,7 +63,7 @@ export function serviceAsker(timeoutMs: number, everyMs = 0): Ask {
       if (status === 429 || status >= 500) {
         await response.body?.cancel();
         const after = Number(response.headers.get('retry-after')) * 1000;
-        throw fail(`status ${status}`, Math.min(Math.max(rest, after || 0), LONGEST_REST_MS));
+        throw fail(`status ${status}`, Math.min(Math.max(rest, after || 0), LONGEST_NAMED_MS));
       }
       const json = JSON.parse(await textOf(response)) as unknown;
       rest = FIRST_REST_MS;
@@ -67,6 +72,18 @@ export function serviceAsker(timeoutMs: number, everyMs = 0): Ask {
       if ((error as { status?: number }).status) throw error;
       throw fail(status ? `no readable answer (${status})` : (error as Error).message);
     }
+  }
+
+  return async (address, { form, caller = asking.getStore() ?? ANYBODY }: Question = {}) => {
+    check(caller.isWanted);
+    const begin = async () => {
+      check(caller.isWanted);
+      if (everyMs === undefined) return askNow(address, form);
+      await wait(Math.max(0, lastAt + everyMs - performance.now()));
+      lastAt = performance.now();
+      return null;
+    };
+    return (await turn(caller, begin)) ?? askNow(address, form);
   };
 }
 
@@ -79,25 +96,4 @@ async function textOf(response: Response): Promise<string> {
     if (size > LONGEST_ANSWER) throw new Error('the answer is too long');
   }
   return Buffer.concat(parts).toString();
-}
-
-/** Lets one go ahead every so often. */
-function inTime(everyMs: number) {
-  const queue = fairQueue<Asker & { begin: () => void }>();
-  let isBusy = false;
-  const goOn = async () => {
-    for (let next = queue.take(); next; next = queue.take()) {
-      next.begin();
-      await wait(everyMs, undefined, { ref: false });
-    }
-    isBusy = false;
-  };
-  return (asker: Asker): Promise<void> =>
-    new Promise((resolve, reject) => {
-      if (queue.countOf(asker.network) >= MOST_WAITING) return reject(nobodyKnows('too many questions wait'));
-      queue.push({ ...asker, begin: resolve });
-      if (isBusy) return;
-      isBusy = true;
-      void goOn();
-    });
 }

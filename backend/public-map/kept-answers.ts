@@ -3,13 +3,15 @@ import { ifThereIsRoom } from '../room.ts';
 
 /** Of all kinds together. */
 const MOST_KEPT = 50_000;
-/** With each new one. */
 const MOST_FORGOTTEN = 2000;
+/** What was searched for long ago is nobody's business any more. */
+const LONGEST_MS = 60 * 24 * 3_600_000;
 
 export interface Kept<T> {
   answer: T;
   /** Old enough to ask again; while nobody answers it still has to do. */
   isOld: boolean;
+  since: number;
 }
 
 /** What the services have said, so that they are asked once, whoever drives there next. */
@@ -25,23 +27,27 @@ export function keptAnswers(records: Records) {
     CREATE INDEX IF NOT EXISTS map_answers_by_time ON map_answers (kept_at);
   `);
   const find = records.prepare<[string, string], { answer: string; kept_at: number }>('SELECT answer, kept_at FROM map_answers WHERE kind = ? AND place = ?');
+  const findTime = records.prepare<[string, string], number>('SELECT kept_at FROM map_answers WHERE kind = ? AND place = ?').pluck();
   const save = records.prepare('INSERT OR REPLACE INTO map_answers (kind, place, answer, kept_at) VALUES (?, ?, ?, ?)');
   const forget = records.prepare(`
     DELETE FROM map_answers WHERE rowid IN (
-      SELECT rowid FROM map_answers ORDER BY kept_at LIMIT MIN(${MOST_FORGOTTEN}, MAX(0, (SELECT COUNT(*) FROM map_answers) - ${MOST_KEPT})))`);
+      SELECT rowid FROM map_answers ORDER BY kept_at LIMIT MIN(${MOST_FORGOTTEN}, MAX(0, (SELECT COUNT(*) FROM map_answers) - ${MOST_KEPT})))
+      OR kept_at < ?`);
 
   return <T>(kind: string, lastsMs: number) => ({
     get(place: string): Kept<T> | null {
       const row = records.open ? find.get(kind, place) : undefined;
-      return row ? { answer: JSON.parse(row.answer) as T, isOld: Date.now() - row.kept_at > lastsMs } : null;
+      return row ? { answer: JSON.parse(row.answer) as T, isOld: Date.now() - row.kept_at > lastsMs, since: row.kept_at } : null;
     },
+    /** Since when there is an answer. */
+    since: (place: string): number | undefined => (records.open ? findTime.get(kind, place) : undefined),
     /** All of them, or none. */
     set(answers: Iterable<[place: string, answer: T]>): void {
       if (!records.open) return;
       ifThereIsRoom(
         records.transaction(() => {
           for (const [place, answer] of answers) save.run(kind, place, JSON.stringify(answer), Date.now());
-          forget.run();
+          forget.run(Date.now() - LONGEST_MS);
         }),
       );
     },

@@ -32,13 +32,13 @@ interface Layer<T> {
 /** One kind of thing on the map, kept by the square: many are asked for at once, and each only once. */
 export function mapSquares<T>(overpass: string, ask: Ask, kept: KeptAnswers, { name, selections, shape, read }: Layer<T>) {
   const stored = kept<T[]>(name, LASTS_MS);
-  const atHand = new Map<Square, T[]>();
+  const atHand = new Map<Square, { found: T[]; since: number }>();
   const coming = new Map<Square, Promise<void>>();
 
-  const isNew = (square: Square) => atHand.has(square) || stored.get(square)?.isOld === false;
-  const hold = (square: Square, found: T[]) => {
+  const isNew = (square: Square) => Date.now() - (atHand.get(square)?.since ?? stored.since(square) ?? 0) < LASTS_MS;
+  const hold = (square: Square, found: T[], since: number) => {
     atHand.delete(square);
-    atHand.set(square, found);
+    atHand.set(square, { found, since });
     if (atHand.size > MOST_AT_HAND) atHand.delete(atHand.keys().next().value!);
   };
 
@@ -52,7 +52,7 @@ export function mapSquares<T>(overpass: string, ask: Ask, kept: KeptAnswers, { n
     // With a remark, the service has given up half way.
     if (status !== 200 || !elements || remark) throw nobodyKnows(remark ?? `status ${status}`);
     const answers = squares.map((square) => [square, read(elements, boxOf(square))] as [Square, T[]]);
-    for (const [square, found] of answers) hold(square, found);
+    for (const [square, found] of answers) hold(square, found, Date.now());
     stored.set(answers);
   }
 
@@ -67,9 +67,11 @@ export function mapSquares<T>(overpass: string, ask: Ask, kept: KeptAnswers, { n
   }
 
   function known(square: Square): T[] | null {
-    const found = atHand.get(square) ?? stored.get(square)?.answer;
-    if (found) hold(square, found);
-    return found ?? null;
+    const near = atHand.get(square);
+    if (near) return near.found;
+    const kept = stored.get(square);
+    if (kept) hold(square, kept.answer, kept.since);
+    return kept?.answer ?? null;
   }
 
   return {

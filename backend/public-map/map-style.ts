@@ -4,7 +4,7 @@ import type { KeptAnswers } from './kept-answers.ts';
 import { nightStyle } from './night-style.ts';
 
 const LASTS_MS = 24 * 3_600_000;
-/** Whose map it is, on every page that shows it. */
+/** Pages show it on the map. */
 const CREDIT = '© OpenStreetMap contributors';
 
 /** The base map's style, with all that it needs by whole addresses, and dark by night. */
@@ -26,7 +26,7 @@ export function styleFinder(address: string, ask: Ask, kept: KeptAnswers) {
     const isNight = light === 'night';
     const shown = isNight ? nightStyle(style!) : style!;
     // Who draws on a dark map takes light colours.
-    return { ...shown, metadata: { ...(style!.metadata as object), 'kt:dark': isNight, 'kt:credit': CREDIT } };
+    return { ...shown, metadata: { ...(style!.metadata as object), 'kt:dark': isNight } };
   };
 }
 
@@ -38,6 +38,7 @@ function withWholeAddresses(style: StyleSpecification, base: string): StyleSpeci
     name,
     {
       ...source,
+      attribution: CREDIT,
       ...('url' in source && typeof source.url === 'string' && { url: whole(source.url) }),
       ...('tiles' in source && source.tiles && { tiles: source.tiles.map(whole) }),
     },

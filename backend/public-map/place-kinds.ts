@@ -1,10 +1,10 @@
 /** How far one looks for them, step by step, until enough are found. */
 export const LAYERS = {
-  food: [2000, 5000, 8000],
-  stops: [8000, 16_000],
-  errands: [5000, 12_000],
-  parking: [1000, 3000, 8000],
-  shops: [2000, 8000],
+  food: { reaches: [3000, 8000], enough: 5 },
+  stops: { reaches: [8000, 16_000], enough: 1 },
+  errands: { reaches: [8000, 16_000], enough: 1 },
+  parking: { reaches: [1500, 8000], enough: 1 },
+  shops: { reaches: [3000, 8000], enough: 5 },
 };
 export type Layer = keyof typeof LAYERS;
 

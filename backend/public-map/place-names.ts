@@ -36,7 +36,7 @@ export function placesByName(photon: string, ask: Ask, kept: KeptAnswers) {
   const stored = kept<Feature[]>('names', LASTS_MS);
   return async (words: string, at: LatLng, radiusM: number): Promise<Place[]> => {
     const near = { lat: Math.round(at.lat * ROUGHLY) / ROUGHLY, lon: Math.round(at.lng * ROUGHLY) / ROUGHLY };
-    const text = new URLSearchParams({ q: words.trim().toLowerCase(), limit: String(MOST_FOUND), lat: String(near.lat), lon: String(near.lon) }).toString();
+    const text = new URLSearchParams({ q: words.trim().toLowerCase().replace(/^the /, ''), limit: String(MOST_FOUND), lat: String(near.lat), lon: String(near.lon) }).toString();
     const known = stored.get(text);
     let features = known?.answer;
     if (!known || known.isOld) {

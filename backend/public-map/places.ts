@@ -11,7 +11,6 @@ import { type Box, squaresAround } from './squares.ts';
 type Found = Omit<Place, 'distanceMiles'> & { cuisine?: string };
 
 const MOST_FOUND = 30;
-const ENOUGH = 5;
 /** Whoever types "burger" gets the list of all food first, so there are some in it, however many others are nearer. */
 const OF_EACH_SORT = 3;
 
@@ -27,7 +26,8 @@ export function placesByKind(overpass: string, ask: Ask, kept: KeptAnswers, stre
 
   return async (at: LatLng, radiusM: number, { kind: { kind, layer }, fits }: Meaning): Promise<Place[]> => {
     let found: Place[] = [];
-    for (const reach of LAYERS[layer]) {
+    const { reaches, enough } = LAYERS[layer];
+    for (const reach of reaches) {
       const squares = layers[layer];
       const metres = Math.min(reach, radiusM);
       // Whoever has moved on a little still finds enough around them.
@@ -36,7 +36,7 @@ export function placesByKind(overpass: string, ask: Ask, kept: KeptAnswers, stre
       const all = isKnown ? squares.known(near) : await squares.all(near);
       const wanted = all.filter((place) => place.kind === kind && (!fits || fits.test(`${place.name} ${place.type} ${place.cuisine}`)));
       found = nearest(wanted, at, radiusM);
-      if (found.length >= ENOUGH || reach >= radiusM) break;
+      if (found.length >= enough || reach >= radiusM) break;
     }
     return found.map((place) => (place.address ? place : { ...place, address: streetAt(place) }));
   };

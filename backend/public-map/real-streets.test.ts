@@ -66,6 +66,18 @@ test.each([true, false])('what a drive needs is fetched at its start, whether a 
   expect(town.asked).toHaveLength(3);
 });
 
+test('whoever asks for all the world keeps no driver waiting', async () => {
+  const greedy = backend.phone('ktd-who-asks-for-the-world');
+  town.delayMs = 50;
+  const far = Array.from({ length: 30 }, (_, i) => greedy.ask(`/road/speed-limit?lat=${-40 + i}&lng=10`));
+  const answered: string[] = [];
+  far.forEach((answer) => void answer.then(() => answered.push('greedy')));
+  await vi.waitFor(() => expect(answered.length).toBeGreaterThan(1));
+  await backend.phone('ktd-who-drives-at-home').ask(`/road/speed-limit?${here}`);
+  expect(answered.length).toBeLessThan(10);
+  await Promise.all(far);
+});
+
 test('words for a kind of place find that, names find names, and talk stays here', async () => {
   const find = async (words: string) => (await backend.ask(`/search/suggest?q=${words}&${here}`)).results.map(({ name, address }: Answer) => `${name}, ${address}`);
   expect(await find('gas')).toEqual(['Tolle Tanke, 9 Upper Street']);
@@ -75,7 +87,7 @@ test('words for a kind of place find that, names find names, and talk stays here
   const talk = async (text: string) => (await backend.ask('/korvel-eye/copilot', { text, context: home })).reply;
   const names = () => town.asked.filter((question) => question.startsWith('photon'));
   const before = names();
-  for (const text of ['call my wife', 'where is my brother', 'tell anna i am late']) await talk(text);
+  for (const text of ['call my wife', 'where is my brother', 'how far is my wife', 'tell anna i am late', 'anna is at the lake']) await talk(text);
   expect(names()).toEqual(before);
   expect(await talk('where is the town hall')).toContain('Town Hall');
 });
@@ -105,8 +117,7 @@ test('nothing is invented: no drivers, no road works; the map says whose it is, 
   expect((await backend.ask('/ride-posts-feed')).posts).toEqual([]);
   expect((await backend.ask(`/road/massdot-nearby?${here}&radius=5000`)).results).toEqual([]);
   const [day, night] = [await backend.ask('/map/day.json'), await backend.ask('/map/night.json')];
-  expect(day.metadata['kt:credit']).toBe('© OpenStreetMap contributors');
-  expect(day.sources.land.tiles).toEqual([town.services.map.replace('style.json', 'tiles/{z}/{x}/{y}.pbf')]);
+  expect(day.sources.land).toMatchObject({ attribution: '© OpenStreetMap contributors', tiles: [town.services.map.replace('style.json', 'tiles/{z}/{x}/{y}.pbf')] });
   expect(night.metadata['kt:dark']).toBe(true);
   expect(night.layers[0].paint['background-color']).toMatch(/^hsla\(\d+,\d+%,1?\d%,1\)$/);
 });

@@ -21,20 +21,24 @@ const A_SECOND_MS = 1050;
 const SOON_MS = 9000;
 const ROUTE_MS = 18_000;
 const MAP_DATA_MS = 30_000;
+/** So far around its middle a town goes. */
+const TOWN_M = 8000;
+const STOPS = ['fuel', 'food', 'grocery', 'hotels', 'hospital', 'parks'];
+const MOST_NEARBY = 40;
 /** Nobody drives farther beside a road that the map has. */
 const BESIDE_ROAD_M = 100;
 
 /** Streets as OpenStreetMap knows them, from the services that answer for it. What they say is kept in the records. */
 export function realStreets(services: PublicServices, records: Records): Streets {
   const kept = keptAnswers(records);
-  const askMapData = serviceAsker(MAP_DATA_MS);
-  const roads = mapSquares<OnRoad>(services.overpass, askMapData, kept, { name: 'roads', selections: ROAD_SELECTIONS, shape: 'geom', read: readRoads });
+  // Two at once are the most that the map data service takes, and the road under a driver waits for no restaurants.
+  const roads = mapSquares<OnRoad>(services.overpass, serviceAsker(MAP_DATA_MS), kept, { name: 'roads', selections: ROAD_SELECTIONS, shape: 'geom', read: readRoads });
   const ahead = lookAhead(roads);
   const roadNear = (at: LatLng, heading: number | null) => {
     const around = roads.known(squaresAround(at, BESIDE_ROAD_M));
     return nearestOf(around.flatMap((one) => ('road' in one ? [one.road] : [])), at, heading);
   };
-  const byKind = placesByKind(services.overpass, askMapData, kept, (at) => roadNear(at, null)?.name ?? '');
+  const byKind = placesByKind(services.overpass, serviceAsker(MAP_DATA_MS), kept, (at) => roadNear(at, null)?.name ?? '');
   const byName = placesByName(services.photon, serviceAsker(SOON_MS), kept);
 
   /** "Gas in Kulmbach" means that town. */
@@ -44,6 +48,12 @@ export function realStreets(services: PublicServices, records: Records): Streets
     if (!meant || kindMeant(where)) return null;
     const [town] = await byName(where, at, radiusM);
     return town ? byKind(town, TOWN_M, meant) : [];
+  }
+
+  /** What drivers stop for most. */
+  async function whateverIsNear(at: LatLng, radiusM: number): Promise<Place[]> {
+    const found = await Promise.all(STOPS.map((kind) => byKind(at, radiusM, { kind: kindNamed(kind)! })));
+    return found.flat().sort((a, b) => a.distanceMiles - b.distanceMiles).slice(0, MOST_NEARBY);
   }
 
   return {
@@ -57,7 +67,8 @@ export function realStreets(services: PublicServices, records: Records): Streets
     },
     async placesAround(at, radiusM, { kind, words = '' }) {
       const meant = kind ? { kind: kindNamed(kind)! } : kindMeant(words);
-      return meant ? byKind(at, radiusM, meant) : byName(words, at, radiusM);
+      if (meant) return byKind(at, radiusM, meant);
+      return words ? byName(words, at, radiusM) : whateverIsNear(at, radiusM);
     },
     addressAt: addressFinder(services.nominatim, serviceAsker(SOON_MS, A_SECOND_MS), kept),
     async roadAt(at, heading) {
@@ -75,5 +86,3 @@ export function realStreets(services: PublicServices, records: Records): Streets
     mapStyle: styleFinder(services.map, serviceAsker(SOON_MS), kept),
   };
 }
-
-const TOWN_M = 8000;

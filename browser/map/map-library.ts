@@ -1,5 +1,6 @@
 import type { Map as MapInstance, MapOptions, Tile } from 'maplibre-gl';
 import { fetchFiles } from '../files.ts';
+import { showCredit } from './map-credit.ts';
 import { freeMapStyle, keepInLight } from './map-light.ts';
 
 /** What the library tells of a tile that didn't come; it has no type for it. */
@@ -49,6 +50,7 @@ export function createMap(library: MapLibrary, options: Omit<MapOptions, 'style'
     ...options,
   });
   keepInLight(map);
+  showCredit(map);
   map.on('error', ({ error }) => console.warn('[KT map]', error.message));
   askAgain(map);
   return map;

@@ -1,4 +1,4 @@
-import { type Backend, startBackend } from '../../backend/server.ts';
+import { type Backend, type BackendOptions, startBackend } from '../../backend/server.ts';
 import { startGateway } from '../../gateway/server.ts';
 import { readSettings } from '../../gateway/settings.ts';
 import type { Built } from './build.ts';
@@ -11,8 +11,8 @@ export interface Servers {
 }
 
 /** The embedded backend with nothing stored, and the gateway before it, reached from this machine only. */
-export async function startServers({ publicDir, tlsKeyFile, tlsCertFile }: Built, port = 0): Promise<Servers> {
-  const backend = await startBackend({ host: '127.0.0.1', port: 0, database: ':memory:', keepsRequests: true, pagesDir: publicDir, isBehindGateway: true });
+export async function startServers({ publicDir, tlsKeyFile, tlsCertFile }: Built, port = 0, more: BackendOptions = {}): Promise<Servers> {
+  const backend = await startBackend({ host: '127.0.0.1', port: 0, database: ':memory:', keepsRequests: true, pagesDir: publicDir, isBehindGateway: true, ...more });
   const apiTarget = `http://127.0.0.1:${backend.port}`;
   const settings = { ...readSettings({}), host: '127.0.0.1', apiTarget, namesNetworks: true, publicDir, tlsKeyFile, tlsCertFile };
   // Somebody else may have the port.

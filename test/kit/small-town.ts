@@ -150,6 +150,7 @@ type Fault = number | 'silence';
 
 /** Answers as the services do that know real streets, and notes what they are asked. */
 export async function startSmallTown({ takesExclude = true } = {}) {
+  const state = { delayMs: 0 };
   const asked: string[] = [];
   const faults: Partial<Record<string, Fault>> = {};
   const server = createServer(async (request, response) => {
@@ -159,6 +160,7 @@ export async function startSmallTown({ takesExclude = true } = {}) {
     const service = url.pathname.split('/')[1]!;
     if (!url.pathname.includes('/tiles/')) asked.push(`${service} ${decodeURIComponent(`${url.pathname}${url.search} ${body}`.replaceAll('+', ' '))}`);
     const fault = faults[service] ?? faults['all'];
+    if (state.delayMs) await new Promise((resolve) => setTimeout(resolve, state.delayMs));
     if (fault === 'silence') return;
     if (fault) return void response.writeHead(fault).end();
     if (url.pathname.includes('/tiles/')) return void response.writeHead(204, { 'Access-Control-Allow-Origin': '*' }).end();
@@ -175,7 +177,7 @@ export async function startSmallTown({ takesExclude = true } = {}) {
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const services: PublicServices = { osrm: `${base}/osrm`, photon: `${base}/photon`, nominatim: `${base}/nominatim`, overpass: `${base}/overpass`, map: `${base}/map/style.json` };
-  return {
+  return Object.assign(state, {
     services,
     asked,
     faults,
@@ -183,7 +185,7 @@ export async function startSmallTown({ takesExclude = true } = {}) {
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
     },
-  };
+  });
 }
 
 export type SmallTown = Awaited<ReturnType<typeof startSmallTown>>;
