@@ -110,6 +110,7 @@ interface AppMembers {
   contactsPageOpen?: () => void;
   getTrustedContacts?: () => Array<{ name?: string }>;
   msgCenterOpen?: () => void;
+  messagesRead?: () => Promise<string>;
   openSyncCenter?: () => unknown;
   guideEnable?: () => void;
   guideDisable?: () => void;

@@ -226,8 +226,17 @@ export const COMMANDS: Command[] = [
     },
   },
   {
+    name: 'read-messages',
+    hear: wanted(thing('read', '(?:(?:new|unread|latest) )?messages?')),
+    run({ answer }) {
+      const { messagesRead } = app();
+      if (!messagesRead) return answer('Messages are not available here.');
+      void messagesRead().then(answer, () => answer('I could not get your messages.'));
+    },
+  },
+  {
     name: 'open-messaging',
-    hear: wanted(thing('open|launch|show|read', 'messaging|message center|messages|inbox')),
+    hear: wanted(thing('open|launch|show', 'messaging|message center|messages|inbox')),
     run: member('msgCenterOpen', 'messages', 'Messages are'),
   },
   { name: 'open-profile', hear: wanted(thing('open|show', 'profile|account')), run: screen('profile', 'profile') },

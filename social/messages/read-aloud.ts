@@ -4,6 +4,7 @@ import { tell } from '../../browser/page-voice.ts';
 import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
 import { areLinesHeld, holdLines, isSpeaking, onLineEnd } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { counted } from '../../lib/figures.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
 import type { GuidanceTick } from '../../lib/route/guidance-packet.ts';
 import { isGivenUp, isPlainYes } from '../../lib/speech/answers.ts';
@@ -161,10 +162,24 @@ export function installReadAloud(): void {
     void readNext();
   }
 
+  async function unreadMessages(): Promise<UnreadMessage[]> {
+    const { ok, messages } = await askAsDriver<{ ok?: boolean; messages?: UnreadMessage[] }>('messages/unread', { timeoutMs: ASK_EVERY_MS });
+    return (ok && messages) || [];
+  }
+
+  /** For who asks for them, driving or not. Gives what to answer first. */
+  async function readUnread(): Promise<string> {
+    const messages = await unreadMessages();
+    const waiting = messages.filter(({ _id }) => !queue.some((other) => other._id === _id));
+    for (const { _id } of waiting) known.add(_id);
+    queue.push(...waiting);
+    setTimeout(() => void readNext(), LOOK_AGAIN_MS);
+    return messages.length ? `You have ${counted(messages.length, 'new message')}.` : 'You have no new messages.';
+  }
+
   async function checkNewMessages(): Promise<void> {
     if (!isDriving() || isMuted()) return;
-    const { ok, messages } = await askAsDriver<{ ok?: boolean; messages?: UnreadMessage[] }>('messages/unread', { timeoutMs: ASK_EVERY_MS });
-    for (const message of (ok && messages) || []) {
+    for (const message of await unreadMessages()) {
       // Who has stopped since hears it on the way on.
       if (known.has(message._id) || !isDriving()) continue;
       known.add(message._id);
@@ -175,6 +190,7 @@ export function installReadAloud(): void {
   onLineEnd((heard, wasCut) => saying && heard.startsWith(saying.start) && saying.end(!wasCut));
   window.addEventListener('kt:guidance:tick', ({ detail }) => onGuidance(detail));
   window.KTEye = { ...window.KTEye, readMessage };
+  kt2().messagesRead = readUnread;
   // The next time is early enough after a failure.
   setInterval(() => void checkNewMessages().catch(() => {}), ASK_EVERY_MS);
   installReadAloudButtons(tell);
