@@ -129,6 +129,8 @@ const HAZARDS = new Map(
   HAZARD_KEYS.flatMap((key) => REPORTED[key].command.map((word) => [word, REPORTED[key].onePageVoice?.type ?? key] as const)),
 );
 const SIGHTING = 'report|there is an?|i see|i see an?';
+/** "Go back to the map", "show me the Eye View" */
+const VIEW = '(?:go|take me) (?:back )?to|show|switch (?:back )?to|return to';
 const MUSIC = 'music|songs?|audio|tracks?|radio|it';
 
 /** The first that matches wins, so the order is behaviour: some phrases go to another command than they seem to mean. */
@@ -288,7 +290,7 @@ export const COMMANDS: Command[] = [
     hear: asked(/\b(?:(?:open|show) (?:me )?(?:the )?(?:help center|help|how)|(?:open|show|i need) (?:the )?instructions)\b/i),
     run: (doing) => doing.safely('screenShow:help', () => openScreen('help') || doing.answer('There is no help page here. Ask me what I can do.')),
   },
-  { name: 'open-ar', hear: wanted(thing('open|start|launch|switch to', 'ar drive|ar|camera')), run: screen('ar', 'camera view') },
+  { name: 'open-ar', hear: wanted(thing(`open|start|launch|${VIEW}`, 'ar drive|ar|eye view|camera view|camera')), run: screen('ar', 'camera view') },
   { name: 'open-opendrive', hear: wanted(thing('open|start|launch', 'open drive|free drive|explore')), run: screen('opendrive', 'Open Drive') },
   {
     name: 'open-saved-places',
@@ -313,7 +315,7 @@ export const COMMANDS: Command[] = [
         app().hazardOpen?.();
       }),
   },
-  { name: 'open-map', hear: wanted(thing('(?:go|take me) (?:back )?to|open|show|return to', 'map view|map|navigation view')), run: screen('map', 'map') },
+  { name: 'open-map', hear: wanted(thing(`open|${VIEW}`, 'map view|map|navigation view')), run: screen('map', 'map') },
   {
     name: 'sos',
     hear: ({ help }) => (help === 'called' ? [] : null),

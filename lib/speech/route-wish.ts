@@ -85,7 +85,7 @@ const withoutEnd = (text: string): string => {
 };
 
 /** Nobody is led there, whoever speaks of it. */
-const NO_PLACE = phrases('{nowhere}', '{the} {thing}', '{the}* one|ones');
+const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* one|ones');
 const NEAREST = /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around (?:here|me)|close by)\b/i;
 const ANY = phrases('a|an|any');
 const THE = phrases('the');

@@ -30,7 +30,10 @@ const ageLine = ({ createdAt }: FeedRecord) => ageLabel('roadCard', createdAt) |
 function destination(post: FeedRecord) {
   if (!firstSet(post, ['destinationEnabled', 'locationShared'])) return nothing;
   const part = (own: string, general: string) => (isPresent(post[own]) ? post[own] : post[general]);
-  return takeMeThere(part('destinationLat', 'lat'), part('destinationLng', 'lng'), textOf(post, 'destinationLabel') || placeName(post));
+  const label = textOf(post, 'destinationLabel');
+  // A caption says what is there, and makes no name for a place to arrive at.
+  const name = label === asText(post['caption']) ? placeName(post) || label : label || placeName(post);
+  return takeMeThere(part('destinationLat', 'lat'), part('destinationLng', 'lng'), name);
 }
 
 const postOwnerToolsHtml = (id: string) =>

@@ -52,6 +52,8 @@ test('what one driver posts, another likes, discusses and drives to', async ({ a
   await page.tap('[data-connect-id]');
   await page.getByText('Requested').waitFor();
 
+  // A place to arrive at has the name of its street, not the caption.
+  expect(await page.getAttribute('[data-go-lat]', 'data-go-name')).toMatch(/^[A-Z]\w+ [A-Z]\w+, [A-Z]\w+$/);
   await page.context().setOffline(true);
   await page.tap('[data-go-lat]');
   await page.getByText('No connection. Tap again').waitFor();

@@ -73,6 +73,8 @@ export const PLACES = {
   /** Without an article these are something to do: "I have to go to school". */
   activity: `
     school, court, university, college, class, church, bed, town, hospital, camp, practice, dinner, lunch, breakfast`,
+  /** What the app shows. */
+  view: `eye view, camera view, map view, korvel eye`,
   /** "The end" and "the other one" lead nowhere. */
   thing: `
     end, back, front, top, bottom, left, right, side, point, other, beginning, start, way, same, rest of, kitchen, bedroom,

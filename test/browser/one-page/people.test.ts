@@ -73,6 +73,8 @@ test('the Messaging Center lists what was written, and the driver answers withou
   }
   await page.getByText('Ice on the bridge').waitFor();
   await app.screenshot('one-page-message-center');
+  await page.evaluate(() => void window.KT2!.eyeCommand!('read my messages'));
+  await app.until(() => app.heard.some(({ text }) => text === 'Message from Ben. Ice on the bridge'));
   await page.tap('#kt-message-list .msg-unread');
   await page.fill('#chatInput', 'Thanks, Ben');
   await page.press('#chatInput', 'Enter');
