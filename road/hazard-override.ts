@@ -1,3 +1,4 @@
+import { watchForWarnings } from '../browser/driver-for-warnings.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { askJson } from '../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
@@ -86,7 +87,7 @@ export function installHazardOverride(): void {
   };
 
   window.KTHazardIntelligence = { PRIORITY, evaluate };
-  (kt2()._gpsSubscribers ??= []).push((fix) => {
+  watchForWarnings((fix) => {
     if (!askedFrom || distanceBetween(fix.lat, fix.lng, askedFrom.lat, askedFrom.lng) > ASK_WITHIN_M / 2) void refresh();
     const mph = fix.speed || 0;
     let isAhead: WayAhead | undefined;

@@ -9,8 +9,10 @@ export interface GuessedPlace extends LatLng {
   mph: number;
   /** The driver is told that the signal is weak. */
   isWeak: boolean;
-  /** Near enough for warnings of what lies ahead. */
+  /** The way to the next maneuver is known. */
   isSure: boolean;
+  /** Nine times out of ten the driver is no farther from there, in metres. */
+  withinM: number;
 }
 
 /** Null while good readings show the driver themselves, and without a route. */
@@ -18,5 +20,6 @@ export function guessedPlaceOf(journey: Pick<Journey, 'way' | 'where'> | null): 
   const { _whereabouts: found, weakSignal, speedMph: mph } = journey?.where ?? {};
   if (!journey || !found) return null;
   const { lat, lng, heading } = pointAlong(journey.way.line, Math.max(0, found.likeliest));
-  return { lat, lng, heading, mph: mph!, isWeak: Boolean(weakSignal), isSure: weakSignal?.atLeastM == null && !found.isAstray };
+  const isSure = weakSignal?.atLeastM == null && !found.isAstray;
+  return { lat, lng, heading, mph: mph!, isWeak: Boolean(weakSignal), isSure, withinM: (found.to - found.from) / 2 };
 }

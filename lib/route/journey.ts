@@ -1,12 +1,14 @@
 import { distanceBetween, hasPosition, type LatLng, type LngLat } from '../geo.ts';
 import { type PhoneReading, SHARP_M, withOwnMotion } from '../gps-fix.ts';
 import { atStart, follow, type FollowedRoute, type Progress } from './follow-route.ts';
-import { type Leaving, leavingBy, onTheRoute } from './leaving.ts';
+import { isOffRoute, type Leaving, leavingBy, onTheRoute } from './leaving.ts';
 import { drivenBy, hasParked, type LastDriven } from './parking.ts';
 import { comeBy, type PlacesAhead, placesOn } from './places-ahead.ts';
 import type { RerouteFix } from './reroute-controller.ts';
-import type { RouteRecord } from './route-record.ts';
+import type { RouteLine } from './route-line.ts';
+import { placeOn } from './route-place.ts';
 import { lengthOf, pointAlong } from './route-progress.ts';
+import type { RouteRecord } from './route-record.ts';
 
 /**
  * A drive along a route, the same for all apps: where the driver is on it, whether they have left it, and whether it is over.
@@ -105,6 +107,26 @@ export function lookAt(journey: Journey, fix: RerouteFix, now: number, leavesFro
   const isElsewhere = ahead.hasSkipped || where._whereabouts?.isAstray === true;
   const leaving = leavingBy(journey.leaving, fix, { line: way.line, next: nextPlace(journey), isElsewhere }, now, leavesFromMph);
   return leaving === journey.leaving ? journey : { ...journey, leaving };
+}
+
+/** A driver's place on the line of their route. */
+export interface OnRoute {
+  line: RouteLine;
+  along: number;
+}
+
+const BACK_M = 50;
+const ON_M = 150;
+
+/**
+ * Where on the route a position lies that may be newer than the journey. Null for who has left the route or missed a turn of
+ * it, and for who has yet to come to it.
+ */
+export function placeOnRoute({ way: { line }, where, leaving }: Journey, at: LatLng): OnRoute | null {
+  const last = where._lastRouteProgressM;
+  if (last === null || leaving.isPast || isOffRoute(leaving)) return null;
+  const place = placeOn(line, at, null, { from: last - BACK_M, to: last + ON_M, along: last });
+  return { line, along: place && place.along >= last - BACK_M && place.along <= last + ON_M ? place.along : last };
 }
 
 /** Whoever has yet to set out may still be looking for the way to the first maneuver. */

@@ -1,6 +1,6 @@
-import { angleBetween, bearingBetween, distanceBetween, hasPosition, type LatLng, type LngLat } from '../geo.ts';
-import { ON_LINE_M } from './follow-route.ts';
-import { lineOf } from './route-line.ts';
+import { angleBetween, bearingBetween, distanceBetween, hasPosition, type LatLng } from '../geo.ts';
+import { isStraightAhead } from '../traffic-control.ts';
+import type { OnRoute } from './journey.ts';
 import { placeOn } from './route-place.ts';
 
 /** What another driver reported. Not every service tells where it is. */
@@ -9,6 +9,15 @@ export interface Reported {
   lng?: number;
   /** The reporter's direction of travel. */
   headingDeg?: number | null;
+  /** The road that it is on; each service has a name of its own for it. */
+  streetName?: string | null;
+  roadName?: string | null;
+}
+
+export interface Driver extends LatLng {
+  heading: number;
+  /** The name of the road under the driver, where it is known. */
+  road?: string;
 }
 
 /** Tells whether the driver comes to a reported place within so many metres. */
@@ -22,30 +31,28 @@ const AHEAD_DEG = 70;
 export type WayLeft = (report: Reported, withinM: number) => number | null;
 
 /**
- * The way before a driver: along the route, or straight on for who has none or has left it. A report counts for those
- * who go the reporter's way.
+ * The way before a driver: along the route or, for who has none or has left it, the road that they are on, as far as that is
+ * known. A report counts for those who go the reporter's way.
  */
-export function wayLeft(driver: LatLng & { heading: number }, route?: LngLat[] | null): WayLeft {
+export function wayLeft(driver: Driver, onRoute?: OnRoute | null): WayLeft {
   const isAhead = (heading: number) => angleBetween(heading, driver.heading) <= AHEAD_DEG;
-  const line = lineOf(route ?? []);
-  // Phones without a course report north.
-  const here = placeOn(line, driver, driver.heading || null, null);
   return (report, withinM) => {
     const course = Number.isFinite(report.headingDeg ?? Number.NaN) ? report.headingDeg! : null;
-    if (here && here.offLine < ON_LINE_M && hasPosition(report)) {
-      const to = here.along + withinM;
-      const there = placeOn(line, report, course, { from: here.along, to, along: here.along })!;
-      const comesThere = there.offLine <= ON_ROAD_M && there.astray <= AHEAD_DEG && there.along >= here.along && there.along <= to;
-      return comesThere ? there.along - here.along : null;
+    if (onRoute && hasPosition(report)) {
+      const { line, along: from } = onRoute;
+      const there = placeOn(line, report, course, { from, to: from + withinM, along: from })!;
+      const comesThere = there.offLine <= ON_ROAD_M && there.astray <= AHEAD_DEG && there.along >= from && there.along <= from + withinM;
+      return comesThere ? there.along - from : null;
     }
     if (course !== null && !isAhead(course)) return null;
     if (!hasPosition(report)) return Number.NaN;
-    const isBefore = isAhead(bearingBetween(driver.lat, driver.lng, report.lat, report.lng));
-    return isBefore ? distanceBetween(driver.lat, driver.lng, report.lat, report.lng) : null;
+    const road = report.streetName || report.roadName;
+    const isSameRoad = Boolean(road) && road === driver.road && isAhead(bearingBetween(driver.lat, driver.lng, report.lat, report.lng));
+    return isSameRoad || isStraightAhead(driver, report) ? distanceBetween(driver.lat, driver.lng, report.lat, report.lng) : null;
   };
 }
 
-export function wayAhead(driver: LatLng & { heading: number }, route?: LngLat[] | null): WayAhead {
-  const left = wayLeft(driver, route);
+export function wayAhead(driver: Driver, onRoute?: OnRoute | null): WayAhead {
+  const left = wayLeft(driver, onRoute);
   return (report, withinM) => left(report, withinM) !== null;
 }

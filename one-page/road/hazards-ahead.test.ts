@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
+import { lineOf } from '../../lib/route/route-line.ts';
 import { wayLeft } from '../../lib/route/way-ahead.ts';
 import { hazardAnswer, isNothing } from './hazard-answer.ts';
 import { type Approach, approachesAt, nearest, type NearbyHazardReport } from './hazard-approach.ts';
@@ -18,7 +19,8 @@ function drive(approaches: Approach[], seconds: number, route?: LngLat[]): strin
   let now = approaches;
   return Array.from({ length: seconds }, (_, second) => {
     const here: LatLng = at(15 * second);
-    now = approachesAt(now, here, wayLeft({ ...here, heading: 0 }, route), 2000, second * 1000);
+    const onRoute = route && { line: lineOf(route), along: 15 * second };
+    now = approachesAt(now, here, wayLeft({ ...here, heading: 0 }, onRoute), 2000, second * 1000);
     const shown = nearest(now, 15);
     return shown ? `${shown.report._id}${shown.passedAt ? '?' : ''}` : '';
   });

@@ -1,13 +1,15 @@
 import { askAsDriver } from '../../browser/driver-requests.ts';
+import { driverForWarnings, type DriverPlace, watchForWarnings } from '../../browser/driver-for-warnings.ts';
+import { theJourney } from '../../browser/journey.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import type { HazardVote } from '../../browser/records/hazard-votes.ts';
 import { isKnownReport, rememberReport } from '../../browser/records/known-reports.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import { isSpeaking } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
-import type { GpsFix } from '../../lib/gps-fix.ts';
 import { hazardLabel } from '../../lib/hazards/kinds.ts';
 import { hazardWarnings } from '../../lib/hazards/warnings.ts';
+import { placeOnRoute } from '../../lib/route/journey.ts';
 import { wayLeft } from '../../lib/route/way-ahead.ts';
 import { distanceWords } from '../../lib/speech/spoken-distance.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
@@ -45,22 +47,22 @@ let isAsking = false;
 
 const mps = () => Math.max(LEAST_MPS, (kt2().currentSpeedMph ?? 0) / MPH_PER_MPS);
 
-/** The way before the driver, as long as a route is followed. */
-function wayNow({ lat, lng, heading: course }: Pick<GpsFix, 'lat' | 'lng' | 'heading'>) {
-  const { activeHeading, compassHeading, routeGet } = kt2();
-  const heading = activeHeading || compassHeading || course || 0;
-  return { heading, left: wayLeft({ lat, lng, heading }, routeGet?.().routeGeometry?.coordinates) };
+/** The way before the driver. */
+function leftFrom(driver: DriverPlace) {
+  const journey = theJourney();
+  return wayLeft({ ...driver, road: kt2().currentRoadName }, journey && placeOnRoute(journey, driver));
 }
 
 async function pollNearbyReports(): Promise<void> {
-  const { gpsPosition: fix, currentRoadName = '', routeGet } = kt2();
+  const { currentRoadName = '', routeGet } = kt2();
+  const fix = driverForWarnings();
   if (!fix?.lat || !fix.lng || routeGet?.().active !== true || isAsking || readShellSettings()['announce_traffic'] === false) return;
   const { lat, lng } = fix;
   const query = new URLSearchParams({
     lat: String(lat),
     lng: String(lng),
     radiusMeters: String(NEARBY_RADIUS_M),
-    headingDeg: String(Math.round(wayNow(fix).heading)),
+    headingDeg: String(Math.round(fix.heading)),
     roadName: currentRoadName,
   });
   isAsking = true;
@@ -76,7 +78,7 @@ async function pollNearbyReports(): Promise<void> {
     const isIn = (list: Approach[], { hazard }: Approach) => list.some((other) => other.hazard.id === hazard.id);
     const known = approaches.filter((approach) => approach.metres !== null || approach.passedAt || isIn(open, approach));
     approaches = [...known, ...open.filter((approach, i) => !isIn([...known, ...open.slice(0, i)], approach))];
-    follow(kt2().gpsPosition ?? fix);
+    follow(driverForWarnings() ?? fix);
   } catch (error) {
     console.warn('[HazardNearby] Poll failed:', error instanceof Error ? error.message : error);
   } finally {
@@ -85,14 +87,14 @@ async function pollNearbyReports(): Promise<void> {
 }
 
 /** Keeps the nearest hazard before the driver until they have passed it; the next one waits. */
-function follow(fix: Pick<GpsFix, 'lat' | 'lng' | 'heading'>): void {
+function follow(driver: DriverPlace): void {
   if (!approaches.length) return;
   if (kt2().routeGet?.().active !== true) {
     approaches = [];
     removeHazardCard();
     return;
   }
-  const after = approachesAt(approaches, fix, wayNow(fix).left, NEARBY_RADIUS_M, Date.now());
+  const after = approachesAt(approaches, driver, leftFrom(driver), NEARBY_RADIUS_M, Date.now());
   approaches = after.filter(({ report, hazard }) => !isOver(report, hazard.id));
   const next = nearest(approaches, mps());
   if (!next) return removeHazardCard();
@@ -142,8 +144,8 @@ function answer(approach: Approach, choice?: HazardVote, counted = ''): void {
   if (choice === 'dismiss') rememberReport(id);
   if (choice) void vote(choice, { id, type }, `${hazardLabel(type)} ${counted}`);
   removeHazardCard();
-  const fix = kt2().gpsPosition;
-  if (fix) follow(fix);
+  const driver = driverForWarnings();
+  if (driver) follow(driver);
 }
 
 /** Warns on a route of what others have reported ahead. */
@@ -152,7 +154,7 @@ export function installHazardsAhead(): void {
   window.KT_HAZARD_NEARBY_LOADED = true;
   kt2().hazardNearbyPoll = pollNearbyReports;
   setInterval(() => void pollNearbyReports(), NEARBY_POLL_MS);
-  (kt2()._gpsSubscribers ??= []).push(follow);
+  watchForWarnings(follow);
   kt2().on?.('route:started', () => {
     if (!kt2().routeGet?.().isResumed) deviceStore.remove(ANSWERED_KEY);
     approaches = [];

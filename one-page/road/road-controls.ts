@@ -1,13 +1,13 @@
 import { outside } from '../../browser/addresses.ts';
+import { driverForWarnings, type DriverPlace, watchForWarnings } from '../../browser/driver-for-warnings.ts';
+import { theJourney } from '../../browser/journey.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { askJson } from '../../browser/requests.ts';
 import { shellMap } from '../../browser/map/shell-map.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
-import type { GpsFix } from '../../lib/gps-fix.ts';
-import { lineOf } from '../../lib/route/route-line.ts';
+import { placeOnRoute } from '../../lib/route/journey.ts';
 import { progressOn } from '../../lib/route/route-progress.ts';
-import { controlKey, railCrossingsNear, type TrafficControl, unannouncedRailways } from '../../lib/traffic-control.ts';
-import { followedRoute } from '../navigation/route-follower.ts';
+import { controlKey, isStraightAhead, railCrossingsNear, type TrafficControl, unannouncedRailways } from '../../lib/traffic-control.ts';
 import { mergeRoadControls, OVERPASS_QUERY, type OverpassNode, roadControl, toRoadControl } from './control-records.ts';
 import { isOwnSign, type Way } from './own-signs.ts';
 import { signsToCall } from './sign-warnings.ts';
@@ -126,57 +126,56 @@ async function reload(): Promise<void> {
   await load(point, AROUND_DRIVER_M, true);
 }
 
-function onFix(fix: GpsFix): void {
-  callSigns(fix);
-  callRailways(fix);
+function onPlace(driver: DriverPlace): void {
+  callSigns(driver);
+  callRailways(driver);
   if (Date.now() - checkedAt <= FIX_CHECK_MS) return;
   checkedAt = Date.now();
-  void load(fix, AROUND_DRIVER_M, false);
+  void load(driver, AROUND_DRIVER_M, false);
 }
-
-const headingOf = (fix: GpsFix) => kt2().activeHeading ?? kt2().compassHeading ?? fix.heading ?? 0;
 
 const wasCalled = (control: TrafficControl) => Date.now() - (calledAt.get(controlKey(control)) ?? Number.NEGATIVE_INFINITY) < CALL_AGAIN_MS;
 
-/** Whether something lies so near to the driver's route; without one everything does. */
-function wayWithin(metres: number): (at: LatLng) => boolean {
-  const route = kt2().routeGet?.();
-  const points = route?.active ? (route.routeGeometry?.coordinates ?? []) : [];
-  const line = points.length > 1 ? lineOf(points) : null;
-  return ({ lat, lng }) => !line || (progressOn(line, lat, lng)?.distanceM ?? 0) <= metres;
+/** Whether the driver comes by a crossing; without a route every one ahead counts. */
+function isOnWay(driver: DriverPlace): (at: LatLng) => boolean {
+  const journey = theJourney();
+  const onRoute = journey && placeOnRoute(journey, driver);
+  if (onRoute) return ({ lat, lng }) => (progressOn(onRoute.line, lat, lng)?.distanceM ?? 0) <= CORRIDOR_M;
+  return (at) => !journey || isStraightAhead(driver, at);
 }
 
-/** Without a route nobody knows which of the signs ahead the driver will pass. */
-function wayAhead(): Way | null {
-  const { active, geometry, steps, _lastRouteProgressM } = followedRoute();
-  return active && geometry.length > 1 ? { points: geometry, steps, driverAt: _lastRouteProgressM ?? 0 } : null;
+/** Off a route nobody knows which of the signs ahead the driver will pass. */
+function wayAhead(driver: DriverPlace): Way | null {
+  const journey = theJourney();
+  const onRoute = journey && placeOnRoute(journey, driver);
+  return onRoute && { points: onRoute.line.points, steps: journey.way.steps, driverAt: onRoute.along };
 }
 
 /** One call for a junction, however many signs of a kind stand there. */
-function callSigns(fix: GpsFix): void {
+function callSigns(driver: DriverPlace): void {
   const now = Date.now();
   calledSigns = calledSigns.filter(({ at }) => now - at < CALL_AGAIN_MS);
   const isCalled = ({ type, lat, lng }: TrafficControl) =>
     calledSigns.some(({ sign }) => sign.type === type && distanceBetween(sign.lat, sign.lng, lat, lng) <= SAME_JUNCTION_M);
-  const way = wayAhead();
+  const way = wayAhead(driver);
   const railways = signs.filter(({ type }) => type === 'level_crossing');
-  for (const { control, line } of signsToCall(signs, fix, headingOf(fix), isCalled)) {
+  for (const { control, line } of signsToCall(signs, driver, driver.heading, isCalled)) {
     if (isCalled(control) || (way && !isOwnSign(control, way, railways))) continue;
     calledSigns.push({ sign: control, at: now });
     // Waits for a turn's line, and is dropped once the sign lies behind.
     const isAhead = () => {
-      const here = kt2().gpsPosition;
-      return here && signsToCall([control], here, headingOf(here), () => false).length > 0;
+      const here = driverForWarnings();
+      return here && signsToCall([control], here, here.heading, () => false).length > 0;
     };
     window.ktSpeakOnce?.(line, { anew: () => (isAhead() ? line : '') });
   }
 }
 
 /** Crossings on the driver's own way; without a route every one ahead counts. */
-function callRailways(fix: GpsFix): void {
+function callRailways(driver: DriverPlace): void {
   const controls = kt2().trafficControls ?? [];
-  const here = { lat: fix.lat, lng: fix.lng, speedMph: fix.speed, heading: headingOf(fix) };
-  const near = railCrossingsNear(controls, here).filter(wayWithin(CORRIDOR_M));
+  const here = { ...driver, speedMph: driver.speed };
+  const near = railCrossingsNear(controls, here).filter(isOnWay(driver));
   const [next] = unannouncedRailways(near, controls.filter(wasCalled), controls, here);
   if (!next) return;
   calledAt.set(controlKey(next), Date.now());
@@ -222,7 +221,7 @@ export function installRoadControls(): void {
     intersectionFlagIncident: () => {},
     intersectionState: 'normalized',
   });
-  (shared._gpsSubscribers ??= []).push(onFix);
+  watchForWarnings(onPlace);
   window.addEventListener('load', () => setTimeout(boot, 600));
   console.log('[Controls] Persistent marker controller loaded');
 }

@@ -5,7 +5,7 @@ import type { LngLat } from '../../../lib/geo.ts';
 import { lineOf } from '../../../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../../../lib/route/route-progress.ts';
 import { FEET_PER_METRE, METRES_PER_MILE } from '../../../lib/units.ts';
-import { type App, driveAlong, test } from '../../kit/test.ts';
+import { type App, driveAlong, during, jitter, test } from '../../kit/test.ts';
 import { outOfReach } from '../out-of-reach.ts';
 
 const HOME = { lat: 42.3601, lng: -71.0589 };
@@ -142,4 +142,23 @@ test('no hazard is told of while hazard alerts are off, nor one that the driver 
   await card.getByText('CLEARED').tap();
   await app.until(async () => (await app.page.innerText('#kt-toast')) === 'Pothole marked cleared');
   expect(await drive()).toBe(false);
+});
+
+test('with a weak signal all the way the driver still hears of a hazard, a light and a railway on it', async ({ app }) => {
+  // A street with a railway across it.
+  const [from, to] = [{ lat: 42.3598, lng: -71.036 }, { lat: 42.3598, lng: -71.018 }];
+  const [route] = await app.routes(from, to);
+  await app.store('kt_route_state', { active: true, destination: to, selectedRoute: route });
+  const line = lineOf(route!.geometry!.coordinates as LngLat[]);
+  const hazard = 0.8 * lengthOf(line);
+  await report(app, 'pothole', pointAlong(line, hazard));
+  await app.phone.moveTo(from);
+  await app.open('/kt2');
+  await app.pass(2);
+  const track = driveAlong(route!).map((reading) => ({ ...reading, accuracy: 60 }));
+  const { heard } = await app.drive(during(track, [0, Infinity], jitter(40)));
+  const texts = heard.map(({ text }) => text);
+  expect(texts.filter((text) => text === 'Pothole reported ahead.')).toHaveLength(1);
+  expect(texts.filter((text) => text === 'Railroad crossing ahead')).toHaveLength(1);
+  expect(texts).toContain('Traffic light ahead');
 });
