@@ -7,6 +7,7 @@ import type { GpsFix, PhoneReading } from '../lib/gps-fix.ts';
 import type { DirectionsResponse } from '../lib/route/directions.ts';
 import { PHASE } from '../lib/route/guidance-packet.ts';
 import { type Beginning, goOn, guessFrom, hasSetOut, type Journey, setOut } from '../lib/route/journey.ts';
+import { endingAt } from '../lib/route/last-step.ts';
 import { followerInstruction } from '../lib/route/maneuver-wording.ts';
 import { emptyNav, type FollowerNav, navStateOf, wayOf } from '../lib/route/nav-record.ts';
 import { newRoute, withNewRoute } from '../lib/route/new-route.ts';
@@ -111,7 +112,7 @@ function load(nav: FollowerNav): void {
 }
 
 function takeRoute(nav: FollowerNav, { points, steps, seconds }: Omit<StoredRoute, 'destination'>, beginning: Beginning): void {
-  Object.assign(nav, { active: true, lastSpokenStep: -1, geometry: points, steps, routeSeconds: seconds, _routeStartedAt: Date.now() });
+  Object.assign(nav, { active: true, lastSpokenStep: -1, geometry: points, steps: endingAt(steps, nav.destination), routeSeconds: seconds, _routeStartedAt: Date.now() });
   keep(nav, setOut(wayOf(nav), beginning));
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { endingAt } from './last-step.ts';
 import { bannerInstruction, engineInstruction, followerInstruction } from './maneuver-wording.ts';
 import type { RouteStep } from './route-step.ts';
 
@@ -71,4 +72,16 @@ test.each<[exit: number | undefined, next: RouteStep | undefined, string]>([
 
 test('no step, no words', () => {
   expect(followerInstruction(null) + engineInstruction(undefined)).toBe('');
+});
+
+test.each([
+  [{ name: 'Harbor Cafe' }, 'Arrive at Depot Road', 'Arrive at Harbor Cafe'],
+  [{ name: 'Loop Drive', address: 'Return to start' }, undefined, 'Arrive at your starting point'],
+  [{ name: '' }, undefined, 'Arrive at your destination'],
+  [{ name: 'Harbor Cafe' }, 'Your destination is on the right.', 'Your destination is on the right'],
+  [null, undefined, 'Arrive at Depot Road'],
+])('the last step on the way to %j, worded %j, names the place and not the road to it', (destination, own, words) => {
+  const steps: RouteStep[] = [{ name: 'Depot Road' }, { name: 'Depot Road', maneuver: { type: 'arrive', instruction: own } }];
+  const named = endingAt(steps, destination);
+  expect([named[0], bannerInstruction(named[1])]).toEqual([steps[0], words]);
 });

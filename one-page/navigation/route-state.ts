@@ -1,5 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
 import type { AdaptedRoute, DirectionsResponse } from '../../lib/route/directions.ts';
+import { endingAt } from '../../lib/route/last-step.ts';
 import type { RouteStep } from '../../lib/route/route-step.ts';
 
 export interface Destination {
@@ -112,7 +113,7 @@ function take(response: DirectionsResponse, first: AdaptedRoute): void {
   Object.assign(route(), {
     rawDirections: response,
     routeGeometry: first.geometry,
-    routeSteps: (first.legs ?? []).flatMap(({ steps }) => steps ?? []),
+    routeSteps: endingAt((first.legs ?? []).flatMap(({ steps }) => steps ?? []), route().destination),
     currentStepIndex: 0,
     distance,
     remainingDistance: distance,

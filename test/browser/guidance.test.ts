@@ -14,7 +14,7 @@ const way: Stretch[] = [
   ['merge', 'slight left', 'Merge onto I-90', { ref: 'I-90' }, 90, 2600],
   ['off ramp', 'slight right', 'Take Exit 12 toward Docks', { exits: '12', destinations: 'Docks' }, 120, 350],
   ['turn', 'left', 'Turn left onto Dock Road', { name: 'Dock Road' }, 30, 300],
-  ['arrive', 'right', 'Arrive at Dock Road', { name: 'Dock Road' }, 0, 0],
+  ['arrive', 'right', 'Arrive at Harbor Cafe', { name: 'Dock Road' }, 0, 0],
 ];
 
 const line: LngLat[] = [[-71.0589, 42.3601]];
@@ -63,8 +63,8 @@ test('a drive to the door: each maneuver is announced in its turn, and the banne
     'in 1100 feet, turn left onto Dock Road.',
     'in 500 feet, turn left onto Dock Road.',
     'Now, turn left.',
-    'in 1000 feet, arrive at Dock Road.',
-    'in 400 feet, arrive at Dock Road.',
+    'in 1000 feet, arrive at Harbor Cafe.',
+    'in 400 feet, arrive at Harbor Cafe.',
     'You have arrived.',
   ]);
 
