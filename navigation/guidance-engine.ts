@@ -12,6 +12,7 @@ import {
   PHASE,
 } from '../lib/route/guidance-packet.ts';
 import { PRIORITY } from '../lib/route/guidance-priority.ts';
+import { CALLED_S, paceTo } from '../lib/route/maneuver-timing.ts';
 import { engineInstruction } from '../lib/route/maneuver-wording.ts';
 import { phaseInstruction } from '../lib/route/phase-wording.ts';
 import { arrowOf, isNameChange, maneuverType, roadLabel, type RouteStep, text } from '../lib/route/route-step.ts';
@@ -63,8 +64,6 @@ export const idleGuidance = (): GuidanceState => ({
 
 /** Slower than this the time to the maneuver says nothing. */
 const MOVING_MPS = 0.5;
-/** Whoever stands or crawls will drive on, so nobody is farther from the maneuver than at this speed. */
-const LEAST_MPS = 10 / MPH_PER_MPS;
 const PARKED_MPH = 2.5;
 const START_PREVIEW_MS = 180_000;
 
@@ -94,7 +93,7 @@ export function guide(
   const phase = phaseOf({
     isOffRoute: navState.isOffRoute === true,
     routeStartPreview,
-    secondsTo: (navState.weakSignal?.atLeastM ?? distanceToManeuverM) / Math.max(speedMps, LEAST_MPS),
+    secondsTo: (navState.weakSignal?.atLeastM ?? distanceToManeuverM) / paceTo(speedMph),
     secondsSince: secondsSinceManeuver,
     isOverridden: (state.hazardOverride?.priority ?? Infinity) < PRIORITY.MANEUVER,
   });
@@ -149,12 +148,12 @@ interface Urgency {
 function phaseOf({ isOffRoute, routeStartPreview, secondsTo, secondsSince, isOverridden }: Urgency): GuidancePhase {
   if (isOffRoute) return PHASE.REROUTE;
   if (routeStartPreview) return PHASE.COMMIT;
-  if (secondsTo <= 12) return PHASE.ACTION;
-  if (secondsTo <= 55) return PHASE.COMMIT;
+  if (secondsTo <= CALLED_S.due) return PHASE.ACTION;
+  if (secondsTo <= CALLED_S.near) return PHASE.COMMIT;
   if (isOverridden) return 'hazard_override';
   if (secondsSince < 8) return PHASE.RECOVERY;
   if (secondsSince < 12) return PHASE.CLEAR;
-  return secondsTo <= 120 ? PHASE.PREPARE : PHASE.SILENT;
+  return secondsTo <= CALLED_S.far ? PHASE.PREPARE : PHASE.SILENT;
 }
 
 const HIGHWAY_NAME = /\b(i-|us-|highway|freeway|interstate|motorway|expressway|turnpike)\b/i;

@@ -1,11 +1,11 @@
 import { isNextPast } from '../browser/journey.ts';
 import type { NavRecord, WeakSignal } from '../lib/route/followed-route.ts';
 import { type GuidanceTick, type Milestone, PHASE } from '../lib/route/guidance-packet.ts';
+import { CALLED_S, paceTo } from '../lib/route/maneuver-timing.ts';
 import { followerInstruction, ownWords } from '../lib/route/maneuver-wording.ts';
 import { followsAtOnce, NOW_M } from '../lib/route/phase-wording.ts';
 import { isNameChange, isRoundabout, isRoundaboutExit, isStraightOn, maneuverType, type RouteStep } from '../lib/route/route-step.ts';
 import { distanceWords } from '../lib/speech/spoken-distance.ts';
-import { MPH_PER_MPS } from '../lib/units.ts';
 
 /** A maneuver is announced three times at the most: from afar, when it is near, and when it is due. At the corner comes a last word. */
 type Call = 'far' | 'near' | 'due' | 'last';
@@ -46,16 +46,14 @@ const isSilent = (step: RouteStep) => isNameChange(step) || maneuverType(step) =
 /** The road itself leads there, so it is enough to hear of it once. */
 const isPlain = (step: RouteStep) => isRoundaboutExit(step) || isStraightOn(step) || maneuverType(step) === 'merge';
 
-const LEAST_MPS = 10 / MPH_PER_MPS;
 const STANDING_MPH = 2.5;
 
 function targetOf({ currentStep: step, nextStep: next, stepIndex: index, distanceToManeuverM, weakSignal = null, speedMph }: GuidanceTick): Target | null {
   if (!step || isSilent(step)) return null;
   const metres = weakSignal?.atLeastM ?? distanceToManeuverM;
-  return { step, next, index, metres, mps: Math.max(speedMph / MPH_PER_MPS, LEAST_MPS), isStanding: speedMph < STANDING_MPH, weakSignal };
+  return { step, next, index, metres, mps: paceTo(speedMph), isStanding: speedMph < STANDING_MPH, weakSignal };
 }
 
-const SECONDS: Record<Exclude<Call, 'last'>, number> = { due: 12, near: 55, far: 120 };
 /** What is said shortly before the last call says nothing that it wouldn't. */
 const LAST_CALL_SOON_S = 25;
 const MUCH_NEARER = 0.5;
@@ -83,13 +81,13 @@ function callFor(target: Target, { said, isNextTold }: { said?: Said; isNextTold
   const seconds = metres / mps;
   const isNew = (call: Call) => !said?.calls.has(call);
   const isMuchNearer = metres <= MUCH_NEARER * (said?.metres ?? Infinity);
-  const isDue = isRoundaboutExit(step) ? metres <= Math.max(EXIT_M, EXIT_S * mps) : seconds <= SECONDS.due;
+  const isDue = isRoundaboutExit(step) ? metres <= Math.max(EXIT_M, EXIT_S * mps) : seconds <= CALLED_S.due;
   if (isGuessed(target)) return isDue && !weakSignal?.isNextUnsure && (isNew('due') || (!isNextTold && following(target))) ? 'due' : null;
   if (said && !isNew('due') && isNew('last') && isTimeForLastWord(target, said, now)) return 'last';
   if (isDue) return isNew('due') && metres > 0 && (isMuchNearer || seconds <= LATEST_S) ? 'due' : null;
   if (isPlain(step) || seconds < LAST_CALL_SOON_S || !isMuchNearer) return null;
-  if (seconds <= SECONDS.near) return isNew('near') ? 'near' : null;
-  return seconds <= SECONDS.far && isNew('far') && isNew('near') ? 'far' : null;
+  if (seconds <= CALLED_S.near) return isNew('near') ? 'near' : null;
+  return seconds <= CALLED_S.far && isNew('far') && isNew('near') ? 'far' : null;
 }
 
 /** Readings don't wander so far. */

@@ -1,5 +1,6 @@
+import { isNextPast } from '../../browser/journey.ts';
 import { clockTime } from '../../lib/figures.ts';
-import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
+import { bannerInstruction, followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
 import { maneuverType, type RouteStep } from '../../lib/route/route-step.ts';
 import { distanceWords } from '../../lib/speech/spoken-distance.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
@@ -35,6 +36,8 @@ export function nextTurn(): string {
   const route = app().routeGet?.();
   // A drive that is over leaves its steps behind.
   const step = route?.active === false ? null : app().routeGetCurrentStep?.();
+  // As the panel says.
+  if (step && isNextPast()) return `${bannerInstruction({ name: app().currentRoadName })}.`;
   const metres = metresToTurn();
   const distance = metres > 0 && Number.isFinite(metres) && distanceWords(metres);
   if (step && maneuverType(step) === 'arrive' && distance) return `You arrive in ${distance}.`;
