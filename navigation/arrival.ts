@@ -9,7 +9,7 @@ import type { FollowerNav } from '../lib/route/nav-record.ts';
 import { drawPin, erasePin } from '../ui/route-drawing.ts';
 
 const END_AFTER_MS = 2500;
-/** Whoever has parked needs no banner any more. */
+/** Who has stood for so many seconds has parked, and needs no banner any more. */
 const PARKED_S = 10;
 const STANDING_MPH = 2.5;
 /** Nobody looks for a parking lot so far away: they have only dropped somebody off, or driven past. */
@@ -28,7 +28,8 @@ export function arrive(nav: FollowerNav, endRoute: () => void): void {
   forgetPick();
   window.ktSpeakOnce?.('You have arrived.', { isUrgent: true });
   window.KTManeuverHUD?.stopCountdown();
-  const showPlace = () => window.KTManeuverHUD?.show('⚑', destination?.name ? `You have arrived at ${placeReached(destination)}` : 'You have arrived', '', '', 'commit');
+  const words = destination?.name ? `You have arrived at ${placeReached(destination)}` : 'You have arrived';
+  const showPlace = () => window.KTManeuverHUD?.show('⚑', words, '', '', 'commit');
   kt2().hasArrived = true;
   showPlace();
   setTimeout(() => {

@@ -176,7 +176,8 @@ export function installManeuverBanner(): void {
     // After a route the ticks go on, with its last step.
     const { ktRouteActive, rerouteState, currentRoadName } = kt2();
     const isOver = ktRouteActive === false;
-    const { show: view, hideAfter, countdown }: BannerChange = isOver ? { hideAfter: 0, countdown: null } : bannerChange(detail, isNextPast(), currentRoadName);
+    const hidden: BannerChange = { hideAfter: 0, countdown: null };
+    const { show: view, hideAfter, countdown } = isOver ? hidden : bannerChange(detail, isNextPast(), currentRoadName);
     const isCutOff = detail.phase === 'reroute' && rerouteState?.hasNoConnection;
     if (view) show(view.arrow, isCutOff ? 'No connection' : view.instruction, view.distance, view.thenText, view.phase);
     if (view?.note && (detail.hazardOverride?.id || view.note === WEAK_GPS || isNews(view.note))) showNote(view.note);

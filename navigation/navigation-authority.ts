@@ -188,7 +188,7 @@ function log(tag: string, message: string, data?: unknown): void {
   try {
     (__ktDebugLog ?? console.log)(line);
   } catch {
-    // Nobody drives worse without it.
+    // Nobody drives worse without a log.
   }
 }
 

@@ -20,7 +20,7 @@ const AFTER_START_MS = 250;
 const MOVING_MPH = 3;
 const SLOW_ANSWER_MS = 2000;
 const AT_START = 'ROUTE_START_LIVE_FORWARD';
-/** They are on their route, and want a better one. */
+/** The driver is on their route, and asks for a better one. */
 const BY_DRIVER = 'DRIVER_ASKED';
 /** On a large parking lot every new route starts at the same far road; another one is worth a try only this much further. */
 const TRY_AGAIN_M = 100;
@@ -57,7 +57,7 @@ export function installReroute(isVoiceOn = () => true): void {
   let seen: Leaving | null = null;
   /** Where the driver was given a new route, until they have come to its line. */
   let updatedAt: LatLng | null = null;
-  /** They have heard of a new route since they were last on one: a ship may keep off the line for an hour. */
+  /** The driver has heard of a new route since they were last on one: a ship may keep off the line for an hour. */
   let isTold = false;
 
   const refreshDebugLine = () => showRerouteDebug(state.status, state.distanceToRouteM, fetching);
@@ -178,7 +178,8 @@ export function installReroute(isVoiceOn = () => true): void {
       const fix = kt2().gpsPosition;
       const route = followedRoute();
       // Whoever stands is where the route was planned from.
-      if (fix && fix === driverPlace() && fix.speed >= MOVING_MPH && route?.active && !route.isResumed && route.destination && !kt2().odIsRunning?.()) {
+      const isMoving = fix && fix === driverPlace() && fix.speed >= MOVING_MPH;
+      if (isMoving && route?.active && !route.isResumed && route.destination && !kt2().odIsRunning?.()) {
         void controller.silentRerouteFromGps(fix, AT_START, 999);
       }
     }, AFTER_START_MS);

@@ -21,7 +21,7 @@ import { arrive, leavePlace } from './arrival.ts';
 import { installRouteBridge } from './route-bridge.ts';
 
 const START_AFTER_MS = 500;
-/** Until then the position known may still be that of an earlier drive. */
+/** For so long after a drive was begun the position known may still be that of an earlier one. */
 const SETTING_OUT_MS = 30_000;
 /** Route lines may begin with a short piece across the road. */
 const FIRST_M = 15;
@@ -112,7 +112,14 @@ function load(nav: FollowerNav): void {
 }
 
 function takeRoute(nav: FollowerNav, { points, steps, seconds }: Omit<StoredRoute, 'destination'>, beginning: Beginning): void {
-  Object.assign(nav, { active: true, lastSpokenStep: -1, geometry: points, steps: endingAt(steps, nav.destination), routeSeconds: seconds, _routeStartedAt: Date.now() });
+  Object.assign(nav, {
+    active: true,
+    lastSpokenStep: -1,
+    geometry: points,
+    steps: endingAt(steps, nav.destination),
+    routeSeconds: seconds,
+    _routeStartedAt: Date.now(),
+  });
   keep(nav, setOut(wayOf(nav), beginning));
 }
 

@@ -37,7 +37,7 @@ interface Target {
   weakSignal: WeakSignal | null;
 }
 
-/** Nobody knows how far it is, only that it is no nearer. */
+/** Nobody knows how far the maneuver is, only that it is no nearer than some metres. */
 const isGuessed = ({ weakSignal }: Target) => weakSignal !== null && weakSignal.atLeastM !== null;
 
 /** A road that only changes its name is shown, not spoken. */
@@ -48,7 +48,8 @@ const isPlain = (step: RouteStep) => isRoundaboutExit(step) || isStraightOn(step
 
 const STANDING_MPH = 2.5;
 
-function targetOf({ currentStep: step, nextStep: next, stepIndex: index, distanceToManeuverM, weakSignal = null, speedMph }: GuidanceTick): Target | null {
+function targetOf(tick: GuidanceTick): Target | null {
+  const { currentStep: step, nextStep: next, stepIndex: index, distanceToManeuverM, weakSignal = null, speedMph } = tick;
   if (!step || isSilent(step)) return null;
   const metres = weakSignal?.atLeastM ?? distanceToManeuverM;
   return { step, next, index, metres, mps: paceTo(speedMph), isStanding: speedMph < STANDING_MPH, weakSignal };
@@ -57,7 +58,7 @@ function targetOf({ currentStep: step, nextStep: next, stepIndex: index, distanc
 /** What is said shortly before the last call says nothing that it wouldn't. */
 const LAST_CALL_SOON_S = 25;
 const MUCH_NEARER = 0.5;
-/** Then the last call can't wait any more. */
+/** So many seconds before the maneuver its last call can't wait any more. */
 const LATEST_S = 7;
 /** In a roundabout the exit is called only once no other one lies before it. */
 const EXIT_S = 2.5;
@@ -66,7 +67,7 @@ const EXIT_M = 30;
 /** People who heard of a turn some time ago miss the corner. */
 const LAST_WORD_S = 4;
 const LAST_WORD_M = 40;
-/** Nearer there is no time for it. */
+/** Closer to the corner there is no time for a last word. */
 const TOO_LATE_M = 30;
 const QUIET_MS = 6000;
 
@@ -107,14 +108,15 @@ export function announce(tick: GuidanceTick, before: SaidManeuvers, now = Date.n
   if (!target || tick.phase === PHASE.REROUTE || tick.routeStartPreview) return { due: null, said: before };
   const { index, metres } = target;
   const said = withoutTooEarly(before, target);
-  const call = tick.longStretchMilestone && !said.get(index) ? 'far' : callFor(target, { said: said.get(index), isNextTold: said.has(index + 1) }, now);
+  const known = { said: said.get(index), isNextTold: said.has(index + 1) };
+  const call = tick.longStretchMilestone && !known.said ? 'far' : callFor(target, known, now);
   if (!call) return { due: null, said };
 
   const after = new Map(said);
   after.set(index, { calls: new Set([...(said.get(index)?.calls ?? []), call]), metres, at: now });
   if (call === 'last') return { due: { step: index, line: lastWord(target), isUrgent: true, isLastWord: true }, said: after };
   const follows = call === 'far' ? null : following(target);
-  // It has been heard of, and needs only its own last call.
+  // The maneuver after this one has been heard of, and needs only its own last call.
   if (follows) after.set(index + 1, { calls: new Set(['far', 'near']), metres: Infinity, at: now });
   // Whoever enters a small roundabout has no time for another line before the exit.
   if (call === 'due' && isRoundabout(target.step) && (target.step.distance ?? Infinity) < EXIT_M) {
@@ -144,7 +146,7 @@ export function noticeOf({ phase, lastPhase, phaseChanged, hazardOverride }: Gui
   return { key: `hazard_${id ?? type}`, line: label || 'Hazard ahead.', forMs: SAME_HAZARD_MS };
 }
 
-/** Nobody knows when there will be a time to tell of it. */
+/** With a weak signal there may be no time between two maneuvers, so the second is told with the first from farther off. */
 const SOON_AFTER_GUESSED_M = 500;
 /** Whoever leaves one roundabout for another hears of that on the way there, unless it is as short as this. */
 const NEXT_DOOR_M = 40;
@@ -191,7 +193,7 @@ const JITTER_M = 3;
 const isReceding = (before: GuidanceTick, now: GuidanceTick) =>
   before.currentStep === now.currentStep && now.weakSignal?.atLeastM == null && now.distanceToManeuverM > before.distanceToManeuverM + JITTER_M;
 
-/** Who knows it needn't hear of it with each turn. */
+/** Who knows that the signal is weak needn't hear so with each turn. */
 const WEAK_AGAIN_MS = 600_000;
 
 /** Pages keep the route that is being followed in different places. */

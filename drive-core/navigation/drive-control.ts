@@ -35,7 +35,8 @@ export const resetArrival = () => void Object.assign(mine.arrival, enRoute());
 const pointsOf = (line: LngLat[]): LatLng[] => line.map(([lng, lat]) => ({ lat, lng }));
 
 /** A field that the route service leaves empty is one that it doesn't tell. */
-const filled = <T extends object>(record?: T | null) => Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => value !== null)) as Partial<T>;
+const filled = <T extends object>(record?: T | null) =>
+  Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => value !== null)) as Partial<T>;
 
 export function routeOf(feature: RouteFeature, dest: DriveDestination): ActiveRoute {
   const { summary, segments = [] } = filled(feature.properties);

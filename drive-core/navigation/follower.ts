@@ -25,7 +25,11 @@ let lastDriven: LastDriven | null = null;
 export const goOnFrom = (last: LastDriven | null) => void (lastDriven = last);
 
 /** What comes after a new name goes before it. */
-const stepFor = (maneuver: Maneuver, { distance, duration }: FeatureStep = {}): RouteStep => ({ distance, duration, ...(isNewName(maneuver) && { maneuver: { type: 'new name' } }) });
+const stepFor = (maneuver: Maneuver, { distance, duration }: FeatureStep = {}): RouteStep => ({
+  distance,
+  duration,
+  ...(isNewName(maneuver) && { maneuver: { type: 'new name' } }),
+});
 
 /** The drive ends where the line does, also when the destination lies back from the road. */
 function wayAlong({ geometry, steps: told }: Pick<ActiveRoute, 'geometry' | 'steps'>, waypoints: readonly Waypoint[]): FollowedRoute {
@@ -50,7 +54,8 @@ function placeIn({ way, where }: Journey, toWaypointM = where.distanceToManeuver
   const alongM = where._lastRouteProgressM ?? 0;
   const road = way.maneuversAlong.findIndex((metres) => metres !== null && metres > alongM);
   const waypoint = where.stepIndex;
-  return { waypoint, road: road < 0 ? waypoint : Math.min(road, waypoint), alongM, toWaypointM, leftM: lengthOf(way.line) - alongM, weakSignal: where.weakSignal };
+  const leftM = lengthOf(way.line) - alongM;
+  return { waypoint, road: road < 0 ? waypoint : Math.min(road, waypoint), alongM, toWaypointM, leftM, weakSignal: where.weakSignal };
 }
 
 export const isSilent = (now?: number): boolean => isSilentSince(drive.reading?.ts, now);
@@ -62,13 +67,17 @@ function newestReading(now: number): PhoneReading | null {
   return drive.reading ?? { lat: lat!, lng: lng!, speed, heading, accuracy: accuracy ?? 0, ts: now };
 }
 
-/** Moves the driver on along the line, by the last fix or, where there is no signal, by the time that has passed. Answers how the drive has ended, if it has. */
+/**
+ * Moves the driver on along the line, by the last reading or, where there is no signal, by the time that has passed. Answers how
+ * the drive has ended, if it has.
+ */
 export function followFix(now = Date.now(), manner: Manner = {}): Journey['end'] {
   const before = theJourney();
   if (!before || drive.gps.lat === null || drive.gps.lng === null) return null;
   const reading = newestReading(now);
   const mph = reading?.speed ?? before.where.speedMph;
-  const journey = goOn(before, reading, now, { arrivedM: mph > DRIVING_MPH ? ARRIVED_DRIVING_M : ARRIVED_M, leavesFromMph: LEAVES_FROM_MPH, ...manner });
+  const arrivedM = mph > DRIVING_MPH ? ARRIVED_DRIVING_M : ARRIVED_M;
+  const journey = goOn(before, reading, now, { arrivedM, leavesFromMph: LEAVES_FROM_MPH, ...manner });
   keepJourney(journey);
   lastDriven = journey.lastDriven;
   mine.place = placeIn(journey);

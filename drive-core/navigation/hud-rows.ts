@@ -22,7 +22,7 @@ export interface HudRows {
   first: string;
   /** What comes after it. */
   second: string;
-  /** The same, with its distance. */
+  /** `second` with its distance. */
   next: string;
   street: string;
   /** Empty while nobody knows it. */
@@ -30,7 +30,8 @@ export interface HudRows {
   etaText: string;
 }
 
-export function hudRows(waypoints: readonly Waypoint[], { waypoint, road, toWaypointM, leftM, weakSignal }: PlaceOnRoute, speedMph: number): HudRows | null {
+export function hudRows(waypoints: readonly Waypoint[], place: PlaceOnRoute, speedMph: number): HudRows | null {
+  const { waypoint, road, toWaypointM, leftM, weakSignal } = place;
   const here = waypoints[road];
   const maneuver = maneuverAt(waypoints, waypoint);
   if (!here || !maneuver) return null;

@@ -25,9 +25,9 @@ const BANDS = [
 ] as const;
 const ARRIVING_M = 90;
 const CALCULATING = { icon: '↻', away: '', first: 'Calculating route...', second: '', next: '', street: '' };
-/** Then nothing is being calculated, however long it lasts. */
+/** Without a connection nothing is being calculated, however long that lasts. */
 const CUT_OFF = { ...CALCULATING, icon: '…', first: 'No connection' };
-/** Whoever comes upon a maneuver later than that hears how far it really is. */
+/** Who is nearer to a maneuver than this share of a band hears how far it really is, and not the band's words. */
 const ON_TIME = 0.8;
 const HERE_M = 20;
 /** Whoever has just heard of a maneuver needs no call that is due so soon after. */
@@ -60,7 +60,7 @@ function lineAt(maneuver: Maneuver, metres: number): string {
   return metres < HERE_M ? `${text}.${nextSpoken()}` : lineFor(maneuver, spokenDistance(metres));
 }
 
-/** Who knows it needn't hear of it with each turn. */
+/** Who knows that the signal is weak needn't hear so with each turn. */
 const WEAK_AGAIN_MS = 600_000;
 let weakToldAt = 0;
 
@@ -117,7 +117,7 @@ export const navTick = {
     window.KT_NAV_STATE?.mirrorFromS('navtick_start');
     if (!drive.navigating || drive.gps.lat === null || !drive.place || !waypoints.current()) return;
     const wasOffRoute = isOffRoute();
-    // They judge whether the driver is still on the route.
+    // One of the passes judges whether the driver is still on the route.
     for (const pass of passes) pass();
     // One of them may have brought the driver to the destination.
     if (!drive.navigating) return;

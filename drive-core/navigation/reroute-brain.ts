@@ -45,7 +45,8 @@ export const rerouteBrain = {
     const now = Date.now();
     if (!reroute.offRouteSince) note('REROUTE', 'Possible off-route', { distance: Math.round(leaving.metres), confidence: fused.routeConfidence });
     reroute.offRouteSince ??= now;
-    const isDue = now - reroute.offRouteSince > PERSISTS_MS && now - reroute.lastRerouteAt > (reroute.hasNoConnection ? AGAIN_UNANSWERED_MS : AGAIN_MS);
+    const againMs = reroute.hasNoConnection ? AGAIN_UNANSWERED_MS : AGAIN_MS;
+    const isDue = now - reroute.offRouteSince > PERSISTS_MS && now - reroute.lastRerouteAt > againMs;
     if (isDue) void rerouteBrain.reroute();
   },
   async reroute(): Promise<void> {

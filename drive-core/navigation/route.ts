@@ -22,7 +22,7 @@ const ANSWERED_ON_THE_WAY_MS = 10_000;
 const LOOK_FOR_POSITION_MS = 250;
 /** Whoever drives goes some way while they choose. */
 const MOVED_ON_M = 500;
-/** Then the way that they chose has to do; guidance finds a new one as soon as it can. */
+/** After so long a wait the way that they chose has to do; guidance finds a new one as soon as it can. */
 const WAIT_MS = 4000;
 
 const mine = own('routeOptions', 'selectedRouteIndex', 'routeLoading', 'voiceRouteDest', 'environment');

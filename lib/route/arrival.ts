@@ -11,11 +11,12 @@ export interface RouteEnd {
 }
 
 const ARRIVED_M = 40;
-/** As the road goes, to a place that lies beside it. */
+/** A destination beside the road is reached only with so little of the road left to drive. */
 const BESIDE_M = 120;
+/** A terminal or a farm lies so far back from where the road to it ends. */
 const SET_BACK_M = 400;
 
-/** Nobody has to set out for the next door. */
+/** The route is shorter than the distance at which drives end. */
 export const isNextDoor = ({ line }: RouteEnd) => lengthOf(line) < ARRIVED_M;
 
 /** Where on the route's line the driver was last seen, and whether the newest reading shows them on it. */
@@ -28,7 +29,11 @@ export interface SeenOnLine {
  * A place that lies back from the road is reached where the road to it ends, by whoever is seen there. Beside the line only
  * the place itself counts.
  */
-export function isAtDestination({ line, destination, arrivedM = ARRIVED_M }: RouteEnd, { along, isOnLine }: SeenOnLine, { lat, lng }: LatLng): boolean {
+export function isAtDestination(
+  { line, destination, arrivedM = ARRIVED_M }: RouteEnd,
+  { along, isOnLine }: SeenOnLine,
+  { lat, lng }: LatLng,
+): boolean {
   if (!destination) return false;
   const left = lengthOf(line) - along;
   const end = line.points.at(-1);

@@ -5,8 +5,10 @@ import type { RouteLine } from './route-line.ts';
 import { lengthOf, pointAlong } from './route-progress.ts';
 
 /**
- * A driver whom no good reading shows, as a crowd of drivers, any of whom it may be. Each goes on in their own way, and
- * each reading takes away some of those whom it doesn't fit.
+ * A driver whom no good reading shows, as a crowd of drivers, any of whom it may be. As time passes each drives on in their own
+ * way (`driveOn`). A weak reading says little of the place, but those in the crowd whom it fits count more from then on (`see`),
+ * and after some readings only they are left. In go the route's line, the time that has passed and the readings; out come
+ * metres along the line that some share of the crowd has not come past (`reachedBy`).
  */
 export interface Crowd {
   /** Metres along the route's line; less than 0 for who has yet to come to it. */
@@ -22,7 +24,7 @@ export interface Crowd {
 const SIZE = 300;
 const SCALE = 0.02;
 
-/** The same numbers for the same drive. */
+/** Random numbers that are the same for the same drive. */
 function dice(seed: number) {
   let state = seed;
   const next = () => {
@@ -49,14 +51,14 @@ export function crowdBetween(from: number, to: number, mps: number): Crowd {
 const STANDING_MPS = 0.5;
 /** Metres that a driver may come farther each second than their speed tells. */
 const UNTOLD_M = 2.5;
-/** Who stands drives on after so long, and who drives stops as often, in the mean. */
+/** On average, who stands drives on after so many seconds, and who drives stops once in so many. */
 const STANDS_S = 30;
 const DRIVES_S = 60;
 const SPEEDS_UP_MPS = 1.5;
 /** The share by which a driver's speed comes nearer to the usual one each second. */
 const SETTLES = 0.08;
 
-/** Some phones say nothing more while they stand. */
+/** Some phones fall silent while they stand, so without readings a stop lasts longer. */
 const STANDS_SILENTLY_S = 60;
 
 export interface Told {
@@ -88,7 +90,7 @@ const DRIVING_MPH = 3.4;
 const SAME_PLACE_S = 30;
 const SAME_COURSE_S = 5;
 const COURSE_DEG = 25;
-/** Beyond that a reading counts no more than others. */
+/** So many deviations off, and so many of the course, a reading can't say more against a place. */
 const MOST_OFF = 3;
 const MOST_ASTRAY = 6;
 
@@ -122,7 +124,7 @@ export function see(crowd: Crowd, line: RouteLine, reading: PhoneReading, second
   return { crowd: isThinnedOut ? renewed(seen) : seen, misfit: least - Math.log(sum) };
 }
 
-/** Those who fit well take the places of those who don't. */
+/** Draws the crowd anew: those whom the readings fit take the places of the others. */
 function renewed({ along, mps, scale, weight, seed }: Crowd): Crowd {
   const { next, seed: nextSeed } = dice(seed);
   const start = next();
@@ -141,8 +143,8 @@ function renewed({ along, mps, scale, weight, seed }: Crowd): Crowd {
   };
 }
 
-/** The places that such shares of the crowd have not come past, the smallest share first. */
-export function placesOf({ along, weight }: Crowd, shares: number[]): number[] {
+/** The metres along the line that such shares of the crowd have not come past, the smallest share first. */
+export function reachedBy({ along, weight }: Crowd, shares: number[]): number[] {
   const order = [...along.keys()].sort((a, b) => along[a]! - along[b]!);
   let k = -1;
   let sum = 0;

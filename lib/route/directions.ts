@@ -34,7 +34,7 @@ export interface AdaptedRoute {
   via?: LatLng[];
 }
 
-/** Faster, nobody can take a turn of which they have only just heard. */
+/** Above this speed nobody can take a turn of which they have only just heard. */
 export const TURNS_AT_ONCE_MPS = 5;
 
 export interface RouteWishes {

@@ -6,7 +6,14 @@ import type { NavRecord } from './followed-route.ts';
 import { type Expected, type Place, placeOn } from './route-place.ts';
 import { lengthOf, pointAlong } from './route-progress.ts';
 import { isNameChange, maneuverType, type RouteStep } from './route-step.ts';
-import { around, goOn, type Whereabouts } from './whereabouts.ts';
+import { around, type Whereabouts, whereaboutsAfter } from './whereabouts.ts';
+
+/*
+ * Follows a driver along a route. In go the route, what was known of the driver before, and the phone's next reading or none; out
+ * come the next maneuver, how far it is by road, and whether the driver is at the destination.
+ * A good reading, a fix, shows the driver's place on the line. A weak one only narrows down their whereabouts, a stretch of it that
+ * grows while the phone is silent. A distance that nobody knows is infinite.
+ */
 
 export interface FollowedRoute extends RouteEnd {
   steps: RouteStep[];
@@ -49,19 +56,19 @@ export const atStart = (): Omit<Progress, 'lastTick'> => ({
   _lastProjTickAt: null,
 });
 
-type Position = Omit<PhoneReading, 'heading' | 'accuracy' | 'ts'> & Partial<Pick<PhoneReading, 'heading' | 'accuracy'>>;
+type Reading = Omit<PhoneReading, 'heading' | 'accuracy' | 'ts'> & Partial<Pick<PhoneReading, 'heading' | 'accuracy'>>;
 
 /** Farther from the line the driver is somewhere else, and stays where they were last seen on it. */
 export const ON_LINE_M = 60;
 
-const isSharp = ({ accuracy = 0 }: Position) => accuracy <= SHARP_M;
+const isSharp = ({ accuracy = 0 }: Reading) => accuracy <= SHARP_M;
 
 /** How far a reading brings the driver, or the time since the last one, and whether it is the first at the destination. */
-export function follow(route: FollowedRoute, before: Progress, fix: Position | null, now: number): { progress: Progress; arrived: boolean } {
+export function follow(route: FollowedRoute, before: Progress, fix: Reading | null, now: number): { progress: Progress; arrived: boolean } {
   return fix && isSharp(fix) ? followFix(route, before, fix, now) : followWeak(route, before, fix, now);
 }
 
-function followFix(route: FollowedRoute, before: Progress, fix: Position, now: number): { progress: Progress; arrived: boolean } {
+function followFix(route: FollowedRoute, before: Progress, fix: Reading, now: number): { progress: Progress; arrived: boolean } {
   const expected = expectedPlace(before, fix, now);
   const place = placeOn(route.line, fix, courseOf(fix), expected);
   const isOnLine = place !== null && place.offLine < ON_LINE_M;
@@ -92,23 +99,25 @@ function followFix(route: FollowedRoute, before: Progress, fix: Position, now: n
   return { progress, arrived };
 }
 
-const secondsSinceTurn = ({ _turnCompletedAt: turnedAt }: Progress, now: number) => (turnedAt === null ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000);
+const secondsSinceTurn = ({ _turnCompletedAt: turnedAt }: Progress, now: number) =>
+  turnedAt === null ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000;
 
-/** Of the way to the maneuver, and at least so many metres: more than that a distance may not be wrong. */
+/** A distance is told while it is wrong by no more than this share of the way to the maneuver, or than so many metres. */
 const SURE_SHARE = 0.2;
 const SURE_M = 50;
 const PAST_M = 10;
 const ARRIVED_DRIVING_M = 15;
-/** The driver is told that the signal is weak. */
+/** From this accuracy on the driver is told that the signal is weak. */
 const WEAK_M = 30;
 
 /** A weak reading, or none. */
-function followWeak(route: FollowedRoute, before: Progress, reading: Position | null, now: number): { progress: Progress; arrived: boolean } {
+function followWeak(route: FollowedRoute, before: Progress, reading: Reading | null, now: number): { progress: Progress; arrived: boolean } {
   const isParked = before.speedMph < MOVING_MPH && (before._lastRouteProgressM ?? 0) < SET_OUT_M;
   if (isParked && !mayHaveSetOut(route, reading)) return { progress: before, arrived: false };
   if (!reading && isSilentStanding(before)) return { progress: before, arrived: false };
-  const last = reading && isForgotten(before, now) ? whereSeen(route, before, reading, now) : (before._whereabouts ?? whereSeen(route, before, reading, now));
-  const found = goOn(route.line, last, reading && { heading: null, accuracy: 0, ts: now, ...reading }, usualMps(route, before), now);
+  const known = reading && isForgotten(before, now) ? null : before._whereabouts;
+  const last = known ?? whereSeen(route, before, reading, now);
+  const found = whereaboutsAfter(route.line, last, reading && { heading: null, accuracy: 0, ts: now, ...reading }, usualMps(route, before), now);
   const { from, likeliest, to, mph } = found;
   const progress: Progress = { ...before, lastTick: now, speedMph: mph, _whereabouts: found };
   progress._lastRouteProgressM = Math.max(0, likeliest);
@@ -140,7 +149,7 @@ function followWeak(route: FollowedRoute, before: Progress, reading: Position | 
 }
 
 /** Where the last good reading showed the driver. Before the first one they are about to set out, or somewhere on the way. */
-function whereSeen({ line }: FollowedRoute, before: Progress, reading: Position | null, now: number): Whereabouts {
+function whereSeen({ line }: FollowedRoute, before: Progress, reading: Reading | null, now: number): Whereabouts {
   const { _lastRouteProgressM, _lastProjTickAt, speedMph } = before;
   const at = _lastProjTickAt ?? now;
   const accuracy = reading?.accuracy ?? SHARP_M;
@@ -165,14 +174,14 @@ function whereSeen({ line }: FollowedRoute, before: Progress, reading: Position 
 const ROUGHLY_M = 100;
 
 /** Whoever is parked at the start sets out with a reading that says so. */
-function mayHaveSetOut({ line }: FollowedRoute, reading: Position | null): boolean {
+function mayHaveSetOut({ line }: FollowedRoute, reading: Reading | null): boolean {
   if (!reading) return false;
   const { lat, lng, speed, accuracy = 0 } = reading;
   const [startLng, startLat] = line.points[0]!;
   return (speed ?? 0) >= MOVING_MPH || accuracy <= ROUGHLY_M || distanceBetween(startLat, startLng, lat, lng) > 2 * accuracy;
 }
 
-/** So far ahead at most. */
+/** A new route for somebody who drives begins no farther ahead of them. */
 const AHEAD_M = 200;
 const SET_OUT_M = 30;
 const SETTING_OUT_MPH = 9;
@@ -196,15 +205,16 @@ const DRIVING_MPH = 10;
 const STANDING_MPH = 1;
 const FALLS_SILENT_MS = 3000;
 
-/** Some phones soon say nothing more while they stand. One that went on and then fell silent has lost the signal. */
+/** Some phones soon fall silent while they stand. One that went on and then fell silent has lost the signal. */
 const isSilentStanding = ({ _whereabouts, _standsSince, lastTick }: Progress) =>
   !_whereabouts && _standsSince !== null && lastTick - _standsSince < FALLS_SILENT_MS;
 
 /** A weak signal may leave somebody who stands at the door in the street before it. */
-const mayBeRoundTheCorner = ({ speed, accuracy = 0 }: Position) => (speed ?? 0) < MOVING_MPH && accuracy >= SHARP_M;
+const mayBeRoundTheCorner = ({ speed, accuracy = 0 }: Reading) => (speed ?? 0) < MOVING_MPH && accuracy >= SHARP_M;
 
 /** Phones without a course report north, and the course of a standing phone is anything. */
-export const courseOf = ({ speed, heading }: Pick<Position, 'speed' | 'heading'>) => (heading && Number.isFinite(heading) && (speed ?? 0) >= MOVING_MPH ? heading : null);
+export const courseOf = ({ speed, heading }: Pick<Reading, 'speed' | 'heading'>) =>
+  heading && Number.isFinite(heading) && (speed ?? 0) >= MOVING_MPH ? heading : null;
 
 /** Faster than any car. */
 const FASTEST_MPS = 45;
@@ -216,7 +226,7 @@ const FORGOTTEN_S = 120;
 const isForgotten = ({ _whereabouts, _lastProjTickAt }: Progress, now: number) =>
   now - (_whereabouts?.seenAt ?? _lastProjTickAt ?? now) > FORGOTTEN_S * 1000;
 
-function expectedPlace(before: Progress, { speed }: Position, now: number): Expected | null {
+function expectedPlace(before: Progress, { speed }: Reading, now: number): Expected | null {
   const { _lastRouteProgressM, _lastProjTickAt, _whereabouts } = before;
   const last = _lastRouteProgressM ?? 0;
   const seconds = _lastProjTickAt === null ? 1 : (now - _lastProjTickAt) / 1000;
@@ -229,14 +239,14 @@ function expectedPlace(before: Progress, { speed }: Position, now: number): Expe
 const ON_ROAD_M = 20;
 const SAME_WAY_DEG = 45;
 
-const isUnderWay = ({ offLine, astray }: Place, fix: Position) => courseOf(fix) !== null && offLine < ON_ROAD_M && astray < SAME_WAY_DEG;
+const isUnderWay = ({ offLine, astray }: Place, fix: Reading) => courseOf(fix) !== null && offLine < ON_ROAD_M && astray < SAME_WAY_DEG;
 
 /** Whoever is driving already has to hear of the first turn, not of setting out. */
 const beyondStart = ({ steps }: FollowedRoute, next: number) =>
   next < steps.length - 1 && maneuverType(steps[next]!) === 'depart' ? next + 1 : next;
 
 /** So many metres behind the driver a maneuver is over: more when the fix is weak. */
-const behindFrom = ({ accuracy = 0 }: Position) => Math.min(20, Math.max(8, accuracy));
+const behindFrom = ({ accuracy = 0 }: Reading) => Math.min(20, Math.max(8, accuracy));
 
 /** Metres along the line between which the driver is. */
 interface Between {

@@ -32,7 +32,7 @@ export interface NavRecord {
   distanceToManeuverM: number;
   /** Set while the phone knows only roughly where it is. */
   weakSignal?: WeakSignal | null;
-  /** As the phone tells it, or as the driver comes along. */
+  /** Miles per hour as the phone tells them or, where it doesn't, as the driver comes along. */
   speedMph?: number;
   /** Where the driver may be while the signal is weak. */
   _whereabouts?: Whereabouts | null;

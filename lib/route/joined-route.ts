@@ -4,7 +4,7 @@ import { lineOf } from './route-line.ts';
 import { lengthOf, pointAlong } from './route-progress.ts';
 import { maneuverType, type RouteStep } from './route-step.ts';
 
-/** Who was so near to a place on the way has passed it, also on another road. */
+/** Within so many metres of a place on the way a driver has passed it, be it on another road. */
 export const PASSED_M = 400;
 
 /** A line runs on past the antimeridian; a position doesn't. */

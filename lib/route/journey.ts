@@ -44,7 +44,7 @@ export const setOut = (way: FollowedRoute, { via, lastDriven = null, comesBack =
 });
 
 export interface Manner {
-  /** So near to the destination the drive is over. */
+  /** The drive is over within so many metres of the destination. */
   arrivedM?: number;
   /** Drivers who are no faster don't begin to leave the route. */
   leavesFromMph?: number;
@@ -52,12 +52,17 @@ export interface Manner {
   mayArrive?: (at: LatLng, share: number) => boolean;
 }
 
-/** Who is farther from the start has set out. */
+/** Farther than this from the start a driver has set out. */
 const UNDER_WAY_M = 50;
 const MOST_KEPT = 5;
 
 /** What the next reading makes of a journey or, without one, the time that has passed. */
-export function goOn(journey: Journey, told: PhoneReading | null, now: number, { arrivedM, leavesFromMph, mayArrive = () => true }: Manner = {}): Journey {
+export function goOn(
+  journey: Journey,
+  told: PhoneReading | null,
+  now: number,
+  { arrivedM, leavesFromMph, mayArrive = () => true }: Manner = {},
+): Journey {
   const { way, where, lately, end } = journey;
   // A loop ends where it begins, so being there says nothing before its last place.
   const destination = journey.ahead.places.length ? null : way.destination;

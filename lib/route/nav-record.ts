@@ -71,7 +71,7 @@ export function bridgeRecordOf(nav: NavRecord, now = Date.now()): RouteBridgeRec
     nextStep: nextStep(nav),
     geometry: nav.geometry,
     routeGeometry: nav.geometry,
-    // It stays known after the route: `active` tells whether anybody is on the way there.
+    // The destination stays known after the route: `active` tells whether anybody is on the way there.
     destination: nav.destination,
   };
 }
@@ -89,7 +89,7 @@ function leftOf(nav: NavRecord, now: number) {
   };
 }
 
-/** As the steps expect it, which know slow streets from fast ones; null when they don't tell. */
+/** Seconds to the destination by the steps, which know slow streets from fast ones; null when they tell no times. */
 export function secondsLeft({ steps, stepIndex, distanceToManeuverM }: NavRecord): number | null {
   if (!steps.some(({ duration }) => duration)) return null;
   let seconds = steps.slice(stepIndex).reduce((sum, { duration = 0 }) => sum + duration, 0);

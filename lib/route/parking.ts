@@ -7,7 +7,7 @@ import { begunAt, type RouteRecord } from './route-record.ts';
 /** Where and when somebody was last under way. */
 export interface LastDriven extends LatLng {
   at: number;
-  /** Until when somebody has watched them stand there. */
+  /** Until when the page was open while they stood there. */
   watchedAt?: number;
 }
 
@@ -19,12 +19,12 @@ export const drivenBy = (reading: PhoneReading | null, before: LastDriven | null
 
 /** People park so far from where they are going. */
 const PARKED_M = 500;
-/** Whoever has farther to drive is on the other side of a river. */
+/** With more of the road left to drive, a destination that near lies across a river. */
 const MOST_LEFT_M = 1500;
-/** The nearer, the sooner: nobody waits long for the last piece of street. */
+/** Put away for so long for each metre that is left, but for two minutes at least, a phone has been parked. */
 const MS_PER_M = 2000;
 const LEAST_MS = 120_000;
-/** Whoever has the page before them stands at a red light, a barrier or in a jam, but not so long. */
+/** With the page open a driver stands at a light, a barrier or in a jam, but never for so long. */
 const WATCHED_MS = 3_600_000;
 
 /**

@@ -22,4 +22,7 @@ export function phaseInstruction(instruction: string, phase: string, metres: num
 
 /** Where a line ends early, the number of a roundabout's exit has to come first. */
 export const inOneLine = (instruction: string): string =>
-  instruction.replace(/^(?:enter|at) the (roundabout|rotary),?(?: and)? take the /i, (_, place: string) => `${place[0]!.toUpperCase()}${place.slice(1)}, `);
+  instruction.replace(
+    /^(?:enter|at) the (roundabout|rotary),?(?: and)? take the /i,
+    (_, place: string) => `${place[0]!.toUpperCase()}${place.slice(1)}, `,
+  );

@@ -17,7 +17,7 @@ export interface RerouteState extends Deviation {
   lastChangedAt: number;
   /** The driver has left the route, and the last attempt to get a new one failed. */
   isWithoutRoute: boolean;
-  /** Nobody answered that attempt. */
+  /** Nobody answered the last attempt to get a new route. */
   hasNoConnection: boolean;
 }
 

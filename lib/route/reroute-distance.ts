@@ -29,7 +29,7 @@ export function astrayFrom(lat: number, lng: number, course: number, geometry: R
   return a && b ? angleBetween(course, bearingBetween(a[1], a[0], b[1], b[0])) : 0;
 }
 
-/** Slower, a driver may still be turning, or going round a parking lot. */
+/** Below this speed a driver who faces against the line may still be turning, or going round a parking lot. */
 export const AGAINST_MPH = 10;
 const AGAINST_DEG = 120;
 /** A route may lead back along its own road; the way out then lies this near. */
@@ -45,7 +45,7 @@ export function isAgainst(lat: number, lng: number, course: number | null, geome
   return nearest?.hit.isOpposed ?? false;
 }
 
-/** Nearer to a turn, a driver may still be taking it. */
+/** Within so many metres of a turn a driver may still be taking it. */
 export const PAST_M = 25;
 /** So far from the line nobody is on the way to its next maneuver. */
 const GONE_M = 60;

@@ -36,7 +36,13 @@ export interface RouteReply {
 export function asDirections(option: RouteOption): AdaptedRoute {
   const { distanceMeters: distance = 0, durationSeconds: duration = 0, geometry, name, routeType, steps = [] } = option;
   const { type = 'LineString', coordinates = [] } = geometry ?? {};
-  return { distance, duration, geometry: { type, coordinates }, legs: [{ distance, duration, summary: name ?? '', steps }], _korvel: { routeType, preferences: {} } };
+  return {
+    distance,
+    duration,
+    geometry: { type, coordinates },
+    legs: [{ distance, duration, summary: name ?? '', steps }],
+    _korvel: { routeType, preferences: {} },
+  };
 }
 
 /** The other way round, with the steps of all legs in order. */

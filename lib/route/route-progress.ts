@@ -1,8 +1,8 @@
 import { bearingBetween, type LatLng, METRES_PER_DEGREE, narrowingAt, nearestPart } from '../geo.ts';
 import { nearestSegment, type RouteLine } from './route-line.ts';
 
-/** Where a point stands along a route line. */
-export interface Progress {
+/** A point brought onto a route line, by the shortest way. */
+export interface Projection {
   /** Metres from the line. */
   distanceM: number;
   /** Metres along the route from its start to the nearest point of the line. */
@@ -17,7 +17,7 @@ const METRES_PER_DEGREE_LAT = 110_540;
 export const lengthOf = (line: RouteLine): number => line.along.at(-1) ?? 0;
 
 /** Projects a point onto the line in a flat frame around it; null for a line without a segment. */
-export function progressOn(line: RouteLine, lat: number, lng: number): Progress | null {
+export function progressOn(line: RouteLine, lat: number, lng: number): Projection | null {
   const lngScale = METRES_PER_DEGREE * narrowingAt(lat);
   const nearest = nearestSegment(line, lat, lng, (a, b) => {
     const ax = (a[0] - lng) * lngScale;

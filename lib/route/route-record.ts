@@ -10,7 +10,7 @@ export interface RouteRecord {
   destination?: StoredPlace | null;
   origin?: Partial<LatLng> & { label?: string };
   selectedRoute?: SelectedRoute | null;
-  /** Its place among those that the driver chose from. */
+  /** The selected route's place among those that the driver chose from. */
   selectedRouteIndex?: number;
   preferences?: Record<string, boolean>;
   /** What the driver's settings said then. What they change on the way holds for the rest of the drive. */
@@ -18,7 +18,7 @@ export interface RouteRecord {
   active?: boolean;
   /** Time in ms, or ISO text from Open Drive. */
   startedAt?: number | string | null;
-  /** The same, from the one-page app. */
+  /** `startedAt` as the one-page app has always called it. */
   routeStartedAt?: number;
   isOpenDrive?: boolean;
   /** The turning places of a loop, and how many metres of the route lie before each. */
@@ -62,7 +62,12 @@ const nameOf = (place: StoredPlace) => place.name || place.displayName || '';
 
 /** Where a route leads; at 0, 0 when its writer knew only a name. */
 export const destinationOf = (place: StoredPlace | null): NavDestination | null =>
-  place && { lat: Number(place.lat ?? place.latitude ?? 0), lng: Number(place.lng ?? place.longitude ?? 0), name: nameOf(place), address: place.address };
+  place && {
+    lat: Number(place.lat ?? place.latitude ?? 0),
+    lng: Number(place.lng ?? place.longitude ?? 0),
+    name: nameOf(place),
+    address: place.address,
+  };
 
 export const ROUTE_KEY = 'kt_route_state';
 /** The whole record for this tab, when the device's storage has no room for it. */

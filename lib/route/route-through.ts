@@ -13,7 +13,12 @@ const MOST_CUTS = 3;
  * one before comes in, or most would begin with a U-turn. Where the way would still come back from a place, it turns off
  * before it.
  */
-export async function routeThrough(from: LatLng, places: LatLng[], { viaWithin = PASSED_M, ...wishes }: RouteWishes, ask: AskRoutes): Promise<AdaptedRoute> {
+export async function routeThrough(
+  from: LatLng,
+  places: LatLng[],
+  { viaWithin = PASSED_M, ...wishes }: RouteWishes,
+  ask: AskRoutes,
+): Promise<AdaptedRoute> {
   const legs: AdaptedRoute[] = [];
   const askOn = async (place: LatLng) => {
     const before = legs.at(-1);

@@ -42,11 +42,11 @@ export function freshest(options: AdaptedRoute[], before: AdaptedRoute[]): Adapt
 }
 
 const STEP_M = 20;
-/** Who goes round a block to turn is back on the road after so long at the latest. */
+/** Who goes round a block to turn is back on the road after so many metres at the latest. */
 const ROUND_M = 1500;
-/** Where the way turns sharply, both roads lie side by side for so long. */
+/** At a sharp turn both roads lie side by side for so many metres. */
 const SHARP_TURN_M = 35;
-/** So long before the turn the driver can still take it. */
+/** A route that turns off so many metres before the way back leaves room to take that turn. */
 const BEFORE_M = 40;
 
 function turnsRoundSoon({ legs }: AdaptedRoute): boolean {

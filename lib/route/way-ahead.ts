@@ -27,7 +27,7 @@ export type WayAhead = (report: Reported, withinM: number) => boolean;
 const ON_ROAD_M = 40;
 const AHEAD_DEG = 70;
 
-/** The same, with the metres that are left to it by road, or straight on; NaN for a report without a place. */
+/** Tells the metres left to a reported place, by road or straight on: null where the driver doesn't come to it, NaN for a report without a place. */
 export type WayLeft = (report: Reported, withinM: number) => number | null;
 
 /**

@@ -1,13 +1,13 @@
 import type { PhoneReading } from '../gps-fix.ts';
 import { MPH_PER_MPS } from '../units.ts';
-import { type Crowd, crowdBetween, driveOn, mphOfCrowd, placesOf, see } from './crowd.ts';
+import { type Crowd, crowdBetween, driveOn, mphOfCrowd, reachedBy, see } from './crowd.ts';
 import type { RouteLine } from './route-line.ts';
 import { placeOn } from './route-place.ts';
 
 /** Where on a route's line a driver is while the signal is weak, in metres along it. */
 export interface Whereabouts {
   from: number;
-  /** So far nine of ten have come. */
+  /** Nine times out of ten the driver has come so far. */
   reached: number;
   likeliest: number;
   to: number;
@@ -29,20 +29,22 @@ const SHARES = [0.05, 0.1, 0.5, 0.95];
 
 export function around(along: number, metres: number, mph: number, at: number): Whereabouts {
   const crowd = crowdBetween(along - metres, along + metres, mph / MPH_PER_MPS);
-  return { from: along - metres, reached: along - metres, likeliest: along, to: along + metres, mph, isAstray: false, at, seenAt: at, seenAlong: along, crowd, misfit: 0 };
+  const [from, to] = [along - metres, along + metres];
+  return { from, reached: from, likeliest: along, to, mph, isAstray: false, at, seenAt: at, seenAlong: along, crowd, misfit: 0 };
 }
 
-/** So badly a reading may always fit. */
+/** A reading that fits no worse than this says nothing against the driver's being on the route. */
 const USUAL = 0.25;
+/** So much misfit in all, and the driver has left it. */
 const ASTRAY = 5;
-/** Who comes back to the route is soon believed. */
+/** Misfit adds up to no more, so that who comes back to the route is soon believed. */
 const MOST_MISFIT = 7;
 
 const STEP_S = 2;
 const MOST_STEPS = 60;
 
 /** Where the driver is after some time, and after another reading if there is one. `usualMps` is the speed at which people drive there. */
-export function goOn(line: RouteLine, before: Whereabouts, reading: PhoneReading | null, usualMps: number, now: number): Whereabouts {
+export function whereaboutsAfter(line: RouteLine, before: Whereabouts, reading: PhoneReading | null, usualMps: number, now: number): Whereabouts {
   const seconds = (now - before.at) / 1000;
   const steps = Math.min(MOST_STEPS, Math.ceil(seconds / STEP_S));
   const told = { mps: reading?.speed == null ? null : reading.speed / MPH_PER_MPS, isSilent: !reading };
@@ -53,7 +55,7 @@ export function goOn(line: RouteLine, before: Whereabouts, reading: PhoneReading
     crowd = seen.crowd;
     misfit = Math.min(MOST_MISFIT, Math.max(0, misfit + seen.misfit - USUAL));
   }
-  const [from, reached, likeliest, to] = placesOf(crowd, SHARES) as [number, number, number, number];
+  const [from, reached, likeliest, to] = reachedBy(crowd, SHARES) as [number, number, number, number];
   const isAstray = misfit > ASTRAY;
   const elsewhere = isAstray && reading && placeElsewhere(line, reading, from, to);
   if (elsewhere) return around(elsewhere, 2 * reading.accuracy, reading.speed ?? usualMps * MPH_PER_MPS, now);
