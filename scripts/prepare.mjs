@@ -88,7 +88,9 @@ function installBeside() {
     }
     const done = showProgress('Installing packages, which takes some minutes the first time');
     // Tests need the development packages, which npm leaves out where NODE_ENV is "production".
-    const status = runIn(next, 'npm', ['ci', '--include=dev', ...SOON], canWrite(homedir()) ? {} : { HOME: next });
+    // Under npm, the one that runs already has named its folders.
+    const home = canWrite(homedir()) ? {} : { HOME: next, npm_config_cache: join(next, 'cache') };
+    const status = runIn(next, 'npm', ['ci', '--include=dev', ...SOON], home);
     done();
     if (status !== 0) return 'npm tells why';
     if (existsSync(current)) renameSync(current, old);
