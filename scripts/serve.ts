@@ -21,6 +21,9 @@ import { logRequestsTo } from './request-log.ts';
 /** For whoever started the app, also once all else goes into the log. */
 const { log: show, error: complain } = console;
 
+// Drivers go on, also when whoever read along has left.
+for (const screen of [process.stdout, process.stderr]) screen.on('error', () => {});
+
 function end(...why: string[]): never {
   complain(`\n${why.join('\n')}`);
   process.exit(1);
