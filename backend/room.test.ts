@@ -78,14 +78,13 @@ test('once drivers have filled all room, their new posts take that of the oldest
   const drivers = Array.from({ length: 8 }, (_, i) => filled.phone(`ktd-who-drives-every-day-${i}`));
   for (const phone of drivers) await phone.drive({ lat: 42, lng: -71 });
   vi.advanceTimersByTime(24 * 3_600_000);
-  const media = `data:image/jpeg;base64,${TEXT}`;
-  expect(await drivers[0]!.ask('/captures', { mediaImage: media })).toMatchObject({ ok: true });
+  expect(await drivers[0]!.ask('/captures', { mediaImage: PHOTO })).toMatchObject({ ok: true });
   let posts = 0;
   for (const phone of [...drivers, ...drivers, ...drivers, ...drivers, ...drivers]) {
-    expect(await phone.ask('/ride-posts', { caption: String(posts++), media })).toMatchObject({ ok: true });
+    expect(await phone.ask('/ride-posts', { caption: String(posts++), media: PHOTO })).toMatchObject({ ok: true });
     vi.advanceTimersByTime(1000);
   }
-  expect(await filled.phone('ktd-on-a-first-drive').ask('/ride-posts', { caption: 'x', media })).toMatchObject(REFUSED);
+  expect(await filled.phone('ktd-on-a-first-drive').ask('/ride-posts', { caption: 'x', media: PHOTO })).toMatchObject(REFUSED);
 
   const feed = (await drivers[0]!.ask('/ride-posts-feed')).posts.filter(({ caption }: Answer) => /^\d+$/.test(caption));
   const withPhoto = feed.map(({ mediaType }: Answer) => mediaType === 'image');
@@ -93,10 +92,21 @@ test('once drivers have filled all room, their new posts take that of the oldest
   // From the newest on.
   expect(withPhoto.lastIndexOf(true)).toBe(withPhoto.indexOf(false) - 1);
   expect(withPhoto.indexOf(false)).toBeGreaterThan(posts / 2);
-  const records = openDatabase(database);
-  expect(records.prepare('SELECT COUNT(*) FROM media_files WHERE is_posted = 0').pluck().get()).toBe(1);
-  records.close();
+  const countMedia = (isPosted: 0 | 1) => {
+    const records = openDatabase(database);
+    const count = records.prepare('SELECT COUNT(*) FROM media_files WHERE is_posted = ?').pluck().get(isPosted);
+    records.close();
+    return count as number;
+  };
+  expect(countMedia(0)).toBe(1);
   expect(warned.mock.calls.filter(([line]) => String(line).includes('three quarters'))).toHaveLength(1);
+
+  // With less room from now on, there are fewer after each new one.
+  const before = countMedia(1);
+  const lowered = await startTestBackend({ database, largestFile: 4096 });
+  onTestFinished(() => lowered.close());
+  expect(await lowered.phone('ktd-who-drives-every-day-0').ask('/ride-posts', { caption: 'again', media: PHOTO })).toMatchObject({ ok: true });
+  expect(countMedia(1)).toBe(before - 1);
 });
 
 test('a full file takes away neither the speed limit nor a look around, and says what it can not keep', async () => {

@@ -27,13 +27,16 @@ export function holdFolder(folder: string): boolean {
   return true;
 }
 
+/** What the app writes; a disk of its own also has folders that are the system's. */
+const WRITTEN = /\.sqlite|^(in-use|tls|dist|requests\.log)/;
+
 /** Makes a folder unless it is there, and names what this user may not write in it; null when that is nothing. */
 export function unwritableIn(folder: string): string | null {
   let path = folder;
   try {
     mkdirSync(folder, { recursive: true });
     accessSync(folder, constants.W_OK);
-    for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+    for (const name of readdirSync(folder).filter((name) => WRITTEN.test(name))) {
       path = join(folder, name);
       accessSync(path, constants.W_OK);
     }

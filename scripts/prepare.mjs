@@ -1,6 +1,6 @@
 // Runs on a machine that has only Node and npm, so it uses nothing but what they bring.
 import { spawn, spawnSync } from 'node:child_process';
-import { accessSync, constants, copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
+import { accessSync, constants, copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -59,14 +59,25 @@ function areUsable() {
   return spawnSync(process.execPath, ['-e', trial], { cwd: projectDir, stdio: 'ignore' }).status === 0;
 }
 
+/** Whether the packages are those of the lock file. Some are for other machines only. */
+function areCurrent() {
+  const [wanted, installed] = ['package-lock.json', 'node_modules/.package-lock.json'].map((file) => {
+    const path = join(projectDir, file);
+    return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).packages : {};
+  });
+  return Object.entries(wanted).every(([path, { version, integrity, optional, devOptional }]) => {
+    const own = installed[path];
+    return path === '' || (own ? own.version === version && own.integrity === integrity : optional || devOptional);
+  });
+}
+
 /**
- * Installs the packages when they are missing, older than the lock file or made for another Node. They take the place of the
- * earlier ones once they are whole. Tells whether all is as it should be; when there is nothing to go on with, it ends the run.
+ * Installs the packages when they are missing, others than in the lock file or made for another Node. They take the place of
+ * the earlier ones once they are whole. Tells whether all is as it should be; when there is nothing to go on with, it ends the run.
  */
 export function installPackages() {
-  const changedAt = (file) => statSync(join(projectDir, file), { throwIfNoEntry: false })?.mtimeMs ?? 0;
   const isUsable = areUsable();
-  if (isUsable && changedAt('node_modules/.package-lock.json') >= changedAt('package-lock.json')) return true;
+  if (isUsable && areCurrent()) return true;
   const fault = installBeside();
   if (!fault) return true;
   console.error(`The packages can't be installed (${fault}).`);
@@ -88,7 +99,9 @@ function installBeside() {
     }
     const done = showProgress('Installing packages, which takes some minutes the first time');
     // Tests need the development packages, which npm leaves out where NODE_ENV is "production".
-    const status = runIn(next, 'npm', ['ci', '--include=dev', ...SOON], canWrite(homedir()) ? {} : { HOME: next });
+    // Under npm, the one that runs already has named its folders.
+    const home = canWrite(homedir()) ? {} : { HOME: next, npm_config_cache: join(next, 'cache') };
+    const status = runIn(next, 'npm', ['ci', '--include=dev', ...SOON], home);
     done();
     if (status !== 0) return 'npm tells why';
     if (existsSync(current)) renameSync(current, old);

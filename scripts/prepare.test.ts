@@ -11,19 +11,23 @@ const FOR_ANOTHER_NODE = 'throw new Error("compiled against a different Node.js 
 /** As npm does: first it empties the folder, then it asks for what belongs there. */
 const npm = (isOnline: boolean) => `#!/bin/sh
 rm -rf node_modules && mkdir node_modules
-${isOnline ? `echo '${FOR_THIS_NODE}' > node_modules/better-sqlite3.js && touch node_modules/new node_modules/.package-lock.json` : 'exit 1'}`;
+${isOnline ? `echo '${FOR_THIS_NODE}' > node_modules/better-sqlite3.js && touch node_modules/new && cp package-lock.json node_modules/.package-lock.json` : 'exit 1'}`;
+
+const lock = (version: string) => JSON.stringify({ packages: { '': {}, 'node_modules/map': { version }, 'node_modules/map-for-others': { version, optional: true } } });
 
 test('packages of a new version, or for another Node, take the place of the earlier ones when they are whole', () => {
   const folder = mkdtempSync(join(tmpdir(), 'packages-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   for (const name of ['scripts', 'bin']) mkdirSync(join(folder, name));
   copyFileSync('scripts/prepare.mjs', join(folder, 'scripts/prepare.mjs'));
-  for (const file of ['package.json', 'package-lock.json']) writeFileSync(join(folder, file), '{}');
+  writeFileSync(join(folder, 'package.json'), '{}');
+  writeFileSync(join(folder, 'package-lock.json'), lock('2.0.0'));
   const packages = () => readdirSync(join(folder, 'node_modules'));
-  const have = (compiled: string) => {
+  const have = (compiled: string, version: string) => {
     rmSync(join(folder, 'node_modules'), { recursive: true, force: true });
     mkdirSync(join(folder, 'node_modules'));
     writeFileSync(join(folder, 'node_modules/better-sqlite3.js'), compiled);
+    writeFileSync(join(folder, 'node_modules/.package-lock.json'), lock(version));
   };
   const start = (isOnline: boolean) => {
     writeFileSync(join(folder, 'bin/npm'), npm(isOnline), { mode: 0o755 });
@@ -33,14 +37,15 @@ test('packages of a new version, or for another Node, take the place of the earl
     return { status, said: stderr };
   };
 
-  have(FOR_THIS_NODE);
+  have(FOR_THIS_NODE, '2.0.0');
+  expect(start(false)).toEqual({ status: 0, said: '' });
+  have(FOR_THIS_NODE, '1.0.0');
   expect(start(false)).toEqual({ status: 0, said: expect.stringContaining('version before stay') });
-  expect(packages()).toEqual(['better-sqlite3.js']);
+  expect(packages()).toContain('better-sqlite3.js');
   expect(start(true)).toEqual({ status: 0, said: '' });
   expect(packages()).toContain('new');
 
-  have(FOR_ANOTHER_NODE);
-  writeFileSync(join(folder, 'node_modules/.package-lock.json'), '');
+  have(FOR_ANOTHER_NODE, '2.0.0');
   expect(start(false).status).toBe(1);
   expect(start(true).status).toBe(0);
   expect(packages()).toContain('new');

@@ -1,4 +1,4 @@
-import { closeSync, fsyncSync, mkdirSync, openSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { openToRead } from '../backend/database-file.ts';
 
@@ -7,7 +7,7 @@ import { openToRead } from '../backend/database-file.ts';
  * go once all new ones are whole. Answers the names of the files.
  */
 export function copyRecords(from: string, to: string): string[] {
-  const names = readdirSync(from).filter((name) => name.endsWith('.sqlite'));
+  const names = existsSync(from) ? readdirSync(from).filter((name) => name.endsWith('.sqlite')) : [];
   if (!names.length) throw new Error(`There are no records in ${from}`);
   // Device ids open what drivers have.
   process.umask(0o077);

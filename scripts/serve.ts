@@ -21,6 +21,9 @@ import { logRequestsTo } from './request-log.ts';
 /** For whoever started the app, also once all else goes into the log. */
 const { log: show, error: complain } = console;
 
+// Drivers go on, also when whoever read along has left.
+for (const screen of [process.stdout, process.stderr]) screen.on('error', () => {});
+
 function end(...why: string[]): never {
   complain(`\n${why.join('\n')}`);
   process.exit(1);
@@ -39,7 +42,7 @@ try {
 }
 const { dataDir } = settings;
 const kept = unwritableIn(dataDir);
-if (kept) end(`This user may not write ${kept}`, 'To keep records, certificate and pages elsewhere: GW_DATA_DIR=/a/folder npm start');
+if (kept) end(`This user may not write ${kept}`, 'Its owner can give it away with chown, or the app keeps all it has elsewhere: GW_DATA_DIR=/a/folder npm start');
 if (!holdFolder(dataDir)) {
   end(
     `A Korvel Tambo that is running keeps its records in ${dataDir}`,

@@ -59,6 +59,7 @@ test('a post is listed with its poster, and only its poster can change or delete
   const sent = { clientId: 'one', caption: 'Fog', mediaDataUrl: photo, mediaBase64: '', media: '', city: 'Elm', streetName: 'Oak Road', locationTitle: 'Elm' };
   const { postId } = await ada.post('/ride-posts', sent);
   expect(await ada.post('/ride-posts', sent)).toEqual({ ok: true, postId });
+  expect((await ben.get('/ride-posts-feed?limit=1')).posts).toMatchObject([{ postId }]);
   await ben.post('/feed/interactions', { targetType: 'ride_post', targetId: postId, action: 'like' });
   await ben.post('/feed/interactions', { targetType: 'ride_post', targetId: postId, action: 'like' });
   await ben.post('/feed/interactions', { targetType: 'ride_post', targetId: postId, action: 'dislike' });
