@@ -4,6 +4,11 @@ import { fileURLToPath } from 'node:url';
 import { build, defineConfig, type Plugin } from 'vite';
 
 const here = fileURLToPath(new URL('.', import.meta.url));
+/** The oldest browsers that the app supports. What they lack beyond the language itself the linter knows. */
+const OLDEST = ['safari17', 'ios17', 'chrome120', 'firefox121'];
+/** Scripts in a page's head run in any browser, if only to say that it is too old. */
+const ANY_BROWSER = 'es2017';
+
 const pagesDir = join(here, 'pages');
 
 function pageFiles(dir: string): string[] {
@@ -19,7 +24,7 @@ async function builtAlone(file: string): Promise<string> {
   const built = await build({
     configFile: false,
     logLevel: 'error',
-    build: { write: false, lib: { entry: join(here, file), formats: ['iife'], name: 'alone' } },
+    build: { write: false, target: ANY_BROWSER, lib: { entry: join(here, file), formats: ['iife'], name: 'alone' } },
   });
   const [first] = Array.isArray(built) ? built : [built];
   if (!first || !('output' in first)) throw new Error(`nothing built for ${file}`);
@@ -153,7 +158,7 @@ export default defineConfig({
   build: {
     outDir: join(here, 'dist'),
     emptyOutDir: true,
-    target: 'es2022',
+    target: OLDEST,
     modulePreload: {
       polyfill: false,
       // The list leaves out a script that needs no other.

@@ -9,7 +9,8 @@ export const askPhone: Record<string, (() => Promise<string | null>) | undefined
   location: askForPosition,
   camera: () => openBriefly({ video: true, audio: false }),
   microphone: () => openBriefly({ audio: true }),
-  notifications: () => Notification.requestPermission(),
+  // Safari has none, but for an app that lies on the home screen.
+  notifications: () => ('Notification' in window ? Notification.requestPermission() : Promise.resolve('unavailable')),
   contacts: askForContacts,
   // A file chooser asks each time by itself.
   media: () => Promise.resolve('granted'),

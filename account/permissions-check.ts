@@ -7,6 +7,9 @@ interface Store {
 
 const QUERIES: Record<string, PermissionName | undefined> = { location: 'geolocation', camera: 'camera', microphone: 'microphone' };
 
+/** Safari wants to ask again after each load for what the driver has allowed, and does so by itself when it is needed. */
+const forgetsWithEachLoad = () => navigator.vendor.startsWith('Apple');
+
 /** The state of a permission without a prompt. Throws where the web view doesn't know the permission. */
 export async function checkPhone(kind: string, isNative: boolean, store: Store): Promise<string> {
   const stored = store.getState(kind);
@@ -17,6 +20,7 @@ export async function checkPhone(kind: string, isNative: boolean, store: Store):
   if (!query && kind !== 'notifications') return stored;
   // A native shell's web view answers for itself, not for the phone: only what a request has shown counts.
   if (isNative) return ['granted', 'denied'].includes(stored) ? stored : 'prompt';
+  if (!query && !('Notification' in window)) return store.set(kind, 'unavailable');
   if (!query) {
     const { permission } = Notification;
     store.set(kind, permission === 'default' ? 'prompt' : permission);
@@ -24,6 +28,7 @@ export async function checkPhone(kind: string, isNative: boolean, store: Store):
   }
   if (kind === 'location' && !('permissions' in navigator)) return stored;
   const status = await navigator.permissions.query({ name: query });
-  if (kind === 'location') status.addEventListener('change', () => store.set(kind, status.state));
-  return store.set(kind, status.state);
+  const take = () => store.set(kind, status.state === 'prompt' && forgetsWithEachLoad() && store.getState(kind) === 'granted' ? 'granted' : status.state);
+  if (kind === 'location') status.addEventListener('change', take);
+  return take();
 }

@@ -44,6 +44,9 @@ export function watchCompass(tell: (reading: CompassReading) => void): void {
   listen();
 }
 
+/** Asks at the next tap, since iPhones refuse whoever asks without one. */
+export const askAtTap = (ask: () => Promise<void>) => window.addEventListener('click', () => void ask(), { once: true, capture: true });
+
 /** Asks the driver for the compass, which iPhones allow only in answer to a tap. Undefined where nobody has to be asked. */
 export function compassRequest(): (() => Promise<void>) | undefined {
   const sensor = window.DeviceOrientationEvent as unknown as { requestPermission?: () => Promise<string> } | undefined;

@@ -10,5 +10,5 @@ export function writeText(element: Element | null, text: string): void {
 
 /** Whether it takes part in the page, wherever that is scrolled to. */
 export const isShown = (element: Element): boolean =>
-  // Safari has this only since 17.4.
+  // eslint-disable-next-line no-restricted-properties -- Where it is missing, the rest of the line does.
   (element as Partial<Element>).checkVisibility?.() ?? element.getClientRects().length > 0;

@@ -1,4 +1,4 @@
-import { compassRequest, watchCompass } from '../browser/compass.ts';
+import { askAtTap, compassRequest, watchCompass } from '../browser/compass.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { angleBetween } from '../lib/geo.ts';
 import { pageState } from './state.ts';
@@ -44,7 +44,7 @@ export function installCompass(): void {
     }
   });
   const ask = compassRequest();
-  if (ask) window.addEventListener('click', () => void ask(), { once: true, capture: true });
+  if (ask) askAtTap(ask);
 }
 
 /** The camera never moves here; a standing driver's next fix turns it to where the phone points. */

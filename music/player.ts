@@ -1,4 +1,5 @@
 import { loadAudioFromIDB } from '../browser/media/audio-files.ts';
+import { quieter } from '../browser/media/quieter.ts';
 import { byId } from '../browser/dom.ts';
 import { musicLibrary, recentSongs } from '../browser/records/music-lists.ts';
 import { isLocal, type Track, withRecent } from '../lib/music.ts';
@@ -35,6 +36,8 @@ const LOWERED = 0.2;
 
 export const output = byId<HTMLAudioElement>('musicOutput')!;
 
+const loudness = quieter(output);
+
 const watchers = new Set<() => void>();
 /** Tells every change of what plays, but not how far it has come: `output` tells that itself. */
 export const watchPlayer = (watcher: () => void) => void watchers.add(watcher);
@@ -65,7 +68,7 @@ const setPlaying = (isPlaying: boolean) => {
 };
 
 /** A platform that refuses to start lets the driver tap again. */
-const start = () => void output.play().catch(() => {});
+const start = () => void (loudness.isHeldBack() || output.play().catch(() => {}));
 
 const addToRecent = (track: Track) => recentSongs.write(withRecent(recentSongs.read(), track));
 
@@ -119,6 +122,7 @@ export function togglePlay(): void {
 }
 
 function pause(): void {
+  loudness.stay();
   output.pause();
   setPlaying(false);
 }
@@ -170,12 +174,12 @@ export function setVolume(volume: number): void {
 function lower(): void {
   if (!player.autoLower || !player.isPlaying) return;
   savedVolume ??= output.volume;
-  output.volume = Math.min(output.volume, LOWERED);
+  loudness.lower(Math.min(output.volume, LOWERED));
 }
 
 function raise(): void {
   if (savedVolume === null) return;
-  output.volume = savedVolume;
+  loudness.raise(savedVolume);
   savedVolume = null;
 }
 
@@ -187,7 +191,7 @@ export function installPlayer(): void {
   });
   // A phone call or an unplugged headset pauses without asking us.
   output.addEventListener('pause', () => {
-    if (player.isPlaying && output.hasAttribute('src') && output.paused && !output.ended) setPlaying(false);
+    if (player.isPlaying && !loudness.isHeldBack() && output.hasAttribute('src') && output.paused && !output.ended) setPlaying(false);
   });
   // A page that comes back from the browser's memory is silent.
   window.addEventListener('pagehide', () => player.isPlaying && pause());

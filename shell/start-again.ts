@@ -1,4 +1,5 @@
 import { tabStore } from '../browser/storage.ts';
+import { tellOldBrowser } from './old-browser.ts';
 
 /**
  * Runs from every page's head. A page whose script or style was lost on the way would look ready and do nothing, so it is
@@ -50,11 +51,19 @@ const isParsed = () =>
     document.readyState === 'loading' ? document.addEventListener('readystatechange', resolve, { once: true }) : resolve(null),
   );
 
+const isOld = tellOldBrowser((words) => {
+  note.textContent = words;
+  void tell();
+  return note;
+});
+
 const tries = Number(tabStore.readText(TRIES)) || 0;
 let isUp = false;
 let isWaiting = false;
 
 async function startAgain(): Promise<void> {
+  // Another try would bring the same.
+  if (isOld) return;
   void tell();
   if (isWaiting) return;
   isWaiting = true;
@@ -83,7 +92,7 @@ document.addEventListener(
   ({ target }) => {
     if (isWithoutStyle || !isOwnScript(target)) return;
     isUp = true;
-    note.remove();
+    if (!isOld) note.remove();
     clearTimeout(giveUp);
     tabStore.remove(TRIES);
   },

@@ -13,8 +13,11 @@ self.fetch = async (what, options) => {
   const request = new Request(what, options);
   const patience = new AbortController();
   const timer = setTimeout(() => patience.abort(new DOMException('no answer in time', 'TimeoutError')), ANSWER_WITHIN_MS);
+  const giveUp = () => patience.abort(request.signal.reason);
+  if (request.signal.aborted) giveUp();
+  request.signal.addEventListener('abort', giveUp);
   try {
-    return await ask(request, { signal: AbortSignal.any([request.signal, patience.signal]) });
+    return await ask(request, { signal: patience.signal });
   } finally {
     clearTimeout(timer);
   }

@@ -1,4 +1,5 @@
 import { byId } from '../../browser/dom.ts';
+import { askAtTap } from '../../browser/compass.ts';
 import { warmSpeech } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { note } from '../state/diagnostics.ts';
@@ -21,7 +22,7 @@ export function installAudioGate(onEnter: () => void, open: () => void): void {
 
   if (deviceStore.readText(KEY) === '1') {
     mine.audioEnabled = true;
-    void window._ktRequestCompass?.();
+    if (window._ktRequestCompass) askAtTap(window._ktRequestCompass);
     note('ENTRY', 'Audio persisted — skipping gate');
     setTimeout(enter, SOON_MS, true);
   } else if (!buttons.some(Boolean)) {

@@ -1,7 +1,7 @@
 /** Who may be heard above whom; the first that holds focus wins. */
 const PRIORITY = ['emergency', 'call', 'navigation', 'korvel_eye', 'music'];
 
-const NORMAL = 1;
+export const NORMAL = 1;
 const DUCKED = 0.25;
 
 export interface AudioPreferences {

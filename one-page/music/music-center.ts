@@ -1,6 +1,7 @@
 import './music-center.css';
 import { pageAddress } from '../../browser/addresses.ts';
 import { loadAudioFromIDB } from '../../browser/media/audio-files.ts';
+import { quieter } from '../../browser/media/quieter.ts';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/ready.ts';
@@ -8,7 +9,7 @@ import { musicLibrary, musicPlaylists } from '../../browser/records/music-lists.
 import { onLineEnd, onLineStart } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import type { Track } from '../../lib/music.ts';
-import { type AudioPreferences, musicVolume, playlistFor, winnerOf } from './audio-focus.ts';
+import { type AudioPreferences, musicVolume, NORMAL, playlistFor, winnerOf } from './audio-focus.ts';
 
 /* Differs from the music page: it plays on while the driver moves through the app, and yields to whoever speaks. */
 
@@ -17,6 +18,9 @@ const CHARACTER_MS = 65;
 const SHORTEST_SPEECH_MS = 2000;
 
 const player = new Audio();
+const loudness = quieter(player);
+/** Also while it waits for the end of a line. */
+const isPlaying = () => !player.paused || loudness.isHeldBack();
 const held = new Set<string>();
 let queue: Track[] = [];
 let place = 0;
@@ -36,7 +40,9 @@ const track = () => queue[place];
 
 function applyFocus(): void {
   const volume = musicVolume(held, deviceStore.readJson<AudioPreferences>('kt_music_prefs') ?? {});
-  if (volume !== undefined) player.volume = volume;
+  if (volume === undefined) return;
+  if (volume < NORMAL) loudness.lower(volume);
+  else loudness.raise(volume);
 }
 
 const audioFocus = {
@@ -96,7 +102,8 @@ function play(): void {
 
 function pause(): void {
   newest += 1;
-  if (player.paused) passOn('pause');
+  if (!isPlaying()) passOn('pause');
+  loudness.stay();
   player.pause();
   audioFocus.releaseFocus('music');
   updateTile();
@@ -124,7 +131,7 @@ async function playPlaylist(asked: unknown): Promise<boolean> {
   return false;
 }
 
-const getState = () => ({ playing: !player.paused, trackName: track()?.title || track()?.id });
+const getState = () => ({ playing: isPlaying(), trackName: track()?.title || track()?.id });
 
 function updateTile(): void {
   const { playing, trackName } = getState();
@@ -191,7 +198,7 @@ export function installMusicCenter(): void {
     musicRestore: () => audioFocus.releaseFocus('navigation'),
     musicPlay: play,
     musicPause: pause,
-    musicToggle: () => (player.paused ? play() : pause()),
+    musicToggle: () => (isPlaying() ? pause() : play()),
     musicNext: step(1),
     musicPrev: step(-1),
     musicPlayPlaylist: playPlaylist,
@@ -203,7 +210,7 @@ export function installMusicCenter(): void {
   for (const event of ['play', 'pause']) player.addEventListener(event, updateTile);
   whenReady(() => {
     const taps: Array<[id: string, act: () => void]> = [
-      ['ktMusicPlayBtn', () => (player.paused ? play() : pause())],
+      ['ktMusicPlayBtn', () => (isPlaying() ? pause() : play())],
       ['ktMusicPrevBtn', step(-1)],
       ['ktMusicNextBtn', step(1)],
       ['ktMusicCloseBtn', () => byId('kt-music-center-panel')?.classList.remove('active')],

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { test } from '../kit/test.ts';
+import { type App, test } from '../kit/test.ts';
 
 test('the phone points where its compass says, whatever it tells besides', async ({ app }) => {
   const points = () => app.page.evaluate(() => window.KT2!.phoneBearing);
@@ -16,11 +16,14 @@ test('the phone points where its compass says, whatever it tells besides', async
   expect(await points()).toBe(90);
 });
 
-test('an iPhone asks for its compass at the first tap, and points where it says that north is', async ({ app }) => {
-  await app.page.addInitScript(() => {
+const askAsIPhonesDo = ({ page }: App) =>
+  page.addInitScript(() => {
     const asked = () => Promise.resolve((document.title = 'granted'));
     Object.assign(DeviceOrientationEvent, { requestPermission: asked });
   });
+
+test('an iPhone asks for its compass at the first tap, and points where it says that north is', async ({ app }) => {
+  await askAsIPhonesDo(app);
   await app.open('/kt');
   const points = (heading: number) =>
     app.page.evaluate((heading) => {
@@ -35,4 +38,13 @@ test('an iPhone asks for its compass at the first tap, and points where it says 
   // It doesn't know north just now.
   await app.pass(1);
   expect(await points(-1)).toBe(150);
+});
+
+test('the drive page waits for a tap, too, when it is opened again without its gate', async ({ app }) => {
+  await askAsIPhonesDo(app);
+  await app.store('ktAudioEnabled', '1');
+  await app.open('/korvel-tambo-map');
+  expect(await app.page.title()).not.toBe('granted');
+  await app.page.mouse.click(195, 420);
+  expect(await app.page.title()).toBe('granted');
 });

@@ -39,7 +39,8 @@ test('a photo is posted once, with its place, and leads to the feed', async ({ a
   await page.fill('#cpCaption', ' Sunset ');
   await app.screenshot('composer-photo');
   await page.tap('#cpSubmit');
-  await page.waitForURL(/road-feed\?t=/);
+  // A card has no text before it is drawn.
+  await app.arrive('/korvel-tambo-shell/road-feed');
 
   const [post] = await posted(app);
   expect(post).toMatchObject({ caption: 'Sunset', lat: 42.36, lng: -71.06, mediaType: 'image', locationShared: false });

@@ -28,3 +28,14 @@ test.for<[path: string, lost: string[], sos?: string]>([
   await app.until(() => page.isVisible('canvas.maplibregl-canvas'));
   expect(await page.isVisible(NOTE)).toBe(false);
 });
+
+test('a browser that is too old says so, and no more once the driver has touched the screen', async ({ app }) => {
+  await app.page.addInitScript(() => Reflect.deleteProperty(URL, 'canParse'));
+  await app.open('/kt');
+  const note = app.page.getByText('This browser is too old for all of Korvel Tambo.');
+  await app.pass(2);
+  expect(await note.isVisible()).toBe(true);
+  await app.screenshot('old-browser');
+  await app.page.tap('#ktMap');
+  expect(await note.isVisible()).toBe(false);
+});

@@ -185,6 +185,28 @@ test('music steps back while directions are spoken, unless the driver wants it l
   expect(await app.page.evaluate(() => navigator.mediaSession.metadata?.title)).toBe('a');
 });
 
+test('on a phone that lets no page set how loud it plays, music waits for the end of a direction', async ({ app }) => {
+  await app.page.addInitScript(() => Object.defineProperty(HTMLMediaElement.prototype, 'volume', { get: () => 1, set() {} }));
+  await app.open(MUSIC);
+  await importSongs(app, song('a', 60));
+  await tap(app, 'toggle');
+  const plays = async () => (await audio(app)).plays;
+  await app.until(plays);
+  const tell = (event: string) => app.page.evaluate((event) => void window.dispatchEvent(new Event(`kt:navigation:${event}`)), event);
+  await tell('speaking');
+  await app.pass(1);
+  expect(await plays()).toBe(false);
+  await tell('silent');
+  await app.until(plays);
+
+  // Whoever stops it meanwhile wants silence.
+  await tell('speaking');
+  await tap(app, 'toggle');
+  await tell('silent');
+  await app.pass(1);
+  expect(await plays()).toBe(false);
+});
+
 test('songs are liked and gathered in playlists, each playlist once', async ({ app }) => {
   await app.open(MUSIC);
   await importSongs(app, song('a', 3), song('b', 4));

@@ -129,6 +129,22 @@ test('permissions are asked for, and show what the driver answered', async ({ ap
   expect(await app.stored('kt_permissions')).toMatchObject({ camera: 'granted', location: 'granted', media: 'granted', contacts: 'unavailable' });
 });
 
+test('where Safari has no notifications nobody is said to have blocked them, and what was allowed once stays so', async ({ app }) => {
+  await app.page.addInitScript(() => {
+    Reflect.deleteProperty(window, 'Notification');
+    Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' });
+    navigator.permissions.query = async () => Object.assign(new EventTarget() as PermissionStatus, { state: 'prompt' });
+  });
+  await app.store('kt_permissions', { camera: 'granted', notifications: 'denied' });
+  await app.open(SETTINGS);
+  await app.pass(1);
+  const texts = () => app.page.locator('#perm-camera, #perm-microphone, #perm-notifications').allInnerTexts();
+  expect((await texts()).sort()).toEqual(['ACTIVE', 'NOT AVAILABLE', 'TAP TO ENABLE']);
+  await app.page.tap('#perm-notifications');
+  await app.pass(1);
+  expect((await texts()).sort()).toEqual(['ACTIVE', 'NOT AVAILABLE', 'TAP TO ENABLE']);
+});
+
 test('drivers hear the name that they have given themselves', async ({ app }) => {
   await app.store('kt_user_profile', { firstName: 'Ada', displayName: 'Ada', email: 'ada@example.com' });
   await app.store('kt_user_profile_v1', { displayName: 'Ada', email: 'ada@example.com' });
