@@ -78,7 +78,7 @@ test('once drivers have filled all room, their new posts take that of the oldest
   const drivers = Array.from({ length: 8 }, (_, i) => filled.phone(`ktd-who-drives-every-day-${i}`));
   for (const phone of drivers) await phone.drive({ lat: 42, lng: -71 });
   vi.advanceTimersByTime(24 * 3_600_000);
-  const media = `data:image/jpeg;base64,${TEXT}`;
+  const media = PHOTO;
   expect(await drivers[0]!.ask('/captures', { mediaImage: media })).toMatchObject({ ok: true });
   let posts = 0;
   for (const phone of [...drivers, ...drivers, ...drivers, ...drivers, ...drivers]) {
