@@ -18,6 +18,8 @@ const KINDS: Record<string, { settings: string; sets: ParameterSets }> = {
 };
 /** What stands before the settings in the description of a track's frames. */
 const DESCRIPTION_BYTES = 78;
+/** Decoders begin a new part at these bytes, wherever they find them; a phone never writes them inside of one. */
+const BEGINNING = Buffer.from([0, 0, 1]);
 const MOST_BOXES = 50_000;
 const MOST_PARTS = 500_000;
 const MOST_SETS = 5000;
@@ -59,9 +61,11 @@ export function largestOfMp4(file: Buffer): number {
     return found[0]!;
   };
 
-  const measure = ({ sets }: Track['kind'], set: Buffer): void => {
+  const readPart = ({ sets }: Track['kind'], part: Buffer): void => {
+    if (part.includes(BEGINNING)) throw new Error('a part hidden in another one');
+    if (!part.length || !sets.isOne(part)) return;
     countSet();
-    most = Math.max(most, sets.pixelsOf(set));
+    most = Math.max(most, sets.pixelsOf(part));
   };
   const readFrame = (at: number, length: number, { kind, lengthBytes }: Track): void => {
     const frame = file.subarray(at, at + length);
@@ -72,8 +76,7 @@ export function largestOfMp4(file: Buffer): number {
       const start = next + lengthBytes;
       next = start + frame.readUIntBE(next, lengthBytes);
       if (next > frame.length) throw new Error('a part longer than its frame');
-      const part = frame.subarray(start, next);
-      if (part.length && kind.sets.isOne(part)) measure(kind, part);
+      readPart(kind, frame.subarray(start, next));
     }
   };
 
@@ -104,8 +107,7 @@ export function largestOfMp4(file: Buffer): number {
     for (let left = sets; left > 0; left--) {
       const start = next + 2;
       next = start + file.readUInt16BE(next);
-      const set = file.subarray(start, next);
-      if (kind.sets.isOne(set)) measure(kind, set);
+      readPart(kind, file.subarray(start, next));
     }
     return next;
   };
