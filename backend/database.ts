@@ -186,6 +186,7 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
   for (const column of ['reporter', 'network']) addColumn(database, 'traffic_controls', column);
   for (const table of ['saved_places', 'vehicles']) addColumn(database, table, 'changed_at', 'INTEGER NOT NULL DEFAULT 0');
   addColumn(database, 'driver_profiles', 'times');
+  addColumn(database, 'media_files', 'is_measured', 'INTEGER NOT NULL DEFAULT 0');
   for (const table of ['posts', 'feed_comments', 'connections']) addColumn(database, table, 'counts_from', 'INTEGER');
   addColumn(database, 'posts', 'driver');
   addColumn(database, 'posts', 'client_id');

@@ -43,13 +43,16 @@ test('photos and videos of earlier versions are still there, and refused ones le
   const old = openDatabase(database);
   old.exec('CREATE TABLE media (id TEXT PRIMARY KEY, type TEXT NOT NULL, bytes BLOB NOT NULL)');
   for (const id of ['kept', 'refused']) old.prepare('INSERT INTO media VALUES (?, ?, ?)').run(id, 'video/webm', video);
-  const fields = JSON.stringify({ imageUrl: null, videoUrl: '/api/korvel-tambo/media/kept' });
-  old.prepare("INSERT INTO posts (id, kind, device_id, fields, created_at) VALUES ('p1', 'ride', 'ktd-who-posted-it', ?, 1)").run(fields);
+  old.prepare('INSERT INTO media VALUES (?, ?, ?)').run('huge', 'video/webm', film([[16_383, 16_383]]));
+  for (const id of ['kept', 'huge']) {
+    const fields = JSON.stringify({ imageUrl: null, videoUrl: `/api/korvel-tambo/media/${id}` });
+    old.prepare("INSERT INTO posts (id, kind, device_id, fields, created_at) VALUES (?, 'ride', 'ktd-who-posted-it', ?, 1)").run(id, fields);
+  }
   old.close();
 
   const backend = await startTestBackend({ database });
   expect(digest(await (await fetch(backend.address('/media/kept'))).arrayBuffer())).toBe(digest(video));
-  expect((await fetch(backend.address('/media/refused'))).status).toBe(404);
+  for (const id of ['refused', 'huge']) expect((await fetch(backend.address(`/media/${id}`))).status).toBe(404);
   expect(await backend.ask('/captures', { mediaVideo: sent })).toMatchObject({ error: 'device_required' });
   await backend.close();
   const stored = openDatabase(database);

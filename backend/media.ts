@@ -5,17 +5,21 @@ import type { Express } from 'express';
 import { EARLIER_DAY_MS, hadDriven } from './account/driver-stats.ts';
 import type { Records } from './database.ts';
 import { isShowable } from './picture-size.ts';
-import { largestFile, LEAST_COUNTED, MEDIA_BYTES, noRoom, SHARE } from './room.ts';
+import { ifThereIsRoom, largestFile, LEAST_COUNTED, MEDIA_BYTES, noRoom, SHARE } from './room.ts';
 import { isPlayableVideo } from './video-size.ts';
 import { cutWholeMedia } from './whole-media.ts';
 
-const DATA_URL = /^data:((?:image\/(?:jpeg|png|webp))|(?:video\/(?:webm|mp4|quicktime)))(?:;[^,]*)?;base64,/;
+const DATA_URL = /^data:((?:image\/(?:jpeg|png|webp))|(?:video\/(?:webm|mp4|quicktime)))(?:;[^,]{0,200})?;base64,/;
 const ADDRESS = '/api/korvel-tambo/media/';
 
 /** Whether a data URL holds a photo or video that phones can show. */
 export const isPlayable = (value: string): boolean => DATA_URL.test(value);
 
-const tooLarge = (what: string) => Object.assign(new Error(what), { status: 413 });
+/** Why no phone should get it, whatever it is called; null when it may. */
+function refusalOf(type: string, bytes: Buffer): string | null {
+  if (type.startsWith('video/')) return isPlayableVideo(bytes) ? null : 'Phones film up to 4K, and this video is larger or of another kind.';
+  return isShowable(bytes) ? null : 'This picture is too large to be shown.';
+}
 
 const PIECE_BYTES = 393_216;
 
@@ -43,12 +47,11 @@ export function storeMedia(records: Records, value: unknown, { deviceId = null, 
   const id = randomUUID();
   const addPiece = records.prepare('INSERT INTO media_pieces (media_id, number, bytes) VALUES (?, ?, ?)');
   const bytes = Buffer.from((value as string).slice(found[0].length), 'base64');
-  if (found[1]!.startsWith('video/')) {
-    if (!isPlayableVideo(bytes)) throw tooLarge('Phones film up to 4K, and this video is larger or of another kind.');
-  } else if (!isShowable(bytes)) throw tooLarge('This picture is too large to be shown.');
+  const refusal = refusalOf(found[1]!, bytes);
+  if (refusal) throw Object.assign(new Error(refusal), { status: 413 });
   for (let at = 0, number = 0; at < bytes.length; at += PIECE_BYTES, number++) addPiece.run(id, number, bytes.subarray(at, at + PIECE_BYTES));
   records
-    .prepare('INSERT INTO media_files (id, type, size, device_id, network, is_posted, created_at) VALUES (?, ?, ?, ?, ?, ?, ?)')
+    .prepare('INSERT INTO media_files (id, type, size, device_id, network, is_posted, created_at, is_measured) VALUES (?, ?, ?, ?, ?, ?, ?, 1)')
     .run(id, found[1], bytes.length, deviceId, network ?? null, Number(isPosted), Date.now());
   const held = records
     .prepare<object, { all: number; phone: number; network: number }>(`
@@ -129,7 +132,8 @@ export function storedMedia(records: Records) {
 
 export function mediaEndpoints(app: Express, records: Records): void {
   cutWholeMedia(records, PIECE_BYTES);
-  const find = records.prepare<[string], { type: string; size: number }>('SELECT type, size FROM media_files WHERE id = ?');
+  const find = records.prepare<[string], { type: string; size: number; is_measured: number }>('SELECT type, size, is_measured FROM media_files WHERE id = ?');
+  const noteMeasured = records.prepare('UPDATE media_files SET is_measured = 1 WHERE id = ?');
   const findPiece = records.prepare<[string, number], { bytes: Buffer }>('SELECT bytes FROM media_pieces WHERE media_id = ? AND number = ?');
 
   /** From one byte to another, both included. */
@@ -143,10 +147,18 @@ export function mediaEndpoints(app: Express, records: Records): void {
     }
   }
 
+  /** Earlier versions took whatever was sent. The first who asks for it waits a moment longer. */
+  const isGone = (id: string, { type, size }: { type: string; size: number }): boolean => {
+    const isRefused = refusalOf(type, Buffer.concat([...bytesOf(id, 0, size - 1)])) !== null;
+    if (isRefused) deleteMedia(records, [id]);
+    else ifThereIsRoom(() => noteMeasured.run(id));
+    return isRefused;
+  };
+
   app.get(`${ADDRESS}:id`, async (request, response) => {
     const { id } = request.params;
     const media = find.get(id);
-    if (!media) return void response.status(404).json({ ok: false, error: 'not_found' });
+    if (!media || (!media.is_measured && isGone(id, media))) return void response.status(404).json({ ok: false, error: 'not_found' });
     response.set({
       'Content-Type': media.type,
       'X-Content-Type-Options': 'nosniff',

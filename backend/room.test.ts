@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { NETWORK_HEADER } from '../gateway/networks.ts';
 import { openDatabase } from './database.ts';
 import { type Answer, largePhoto, startTestBackend } from './test-backend.ts';
 
@@ -34,6 +35,18 @@ test.each(KEPT)('%s: one phone under fifty names leaves room for others', async 
   for (let i = 0; i < 50; i++) answers.push(await store(`ktd-invented-for-${path}-${i}`, 'a hostile phone'));
   expect(answers.at(-1)).toMatchObject(answer);
   expect(await store(`ktd-somebody-else-${path}`, 'somebody else')).toMatchObject({ ok: true });
+});
+
+test('words that come later take room like those of a new post', async () => {
+  const small = await startTestBackend({ largestFile: 5_000_000 });
+  onTestFinished(() => small.close());
+  const hostile = small.phone('ktd-who-writes-more-and-more', 'a hostile phone');
+  const headers = { 'Content-Type': 'application/json', 'X-Device-Id': 'ktd-who-writes-more-and-more', [NETWORK_HEADER]: 'a hostile phone' };
+  for (let i = 0; i < 700; i++) {
+    const { postId } = await hostile.ask('/ride-posts', { caption: 'x' });
+    if (postId) await fetch(small.address(`/ride-posts/${postId}`), { method: 'PATCH', headers, body: JSON.stringify({ caption: '霧'.repeat(2000) }) });
+  }
+  expect(await small.phone('ktd-somebody-else').ask('/ride-posts', { caption: 'Fog' })).toMatchObject({ ok: true });
 });
 
 test('whoever has filled all room from many networks makes some again for drivers, who lose nothing', async () => {

@@ -7,8 +7,8 @@ import { isPlayableVideo } from './video-size.ts';
 const FILMS = new URL('video/films/', import.meta.url);
 const read = (name: string) => gunzipSync(readFileSync(new URL(name, FILMS)));
 
-test.each(readdirSync(FILMS))('%s can be played if its frames are as large as it says', (name) => {
-  expect(isPlayableVideo(read(name))).toBe(!name.includes('called'));
+test.each(readdirSync(FILMS))('%s can be played unless its frames are larger than it says', (name) => {
+  expect(isPlayableVideo(read(name))).toBe(name.startsWith('4k'));
 });
 
 test('each frame counts, and what can not be read is not played', () => {

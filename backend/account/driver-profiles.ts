@@ -4,6 +4,8 @@ import type { Records } from '../database.ts';
 import { type Fields, plainFields, readChangeTimes, readDeviceId, readEmail, readFields, readText } from '../input.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import { driverSettings } from './driver-settings.ts';
+import { drivenBefore } from './driver-stats.ts';
+import { phoneOf } from './drives.ts';
 import { oneTimeCodes } from './one-time-codes.ts';
 import { profileRecords } from './profile-records.ts';
 import { signInEndpoint } from './sign-in.ts';
@@ -65,12 +67,18 @@ export function profileEndpoints(app: Express, records: Records): void {
   });
 
   const codes = oneTimeCodes();
+  const hasDriven = drivenBefore(records);
+  /** Addresses and phones cost nothing to invent, so others of a network share its codes. */
+  const sendCode = (request: Request, email: string, deviceId: string | null): void => {
+    const hasAccount = profiles.passwordOf(email) !== null;
+    codes.send(email, hasAccount ? null : deviceId && hasDriven({ deviceId }) ? deviceId : networkOf(request));
+  };
   app.get('/api/korvel-tambo/driver-profile/by-email', notFromElsewhere, (request, response) => {
     const email = readEmail(request.query.email);
     if (!email) return void response.status(400).json({ ok: false, error: 'email_required' });
     const code = request.get(CODE_HEADER);
     if (!code) {
-      codes.send(email, networkOf(request), profiles.passwordOf(email) !== null);
+      sendCode(request, email, phoneOf(request));
       // The same answer for every address: it must not tell who has a profile.
       return void response.status(401).json({ ok: false, error: 'code_required' });
     }
@@ -78,7 +86,7 @@ export function profileEndpoints(app: Express, records: Records): void {
     const profile = profiles.ofEmail(email);
     response.json(profile ? { ok: true, found: true, profile } : { ok: true, found: false });
   });
-  signInEndpoint(app, records, profiles, codes, profileOf);
+  signInEndpoint(app, records, { profiles, codes, sendCode, profileOf });
 
   app.get('/api/korvel-tambo/profile/settings', (request, response) => {
     const deviceId = readDeviceId(request.query.deviceId);

@@ -4,12 +4,9 @@ const PERIOD_MS = 10 * 60_000;
 /** Without letters and digits that look alike. */
 const SIGNS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 const LENGTH = 8;
-/**
- * For so many addresses without an account phones of one network may ask at a time: they cost nothing to invent. All
- * drivers of a company may sign up on the same morning.
- */
-const MOST_OF_ONE_NETWORK = 100;
-const MOST_NETWORKS = 10_000;
+/** For so many addresses one asker gets codes at a time. All drivers of a company may sign up on the same morning. */
+const MOST_OF_ONE = 100;
+const MOST_ASKERS = 10_000;
 
 /**
  * One-time codes that prove control of an e-mail address. They are worked out from the address and the time, not kept:
@@ -20,8 +17,8 @@ export function oneTimeCodes(now = Date.now) {
   const secret = randomBytes(32);
   /** How many codes an address has used; only who reads its mail can add to it. */
   const used = new Map<string, number>();
-  /** By the network that asked, those of accounts under none. Who asks again and again gets one mail. */
-  let mailed = new Map<string, Set<string>>();
+  /** By who asked. Who asks again and again gets one mail. */
+  let mailed = new Map<string | null, Set<string>>();
   let mailedIn = 0;
 
   const period = () => Math.floor(now() / PERIOD_MS);
@@ -36,15 +33,14 @@ export function oneTimeCodes(now = Date.now) {
   };
 
   return {
-    /** An address with an account always gets its code: nobody can use that up. */
-    send(email: string, network: string, hasAccount: boolean): void {
-      if (mailedIn !== period() || mailed.size >= MOST_NETWORKS) mailed = new Map();
+    /** Nobody in particular asks for an address with an account: that always gets its code, and nobody can use it up. */
+    send(email: string, asker: string | null): void {
+      if (mailedIn !== period() || mailed.size >= MOST_ASKERS) mailed = new Map();
       mailedIn = period();
       const code = codeOf(email, mailedIn);
-      const whose = hasAccount ? '' : `of ${network}`;
-      const sent = mailed.get(whose) ?? new Set();
-      mailed.set(whose, sent);
-      if (sent.has(code) || (!hasAccount && sent.size >= MOST_OF_ONE_NETWORK)) return;
+      const sent = mailed.get(asker) ?? new Set();
+      mailed.set(asker, sent);
+      if (sent.has(code) || (asker !== null && sent.size >= MOST_OF_ONE)) return;
       sent.add(code);
       console.log(`[backend] one-time code for ${shortened(email)}, in place of an e-mail: ${code}`);
     },

@@ -44,14 +44,14 @@ test('a first password counts only with the code from the mail, and each code on
 
   const codes = oneTimeCodes();
   const log = vi.spyOn(console, 'log').mockClear();
-  codes.send(email, 'home', false);
+  codes.send(email, 'home');
   const code = /\S+$/.exec(log.mock.lastCall![0])![0];
   // However many others ask, no code is forgotten, and nobody else's fits.
-  for (let i = 0; i < 20_000; i++) codes.send(`stranger${i}@example.com`, `elsewhere ${i}`, false);
+  for (let i = 0; i < 20_000; i++) codes.send(`stranger${i}@example.com`, `elsewhere ${i}`);
   for (let i = 0; i < 100; i++) expect(codes.redeem(email, 'WRONGONE')).toBe(false);
   expect(codes.redeem('eve@example.com', code)).toBe(false);
   expect([codes.redeem(email, ` ${code.toLowerCase()} `), codes.redeem(email, code)]).toEqual([true, false]);
-  codes.send(email, 'home', false);
+  codes.send(email, 'home');
   const late = /\S+$/.exec(log.mock.lastCall![0])![0];
   vi.setSystemTime(Date.now() + 1_200_001);
   expect(codes.redeem(email, late)).toBe(false);
@@ -60,10 +60,10 @@ test('a first password counts only with the code from the mail, and each code on
 test('whoever asks for many codes buries no other, and each says whose it is', () => {
   const log = vi.spyOn(console, 'log').mockClear();
   const codes = oneTimeCodes();
-  for (let i = 0; i < 1000; i++) codes.send(`x${i}@example.com`, 'a hostile phone', false);
+  for (let i = 0; i < 1000; i++) codes.send(`x${i}@example.com`, 'a hostile phone');
   expect(log).toHaveBeenCalledTimes(100);
-  codes.send('\u001bda@example.com', 'another phone', false);
-  for (let i = 0; i < 2; i++) codes.send('adele@example.com', 'a hostile phone', true);
+  codes.send('\u001bda@example.com', 'another phone');
+  for (let i = 0; i < 2; i++) codes.send('adele@example.com', null);
   expect(log.mock.calls.slice(100).map(([line]) => /for (\S+),/.exec(line)![1])).toEqual(['?d…a@example.com', 'ad…e@example.com']);
 });
 

@@ -3,7 +3,7 @@ import type { Express, Request, Response } from 'express';
 import { notFromElsewhere } from '../../gateway/other-sites.ts';
 import type { Records } from '../database.ts';
 import { type Fields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
-import { networkOf, sharedRoom } from '../room.ts';
+import { sharedRoom } from '../room.ts';
 import { askerOf, oneByOne } from '../turns.ts';
 import type { OneTimeCodes } from './one-time-codes.ts';
 import { hashPassword, isPassword } from './passwords.ts';
@@ -50,11 +50,18 @@ interface SignedIn {
   isNewDriver: boolean;
 }
 
+interface Accounts {
+  profiles: ProfileRecords;
+  codes: OneTimeCodes;
+  sendCode: (request: Request, email: string, deviceId: string) => void;
+  profileOf: (deviceId: string) => Fields | null;
+}
+
 /**
  * Signs a phone in to the account of an e-mail address: with its password, or with a code that was sent there. The
  * password that comes with such a code is the account's from then on: the first one, or one for who forgot it.
  */
-export function signInEndpoint(app: Express, records: Records, profiles: ProfileRecords, codes: OneTimeCodes, profileOf: (deviceId: string) => Fields | null) {
+export function signInEndpoint(app: Express, records: Records, { profiles, codes, sendCode, profileOf }: Accounts): void {
   const keepFor = sharedRoom(records);
   const tries = limitedTries(records);
 
@@ -89,7 +96,11 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
     } else {
       // When the answer to a right code was lost, the password is the account's by now.
       const result = await tries.check(email, () => isPassword(password, stored ?? NO_PASSWORD));
-      if (result !== 'right') return refuse(request, email, code, result);
+      if (result !== 'right') {
+        // One may have been used up or have grown too old.
+        sendCode(request, email, deviceId);
+        return refusal(email, code, result);
+      }
       const question = askWhose();
       if (question) return question;
     }
@@ -105,20 +116,6 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
       }),
     );
     return { id, isNewDriver: isOthers };
-  }
-
-  /**
-   * Whether there is an account is nobody else's business: the words are true either way. A code may have been used up or
-   * have grown too old, so there is always a new one. Anybody can use up a driver's tries, who still gets in with it.
-   */
-  function refuse(request: Request, email: string, code: string | null, why: 'wrong' | 'paused'): Refusal {
-    codes.send(email, networkOf(request), profiles.passwordOf(email) !== null);
-    const enter = `the code from our mail to ${email}`;
-    const messages = {
-      wrong: `Enter ${enter} to make this password yours, or try your password again. No mail? Wait ${PAUSE_MINUTES} minutes.`,
-      paused: `Too many tries. Wait ${PAUSE_MINUTES} minutes, or enter ${enter} to make this password yours.`,
-    };
-    return { codeRequired: true, message: code ? 'That code is not right. Look for the latest one in your mail.' : messages[why] };
   }
 
   const answer = async (request: Request, response: Response) => {
@@ -148,6 +145,19 @@ export function signInEndpoint(app: Express, records: Records, profiles: Profile
   // Checking a password takes up one of the few threads that also read the files of pages.
   const turn = oneByOne();
   app.post('/api/korvel-tambo/driver-profile/signin', notFromElsewhere, (request, response) => turn(askerOf(request), () => answer(request, response)));
+}
+
+/**
+ * Whether there is an account is nobody else's business: the words are true either way. Anybody can use up a driver's
+ * tries, who still gets in with a code.
+ */
+function refusal(email: string, code: string | null, why: 'wrong' | 'paused'): Refusal {
+  const enter = `the code from our mail to ${email}`;
+  const messages = {
+    wrong: `Enter ${enter} to make this password yours, or try your password again. No mail? Wait ${PAUSE_MINUTES} minutes.`,
+    paused: `Too many tries. Wait ${PAUSE_MINUTES} minutes, or enter ${enter} to make this password yours.`,
+  };
+  return { codeRequired: true, message: code ? 'That code is not right. Look for the latest one in your mail.' : messages[why] };
 }
 
 /** Checks secrets of an address, at most so many wrong ones in a row before a pause, which outlasts a restart. */

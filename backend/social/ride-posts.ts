@@ -131,7 +131,7 @@ export function ridePostEndpoints(app: Express, records: Records, { streets, dri
     const { caption } = readFields(request.body);
     const text = readCaption(caption);
     if (text === null) return void response.status(400).json({ ok: false, ...TOO_LONG });
-    change.run(JSON.stringify({ ...fields, caption: text }), post.id);
+    keepFor(request, () => change.run(JSON.stringify({ ...fields, caption: text }), post.id));
     response.json({ ok: true });
   });
 

@@ -1,13 +1,6 @@
+import { type Box, boxesIn as boxesOf, kindOfTrack, type Part, samplesIn } from '../../lib/mp4.ts';
 import { boundedCount } from './bits.ts';
 import { AVC, HEVC, type ParameterSets } from './frame-sizes.ts';
-
-interface Box {
-  type: string;
-  /** Where it begins, and where its content does. */
-  at: number;
-  start: number;
-  end: number;
-}
 
 /** How phones film. Players find further sizes among the frames themselves. */
 const KINDS: Record<string, { settings: string; sets: ParameterSets }> = {
@@ -18,6 +11,8 @@ const KINDS: Record<string, { settings: string; sets: ParameterSets }> = {
 };
 /** What stands before the settings in the description of a track's frames. */
 const DESCRIPTION_BYTES = 78;
+/** Decoders begin a new part at these bytes, wherever they find them; a phone never writes them inside of one. */
+const BEGINNING = Buffer.from([0, 0, 1]);
 const MOST_BOXES = 50_000;
 const MOST_PARTS = 500_000;
 const MOST_SETS = 5000;
@@ -38,30 +33,29 @@ export function largestOfMp4(file: Buffer): number {
   /** Each byte belongs to one frame at most. */
   let unread = file.length;
 
-  const boxesIn = ({ start, end }: Pick<Box, 'start' | 'end'>): Box[] => {
+  /** All of them: behind a broken one players may still find some. */
+  const boxesIn = (part: Part): Box[] => {
     const boxes: Box[] = [];
-    // A few zeros may end a list.
-    for (let at = start; at + 8 <= end; at = boxes.at(-1)!.end) {
+    for (const box of boxesOf(file, part)) {
       countBox();
-      const [length, type] = [number(at), file.toString('latin1', at + 4, at + 8)];
-      const isLong = length === 1;
-      const size = isLong ? Number(file.readBigUInt64BE(at + 8)) : length || end - at;
-      const box = { type, at, start: at + (isLong ? 16 : 8), end: at + size };
-      if (box.end < box.start || box.end > end) throw new Error('a part longer than what holds it');
       boxes.push(box);
     }
+    // A few zeros may end a list.
+    if (part.end - (boxes.at(-1)?.end ?? part.start) >= 8) throw new Error('a broken part');
     return boxes;
   };
-  const allOf = (box: Pick<Box, 'start' | 'end'>, type: string) => boxesIn(box).filter((inner) => inner.type === type);
-  const oneOf = (box: Pick<Box, 'start' | 'end'>, ...types: string[]): Box => {
-    const found = boxesIn(box).filter(({ type }) => types.includes(type));
+  const allOf = (part: Part, type: string) => boxesIn(part).filter((inner) => inner.type === type);
+  const oneOf = (part: Part, ...types: string[]): Box => {
+    const found = boxesIn(part).filter(({ type }) => types.includes(type));
     if (found.length !== 1) throw new Error(`${found.length} ${types[0]}`);
     return found[0]!;
   };
 
-  const measure = ({ sets }: Track['kind'], set: Buffer): void => {
+  const readPart = ({ sets }: Track['kind'], part: Buffer): void => {
+    if (part.includes(BEGINNING)) throw new Error('a part hidden in another one');
+    if (!part.length || !sets.isOne(part)) return;
     countSet();
-    most = Math.max(most, sets.pixelsOf(set));
+    most = Math.max(most, sets.pixelsOf(part));
   };
   const readFrame = (at: number, length: number, { kind, lengthBytes }: Track): void => {
     const frame = file.subarray(at, at + length);
@@ -72,8 +66,7 @@ export function largestOfMp4(file: Buffer): number {
       const start = next + lengthBytes;
       next = start + frame.readUIntBE(next, lengthBytes);
       if (next > frame.length) throw new Error('a part longer than its frame');
-      const part = frame.subarray(start, next);
-      if (part.length && kind.sets.isOne(part)) measure(kind, part);
+      readPart(kind, frame.subarray(start, next));
     }
   };
 
@@ -81,7 +74,7 @@ export function largestOfMp4(file: Buffer): number {
   const readTrack = (track: Box): Track | null => {
     const media = oneOf(track, 'mdia');
     const handler = oneOf(media, 'hdlr');
-    const isVideo = file.toString('latin1', handler.start + 8, handler.start + 12) === 'vide';
+    const isVideo = kindOfTrack(file, handler) === 'vide';
     const table = oneOf(oneOf(media, 'minf'), 'stbl');
     const described = oneOf(table, 'stsd');
     const descriptions = boxesIn({ start: described.start + 8, end: described.end });
@@ -104,8 +97,7 @@ export function largestOfMp4(file: Buffer): number {
     for (let left = sets; left > 0; left--) {
       const start = next + 2;
       next = start + file.readUInt16BE(next);
-      const set = file.subarray(start, next);
-      if (kind.sets.isOne(set)) measure(kind, set);
+      readPart(kind, file.subarray(start, next));
     }
     return next;
   };
@@ -115,28 +107,16 @@ export function largestOfMp4(file: Buffer): number {
     for (let left = file.readUInt8(start + 22); left > 0; left--) next = readSets(next + 3, file.readUInt16BE(next + 1), kind);
   };
 
-  /** The frames lie in chunks all over the file; tables tell where, how many in each, and how long each is. */
   const readFrames = (table: Box, track: Track): void => {
-    const [lengths, chunks, counts] = [oneOf(table, 'stsz'), oneOf(table, 'stco', 'co64'), oneOf(table, 'stsc')];
-    const [same, frames, runs] = [number(lengths.start + 4), number(lengths.start + 8), number(counts.start + 4)];
-    let frame = 0;
-    for (let chunk = 0, run = 0; chunk < number(chunks.start + 4); chunk++) {
+    // Of two tables for the same, players might take the other one.
+    const [lengths] = [oneOf(table, 'stsz'), oneOf(table, 'stco', 'co64'), oneOf(table, 'stsc')];
+    let left = number(lengths.start + 8);
+    for (const [at, length] of samplesIn(file, table)) {
       count();
-      const runAt = counts.start + 8 + run * 12;
-      if (run + 1 < runs && number(runAt + 12) <= chunk + 1) {
-        run++;
-        chunk--;
-        continue;
-      }
-      let at = chunks.type === 'stco' ? number(chunks.start + 8 + chunk * 4) : Number(file.readBigUInt64BE(chunks.start + 8 + chunk * 8));
-      for (let left = number(runAt + 4); left > 0 && frame < frames; left--, frame++) {
-        count();
-        const length = same || number(lengths.start + 12 + frame * 4);
-        readFrame(at, length, track);
-        at += length;
-      }
+      readFrame(at, length, track);
+      left--;
     }
-    if (frame < frames) throw new Error('frames that are nowhere');
+    if (left) throw new Error('frames that are nowhere');
   };
 
   /** A recording that was sent as it went on has a table for each piece. */

@@ -47,14 +47,19 @@ test('the pause after wrong passwords outlasts a restart', async () => {
   await after.close();
 });
 
-test('nobody uses up the codes of an account, from its own network or from the driver\'s browser', async () => {
-  const { ask, signIn, prove, close } = await start();
+test('nobody uses up the codes of an account or of a driver, from their own network or from their browser', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { ask, signIn, phone, prove, close } = await start();
   await prove('secret', 'ktd-the-phone-of-ada');
+  await phone('ktd-the-phone-of-cem', '').drive({ lat: 42.36, lng: -71.06 });
   const log = vi.spyOn(console, 'log').mockReturnValue();
   for (let i = 0; i < 200; i++) await ask(`/driver-profile/by-email?email=invented${i}@example.com`);
   log.mockClear();
   await signIn({ email, password: 'forgotten' });
-  expect(log).toHaveBeenCalledOnce();
+  await signIn({ email: 'cem@example.com', password: 'new', deviceId: 'ktd-the-phone-of-cem' });
+  await signIn({ email: 'one.more@example.com', password: 'new' });
+  expect(log.mock.calls.map(([line]) => /for (\S+),/.exec(line)![1])).toEqual(['ad…a@example.com', 'ce…m@example.com']);
   const fromElsewhere = { 'Sec-Fetch-Site': 'cross-site' };
   expect(await ask('/driver-profile/by-email?email=ben@example.com', undefined, fromElsewhere)).toMatchObject({ error: 'other_site' });
   expect(await signIn({ email: 'ben@example.com', password: 'a' }, fromElsewhere)).toMatchObject({ error: 'other_site' });
