@@ -7,6 +7,7 @@ import { lastAccount } from '../browser/records/signed-out.ts';
 import { identityToAskFor, keepProfile, learnAnswer, noteAnswer } from '../browser/records/signing-in.ts';
 import { askJson } from '../browser/requests.ts';
 import { type DriverProfile, isEmail } from '../lib/driver-profile.ts';
+import { hopTo } from '../ui/page-hop.ts';
 import { getProfile, sendProfile } from './profile-record.ts';
 import { returnPage } from './sign-in-return.ts';
 
@@ -109,7 +110,7 @@ export function installSignIn(): void {
     password.focus();
     say('Choose a new password, then tap Sign In: we mail you a code that makes it yours.', 'done');
   });
-  byId('signInCreate')!.addEventListener('click', () => (location.href = pageAddress('signup')));
+  byId('signInCreate')!.addEventListener('click', () => void hopTo(pageAddress('signup')));
 }
 
 async function signIn(email: string, password: string, code: string | null): Promise<Reply> {

@@ -5,9 +5,10 @@ import { shownName } from '../browser/records/driver-name.ts';
 import { startAsNewDriver } from '../browser/records/new-driver.ts';
 import { changeProfile } from '../browser/records/profile-changes.ts';
 import { type DriverProfile, isEmail, isOtherDriver } from '../lib/driver-profile.ts';
+import { hopBack, hopTo } from '../ui/page-hop.ts';
 import { getProfile, sendProfile } from './profile-record.ts';
 
-const toProfile = () => void (location.href = pageAddress('profile'));
+const toProfile = () => void hopTo(pageAddress('profile'));
 const typed = (id: string) => byId<HTMLInputElement>(id)!.value.trim();
 
 /** Makes a driver profile for this phone. The profile page then asks the backend whether it took. */
@@ -15,7 +16,7 @@ export function installSignUp(): void {
   byId<HTMLInputElement>('signUpEmail')!.value = newAccount();
   byId('signUpCreate')!.addEventListener('click', createProfile);
   byId('signUpSkip')!.addEventListener('click', toProfile);
-  byId('signUpBack')!.addEventListener('click', () => (history.length > 1 ? history.back() : toProfile()));
+  byId('signUpBack')!.addEventListener('click', () => (history.length > 1 ? void hopBack() : toProfile()));
 }
 
 /** The address of an account that has no name yet, or an empty text. */

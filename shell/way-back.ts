@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { plainAddress } from '../browser/addresses.ts';
 import { mapPage } from '../browser/map-page.ts';
 import { isDriveUnderWay } from '../browser/records/route-store.ts';
-import { hopTo } from '../ui/page-hop.ts';
+import { hopTo, installLinks } from '../ui/page-hop.ts';
 import { leadBackToDrive } from '../ui/phone-back.ts';
 import './way-back.css';
 
@@ -11,6 +11,7 @@ import './way-back.css';
  * the map lead to the app that the driver came from.
  */
 export function installWayBack(): void {
+  installLinks();
   leadBackToDrive();
   for (const link of document.querySelectorAll('a[href="/kt"]')) link.setAttribute('href', mapPage());
   if (!isDriveUnderWay()) return;

@@ -13,3 +13,13 @@ export async function hopBack(): Promise<void> {
   if (await isConnected()) history.back();
   else tellWhy();
 }
+
+/** Makes the plain links of a page go the same way: whoever tapped one in a dead spot stood on the browser's error page. */
+export function installLinks(): void {
+  document.addEventListener('click', (event) => {
+    const link = event.target instanceof Element ? event.target.closest<HTMLAnchorElement>('a[href^="/"]') : null;
+    if (!link || event.defaultPrevented || link.target || link.hasAttribute('download')) return;
+    event.preventDefault();
+    void hopTo(link.href);
+  });
+}

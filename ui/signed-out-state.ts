@@ -3,11 +3,12 @@ import { pageAddress } from '../browser/addresses.ts';
 import { learnSignedOut } from '../browser/records/learn-signed-out.ts';
 import { isSignedOut } from '../browser/records/signed-out.ts';
 import { emptyState } from './empty-text.ts';
+import { hopTo } from './page-hop.ts';
 
 const ASK_AGAIN_MS = 15_000;
 let askedAt = Number.NEGATIVE_INFINITY;
 
-const signIn = () => void (location.href = pageAddress('signin', { ret: location.pathname }));
+const signIn = () => void hopTo(pageAddress('signin', { ret: location.pathname }));
 
 /**
  * What an empty page says. On a phone that a new password has signed out, "nothing yet" would be false. The phone may not

@@ -1,12 +1,13 @@
 import { isConnected } from '../../browser/leave-page.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
+import { clearMatch } from '../../lib/clear-match.ts';
 import { app, type Destination, type Feature, page } from '../app.ts';
 import { askDriver } from '../question.ts';
 import { show, toast } from '../shown.ts';
 import { dropWaiting, speak } from '../voice.ts';
 import { savedPlace } from './saved-place.ts';
 import { hasScreens, showScreen } from './screens.ts';
-import { clearMatch, readDestination, writtenAddress } from './spoken-address.ts';
+import { readDestination, writtenAddress } from './spoken-address.ts';
 
 const SEARCH_AFTER_MS = 300;
 /** Longer than any line that announces it. */
@@ -119,10 +120,13 @@ async function savedNamed(text: string): Promise<Destination | null | undefined>
   }
   const name = type === 'home' ? 'Home' : 'Work';
   if (place.lat && place.lng) return { name, lat: place.lat, lng: place.lng, address: place.address ?? '' };
-  // Only the address was kept, and it names one place.
+  // Only the address was kept, and there may be one in each town.
   const found = await features(place.address!);
   if (!found[0]) throw new Error(`${type} address not found`);
-  return { ...toPlace(found[0], name), name };
+  const match = clearMatch(found, place.address!);
+  if (match) return { ...toPlace(match, name), name };
+  offerSearch(`I found several places for ${place.address}.`, place.address!);
+  return null;
 }
 
 const features = async (query: string) => {

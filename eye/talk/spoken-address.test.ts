@@ -1,16 +1,8 @@
 import { expect, test } from 'vitest';
-import { clearMatch, writtenAddress } from './spoken-address.ts';
+import { writtenAddress } from './spoken-address.ts';
 
 test.each([
   ['27 and a half elm street', '27 1/2 elm street'],
   ['100½ main', '100 1/2 main'],
   ['concord new hampshire', 'concord New Hampshire'],
 ])('%s is written %s', (said, written) => expect(writtenAddress(said)).toBe(written));
-
-test('a place is clear when it is the only one, or the only one of its name', () => {
-  const places = (...names: string[]) => names.map((text) => ({ text }));
-  expect(clearMatch(places('Mill Pond Grill'), 'mill pond')).toEqual({ text: 'Mill Pond Grill' });
-  expect(clearMatch(places('Mill Pond', 'Mill Pond Grill'), 'the mill pond')).toEqual({ text: 'Mill Pond' });
-  expect(clearMatch(places('Corner Mug', 'Corner Mug'), 'corner mug')).toBeNull();
-  expect(clearMatch(places('Elm Street', 'Elm Court'), 'elm')).toBeNull();
-});

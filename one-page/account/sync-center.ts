@@ -8,6 +8,7 @@ import { storeSyncedContacts, syncedContacts, type SyncedContact } from '../../b
 import { whenReady } from '../../browser/ready.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { clockTime, localDate } from '../../lib/figures.ts';
+import { hopTo } from '../../ui/page-hop.ts';
 
 const SOURCES_KEY = 'kt_sync_sources';
 const STATUS_KEY = 'kt_sync_status';
@@ -32,6 +33,13 @@ const keepStatus = (source: string, status: Partial<SourceStatus>) =>
 const toast = (text: string) => kt2().hudShowToast?.(text);
 const boxes = () => document.querySelectorAll<HTMLInputElement>('.kt-sync-card input[data-sync-source]');
 
+/** The card's own tap syncs. */
+function openRoom(tap: Event): void {
+  tap.preventDefault();
+  tap.stopPropagation();
+  void hopTo('/login');
+}
+
 function draw(): void {
   for (const box of boxes()) {
     const source = box.dataset['syncSource']!;
@@ -51,7 +59,7 @@ function draw(): void {
         ${connected ? pill('Connected', 'enabled') : pill('Not connected', 'not-connected')}
         ${pill(`Last sync: ${lastSync ? `${localDate(lastSync)}, ${clockTime(lastSync)}` : 'Never'}`)}
         ${source === 'korvel_room' && !connected
-          ? html`<a class="kt-sync-pill" href="/login" @click=${(tap: Event) => tap.stopPropagation()}>Sign in to Korvel Room</a>`
+          ? html`<a class="kt-sync-pill" href="/login" @click=${openRoom}>Sign in to Korvel Room</a>`
           : nothing}
       `,
       row,

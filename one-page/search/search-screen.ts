@@ -2,9 +2,12 @@ import './search-screen.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { type KeptPlace, placeOfType, profilePagePlaces } from '../../browser/records/fixed-places.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { askJson, inWords } from '../../browser/requests.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
+import { whenBack } from '../../browser/when-back.ts';
+import { clearMatch } from '../../lib/clear-match.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { emptyReason, emptyText } from '../../ui/empty-text.ts';
@@ -170,10 +173,19 @@ async function searchCategory(): Promise<void> {
 /** Of a house the name is the street, and the address only the town. */
 const wholeAddress = ({ name, address }: Destination) => (address.includes(name) ? address : [name, address].filter(Boolean).join(', '));
 
-/** Some saved places are only an address. */
-async function whereIs(place: GivenPlace): Promise<Destination | null> {
-  const at = addressOf(place) ? await kt2().locatePlace?.(nameOf(place), addressOf(place)) : null;
-  return at ? destinationOf({ ...place, ...at }) : null;
+/** Some saved places are only an address, and there may be one in each town: then the driver chooses. */
+async function whereIs(place: GivenPlace): Promise<Destination | 'several' | null> {
+  const address = addressOf(place);
+  if (!address) return null;
+  const found = await geocoded(address).catch(() => []);
+  const match = clearMatch(found, address);
+  if (!match && found.length) {
+    if (chosen === place) searchRenderResults(found);
+    kt2().hudShowToast?.(`Several places match ${address}. Choose yours.`);
+    return 'several';
+  }
+  const at = match ?? (await kt2().locatePlace?.(nameOf(place), address));
+  return at ? destinationOf({ ...place, lat: at.lat, lng: at.lng }) : null;
 }
 
 /** The last one that the driver chose; one that is still being looked for has to stand back. */
@@ -182,7 +194,7 @@ let chosen: GivenPlace | undefined;
 async function searchSelectPlace(place: GivenPlace): Promise<void> {
   chosen = place;
   const destination = destinationOf(place) ?? (await whereIs(place));
-  if (chosen !== place) return;
+  if (chosen !== place || destination === 'several') return;
   if (!destination) {
     console.warn('[Search] Bad coords:', place);
     return;
@@ -204,7 +216,20 @@ async function searchSelectPlace(place: GivenPlace): Promise<void> {
   input()?.blur();
 }
 
-const savedPlace = (type: Fixed) => (type === 'home' ? kt2().store?.getHome() : kt2().store?.getWork());
+/** What the driver has saved on the profile page, for as long as there is nothing here. */
+let onProfilePage: KeptPlace[] = [];
+
+function savedPlace(type: Fixed): GivenPlace | null {
+  const own = type === 'home' ? kt2().store?.getHome() : kt2().store?.getWork();
+  const other = own ? null : placeOfType(onProfilePage, type);
+  return own ?? (other && { name: FIXED[type].name, address: other.address });
+}
+
+async function askProfilePage(): Promise<void> {
+  if (savedPlace('home') && savedPlace('work') && !onProfilePage.length) return;
+  onProfilePage = await profilePagePlaces().catch(() => onProfilePage);
+  renderFixed();
+}
 
 function renderFixed(): void {
   for (const type of ['home', 'work'] as const) {
@@ -335,9 +360,13 @@ export function installSearchScreen(): void {
       setTimeout(() => {
         if (!input()?.value || hasMovedOn()) search();
         input()?.focus();
+        void askProfilePage();
       }, 100);
     },
   });
+  // Another phone, or another page of this one, may have changed them.
+  window.addEventListener('kt:places-taken', renderFixed);
+  whenBack(() => void askProfilePage());
   // The first position brings the first places.
   const onFirstPosition = () => {
     void renderNearby();

@@ -10,6 +10,7 @@ import { deviceStore } from '../../browser/storage.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { PICKER_KEY, type PickedDestination, readPickerState, type RoutePick } from '../../lib/picker-state.ts';
 import { cardsFor, type PickerTab, type RouteCard, type RouteReply, slimRoute } from '../../lib/route/route-option.ts';
+import { hopTo } from '../../ui/page-hop.ts';
 import { ktDebugLog } from './picker-log.ts';
 import { findOrigin, labelOrigin, type Origin } from './picker-origin.ts';
 import { chosenPreferences, installPreferences, keepTollChoice, type Preferences, showTollChoice } from './picker-preferences.ts';
@@ -125,7 +126,7 @@ async function load(like?: RouteCard): Promise<void> {
   if (!destination) {
     ktDebugLog('STOPPED: no destination, redirecting to search');
     showStatus('No destination selected. Returning to search…');
-    setTimeout(() => (location.href = plainAddress('search-v2', { reason: 'no_destination' })), BACK_TO_SEARCH_MS);
+    setTimeout(() => void hopTo(plainAddress('search-v2', { reason: 'no_destination' })), BACK_TO_SEARCH_MS);
     return;
   }
   const name = byId('kt-route-dest-name');

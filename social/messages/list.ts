@@ -1,9 +1,10 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { pageAddress } from '../../browser/addresses.ts';
 import { emptyState, emptyText } from '../../ui/empty-text.ts';
+import { hopTo } from '../../ui/page-hop.ts';
 import { getMyId } from './service.ts';
 
-const open = (page: string) => () => void (location.href = pageAddress(page));
+const open = (page: string) => () => void hopTo(pageAddress(page));
 export const toFeed = { text: 'Open Feed', go: open('road-feed') };
 const toSignIn = { text: 'Sign In', go: open('signin') };
 

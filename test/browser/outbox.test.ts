@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { type Answer, signInWithCode } from '../../backend/test-backend.ts';
 import { type App, test } from '../kit/test.ts';
 
 const DRIVER = 'ktd-abcdefgh-12345678';
@@ -34,4 +35,43 @@ test('what was changed in a dead spot on one app reaches the backend from whiche
   expect(await ask(app, '/driver-profile')).toMatchObject({ profile: { displayName: 'Ada', navSettings: { avoidHighways: true } } });
   expect(await ask(app, '/user/profile')).toMatchObject({ savedPlaces: [HOME] });
   expect(app.backend.faults.received.filter(({ path }) => path === '/reports/ice/confirm')).toMatchObject([{ body: { unsentFor: expect.any(Number) } }]);
+});
+
+const post = async ({ backend }: App, path: string, body: object): Promise<Answer> =>
+  (
+    await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo${path}`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', 'X-Device-Id': DRIVER },
+      body: JSON.stringify({ deviceId: DRIVER, ...body }),
+    })
+  ).json();
+const HERE = { lat: 42.3601, lng: -71.0589 };
+
+test('a page that stays open leads to where Work is now, and knows the Home of the other app', async ({ app }) => {
+  await app.store('kt_device_id', DRIVER);
+  await app.store('kt_user_profile', { email: 'ada@example.com', signedUp: true, signedIn: true });
+  await signInWithCode((body) => post(app, '/driver-profile/signin', body), 'ada@example.com', 'secret', DRIVER);
+  await app.open('/kt2');
+  await app.phone.moveTo(HERE);
+  await app.page.tap('#kt-bottom-nav >> text=Search');
+  const row = (type: string) => app.page.innerText(`[data-place="${type}"]`);
+  expect(await row('work')).toContain('Tap to set');
+
+  const work = { id: 'work', type: 'work', icon: '💼', name: 'Work', address: '9 Mill Lane', lat: 42.35, lng: -71.07 };
+  await post(app, '/user/saved-places', { places: [work] });
+  // There is one in each of two towns.
+  await post(app, '/saved-places/save', { place: { type: 'home', address: '54 Magnolia Lane' } });
+  await app.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await app.until(async () => (await row('work')).includes('9 Mill Lane') && (await row('home')).includes('54 Magnolia Lane'));
+  await app.page.tap('[data-place="home"]');
+  await app.until(async () => (await app.page.locator('#search-results-list .kt-search-result').count()) === 2);
+  await app.screenshot('one-page-which-home');
+  await app.page.tap('#search-results-list .kt-search-result >> nth=1');
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+
+  // The main app has no Work of its own.
+  await app.open('/kt');
+  await app.phone.moveTo(HERE);
+  await app.page.evaluate(() => void (window.KT2 as { eyeNavigateTo?: (place: string) => void }).eyeNavigateTo!('work'));
+  await app.until(() => app.heard.some(({ text }) => text === 'Starting route to Work. Drive safe.'));
 });

@@ -36,6 +36,10 @@ test('without a connection the ways to other pages say so and stay', async ({ ap
     ['route-picker', '[data-page="map"]'],
     ['route-picker', '.kt-back'],
     ['settings', '[data-target="profile"]'],
+    ['settings', 'a[href*="signin"]'],
+    ['messages', '.kt-shell-nav-item >> text=Search'],
+    ['signin', '#signInCreate'],
+    ['signup', '#signUpSkip'],
   ] as const) {
     await app.open(`/korvel-tambo-shell/${name}`);
     await app.page.context().setOffline(true);
@@ -45,7 +49,7 @@ test('without a connection the ways to other pages say so and stay', async ({ ap
     expect(app.page.url()).toContain(name);
     await app.page.context().setOffline(false);
   }
-  await app.page.tap('[data-target="profile"]');
+  await app.page.tap('#signUpSkip');
   await app.arrive('/korvel-tambo-shell/profile');
 });
 
