@@ -3,6 +3,7 @@ import { canListen, listen, type Listener } from '../browser/recognition.ts';
 import { holdLines, saidLately } from '../browser/speech.ts';
 import { whoSpoke } from '../lib/speech/echo.ts';
 import { readAnswer } from '../lib/speech/answers.ts';
+import { prepareToRead } from '../lib/speech/sentence.ts';
 import { continued, isUnfinished } from '../lib/speech/unfinished.ts';
 import { withoutWakeWords } from '../lib/speech/wake-words.ts';
 import { app, page } from './app.ts';
@@ -54,6 +55,7 @@ function listenTo(isWanted: boolean, isOpen = () => true): void {
     return;
   }
   hush();
+  setTimeout(prepareToRead);
   const letOthersSpeak = holdLines();
   const button = byId('ktMicOrb');
   let listener: Listener | undefined;

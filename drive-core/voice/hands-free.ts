@@ -58,7 +58,7 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
   [
     (text) =>
       window.KTAppDoctor !== undefined &&
-      (asksFor(text, ['app doctor', 'run doctor', 'open doctor', 'run diagnostics', 'open diagnostics', 'doctor', 'diagnose', "what'?s wrong", 'what is wrong']) ||
+      (asksFor(text, ['app doctor', 'run doctor', 'open doctor', 'run diagnostics', 'open diagnostics', 'doctor', 'diagnose', 'what is wrong']) ||
         /\bwhy\b.*\bnot working\b/.test(text)),
     () => {
       window.ktOpenDoctor?.('voice doctor');

@@ -42,7 +42,7 @@ const FIRST: Intent[] = [
 
 const THEN: Intent[] = [
   {
-    phrases: ['(?:stop|end|cancel) (?:the |my )?(?:navigation|route)'],
+    phrases: ['stop|end|cancel {the}* navigation|route'],
     act: () => {
       endDrive();
       return say('Navigation stopped.');
@@ -65,7 +65,7 @@ const THEN: Intent[] = [
   },
   { phrases: ['remember that', 'save that', 'yes remember it', 'yes save it'], act: () => window.KTPassiveMemory?.confirm() ?? false },
   {
-    phrases: ['do not remember', "don't remember", 'forget that', "no don't save", 'no do not save', 'dismiss memory'],
+    phrases: ['do not remember', 'forget that', "no don't save", 'no do not save', 'dismiss memory'],
     act: () => window.KTPassiveMemory?.dismiss() ?? false,
   },
 ];

@@ -1,6 +1,7 @@
 import { outside } from '../../browser/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
+import { prepareToRead } from '../../lib/speech/sentence.ts';
 import { showToast } from '../../ui/toast.ts';
 import { eyeState, pulse } from '../eye/eye-state.ts';
 import { instructionAhead } from '../navigation/nav-tick.ts';
@@ -144,6 +145,7 @@ async function start(): Promise<boolean> {
     showOnButton('●');
     const session = await openSession();
     const microphone = await navigator.mediaDevices.getUserMedia({ audio: true });
+    prepareToRead();
     voice.micStream = microphone;
     checkWanted();
     const peer = new RTCPeerConnection();

@@ -1,7 +1,7 @@
 import { deviceStore } from '../../browser/storage.ts';
-import { phrases } from '../../lib/speech/phrases.ts';
+import { phrases, wholePhrases, without } from '../../lib/speech/phrases.ts';
 import { plainWords } from '../../lib/speech/plain-words.ts';
-import { findWhole, readSentence } from '../../lib/speech/sentence.ts';
+import { readSentence } from '../../lib/speech/sentence.ts';
 
 const NAME_KEY = 'ktPilotName';
 const ARMED_MS = 8500;
@@ -30,15 +30,15 @@ export const spokenWords = (text: string): string =>
     .replace(/\s+/g, ' ')
     .trim();
 
-const AROUND = phrases('{idle}', '{duration}');
+const AROUND = phrases('{around}');
 
 /**
  * Whether one of the phrases is what somebody wants, and not only among their words. Who has called the Eye may also put
  * it as a wish; "we should end the route soon" is said to others.
  */
 export function says(text: string, spoken: readonly string[], isCalled = false): boolean {
-  const phrase = new RegExp(String.raw`\b(?:${spoken.map(plainWords).join('|')})\b`, 'i');
+  const phrase = wholePhrases('around', ...spoken);
   const clauses = readSentence(text).clauses.filter(({ act, isWish }) => isCalled || (act !== 'tells' && !isWish));
   const wanted = clauses.map(({ act, words }) => (act === 'forbids' ? `do not ${words}` : words));
-  return [plainWords(spokenWords(text)), ...wanted].some((words) => findWhole(words, phrase, AROUND));
+  return [plainWords(spokenWords(text)), ...wanted].some((words) => phrase.test(words) || phrase.test(without(words, AROUND)));
 }

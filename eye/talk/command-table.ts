@@ -1,5 +1,6 @@
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
+import type { Phrases } from '../../lib/speech/phrases.ts';
 import { type Clause, findWhole, placeOf, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
 import { isOnTheRoad } from '../../lib/speech/sightings.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
@@ -37,7 +38,7 @@ export interface Command {
 
 const hearIn =
   (isMeant: (clause: Clause) => boolean) =>
-  (phrase: RegExp, idle?: RegExp): Command['hear'] =>
+  (phrase: RegExp, idle?: Phrases): Command['hear'] =>
   ({ clauses }) => {
     for (const clause of clauses) {
       const heard = isMeant(clause) && findWhole(clause.words, phrase, idle);
@@ -62,7 +63,7 @@ const reported =
   (begins: string, things: string): Command['hear'] =>
   ({ clauses }) => {
     for (const { act, words } of clauses) {
-      const heard = new RegExp(`^(?:${begins}) (${things})\\b`, 'i').exec(words);
+      const heard = new RegExp(`^(?:${begins}) (?:(?:big|huge|large|small|bad|terrible) )*(${things})\\b`, 'i').exec(words);
       if (heard && act !== 'asks' && act !== 'forbids' && (/^report/i.test(words) || isOnTheRoad(words.slice(heard[0].length)))) return heard;
     }
     return null;
@@ -335,7 +336,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'mute-voice',
-    hear: (sentence, said) => (sentence.clauses.length > 1 ? null : wanted(/\b(?:mute|quiet|silence|stop talking|stop speaking|turn off (?:the |your )?voice|shut up)(?: voice)?\b/i)(sentence, said)),
+    hear: (sentence, said) => (sentence.clauses.length > 1 ? null : wanted(/\b(?:mute|(?:be )?quiet|silence|stop talking|stop speaking|turn off (?:the |your )?voice|shut up)(?: voice| yourself)?\b/i)(sentence, said)),
     run(doing) {
       doing.answer('Voice muted. Say unmute to restore.');
       setMuted(true);

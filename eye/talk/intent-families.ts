@@ -1,5 +1,5 @@
 import { plainWords } from '../../lib/speech/plain-words.ts';
-import type { Sentence } from '../../lib/speech/sentence.ts';
+import type { Clause, Sentence } from '../../lib/speech/sentence.ts';
 import { phrases, without } from '../../lib/speech/phrases.ts';
 
 /** Ten kinds of everyday remark, each answered with an offer. The first that matches wins. */
@@ -65,10 +65,13 @@ const WORDS = FAMILIES.map((family) => ({
 }));
 const REMARK = phrases('{remark}');
 
+/** "I have to eat" is as good as "I need to eat". */
+const inFull = ({ words, isWish }: Clause) => (isWish ? `need to ${words}` : words);
+
 const familyOf = (remark: string) => WORDS.find(({ words }) => remark.search(words) >= 0 && remark.split(words).every((rest) => !without(rest.trim(), REMARK)))?.family;
 
 /** The kind of remark that a driver makes who says nothing else: "I like pizza" is none. */
 export function familyIn({ clauses, isCompany }: Sentence): Family | undefined {
-  const found = clauses.map(({ act, words }) => (act === 'forbids' ? undefined : familyOf(words)));
+  const found = clauses.map((clause) => (clause.act === 'forbids' ? undefined : familyOf(inFull(clause))));
   return !isCompany && found.every(Boolean) ? found[0] : undefined;
 }

@@ -153,7 +153,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['start open drive', 'opens /korvel-tambo-shell/open-drive'],
   ['start playlist 2', '“Playlists are not available here.”'],
   ['show account sync', 'opens /korvel-tambo-shell/settings'],
-  ['where can I get groceries', '“Should I start a route to groceries?”'],
+  ['where can I get groceries', '“Should I start a route to the nearest grocery store?”'],
   ["it's so quiet in here", 'asks chat', 'asks copilot', '“An answer.”'],
   ['that is James', 'asks chat', 'asks copilot', '“An answer.”'],
   ["there's a camera up ahead", 'asks chat', 'asks copilot', '“An answer.”'],

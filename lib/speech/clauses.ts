@@ -1,5 +1,5 @@
 import { plainWords } from './plain-words.ts';
-import { after, phrases, without } from './phrases.ts';
+import { phrases, without } from './phrases.ts';
 
 export interface Clause {
   /** What the speaker does with it. "Can you open the map" wants something, as "open the map" does. */
@@ -11,13 +11,14 @@ export interface Clause {
 }
 
 const GREETING = phrases('{greeting}');
+const AS_IT_STANDS = phrases('car mode');
 const POLITE_END = /(?:[\s,]+(?:please|thanks|thank you|(?:hey )?korvel(?: eye)?)|, ?(?:okay|ok))$/i;
 
 const CAN_YOU = phrases(
   'can|could|would|will you|somebody|someone|anybody|anyone {also}*',
   '{we} {also}* want|need|like you to',
   '{we} would {also}* like|love|prefer you to',
-  'why do not you|we',
+  'why do not you',
   'would|is it be? possible for? you? to',
   'do you think you can|could',
   '{we} am|are|was|were? wondering|wonder if you can|could',
@@ -37,20 +38,22 @@ const FORBIDS = phrases(
   'there? is? no need to|for?',
   'no {rescue}|{harm}|{accident}',
 );
-const WISHES = phrases('let us|me', '{we} {also}* {want} {also}* to', '{we} {also}* must|should|had better', '{we} am|are {also}* {seeking} to');
+const WISHES = phrases('let us|me', 'why do not we', '{we} {also}* {want} {also}* to', '{we} {also}* must|should|had better', '{we} am|are {also}* {seeking} to');
 const MAY_WE = phrases('{may} {we} {also}*');
 
 /** Whoever tells of something begins with it; who wants something done begins with that. */
-const TELLS = phrases('{subject}', '{joining}', '\\w+ is|are|was|were|has|have|had|will|would|can|could|did|does|said|says');
+const TELLS = phrases('{subject}', '{joining}', '… is|are|was|were|has|have|had|will|would|can|could|did|does|said|says');
 
 /** A dot behind these ends no sentence. */
 const SENTENCE = /(?:(?<=\b(?:st|mt|dr|ft|ave|rd|blvd|mr|mrs|ms))\.|\.(?=\w)|[^.!?;:])+[.!?;:]*/gi;
 
-const NEW_SUBJECT = phrases('{joining}* please? {pronoun} \\w+', '{joining}* let us|me', '{joining}* please', '{joining}* {aux} not? {subject}', '{asking} {aux}', 'if|because|when');
+const NEW_SUBJECT = phrases('{joining}* please? {pronoun} …', '{joining}* let us|me', '{joining}* please', '{joining}* {aux} not? {subject}', '{asking} {aux}', 'if|because|when');
 const NEW_DEED = phrases('{greeting}* {joining}* {also}* {lead}|{find}|{fetch}|{go}|call|stop|avoid|report|play|turn|cancel');
 const CAN_YOU_ANEW = phrases('can|could|would|will you', 'where is|are|can');
 /** "Take me home I am tired": some engines write no pauses. */
-const TELLS_MORE = phrases('i|we|he|she|they|it {aux}|need|want|just');
+const TELLS_MORE = phrases('i|we|he|she|they|it {aux}|need|want|just', '{my} {relative} {aux}');
+const LEAD_ME = phrases('{lead} {me} home|{to}');
+const STATE = /\b(?:am|is|are|was|have|has|need)\b.* (?!(?:to|will|can|could|would|and|or|you|not|always|please)$)\S+$/i;
 const DEED = phrases('{greeting}* {lead}|{find}|{go}|help|call|stop {me}?');
 const LEADS_ON = /(?:^|[\s,])(?:who|what|where|when|why|which|how|if|and|but|so|or|of|to|me|us|know|as|far|fast|long|much|many|please|hey|korvel|eye|car|wonder|wondering)$/i;
 
@@ -58,19 +61,22 @@ const LEADS_ON = /(?:^|[\s,])(?:who|what|where|when|why|which|how|if|and|but|so|
 function beginsAnew(before: string, rest: string): boolean {
   if (before.endsWith(',')) return NEW_SUBJECT.test(rest) || NEW_DEED.test(rest);
   if (TELLS_MORE.test(rest) && DEED.test(before)) return !/\b(?:somewhere|place)$/i.test(before);
+  if (LEAD_ME.test(rest) && STATE.test(before)) return true;
   if (CAN_YOU_ANEW.test(rest)) return !LEADS_ON.test(before);
-  const joined = JOINS.exec(rest);
-  return joined !== null && (JOINED_SUBJECT.test(rest) || JOINED_DEED.test(rest));
+  return JOINS.test(rest) && (JOINED_SUBJECT.test(rest) || JOINED_DEED.test(rest));
 }
 const JOINS = phrases('and|but|so|because|while|since|then');
-const JOINED_SUBJECT = phrases('{joining} {joining}* {pronoun} \\w+', '{joining} let us|me');
+const JOINED_SUBJECT = phrases('{joining} {joining}* {pronoun} …', '{joining} let us|me');
 const JOINED_DEED = phrases('and|then then? {lead}|{find}|{go}|show|give|call|stop|avoid|report|play|turn|cancel');
+
+/** So many letters tell it. */
+const BEGINNING = 50;
 
 function split(sentence: string): string[] {
   const parts: string[] = [];
   let from = 0;
   for (const { index } of sentence.matchAll(/ (?=\S)/g)) {
-    if (!beginsAnew(sentence.slice(from, index), sentence.slice(index + 1))) continue;
+    if (!beginsAnew(sentence.slice(from, index), sentence.slice(index + 1, index + BEGINNING))) continue;
     parts.push(sentence.slice(from, index));
     from = index + 1;
   }
@@ -78,24 +84,24 @@ function split(sentence: string): string[] {
 }
 
 function withoutPolite(text: string): string {
-  const rest = after(text, CAN_YOU);
+  const rest = CAN_YOU.after(text);
   if (rest && !SENSE.test(rest)) return withoutPolite(rest);
-  const helped = after(text, HELP_ME);
+  const helped = HELP_ME.after(text);
   return helped && DO.test(helped) ? helped : text;
 }
 
-const withoutEnd = (text: string): string => (POLITE_END.test(text) ? withoutEnd(text.replace(POLITE_END, '')) : text);
+const withoutEnd = (text: string): string => (POLITE_END.test(text) ? withoutEnd(text.replace(POLITE_END, '')) : text.replace(/[\s,]+$/, ''));
 
 function readClause(part: string, isQuestion: boolean): Clause | null {
-  const said = withoutEnd((FORBIDS.test(part) ? part : without(part, GREETING)).replace(/[\s.!?;:,]+$/, ''));
+  const said = withoutEnd(AS_IT_STANDS.test(part) || FORBIDS.test(part) ? part : without(part, GREETING));
   const clause = (act: Clause['act'], words: string, isWish = false): Clause => ({ act, words, isWish });
   const text = withoutPolite(said);
-  const told = after(text, TELL_ME);
-  const forbidden = after(text, FORBIDS);
+  const told = TELL_ME.after(text);
+  const forbidden = FORBIDS.after(text);
   // Who asks anybody to help may want it with the dishes.
   const isFavour = text !== said && HELP_ME.test(text);
-  const wished = after(text, WISHES);
-  const asked = after(text, MAY_WE);
+  const wished = WISHES.after(text);
+  const asked = MAY_WE.after(text);
   if (!text) return null;
   if (told && ASKING.test(told)) return clause('asks', told);
   if (forbidden !== null) return clause('forbids', forbidden);
@@ -107,16 +113,23 @@ function readClause(part: string, isQuestion: boolean): Clause | null {
 }
 
 /** "You should find a job and go to evening classes": what is joined to a statement is part of it. */
-const belongsTo = (part: string, before: Clause | undefined) => before && (/^(?:and|then) /i.test(part) || /^you\b/i.test(before.words));
+const belongsTo = (part: string, before: Clause) => /^(?:and|then) /i.test(part) || /^you\b/i.test(before.words);
 
-/** The parts of what was said that each do one thing. */
-export const readClauses = (said: string): Clause[] =>
-  (plainWords(said).match(SENTENCE) ?? []).flatMap((sentence) => {
-    const clauses: Clause[] = [];
-    for (const part of split(sentence.trim())) {
+/** Nobody says more to the Eye at once: this is company, or the radio. */
+const MOST_CLAUSES = 4;
+
+/** The parts of what was said that each do one thing; none of a speech. */
+export function readClauses(said: string): Clause[] {
+  const clauses: Clause[] = [];
+  for (const sentence of plainWords(said).match(SENTENCE) ?? []) {
+    let before: Clause | undefined;
+    for (const part of split(sentence.replace(/[\s.!?;:,]+$/, '').trim())) {
       const clause = readClause(part, sentence.includes('?'));
-      const before = clauses.at(-1);
-      if (clause) clauses.push(clause.act === 'wants' && belongsTo(part, before) ? { ...clause, act: before!.act, isWish: before!.isWish } : clause);
+      if (!clause) continue;
+      const isPart = clause.act === 'wants' && before && belongsTo(part, before);
+      before = isPart ? { ...clause, act: before!.act, isWish: before!.isWish } : clause;
+      if (clauses.push(before) > MOST_CLAUSES) return [];
     }
-    return clauses;
-  });
+  }
+  return clauses;
+}

@@ -1,6 +1,6 @@
 import { isCalledOff } from './answers.ts';
 import { readClauses } from './clauses.ts';
-import { after, phrases } from './phrases.ts';
+import { phrases } from './phrases.ts';
 import { readRoute } from './route-wish.ts';
 
 const SECOND_THOUGHTS = phrases('{hesitating} {hesitating} {hesitating}*', '{hesitating}* {we} mean|meant', '{hesitating}* make|scratch that');
@@ -17,7 +17,7 @@ export function corrected(said: string): string {
   for (const { 0: pause, index } of said.matchAll(/[\s,.]+(?=\S)/g)) {
     const [before, rest] = [said.slice(0, index), said.slice(index + pause.length)];
     const isTakenBack = isCalledOff(rest) && (pause.trim() !== '' || rest.includes(' '));
-    const meant = after(rest, SECOND_THOUGHTS);
+    const meant = SECOND_THOUGHTS.after(rest);
     if ((meant === null && !isTakenBack) || LEADS_ON.test(before)) continue;
     if (!isOfWay(before)) return said;
     if (isTakenBack || !meant || isCalledOff(meant)) return 'never mind';

@@ -20,6 +20,6 @@ const SHORT_FORMS: ReadonlyArray<[short: RegExp, long: string]> = [
 
 /** What was said, with one form of each word. Apostrophes come in two shapes, and with a space behind them. */
 export function plainWords(said: string): string {
-  const text = said.replaceAll('’', "'").replace(/' ?(?=(?:s|d|m|t|ll|re|ve)\b)/gi, "'");
+  const text = said.replaceAll('’', "'").replace(/["“”()]/g, ' ').replace(/' ?(?=(?:s|d|m|t|ll|re|ve)\b)/gi, "'");
   return SHORT_FORMS.reduce((words, [short, long]) => words.replace(short, long), text).replace(/\s+/g, ' ').trim();
 }

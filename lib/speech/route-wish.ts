@@ -1,5 +1,5 @@
 import type { Clause } from './clauses.ts';
-import { after, anyOf, phrases, without } from './phrases.ts';
+import { onlyPhrases, type Phrases, phrases, wholePhrases, without } from './phrases.ts';
 
 export interface RouteWish {
   /** As it was said, without what only tells of the way there: "the mall", "home". */
@@ -20,13 +20,13 @@ export const placeOf = ({ name, isNearest }: RouteWish): string => `${isNearest 
 type Proof = 'none' | 'place' | 'near' | 'goods' | 'way';
 
 /** How wishes begin, by how a clause is put. What follows is the place. */
-const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: RegExp, proof: Proof]>> = {
+const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: Phrases, proof: Proof]>> = {
   wants: [
     [phrases('{lead} {me} {to}', '{go} {to}', 'visit', 'search for'), 'none'],
     [phrases('{lead} {me}', '{fetch} {me}? for?'), 'place'],
     [phrases('{find} {me}? for?'), 'none'],
     [phrases('go|drive|navigate|head back?'), 'place'],
-    [/^/, 'way'],
+    [phrases(''), 'way'],
   ],
   wishes: [
     [phrases('{lead} {me}? {to}', '{go} {to}', 'get going|moving {to}', 'visit'), 'none'],
@@ -42,7 +42,7 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: R
   ],
   tells: [
     [phrases('{we} {also}* need|want', '{we} would like|love', '{we} am|are {also}* looking|searching for', '{we} am|are in need of', 'there must be'), 'place'],
-    [/^/, 'way'],
+    [phrases(''), 'way'],
   ],
 };
 
@@ -51,38 +51,40 @@ const WAY = phrases('and|or|by|via|with|on? {the}* {quick}* {way}');
 const WAY_TO = phrases('{to}|for|of', 'that leads|goes to', 'from here to', 'how to get to');
 const BEFORE_NAME = phrases('{the}', '{near}', '{fine}');
 
-/** What one does at a place, and what it is called for that. */
-const PLACE_TO = phrases('{the}* {fine}* {somewhere} to', '{the}* {fine}* {somewhere} where? {we} can|could');
+/** What one does or gets at a place, and what it is called for that. */
+const PLACE_TO = phrases('{the}* {near}* {fine}* {somewhere} to', '{the}* {near}* {fine}* {somewhere} where? {we} can|could');
 const OBTAIN = phrases('{obtain}');
-const CALLED_FOR: Array<[deed: RegExp, place: string]> = [
+const CALLED_FOR: Array<[deed: Phrases, place: string]> = [
   [phrases('eat|dine'), 'restaurant'],
   [phrases('park'), 'parking'],
   [phrases('rest', 'take a break|nap', 'stop'), 'rest stop'],
   [phrases('sleep', 'stay', 'spend the night'), 'hotel'],
   [phrases('charge'), 'charging station'],
-  [phrases('refuel', 'fill up', 'tank'), 'gas station'],
+  [phrases('refuel', 'fill up', 'gas|gasoline|fuel|petrol|diesel'), 'gas station'],
+  [phrases('groceries|produce'), 'grocery store'],
+  [phrases('medicine|medication'), 'pharmacy'],
+  [phrases('cash'), 'ATM'],
 ];
 
 /** Behind these words a name is over: what follows tells of the way, the time or the reason. */
-const NAME_ENDS = new RegExp(
-  [
-    String.raw`${anyOf('near')}(?: (?:to )?(?:by|here|me|us|my|our|this|where)\b.*)?$`,
-    String.raw`(?:with|within|without|avoid|avoiding|and avoid|having)\b.*\b${anyOf('roadside')}\b.*$`,
-    String.raw`(?:around|in|from) (?:here|there|me|us|town|this|${anyOf('the')}(?: \w+)? ${anyOf('area')})\b.*$`,
-    String.raw`(?:by|via|using|on|along|through|taking) (?:${anyOf('the')} )?(?:\w+ )?${anyOf('way')}\b.*$`,
-    String.raw`(?:that|which|who|for|to|so|because|before|after|if|where|when|while|as|by|is|are)(?: .*)?$`,
-    String.raw`(?:${anyOf('quick')} )+${anyOf('way')}$`,
-    String.raw`and (?:${anyOf('nowhere')}|${anyOf('lead')}|${anyOf('fetch')}|${anyOf('go')})\b.*$`,
-    String.raw`(?:for )?${anyOf('when')}$`,
-  ]
-    .map((words) => String.raw`[\s,]+${words}`)
-    .join('|'),
-  'i',
+const NAME_ENDS = phrases(
+  '{near} to? by|here|me|us|my|our|this|where',
+  'and? with|within|without|avoid|avoiding|having …* {roadside}',
+  'around|in|from here|there|me|us|town|this',
+  'around|in|from {the} …? {area}',
+  'by|via|using|on|along|through|taking {the}? …? {way}',
+  'that|which|who|for|to|so|because|before|after|if|where|when|while|as|by|is|are',
+  'and {nowhere}|{lead}|{fetch}|{go}',
 );
-const withoutEnd = (text: string): string => {
-  const name = text.replace(NAME_ENDS, '');
-  return name === text ? name.trim() : withoutEnd(name);
-};
+const LAST_WORDS = onlyPhrases('{near}', 'for? {when}', '{quick} {quick}* {way}');
+
+function withoutEnd(text: string): string {
+  for (const { index } of text.matchAll(/(?<=^|[\s,])[^\s,]/g)) {
+    const rest = text.slice(index);
+    if (NAME_ENDS.test(rest) || LAST_WORDS.test(rest)) return text.slice(0, index).replace(/[\s,]+$/, '');
+  }
+  return text.trim();
+}
 
 /** Nobody is led there, whoever speaks of it. */
 const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* one|ones');
@@ -90,47 +92,48 @@ const NEAREST = /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W
 const ANY = phrases('a|an|any');
 const THE = phrases('the');
 /** Everybody has their own. */
-const OWN: Array<[called: RegExp, name: string]> = [
+const OWN: Array<[called: Phrases, name: string]> = [
   [phrases('back? {the}* home', '{my} house|place'), 'home'],
-  [phrases('back? {my}* work|office|workplace'), 'work'],
+  [phrases('back? {the}* work|office|workplace'), 'work'],
 ];
-const PLACE = new RegExp(String.raw`(?:^|[\s-])${anyOf('place')}(?:e?s)?(?:$| with | in | on | at | near | of )|'s?(?: (?:house|home|place|apartment))?$|\b${anyOf('street')}\.?$`, 'i');
-const GOODS = new RegExp(String.raw`^${anyOf('goods')}$`, 'i');
+const KIND = wholePhrases('when', '…* {place}', '…* {place} with|in|on|at|near|close|of …*', '…* {street}');
+const SOMEBODYS = /'s?(?: (?:house|home|place|apartment))?$/i;
+const GOODS = onlyPhrases('{goods}');
 
 type Place = Pick<RouteWish, 'name' | 'isNearest'>;
 
-const PROVES: Record<Proof, (name: string, words: string) => boolean> = {
-  none: () => true,
-  place: (name, words) => PLACE.test(name) || NEAREST.test(words),
-  goods: (name, words) => GOODS.test(name) || PROVES.place(name, words),
-  near: (_, words) => NEAREST.test(words),
-  way: (_, words) => /^(?:the )?(?:nearest|closest) /i.test(words),
-};
+/** What has to be among the words, whatever they name. */
+const NEEDED: Partial<Record<Proof, RegExp>> = { near: NEAREST, way: /^(?:the )?(?:nearest|closest) /i };
+const isProof = (proof: Proof, name: string, words: string) =>
+  proof in NEEDED || proof === 'none' || KIND.test(name) || SOMEBODYS.test(name) || NEAREST.test(words) || (proof === 'goods' && GOODS.test(name));
 
 /** The place that a few words name, if they do; as proof also counts that they call it the end of a way. */
 function placeIn(words: string, proof: Proof): Place | null {
   const behindWay = without(words, WAY);
-  const led = behindWay === words ? null : after(behindWay, WAY_TO);
+  const led = behindWay === words ? null : WAY_TO.after(behindWay);
   if (led) return placeIn(led, 'none');
+  if (NEEDED[proof]?.test(words) === false) return null;
   const isNearest = NEAREST.test(words) || ANY.test(words);
-  const todo = after(words, PLACE_TO);
+  const todo = PLACE_TO.after(words);
   const usual = CALLED_FOR.find(([deed]) => deed.test(todo ?? words));
-  if (usual && (todo || proof === 'goods')) return { name: usual[1], isNearest };
-  if (todo) return placeIn(after(todo, OBTAIN) ?? '', 'goods');
-  const own = proof !== 'way' && OWN.find(([called]) => after(words, called) !== null && !withoutEnd(` ${after(words, called)!}`));
+  if (usual && (todo || proof === 'goods')) return { name: usual[1], isNearest: true };
+  if (todo) return placeIn(OBTAIN.after(todo) ?? '', 'goods');
+  const own = OWN.find(([called]) => called.after(words) !== null && !withoutEnd(called.after(words)!));
   if (own) return { name: own[1], isNearest: false };
-  const name = withoutEnd(` ${without(words, BEFORE_NAME)}`);
-  if (name.length < 2 || NO_PLACE.test(words) || NO_PLACE.test(name) || !PROVES[proof](name, words)) return null;
-  return { name: THE.test(words) && !isNearest ? `the ${name}` : name, isNearest };
+  const name = withoutEnd(without(words, BEFORE_NAME));
+  if (name.length < 2 || NO_PLACE.test(words) || NO_PLACE.test(name) || !isProof(proof, name, words)) return null;
+  // Whoever wants groceries has no certain place in mind.
+  const isAny = isNearest || (proof === 'goods' && GOODS.test(name));
+  return { name: THE.test(words) && !isAny ? `the ${name}` : name, isNearest: isAny };
 }
 
-const ACTIVITY = new RegExp(String.raw`^${anyOf('activity')}$`, 'i');
+const ACTIVITY = onlyPhrases('{activity}');
 
 /** Where the speaker wants to go, if that is what a clause is about. */
 export function readRoute({ act, words, isWish }: Clause): RouteWish | null {
   if (act === 'forbids') return null;
   for (const [begins, proof] of BEGINNINGS[isWish ? 'wishes' : act]) {
-    const rest = begins.test(words) ? words.replace(begins, '') : '';
+    const rest = begins.after(words);
     const place = rest && placeIn(rest, proof);
     if (place && (act === 'wants' || !ACTIVITY.test(withoutEnd(rest)))) return { ...place, isPlain: act === 'wants' };
   }

@@ -1,7 +1,7 @@
 import { type Clause, readClauses } from './clauses.ts';
 import { placeOf, readRoute, type RouteWish } from './route-wish.ts';
 import { readHelp } from './trouble.ts';
-import { anyOf, phrases, without } from './phrases.ts';
+import { onlyPhrases, type Phrases, phrases, without } from './phrases.ts';
 
 export { placeOf };
 export type { Clause, RouteWish };
@@ -16,13 +16,12 @@ export interface Sentence {
   isCompany: boolean;
 }
 
-/** Nobody says more to the Eye at once: this is company, or the radio. */
-const MOST_CLAUSES = 4;
 /** "I want pizza, find a restaurant": the second name says less. */
 const GENERAL = /^(?:the )?(?:restaurant|place|store|shop)s?$/;
 
 /** Who calls somebody by a name, for their pardon, or speaks of them, doesn't talk to the Eye. */
-const ADDRESSED = new RegExp(String.raw`\bexcuse me\b|(?:^|[,.!?] ?)${anyOf('addressed')}(?:[,.!?]|$)`, 'i');
+const ADDRESSED = onlyPhrases('{addressed}');
+const isAddressed = (said: string) => /\bexcuse me\b/i.test(said) || said.split(/[,.!?]+/).some((part) => ADDRESSED.test(part));
 const OF_YOU = /\b(?:you|yours?|yourself)\b/i;
 
 function routeOf(clauses: Clause[]): RouteWish | null {
@@ -38,7 +37,7 @@ export const isQuestion = ({ clauses }: Sentence): boolean => clauses.some(({ ac
 const IDLE = phrases('{idle}');
 
 /** What a phrase finds in a clause, if that says nothing else: one word that occurs is no command. */
-export function findWhole(words: string, phrase: RegExp, idle = IDLE): RegExpExecArray | null {
+export function findWhole(words: string, phrase: RegExp, idle: Phrases = IDLE): RegExpExecArray | null {
   const heard = phrase.exec(words);
   const isWhole = heard && !without(words.slice(0, heard.index), idle) && !without(words.slice(heard.index + heard[0].length).trim(), idle);
   return isWhole ? heard : null;
@@ -46,8 +45,10 @@ export function findWhole(words: string, phrase: RegExp, idle = IDLE): RegExpExe
 
 export function readSentence(said: string): Sentence {
   const clauses = readClauses(said);
-  const isLong = clauses.length > MOST_CLAUSES;
-  const isCompany = isLong || ADDRESSED.test(said) || clauses.some(({ words }) => OF_YOU.test(words));
-  const help = isLong ? [] : clauses.map(readHelp);
+  const isCompany = !clauses.length || isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words));
+  const help = clauses.map(readHelp);
   return { clauses, help: help.find((one) => one === 'called') ?? help.find(Boolean) ?? null, route: isCompany ? null : routeOf(clauses), isCompany };
 }
+
+/** The first of its kind takes longer than all after it, and is read when the microphone opens. */
+export const prepareToRead = (): void => void readSentence("I can't go on. Where can I eat? Take me home, it is near the bank.");

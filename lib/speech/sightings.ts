@@ -1,5 +1,5 @@
 import type { Sentence } from './sentence.ts';
-import { after, phrases, without } from './phrases.ts';
+import { phrases, without } from './phrases.ts';
 
 const SEEN = phrases('there {is} {also}*', '{we} {also}* can? see|saw|passed|spotted|noticed|hit {also}*', 'watch|look out for?', 'heads up|warning|careful|beware|attention of?', 'look at?', '{the}* {roadpart} {is} {also}*');
 const SIZE = phrases('{the}', '{bad}', '{fine}', 'car|traffic');
@@ -12,7 +12,7 @@ export const isOnTheRoad = (rest: string): boolean => !without(rest.trim(), PLAC
 export function sightingIn({ clauses }: Sentence, things: RegExp): string | null {
   for (const { act, words, isWish } of clauses) {
     if (act === 'asks' || act === 'forbids' || isWish) continue;
-    const named = without(after(words, SEEN) ?? words, SIZE);
+    const named = without(SEEN.after(words) ?? words, SIZE);
     const heard = things.exec(named);
     if (heard?.index === 0 && isOnTheRoad(named.slice(heard[0].length))) return heard[0];
   }

@@ -1,5 +1,5 @@
 import type { Clause } from './clauses.ts';
-import { phrases, wholePhrases, without } from './phrases.ts';
+import { type Phrases, phrases, wholePhrases, without } from './phrases.ts';
 
 /** Whoever says so wants help, and has no time for questions. */
 const CALLS = wholePhrases(
@@ -13,38 +13,37 @@ const CALLS = wholePhrases(
   '{we} have|got an emergency',
   'kill myself',
 );
-
-/** What somebody tells of who may need help, and may have read it in the paper. */
-const TELLS = wholePhrases(
-  'meanwhile',
-  '{sufferer} {also}* {is} {also}* {bad}* {hurt}',
-  '{sufferer} {also}* {is}|got|get|have|has|being {also}* been|being? {also}* {bad}* {harmed}',
-  '{sufferer} {also}* {has}? {also}* {collapsed}',
-  '{sufferer} {also}* {has} {also}* a|an? {bad}* car|head-on? {accident}|{attack}',
-  '{sufferer} {also}* hit|struck {the}? {obstacle}',
-  '{sufferer} {also}* {is}|do|does|can|could not {also}* {alive}',
-  '{sufferer} feel|feels|feeling {also}* {bad}* sick|faint|dizzy|{hurt}',
-  '{sufferer} {has}? {also}* cut|shot|burned myself|himself|herself',
-  '{my}|his|her {body} {is} {also}* {bad}* broken|bleeding|numb',
-  '{my}|his|her chest|heart {is}? {also}* hurts|hurting|stopped',
-  '{my}|her water {also}* broke',
-  'the baby is coming',
-  'pain in {my} {body}',
-  '{attacker} {also}* {attacks} {me}',
-  '{attacker} {has} a {weapon}',
-  '{attacker} {is} trying to get|break in|into {the}? car|truck?',
-  '{machine}|it {is}|caught {also}* {ablaze}',
-  '{machine} {also}* {fails}|{collapsed}',
-  'the? water is rising',
-  'people|someone|somebody {is} shooting',
-  'there {is} {also}* a|an|{bad}* {harm}',
-  'there {is} people|somebody|someone {bad}* {hurt}',
-);
 const ANYBODY = phrases('someone|somebody|anyone|anybody {also}*');
+
+/** Of whom or what somebody tells who may need help, and what: who speaks of last year has read it in the paper. */
+const TELLS: Array<[who: Phrases, what: Pick<Phrases, 'test'>]> = [
+  [
+    phrases('{sufferer} {also}*'),
+    wholePhrases(
+      'meanwhile',
+      '{is} {also}* {bad}* {hurt}',
+      '{is}|got|get|have|has|being {also}* been|being? {also}* {bad}* {harmed}',
+      '{has}? {also}* {collapsed}',
+      '{has} {also}* a|an? {bad}* car|head-on? {accident}|{attack}',
+      'hit|struck {the}? {obstacle}',
+      '{is}|do|does|can|could not {also}* {alive}',
+      'feel|feels|feeling {also}* {bad}* sick|faint|dizzy|{hurt}',
+      '{has}? {also}* cut|shot|burned myself|himself|herself',
+    ),
+  ],
+  [phrases('{attacker} {also}*'), wholePhrases('meanwhile', '{attacks} {me}', '{has} a {weapon}', '{is} trying to get|break in|into {the}? car|truck?', '{is} shooting')],
+  [phrases('{machine}|it {also}*'), wholePhrases('meanwhile', '{is}|caught {also}* {ablaze}')],
+  [phrases('{machine} {also}*'), wholePhrases('meanwhile', '{fails}|{collapsed}')],
+  [phrases('{my}|his|her {body} {also}*'), wholePhrases('meanwhile', '{is} {also}* {bad}* broken|bleeding|numb')],
+  [phrases('{my}|his|her chest|heart {also}*'), wholePhrases('meanwhile', '{is}? {also}* hurts|hurting|stopped')],
+  [phrases('there {is} {also}* a|an|{bad}*'), wholePhrases('meanwhile', '{harm}', 'people|somebody|someone {bad}* {hurt}')],
+  [phrases(''), wholePhrases('meanwhile', 'pain in {my} {body}', '{my}|her water {also}* broke', 'the baby is coming', 'the? water is rising')],
+];
 
 /** Whether somebody calls for help, or only may need it. */
 export function readHelp({ act, words, isWish }: Clause): 'called' | 'likely' | null {
   if (act === 'forbids') return null;
   if (CALLS.test(without(words, ANYBODY))) return act === 'asks' || isWish ? 'likely' : 'called';
-  return act === 'tells' && !isWish && TELLS.test(words) ? 'likely' : null;
+  const isTold = act === 'tells' && !isWish && TELLS.some(([who, what]) => what.test(who.after(words) ?? ''));
+  return isTold ? 'likely' : null;
 }

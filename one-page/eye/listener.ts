@@ -8,6 +8,7 @@ import { isSpeaking, saidLately } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { whoSpoke } from '../../lib/speech/echo.ts';
+import { prepareToRead } from '../../lib/speech/sentence.ts';
 import { continued, isUnfinished } from '../../lib/speech/unfinished.ts';
 import { greeting, wokenCommand } from './wake-phrase.ts';
 
@@ -174,6 +175,7 @@ function start(reason?: string): void {
   if (state === 'unavailable' && reason !== 'user') return;
   state = 'idle';
   enabled = true;
+  setTimeout(prepareToRead);
   hear();
   if ((state as State) === 'unavailable') return;
   setReadyState('listening_ready');

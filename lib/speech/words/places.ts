@@ -52,7 +52,7 @@ export const PLACES = {
     less congested, scenic, safest, possible, local, least congested`,
   near: `nearest, closest, near, nearby, close, close by, closeby, local, next, nearest available`,
   fine: `
-    good, nice, decent, cheap, cheapest, best, great, quick, quickest, fastest, inexpensive, affordable, clean, quiet, open,
+    good, nice, decent, cheap, cheaper, cheapest, best, great, quick, quickest, fastest, inexpensive, affordable, clean, quiet, open,
     new, different, other, available, well rated, top rated, highest rated, popular, cool, big, small, little`,
   somewhere: `place, places, somewhere, someplace, anywhere, spot, something`,
   /** "Where can I …" */

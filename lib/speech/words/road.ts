@@ -1,7 +1,9 @@
 /** The road, and what drivers say of it and of themselves. */
 export const ROAD = {
   /** "Open drive for an hour and a half" */
-  duration: `half, hour, hours, hr, minutes, minute, min, two, three, thirty, \\d+, 1.5, 2.5`,
+  duration: `half, hour, hours, hr, minutes, minute, min, two, three, thirty, 1, 1.5, 2, 2.5, 3, 30, 60, 90, 120, 150, 180`,
+  /** What may stand around what the drive page is told to do. */
+  around: `{idle}, {duration}`,
   turn: `turn, exit, maneuver, ramp, turnoff`,
   /** What "how long" is asked of by who is on the way. */
   left: `
@@ -21,7 +23,7 @@ export const ROAD = {
     in front of {me}, again, now, car, cars, truck, officer, hiding, and, very, pretty, really, bad, huge, i think, guys`,
   /** What stands beside "hungry" and "traffic" and changes nothing. */
   remark: `
-    {we}, {also}, {the}, {bad}, {is}, {has}, {aux}, {onward}, {near}, {greeting}, behind, need, needs, to, like some, want,
+    {we}, {also}, {the}, {bad}, {is}, {has}, {aux}, {onward}, {near}, {greeting}, behind, need, use, almost, nearly, out, running, needs, to, like some, want,
     could use, craving, dying for, feel, feels, feeling, getting, find, get, grab, find me, stop, at, for, something,
     somewhere, it, how, avoid, around, see, saw, look at, there, on, of, with, looks, been, all, day, bit, a bit, little,
     kind of, sort of, awful, crazy, ridiculous, insane, today, tonight, not, moving, another, kinda, damn, man, us`,

@@ -10,7 +10,7 @@ export const TROUBLE = {
     the other driver, {my} passenger, a person, a man, a woman, a pedestrian`,
   attacker: `
     he, she, they, someone, somebody, people, a man, a woman, a guy, this man, this guy, some man, some guy, a stranger,
-    a car, another car, the other car, a truck, another driver, the car|guy|driver|man behind {me}`,
+    a car, another car, the other car, a truck, another driver, the car behind {me}, the guy behind {me}, the driver behind {me}, the man behind {me}`,
   body: `
     chest, heart, head, neck, back, leg, legs, arm, arms, hand, hands, stomach, ribs, rib, wrist, ankle, hip, shoulder, face,
     body`,
