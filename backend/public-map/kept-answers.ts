@@ -55,7 +55,7 @@ export function keptAnswers(records: Records) {
       set,
       /** Since when there is an answer. */
       since: (place: string): number | undefined => (records.open ? findTime.get(kind, place) : undefined),
-      /** What is kept, or else what the service says; while nobody answers, an old answer has to do. */
+      /** What is kept, or else what the service says. Nobody waits for a newer answer than there is. */
       async getOr(place: string, ask: () => Promise<T>): Promise<T> {
         const known = get(place);
         if (known && Date.now() - known.since < lastsMs) return known.answer;
@@ -65,7 +65,7 @@ export function keptAnswers(records: Records) {
           coming.set(place, answer);
           answer.then((found) => set([[place, found]]), () => {});
         }
-        return known ? answer.catch(() => known.answer) : answer;
+        return known ? known.answer : answer;
       },
     };
   };

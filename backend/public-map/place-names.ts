@@ -43,8 +43,21 @@ export function placesByName(photon: string, ask: Ask, kept: KeptAnswers) {
       if (status !== 200 || !found) throw nobodyKnows(`status ${status}`);
       return found;
     });
-    return features.map((feature) => placeFrom(feature, at)).filter(({ distanceMiles }) => distanceMiles * METRES_PER_MILE <= radiusM);
+    const found = features.map((feature) => placeFrom(feature, at)).filter(({ distanceMiles }) => distanceMiles * METRES_PER_MILE <= radiusM);
+    return nearestOfEach(found);
   };
+}
+
+/** Of a chain, or of a street that every town has, drivers mean the nearest; of two towns the better known. */
+function nearestOfEach(places: Place[]): Place[] {
+  const groupOf = ({ name, kind }: Place) => (kind === 'town' ? '' : name.toLowerCase());
+  const ranks = new Map<string, number>();
+  for (const [i, place] of places.entries()) if (!ranks.has(groupOf(place))) ranks.set(groupOf(place), i);
+  const rank = (place: Place, i: number) => (groupOf(place) ? ranks.get(groupOf(place))! : i);
+  return places
+    .map((place, i) => ({ place, rank: rank(place, i) }))
+    .sort((a, b) => a.rank - b.rank || a.place.distanceMiles - b.place.distanceMiles)
+    .map(({ place }) => place);
 }
 
 const SETTLEMENTS = ['city', 'town', 'village', 'hamlet', 'suburb'];
