@@ -14,12 +14,15 @@ import type { Records } from './database.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
 import { hazardsAround } from './road/living-hazards.ts';
 import { ifThereIsRoom, networkOf } from './room.ts';
+import { soon } from './soon.ts';
 import type { Streets } from './streets.ts';
 
 const PROACTIVE = '[PROACTIVE]';
 const LONGEST_QUESTION = 2000;
 const HAZARDS_WITHIN_M = 5000;
 const PLACES_WITHIN_M = 30_000;
+/** Who asks for a place waits for it. */
+const PLACE_MS = 4500;
 const SERVICE_LIMIT_MS = 6000;
 /** The nearest; the model needs no more to answer. */
 const MOST_HAZARDS_TOLD = 10;
@@ -151,10 +154,17 @@ type FindHazards = ReturnType<typeof hazardsAround>;
 
 async function factsFrom(question: string, context: Fields, hazards: FindHazards, streets: Streets): Promise<Facts> {
   const at = readPosition(context);
-  const road = at && (await streets.roadAt(at, readNumber(context.heading, 0, 360)).catch(() => null));
+  const isWhere = /\bwhere\b/i.test(question);
+  const [road, address, place] = at
+    ? await Promise.all([
+        soon(streets.roadAt(at, readNumber(context.heading, 0, 360))),
+        isWhere ? soon(streets.addressAt(at)) : null,
+        placeFor(question, at, streets),
+      ])
+    : [];
   return {
     roadName: road?.name ?? readText(context.road) ?? undefined,
-    town: road?.town ?? (at && /\bwhere\b/i.test(question) ? (await streets.addressAt(at).catch(() => null))?.town : undefined),
+    town: road?.town ?? address?.town,
     limitMph: (road?.isPosted && road.limitMph) || undefined,
     speedMph: Math.round(readNumber(context.speed, 0, 300) ?? 0),
     destination: readText(context.destination) ?? undefined,
@@ -167,7 +177,7 @@ async function factsFrom(question: string, context: Fields, hazards: FindHazards
     arrival: readText(context.arrival, 20) ?? undefined,
     seen: seenIn(context.vision),
     hazards: at ? hazards(at, HAZARDS_WITHIN_M).map(({ hazard, metres }) => ({ type: hazard.type, miles: metres / METRES_PER_MILE })) : [],
-    place: at ? await placeFor(question, at, streets) : undefined,
+    place,
   };
 }
 
@@ -199,8 +209,8 @@ async function placeFor(question: string, at: LatLng, streets: Streets): Promise
   const named = far ?? readSentence(question).route?.name;
   const words = named ?? asked.replace(ASKING, ' ').replace(/\s+/g, ' ').trim();
   const isPrivate = !named || OWN.test(question);
-  const look = () => streets.placesCalled(words, at, { radiusM: PLACES_WITHIN_M, isPrivate }).catch(() => []);
-  const finds = words && words.split(' ').length <= 3 ? await look() : [];
-  const found = finds.find(({ name }) => !isCutOff(words, name));
+  const isShort = words !== '' && words.split(' ').length <= 3;
+  const finds = isShort ? await soon(streets.placesCalled(words, at, { radiusM: PLACES_WITHIN_M, isPrivate }), PLACE_MS) : null;
+  const found = finds?.find(({ name }) => !isCutOff(words, name));
   return found && { name: found.name, address: found.address || found.type.replaceAll('_', ' '), miles: found.distanceMiles };
 }

@@ -26,6 +26,7 @@ export function routeEndpoints(app: Express, streets: Streets, faults: Faults): 
       preferences: {
         avoidHighways: preferences.avoidHighways === true || context.routeType === 'surface',
         avoidTolls: preferences.avoidTolls === true || preferences.allowTolls === false,
+        avoidFerries: preferences.avoidFerries === true,
         preferScenic: preferences.preferScenic === true,
       },
       types: choicesFor(context, preferences),

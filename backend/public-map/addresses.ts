@@ -22,21 +22,14 @@ const NO_PLACES = ['highway', 'place', 'boundary', 'building'];
 /** Addresses from a Nominatim server. */
 export function addressFinder(nominatim: string, ask: Ask, kept: KeptAnswers) {
   const stored = kept<Address | null>('addresses', LASTS_MS);
-  return async ({ lat, lng }: LatLng): Promise<Address | null> => {
+  return ({ lat, lng }: LatLng): Promise<Address | null> => {
     // Within ten metres the address is the same.
     const [roughLat, roughLng] = [lat.toFixed(4), lng.toFixed(4)];
-    const known = stored.get(`${roughLat},${roughLng}`);
-    if (known && !known.isOld) return known.answer;
-    try {
+    return stored.getOr(`${roughLat},${roughLng}`, async () => {
       const { status, json } = await ask(`${nominatim}/reverse?format=jsonv2&zoom=18&addressdetails=1&lat=${roughLat}&lon=${roughLng}`);
       if (status !== 200) throw nobodyKnows(`status ${status}`);
-      const found = addressFrom(json as Reversed);
-      stored.set([[`${roughLat},${roughLng}`, found]]);
-      return found;
-    } catch (error) {
-      if (known) return known.answer;
-      throw error;
-    }
+      return addressFrom(json as Reversed);
+    });
   };
 }
 

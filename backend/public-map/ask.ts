@@ -18,7 +18,8 @@ export const nobodyKnows = (why: string) => Object.assign(new Error(`The map ser
 const asking = new AsyncLocalStorage<Asker>();
 /** Notes whose request it is that services are asked for, so that nobody who asks for all the world keeps others waiting. */
 export const noteAsker: RequestHandler = (request, _response, next) => asking.run(askerOf(request), next);
-const ANYBODY: Asker = { network: '', phone: '' };
+/** Whose request is being answered; nobody's in particular when the backend asks for itself. */
+export const askerNow = (): Asker => asking.getStore() ?? { network: '', phone: '' };
 
 interface Question {
   /** A form that is posted. */
@@ -74,7 +75,7 @@ export function serviceAsker(timeoutMs: number, everyMs?: number): Ask {
     }
   }
 
-  return async (address, { form, caller = asking.getStore() ?? ANYBODY }: Question = {}) => {
+  return async (address, { form, caller = askerNow() }: Question = {}) => {
     check(caller.isWanted);
     const begin = async () => {
       check(caller.isWanted);

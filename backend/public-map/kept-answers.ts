@@ -7,10 +7,8 @@ const MOST_FORGOTTEN = 2000;
 /** What was searched for long ago is nobody's business any more. */
 const LONGEST_MS = 60 * 24 * 3_600_000;
 
-export interface Kept<T> {
+interface Kept<T> {
   answer: T;
-  /** Old enough to ask again; while nobody answers it still has to do. */
-  isOld: boolean;
   since: number;
 }
 
@@ -34,15 +32,15 @@ export function keptAnswers(records: Records) {
       SELECT rowid FROM map_answers ORDER BY kept_at LIMIT MIN(${MOST_FORGOTTEN}, MAX(0, (SELECT COUNT(*) FROM map_answers) - ${MOST_KEPT})))
       OR kept_at < ?`);
 
-  return <T>(kind: string, lastsMs: number) => ({
-    get(place: string): Kept<T> | null {
+  return <T>(kind: string, lastsMs: number) => {
+    const coming = new Map<string, Promise<T>>();
+
+    function get(place: string): Kept<T> | null {
       const row = records.open ? find.get(kind, place) : undefined;
-      return row ? { answer: JSON.parse(row.answer) as T, isOld: Date.now() - row.kept_at > lastsMs, since: row.kept_at } : null;
-    },
-    /** Since when there is an answer. */
-    since: (place: string): number | undefined => (records.open ? findTime.get(kind, place) : undefined),
+      return row ? { answer: JSON.parse(row.answer) as T, since: row.kept_at } : null;
+    }
     /** All of them, or none. */
-    set(answers: Iterable<[place: string, answer: T]>): void {
+    function set(answers: Iterable<[place: string, answer: T]>): void {
       if (!records.open) return;
       ifThereIsRoom(
         records.transaction(() => {
@@ -50,8 +48,27 @@ export function keptAnswers(records: Records) {
           forget.run(Date.now() - LONGEST_MS);
         }),
       );
-    },
-  });
+    }
+
+    return {
+      get,
+      set,
+      /** Since when there is an answer. */
+      since: (place: string): number | undefined => (records.open ? findTime.get(kind, place) : undefined),
+      /** What is kept, or else what the service says. Nobody waits for a newer answer than there is. */
+      async getOr(place: string, ask: () => Promise<T>): Promise<T> {
+        const known = get(place);
+        if (known && Date.now() - known.since < lastsMs) return known.answer;
+        let answer = coming.get(place);
+        if (!answer) {
+          answer = ask().finally(() => coming.delete(place));
+          coming.set(place, answer);
+          answer.then((found) => set([[place, found]]), () => {});
+        }
+        return known ? known.answer : answer;
+      },
+    };
+  };
 }
 
 export type KeptAnswers = ReturnType<typeof keptAnswers>;

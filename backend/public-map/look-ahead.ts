@@ -1,12 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import { distanceBetween, type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
 import type { Streets } from '../streets.ts';
+import { askerNow } from './ask.ts';
 import type { MapSquares } from './map-squares.ts';
 import type { OnRoad } from './roads.ts';
 import { type Square, SQUARE_M, squareAt, squaresAlong, squaresAround } from './squares.ts';
 
-/** Of all drivers together. */
-const MOST_WAYS = 200;
+/** Of one network, and how many of those. */
+const MOST_WAYS = 30;
+const MOST_NETWORKS = 500;
 /** What one question asks for: some thirty kilometres of a way. */
 const MOST_AT_ONCE = 45;
 /** The map service may need a minute; so many squares take longer than that on any road. */
@@ -27,8 +29,15 @@ interface Way {
 
 /** Fetches what lies ahead of drivers before they are there, with few questions. */
 export function lookAhead(squares: MapSquares<OnRoad>) {
-  /** Those that somebody has looked at last come first. */
-  let ways: Way[] = [];
+  /** By network, since others drive elsewhere. Those that somebody has looked at last come first. */
+  const known = new Map<string, Way[]>();
+  const waysNow = () => known.get(askerNow().network) ?? [];
+  const keep = (ways: Way[]) => {
+    const { network } = askerNow();
+    known.delete(network);
+    known.set(network, ways.slice(0, MOST_WAYS));
+    if (known.size > MOST_NETWORKS) known.delete(known.keys().next().value!);
+  };
   const fetchFrom = (way: Square[], from: number) => squares.fetch(way.slice(from, from + MOST_AT_ONCE));
 
   return {
@@ -38,20 +47,21 @@ export function lookAhead(squares: MapSquares<OnRoad>) {
         const along = squaresAlong(line);
         return { id: randomUUID(), end: line.at(-1)!, squares: along, places: new Map(along.map((square, i) => [square, i])) };
       });
-      ways = [...added, ...ways].slice(0, MOST_WAYS);
+      keep([...added, ...waysNow()]);
       return added.map(({ id }) => id);
     },
     setOut({ routeId, destination }: Parameters<Streets['setOut']>[0]): void {
       const isThere = ({ end: [lng, lat] }: Way) => destination !== null && distanceBetween(destination.lat, destination.lng, lat, lng) < AT_END_M;
+      const ways = waysNow();
       const chosen = ways.find((way) => (routeId ? routeId.startsWith(way.id) : isThere(way)));
       if (!chosen) return;
-      ways = [chosen, ...ways.filter((way) => way !== chosen)];
+      keep([chosen, ...ways.filter((way) => way !== chosen)]);
       fetchFrom(chosen.squares, 0);
     },
     /** Somebody is there. Also who has told nobody which way they take is on one of those that they were offered. */
     passing(at: LatLng, heading: number | null): void {
       const here = squareAt(at);
-      const way = ways.find(({ places }) => places.has(here));
+      const way = waysNow().find(({ places }) => places.has(here));
       if (way) {
         const from = way.places.get(here)!;
         if (!way.squares.slice(from, from + SOON).every(squares.isNew)) fetchFrom(way.squares, from);

@@ -11,22 +11,15 @@ const CREDIT = '© OpenStreetMap contributors';
 export function styleFinder(address: string, ask: Ask, kept: KeptAnswers) {
   const stored = kept<StyleSpecification>('style', LASTS_MS);
   return async (light: 'day' | 'night'): Promise<StyleSpecification> => {
-    const known = stored.get(address);
-    let style = known?.answer;
-    if (!known || known.isOld) {
-      try {
-        const { status, json } = await ask(address);
-        if (status !== 200 || !(json as StyleSpecification).layers) throw nobodyKnows(`status ${status}`);
-        style = withWholeAddresses(json as StyleSpecification, address);
-        stored.set([[address, style]]);
-      } catch (error) {
-        if (!style) throw error;
-      }
-    }
+    const style = await stored.getOr(address, async () => {
+      const { status, json } = await ask(address);
+      if (status !== 200 || !(json as StyleSpecification).layers) throw nobodyKnows(`status ${status}`);
+      return withWholeAddresses(json as StyleSpecification, address);
+    });
     const isNight = light === 'night';
-    const shown = isNight ? nightStyle(style!) : style!;
+    const shown = isNight ? nightStyle(style) : style;
     // Who draws on a dark map takes light colours.
-    return { ...shown, metadata: { ...(style!.metadata as object), 'kt:dark': isNight } };
+    return { ...shown, metadata: { ...(style.metadata as object), 'kt:dark': isNight } };
   };
 }
 

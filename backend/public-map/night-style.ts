@@ -8,10 +8,15 @@ type Lightness = (day: number) => number;
 /** Areas lie in the dark, each with a hint of its colour. */
 const GROUND: Lightness = (day) => 0.05 + 0.06 * day;
 /** Roads are light by day, and their rims darker: so they are by night, far below the route line. */
-const LINES: Lightness = (day) => Math.max(0.1, 0.34 - 0.9 * (1 - day));
+const LINES: Lightness = (day) => Math.max(0.17, 0.34 - 0.9 * (1 - day));
 const WRITING: Lightness = (day) => 0.95 - 0.15 * day;
 const HALO: Lightness = () => 0.06;
 const MOST_COLOUR = 0.45;
+/** Green and blue tell woods and water; sand, yellow and grey become the app's own violet. */
+const OWN_HUE = { from: 80, to: 250 };
+const VIOLET = { hue: 262, saturation: 0.22 };
+/** Of 1; less is grey. */
+const COLOURED = 0.08;
 
 /** Any style, made dark: only colours change, so that it shows the same things in the same places. */
 export function nightStyle(style: StyleSpecification): StyleSpecification {
@@ -20,8 +25,11 @@ export function nightStyle(style: StyleSpecification): StyleSpecification {
 
 function darken(layer: LayerSpecification): LayerSpecification {
   const paint = Object.fromEntries(Object.entries((layer.paint ?? {}) as Paint).map(([name, value]) => [name, recolour(value, lightnessOf(name))]));
-  return { ...layer, paint: { ...UNSET[layer.type], ...paint, ...ALWAYS[layer.type] } } as LayerSpecification;
+  return { ...layer, paint: { ...UNSET[layer.type], ...paint, ...ALWAYS[layer.type], ...(isLabelled(layer) && { 'icon-opacity': 0 }) } } as LayerSpecification;
 }
+
+/** Of a road's number on its white shield, the number alone stays: shields are pictures, and would shine. */
+const isLabelled = ({ type, layout }: LayerSpecification) => type === 'symbol' && layout !== undefined && 'text-field' in layout;
 
 /** Where a style names no colour, it means black. */
 const UNSET: Partial<Record<LayerSpecification['type'], Paint>> = {
@@ -54,7 +62,10 @@ function asNight({ r, g, b, a }: Color, lightness: Lightness): string {
   const day = (least + most) / 2;
   const range = most - least;
   const saturation = range ? range / (1 - Math.abs(2 * day - 1)) : 0;
-  const hue = !range ? 0 : most === red ? ((green - blue) / range + 6) % 6 : most === green ? (blue - red) / range + 2 : (red - green) / range + 4;
+  const sixth = !range ? 0 : most === red ? ((green - blue) / range + 6) % 6 : most === green ? (blue - red) / range + 2 : (red - green) / range + 4;
+  const hue = sixth * 60;
+  const isKept = range > COLOURED && hue > OWN_HUE.from && hue < OWN_HUE.to;
+  const night = isKept ? { hue, saturation: Math.min(saturation, MOST_COLOUR) } : VIOLET;
   const percent = (part: number) => `${Math.round(part * 100)}%`;
-  return `hsla(${Math.round(hue * 60)},${percent(Math.min(saturation, MOST_COLOUR))},${percent(lightness(day))},${a})`;
+  return `hsla(${Math.round(night.hue)},${percent(night.saturation)},${percent(lightness(day) * (isKept ? 1.3 : 1))},${a})`;
 }

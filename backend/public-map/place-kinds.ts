@@ -27,14 +27,14 @@ export const PLACE_KINDS: PlaceKind[] = [
     kind: 'food', layer: 'food', key: 'amenity', values: ['restaurant', 'fast_food', 'cafe', 'pub', 'ice_cream'],
     words: 'food foods eat eats eating hungry restaurant restaurants dinner lunch breakfast snack diner takeaway',
   },
-  { kind: 'fuel', layer: 'stops', key: 'amenity', values: ['fuel'], label: 'Gas station', words: 'gas fuel gasoline petrol diesel station stations' },
+  { kind: 'fuel', layer: 'stops', key: 'amenity', values: ['fuel'], label: 'Gas station', words: 'gas fuel gasoline petrol diesel station stations rest stop' },
   { kind: 'hotels', layer: 'stops', key: 'tourism', values: ['hotel', 'motel', 'guest_house', 'hostel'], words: 'hotel hotels motel motels inn lodging sleep' },
   { kind: 'hospital', layer: 'stops', key: 'amenity', values: ['hospital', 'clinic', 'doctors'], words: 'hospital hospitals clinic clinics doctor doctors emergency urgent care room' },
   { kind: 'grocery', layer: 'stops', key: 'shop', values: ['supermarket', 'convenience', 'greengrocer'], words: 'grocery groceries supermarket supermarkets market food store' },
   { kind: 'parks', layer: 'stops', key: 'leisure', values: ['park', 'playground', 'nature_reserve', 'garden'], words: 'park parks playground playgrounds nature garden' },
   { kind: 'pharmacy', layer: 'errands', key: 'amenity', values: ['pharmacy'], label: 'Pharmacy', words: 'pharmacy pharmacies drugstore medicine' },
   { kind: 'bank', layer: 'errands', key: 'amenity', values: ['bank', 'atm'], label: 'ATM', words: 'bank banks atm atms cash money' },
-  { kind: 'parking', layer: 'parking', key: 'amenity', values: ['parking'], label: 'Parking', words: 'parking park carpark garage lot' },
+  { kind: 'parking', layer: 'parking', key: 'amenity', values: ['parking'], label: 'Parking', words: 'parking park car carpark garage lot' },
   { kind: 'charging_station', layer: 'errands', key: 'amenity', values: ['charging_station'], label: 'Charging station', words: 'charging charger chargers charge ev electric station' },
   { kind: 'toilets', layer: 'errands', key: 'amenity', values: ['toilets'], label: 'Restroom', words: 'restroom restrooms toilet toilets bathroom bathrooms wc' },
   { kind: 'train_station', layer: 'errands', key: 'railway', values: ['station', 'halt'], words: 'train trains railway station stop' },
@@ -64,11 +64,12 @@ export interface Meaning {
   fits?: RegExp;
 }
 
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}+/gu) ?? [];
 const singular = (word: string) => word.replace(/ies$/, 'y').replace(/s$/, '');
 
 /** The kind of place that words mean, if they mean nothing but one; null for names. */
 export function kindMeant(text: string): Meaning | null {
-  const typed = text.toLowerCase().match(/\p{L}+/gu) ?? [];
+  const typed = wordsOf(text);
   // "shop" alone is a kind, too.
   const words = typed.some((word) => !IDLE.has(word)) ? typed.filter((word) => !IDLE.has(word)) : typed;
   if (!words.length || /\d/.test(text)) return null;
@@ -76,6 +77,14 @@ export function kindMeant(text: string): Meaning | null {
   if (sort) return { kind: PLACE_KINDS.find(({ kind }) => kind === sort.kind)!, fits: sort.fits };
   const kind = PLACE_KINDS.find((one) => words.every((word) => one.words.split(' ').includes(word)));
   return kind ? { kind } : null;
+}
+
+/** "Italian restaurant" means one whose name or cuisine has the other words; null where there is no kind among them. */
+export function kindDescribed(text: string): Meaning | null {
+  const words = wordsOf(text).filter((word) => !IDLE.has(word));
+  const kind = PLACE_KINDS.find((one) => words.some((word) => one.words.split(' ').includes(word)));
+  const more = words.filter((word) => !kind?.words.split(' ').includes(word));
+  return kind && more.length ? { kind, fits: new RegExp(more.join('.*'), 'i') } : null;
 }
 
 export const kindNamed = (name: string): PlaceKind | undefined => PLACE_KINDS.find(({ kind }) => kind === name);

@@ -37,21 +37,27 @@ export function placesByName(photon: string, ask: Ask, kept: KeptAnswers) {
   return async (words: string, at: LatLng, radiusM: number): Promise<Place[]> => {
     const near = { lat: Math.round(at.lat * ROUGHLY) / ROUGHLY, lon: Math.round(at.lng * ROUGHLY) / ROUGHLY };
     const text = new URLSearchParams({ q: words.trim().toLowerCase().replace(/^the /, ''), limit: String(MOST_FOUND), lat: String(near.lat), lon: String(near.lon) }).toString();
-    const known = stored.get(text);
-    let features = known?.answer;
-    if (!known || known.isOld) {
-      try {
-        const { status, json } = await ask(`${photon}/api?${text}`);
-        const found = (json as { features?: Feature[] }).features;
-        if (status !== 200 || !found) throw nobodyKnows(`status ${status}`);
-        features = found;
-        stored.set([[text, found]]);
-      } catch (error) {
-        if (!features) throw error;
-      }
-    }
-    return features!.map((feature) => placeFrom(feature, at)).filter(({ distanceMiles }) => distanceMiles * METRES_PER_MILE <= radiusM);
+    const features = await stored.getOr(text, async () => {
+      const { status, json } = await ask(`${photon}/api?${text}`);
+      const found = (json as { features?: Feature[] }).features;
+      if (status !== 200 || !found) throw nobodyKnows(`status ${status}`);
+      return found;
+    });
+    const found = features.map((feature) => placeFrom(feature, at)).filter(({ distanceMiles }) => distanceMiles * METRES_PER_MILE <= radiusM);
+    return nearestOfEach(found);
   };
+}
+
+/** Of a chain, or of a street that every town has, drivers mean the nearest; of two towns the better known. */
+function nearestOfEach(places: Place[]): Place[] {
+  const groupOf = ({ name, kind }: Place) => (kind === 'town' ? '' : name.toLowerCase());
+  const ranks = new Map<string, number>();
+  for (const [i, place] of places.entries()) if (!ranks.has(groupOf(place))) ranks.set(groupOf(place), i);
+  const rank = (place: Place, i: number) => (groupOf(place) ? ranks.get(groupOf(place))! : i);
+  return places
+    .map((place, i) => ({ place, rank: rank(place, i) }))
+    .sort((a, b) => a.rank - b.rank || a.place.distanceMiles - b.place.distanceMiles)
+    .map(({ place }) => place);
 }
 
 const SETTLEMENTS = ['city', 'town', 'village', 'hamlet', 'suburb'];

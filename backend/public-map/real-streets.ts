@@ -1,5 +1,5 @@
-import type { Records } from '../database.ts';
 import type { LatLng } from '../../lib/geo.ts';
+import type { Records } from '../database.ts';
 import type { Place, Streets } from '../streets.ts';
 import { addressFinder } from './addresses.ts';
 import { serviceAsker } from './ask.ts';
@@ -7,7 +7,7 @@ import { keptAnswers } from './kept-answers.ts';
 import { lookAhead } from './look-ahead.ts';
 import { mapSquares } from './map-squares.ts';
 import { styleFinder } from './map-style.ts';
-import { kindMeant, kindNamed } from './place-kinds.ts';
+import { kindDescribed, kindMeant, kindNamed } from './place-kinds.ts';
 import { placesByName } from './place-names.ts';
 import { placesByKind } from './places.ts';
 import { controlsWithin, nearestOf, type OnRoad, readRoads, ROAD_SELECTIONS } from './roads.ts';
@@ -46,7 +46,8 @@ export function realStreets(services: PublicServices, records: Records): Streets
     const [, what = '', where = ''] = /^(.+?) (?:in|near) (.+)$/i.exec(words.trim()) ?? [];
     const meant = kindMeant(what);
     if (!meant || kindMeant(where)) return null;
-    const [town] = await byName(where, at, radiusM);
+    const places = await byName(where, at, radiusM);
+    const town = places.find(({ kind }) => kind === 'town') ?? places[0];
     return town ? byKind(town, TOWN_M, meant) : [];
   }
 
@@ -63,7 +64,9 @@ export function realStreets(services: PublicServices, records: Records): Streets
       const meant = kindMeant(words);
       if (meant) return byKind(at, radiusM, meant);
       if (isPrivate) return [];
-      return (await inTown(words, at, radiusM)) ?? byName(words, at, radiusM);
+      const found = (await inTown(words, at, radiusM)) ?? (await byName(words, at, radiusM));
+      const described = found.length ? null : kindDescribed(words);
+      return described ? byKind(at, radiusM, described) : found;
     },
     async placesAround(at, radiusM, { kind, words = '' }) {
       const meant = kind ? { kind: kindNamed(kind)! } : kindMeant(words);

@@ -117,5 +117,16 @@ export function nearestOf(roads: MappedRoad[], at: LatLng, heading: number | nul
   return best;
 }
 
-export const controlsWithin = (found: OnRoad[], at: LatLng, metres: number): Control[] =>
-  found.flatMap((one) => ('control' in one && distanceBetween(at.lat, at.lng, one.control.lat, one.control.lng) <= metres ? [one.control] : []));
+/** A map may have a crossing for each lane and each arm of a junction. To a driver those are one. */
+const SAME_CROSSING_M = 35;
+
+export function controlsWithin(found: OnRoad[], at: LatLng, metres: number): Control[] {
+  const near = found.flatMap((one) => ('control' in one && distanceBetween(at.lat, at.lng, one.control.lat, one.control.lng) <= metres ? [one.control] : []));
+  const told: Control[] = [];
+  // Always in the same order, or badges would change their places from one look to the next.
+  for (const control of near.sort((a, b) => a.number - b.number)) {
+    const isSame = ({ type, lat, lng }: Control) => type === 'crossing' && distanceBetween(control.lat, control.lng, lat, lng) < SAME_CROSSING_M;
+    if (control.type !== 'crossing' || !told.some(isSame)) told.push(control);
+  }
+  return told;
+}

@@ -79,9 +79,16 @@ export function routeFinder(osrm: string, ask: Ask, remember: (lines: LngLat[][]
   };
 }
 
+/** What drivers would rather not use, and what they call it; the first matters most. */
+const UNWANTED: Array<{ wish: 'avoidHighways' | 'avoidTolls' | 'avoidFerries'; road: RoadClass; called: string }> = [
+  { wish: 'avoidHighways', road: 'motorway', called: 'a highway' },
+  { wish: 'avoidTolls', road: 'toll', called: 'a toll road' },
+  { wish: 'avoidFerries', road: 'ferry', called: 'a ferry' },
+];
+
 /** Servers leave out one class of roads at a time. */
-const unwantedIn = ({ preferences: { avoidHighways, avoidTolls }, types }: RouteRequest): RoadClass | undefined =>
-  avoidHighways || types[0]?.type === 'scenic' ? 'motorway' : avoidTolls ? 'toll' : undefined;
+const unwantedIn = ({ preferences, types }: RouteRequest): RoadClass | undefined =>
+  types[0]?.type === 'scenic' ? 'motorway' : UNWANTED.find(({ wish }) => preferences[wish])?.road;
 
 function wayFrom({ distance, duration, legs }: FoundRoute, withInstructions: boolean): Way {
   const steps = legs.flatMap((leg) => leg.steps);
@@ -120,23 +127,23 @@ function optionsFrom(ways: Way[], ids: string[], { types, preferences }: RouteRe
 }
 
 /** Rounded, so that ways that are about as bad are told apart by what they are good at. */
-const unwantedMetres = ({ on }: Way, { avoidHighways, avoidTolls }: Preferences) =>
-  Math.round(((avoidHighways ? on.motorway : 0) + (avoidTolls ? on.toll : 0)) / NOTABLE_M);
+const unwantedMetres = ({ on }: Way, preferences: Preferences) =>
+  Math.round(UNWANTED.reduce((metres, { wish, road }) => metres + (preferences[wish] ? on[road] : 0), 0) / NOTABLE_M);
 
-function optionOf(way: Way, wayId: string, { type, isAlternate = false }: RouteChoice, { avoidHighways, avoidTolls }: Preferences): RouteOption {
+function optionOf(way: Way, wayId: string, { type, isAlternate = false }: RouteChoice, preferences: Preferences): RouteOption {
   const uses = (road: RoadClass) => way.on[road] > NOTABLE_M;
   const { without } = KINDS[type];
   // Where there is no way of a kind, another one has to do, and says so.
   const { label, personality } = KINDS[without && uses(without) ? 'recommended' : type];
   const road = longestRoad(way.steps);
-  const unwanted = [avoidHighways && uses('motorway') && 'highway', avoidTolls && uses('toll') && 'toll road'].filter(Boolean);
+  const unwanted = UNWANTED.filter(({ wish, road }) => preferences[wish] && uses(road)).map(({ called }) => called);
   return {
     // One way may be of several kinds.
     routeId: `${wayId} ${type}${isAlternate ? ' 2' : ''}`,
     routeType: type,
     isAlternate,
     alternateOf: null,
-    name: `${label}${road ? ` via ${road}` : ''}${unwanted.length ? `, uses a ${unwanted.join(' and a ')}` : ''}`,
+    name: `${label}${road ? ` via ${road}` : ''}${unwanted.length ? `, uses ${unwanted.join(' and ')}` : ''}`,
     personality,
     tags: [...(uses('motorway') ? ['highway'] : []), ...(uses('toll') ? ['toll'] : []), ...(uses('ferry') ? ['ferry'] : [])],
     durationSeconds: Math.round(way.duration),

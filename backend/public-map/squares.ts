@@ -1,6 +1,6 @@
 import { distanceBetween, type LatLng, type LngLat, METRES_PER_DEGREE, narrowingAt } from '../../lib/geo.ts';
 
-/** About a square kilometre of the earth. Its name is that of its row, counted north from the equator, and its column. */
+/** About a square kilometre of the earth, named by its row, counted north from the equator, and its column, counted east from the antimeridian. */
 export type Square = `${number}/${number}`;
 
 export interface Box {
@@ -13,19 +13,21 @@ export interface Box {
 const ROW_DEGREES = 0.01;
 export const SQUARE_M = ROW_DEGREES * METRES_PER_DEGREE;
 
-/** Columns are as wide from one whole degree to the next, so that squares lie above each other. */
-const columnDegrees = (row: number) => ROW_DEGREES / Math.max(0.02, narrowingAt(Math.floor(row * ROW_DEGREES)));
+/** They are as wide from one whole degree to the next, so that squares lie above each other. */
+const columnsIn = (row: number) => Math.floor((360 / ROW_DEGREES) * Math.max(0.02, narrowingAt(Math.floor(row * ROW_DEGREES))));
 
 const rowOf = (lat: number) => Math.floor(lat / ROW_DEGREES + 1e-9);
-const columnOf = (lng: number, row: number) => Math.floor(lng / columnDegrees(row) + 1e-9);
+const columnOf = (lng: number, row: number) => Math.floor(((lng + 180) / 360) * columnsIn(row) + 1e-9);
+/** Past the antimeridian they begin anew. */
+const named = (row: number, column: number): Square => `${row}/${(column + columnsIn(row)) % columnsIn(row)}`;
 const partsOf = (square: Square) => square.split('/').map(Number) as [row: number, column: number];
 
-export const squareAt = ({ lat, lng }: LatLng): Square => `${rowOf(lat)}/${columnOf(lng, rowOf(lat))}`;
+export const squareAt = ({ lat, lng }: LatLng): Square => named(rowOf(lat), columnOf(lng, rowOf(lat)));
 
 export function boxOf(square: Square): Box {
   const [row, column] = partsOf(square);
-  const wide = columnDegrees(row);
-  return { south: row * ROW_DEGREES, north: (row + 1) * ROW_DEGREES, west: column * wide, east: (column + 1) * wide };
+  const wide = 360 / columnsIn(row);
+  return { south: row * ROW_DEGREES, north: (row + 1) * ROW_DEGREES, west: column * wide - 180, east: (column + 1) * wide - 180 };
 }
 
 /** Those that lie in the box around a position, the nearest first. */
@@ -34,7 +36,7 @@ export function squaresAround(at: LatLng, metres: number): Square[] {
   const wide = reach / Math.max(0.02, narrowingAt(at.lat));
   const found: Square[] = [];
   for (let row = rowOf(at.lat - reach); row <= rowOf(at.lat + reach); row++) {
-    for (let column = columnOf(at.lng - wide, row); column <= columnOf(at.lng + wide, row); column++) found.push(`${row}/${column}`);
+    for (let column = columnOf(at.lng - wide, row); column <= columnOf(at.lng + wide, row); column++) found.push(named(row, column));
   }
   const away = (square: Square) => {
     const { south, west, north, east } = boxOf(square);

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Express, Request, Response } from 'express';
-import { angleBetween, bearingBetween, type LatLng } from '../../lib/geo.ts';
+import { angleBetween, bearingBetween } from '../../lib/geo.ts';
 import { isSaidByEye } from '../../lib/hazards/eye-words.ts';
 import { lastsMs } from '../../lib/hazards/kinds.ts';
 import { KNOWN_HAZARD, KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
@@ -12,6 +12,7 @@ import { timeIn } from '../list-times.ts';
 import { storedMedia, storeMedia } from '../media.ts';
 import { ifThereIsRoom, networkOf, sharedRoom } from '../room.ts';
 import { feedReactions } from '../social/reactions.ts';
+import { soon } from '../soon.ts';
 import type { Streets } from '../streets.ts';
 import { forgetHazards, type HazardRow, latestReports, reportsAround, reportsOf, sharedOut, sightOf } from './living-hazards.ts';
 import { reportWeight } from './report-weight.ts';
@@ -64,12 +65,6 @@ export function hazardEndpoints(app: Express, records: Records, streets: Streets
     WHERE id = ?`);
   const refresh = records.prepare('UPDATE hazards SET confirmed_at = MAX(confirmed_at, @at), gone_at = MAX(gone_at, @goneAt) WHERE id = @id');
 
-  /** A warning is worth more than the name of its road. */
-  const roadNameAt = async (at: LatLng | null): Promise<string> => {
-    const road = at && (await streets.roadAt(at, null).catch(() => null));
-    return road?.name ?? '';
-  };
-
   /** Each driver has one vote, and only who is known to drive has any. Answers why there is none. */
   function vote(request: Request, hazard: HazardRow, agrees: boolean): string | null {
     const driver = drivers.asking(request);
@@ -105,7 +100,7 @@ export function hazardEndpoints(app: Express, records: Records, streets: Streets
     const report = readFields(request.body);
     const at = readPosition(report);
     // First of all: from here on nobody else's report may come between.
-    const roadName = await roadNameAt(at);
+    const road = at && (await soon(streets.roadAt(at, null)));
     const type = readText(report.type ?? report.hazardType, 60);
     if (!type) {
       response.status(400).json({ ok: false, error: 'type_required', detail: 'The report names no kind of hazard.' });
@@ -156,7 +151,7 @@ export function hazardEndpoints(app: Express, records: Records, streets: Streets
       hazardTags: Array.isArray(report.hazardTags) ? report.hazardTags.filter((tag) => readText(tag, 60)).slice(0, MOST_TAGS) : [],
       headingDeg,
       speedMph: readNumber(report.speedMph, 0, 300),
-      roadName,
+      roadName: road?.name ?? '',
     };
     records.transaction(() => {
       forgetGone(reporter.network);

@@ -5,6 +5,7 @@ export type RouteType = 'fastest' | 'scenic' | 'eco' | 'recommended' | 'avoid_to
 export interface Preferences {
   avoidHighways: boolean;
   avoidTolls: boolean;
+  avoidFerries?: boolean;
   preferScenic?: boolean;
 }
 

@@ -7,6 +7,7 @@ import { type Fields, readFields, readNumber, readPosition, readText } from '../
 import { timeIn } from '../list-times.ts';
 import { deleteMedia, isPlayable, storedMedia, storeMedia } from '../media.ts';
 import { networkOf, sharedRoom } from '../room.ts';
+import { soon } from '../soon.ts';
 import type { Address, Streets } from '../streets.ts';
 import type { Connections } from './connections.ts';
 import type { SocialNews } from './news.ts';
@@ -178,7 +179,7 @@ const namesOfPlace = (sent: Fields) => Object.fromEntries(PLACE_FIELDS.map((name
 /** Where a post is from whose phone knows no name for it. */
 async function addressFor(sent: Fields, streets: Streets): Promise<Address | null> {
   const at = readPosition(sent);
-  return at && !Object.values(namesOfPlace(sent)).some(Boolean) ? streets.addressAt(at).catch(() => null) : null;
+  return at && !Object.values(namesOfPlace(sent)).some(Boolean) ? soon(streets.addressAt(at)) : null;
 }
 
 function placeFields(sent: Fields, caption: string, address: Address | null): Fields {
