@@ -12,12 +12,14 @@ export interface DriversChoice {
   isThroughTurn: boolean;
 }
 
-let choice = tabStore.readJson<DriversChoice>(KEY);
+/** For a web view that keeps nothing. */
+let known: DriversChoice | null = null;
 
-export const driversChoice = () => choice;
+/** Read anew each time: the web view may bring back a page as it was before the driver chose elsewhere. */
+export const driversChoice = () => (tabStore.isReadable() ? tabStore.readJson<DriversChoice>(KEY) : known);
 
-export function rememberChoice(chosen: DriversChoice | null): void {
-  choice = chosen;
-  if (chosen) tabStore.writeJson(KEY, chosen);
+export function rememberChoice(choice: DriversChoice | null): void {
+  known = choice;
+  if (choice) tabStore.writeJson(KEY, choice);
   else tabStore.remove(KEY);
 }

@@ -6,7 +6,6 @@ declare module '../browser/kt2.ts' {
     /** Lists the driver's conversations in an element; each opens by a tap. */
     messagesShow?: (element: HTMLElement) => void;
     messagesHide?: () => void;
-    /** Reads the new ones aloud, and gives what to say before. */
   }
 }
 

@@ -171,6 +171,11 @@ test.for(['profile', 'settings'])('"Eye View" below the page %s opens the Eye, a
   await app.until(async () => (await shown(app)) === 'camera');
   await app.drive(driveAlong(line).slice(0, 5));
   expect(await shown(app)).toBe('camera');
+  // Where there is only "Map", it is the way back to what was chosen.
+  await app.open('/korvel-tambo-shell/search-v2');
+  await app.page.tap('.kt-shell-nav-item:has-text("Map")');
+  await app.arrive('/kt');
+  await app.until(async () => (await shown(app)) === 'camera');
   await open('Map');
   await app.drive(driveAlong(line).slice(15, 20));
   expect(await shown(app)).toBe('map');
