@@ -72,7 +72,8 @@ beforeEach(async () => {
     return { features: names.map((text) => ({ text, center: [-71, 42] })) };
   });
   vi.stubGlobal('fetch', async (address: string) => {
-    if (address !== '/version') note('asks')(address.split('/').at(-1));
+    const isAboutWords = !/\/version|\/saved-places\/|\/user\/profile/.test(address);
+    if (isAboutWords) note('asks')(address.split('/').at(-1));
     return new Response(JSON.stringify({ ok: true, reply: 'An answer.' }));
   });
   const { installEyeRouter } = await import('./router.ts');
