@@ -41,7 +41,7 @@ export function showCard(title: string, line: string): void {
 
 function lineOf({ properties }: RouteFeature): string {
   const { distance = 0, duration = 0 } = properties?.summary ?? {};
-  return `${(distance / METRES_PER_MILE).toFixed(1)} miles · ETA ${Math.round(duration / 60)} min`;
+  return `${(distance / METRES_PER_MILE).toFixed(1)} miles · ETA ${Math.max(1, Math.round(duration / 60))} min`;
 }
 
 export function showRoutes(options: readonly RouteFeature[], choose: (index: number) => void): void {
