@@ -164,13 +164,16 @@ test('with the backend away each call fails as such, and the gateway lives on', 
 });
 
 test('whatever the backend answers, phones get an answer, and the gateway goes on', async () => {
-  const heads = ['042 Odd', '000 None', '101 Switching', '200 O\x01K', '200 OK', '200 OK\r\nTrailer: X-Sum'];
+  const heads = ['042 Odd', '000 None', '101 Switching', '200 O\x01K', '200 OK', '200 OK\r\nTrailer: X-Sum', '200 OK\r\nContent-Type: ;;'];
   for (const path of ['/feed/1', '/gateway-post/1', '/api/korvel-eye/chat']) {
     for (const head of heads) {
       gateway.backend.answer = (res) => res.socket!.end(`HTTP/1.1 ${head}\r\nContent-Length: 1\r\n\r\nmore than one`);
       expect((await gateway.ask(`GET ${path}`)).status, `${path} ${head}`).toBeGreaterThanOrEqual(200);
     }
   }
+  gateway.backend.answer = (res) => res.socket!.end('HTTP/1.1 200 OK\r\nContent-Encoding: gzip\r\nContent-Length: 1\r\n\r\nmore than one');
+  const failed = await gateway.ask('GET /feed/1');
+  expect([failed.status, failed.headers['content-encoding'], JSON.parse(failed.body)]).toEqual([502, undefined, { ok: false, error: 'bad_gateway' }]);
   gateway.backend.answer = (res) => res.end('well');
   expect((await gateway.ask('GET /feed/1')).body).toBe('well');
 });

@@ -102,8 +102,10 @@ function fail(error: NodeJS.ErrnoException, res: Response, publicDir: string): v
   const { errorTag, error: code } = PROXIES[res.locals.proxy as ProxyName];
   console.error(`${errorTag} ${error.message || error.code}`);
   if (res.headersSent) return void res.destroy();
-  // What is left of a broken answer would follow ours.
-  (res.locals.reply as IncomingMessage | undefined)?.unpipe(res);
+  // What is left of a broken answer would follow ours, and its headers speak of it.
+  const reply = res.locals.reply as IncomingMessage | undefined;
+  reply?.unpipe(res);
+  for (const name of Object.keys(reply?.headers ?? {})) res.removeHeader(name);
   res.status(502);
   answerFailure(publicDir, 'no-answer.html', res, () => res.json({ ok: false, error: code }));
 }

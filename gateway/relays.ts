@@ -88,7 +88,8 @@ export function answerText(res: Response, status: number, type: string | undefin
 export function answerFailure(res: Response, { log, status, error, field }: Failure, cause: unknown): void {
   if (log) console.error(log, cause);
   const message = (cause as Error).message || 'unknown_error';
-  res.status(status).json({ ok: false, error, ...(field && { [field]: message }) });
+  // The answer that failed may have left another type.
+  res.status(status).type('json').json({ ok: false, error, ...(field && { [field]: message }) });
 }
 
 function identityOf(req: Request): Record<string, string> {

@@ -24,6 +24,9 @@ const { log: show, error: complain } = console;
 // Drivers go on, also when whoever read along has left.
 for (const screen of [process.stdout, process.stderr]) screen.on('error', () => {});
 
+/** Whoever waits for the app wonders then. */
+const TELL_AFTER_MS = 5000;
+
 function end(...why: string[]): never {
   complain(`\n${why.join('\n')}`);
   process.exit(1);
@@ -71,10 +74,13 @@ if (!process.env.API_TARGET) {
   const options = { database, largestFile, publicServices, company: true, pagesDir: settings.publicDir, isBehindGateway: true };
   const backend = keepBackend(options);
   endInOrder(async () => (await backend).close());
+  // Some gigabytes are read from the disk when the machine has just been started.
+  const told = setTimeout(() => show('Checking the records …'), TELL_AFTER_MS);
   const { port } = await backend.catch((error: Error) => {
     if (error.message.startsWith('The records')) end(error.message, 'To put a backup in their place: npm run restore -- /path/to/the/backup');
     throw error;
   });
+  clearTimeout(told);
   Object.assign(settings, { apiTarget: `http://127.0.0.1:${port}`, namesNetworks: true });
 }
 const requestLog = join(dataDir, 'requests.log');
