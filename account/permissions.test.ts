@@ -33,6 +33,7 @@ test('in the native shell only what a request has shown counts', async () => {
 
 test('a prompt for notifications that is dismissed can come again', async () => {
   vi.stubGlobal('Notification', { permission: 'default', requestPermission: () => Promise.resolve('default') });
+  Object.assign(window, { Notification });
   expect([await KTPermissions.check('notifications'), KTPermissions.getState('notifications')]).toEqual(['default', 'prompt']);
   expect(await KTPermissions.request('notifications')).toBe('default');
   expect([KTPermissions.get('notifications'), KTPermissions.label('notifications')]).toEqual([false, 'TAP TO ENABLE']);
