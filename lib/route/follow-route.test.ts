@@ -169,6 +169,12 @@ test.each([
   expect(progress).toMatchObject(expected);
 });
 
+test('who stood silently just past a turn for ten minutes has still made it', () => {
+  let { progress } = follow(route, { ...atStart(), lastTick: 0, stepIndex: 1, _lastRouteProgressM: 580, _lastProjTickAt: 0 }, { ...route.at(610), speed: 20 }, 1000);
+  for (let second = 2; second < 600; second += 1) ({ progress } = follow(route, progress, second < 12 ? standing(603) : null, second * 1000));
+  expect(follow(route, progress, standing(603), 600_000).progress.stepIndex).toBe(2);
+});
+
 test('a driver whom no reading shows stays where the page was closed, and is never surely at the destination', () => {
   const reopened = { ...atStart(), lastTick: 0, stepIndex: 1, _lastRouteProgressM: 300, _lastProjTickAt: 0 };
   const now = 1e12;

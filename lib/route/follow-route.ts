@@ -33,6 +33,7 @@ export type Progress = Required<
     | '_standsSince'
     | '_whereabouts'
     | '_heldStep'
+    | '_seenStep'
     | '_turnCompletedAt'
     | '_secsSinceTurn'
     | '_arrivalFired'
@@ -49,6 +50,7 @@ export const atStart = (): Omit<Progress, 'lastTick'> => ({
   _standsSince: null,
   _whereabouts: null,
   _heldStep: 0,
+  _seenStep: 0,
   _turnCompletedAt: null,
   _secsSinceTurn: Number.POSITIVE_INFINITY,
   _arrivalFired: false,
@@ -82,12 +84,15 @@ function followFix(route: FollowedRoute, before: Progress, fix: Reading, now: nu
   if (isOnLine || guessed || mayBeAnywhere) {
     progress._lastRouteProgressM = along;
     progress._lastProjTickAt = isOnLine ? now : (guessed?.seenAt ?? 0);
-    // What was only guessed meanwhile says nothing against a good reading.
-    const known = isOnLine && before.weakSignal?.atLeastM == null ? before.stepIndex : 0;
+    // What was only guessed meanwhile says nothing against a good reading, but who has stood still has made the same turns.
+    const hasStood = guessed !== null && Math.abs(along - guessed.seenAlong) < JITTER_M;
+    const isGuessed = before.weakSignal?.atLeastM != null;
+    const known = isOnLine && !isGuessed ? before.stepIndex : hasStood ? before._seenStep : 0;
     const next = Math.max(before._heldStep, nextManeuver(route, known, { atLeast: along, atMost: along }, behindFrom(fix)));
     progress.stepIndex = beyondNames(route, isOnLine && isUnderWay(place, fix) ? beyondStart(route, next) : next);
     if (progress.stepIndex > before.stepIndex && before._lastRouteProgressM !== null) progress._turnCompletedAt = now;
   }
+  progress._seenStep = progress.stepIndex;
   progress.distanceToManeuverM = metresToManeuver(route, progress.stepIndex, along, place);
   progress._secsSinceTurn = secondsSinceTurn(progress, now);
 

@@ -43,6 +43,8 @@ export interface NavRecord {
   _standsSince?: number | null;
   /** Somebody has said that the driver is on the way to this step, which holds against the readings. */
   _heldStep?: number;
+  /** The step that was ahead when a good reading last showed the driver. */
+  _seenStep?: number;
   _turnCompletedAt?: number | null;
   _secsSinceTurn?: number;
   _arrivalFired?: boolean;

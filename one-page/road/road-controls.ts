@@ -160,7 +160,9 @@ function callSigns(driver: DriverPlace): void {
   const way = wayAhead(driver);
   const railways = signs.filter(({ type }) => type === 'level_crossing');
   for (const { control, line } of signsToCall(signs, driver, driver.heading, isCalled)) {
-    if (isCalled(control) || (way && !isOwnSign(control, way, railways))) continue;
+    // Off the route only what stands straight ahead is surely the driver's.
+    const isOwn = way ? isOwnSign(control, way, railways) : !theJourney() || isStraightAhead(driver, control);
+    if (isCalled(control) || !isOwn) continue;
     calledSigns.push({ sign: control, at: now });
     // Waits for a turn's line, and is dropped once the sign lies behind.
     const isAhead = () => {
