@@ -114,42 +114,63 @@ function installBeside() {
   }
 }
 
+const isRunnable = (file) => {
+  try {
+    accessSync(file, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+};
+const onPath = (name) => (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, name));
+
+const isDebian = () => existsSync('/etc/os-release') && /^ID(_LIKE)?=.*debian/m.test(readFileSync('/etc/os-release', 'utf8'));
+const canInstall = () => isDebian() && process.getuid?.() === 0;
+
+/** Answers the status of what went wrong, or 0. */
+function installFromDebian(packages) {
+  const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
+  return runIn(projectDir, 'apt-get', ['-qq', 'update'], quiet) || runIn(projectDir, 'apt-get', ['-qq', 'install', '-y', ...packages], quiet);
+}
+
 const WINDOWLESS = 'chromium-headless-shell';
 
 /** The Chromium that the browser tests drive: the one named by CHROMIUM, else one on the path. */
 export function findChromium({ hasWindow = false } = {}) {
   if (process.env.CHROMIUM) return process.env.CHROMIUM;
-  const folders = (process.env.PATH ?? '').split(delimiter);
   // The shell without a window comes first, since it starts fewer processes for a page.
   const names = [...(hasWindow ? [] : [WINDOWLESS]), 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
-  const files = names.flatMap((name) => folders.map((folder) => join(folder, name)));
-  files.push('/Applications/Google Chrome.app/Contents/MacOS/Google Chrome');
-  return files.find((file) => {
-    try {
-      accessSync(file, constants.X_OK);
-      return true;
-    } catch {
-      return false;
-    }
-  });
+  return [...names.flatMap(onPath), '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome'].find(isRunnable);
 }
 
 /** Installs Chromium from Debian's packages where that is possible, and says what to do elsewhere. */
 export function installChromium({ hasWindow = false } = {}) {
   const found = findChromium({ hasWindow });
-  const isDebian = existsSync('/etc/os-release') && /^ID(_LIKE)?=.*debian/m.test(readFileSync('/etc/os-release', 'utf8'));
-  const canInstall = isDebian && process.getuid?.() === 0;
   const isBest = hasWindow || process.env.CHROMIUM || found?.endsWith(WINDOWLESS);
-  if (found && (isBest || !canInstall)) return found;
-  if (canInstall) {
+  if (found && (isBest || !canInstall())) return found;
+  if (canInstall()) {
     console.log('Installing Chromium …');
-    const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
-    run('apt-get', ['-qq', 'update'], quiet);
-    run('apt-get', ['-qq', 'install', '-y', hasWindow ? 'chromium' : WINDOWLESS, 'fonts-dejavu-core', 'fonts-noto-color-emoji'], quiet);
+    const status = installFromDebian([hasWindow ? 'chromium' : WINDOWLESS, 'fonts-dejavu-core', 'fonts-noto-color-emoji']);
+    if (status) process.exit(status);
     return findChromium({ hasWindow });
   }
   console.error('This needs Chromium. Install it, or name one in CHROMIUM, such as CHROMIUM=/path/to/chromium npm test');
   process.exit(1);
+}
+
+/** WebKit, which is what iPhones have, and a screen for it. */
+const WEBKIT = { WebKitWebDriver: 'webkit2gtk-driver', Xvfb: 'xvfb' };
+export const hasWebKit = () => Object.keys(WEBKIT).every((program) => onPath(program).some(isRunnable));
+
+/** Installs it from Debian's packages, too. Elsewhere the tests go without an iPhone, and this says so. */
+export function installWebKit() {
+  if (hasWebKit()) return;
+  const packages = Object.values(WEBKIT);
+  if (canInstall()) {
+    console.log('Installing WebKit …');
+    installFromDebian(['--no-install-recommends', ...packages]);
+  }
+  if (!hasWebKit()) console.log(`Nothing is played as on an iPhone: that takes Debian's packages ${packages.join(' and ')}.`);
 }
 
 /** Whether a window can be shown here. */

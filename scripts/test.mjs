@@ -1,7 +1,8 @@
-import { installChromium, installPackages, run } from './prepare.mjs';
+import { installChromium, installPackages, installWebKit, run } from './prepare.mjs';
 
 installPackages();
 const CHROMIUM = installChromium();
+installWebKit();
 
 console.log('Types and lint …');
 run(process.execPath, ['scripts/check.mjs']);
