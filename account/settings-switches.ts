@@ -2,6 +2,7 @@ import { byId } from '../browser/dom.ts';
 import { changeEye, changeNav, eyeGet, navGet } from '../browser/records/driver-settings.ts';
 import { pullSettings, pushSettingsSoon } from '../browser/records/settings-exchange.ts';
 import { whenBack } from '../browser/when-back.ts';
+import { whyNotKept } from '../ui/not-kept.ts';
 import { paintSwitch } from '../ui/switch.ts';
 import { showToast } from '../ui/toast.ts';
 
@@ -15,7 +16,7 @@ const PARTIAL_TOGGLE_IDS = [
   'sn-laneGuidance',
   'sn-announceTraffic',
 ];
-const NOT_SAVED = 'Not saved: this phone has no room left';
+const notSaved = () => whyNotKept('Not saved: this phone has no room left');
 
 type Settings = Record<string, unknown>;
 
@@ -44,7 +45,7 @@ function applyAll(): void {
 function flip(toggle: HTMLElement): void {
   const { read, change, field } = recordOf(toggle);
   const isOn = !read()[field];
-  if (!change({ [field]: isOn })) return showToast(NOT_SAVED);
+  if (!change({ [field]: isOn })) return showToast(notSaved());
   paintSwitch(toggle, isOn);
   pushSettingsSoon();
   showToast(PARTIAL_TOGGLE_IDS.includes(toggle.id) ? 'Saved — not active yet' : 'Saved');
@@ -53,7 +54,7 @@ function flip(toggle: HTMLElement): void {
 function setEyeVoice(voice: string): void {
   if (!changeEye({ voice })) {
     applyAll();
-    return showToast(NOT_SAVED);
+    return showToast(notSaved());
   }
   pushSettingsSoon();
   showToast(`Voice style: ${voice}`);

@@ -5,6 +5,7 @@ import { shownName } from '../browser/records/driver-name.ts';
 import { startAsNewDriver } from '../browser/records/new-driver.ts';
 import { changeProfile } from '../browser/records/profile-changes.ts';
 import { type DriverProfile, isEmail, isOtherDriver } from '../lib/driver-profile.ts';
+import { whyNotKept } from '../ui/not-kept.ts';
 import { hopBack, hopTo } from '../ui/page-hop.ts';
 import { getProfile, sendProfile } from './profile-record.ts';
 
@@ -65,7 +66,7 @@ async function createProfile(): Promise<void> {
     ...(known.signedIn && !isOther && { signedIn: true }),
   };
   if (!changeProfile(profile)) {
-    askAgain('This phone has no room left for your profile. Delete something, then tap again.');
+    askAgain(whyNotKept('This phone has no room left for your profile. Delete something, then tap again.'));
     return;
   }
   // Without a connection it is sent from the next page that has one.

@@ -4,6 +4,7 @@ import { storePick } from '../browser/records/destination-pick.ts';
 import type { LatLng } from '../lib/geo.ts';
 import type { PickedDestination } from '../lib/picker-state.ts';
 import { placePosition } from '../lib/place-position.ts';
+import { whyNotKept } from '../ui/not-kept.ts';
 import { showToast } from '../ui/toast.ts';
 import type { PlaceItem } from './place.ts';
 import { saveRecent } from './recents.ts';
@@ -34,10 +35,8 @@ export async function chooseDestination(place: PlaceItem): Promise<void> {
   const destination = toDestination(place, at);
   saveRecent(destination);
   if (!storePick(destination)) {
-    showToast('This phone has no room left, not even for a destination. Please delete something, then tap the place again.', {
-      ms: NOTICE_MS,
-      isWarning: true,
-    });
+    const full = 'This phone has no room left, not even for a destination. Please delete something, then tap the place again.';
+    showToast(whyNotKept(full), { ms: 2 * NOTICE_MS, isWarning: true });
     return;
   }
   const isLeaving = await leaveFor(pageAddress('route-picker'));

@@ -25,6 +25,8 @@ export async function boot(beforeNew?: () => void): Promise<boolean> {
   if (!beforeNew) {
     clearTimeout(rest);
     showInFeed('loading', 'Loading feed…');
+    // Under another tab it would be taken for one of its posts, and push what is said of them off the screen.
+    byId('topSpotlightSlot')?.replaceChildren();
     if (again) Object.assign(again, { hidden: true, onclick: () => void boot() });
   }
   try {
@@ -32,6 +34,9 @@ export async function boot(beforeNew?: () => void): Promise<boolean> {
   } catch (error) {
     console.error('boot loadFeed failed:', error);
     if (again) again.hidden = false;
+    renderPins();
+    renderClips();
+    applySectionMode();
     return false;
   }
   if (again) again.hidden = true;

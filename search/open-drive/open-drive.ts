@@ -14,6 +14,7 @@ import { findLoop } from '../../lib/route/loop.ts';
 import { asDirections, asOption, minutesText, type RouteOption, type RouteReply } from '../../lib/route/route-option.ts';
 import type { RouteRecord, StoredPlace } from '../../lib/route/route-record.ts';
 import { type AskRoutes, routeThrough } from '../../lib/route/route-through.ts';
+import { whyNotKept } from '../../ui/not-kept.ts';
 import { paintSwitch } from '../../ui/switch.ts';
 
 const ROUTE_LIMIT_MS = 20_000;
@@ -128,7 +129,7 @@ async function findAndStart(state: OpenDriveState): Promise<string | undefined> 
   const startedAt = new Date().toISOString();
   const destination = { name: moodOf(mood)?.startName ?? 'Open Drive', address: via ? DRIVE_END.loop : DRIVE_END.elsewhere, ...to };
   const record = { destination, origin: from, selectedRoute: handOver(option, mood), preferences, active: true, startedAt, isOpenDrive: true, via };
-  if (!storeRoute(record)) return 'Could not save the route. Please try again.';
+  if (!storeRoute(record)) return whyNotKept('Could not save the route. Please try again.');
   // From here on the drive has begun: the page's own record is only what the next visit shows.
   saveState({ isActive: true, startedAt, destination, selectedRoute: { ...summarize(option, mood), raw: option } as CardPick });
   console.log('[KTOpenDrive] Started with real route:', record);

@@ -6,6 +6,7 @@ import { askJson } from '../../browser/requests.ts';
 import { turnInto } from '../../browser/turn-into.ts';
 import { type RouteCard, slimRoute } from '../../lib/route/route-option.ts';
 import type { RouteRecord } from '../../lib/route/route-record.ts';
+import { whyNotKept } from '../../ui/not-kept.ts';
 import { showToast } from '../../ui/toast.ts';
 import { ktDebugLog } from './picker-log.ts';
 
@@ -32,7 +33,7 @@ export async function startRoute(
   const isStored = storeRoute({ ...trip, selectedRoute: slimRoute(card), active: true, startedAt: Date.now() });
   ktDebugLog(`kt_route_state written: ${isStored}`);
   if (!isStored) {
-    alert('Could not save the route. Please try again.');
+    alert(whyNotKept('Could not save the route. Please try again.'));
     return false;
   }
   if (routeId) await announceStart(routeId, heading);

@@ -75,3 +75,24 @@ test('a page that stays open leads to where Work is now, and knows the Home of t
   await app.page.evaluate(() => void (window.KT2 as { eyeNavigateTo?: (place: string) => void }).eyeNavigateTo!('work'));
   await app.until(() => app.heard.some(({ text }) => text === 'Starting route to Work. Drive safe.'));
 });
+
+test('with storage switched off, Search and Open Drive say what is off and what helps', async ({ app }) => {
+  await app.page.addInitScript(() => {
+    for (const name of ['getItem', 'setItem', 'removeItem'] as const) {
+      Storage.prototype[name] = () => {
+        throw new DOMException('Access is denied for this document.', 'SecurityError');
+      };
+    }
+  });
+  await app.open('/korvel-tambo-shell/search-v2');
+  await app.phone.moveTo(HERE);
+  await app.until(() => app.page.isVisible('#ktResultsBody .kt-list-item, .kt-list-item'));
+  await app.page.tap('.kt-list-item >> nth=0');
+  await app.until(async () => /Allow cookies and site data/.test((await app.page.textContent('#ktToast')) ?? ''));
+  await app.screenshot('storage-off');
+
+  await app.open('/korvel-tambo-shell/open-drive');
+  await app.phone.moveTo(HERE);
+  await app.page.tap('#start-btn');
+  await app.until(() => app.dialogs.texts.some((text) => text.includes('Allow cookies and site data')));
+});

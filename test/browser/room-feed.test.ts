@@ -86,15 +86,21 @@ test('the feed follows tabs and search', async ({ app }) => {
   await page.waitForSelector(spotlight);
   await page.getByRole('button', { name: 'Work' }).tap();
   await expect.poll(() => page.locator('.postcard:not(.mode-work)').count()).toBe(0);
+  await page.waitForSelector(spotlight);
   expect(await page.locator('.postcard').count()).toBeGreaterThan(3);
   await page.fill('#feedSearchInput', 'bakery');
   expect(await page.locator('.postcard').count()).toBe(1);
   await page.fill('#feedSearchInput', 'no <i>such</i> thing');
   expect(await page.innerText('#feedList')).toBe('No results for “no <i>such</i> thing”.');
+  await page.fill('#feedSearchInput', '');
   // Nobody has looked for it where the posts could not be loaded.
   app.backend.faults.set('/feed', { hang: true }, 1);
   await page.getByRole('button', { name: 'Social' }).tap();
   await app.until(async () => (await page.innerText('#feedList')) === 'Feed failed: no answer in time');
+  // Right below the tabs, and no old posts between them.
+  expect(await page.locator('.postcard').count()).toBe(0);
+  await app.screenshot('room-feed-failed');
+  expect((await page.locator('.feed-empty').boundingBox())!.y).toBeLessThan(844 - 100);
   await page.fill('#feedSearchInput', 'bakery');
   expect(await page.innerText('#feedList')).toBe('Feed failed: no answer in time');
   await page.fill('#feedSearchInput', '');
