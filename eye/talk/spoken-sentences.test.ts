@@ -28,7 +28,6 @@ const mapPage = () => ({
   hazardOpen: note('hazardOpen'),
   cameraOpen: note('cameraOpen'),
   chooseSurface: (surface: string) => note('shows')(surface),
-  messagesRead: async () => 'You have no new messages.',
   correctSpeedLimit: () => true,
   rerouteController: { silentRerouteFromGps: async () => 'same' },
   searchExecuteAutoNav: async ({ name }: { name: string }) => note('route to')(name),
@@ -68,6 +67,7 @@ beforeEach(async () => {
   vi.stubGlobal('window', globalThis);
   vi.stubGlobal('KT2', mapPage());
   vi.stubGlobal('KTVision', {});
+  vi.stubGlobal('KTEye', { readMessages: async () => 0 });
   vi.stubGlobal('ktSearchGeocode', async (query: string) => {
     const names = query === 'coffee' ? ['Corner Mug', 'Elm Cafe'] : query === 'atlantis' ? [] : [query];
     return { features: names.map((text) => ({ text, center: [-71, 42] })) };
