@@ -67,6 +67,7 @@ beforeEach(async () => {
   vi.stubGlobal('window', globalThis);
   vi.stubGlobal('KT2', mapPage());
   vi.stubGlobal('KTVision', {});
+  vi.stubGlobal('KTEye', { readMessages: async () => 0 });
   vi.stubGlobal('ktSearchGeocode', async (query: string) => {
     const names = query === 'coffee' ? ['Corner Mug', 'Elm Cafe'] : query === 'atlantis' ? [] : [query];
     return { features: names.map((text) => ({ text, center: [-71, 42] })) };

@@ -29,6 +29,9 @@ const SENSE = phrases('{sense}');
 const DO = phrases('{go}|{fetch}|report');
 
 const TELL_ME = phrases('tell|show|give|inform {me}?', 'do you {also}* know|see?', '{we} {also}* want|need|would like|love? to know', '{we} am|are? wonder|wondering', 'find out', 'any idea');
+/** "Do you know a good restaurant?" */
+const KNOW_OF = phrases('do you {also}* know|have of?', 'any chance|idea if? there is');
+const THING = phrases('{the}');
 const ASKING = phrases('{asking}');
 const QUESTION = phrases('{wh}', '{aux} not? {subject}', 'is|are|was|were|does|did|has', 'any|anything|anybody|anyone');
 
@@ -38,11 +41,11 @@ const FORBIDS = phrases(
   'there? is? no need to|for?',
   'no {rescue}|{harm}|{accident}',
 );
-const WISHES = phrases('let us|me', 'why do not we', '{we} {also}* {want} {also}* to', '{we} {also}* must|should|had better', '{we} am|are {also}* {seeking} to');
+const WISHES = phrases('let us|me', 'why do not we', '{we} {also}* {want} {also}* to', '{we} {also}* must|should', '{we} had better', 'it is time to', '{we} am|are {also}* {seeking} to');
 const MAY_WE = phrases('{may} {we} {also}*');
 
 /** Whoever tells of something begins with it; who wants something done begins with that. */
-const TELLS = phrases('{subject}', '{joining}', '… is|are|was|were|has|have|had|will|would|can|could|did|does|said|says');
+const TELLS = phrases('{subject}', 'need|want|looking|searching|trying|craving|going', '{joining}', '… is|are|was|were|has|have|had|will|would|can|could|did|does|said|says');
 
 /** A dot behind these ends no sentence. */
 const SENTENCE = /(?:(?<=\b(?:st|mt|dr|ft|ave|rd|blvd|mr|mrs|ms))\.|\.(?=\w)|[^.!?;:])+[.!?;:]*/gi;
@@ -104,6 +107,10 @@ function readClause(part: string, isQuestion: boolean): Clause | null {
   const asked = MAY_WE.after(text);
   if (!text) return null;
   if (told && ASKING.test(told)) return clause('asks', told);
+  const sensed = CAN_YOU.after(text);
+  if (sensed && TELL_ME.test(sensed)) return clause('asks', TELL_ME.after(sensed)!);
+  const known = KNOW_OF.after(text);
+  if (known && THING.test(known)) return clause('asks', `is there ${known}`);
   if (forbidden !== null) return clause('forbids', forbidden);
   if (wished) return clause('tells', wished, true);
   if (asked || isFavour) return clause('asks', asked ?? text, true);

@@ -31,28 +31,31 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
   wishes: [
     [phrases('{lead} {me}? {to}', '{go} {to}', 'get going|moving {to}', 'visit'), 'none'],
     [phrases('{find} {me}? for?', 'know|see|get|have', 'be|stop|eat|dine|park|stay|shop|rest at|by|in', 'go|drive|navigate|head back?'), 'place'],
-    [phrases('eat|grab'), 'goods'],
+    [phrases('go? eat|grab', 'go get'), 'goods'],
   ],
   asks: [
-    [phrases('how do|can|could|would|should|may {we} {go} {to}', 'how {we} can|could|should? {go} {to}', 'how to {go} {to}'), 'none'],
+    [phrases('how do|can|could|would|should|may {we} {go} {to}', 'which|what way do|should|can {we} go|take? to? {go}? {to}', 'how {we} can|could|should? {go} {to}', 'how to {go} {to}'), 'none'],
     [phrases('where {may}|do {we} {also}* go? to? {obtain}', 'where {we} {may} {also}* go? to? {obtain}', 'where to {obtain}'), 'goods'],
     [phrases('where {may}|do {we}', 'where {we} {may}'), 'goods'],
-    [phrases('where|what|which is|are there?', 'is|are there', 'am|are {we} near|close to?', 'where'), 'place'],
+    [phrases('how do|can|should {we} {go}'), 'place'],
+    [phrases('where|what|which is|are there?', 'where there is|are', 'is|are there', 'am|are {we} near|close to?', 'where'), 'place'],
     [phrases('what|which|any'), 'near'],
+    [phrases(''), 'way'],
   ],
   tells: [
-    [phrases('{we} {also}* need|want', '{we} would like|love', '{we} am|are {also}* looking|searching for', '{we} am|are in need of', 'there must be'), 'place'],
+    [phrases('{we}? {also}* need|want', '{we} would like|love', '{we}? am|are? {also}* looking|searching for', '{we} am|are in need of', 'there must be'), 'place'],
+    [phrases('{we}? am|are? looking|trying to {obtain}'), 'goods'],
     [phrases(''), 'way'],
   ],
 };
 
 /** "An address and directions by the fastest route to …" */
 const WAY = phrases('and|or|by|via|with|on? {the}* {quick}* {way}');
-const WAY_TO = phrases('{to}|for|of', 'that leads|goes to', 'from here to', 'how to get to');
+const WAY_TO = phrases('{to}|for|of', 'to {go} {to}?', 'that leads|goes to', 'from here to', 'how to get to');
 const BEFORE_NAME = phrases('{the}', '{near}', '{fine}');
 
 /** What one does or gets at a place, and what it is called for that. */
-const PLACE_TO = phrases('{the}* {near}* {fine}* {somewhere} to', '{the}* {near}* {fine}* {somewhere} where? {we} can|could');
+const PLACE_TO = phrases('{the}* {near}* {fine}* {somewhere} to', '{the}* {near}* {fine}* {somewhere} where? {we} can|could', '{the}* {near}* {fine}* {somewhere} that|which|with sell|sells|serve|serves|have|has');
 const OBTAIN = phrases('{obtain}');
 const CALLED_FOR: Array<[deed: Phrases, place: string]> = [
   [phrases('eat|dine'), 'restaurant'],
@@ -68,6 +71,7 @@ const CALLED_FOR: Array<[deed: Phrases, place: string]> = [
 
 /** Behind these words a name is over: what follows tells of the way, the time or the reason. */
 const NAME_ENDS = phrases(
+  'no {roadside}',
   '{near} to? by|here|me|us|my|our|this|where',
   'and? with|within|without|avoid|avoiding|having …* {roadside}',
   'around|in|from here|there|me|us|town|this',
@@ -81,16 +85,17 @@ const LAST_WORDS = onlyPhrases('{near}', 'for? {when}', '{quick} {quick}* {way}'
 function withoutEnd(text: string): string {
   for (const { index } of text.matchAll(/(?<=^|[\s,])[^\s,]/g)) {
     const rest = text.slice(index);
-    if (NAME_ENDS.test(rest) || LAST_WORDS.test(rest)) return text.slice(0, index).replace(/[\s,]+$/, '');
+    if (NAME_ENDS.test(rest) || LAST_WORDS.test(rest)) return withoutEnd(text.slice(0, index).replace(/[\s,]+$/, ''));
   }
   return text.trim();
 }
 
 /** Nobody is led there, whoever speaks of it. */
 const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* one|ones');
-const NEAREST = /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around (?:here|me)|close by)\b/i;
+const NEAREST = /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around (?:here|me)|close by|in (?:the|this|my) (?:area|vicinity|neighborhood))\b/i;
 const ANY = phrases('a|an|any');
 const THE = phrases('the');
+const HOME = phrases('home');
 /** Everybody has their own. */
 const OWN: Array<[called: Phrases, name: string]> = [
   [phrases('back? {the}* home', '{my} house|place'), 'home'],
@@ -103,7 +108,7 @@ const GOODS = onlyPhrases('{goods}');
 type Place = Pick<RouteWish, 'name' | 'isNearest'>;
 
 /** What has to be among the words, whatever they name. */
-const NEEDED: Partial<Record<Proof, RegExp>> = { near: NEAREST, way: /^(?:the )?(?:nearest|closest) /i };
+const NEEDED: Partial<Record<Proof, RegExp>> = { near: NEAREST, way: /^(?:the )?(?:nearest|closest) |(?:near(?:by| me| here| us)|close by|around here)$/i };
 const isProof = (proof: Proof, name: string, words: string) =>
   proof in NEEDED || proof === 'none' || KIND.test(name) || SOMEBODYS.test(name) || NEAREST.test(words) || (proof === 'goods' && GOODS.test(name));
 
@@ -112,12 +117,15 @@ function placeIn(words: string, proof: Proof): Place | null {
   const behindWay = without(words, WAY);
   const led = behindWay === words ? null : WAY_TO.after(behindWay);
   if (led) return placeIn(led, 'none');
+  if (behindWay !== words && HOME.test(behindWay)) return placeIn(behindWay, 'place');
   if (NEEDED[proof]?.test(words) === false) return null;
   const isNearest = NEAREST.test(words) || ANY.test(words);
   const todo = PLACE_TO.after(words);
   const usual = CALLED_FOR.find(([deed]) => deed.test(todo ?? words));
   if (usual && (todo || proof === 'goods')) return { name: usual[1], isNearest: true };
-  if (todo) return placeIn(OBTAIN.after(todo) ?? '', 'goods');
+  if (todo) return placeIn(OBTAIN.after(todo) ?? todo, 'goods');
+  const got = OBTAIN.after(words);
+  if (got) return placeIn(got, 'goods');
   const own = OWN.find(([called]) => called.after(words) !== null && !withoutEnd(called.after(words)!));
   if (own) return { name: own[1], isNearest: false };
   const name = withoutEnd(without(words, BEFORE_NAME));
@@ -129,9 +137,29 @@ function placeIn(words: string, proof: Proof): Place | null {
 
 const ACTIVITY = onlyPhrases('{activity}');
 
+/** Nobody sets out today who speaks of another day. */
+const ANOTHER_DAY = /\b(?:tomorrow|(?:next|last|every) (?:time|week|month|year|spring|summer|fall|autumn|winter|day|night)|one day|someday|weekend|(?:mon|tues|wednes|thurs|fri|satur|sun)days?)\b/i;
+
+const HEADING = phrases('{we} am|are {also}* going|heading|driving {to}', '{we} am|are on {my} way {to}');
+const BARE_WAY = wholePhrases('when', '{fetch}? {me}? {the}* {quick}* {way}', 'what is {the}* {quick}* {way}');
+
+/** "I'm going to the bank, what is the fastest route?" */
+export function readHeading(clauses: Clause[]): RouteWish | null {
+  if (!clauses.some(({ words }) => BARE_WAY.test(words))) return null;
+  const heading = clauses.map(({ act, words }) => act === 'tells' && HEADING.after(words)).find(Boolean);
+  const place = heading && placeIn(heading, 'none');
+  return place ? { ...place, isPlain: true } : null;
+}
+
+/** What somebody speaks of that is to be had somewhere: "I'm craving a burger". */
+export function goodsIn({ words }: Clause): string | null {
+  for (const { index } of words.matchAll(/(?<=^|\s)\S/g)) if (GOODS.test(words.slice(index))) return words.slice(index);
+  return null;
+}
+
 /** Where the speaker wants to go, if that is what a clause is about. */
 export function readRoute({ act, words, isWish }: Clause): RouteWish | null {
-  if (act === 'forbids') return null;
+  if (act === 'forbids' || (act !== 'wants' && ANOTHER_DAY.test(words))) return null;
   for (const [begins, proof] of BEGINNINGS[isWish ? 'wishes' : act]) {
     const rest = begins.after(words);
     const place = rest && placeIn(rest, proof);

@@ -29,7 +29,7 @@ test.each([
   ['the address and the quickest route to a pharmacy that is open late', 'ask about the nearest pharmacy'],
   ['find a place to park', 'to the nearest parking'],
   ['find a hospital and take me there', 'to the nearest hospital'],
-  ['I would love some noodles, find a restaurant', 'to the nearest restaurant'],
+  ['I would love some noodles, find a restaurant', 'to the nearest noodles'],
   ["let's go to the beach", 'ask about the beach'],
   ['do you know where the closest vet is', 'ask about the nearest vet'],
   ['which way to the ferry', 'ask about the ferry'],

@@ -1,5 +1,5 @@
 import { type Clause, readClauses } from './clauses.ts';
-import { placeOf, readRoute, type RouteWish } from './route-wish.ts';
+import { goodsIn, placeOf, readHeading, readRoute, type RouteWish } from './route-wish.ts';
 import { readHelp } from './trouble.ts';
 import { onlyPhrases, type Phrases, phrases, without } from './phrases.ts';
 
@@ -16,19 +16,23 @@ export interface Sentence {
   isCompany: boolean;
 }
 
-/** "I want pizza, find a restaurant": the second name says less. */
-const GENERAL = /^(?:the )?(?:restaurant|place|store|shop)s?$/;
-
 /** Who calls somebody by a name, for their pardon, or speaks of them, doesn't talk to the Eye. */
 const ADDRESSED = onlyPhrases('{addressed}');
 const isAddressed = (said: string) => /\bexcuse me\b/i.test(said) || said.split(/[,.!?]+/).some((part) => ADDRESSED.test(part));
 const OF_YOU = /\b(?:you|yours?|yourself)\b/i;
 
+/** "I want pizza, find a restaurant": the second name says less. */
+const GENERAL = /^(?:the )?(?:restaurant|place|store|shop)s?$/;
+const UNNAMED = /^(?:the )?places?$/;
+
 function routeOf(clauses: Clause[]): RouteWish | null {
   const wishes = clauses.flatMap((clause) => readRoute(clause) ?? []);
   const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1);
-  const more = wish && GENERAL.test(wish.name) && wishes.find(({ name }) => !GENERAL.test(name));
-  return more ? { ...wish, name: more.name } : (wish ?? null);
+  if (!wish) return readHeading(clauses);
+  if (!GENERAL.test(wish.name)) return wish;
+  const more = wishes.find(({ name }) => !GENERAL.test(name))?.name ?? clauses.map(goodsIn).find(Boolean);
+  if (more) return { ...wish, name: more };
+  return UNNAMED.test(wish.name) ? null : wish;
 }
 
 /** They want to know something, not to be led somewhere or to have something done. */

@@ -13,7 +13,7 @@ export const PLACES = {
     hostel, hotel, ice rink, inn, jail, kindergarten, lake, laundromat, library, liquor store, lodge, lounge, lookout, mall,
     marina, market, marketplace, mechanic, monument, mosque, motel, movie theater, movies, museum, nail salon, nursery,
     office, optician, outlet, park, parking, parking garage, parking lot, parking place, parking space, parking spot,
-    parking structure, pet store, petrol station, pharmacy, pier, pizzeria, plaza, playground, police station, pool,
+    parking structure, pet store, petrol station, pharmacy, pier, pizzeria, place, plaza, playground, police station, pool,
     post office, preschool, pub, race track, railroad station, railway station, rest area, rest room, rest stop, restaurant,
     restroom, retirement home, salon, school, seaport, shop, shopping area, shopping center, shopping centre, shopping mall,
     shopping place, shopping plaza, spa, stadium, state park, station, steakhouse, store, strip mall, subway station,
@@ -44,7 +44,7 @@ export const PLACES = {
     suggest, recommend, point out, point, make, create`,
   way: `
     way, route, routes, direction, directions, address, addresses, location, locations, path, course, navigation, map, road,
-    trip, gps, distance, drive, ways, guidance, info, information, details, destination`,
+    trip, gps, distance, drive, ways, guidance, info, information, details, destination, list, name, names`,
   /** "The … way to …" */
   quick: `
     fastest, fast, quickest, quick, shortest, short, best, easiest, easy, good, right, new, another, nearest, closest, exact,
@@ -52,8 +52,8 @@ export const PLACES = {
     less congested, scenic, safest, possible, local, least congested`,
   near: `nearest, closest, near, nearby, close, close by, closeby, local, next, nearest available`,
   fine: `
-    good, nice, decent, cheap, cheaper, cheapest, best, great, quick, quickest, fastest, inexpensive, affordable, clean, quiet, open,
-    new, different, other, available, well rated, top rated, highest rated, popular, cool, big, small, little`,
+    good, nice, decent, cheap, cheaper, cheapest, best, great, quick, quickest, fastest, inexpensive, affordable, clean,
+    quiet, open, new, different, other, available, well rated, top rated, highest rated, popular, cool, big, small, little`,
   somewhere: `place, places, somewhere, someplace, anywhere, spot, something`,
   /** "Where can I …" */
   obtain: `get, find, buy, eat, have, drink, grab, pick up, purchase, order, see`,

@@ -7,11 +7,11 @@ export const SPEAKING = {
   relative: `
     wife, husband, son, daughter, kid, kids, child, children, baby, mother, mom, father, dad, brother, sister, grandmother,
     grandma, grandfather, grandpa, friend, friends, girlfriend, boyfriend, passenger, partner, uncle, aunt, buddy, dog`,
-  pronoun: `i, we, you, he, she, it, they, there, that, this, my, our, his, her, someone, somebody`,
+  pronoun: `i, we, you, he, she, it, they, there, that, this, my, our, his, her, someone, somebody, people`,
   subject: `
     i, we, you, he, she, it, they, there, that, this, these, those, here, my, our, your, his, her, their, its, the, a, an,
-    someone, somebody, something, some, everyone, everybody, everything, nobody, no one, nothing, both, most, many, people,
-    maybe`,
+    someone, somebody, something, some, everyone, everybody, everything, nobody, no one, nothing, another, both, most, many,
+    people, maybe`,
   /** They say nothing of what is wanted. */
   greeting: `
     hey korvel eye, hey korvel, korvel eye, korvel, hey, hi, hi there, hello, ok, okay, alright, all right, well, so, oh, um,
@@ -27,8 +27,8 @@ export const SPEAKING = {
     desperately, urgently, even`,
   /** What may stand beside a command. */
   idle: `
-    {the}, {also}, {greeting}, {when}, {me}, it, for, to, up, on, off, of, with, in, is, one, app, page, screen, mode, view, button,
-    back`,
+    {the}, {also}, {greeting}, {when}, {me}, it, for, to, up, on, off, of, with, in, is, one, app, page, screen, mode, view,
+    button, back`,
   wh: `who, whose, what, where, when, why, which, how`,
   asking: `{wh}, if, whether`,
   aux: `is, are, am, was, were, do, does, did, has, have, had, can, could, will, would, should, shall, may, might, must`,

@@ -2,18 +2,20 @@
 export const TROUBLE = {
   /** Who and what is called for. */
   rescue: `
-    help, somebody, someone, an ambulance, ambulance, a doctor, a medic, paramedics, a paramedic, the police, police,
-    the cops, the fire department, emergency services, the emergency services, an emergency crew, medical help,
-    medical attention, emergency help, first aid, rescue, sos, 911, 112, 999, nine one one`,
+    help, somebody to help, somebody to help {me}, someone to help, someone to help {me}, emergency assistance,
+    emergency help, immediate help, medical assistance, medical aid, somebody, someone, an ambulance, ambulance, a doctor,
+    a medic, paramedics, a paramedic, the police, police, the cops, the fire department, emergency services,
+    the emergency services, an emergency crew, medical help, medical attention, emergency help, first aid, rescue, sos, 911,
+    112, 999, nine one one`,
   sufferer: `
     i, we, he, she, they, someone, somebody, everyone, people, {my} {relative}, the {relative}, a {relative}, the driver,
     the other driver, {my} passenger, a person, a man, a woman, a pedestrian`,
   attacker: `
-    he, she, they, someone, somebody, people, a man, a woman, a guy, this man, this guy, some man, some guy, a stranger,
-    a car, another car, the other car, a truck, another driver, the car behind {me}, the guy behind {me}, the driver behind {me}, the man behind {me}`,
-  body: `
-    chest, heart, head, neck, back, leg, legs, arm, arms, hand, hands, stomach, ribs, rib, wrist, ankle, hip, shoulder, face,
-    body`,
+    he, she, they, someone, somebody, people, that man, that guy, that woman, a man, a woman, a guy, this man, this guy,
+    some man, some guy, a stranger, a car, another car, the other car, a truck, another driver, the car behind {me},
+    the guy behind {me}, the driver behind {me}, the man behind {me}`,
+  limb: `head, neck, back, leg, legs, arm, arms, hand, hands, stomach, ribs, rib, wrist, ankle, hip, shoulder, face, body`,
+  body: `{limb}, chest, heart`,
   attack: `
     heart attack, stroke, seizure, asthma attack, allergic reaction, panic attack, contractions, convulsions,
     medical emergency, concussion, chest pain, chest pains, trouble breathing, difficulty breathing, a hard time breathing,
@@ -23,9 +25,9 @@ export const TROUBLE = {
   hurt: `
     hurt, injured, wounded, bleeding, bleeding out, bleeding to death, unconscious, dying, choking, suffocating, drowning,
     trapped, stranded, unresponsive, dizzy, burning, in danger, in trouble, in pain, in labor, in shock, passing out,
-    losing consciousness, losing blood, going to faint, going to pass out, about to faint, about to pass out,
-    going into labor, going to die, feeling sick, feeling faint, feeling dizzy, sinking, lost and scared, stuck in the car,
-    stuck in here, dead`,
+    losing consciousness, losing blood, going to faint, going to pass out, going to be sick, stuck in {the} ditch,
+    stuck in {the} snow, stuck in {the} mud, about to faint, about to pass out, going into labor, going to die, feeling sick,
+    feeling faint, feeling dizzy, sinking, lost and scared, stuck in the car, stuck in here, dead`,
   /** "She was …" */
   harmed: `
     hurt, injured, shot, shot at, stabbed, robbed, attacked, hit, hit by {the} car, hit by {the} truck, rear ended,
@@ -41,17 +43,18 @@ export const TROUBLE = {
   collapsed: `
     passed out, collapsed, fainted, fell, ran over {the} {obstacle}, blacked out, crashed, stopped breathing, overdosed,
     rolled over, flipped over, flipped, overturned, spun out, lost control, lost consciousness, fell unconscious,
-    crashed {the} car, wrecked {the} car, totaled {the} car, drove into {the} {obstacle}, went off the road, ran off the road,
-    slid off the road, drove off the road, took too many pills, went into labor`,
+    crashed {the} car, wrecked {the} car, totaled {the} car, went off the road, ran off the road, slid off the road,
+    drove off the road, took too many pills, went into labor`,
   obstacle: `
-    ditch, tree, bridge, water, wall, pole, river, lake, guardrail, fence, pedestrian, person, man, woman, cyclist, biker,
-    child, kid, someone, somebody, deer, car, truck, house`,
+    ditch, tree, road, highway, cliff, bridge, water, wall, pole, river, lake, guardrail, fence, pedestrian, person, man,
+    woman, cyclist, biker, child, kid, someone, somebody, deer, car, truck, house`,
   /** "Somebody … me" */
   attacks: `
     hit, crashed into, ran into, slammed into, rear ended, rear-ended, bumped into, attacked, threatened, shot, stabbed,
-    robbed, is following, are following, is chasing, are chasing, is attacking, are attacking, is shooting at, is threatening,
-    keeps following, tried to kill, is trying to kill, is trying to rob, is trying to hurt, are trying to kill, wants to kill`,
-  weapon: `gun, knife, weapon, rifle, pistol`,
+    robbed, is following, are following, has been following, have been following, been following, is chasing, are chasing,
+    is attacking, are attacking, is shooting at, is threatening, keeps following, tried to kill, is trying to kill,
+    is trying to rob, is trying to hurt, are trying to kill, wants to kill`,
+  weapon: `gun, guns, knife, knives, weapon, weapons, rifle, pistol`,
   machine: `
     {the} car, {the} truck, {the} van, {the} vehicle, {the} engine, {the} hood, {the} motor, {the} bus, {the} motorcycle,
     {the} trunk, {the} brakes, {the} brake, {the} steering, {the} steering wheel, {the} gas pedal, {the} accelerator`,
@@ -73,5 +76,6 @@ export const TROUBLE = {
     on the side of the road, behind {me}, again, with {me}, to {me}, for {me}, and scared, very well, at all, anymore,
     any more, really, fast, quickly, immediately, urgently, quick, please, too, over here, up, out, somewhere, on the street,
     to death, from {the} {body}, from {the} accident, in {the} accident, in {the} crash, home, outside, inside, on fire,
-    at {me}, from behind, very much, seriously, properly, and, or, can not, {is} not, {hurt}, {alive}`,
+    at {me}, from behind, for miles, for a while, for minutes, for {my} {relative}, for him, for her, very much, seriously,
+    properly, and, or, can not, {is} not, {hurt}, {alive}`,
 };
