@@ -1,7 +1,10 @@
 import type { GpsFix, PhoneReading } from '../lib/gps-fix.ts';
 import { guessedPlaceOf } from '../lib/route/guessed-place.ts';
-import type { Journey } from '../lib/route/journey.ts';
+import type { FollowedRoute } from '../lib/route/follow-route.ts';
+import { type Beginning, type Journey, lastSeen, setOut } from '../lib/route/journey.ts';
+import { lengthOf } from '../lib/route/route-progress.ts';
 import { kt2 } from './kt2.ts';
+import { forgetDriven, storedDriven, storeDriven } from './records/driven-store.ts';
 import { asTold, isSilent, showGuessedPlace } from './weak-signal.ts';
 
 declare module './kt2.ts' {
@@ -13,10 +16,23 @@ declare module './kt2.ts' {
 
 export const theJourney = (): Journey | null => kt2().journey ?? null;
 
+const NOTED_EVERY_MS = 5000;
+let notedAt = 0;
+
 /** For the app's own follower, which is the only one that moves the driver on. */
 export function keepJourney(journey: Journey | null): void {
   kt2().journey = journey;
   showGuessedPlace(guessedPlaceOf(journey));
+  const seen = journey && lastSeen(journey);
+  if (!seen || Math.abs(seen.at - notedAt) < NOTED_EVERY_MS) return;
+  notedAt = seen.at;
+  storeDriven(seen, lengthOf(journey.way.line));
+}
+
+/** A new drive, or one that the driver was on already when the page opened. */
+export function beginJourney(way: FollowedRoute, beginning: Beginning): Journey {
+  if (!beginning.comesBack) forgetDriven();
+  return setOut(way, { ...beginning, driven: beginning.comesBack ? storedDriven(lengthOf(way.line)) : null });
 }
 
 /** The next maneuver, or the way there, lies behind the driver: nobody should hear or read of it any more. */

@@ -1,7 +1,8 @@
 import { byId } from '../browser/dom.ts';
-import { followerOf, keepJourney, theJourney } from '../browser/journey.ts';
+import { beginJourney, followerOf, keepJourney, theJourney } from '../browser/journey.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { whereLeft } from '../browser/position.ts';
+import { forgetDriven } from '../browser/records/driven-store.ts';
 import { forgetRoute, isRouteStored, storedRoute, storeRoute } from '../browser/records/route-store.ts';
 import type { GpsFix, PhoneReading } from '../lib/gps-fix.ts';
 import type { DirectionsResponse } from '../lib/route/directions.ts';
@@ -105,7 +106,9 @@ function load(nav: FollowerNav): void {
     document.body.classList.add('ktRouteActive');
     kt2().currentDestination = nav.destination?.name ?? null;
     draw(nav);
-    if (!resume(nav, record)) announceStart(nav);
+    if (resume(nav, record)) return;
+    forgetDriven();
+    announceStart(nav);
   } catch (error) {
     console.warn('[KTNav load]', error);
   }
@@ -136,7 +139,7 @@ function resume(nav: FollowerNav, record: RouteRecord): boolean {
   if (!at || !(now - begunAt(record) > SETTING_OUT_MS)) return false;
   const here = { lat: at[1], lng: at[0] };
   const { lastDriven } = theJourney()!;
-  const journey = guessFrom(setOut(wayOf(nav), { via: record.via, lastDriven, comesBack: true }), here, now);
+  const journey = guessFrom(beginJourney(wayOf(nav), { via: record.via, lastDriven, comesBack: true }), here, now);
   if (!hasSetOut(journey)) return false;
   keep(nav, journey);
   tellGuidance(nav, kt2().gpsPosition ?? { ...here, speed: 0 });

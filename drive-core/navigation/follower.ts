@@ -1,8 +1,8 @@
-import { keepJourney, theJourney } from '../../browser/journey.ts';
+import { beginJourney, keepJourney, theJourney } from '../../browser/journey.ts';
 import { isSilentSince } from '../../browser/weak-signal.ts';
 import type { PhoneReading } from '../../lib/gps-fix.ts';
 import type { FollowedRoute } from '../../lib/route/follow-route.ts';
-import { goOn, type Journey, type Manner, setOut } from '../../lib/route/journey.ts';
+import { goOn, type Journey, type Manner } from '../../lib/route/journey.ts';
 import type { LastDriven } from '../../lib/route/parking.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { lengthOf, pointAlong } from '../../lib/route/route-progress.ts';
@@ -43,7 +43,7 @@ function wayAlong({ geometry, steps: told }: Pick<ActiveRoute, 'geometry' | 'ste
 /** A driver who was under way already may be anywhere on the line. */
 export function beginFollowing(route: ActiveRoute, waypoints: readonly Waypoint[], isUnderWay: boolean): void {
   const way = waypoints.length ? wayAlong(route, waypoints) : null;
-  keepJourney(way && setOut(way, { via: route.feature.via, lastDriven, comesBack: isUnderWay }));
+  keepJourney(way && beginJourney(way, { via: route.feature.via, lastDriven, comesBack: isUnderWay }));
   mine.place = null;
   if (way && !isUnderWay) mine.place = placeIn(theJourney()!, way.maneuversAlong[0] ?? Number.POSITIVE_INFINITY);
   // Who is there already arrives with the next fix.

@@ -235,7 +235,7 @@ function expectedPlace(before: Progress, { speed }: Reading, now: number): Expec
   const { _lastRouteProgressM, _lastProjTickAt, _whereabouts } = before;
   const last = _lastRouteProgressM ?? 0;
   const seconds = _lastProjTickAt === null ? 1 : (now - _lastProjTickAt) / 1000;
-  if (isForgotten(before, now)) return null;
+  if (isForgotten(before, now)) return _lastRouteProgressM === null ? null : { from: -Infinity, to: Infinity, along: last };
   const { from, to } = _whereabouts ?? { from: last, to: last };
   return { from: from - BACK_M, to: to + JITTER_M + FASTEST_MPS * seconds, along: last + ((speed ?? 0) / MPH_PER_MPS) * seconds };
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { type LatLng, type LngLat, pointAt } from '../geo.ts';
 import type { PhoneReading } from '../gps-fix.ts';
 import type { FollowedRoute } from './follow-route.ts';
-import { goOn, type Journey, type Manner, setOut } from './journey.ts';
+import { type Driven, goOn, type Journey, type Manner, setOut } from './journey.ts';
 import { isOffRoute, wantsReroute } from './leaving.ts';
 import { lineOf } from './route-line.ts';
 import { maneuversAlong } from './route-place.ts';
@@ -65,6 +65,14 @@ test.each([400, 1000, 3000])('who opens the page again %i m past the destination
   expect(journey.end).toBeNull();
   expect(isOffRoute(journey.leaving)).toBe(true);
   expect(journey.leaving.isPast).toBe(true);
+});
+
+test('who comes back on a road that the route takes twice is where they had come to, standing without a course', () => {
+  const thereAndBack = along(START, at(1000, 0), at(0, 0), at(0, 1000));
+  const back = { ...at(600, 0), speed: 0, heading: null, accuracy: 5, ts: MINUTE };
+  const metresAt = (driven: Driven | null) => goOn(setOut(thereAndBack, { comesBack: true, driven }), back, MINUTE).where._lastRouteProgressM;
+  expect(metresAt({ along: 1350, at: 1 })).toBeCloseTo(1400, -1);
+  expect(metresAt({ along: 550, at: 1 })).toBeCloseTo(600, -1);
 });
 
 /** The AR drive page's. */

@@ -22,8 +22,16 @@ export interface Journey {
   readonly ahead: PlacesAhead;
   readonly lastDriven: LastDriven | null;
   readonly end: 'arrived' | 'parked' | null;
+  /** The page was opened on the way, and no reading has shown the driver on the route since. */
+  readonly isComingBack: boolean;
   /** The last good readings: they tell how fast a phone goes that doesn't say so itself. */
   readonly lately: readonly PhoneReading[];
+}
+
+/** How far along the line a driver was last seen, and when. */
+export interface Driven {
+  along: number;
+  at: number;
 }
 
 export interface Beginning {
@@ -31,25 +39,35 @@ export interface Beginning {
   lastDriven?: LastDriven | null;
   /** The driver was on the way already when the page opened, and may be anywhere on it by now. */
   comesBack?: boolean;
+  /** What is known of how far they had come. */
+  driven?: Driven | null;
 }
 
-export const setOut = (way: FollowedRoute, { via, lastDriven = null, comesBack = false }: Beginning = {}): Journey => ({
+export const setOut = (way: FollowedRoute, { via, lastDriven = null, comesBack = false, driven = null }: Beginning = {}): Journey => ({
   way,
-  where: { ...atStart(), lastTick: 0, ...(comesBack && { _lastProjTickAt: 0 }) },
+  where: { ...atStart(), lastTick: 0, ...(comesBack && { _lastProjTickAt: driven?.at ?? 0, _lastRouteProgressM: driven?.along ?? null }) },
   leaving: onTheRoute(),
-  ahead: placesOn(via),
+  ahead: placesOn(via, driven?.along),
   lastDriven,
   end: null,
+  isComingBack: comesBack,
   lately: [],
 });
 
 export interface Manner {
   /** The drive is over within so many metres of the destination. */
   arrivedM?: number;
-  /** Drivers who are no faster don't begin to leave the route. */
+  /** Drivers who are no faster don't begin to leave the route, unless they have come back to the page and may be anywhere. */
   leavesFromMph?: number;
   /** Asked once the driver is at the destination, with the share of the route that they have driven. */
   mayArrive?: (at: LatLng, share: number) => boolean;
+}
+
+/** Null before any reading has shown the driver on the route. */
+export function lastSeen({ where }: Journey): Driven | null {
+  const { _whereabouts: guessed, _lastRouteProgressM: along, _lastProjTickAt: at } = where;
+  if (guessed) return { along: guessed.seenAlong, at: guessed.seenAt };
+  return along === null || !at ? null : { along, at };
 }
 
 /** Farther than this from the start a driver has set out. */
@@ -81,11 +99,10 @@ export function goOn(
     ahead: reading ? comeBy(journey.ahead, along, { ...reading, ts: now }) : journey.ahead,
     lastDriven: drivenBy(reading, journey.lastDriven, now),
     end: end ?? (isThere ? 'arrived' : null),
+    isComingBack: journey.isComingBack && progress._lastProjTickAt !== now,
     lately: isSharp ? [...lately.slice(1 - MOST_KEPT), told] : lately,
   };
-  // Hours later a driver may be anywhere, and has yet to set out from there.
-  const isSeenOnRoute = after.where._lastProjTickAt !== 0;
-  return reading ? lookAt(after, reading, now, isSeenOnRoute ? leavesFromMph : undefined) : after;
+  return reading ? lookAt(after, reading, now, after.isComingBack ? undefined : leavesFromMph) : after;
 }
 
 /** Whether the driver has come far enough to be on the way. */
@@ -95,7 +112,7 @@ export const hasSetOut = ({ where }: Pick<Journey, 'where'>): boolean => (where.
 export function guessFrom(journey: Journey, at: LatLng, now: number): Journey {
   const reading = { ...at, speed: 0, heading: null, accuracy: 0, ts: now };
   const { where } = goOn(journey, reading, now, { mayArrive: () => false });
-  return { ...journey, where: { ...where, _lastProjTickAt: 0, _turnCompletedAt: null } };
+  return { ...journey, where: { ...where, _lastProjTickAt: journey.where._lastProjTickAt, _turnCompletedAt: null } };
 }
 
 /** Where a loop begins, it ends, too. */

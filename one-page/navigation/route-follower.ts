@@ -1,4 +1,4 @@
-import { followerOf, keepJourney, theJourney } from '../../browser/journey.ts';
+import { beginJourney, followerOf, keepJourney, theJourney } from '../../browser/journey.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { say } from '../../browser/page-voice.ts';
 import { forgetPick } from '../../browser/records/destination-pick.ts';
@@ -49,7 +49,7 @@ function takeRoute(): void {
   const begin = { active, lastSpokenStep: -1, geometry: routeGeometry?.coordinates ?? [], steps: routeSteps, routeSeconds: duration };
   Object.assign(nav, begin, { destination, _routeStartedAt: Date.now() });
   const route = rawDirections?.routes[0];
-  keepJourney(setOut(wayOf(nav), { via: route && placesOf(route), lastDriven, comesBack: isResumed }));
+  keepJourney(beginJourney(wayOf(nav), { via: route && placesOf(route), lastDriven, comesBack: isResumed }));
   Object.assign(nav, theJourney()!.where);
   // Until the next fix a driver who is moving would be told to set out.
   const last = latestPlace();
