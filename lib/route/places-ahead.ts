@@ -40,7 +40,8 @@ export function comeBy(ahead: PlacesAhead, along: number, { lat, lng, ts }: LatL
   if (!ends.length) return ahead;
   const hasLeapt = ts - seenAt < SILENCE_MS && Math.abs(along - driven) > LEAP_M;
   if (hasLeapt && ends.some((end) => end > driven !== end > along)) return { ...ahead, seenAt: ts, hasSkipped: true };
-  const [next] = withMetres(ahead);
-  const isPassed = next && (next.along < along || distanceBetween(lat, lng, next.lat, next.lng) < PASSED_M);
-  return { places: isPassed ? places.slice(1) : places, ends, driven: along, seenAt: ts, hasSkipped: false };
+  const left = places.slice(withMetres(ahead).filter((place) => place.along < along).length);
+  const [next] = left;
+  const isPassing = next && distanceBetween(lat, lng, next.lat, next.lng) < PASSED_M;
+  return { places: isPassing ? left.slice(1) : left, ends, driven: along, seenAt: ts, hasSkipped: false };
 }
