@@ -30,7 +30,8 @@ test.each(drives)('a driver who %s', (_, checks) => {
 
 const start = { lat: 42, lng: -71 };
 const end = pointAt(start.lat, start.lng, 0, 3000);
-const line = lineOf([start, end].map(({ lat, lng }): LngLat => [lng, lat]));
+const side = pointAt(start.lat, start.lng, 90, 500);
+const line = lineOf([side, start, end].map(({ lat, lng }): LngLat => [lng, lat]));
 const next: LngLat = [-71, pointAt(start.lat, start.lng, 0, 500).lat];
 
 /** Seconds, metres north of the start and east of the line, course and speed. */
@@ -39,6 +40,8 @@ type Moment = [number, north: number, east: number, heading: number, mph: number
 test.each<[string, Moment[], isOff: boolean, isPast: boolean, leavesFromMph?: number]>([
   ['drives along the route', [[1, 400, 0, 2, 30], [9, 490, 0, 2, 30]], false, false],
   ['goes back where they came from, and then stands at a light', [[1, 400, 0, 180, 30], [6, 300, 0, 180, 30], [30, 290, 0, 180, 0]], true, true],
+  ['goes back as far as the corner of the route before that', [[1, 300, 0, 180, 30], [6, 200, 0, 180, 30], [15, 20, 0, 180, 30]], true, true],
+  ['goes back and turns round again', [[1, 300, 0, 180, 30], [6, 200, 0, 180, 30], [15, 220, 0, 2, 30]], false, false],
   ['has only stopped before they had gone back for long', [[1, 400, 0, 180, 30], [3, 370, 0, 180, 0], [30, 370, 0, 180, 0]], false, false],
   ['leaves the road by another one', [[1, 520, 30, 50, 30], [4, 550, 62, 50, 30]], true, true],
   ['stands far beside the route', [[1, 400, 200, 0, 0], [3, 400, 200, 0, 0]], true, true],

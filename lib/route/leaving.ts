@@ -1,7 +1,7 @@
 import type { LngLat } from '../geo.ts';
 import { type AnyFix, mphOf, SHARP_M } from '../gps-fix.ts';
 import type { Deviation, RerouteFix } from './reroute-controller.ts';
-import { AGAINST_MPH, astrayFrom, distanceToRouteMeters, isAgainst, isPastManeuver } from './reroute-distance.ts';
+import { AGAINST_MPH, astrayFrom, distanceToRouteMeters, isAgainst, isPastManeuver, isWith } from './reroute-distance.ts';
 import type { RouteLine } from './route-line.ts';
 
 /** Whether a driver has left their route, as far as the readings show. Never changed in place. */
@@ -75,14 +75,15 @@ const AGAINST_MS = 4000;
 const MOVING_MPH = 3;
 
 /**
- * Whether a driver near the line goes another way than it does. The course of a standing phone tells nothing: who stops at a
- * light after they have left the route is still off it.
+ * Whether a driver near the line goes another way than it does. Who has left it that way is off it until they go along it again:
+ * also at a light, where their course tells nothing, and at a corner of the route that they come by.
  */
-function goesAnotherWay(fix: RerouteFix, mph: number, metres: number, line: ReadonlyArray<LngLat>, wasOff: boolean): boolean {
-  const isAgainstIt = metres < ASTRAY_FROM_M;
-  if (wasOff && mph < MOVING_MPH) return true;
-  if (!fix.heading || (!wasOff && mph < (isAgainstIt ? AGAINST_MPH : ASTRAY_MPH))) return false;
-  return isAgainstIt ? isAgainst(fix.lat, fix.lng, fix.heading, line) : astrayFrom(fix.lat, fix.lng, fix.heading, line) > ASTRAY_DEG;
+function goesAnotherWay({ lat, lng, heading }: RerouteFix, mph: number, metres: number, line: ReadonlyArray<LngLat>, wasOff: boolean): boolean {
+  const isNear = metres < ASTRAY_FROM_M;
+  if (wasOff && (mph < MOVING_MPH || !heading)) return true;
+  if (!heading || (!wasOff && mph < (isNear ? AGAINST_MPH : ASTRAY_MPH))) return false;
+  if (isNear) return wasOff ? !isWith(lat, lng, heading, line) : isAgainst(lat, lng, heading, line);
+  return astrayFrom(lat, lng, heading, line) > ASTRAY_DEG;
 }
 
 const isSurelyAstray = (since: number | null, metres: number, now: number) =>

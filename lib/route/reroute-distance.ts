@@ -45,6 +45,17 @@ export function isAgainst(lat: number, lng: number, course: number | null, geome
   return nearest?.hit.isOpposed ?? false;
 }
 
+const WITH_DEG = 60;
+
+/** Whether a driver goes the way of the line, or of one of its parts where it comes by more than once. */
+export function isWith(lat: number, lng: number, course: number, geometry: RouteGeometry): boolean {
+  const nearest = nearestSegment(lineOf(positionsOf(geometry)), lat, lng, (a, b) => {
+    const goesAlong = angleBetween(course, bearingBetween(a[1], a[0], b[1], b[0])) < WITH_DEG;
+    return { metres: distanceToSegment(lat, lng, a, b) + (goesAlong ? 0 : PAST_M), goesAlong };
+  });
+  return nearest?.hit.goesAlong ?? false;
+}
+
 /** Within so many metres of a turn a driver may still be taking it. */
 export const PAST_M = 25;
 /** So far from the line nobody is on the way to its next maneuver. */
