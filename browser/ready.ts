@@ -15,6 +15,8 @@ export function buildAnew(): () => void {
   return () => {
     isBuilding = false;
     document.dispatchEvent(new Event('DOMContentLoaded'));
+    window.dispatchEvent(new Event('load'));
+    window.dispatchEvent(new PageTransitionEvent('pageshow'));
   };
 }
 

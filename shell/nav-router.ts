@@ -25,7 +25,7 @@ export function installNavRouter(): void {
       if (target === '/kt' || target === 'eye-view') openSurface(target === '/kt' ? 'map' : 'eye');
       else if (target !== current) void hopTo(pageAddress(target));
     },
-    { capture: true, signal: whilePageLasts },
+    { capture: true, signal: whilePageLasts() },
   );
 
   for (const item of document.querySelectorAll<HTMLElement>(ITEMS)) {

@@ -104,7 +104,7 @@ function createRuntime() {
         event.stopImmediatePropagation();
         go(view);
       },
-      { capture: true, signal: whilePageLasts },
+      { capture: true, signal: whilePageLasts() },
     );
   };
 
@@ -139,5 +139,5 @@ export function installRuntime(): void {
     runtime.syncActiveNav();
   });
   // Pages restored from the back-forward cache come back with the marks they had.
-  window.addEventListener('pageshow', runtime.syncActiveNav, { signal: whilePageLasts });
+  window.addEventListener('pageshow', runtime.syncActiveNav, { signal: whilePageLasts() });
 }

@@ -29,7 +29,7 @@ async function create(origin: LatLng): Promise<MapInstance | null> {
       // One finger scrolls the page.
       cooperativeGestures: true,
     });
-    whilePageLasts.addEventListener('abort', () => preview.remove());
+    whilePageLasts().addEventListener('abort', () => preview.remove());
     // Routes don't wait for the tiles below them.
     await new Promise((resolve) => preview.once('style.load', resolve));
     // By night the map is another one, without what was drawn on it.

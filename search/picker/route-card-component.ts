@@ -30,5 +30,5 @@ export function installRouteCardComponent(): void {
     const { route, type, duration, distance, description } = host.dataset;
     selectRoute(route || type, duration, distance, description);
   };
-  document.addEventListener('click', onClick, { signal: whilePageLasts });
+  document.addEventListener('click', onClick, { signal: whilePageLasts() });
 }

@@ -82,11 +82,11 @@ export function installRoutePicker(): void {
     showTollChoice();
     void reload();
   };
-  window.addEventListener('pageshow', onReturn, { signal: whilePageLasts });
+  window.addEventListener('pageshow', onReturn, { signal: whilePageLasts() });
   const onLook = () => {
     if (!document.hidden && selection) void refreshSelection(selection);
   };
-  document.addEventListener('visibilitychange', onLook, { signal: whilePageLasts });
+  document.addEventListener('visibilitychange', onLook, { signal: whilePageLasts() });
   window.__ktRetryLoad = () => void reload();
   void reload();
 }

@@ -238,6 +238,10 @@ test('a drive goes on when the page is loaded again or left for another one, unt
   await app.page.tap('#kt-start-route-btn');
   await app.arrive('/korvel-tambo-map');
   await app.until(() => app.page.isVisible('#ktRouteDestPill'));
+  // It takes the picker's place, and its bar answers all the same.
+  expect(await app.page.innerText('.kt-shell-nav .active')).toContain('Map');
+  await app.page.tap('[data-target="search-v2"]');
+  await app.page.waitForURL('**/search-v2?*');
 });
 
 test('a phone that can draw no map is guided all the same', async ({ app }) => {
