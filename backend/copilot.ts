@@ -2,6 +2,7 @@ import type { Express, Request } from 'express';
 import { answerAllowance, talkAllowance } from '../gateway/allowance.ts';
 import { completeChat } from '../gateway/chat-completion.ts';
 import { blockOf } from '../gateway/networks.ts';
+import { isFromElsewhere } from '../gateway/other-sites.ts';
 import { readSettings } from '../gateway/settings.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { hazardInWords } from '../lib/hazards/kinds.ts';
@@ -42,7 +43,8 @@ export function copilotEndpoints(app: Express, records: Records, streets: Street
     const { openAiApi, openAiKey } = readSettings(process.env);
     const key = openAiKey();
     const said = { transcript: question, context: toldToModel(facts) };
-    if (key && mayAnswer(blockOf(networkOf(request)), said)) {
+    // A page that many people look at would soon have used up everybody's.
+    if (key && !isFromElsewhere(request) && mayAnswer(blockOf(networkOf(request)), said)) {
       try {
         const reply = await completeChat(openAiApi, key, said, { rule: RULE, signal: AbortSignal.timeout(SERVICE_LIMIT_MS) });
         if (reply) return reply;

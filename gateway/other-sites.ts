@@ -2,7 +2,7 @@ import { posix } from 'node:path';
 import type { Request, RequestHandler } from 'express';
 
 /** Browsers tell it of each request, older ones never. */
-const isFromElsewhere = (request: Request) => request.get('Sec-Fetch-Site') === 'cross-site';
+export const isFromElsewhere = (request: Request) => request.get('Sec-Fetch-Site') === 'cross-site';
 
 /** A page of another site can ask in the name of whoever looks at it. */
 export const notFromElsewhere: RequestHandler = (request, response, next) => {

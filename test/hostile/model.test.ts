@@ -1,7 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Answer, startTestBackend } from '../../backend/test-backend.ts';
 import { startTestGateway } from '../../gateway/test-gateway.ts';
 
@@ -64,6 +64,12 @@ test('nobody spends more of the operator\'s money than a share of the hour, by w
   // However many networks somebody has.
   for (let i = 0; i < 300; i++) await from(`network ${i}`)('korvel-eye/chat', { message: 'a'.repeat(1900) });
   expect(asked.length).toBeLessThanOrEqual(100);
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  const talk = (headers = {}) => backend.ask('/korvel-eye/talk', { text: 'thanks' }, headers);
+  // From a page that many people look at.
+  expect([await talk({ 'Sec-Fetch-Site': 'cross-site' }), await talk()]).toMatchObject([{ reply: "You're welcome." }, { reply: 'Says the model.' }]);
 
   const talks: Answer[] = [];
   for (let i = 0; i < 50; i++) talks.push(await from(`network ${i % 20}`)('korvel-eye/realtime/session', {}));
