@@ -2,7 +2,6 @@ import type { Express, Request } from 'express';
 import { answerAllowance, talkAllowance } from '../gateway/allowance.ts';
 import { completeChat } from '../gateway/chat-completion.ts';
 import { blockOf } from '../gateway/networks.ts';
-import { isFromElsewhere } from '../gateway/other-sites.ts';
 import { readSettings } from '../gateway/settings.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { hazardInWords } from '../lib/hazards/kinds.ts';
@@ -43,8 +42,7 @@ export function copilotEndpoints(app: Express, records: Records, streets: Street
     const { openAiApi, openAiKey } = readSettings(process.env);
     const key = openAiKey();
     const said = { transcript: question, context: toldToModel(facts) };
-    // A page that many people look at would soon have used up everybody's.
-    if (key && !isFromElsewhere(request) && mayAnswer(blockOf(networkOf(request)), said)) {
+    if (key && mayAnswer(blockOf(networkOf(request)), said)) {
       try {
         const reply = await completeChat(openAiApi, key, said, { rule: RULE, signal: AbortSignal.timeout(SERVICE_LIMIT_MS) });
         if (reply) return reply;

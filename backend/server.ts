@@ -5,6 +5,7 @@ import express, { type ErrorRequestHandler } from 'express';
 import { WAITING_CONNECTIONS } from '../gateway/connections.ts';
 import { readable } from '../gateway/log.ts';
 import { nameNetwork } from '../gateway/networks.ts';
+import { noChangesFromElsewhere } from '../gateway/other-sites.ts';
 import { parseJson } from '../gateway/request-bodies.ts';
 import { profileEndpoints } from './account/driver-profiles.ts';
 import { statsEndpoints } from './account/driver-stats.ts';
@@ -82,6 +83,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
   const app = express();
   app.disable('x-powered-by');
   if (!options.isBehindGateway) app.use(nameNetwork);
+  app.use('/api/korvel-tambo', noChangesFromElsewhere);
   guardCoreUploads(app);
   app.use(compression({ filter: isWorthPacking }));
   app.use(requestBodies());

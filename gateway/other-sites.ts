@@ -4,11 +4,15 @@ import type { Request, RequestHandler } from 'express';
 /** Browsers tell it of each request, older ones never. */
 export const isFromElsewhere = (request: Request) => request.get('Sec-Fetch-Site') === 'cross-site';
 
-/** A page of another site can ask in the name of whoever looks at it. */
+/** A page of another site can ask in the name of whoever looks at it, and thousands may. */
 export const notFromElsewhere: RequestHandler = (request, response, next) => {
   if (isFromElsewhere(request)) response.status(403).json({ ok: false, error: 'other_site' });
   else next();
 };
+
+/** Whatever is stored or costs something; others may read what everybody can. */
+export const noChangesFromElsewhere: RequestHandler = (request, response, next) =>
+  ['GET', 'HEAD', 'OPTIONS'].includes(request.method) ? next() : notFromElsewhere(request, response, next);
 
 /** A file is found however its path is written. */
 function barePath(path: string): string {

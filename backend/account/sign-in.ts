@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import type { Express, Request, Response } from 'express';
-import { notFromElsewhere } from '../../gateway/other-sites.ts';
 import type { Records } from '../database.ts';
 import { type Fields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
 import { sharedRoom } from '../room.ts';
@@ -144,7 +143,7 @@ export function signInEndpoint(app: Express, records: Records, { profiles, codes
   };
   // Checking a password takes up one of the few threads that also read the files of pages.
   const turn = oneByOne();
-  app.post('/api/korvel-tambo/driver-profile/signin', notFromElsewhere, (request, response) => turn(askerOf(request), () => answer(request, response)));
+  app.post('/api/korvel-tambo/driver-profile/signin', (request, response) => turn(askerOf(request), () => answer(request, response)));
 }
 
 /**

@@ -1,7 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type Answer, startTestBackend } from '../../backend/test-backend.ts';
 import { startTestGateway } from '../../gateway/test-gateway.ts';
 
@@ -65,12 +65,6 @@ test('nobody spends more of the operator\'s money than a share of the hour, by w
   for (let i = 0; i < 300; i++) await from(`network ${i}`)('korvel-eye/chat', { message: 'a'.repeat(1900) });
   expect(asked.length).toBeLessThanOrEqual(100);
 
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
-  onTestFinished(() => void vi.useRealTimers());
-  const talk = (headers = {}) => backend.ask('/korvel-eye/talk', { text: 'thanks' }, headers);
-  // From a page that many people look at.
-  expect([await talk({ 'Sec-Fetch-Site': 'cross-site' }), await talk()]).toMatchObject([{ reply: "You're welcome." }, { reply: 'Says the model.' }]);
-
   const talks: Answer[] = [];
   for (let i = 0; i < 50; i++) talks.push(await from(`network ${i % 20}`)('korvel-eye/realtime/session', {}));
   expect(talks.filter(({ ok }) => ok)).toHaveLength(10);
@@ -80,6 +74,9 @@ test('the gateway\'s own way to the model has its limit, too, and long questions
   const gateway = await startTestGateway([], { OPENAI_API_KEY: 'a key', OPENAI_ANSWERS_A_DAY: '2400' });
   gateway.backend.answer = (response) => response.end(JSON.stringify({ choices: [{ message: { content: 'Hi.' } }] }));
   const command = async (body: object) => (await gateway.ask('POST /api/kt/command', { 'content-type': 'application/json' }, JSON.stringify(body))).body;
+  // From a page that thousands may look at.
+  const elsewhere = await gateway.ask('POST /api/kt/command', { 'content-type': 'application/json', 'sec-fetch-site': 'cross-site' }, '{}');
+  expect([elsewhere.status, gateway.asked]).toEqual([500, []]);
   expect(await command({ context: { more: 'a'.repeat(60_000) } })).toContain('Hi.');
   for (let i = 0; i < 300; i++) await command({ transcript: 'hi' });
   expect(await command({ transcript: 'hi' })).toBe('{"error":"eye_offline"}');

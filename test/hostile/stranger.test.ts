@@ -39,6 +39,20 @@ test('a small video with frames that end any page reaches no feed', async () => 
   expect((await backend.ask('/hazards/feed')).results).toMatchObject([{ videoUrl: null }]);
 });
 
+test('a page of another site reports, posts and votes nothing in the name of those who look at it', async () => {
+  const elsewhere = { 'Sec-Fetch-Site': 'cross-site' };
+  const { hazardId } = await stranger().ask('/community-hazards', { type: 'ice', source: 'korvel_eye', ...here });
+  const asked: Array<[path: string, body: object]> = [
+    ['/community-hazards', { type: 'police', source: 'korvel_eye', ...here }],
+    [`/community-hazards/${hazardId}/dismiss`, {}],
+    ['/ride-posts', { caption: 'Win a car' }],
+    ['/korvel-eye/talk', { text: 'hi' }],
+    ['/driver-profile/signin', { email: 'ben@example.com', password: 'a' }],
+  ];
+  for (const [path, body] of asked) expect(await backend.ask(path, { deviceId: 'ktd-invented-by-a-page', ...body }, elsewhere)).toMatchObject({ error: 'other_site' });
+  expect((await backend.ask('/hazards/feed', undefined, elsewhere)).results).toHaveLength(1);
+});
+
 test('lists answer to any limit', async () => {
   const { postId } = await stranger().ask('/ride-posts', { caption: 'Sunset' });
   const lists = ['/ride-posts-feed?', `/feed/comments?targetType=ride_post&targetId=${postId}&`, '/tambo-messages-all?', '/community-hazards?'];
