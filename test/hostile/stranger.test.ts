@@ -53,6 +53,17 @@ test('a page of another site reports, posts and votes nothing in the name of tho
   expect((await backend.ask('/hazards/feed', undefined, elsewhere)).results).toHaveLength(1);
 });
 
+test('a neighbour behind one address who asks for all numbers keeps no driver from their contacts', async () => {
+  const driver = backend.phone('ktd-who-drives-every-day', 'a carrier');
+  await driver.drive(here);
+  vi.advanceTimersByTime(24 * 3_600_000);
+  const bookOf = (start: number) => Array.from({ length: 10_000 }, (_, i) => ({ name: '', phoneHash: (start + i).toString(16).padStart(64, '0') }));
+  const sync = async (phone: typeof driver, start: number) => (await phone.ask('/contacts/sync', { contacts: bookOf(start) })).ok;
+  const neighbour = backend.phone('ktd-a-hostile-phone', 'a carrier');
+  for (let start = 0; start < 100_000; start += 10_000) await sync(neighbour, start);
+  expect([await sync(neighbour, 100_000), await sync(driver, 0)]).toEqual([false, true]);
+});
+
 test('lists answer to any limit', async () => {
   const { postId } = await stranger().ask('/ride-posts', { caption: 'Sunset' });
   const lists = ['/ride-posts-feed?', `/feed/comments?targetType=ride_post&targetId=${postId}&`, '/tambo-messages-all?', '/community-hazards?'];
