@@ -8,7 +8,7 @@ import { nameNetwork } from '../gateway/networks.ts';
 import { noChangesFromElsewhere } from '../gateway/other-sites.ts';
 import { parseJson } from '../gateway/request-bodies.ts';
 import { profileEndpoints } from './account/driver-profiles.ts';
-import { statsEndpoints } from './account/driver-stats.ts';
+import { drivenOnEarlierDay, statsEndpoints } from './account/driver-stats.ts';
 import { driveMeasuring } from './account/drives.ts';
 import { joinEarlierPhones } from './account/earlier-sign-ins.ts';
 import { garageEndpoints } from './account/garage.ts';
@@ -87,7 +87,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
   guardCoreUploads(app);
   app.use(compression({ filter: isWorthPacking }));
   app.use(requestBodies());
-  app.use(inTurn());
+  app.use(inTurn(drivenOnEarlierDay(records)));
   app.use(parseJson);
   app.use(misbehave);
   if (publicServices) app.use(noteAsker);
