@@ -49,3 +49,19 @@ test('however many networks somebody has, none waits long for its turn', () => {
   while (turns < 1000 && isFresh()) turns++;
   expect(turns * 5).toBeLessThan(600);
 });
+
+test('whoever invents names behind an address keeps nobody waiting who is known to drive', () => {
+  const queue = fairQueue();
+  const invent = () => queue.push({ network: 'a carrier', phone: `invented ${Math.random()}` });
+  for (let i = 0; i < 60; i++) invent();
+  for (let i = 0; i < 20; i++) {
+    queue.push({ network: 'a carrier', phone: 'ann', isKnown: true });
+    let turns = 0;
+    for (let isAnn = false; !isAnn; turns++) {
+      isAnn = queue.take()?.phone === 'ann';
+      vi.advanceTimersByTime(isAnn ? 10 : 100);
+      invent();
+    }
+    expect(turns).toBeLessThan(3);
+  }
+});

@@ -7,6 +7,8 @@ import { networkOf } from './room.ts';
 export interface Asker {
   network: string;
   phone: string;
+  /** Whether the phone has driven on an earlier day. */
+  isKnown?: boolean;
   what?: string;
 }
 
@@ -16,6 +18,7 @@ const PATH_PARTS = 5;
 export const askerOf = (request: Request): Asker => ({
   network: networkOf(request),
   phone: phoneOf(request) ?? '',
+  isKnown: request.res?.locals.isKnown === true,
   what: request.path.split('/', PATH_PARTS).join('/'),
 });
 
@@ -26,9 +29,12 @@ const PATIENCE_MS = 500;
 /** More than there are kinds of requests; some paths name a record. */
 const MOST_KINDS = 1000;
 
+/** Names cost nothing, so all phones of a network that nobody knows count as one beside each that has driven. */
+const groupOf = ({ network, phone, isKnown }: Asker) => `${network} ${isKnown ? phone : '*'}`;
+
 /**
- * A queue in which whoever has used the least time lately goes first. Networks come before phones, whose names cost
- * nothing. Of what one phone asks for, what took the least the last time comes first.
+ * A queue in which whoever has used the least time lately goes first. Networks come before phones. Of what one phone asks
+ * for, what took the least the last time comes first.
  */
 export function fairQueue<T extends Asker>() {
   const waiting: Array<{ one: T; who: string; since: number }> = [];
@@ -42,8 +48,9 @@ export function fairQueue<T extends Asker>() {
     const { ms, at } = used.get(who) ?? { ms: 0, at: now };
     return ms * 0.5 ** ((now - at) / HALF_LIFE_MS);
   };
-  const settle = ({ network, phone, what = '' }: T, now: number) => {
-    for (const who of [network, `${network} ${phone}`]) {
+  const settle = (one: T, now: number) => {
+    const { network, phone, what = '' } = one;
+    for (const who of new Set([network, groupOf(one), `${network} ${phone}`])) {
       const ms = usedBy(who, now) + now - begun;
       used.delete(who);
       used.set(who, { ms, at: now });
@@ -62,6 +69,7 @@ export function fairQueue<T extends Asker>() {
   const compare = (a: (typeof waiting)[0], b: (typeof waiting)[0], now: number) =>
     impatienceOf(b, now) - impatienceOf(a, now) ||
     usedBy(a.one.network, now) - usedBy(b.one.network, now) ||
+    usedBy(groupOf(a.one), now) - usedBy(groupOf(b.one), now) ||
     usedBy(a.who, now) - usedBy(b.who, now) ||
     (usual.get(a.one.what ?? '') ?? 0) - (usual.get(b.one.what ?? '') ?? 0);
 
@@ -105,11 +113,13 @@ const ROUNDS = 3;
 const MOST_ROUNDS = 200;
 
 /** Answers requests one at a time. What an answer waits for, such as a thread, keeps nobody else waiting. */
-export function inTurn(): RequestHandler {
+export function inTurn(isKnown: (phone: { deviceId: string }) => boolean): RequestHandler {
   const turn = oneByOne();
   let arrived = 0;
   return (request, response, next) => {
     arrived++;
+    const deviceId = phoneOf(request);
+    response.locals.isKnown = deviceId !== null && isKnown({ deviceId });
     void turn(askerOf(request), async () => {
       if (response.destroyed) return;
       next();

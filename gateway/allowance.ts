@@ -29,14 +29,16 @@ export function sharedAllowance(most: number, periodMs: number, kept?: Kept) {
   };
 }
 
-const HOUR_MS = 3_600_000;
-const DAY_MS = 24 * HOUR_MS;
+const DAY_MS = 24 * 3_600_000;
 /** What is said counts by its length: a long question costs as much as many short ones. */
 const BYTES_AN_ANSWER = 4000;
+/** In an hour; of fewer, hardly anybody would get one. */
+const LEAST_ANSWERS = 10;
 
 /** By the hour, so that whoever uses up the answers of a network only does so until the next one. */
 export function answerAllowance(mostADay: number, kept?: Kept): (network: string, said: object) => boolean {
-  const mayUse = sharedAllowance(Math.floor((mostADay * HOUR_MS) / DAY_MS), HOUR_MS, kept);
+  const periods = mostADay < 24 * LEAST_ANSWERS ? 1 : 24;
+  const mayUse = sharedAllowance(Math.floor(mostADay / periods), DAY_MS / periods, kept);
   return (network, said) => mayUse(network, Math.ceil(Buffer.byteLength(JSON.stringify(said)) / BYTES_AN_ANSWER));
 }
 

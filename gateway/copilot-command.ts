@@ -2,6 +2,7 @@ import type { RequestHandler } from 'express';
 import { answerAllowance } from './allowance.ts';
 import { completeChat } from './chat-completion.ts';
 import { blockOf, networkPart } from './networks.ts';
+import { isFromElsewhere } from './other-sites.ts';
 import type { GatewaySettings } from './settings.ts';
 
 const LONGEST_TRANSCRIPT = 2000;
@@ -14,7 +15,8 @@ export function copilotCommand({ openAiApi, openAiKey, answersADay }: GatewaySet
     if (!key) return void res.status(500).json({ error: 'eye_offline', detail: 'missing_openai_api_key' });
     const { transcript, context = {} } = req.body ?? {};
     const said = { transcript: String(transcript || '').slice(0, LONGEST_TRANSCRIPT), context };
-    if (!mayAnswer(blockOf(networkPart(req.ip ?? '')), said)) return void res.status(500).json({ error: 'eye_offline' });
+    const isAllowed = !isFromElsewhere(req) && mayAnswer(blockOf(networkPart(req.ip ?? '')), said);
+    if (!isAllowed) return void res.status(500).json({ error: 'eye_offline' });
     try {
       res.json({ ok: true, response: (await completeChat(openAiApi, key, said)) || 'I am here.' });
     } catch (error) {

@@ -1,17 +1,18 @@
 import { posix } from 'node:path';
 import type { Request, RequestHandler } from 'express';
 
-/** Browsers tell it of each request. Older ones tell at most which page was open. */
-function isFromElsewhere(request: Request): boolean {
-  const [site, page] = [request.get('Sec-Fetch-Site'), request.get('Referer') ?? ''];
-  return site ? site === 'cross-site' : URL.canParse(page) && new URL(page).host !== request.get('Host');
-}
+/** Browsers tell it of each request, older ones never. */
+export const isFromElsewhere = (request: Request) => request.get('Sec-Fetch-Site') === 'cross-site';
 
-/** A page of another site can ask in the name of whoever looks at it. */
+/** A page of another site can ask in the name of whoever looks at it, and thousands may. */
 export const notFromElsewhere: RequestHandler = (request, response, next) => {
-  if (request.get('Sec-Fetch-Site') === 'cross-site') response.status(403).json({ ok: false, error: 'other_site' });
+  if (isFromElsewhere(request)) response.status(403).json({ ok: false, error: 'other_site' });
   else next();
 };
+
+/** Whatever is stored or costs something; others may read what everybody can. */
+export const noChangesFromElsewhere: RequestHandler = (request, response, next) =>
+  ['GET', 'HEAD', 'OPTIONS'].includes(request.method) ? next() : notFromElsewhere(request, response, next);
 
 /** A file is found however its path is written. */
 function barePath(path: string): string {

@@ -11,6 +11,8 @@ import { profileRecords } from './profile-records.ts';
 import { signInEndpoint } from './sign-in.ts';
 import { LARGEST_PROFILE } from './stored-profiles.ts';
 
+/** A driver may mistype their address now and then. */
+const MOST_SLIPS = 5;
 /** Header that proves that whoever asks for the profile of an e-mail address can read its mail. */
 const CODE_HEADER = 'X-Email-Code';
 
@@ -70,8 +72,9 @@ export function profileEndpoints(app: Express, records: Records): void {
   const hasDriven = drivenBefore(records);
   /** Addresses and phones cost nothing to invent, so others of a network share its codes. */
   const sendCode = (request: Request, email: string, deviceId: string | null): void => {
-    const hasAccount = profiles.passwordOf(email) !== null;
-    codes.send(email, hasAccount ? null : deviceId && hasDriven({ deviceId }) ? deviceId : networkOf(request));
+    if (profiles.passwordOf(email) !== null) codes.send(email, null);
+    else if (deviceId && hasDriven({ deviceId })) codes.send(email, deviceId, MOST_SLIPS);
+    else codes.send(email, networkOf(request));
   };
   app.get('/api/korvel-tambo/driver-profile/by-email', notFromElsewhere, (request, response) => {
     const email = readEmail(request.query.email);

@@ -4,7 +4,7 @@ const PERIOD_MS = 10 * 60_000;
 /** Without letters and digits that look alike. */
 const SIGNS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 const LENGTH = 8;
-/** For so many addresses one asker gets codes at a time. All drivers of a company may sign up on the same morning. */
+/** For so many addresses a network gets codes at a time. All drivers of a company may sign up on the same morning. */
 const MOST_OF_ONE = 100;
 const MOST_ASKERS = 10_000;
 
@@ -34,13 +34,13 @@ export function oneTimeCodes(now = Date.now) {
 
   return {
     /** Nobody in particular asks for an address with an account: that always gets its code, and nobody can use it up. */
-    send(email: string, asker: string | null): void {
+    send(email: string, asker: string | null, most = MOST_OF_ONE): void {
       if (mailedIn !== period() || mailed.size >= MOST_ASKERS) mailed = new Map();
       mailedIn = period();
       const code = codeOf(email, mailedIn);
       const sent = mailed.get(asker) ?? new Set();
       mailed.set(asker, sent);
-      if (sent.has(code) || (asker !== null && sent.size >= MOST_OF_ONE)) return;
+      if (sent.has(code) || (asker !== null && sent.size >= most)) return;
       sent.add(code);
       console.log(`[backend] one-time code for ${shortened(email)}, in place of an e-mail: ${code}`);
     },

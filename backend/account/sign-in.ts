@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import type { Express, Request, Response } from 'express';
-import { notFromElsewhere } from '../../gateway/other-sites.ts';
 import type { Records } from '../database.ts';
 import { type Fields, readDeviceId, readEmail, readFields, readText } from '../input.ts';
 import { sharedRoom } from '../room.ts';
@@ -13,11 +12,11 @@ const LONGEST_PASSWORD = 1000;
 const MOST_TRIES = 5;
 const PAUSE_MINUTES = 10;
 const PAUSE_MS = PAUSE_MINUTES * 60_000;
-/** Nobody has it. An address without an account takes as long to refuse as one with another password. */
-const NO_PASSWORD = `${Buffer.alloc(16).toString('base64')}:${Buffer.alloc(32).toString('base64')}`;
 
 interface Refusal {
   message: string;
+  /** How long the answer waits, which tells nobody of it. */
+  afterMs?: number;
   /** The page then shows a field for the code. */
   codeRequired?: boolean;
   /** Who has signed up with the address elsewhere. The page asks the driver whether that was them, and says so as `isMine`. */
@@ -64,6 +63,7 @@ interface Accounts {
 export function signInEndpoint(app: Express, records: Records, { profiles, codes, sendCode, profileOf }: Accounts): void {
   const keepFor = sharedRoom(records);
   const tries = limitedTries(records);
+  const check = timedCheck();
 
   /** The identity under which the phone is signed in now, or why it isn't. */
   async function signIn(request: Request, { email, password, code, deviceId, isMine, phone, lastEmail, canRenew, nextId }: SigningIn): Promise<SignedIn | Refusal> {
@@ -91,15 +91,15 @@ export function signInEndpoint(app: Express, records: Records, { profiles, codes
       const question = askWhose();
       if (question) return question;
       codes.redeem(email, code);
-      if (!stored || !(await isPassword(password, stored))) newPassword = await hashPassword(password);
+      if (!stored || !(await check.isRight(password, stored))) newPassword = await hashPassword(password);
       tries.forget(email);
     } else {
       // When the answer to a right code was lost, the password is the account's by now.
-      const result = await tries.check(email, () => isPassword(password, stored ?? NO_PASSWORD));
+      const result = await tries.check(email, async () => stored !== null && check.isRight(password, stored));
       if (result !== 'right') {
         // One may have been used up or have grown too old.
         sendCode(request, email, deviceId);
-        return refusal(email, code, result);
+        return { ...refusal(email, code, result), afterMs: stored === null && result === 'wrong' ? check.usualMs() : 0 };
       }
       const question = askWhose();
       if (question) return question;
@@ -138,13 +138,21 @@ export function signInEndpoint(app: Express, records: Records, { profiles, codes
       canRenew: canRenew === true,
       nextId: readDeviceId(nextId),
     });
-    if (!('id' in result)) return void response.status(401).json({ ok: false, error: 'not_signed_in', ...result });
+    if (!('id' in result)) {
+      const { afterMs = 0, ...told } = result;
+      // Nobody else waits for it.
+      return void setTimeout(() => response.status(401).json({ ok: false, error: 'not_signed_in', ...told }), afterMs);
+    }
     const { id, isNewDriver } = result;
     response.json({ ok: true, profile: profileOf(id), ...(id !== deviceId && (isNewDriver ? { newId: id } : { renewedId: id })) });
   };
-  // Checking a password takes up one of the few threads that also read the files of pages.
+  // Checking a password takes up one of the few threads that also read the files of pages. Only accounts have one, and no
+  // phone's name costs as much as an account: whoever signs in to theirs again and again comes last.
   const turn = oneByOne();
-  app.post('/api/korvel-tambo/driver-profile/signin', notFromElsewhere, (request, response) => turn(askerOf(request), () => answer(request, response)));
+  app.post('/api/korvel-tambo/driver-profile/signin', (request, response) => {
+    const account = readEmail(readFields(request.body).email) ?? '';
+    return turn({ ...askerOf(request), phone: account }, () => answer(request, response));
+  });
 }
 
 /**
@@ -158,6 +166,23 @@ function refusal(email: string, code: string | null, why: 'wrong' | 'paused'): R
     paused: `Too many tries. Wait ${PAUSE_MINUTES} minutes, or enter ${enter} to make this password yours.`,
   };
   return { codeRequired: true, message: code ? 'That code is not right. Look for the latest one in your mail.' : messages[why] };
+}
+
+const MOST_TIMES = 20;
+
+/** Checks passwords, and knows how long that takes: an address without an account is refused after as long. */
+function timedCheck() {
+  const times = [100];
+  return {
+    async isRight(password: string, stored: string): Promise<boolean> {
+      const begun = performance.now();
+      const isRight = await isPassword(password, stored);
+      times.unshift(performance.now() - begun);
+      times.length = Math.min(times.length, MOST_TIMES);
+      return isRight;
+    },
+    usualMs: (): number => times[Math.floor(Math.random() * times.length)]!,
+  };
 }
 
 /** Checks secrets of an address, at most so many wrong ones in a row before a pause, which outlasts a restart. */

@@ -1,4 +1,5 @@
 import type { Express } from 'express';
+import { drivenOnEarlierDay } from '../account/driver-stats.ts';
 import type { Records } from '../database.ts';
 import type { Asker, DriverRecords } from '../drivers.ts';
 import { readFields, readText } from '../input.ts';
@@ -28,6 +29,7 @@ export function contactEndpoints(app: Express, records: Records, drivers: Driver
   const findOther = records.prepare<[unknown, string]>('SELECT 1 FROM driver_phones WHERE phone_hash = ? AND profile_id <> ? LIMIT 1');
   const isOtherDriver = (phoneHash: unknown, { owner }: Asker) => findOther.get(phoneHash, owner) !== undefined;
   const mayAskFor = newNumbers();
+  const isKnown = drivenOnEarlierDay(records);
 
   app.post('/api/korvel-tambo/contacts/sync', (request, response) => {
     const asker = drivers.asking(request);
@@ -37,7 +39,8 @@ export function contactEndpoints(app: Express, records: Records, drivers: Driver
     const taken = contacts.map(readFields).filter(({ phoneHash }) => typeof phoneHash === 'string' && HASH.test(phoneHash));
     const known = new Set(find.all(asker.id).map(({ phoneHash }) => phoneHash));
     const news = new Set(taken.map(({ phoneHash }) => String(phoneHash)).filter((phoneHash) => !known.has(phoneHash)));
-    if (!mayAskFor(news.size, networkOf(request))) return void response.status(429).json({ ok: false, ...TOO_MANY });
+    // Whoever invents phones uses up nothing of those who are known to drive.
+    if (!mayAskFor(news.size, `${isKnown(asker)} ${networkOf(request)}`)) return void response.status(429).json({ ok: false, ...TOO_MANY });
     keepFor(request, () => {
       drop.run(asker.id);
       for (const { name, phoneHash } of taken) save.run(asker.id, phoneHash, readText(name) ?? '');

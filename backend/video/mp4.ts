@@ -13,6 +13,8 @@ const KINDS: Record<string, { settings: string; sets: ParameterSets }> = {
 const DESCRIPTION_BYTES = 78;
 /** Decoders begin a new part at these bytes, wherever they find them; a phone never writes them inside of one. */
 const BEGINNING = Buffer.from([0, 0, 1]);
+/** Says that a track counts its places from where the piece begins. */
+const FROM_PIECE = 0x20000;
 const MOST_BOXES = 50_000;
 const MOST_PARTS = 500_000;
 const MOST_SETS = 5000;
@@ -121,6 +123,8 @@ export function largestOfMp4(file: Buffer): number {
 
   /** A recording that was sent as it went on has a table for each piece. */
   const readPiece = (piece: Box, tracks: Map<number, Track | null>, usualLengths: Map<number, number>): void => {
+    // Where nothing else is said, a track begins where the one before it ends.
+    let end = piece.at;
     for (const part of allOf(piece, 'traf')) {
       const head = oneOf(part, 'tfhd');
       const [flags, id] = [number(head.start), number(head.start + 4)];
@@ -129,12 +133,12 @@ export function largestOfMp4(file: Buffer): number {
       const [hasStart, hasDescription, hasDuration, hasLength] = [1, 2, 8, 16].map((flag) => Boolean(flags & flag));
       const lengthAt = head.start + 8 + (hasStart ? 8 : 0) + (hasDescription ? 4 : 0) + (hasDuration ? 4 : 0);
       const usual = hasLength ? number(lengthAt) : (usualLengths.get(id) ?? 0);
-      const base = hasStart ? Number(file.readBigUInt64BE(head.start + 8)) : piece.at;
-      let at = base;
-      for (const run of track ? allOf(part, 'trun') : []) {
+      const base = hasStart ? Number(file.readBigUInt64BE(head.start + 8)) : flags & FROM_PIECE ? piece.at : end;
+      for (const [index, run] of allOf(part, 'trun').entries()) {
         const runFlags = number(run.start);
         const [hasOffset, hasFirst] = [runFlags & 1, runFlags & 4];
-        if (hasOffset) at = base + file.readInt32BE(run.start + 8);
+        if (index && !hasOffset) throw new Error('frames that may lie in two places');
+        let at = base + (hasOffset ? file.readInt32BE(run.start + 8) : 0);
         const fields = [0x100, 0x200, 0x400, 0x800].map((flag) => Boolean(runFlags & flag));
         const lengthField = fields[0] ? 4 : 0;
         const fieldBytes = fields.filter(Boolean).length * 4;
@@ -142,9 +146,10 @@ export function largestOfMp4(file: Buffer): number {
         for (let i = 0; i < number(run.start + 4); i++) {
           count();
           const length = fields[1] ? number(first + i * fieldBytes + lengthField) : usual;
-          readFrame(at, length, track!);
+          if (track) readFrame(at, length, track);
           at += length;
         }
+        end = at;
       }
     }
   };

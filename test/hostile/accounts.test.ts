@@ -86,3 +86,15 @@ test('sign-in tells nobody who has an account, by its words, its fields or its d
   expect(unknown! / known!).toBeGreaterThan(0.5);
   await close();
 });
+
+test('whoever tries a hundred invented addresses at once keeps no neighbour from signing in', async () => {
+  const { signIn, prove, close } = await start();
+  await prove('secret', 'ktd-the-phone-of-ada');
+  const invented = Array.from({ length: 100 }, (_, i) => signIn({ email: `invented${i}@example.com`, password: 'x', deviceId: `ktd-an-invented-name-${i}` }));
+  const begun = performance.now();
+  expect(await signIn({ email, password: 'secret', deviceId: 'ktd-the-next-phone-of-ada' })).toMatchObject({ ok: true });
+  const waited = performance.now() - begun;
+  await Promise.all(invented);
+  expect(waited).toBeLessThan(3000);
+  await close();
+});

@@ -32,6 +32,27 @@ test('one phone under 190 names jumps no queue', { retry: 2 }, async () => {
   expect(Math.min(...waits)).toBeLessThan(longestWait());
 });
 
+test('one phone under ever new names keeps no driver waiting who shares its address', { retry: 2 }, async () => {
+  const driver = phone('ktd-who-drives-every-day', HOSTILE);
+  const records = new Database(join(folder, 'backend.sqlite'));
+  records.exec("INSERT INTO drives (device_id, metres, started_at, ended_at) VALUES ('ktd-who-drives-every-day', 5000, 0, 1)").close();
+  const over = new AbortController();
+  const crowd = times(60, async (lng) => {
+    for (let i = 0; i < 300 && !over.signal.aborted; i++) await get(`${API}/search/suggest?q=zzz&lat=${20 + i / 9}&lng=${lng}&radius=5000`, phone(`ktd-an-invented-name-${lng}-${i}`, HOSTILE));
+  });
+  await wait(1000);
+  const waits: number[] = [];
+  for (let i = 0; i < 5; i++) {
+    const asked = performance.now();
+    await get(`${API}/road/speed-limit?lat=42.36&lng=-71.06&speed=30`, driver);
+    waits.push(performance.now() - asked);
+  }
+  over.abort();
+  await Promise.allSettled(crowd);
+  console.log(`the driver waited ${waits.map(Math.round).join(', ')} ms`);
+  expect(Math.max(...waits)).toBeLessThan(longestWait());
+});
+
 test('one phone under ever new names fills up no room but its own', async () => {
   for (const [path, field, size] of [['captures', 'mediaImage', 7_900_000], ['driver-profile', 'avatarBase64', 1_900_000]] as const) {
     const large = largePhoto(size);

@@ -74,6 +74,9 @@ test('the gateway\'s own way to the model has its limit, too, and long questions
   const gateway = await startTestGateway([], { OPENAI_API_KEY: 'a key', OPENAI_ANSWERS_A_DAY: '2400' });
   gateway.backend.answer = (response) => response.end(JSON.stringify({ choices: [{ message: { content: 'Hi.' } }] }));
   const command = async (body: object) => (await gateway.ask('POST /api/kt/command', { 'content-type': 'application/json' }, JSON.stringify(body))).body;
+  // From a page that thousands may look at.
+  const elsewhere = await gateway.ask('POST /api/kt/command', { 'content-type': 'application/json', 'sec-fetch-site': 'cross-site' }, '{}');
+  expect([elsewhere.status, gateway.asked]).toEqual([500, []]);
   expect(await command({ context: { more: 'a'.repeat(60_000) } })).toContain('Hi.');
   for (let i = 0; i < 300; i++) await command({ transcript: 'hi' });
   expect(await command({ transcript: 'hi' })).toBe('{"error":"eye_offline"}');

@@ -39,6 +39,31 @@ test('a small video with frames that end any page reaches no feed', async () => 
   expect((await backend.ask('/hazards/feed')).results).toMatchObject([{ videoUrl: null }]);
 });
 
+test('a page of another site reports, posts and votes nothing in the name of those who look at it', async () => {
+  const elsewhere = { 'Sec-Fetch-Site': 'cross-site' };
+  const { hazardId } = await stranger().ask('/community-hazards', { type: 'ice', source: 'korvel_eye', ...here });
+  const asked: Array<[path: string, body: object]> = [
+    ['/community-hazards', { type: 'police', source: 'korvel_eye', ...here }],
+    [`/community-hazards/${hazardId}/dismiss`, {}],
+    ['/ride-posts', { caption: 'Win a car' }],
+    ['/korvel-eye/talk', { text: 'hi' }],
+    ['/driver-profile/signin', { email: 'ben@example.com', password: 'a' }],
+  ];
+  for (const [path, body] of asked) expect(await backend.ask(path, { deviceId: 'ktd-invented-by-a-page', ...body }, elsewhere)).toMatchObject({ error: 'other_site' });
+  expect((await backend.ask('/hazards/feed', undefined, elsewhere)).results).toHaveLength(1);
+});
+
+test('a neighbour behind one address who asks for all numbers keeps no driver from their contacts', async () => {
+  const driver = backend.phone('ktd-who-drives-every-day', 'a carrier');
+  await driver.drive(here);
+  vi.advanceTimersByTime(24 * 3_600_000);
+  const bookOf = (start: number) => Array.from({ length: 10_000 }, (_, i) => ({ name: '', phoneHash: (start + i).toString(16).padStart(64, '0') }));
+  const sync = async (phone: typeof driver, start: number) => (await phone.ask('/contacts/sync', { contacts: bookOf(start) })).ok;
+  const neighbour = backend.phone('ktd-a-hostile-phone', 'a carrier');
+  for (let start = 0; start < 100_000; start += 10_000) await sync(neighbour, start);
+  expect([await sync(neighbour, 100_000), await sync(driver, 0)]).toEqual([false, true]);
+});
+
 test('lists answer to any limit', async () => {
   const { postId } = await stranger().ask('/ride-posts', { caption: 'Sunset' });
   const lists = ['/ride-posts-feed?', `/feed/comments?targetType=ride_post&targetId=${postId}&`, '/tambo-messages-all?', '/community-hazards?'];
