@@ -28,7 +28,7 @@ function unsentThings(): string[] {
   const count = (number: number, thing: string) => number > 0 && `${number} ${thing}${number === 1 ? '' : 's'}`;
   return [
     (isWaiting('profile') || isWaiting('name')) && 'changes of the profile',
-    count(unsentPlaces(), 'saved place'),
+    count(unsentPlaces() + waiting('profile place').length, 'saved place'),
     (isWaiting('settings') || isWaiting('one-page settings')) && 'changed settings',
     count(waiting('vote').length, 'hazard vote'),
     count(waiting('report').length, 'report'),
