@@ -3,12 +3,13 @@ import { isSignedIn } from './driver-name.ts';
 import { forgetPictures } from './kept-pictures.ts';
 import { SONG_KEYS } from './music-lists.ts';
 import { unsentPlaces } from './one-page-places.ts';
-import { isWaiting, waiting } from './outbox.ts';
+import { forgetChanges, isWaiting, waiting } from './outbox.ts';
 import { forgetSecrets } from './secrets.ts';
 
 /** Leaves the phone as a new one, without an identity. Only songs and recordings of traffic stops stay. */
 export function clearPhone(): void {
   deviceStore.clearBut(SONG_KEYS);
+  forgetChanges();
   forgetSecrets();
   forgetPictures();
 }
