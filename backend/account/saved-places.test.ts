@@ -52,6 +52,17 @@ test('a place is as the driver said last, however late that arrives', async () =
   expect(await home()).toBe('3 Mill Lane');
 });
 
+test('phones learn how long ago each of their shared places was changed, by no clock of theirs', async () => {
+  const backend = await startTestBackend();
+  onTestFinished(() => backend.close());
+  const { ask } = backend.phone(deviceId);
+  const work = (address: string) => ({ id: 'work', type: 'work', address });
+  await ask('/user/saved-places', { places: [work('1 Elm Street'), { id: 'gym', type: 'custom' }], unsentFor: { work: 60_000, gym: 5000 } });
+  await ask('/user/saved-places', { places: [work('1 Elm Street')], unsentFor: { gym: 1000 } });
+  const { placesChangedAgo } = await ask('/user/profile');
+  expect(Object.entries(placesChangedAgo).map(([key, ms]) => [key, Math.round(Number(ms) / 1000)])).toEqual([['work', 60], ['gym', 1]]);
+});
+
 test('the lists of two phones become one when both are in an account', async () => {
   const backend = await startTestBackend();
   onTestFinished(() => backend.close());
