@@ -3,11 +3,10 @@ import { html, nothing, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
 import { storedDeviceId } from '../browser/records/device-id.ts';
-import { askJson } from '../browser/requests.ts';
+import { changeProfilePlace, type KeptPlace, profilePagePlaces } from '../browser/records/fixed-places.ts';
+import { sendWaiting } from '../browser/records/send-outbox.ts';
 import { whenBack } from '../browser/when-back.ts';
-import { showFailure } from '../ui/toast.ts';
-
-const PATH = '/api/korvel-tambo/saved-places';
+import { showFailure, showToast } from '../ui/toast.ts';
 
 const FIXED_PLACES = [
   { type: 'home', label: 'Home', placeholder: 'Set home address', icon: '🏠' },
@@ -18,40 +17,21 @@ const FIXED_PLACES = [
 
 type FixedPlace = (typeof FIXED_PLACES)[number];
 
-interface SavedPlace {
-  type: string;
-  address?: string;
-}
-
-interface Reply {
-  ok?: boolean;
-  places?: SavedPlace[];
-}
-
 /** As the backend last told, or null before it did. */
-let places: SavedPlace[] | null = null;
-/** What was typed and couldn't be saved, by type, for the next try. */
-const unsaved = new Map<string, string>();
+let places: KeptPlace[] | null = null;
 
 /** The driver's four places, each an address that only the backend keeps. */
 export function installSavedPlaces(): void {
   const load = () => {
-    if (deviceId()) void loadSavedPlaces();
+    if (storedDeviceId()) void loadSavedPlaces();
   };
   whenReady(load);
   whenBack(load);
 }
 
-const deviceId = () => storedDeviceId() ?? '';
-const query = () => `deviceId=${encodeURIComponent(deviceId())}`;
-
-/** Null where there was no answer. */
-const ask = (...asking: Parameters<typeof askJson>) => askJson<Reply | null>(...asking).catch(() => null);
-
 async function loadSavedPlaces(): Promise<void> {
   if (!byId('savedPlacesGrid')) return;
-  const reply = await ask(`${PATH}/list?${query()}`);
-  if (reply?.ok) places = reply.places ?? [];
+  places = await profilePagePlaces().catch(() => places);
   renderSavedPlaces();
 }
 
@@ -73,7 +53,7 @@ function placeCard(place: FixedPlace) {
       <span id="placeAddr_${type}" class="kt-place-address">${places ? saved?.address || placeholder : 'No connection right now'}</span>
     </button>
     ${saved
-      ? html`<button class="kt-tile-corner kt-place-remove" aria-label="Remove ${label}" @click=${() => deleteSavedPlace(type)}>×</button>`
+      ? html`<button class="kt-tile-corner kt-place-remove" aria-label="Remove ${label}" @click=${() => deleteSavedPlace(type, label)}>×</button>`
       : nothing}
   </div>`;
 }
@@ -82,28 +62,26 @@ async function openSavedPlaceEdit({ type, label }: FixedPlace): Promise<void> {
   // An empty box in place of an unknown address would erase it with the next tap.
   if (!places) await loadSavedPlaces();
   if (!places) return showFailure(`No connection right now. Tap ${label} to try again.`);
-  const address = prompt(`Set ${label} address:`, unsaved.get(type) ?? savedAs(type)?.address ?? '')?.trim();
-  if (!address) {
-    unsaved.delete(type);
-    // Whoever empties the box wants the place gone.
-    if (address === '' && savedAs(type)?.address) await deleteSavedPlace(type);
-    return;
-  }
-  const reply = await ask(`${PATH}/save`, { body: { deviceId: deviceId(), place: { type, label, address } } });
-  if (!reply?.ok) {
-    unsaved.set(type, address);
-    return showFailure(`${label} not saved. Tap it to try again.`);
-  }
-  unsaved.delete(type);
-  places = [{ type, address }, ...placesBut(type)];
-  renderSavedPlaces();
-  await loadSavedPlaces();
+  const address = prompt(`Set ${label} address:`, savedAs(type)?.address ?? '')?.trim();
+  if (address) await keep(type, label, address);
+  // Whoever empties the box wants the place gone.
+  else if (address === '' && savedAs(type)?.address) await deleteSavedPlace(type, label);
 }
 
-async function deleteSavedPlace(type: string): Promise<void> {
-  if (!confirm(`Remove ${type} address?`)) return;
-  const reply = await ask(`${PATH}/${encodeURIComponent(type)}?${query()}`, { method: 'DELETE' });
-  if (!reply?.ok) return showFailure('Not removed. Try again.');
-  places = placesBut(type);
-  await loadSavedPlaces();
+async function deleteSavedPlace(type: string, label: string): Promise<void> {
+  if (confirm(`Remove ${type} address?`)) await keep(type, label, null);
+}
+
+/** Shown at once, and sent as soon as there is a connection. */
+async function keep(type: string, label: string, address: string | null): Promise<void> {
+  changeProfilePlace(type, { label, address });
+  places = [...(address ? [{ type, address }] : []), ...placesBut(type)];
+  renderSavedPlaces();
+  const what = address ? 'saved' : 'removed';
+  try {
+    if (!(await sendWaiting('profile place', type))?.ok) showFailure(`${label} not ${what}. Try again.`);
+    await loadSavedPlaces();
+  } catch {
+    showToast(`No connection. ${label} is ${what} later.`, { ms: 4000 });
+  }
 }

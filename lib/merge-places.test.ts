@@ -19,3 +19,11 @@ test.each([
 ])('%s', (_, own, accounts, common, merged) => {
   expect(mergePlaces(own.map(place), accounts.map(place), common.map(place))).toEqual(merged.map(place));
 });
+
+test('of what was changed on both sides, what was said last counts, also of a place that one has removed', () => {
+  const merged = (ownAgo: number, theirsAgo: number, own: string[]) =>
+    mergePlaces(own.map(place), [place('gym: theirs')], [place('gym')], () => ownAgo > theirsAgo).map(({ address }) => address);
+  // Whatever the clocks of the phones say.
+  expect([merged(5, 1, ['gym: mine @3']), merged(1, 5, ['gym: mine @1'])]).toEqual([['theirs'], ['mine']]);
+  expect([merged(5, 1, []), merged(1, 5, [])]).toEqual([['theirs'], []]);
+});

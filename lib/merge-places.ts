@@ -12,17 +12,28 @@ export const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === 
 const keyOf = ({ id, type }: ListedPlace) => (type === 'home' || type === 'work' ? type : id);
 const find = <Place extends ListedPlace>(places: Place[], key: string) => places.find((place) => keyOf(place) === key);
 
+/** What differs between two lists. */
+export function changedKeys<Place extends ListedPlace>(before: Place[], now: Place[]): string[] {
+  const [old, fresh] = [before, now].map((places) => new Map(places.map((place) => [keyOf(place), place])));
+  return [...new Map([...old!, ...fresh!]).keys()].filter((key) => !isSame(old!.get(key), fresh!.get(key)));
+}
+
 /**
  * Brings a phone's places and those of its driver's account together. It takes over what other phones have added, changed
- * and removed since both had the `common` ones, except where this one has done so itself.
+ * and removed since both had the `common` ones, except where this one has done so itself. What was changed on both sides is
+ * as it was said last: `isOlderHere` tells, where that is known.
  */
-export function mergePlaces<Place extends ListedPlace>(own: Place[], accounts: Place[], common: Place[]): Place[] {
+export function mergePlaces<Place extends ListedPlace>(
+  own: Place[],
+  accounts: Place[],
+  common: Place[],
+  isOlderHere: (key: string) => boolean | undefined = () => undefined,
+): Place[] {
   const added = own.filter((place) => !find(accounts, keyOf(place)));
   const keys = new Set([...added, ...accounts].map(keyOf));
   return [...keys].flatMap((key) => {
     const [mine, theirs, before] = [own, accounts, common].map((places) => find(places, key));
-    // Changed on both sides: the latest counts.
-    const isOlder = mine && theirs && !isSame(theirs, before) && (mine.createdAt ?? '') < (theirs.createdAt ?? '');
+    const isOlder = !isSame(theirs, before) && (isOlderHere(key) ?? (mine && theirs && (mine.createdAt ?? '') < (theirs.createdAt ?? '')));
     return (isOlder || isSame(mine, before) ? theirs : mine) ?? [];
   });
 }

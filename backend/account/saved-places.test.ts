@@ -34,6 +34,35 @@ test('a phone keeps a hundred places, and what it kept before there was a limit 
   expect((await placesOf('ktd-kept-very-many')).length).toBeLessThanOrEqual(1000);
 });
 
+test('a place is as the driver said last, however late that arrives', async () => {
+  const { ask, address, close } = await startTestBackend();
+  onTestFinished(() => close());
+  const save = (where: string, minutesAgo = 0) =>
+    ask('/saved-places/save', { deviceId, place: { type: 'home', address: where }, unsentFor: minutesAgo * 60_000 });
+  const remove = (minutesAgo: number) => fetch(address(`/saved-places/home?deviceId=${deviceId}&unsentFor=${minutesAgo * 60_000}`), { method: 'DELETE' });
+  const home = async () => (await ask(`/saved-places/list?deviceId=${deviceId}`)).places[0]?.address;
+  await save('2 Elm Street', 5);
+  await save('1 Willow Court', 10);
+  await remove(7);
+  expect(await home()).toBe('2 Elm Street');
+  await remove(3);
+  await save('1 Willow Court', 4);
+  expect(await home()).toBeUndefined();
+  await save('3 Mill Lane');
+  expect(await home()).toBe('3 Mill Lane');
+});
+
+test('phones learn how long ago each of their shared places was changed, by no clock of theirs', async () => {
+  const backend = await startTestBackend();
+  onTestFinished(() => backend.close());
+  const { ask } = backend.phone(deviceId);
+  const work = (address: string) => ({ id: 'work', type: 'work', address });
+  await ask('/user/saved-places', { places: [work('1 Elm Street'), { id: 'gym', type: 'custom' }], unsentFor: { work: 60_000, gym: 5000 } });
+  await ask('/user/saved-places', { places: [work('1 Elm Street')], unsentFor: { gym: 1000 } });
+  const { placesChangedAgo } = await ask('/user/profile');
+  expect(Object.entries(placesChangedAgo).map(([key, ms]) => [key, Math.round(Number(ms) / 1000)])).toEqual([['work', 60], ['gym', 1]]);
+});
+
 test('the lists of two phones become one when both are in an account', async () => {
   const backend = await startTestBackend();
   onTestFinished(() => backend.close());

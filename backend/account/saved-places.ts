@@ -1,13 +1,16 @@
 import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import { OWNER } from '../drivers.ts';
-import { readDeviceId, readFields, readText } from '../input.ts';
+import { readChangeTime, readDeviceId, readFields, readText } from '../input.ts';
 import { sharedRoom } from '../room.ts';
 
 /** The profile page offers four. */
 const MOST_PLACES = 100;
 /** Phones that became one driver's bring what each had, and some kept any number before there was a limit. */
 const MOST_LISTED = 1000;
+
+/** When each kind of place was removed, in ms, by its name. */
+const REMOVED_BLOCK = 'removed-places';
 
 interface SavedPlace {
   type: string;
@@ -28,7 +31,17 @@ export function savedPlaceEndpoints(app: Express, records: Records): void {
   const change = records.prepare(
     `UPDATE saved_places SET label = @label, address = @address, changed_at = @now WHERE type = @type AND device_id = ${OWNER}`,
   );
-  const remove = records.prepare(`DELETE FROM saved_places WHERE type = @type AND device_id = ${OWNER}`);
+  const remove = records.prepare(`DELETE FROM saved_places WHERE type = @type AND device_id = ${OWNER} AND changed_at <= @now`);
+  const findTime = records
+    .prepare<{ deviceId: string; type: string }, number>(`SELECT changed_at FROM saved_places WHERE type = @type AND device_id = ${OWNER}`)
+    .pluck();
+  const findRemoved = records
+    .prepare<{ deviceId: string }, string>(`SELECT fields FROM driver_settings WHERE device_id = ${OWNER} AND block = '${REMOVED_BLOCK}'`)
+    .pluck();
+  const keepRemoved = records.prepare(
+    `INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (${OWNER}, '${REMOVED_BLOCK}', @fields)`,
+  );
+  const removedFrom = (deviceId: string) => JSON.parse(findRemoved.get({ deviceId }) ?? '{}') as Record<string, number>;
 
   app.get('/api/korvel-tambo/saved-places/list', (request, response) => {
     const deviceId = readDeviceId(request.query.deviceId);
@@ -46,8 +59,10 @@ export function savedPlaceEndpoints(app: Express, records: Records): void {
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     if (!type || address === null) return void response.status(400).json({ ok: false, error: 'invalid_place' });
     const label = readText(place.label, 60) ?? type;
-    const kept = { deviceId, type, label, address, now: Date.now() };
+    const kept = { deviceId, type, label, address, now: readChangeTime(sent) };
     const isFull = keepFor(request, () => {
+      // The driver has thought better of it on another phone, while this word waited for a connection.
+      if (Math.max(findTime.get({ deviceId, type }) ?? 0, removedFrom(deviceId)[type] ?? 0) > kept.now) return false;
       if (change.run(kept).changes) return false;
       if (findLast.get({ deviceId })) return true;
       add.run(kept);
@@ -60,7 +75,13 @@ export function savedPlaceEndpoints(app: Express, records: Records): void {
   app.delete('/api/korvel-tambo/saved-places/:type', (request, response) => {
     const deviceId = readDeviceId(request.query.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
-    remove.run({ deviceId, type: request.params.type });
+    const { type } = request.params;
+    const now = readChangeTime(request.query);
+    keepFor(request, () => {
+      if (!remove.run({ deviceId, type, now }).changes) return;
+      const latest = Object.entries({ ...removedFrom(deviceId), [type]: now }).slice(-MOST_PLACES);
+      keepRemoved.run({ deviceId, fields: JSON.stringify(Object.fromEntries(latest)) });
+    });
     response.json({ ok: true });
   });
 }

@@ -1,4 +1,5 @@
 import type { Express } from 'express';
+import { changedKeys, type ListedPlace } from '../../lib/merge-places.ts';
 import type { Records } from '../database.ts';
 import { driverRecords } from '../drivers.ts';
 import { boundedJson, plainFields, readChangeTimes, readFields, readPosition, readText } from '../input.ts';
@@ -7,7 +8,7 @@ import { driverFaces } from '../social/public-profiles.ts';
 import type { Streets } from '../streets.ts';
 import { driverSettings } from './driver-settings.ts';
 import { driverFigures } from './driver-stats.ts';
-import { LONGEST_PLACES, PLACES_BLOCK } from './one-page-places.ts';
+import { LONGEST_PLACES, PLACE_TIMES_BLOCK, PLACES_BLOCK } from './one-page-places.ts';
 import { profileRecords } from './profile-records.ts';
 
 const TITLES = [
@@ -15,6 +16,8 @@ const TITLES = [
   { from: 5, title: 'Road Regular' },
   { from: 10, title: 'Road Guide' },
 ];
+/** More than fit into the list. */
+const MOST_TIMES = 1000;
 const FARTHEST_M = 5000;
 
 /** What the one-page app asks of a driver under names of its own. The driver is who asks, never who is named. */
@@ -26,9 +29,19 @@ export function shellProfileEndpoints(app: Express, records: Records, streets: S
   const figuresOf = driverFigures(records);
   const settings = driverSettings(records);
 
-  const keepPlaces = records.prepare(`INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, '${PLACES_BLOCK}', ?)`);
-  const findPlaces = records.prepare<[string], string>(`SELECT fields FROM driver_settings WHERE device_id = ? AND block = '${PLACES_BLOCK}'`).pluck();
-  const placesOf = (owner: string): unknown[] => JSON.parse(findPlaces.get(owner) ?? '{"places":[]}').places;
+  const keep = records.prepare('INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, ?, ?)');
+  const find = records.prepare<[string, string], string>('SELECT fields FROM driver_settings WHERE device_id = ? AND block = ?').pluck();
+  const placesOf = (owner: string): ListedPlace[] => JSON.parse(find.get(owner, PLACES_BLOCK) ?? '{"places":[]}').places;
+  const placeTimesOf = (owner: string): Record<string, number> => JSON.parse(find.get(owner, PLACE_TIMES_BLOCK) ?? '{}');
+
+  /** Remembers of each place when the driver has changed or removed it, for phones that have done so, too, and say it later. */
+  function keepPlaces(owner: string, places: ListedPlace[], changeTimeOf: (key: string) => number): void {
+    const text = boundedJson({ places }, LONGEST_PLACES);
+    const changed = changedKeys(placesOf(owner), places).map((key) => [key, changeTimeOf(key)] as const);
+    const times = Object.entries(placeTimesOf(owner)).filter(([key]) => !changed.some(([other]) => other === key));
+    keep.run(owner, PLACES_BLOCK, text);
+    keep.run(owner, PLACE_TIMES_BLOCK, JSON.stringify(Object.fromEntries([...times, ...changed].slice(-MOST_TIMES))));
+  }
 
   app.get('/api/korvel-tambo/user/profile', (request, response) => {
     const asker = drivers.asking(request);
@@ -46,6 +59,7 @@ export function shellProfileEndpoints(app: Express, records: Records, streets: S
       driverId: asker.id,
       signedIn: profiles.isSignedIn(asker.deviceId),
       savedPlaces: placesOf(asker.owner),
+      placesChangedAgo: Object.fromEntries(Object.entries(placeTimesOf(asker.owner)).map(([key, at]) => [key, Math.max(0, Date.now() - at)])),
       stats: { milesDriven, trips: totalTrips, hours: totalHours, rating: driverRating },
     });
   });
@@ -65,8 +79,7 @@ export function shellProfileEndpoints(app: Express, records: Records, streets: S
     // Another phone has been quicker, and this one doesn't know its places yet.
     const isOutdated = Array.isArray(known) && JSON.stringify(known.map(plainFields)) !== JSON.stringify(placesOf(asker.owner));
     if (isOutdated) return void response.status(409).json({ ok: false, error: 'places_changed' });
-    const text = boundedJson({ places: places.map(plainFields) }, LONGEST_PLACES);
-    keepFor(request, () => keepPlaces.run(asker.owner, text));
+    keepFor(request, () => keepPlaces(asker.owner, places.map(plainFields) as object[] as ListedPlace[], readChangeTimes(request.body)));
     response.json({ ok: true });
   });
 

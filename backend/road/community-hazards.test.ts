@@ -148,6 +148,19 @@ test('what a map page loads of a whole town stays small, whatever one phone repo
   expect((await reply.text()).length).toBeLessThan(400_000);
 });
 
+test('a report that waited for a connection is as old as the word of its driver', async () => {
+  for (const type of ['pothole', 'animal']) await backend.ask('/community-hazards', { ...report, type, unsentFor: 3_600_000 });
+  expect((await all()).map(({ type, createdAt }) => [type, Date.now() - Date.parse(createdAt)])).toEqual([['pothole', 3_600_000]]);
+});
+
+test('a capture that is sent again is the same one', async () => {
+  const phone = backend.phone(reporter);
+  const capture = { clientId: 'capture_1', mediaImage: photo };
+  const first = await phone.ask('/captures', capture);
+  expect(first).toMatchObject({ ok: true });
+  expect(await phone.ask('/captures', capture)).toEqual(first);
+});
+
 test('sent again after a lost answer, it is the same report, but only for the phone that made it', async () => {
   const clientId = crypto.randomUUID();
   const phone = backend.phone(reporter);

@@ -3,12 +3,13 @@ import { isSignedIn } from './driver-name.ts';
 import { forgetPictures } from './kept-pictures.ts';
 import { SONG_KEYS } from './music-lists.ts';
 import { unsentPlaces } from './one-page-places.ts';
-import { isWaiting, waiting } from './outbox.ts';
+import { forgetChanges, isWaiting, waiting } from './outbox.ts';
 import { forgetSecrets } from './secrets.ts';
 
 /** Leaves the phone as a new one, without an identity. Only songs and recordings of traffic stops stay. */
 export function clearPhone(): void {
   deviceStore.clearBut(SONG_KEYS);
+  forgetChanges();
   forgetSecrets();
   forgetPictures();
 }
@@ -28,7 +29,7 @@ function unsentThings(): string[] {
   const count = (number: number, thing: string) => number > 0 && `${number} ${thing}${number === 1 ? '' : 's'}`;
   return [
     (isWaiting('profile') || isWaiting('name')) && 'changes of the profile',
-    count(unsentPlaces(), 'saved place'),
+    count(unsentPlaces() + waiting('profile place').length, 'saved place'),
     (isWaiting('settings') || isWaiting('one-page settings')) && 'changed settings',
     count(waiting('vote').length, 'hazard vote'),
     count(waiting('report').length, 'report'),

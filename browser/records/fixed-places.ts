@@ -1,6 +1,8 @@
-import { askAsDriver } from '../driver-requests.ts';
+import type { Change } from '../../lib/outbox.ts';
+import { askAsDriver, tellBackend } from '../driver-requests.ts';
 import { getDeviceId } from './device-id.ts';
 import { type FixedPlace, placesOnPhone } from './one-page-places.ts';
+import { note, waitedSince, waiting } from './outbox.ts';
 
 /* Home and Work, as each app keeps them for itself. Who has saved one in one app is taken there by the other, too. */
 
@@ -20,10 +22,30 @@ const asking = { timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true };
 export const placeOfType = (places: KeptPlace[] | undefined, wanted: FixedPlace): KeptPlace | null =>
   places?.find(({ type, address, lat }) => type === wanted && (lat || address)) ?? null;
 
-/** Those of the profile page, which keeps them at the backend alone. */
+interface Noted {
+  label: string;
+  /** Null for a place that the driver has removed. */
+  address: string | null;
+}
+
+/** Keeps what the driver says of one of the profile page's places, which only the backend has. */
+export const changeProfilePlace = (type: string, place: Noted): void => note('profile place', type, place);
+
+/** Null when it was refused. */
+export async function sendProfilePlace([{ of: type, at, told }]: [Change]): Promise<{ ok?: boolean } | null> {
+  const { label, address } = told as Noted;
+  const deviceId = getDeviceId();
+  if (address !== null) return tellBackend('saved-places/save', { body: { deviceId, place: { type, label, address }, ...waitedSince(at) } });
+  const query = new URLSearchParams({ deviceId, unsentFor: String(waitedSince(at).unsentFor) });
+  return tellBackend(`saved-places/${encodeURIComponent(type)}?${query}`, { method: 'DELETE' });
+}
+
+/** Those of the profile page, with what the backend doesn't know yet. Rejects without an answer. */
 export async function profilePagePlaces(): Promise<KeptPlace[]> {
-  const address = `saved-places/list?deviceId=${encodeURIComponent(getDeviceId())}`;
-  return (await askAsDriver<{ places?: KeptPlace[] }>(address, asking)).places ?? [];
+  const { places = [] } = await askAsDriver<{ places?: KeptPlace[] }>(`saved-places/list?deviceId=${encodeURIComponent(getDeviceId())}`, asking);
+  const changed = waiting('profile place').map(({ of: type, told }) => ({ type, ...(told as Noted) }));
+  const others = places.filter(({ type }) => !changed.some((place) => place.type === type));
+  return [...changed.filter((place): place is typeof place & { address: string } => place.address !== null), ...others];
 }
 
 /** From the one-page app, on this phone or another one of the driver. */

@@ -42,11 +42,12 @@ export const dropPictures = (of: string): Promise<void> => withPictures((databas
 /** Drops what no page will ever ask for again. */
 export const sweepPictures = (isWanted: (of: string) => boolean): Promise<void> =>
   withPictures(async (database) => {
-    const { store, done } = database.transaction(STORE, 'readwrite');
-    for (let cursor = await store.openCursor(); cursor; cursor = await cursor.continue()) {
-      if (!isWanted(cursor.key[0]) && Date.now() - cursor.value.at > LEFT_BEHIND_MS) await cursor.delete();
+    // Reading them takes a while, so only what nobody asks for is looked at.
+    for (const key of await database.getAllKeys(STORE)) {
+      if (isWanted(key[0])) continue;
+      const kept = await database.get(STORE, key);
+      if (kept && Date.now() - kept.at > LEFT_BEHIND_MS) await database.delete(STORE, key);
     }
-    await done;
   }).catch(() => {});
 
 export function forgetPictures(): void {

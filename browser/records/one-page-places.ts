@@ -1,10 +1,10 @@
-import { isSame, mergePlaces } from '../../lib/merge-places.ts';
+import { changedKeys, isSame, mergePlaces } from '../../lib/merge-places.ts';
 import { askAsDriver } from '../driver-requests.ts';
 import { announce } from '../events.ts';
 import { deviceStore } from '../storage.ts';
 import { isSignedIn } from './driver-name.ts';
 import { PLACES_KEY } from './one-page-lists.ts';
-import { note } from './outbox.ts';
+import { note, waitedEach, waiting } from './outbox.ts';
 
 /* The one-page app's saved places, which the phone keeps itself and shares with the driver's account. */
 
@@ -50,12 +50,11 @@ export const placesOnPhone = (): SavedPlace[] =>
       return { ...place, type, icon, name: place.name || place.label || '' } as SavedPlace;
     });
 
-const notePlaces = () => note('places', 'places');
-
 /** Keeps the list as the driver has just changed it. False when the phone has no room for it. */
 export function changePlaces(places: SavedPlace[]): boolean {
+  const before = placesOnPhone();
   if (!deviceStore.writeJson(PLACES_KEY, places)) return false;
-  notePlaces();
+  note('places', changedKeys(before, placesOnPhone()));
   return true;
 }
 
@@ -101,6 +100,8 @@ interface Account {
   signedIn?: boolean;
   driverId?: string;
   savedPlaces?: object[];
+  /** How many ms ago each was changed or removed, by its key. */
+  placesChangedAgo?: Record<string, number>;
 }
 
 const ANSWER_WITHIN_MS = 15_000;
@@ -121,18 +122,23 @@ export function shareWithAccount<Record extends Account>(take?: (record: Record)
   return look;
 }
 
-async function share({ driverId = '', savedPlaces }: Account): Promise<void> {
+async function share({ driverId = '', savedPlaces, placesChangedAgo = {} }: Account): Promise<void> {
   const accounts = (savedPlaces ?? []) as SavedPlace[];
   const earlier = commonPlaces();
   // Another account, or a backend that tells no places, has removed none.
   const common = (savedPlaces && earlier?.[driverId]) ?? [];
   const own = placesOnPhone();
-  const places = mergePlaces(own, accounts, common);
+  const { unsentFor } = waitedEach(waiting('places'));
+  const isOlderHere = (key: string) => {
+    const [here, there] = [unsentFor[key], placesChangedAgo[key]];
+    return here === undefined || there === undefined ? undefined : here > there;
+  };
+  const places = mergePlaces(own, accounts, common, isOlderHere);
   if (!isSame(places, own) && !takePlaces(places)) return;
   const agreeOn = (places: SavedPlace[]) => deviceStore.writeJson(COMMON_KEY, { ...earlier, [driverId]: places });
   agreeOn(accounts);
   if (isSame(places, accounts)) return;
-  const body = { places, known: accounts };
+  const body = { places, known: accounts, unsentFor };
   await askAsDriver('user/saved-places', { body, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
   agreeOn(places);
 }

@@ -12,7 +12,8 @@ const KEY = 'kt_outbox';
 let unkept: Change[] = [];
 
 function changes(): Change[] {
-  const all = withLater(deviceStore.readJson<Change[]>(KEY) ?? [], unkept);
+  const stored = deviceStore.readJson<unknown>(KEY);
+  const all = withLater(Array.isArray(stored) ? stored : [], unkept);
   const earlier = takeEarlierChanges();
   if (!earlier.length) return all;
   const together = withLater(earlier, all);
@@ -47,6 +48,12 @@ export function noteArrived(arrived: Change[]): void {
   // A full phone may refuse even less than it had.
   deviceStore.remove(KEY);
   keep(left);
+}
+
+/** The phone is another driver's from now on. */
+export function forgetChanges(): void {
+  deviceStore.remove(KEY);
+  unkept = lately = [];
 }
 
 /** Says with a change how long it has waited: another phone may have made a later one, and the clocks of phones differ. */

@@ -2,6 +2,7 @@ import type { Change, Kind } from '../../lib/outbox.ts';
 import { nextTask } from '../next-task.ts';
 import { whenBack } from '../when-back.ts';
 import { sendSettings } from './driver-settings.ts';
+import { sendProfilePlace } from './fixed-places.ts';
 import { sendVote, type VoteReply } from './hazard-votes.ts';
 import { sendName } from './one-page-name.ts';
 import { shareWithAccount } from './one-page-places.ts';
@@ -13,6 +14,8 @@ import { isAnswerMissing, learnAnswer } from './signing-in.ts';
 
 /** A phone in a dead spot may go on taking itself for connected. */
 const TRY_AGAIN_MS = 30_000;
+/** A video that doesn't get through would take all of a weak connection, again and again. */
+const LONGEST_PAUSE_MS = 10 * 60_000;
 
 /** Each rejects when nobody took note. */
 interface Senders {
@@ -21,6 +24,7 @@ interface Senders {
   settings: (changes: Change[]) => Promise<void>;
   'one-page settings': (changes: Change[]) => Promise<void>;
   places: () => Promise<void>;
+  'profile place': (changes: [Change]) => Promise<{ ok?: boolean } | null>;
   vote: (changes: [Change]) => Promise<VoteReply | null>;
   report: (changes: [Change]) => Promise<ReportAnswer | null>;
 }
@@ -32,11 +36,12 @@ const SENDERS: Senders = {
   settings: sendSettings,
   'one-page settings': sendShellSettings,
   places: () => shareWithAccount(),
+  'profile place': sendProfilePlace,
   vote: sendVote,
   report: sendReport,
 };
 /** They go each by itself: a video on its way keeps nothing else waiting. */
-const ONE_BY_ONE: readonly Kind[] = ['vote', 'report'];
+const ONE_BY_ONE: readonly Kind[] = ['profile place', 'vote', 'report'];
 
 const underWay = new Map<string, Promise<unknown>>();
 const parcelOf = ({ kind, of }: Pick<Change, 'kind' | 'of'>) => (ONE_BY_ONE.includes(kind) ? `${kind} ${of}` : kind);
@@ -72,15 +77,29 @@ export const sendSoon = (kind: Kind): void => void sendWaiting(kind).catch(warn(
 
 /** Sends what waits from this page, whichever one it was changed on. `tell` hears of reports, which their driver still wonders about. */
 export function startSending(tell: (answer: ReportAnswer) => void): void {
+  const pauses = new Map<string, { ms: number; until: number }>();
+  const sendAndTell = async (id: string) => {
+    try {
+      const answer = await sendWaiting('report', id);
+      if (answer) tell(answer);
+    } catch (error) {
+      warn('report')(error);
+      const ms = Math.min(2 * (pauses.get(id)?.ms ?? TRY_AGAIN_MS / 2), LONGEST_PAUSE_MS);
+      pauses.set(id, { ms, until: Date.now() + ms });
+    }
+  };
   const sendAll = () => {
     for (const change of waiting()) {
       // Who has begun it hears of it.
       if (underWay.has(parcelOf(change))) continue;
-      if (change.kind === 'report') sendWaiting('report', change.of).then((answer) => answer && tell(answer), warn('report'));
-      else sendWaiting(change.kind, change.of).catch(warn(change.kind));
+      if (change.kind !== 'report') sendWaiting(change.kind, change.of).catch(warn(change.kind));
+      else if ((pauses.get(change.of)?.until ?? 0) <= Date.now()) void sendAndTell(change.of);
     }
   };
   void nextTask().then(sendAll);
-  whenBack(sendAll);
+  whenBack(() => {
+    pauses.clear();
+    sendAll();
+  });
   setInterval(sendAll, TRY_AGAIN_MS);
 }

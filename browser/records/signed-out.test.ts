@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { note, waiting } from './outbox.ts';
 import { noteSession, noteSignedOut } from './signed-out.ts';
 
 const stored = new Map<string, string>();
@@ -35,6 +36,17 @@ const RECORDS = {
   kt_synced_contacts: [{ name: 'Ben', tel: ['617 555 0101'] }],
   kt_nav_settings_v1: { avoidHighways: true },
 };
+
+test('what waits to be sent waits for its driver, too', () => {
+  keep(RECORDS);
+  note('profile', 'bio');
+  note('vote', 'ice');
+  noteSignedOut();
+  expect(waiting()).toEqual([]);
+  note('profile', 'phone');
+  noteSession(true);
+  expect(waiting().map(({ of }) => of).toSorted()).toEqual(['bio', 'ice', 'phone', 'places']);
+});
 
 test.each([Infinity, 900])('a phone that is signed out shows nothing private on any page until its driver is back, with room for %s letters', (letters) => {
   keep(RECORDS);

@@ -9,8 +9,11 @@ import { note } from './outbox.ts';
 const HIDDEN = 'kt_until_sign_in:';
 export const SIGNED_OUT = 'You are signed out. Sign in again to have everything back.';
 
-/** Many pages keep places, searches and contacts, each under keys of its own that say so. */
-const PRIVATE_KEY = /place|recent_?search|search_?history|saved_(?:home|work)|contact/i;
+/**
+ * Many pages keep places, searches and contacts, each under keys of its own that say so. What waits to be sent is the
+ * driver's, too, and goes to no account but theirs.
+ */
+const PRIVATE_KEY = /place|recent_?search|search_?history|saved_(?:home|work)|contact|outbox/i;
 const PROFILE_RECORD = /profile/i;
 const PRIVATE_FIELDS = ['email', 'phone', 'phoneNumber', 'emergencyContact'];
 
@@ -83,8 +86,8 @@ function move(from: string, to: string, text: string): void {
 /** What tells an entry of a list from others, whenever it was kept. */
 function identityOf(entry: unknown): string {
   if (!isRecord(entry)) return JSON.stringify(entry);
-  const { id, name, address, tel } = entry;
-  return JSON.stringify(id ?? [name, address, tel]);
+  const { id, name, address, tel, kind, of } = entry;
+  return JSON.stringify(id ?? [name, address, tel, kind, of]);
 }
 
 function joinedLists(earlier: unknown[], later: unknown[]): unknown[] {

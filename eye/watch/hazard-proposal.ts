@@ -1,9 +1,11 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { askAsDriver } from '../../browser/driver-requests.ts';
-import { newReportId, rememberReport } from '../../browser/records/known-reports.ts';
+import { newReportId } from '../../browser/records/known-reports.ts';
+import { noteReport } from '../../browser/records/reports.ts';
 import { notePlace } from '../../browser/records/seen-place.ts';
-import { KNOWN_HAZARD, KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
+import { sendWaiting } from '../../browser/records/send-outbox.ts';
+import { lastsMs } from '../../lib/hazards/kinds.ts';
+import { KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
 import { app, page } from '../app.ts';
 import { askDriver } from '../question.ts';
 import type { SceneSummaryItem } from '../scene.ts';
@@ -20,17 +22,9 @@ export interface HazardProposal {
   ts: number;
 }
 
-interface Reply {
-  ok?: boolean;
-  error?: string;
-  detail?: string;
-  hazardId?: string;
-}
-
 const ID = 'ktHazardProposal';
 const LEAST_MPH = 3;
 const OPEN_MS = 20_000;
-const ANSWER_WITHIN_MS = 15_000;
 
 function say(line: string): void {
   if (!app()._eyeMuted) page().ktSpeak?.(line);
@@ -72,35 +66,24 @@ async function ktConfirmHazard(): Promise<void> {
   }
   takeProposal();
   page().ktBubble?.('Submitting hazard report…');
-  const report = {
-    clientId: newReportId(),
-    type,
-    label: description,
-    lat,
-    lng,
-    note: description,
-    source: 'korvel_eye',
-    confidence: 1,
-    severity: 'low',
-  };
+  const id = newReportId();
+  const body = { type, label: description, lat, lng, note: description, source: 'korvel_eye', confidence: 1, severity: 'low' };
+  const words = { taken: 'Hazard reported.', failed: 'Report not taken' };
+  noteReport({ id, path: 'community-hazards', body, words, lastsMs: lastsMs(type) });
   try {
-    const reply = await askAsDriver<Reply | null>('community-hazards', { body: report, timeoutMs: ANSWER_WITHIN_MS });
-    if (reply?.ok === true) {
-      rememberReport(reply.hazardId);
-      tell('Hazard reported.');
+    const answer = await sendWaiting('report', id);
+    if (!answer) return;
+    const { isRefused, reply } = answer;
+    if (!isRefused) {
+      tell(reply.ok ? words.taken : KNOWN_HAZARD_TOLD);
       return;
     }
-    if (reply?.error === KNOWN_HAZARD) {
-      tell(KNOWN_HAZARD_TOLD);
-      return;
-    }
-    console.warn('[Hazard] not taken', reply?.error, reply?.detail);
-    page().ktBubble?.(reply?.detail || 'Report not taken.', 4000);
+    console.warn('[Hazard] not taken', reply.error, reply.detail);
+    page().ktBubble?.(reply.detail || 'Report not taken.', 4000);
     say('The report was not taken.');
   } catch (error) {
-    console.warn('[Hazard] not sent', error);
-    page().ktBubble?.('Report failed.', 3000);
-    say('The report could not be sent.');
+    console.warn('[Hazard] not sent yet', error);
+    tell('No connection. Your report is sent later.');
   }
 }
 

@@ -83,7 +83,9 @@ function showHazardCard(bundle: CaptureBundle, words: HazardWords, id = newRepor
       failure: 'Hazard report failed',
       later: 'Your report is sent later.',
     });
-    if (answer && !answer.isRefused) tell(answer.reply.ok ? 'Hazard reported.' : KNOWN_HAZARD_TOLD);
+    // Whoever drives on doesn't look.
+    if (!answer) tell('No connection. Your report is sent later.');
+    else if (!answer.isRefused) tell(answer.reply.ok ? 'Hazard reported.' : KNOWN_HAZARD_TOLD);
   };
   const buttons: CardButton[] = [
     { label: 'Dismiss', action: 'dismiss', act: () => dismissHazard(bundle, words, id) },

@@ -47,6 +47,23 @@ const post = async ({ backend }: App, path: string, body: object): Promise<Answe
   ).json();
 const HERE = { lat: 42.3601, lng: -71.0589 };
 
+test('what one driver has left waiting never reaches the next one', async ({ app }) => {
+  await app.store('kt_device_id', DRIVER);
+  await app.store('kt_user_profile', { firstName: 'Ada', displayName: 'Ada', signedUp: true });
+  await app.store('kt_outbox', [{ kind: 'name', of: 'name', at: Date.now() - 60_000, told: 'Ada' }]);
+  await app.page.route('**/user/profile/update', (route) => route.abort());
+  await app.open('/korvel-tambo-shell/signup');
+  await app.page.fill('#signUpFirstName', 'Bob');
+  // Not Ada, and the phone is to be handed over.
+  app.dialogs.answer(true);
+  await app.page.tap('#signUpCreate');
+  await app.arrive('/korvel-tambo-shell/profile');
+  await app.page.unroute('**/user/profile/update');
+  await app.pass(60);
+  expect(app.backend.faults.received.filter(({ path }) => path === '/user/profile/update')).toEqual([]);
+  expect(await app.page.innerText('#profileName')).toBe('Bob');
+});
+
 test('a page that stays open leads to where Work is now, and knows the Home of the other app', async ({ app }) => {
   await app.store('kt_device_id', DRIVER);
   await app.store('kt_user_profile', { email: 'ada@example.com', signedUp: true, signedIn: true });

@@ -52,6 +52,7 @@ test('a report without an answer goes out again by itself and is known for the o
   // By a nervous finger.
   for (let taps = 0; taps < 2; taps++) await app.page.touchscreen.tap(x + 60, y + 30);
   await app.until(async () => (await bubble(app)) === 'No connection. Your report is sent later.');
+  await app.until(() => app.heard.some(({ text }) => text === 'No connection. Your report is sent later.'));
   expect(await app.page.isVisible('body.kt-surface-map')).toBe(true);
   const { results } = await app.page.evaluate(() => fetch('/api/korvel-tambo/community-hazards').then((reply) => reply.json()));
   expect(await app.stored('kt_own_hazard_reports')).toEqual([results[0].hazardId]);
