@@ -37,18 +37,18 @@ export interface Command {
 }
 
 const hearIn =
-  (isMeant: (clause: Clause) => boolean) =>
+  (isMeant: (clause: Clause, isCompany: boolean) => boolean) =>
   (phrase: RegExp, idle?: Phrases): Command['hear'] =>
-  ({ clauses }) => {
+  ({ clauses, isCompany }) => {
     for (const clause of clauses) {
-      const heard = isMeant(clause) && findWhole(clause.words, phrase, idle);
+      const heard = isMeant(clause, isCompany) && findWhole(clause.words, phrase, idle);
       if (heard) return heard;
     }
     return null;
   };
 
 /** Something is to be done, which no question or remark wants. */
-const wanted = hearIn(({ act, isWish }) => act === 'wants' || isWish);
+const wanted = hearIn(({ act, isWish }, isCompany) => !isCompany && (act === 'wants' || isWish));
 /** Something is to be answered, however it is put. */
 const asked = hearIn(({ act }) => act !== 'forbids');
 

@@ -20,7 +20,7 @@ const holds =
 const wants =
   (words: RegExp): Meant =>
   ({ clauses }) =>
-    clauses.some(({ act, isWish, words: said }) => (act === 'wants' || isWish) && findWhole(said, words));
+    clauses.some(({ act, words: said }) => act === 'wants' && findWhole(said, words));
 
 const REPORT = /^(?:report|record|capture|take a picture of)\b.*\b(?:hazard|accident|crash|pothole|debris|object|construction|police|flood|danger)\b.*$/i;
 const AHEAD = /(?:(?:hazard|accident|pothole|debris) ahead|object in the road)\b/i;

@@ -30,7 +30,7 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
   ],
   wishes: [
     [phrases('{lead} {me}? {to}', '{go} {to}', 'get going|moving {to}', 'visit'), 'none'],
-    [phrases('{find} {me}? for?', 'know|see|get|have', 'be|stop|eat|dine|park|stay|shop|rest at|by|in', 'go|drive|navigate|head back?'), 'place'],
+    [phrases('{find} {me}? for?', 'know|see|get|have', 'be|stop|eat|dine|park|shop|rest at|by|in', 'go|drive|navigate|head back?'), 'place'],
     [phrases('go? eat|grab', 'go get'), 'goods'],
   ],
   asks: [
@@ -38,8 +38,8 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
     [phrases('where {may}|do {we} {also}* go? to? {obtain}', 'where {we} {may} {also}* go? to? {obtain}', 'where to {obtain}'), 'goods'],
     [phrases('where {may}|do {we}', 'where {we} {may}'), 'goods'],
     [phrases('how do|can|should {we} {go}'), 'place'],
-    [phrases('where|what|which is|are there?', 'where there is|are', 'is|are there', 'am|are {we} near|close to?', 'where'), 'place'],
-    [phrases('what|which|any'), 'near'],
+    [phrases('where is|are there?', 'where there is|are', 'is|are there', 'am|are {we} near|close to?', 'where'), 'place'],
+    [phrases('what|which is|are', 'what|which|any'), 'near'],
     [phrases(''), 'way'],
   ],
   tells: [
@@ -51,7 +51,7 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
 
 /** "An address and directions by the fastest route to …" */
 const WAY = phrases('and|or|by|via|with|on? {the}* {quick}* {way}');
-const WAY_TO = phrases('{to}|for|of', 'to {go} {to}?', 'that leads|goes to', 'from here to', 'how to get to');
+const WAY_TO = phrases('{to}|for|of', 'to {go} {to}', 'that leads|goes to', 'from here to', 'how to get to');
 const BEFORE_NAME = phrases('{the}', '{near}', '{fine}');
 
 /** What one does or gets at a place, and what it is called for that. */
@@ -72,6 +72,7 @@ const CALLED_FOR: Array<[deed: Phrases, place: string]> = [
 /** Behind these words a name is over: what follows tells of the way, the time or the reason. */
 const NAME_ENDS = phrases(
   'no {roadside}',
+  'on time',
   '{near} to? by|here|me|us|my|our|this|where',
   'and? with|within|without|avoid|avoiding|having …* {roadside}',
   'around|in|from here|there|me|us|town|this',
@@ -101,24 +102,40 @@ const OWN: Array<[called: Phrases, name: string]> = [
   [phrases('back? {the}* home', '{my} house|place'), 'home'],
   [phrases('back? {the}* work|office|workplace'), 'work'],
 ];
-const KIND = wholePhrases('when', '…* {place}', '…* {place} with|in|on|at|near|close|of …*', '…* {street}');
+const KIND = wholePhrases('when', '…* {place}', '…* {street}');
+/** "The odds of finding a parking space" are no place. */
+const headOf = (name: string) => name.split(/ (?:with|in|on|at|near|close|of|for) /)[0]!;
 const SOMEBODYS = /'s?(?: (?:house|home|place|apartment))?$/i;
 const GOODS = onlyPhrases('{goods}');
 
 type Place = Pick<RouteWish, 'name' | 'isNearest'>;
 
-/** What has to be among the words, whatever they name. */
-const NEEDED: Partial<Record<Proof, RegExp>> = { near: NEAREST, way: /^(?:the )?(?:nearest|closest) |(?:near(?:by| me| here| us)|close by|around here)$/i };
-const isProof = (proof: Proof, name: string, words: string) =>
-  proof in NEEDED || proof === 'none' || KIND.test(name) || SOMEBODYS.test(name) || NEAREST.test(words) || (proof === 'goods' && GOODS.test(name));
+function isProof(proof: Proof, name: string, words: string): boolean {
+  const isNamed = KIND.test(headOf(name)) || SOMEBODYS.test(name);
+  const isNear = NEAREST.test(words);
+  switch (proof) {
+    case 'none':
+      return true;
+    case 'near':
+      return isNear;
+    case 'way':
+      return /^(?:the )?(?:nearest|closest) /i.test(words) || (isNear && (isNamed || GOODS.test(name)));
+    default:
+      return isNamed || isNear || (proof === 'goods' && GOODS.test(name));
+  }
+}
+
+/** There is a way to do everything; directions lead to places. */
+const VAGUE_WAY = /\b(?:ways?|info|information|details|names?|list|course)$/i;
 
 /** The place that a few words name, if they do; as proof also counts that they call it the end of a way. */
 function placeIn(words: string, proof: Proof): Place | null {
   const behindWay = without(words, WAY);
   const led = behindWay === words ? null : WAY_TO.after(behindWay);
-  if (led) return placeIn(led, 'none');
+  const way = words.slice(0, words.length - behindWay.length).trim();
+  if (led) return placeIn(led, VAGUE_WAY.test(way) && !/^(?:the |my |[A-Z\d])/.test(led) ? 'place' : 'none');
   if (behindWay !== words && HOME.test(behindWay)) return placeIn(behindWay, 'place');
-  if (NEEDED[proof]?.test(words) === false) return null;
+  if ((proof === 'near' || proof === 'way') && !NEAREST.test(words)) return null;
   const isNearest = NEAREST.test(words) || ANY.test(words);
   const todo = PLACE_TO.after(words);
   const usual = CALLED_FOR.find(([deed]) => deed.test(todo ?? words));
@@ -137,9 +154,6 @@ function placeIn(words: string, proof: Proof): Place | null {
 
 const ACTIVITY = onlyPhrases('{activity}');
 
-/** Nobody sets out today who speaks of another day. */
-const ANOTHER_DAY = /\b(?:tomorrow|(?:next|last|every) (?:time|week|month|year|spring|summer|fall|autumn|winter|day|night)|one day|someday|weekend|(?:mon|tues|wednes|thurs|fri|satur|sun)days?)\b/i;
-
 const HEADING = phrases('{we} am|are {also}* going|heading|driving {to}', '{we} am|are on {my} way {to}');
 const BARE_WAY = wholePhrases('when', '{fetch}? {me}? {the}* {quick}* {way}', 'what is {the}* {quick}* {way}');
 
@@ -157,9 +171,13 @@ export function goodsIn({ words }: Clause): string | null {
   return null;
 }
 
+const LIVES = /^where (?:does|do) (.+) live$/i;
+
 /** Where the speaker wants to go, if that is what a clause is about. */
 export function readRoute({ act, words, isWish }: Clause): RouteWish | null {
-  if (act === 'forbids' || (act !== 'wants' && ANOTHER_DAY.test(words))) return null;
+  if (act === 'forbids') return null;
+  const [, somebody] = LIVES.exec(words) ?? [];
+  if (somebody && !NO_PLACE.test(somebody)) return { name: `${somebody}'s house`, isNearest: false, isPlain: false };
   for (const [begins, proof] of BEGINNINGS[isWish ? 'wishes' : act]) {
     const rest = begins.after(words);
     const place = rest && placeIn(rest, proof);

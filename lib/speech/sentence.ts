@@ -19,16 +19,23 @@ export interface Sentence {
 /** Who calls somebody by a name, for their pardon, or speaks of them, doesn't talk to the Eye. */
 const ADDRESSED = onlyPhrases('{addressed}');
 const isAddressed = (said: string) => /\bexcuse me\b/i.test(said) || said.split(/[,.!?]+/).some((part) => ADDRESSED.test(part));
+/** Some call the Eye by what they sit in. */
+const CALLED = /^\W*(?:(?:hey|hi|ok|okay) )?(?:korvel|car)\b/i;
 const OF_YOU = /\b(?:you|yours?|yourself)\b/i;
 
 /** "I want pizza, find a restaurant": the second name says less. */
 const GENERAL = /^(?:the )?(?:restaurant|place|store|shop)s?$/;
 const UNNAMED = /^(?:the )?places?$/;
 
+/** Nobody sets out now who speaks of another day. */
+const ANOTHER_DAY =
+  /\b(?:tomorrow|(?:next|last|every) (?:time|week|month|year|spring|summer|fall|autumn|winter|day|night)|one day|someday|weekend|(?:mon|tues|wednes|thurs|fri|satur|sun)days?)\b/i;
+
 function routeOf(clauses: Clause[]): RouteWish | null {
   const wishes = clauses.flatMap((clause) => readRoute(clause) ?? []);
   const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1);
   if (!wish) return readHeading(clauses);
+  if (!wish.isPlain && clauses.some(({ words }) => ANOTHER_DAY.test(words))) return null;
   if (!GENERAL.test(wish.name)) return wish;
   const more = wishes.find(({ name }) => !GENERAL.test(name))?.name ?? clauses.map(goodsIn).find(Boolean);
   if (more) return { ...wish, name: more };
@@ -49,7 +56,7 @@ export function findWhole(words: string, phrase: RegExp, idle: Phrases = IDLE): 
 
 export function readSentence(said: string): Sentence {
   const clauses = readClauses(said);
-  const isCompany = !clauses.length || isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words));
+  const isCompany = !clauses.length || (!CALLED.test(said) && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
   const help = clauses.map(readHelp);
   return { clauses, help: help.find((one) => one === 'called') ?? help.find(Boolean) ?? null, route: isCompany ? null : routeOf(clauses), isCompany };
 }

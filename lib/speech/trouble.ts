@@ -12,6 +12,7 @@ const CALLS = wholePhrases(
   'this|it|there is {also}* an emergency',
   '{we} have|got an emergency',
   'kill myself',
+  'start|trigger|activate|make|send {the}* emergency|sos call|alert|signal?',
 );
 const ANYBODY = phrases('someone|somebody|anyone|anybody {also}*');
 
@@ -37,7 +38,8 @@ const TELLS: Array<[who: Phrases, what: Pick<Phrases, 'test'>]> = [
   ],
   [phrases('{attacker} {also}*'), wholePhrases('meanwhile', '{attacks} {me}', '{has} a? {weapon}', '{is} trying to get|break in|into {the}? car|truck?', 'broke into {the} car|truck|van', '{is} trying to run {me} off the road', '{is} shooting')],
   [phrases('{machine}|it {also}*'), wholePhrases('meanwhile', '{is}|caught {also}* {ablaze}', 'caught fire')],
-  [phrases('{machine} {also}*'), wholePhrases('meanwhile', '{fails}|{collapsed}')],
+  [phrases('{machine} {also}*'), wholePhrases('meanwhile', '{collapsed}', 'will|does not stop')],
+  [phrases('{controls} {also}*'), wholePhrases('meanwhile', '{fails}')],
   [phrases('{my}|his|her {body} {also}*'), wholePhrases('meanwhile', '{is} {also}* {bad}* broken|bleeding|numb')],
   [phrases('{my}|his|her chest|heart {also}*'), wholePhrases('meanwhile', '{is}? {also}* hurts|hurting|stopped', 'feels|is {also}* tight')],
   [phrases('there {is} {also}* a|an|{bad}*'), wholePhrases('meanwhile', '{harm}', 'people|somebody|someone {bad}* {hurt}')],
@@ -47,6 +49,8 @@ const TELLS: Array<[who: Phrases, what: Pick<Phrases, 'test'>]> = [
 /** Whether somebody calls for help, or only may need it. */
 export function readHelp({ act, words, isWish }: Clause): 'called' | 'likely' | null {
   if (act === 'forbids') return null;
+  // "Let me help"
+  if (isWish && /^help\W*$/i.test(words)) return null;
   if (CALLS.test(without(words, ANYBODY))) return act === 'asks' || isWish ? 'likely' : 'called';
   const isTold = act === 'tells' && !isWish && TELLS.some(([who, what]) => what.test(who.after(words) ?? ''));
   return isTold ? 'likely' : null;

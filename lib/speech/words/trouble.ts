@@ -57,7 +57,8 @@ export const TROUBLE = {
   weapon: `gun, guns, knife, knives, weapon, weapons, rifle, pistol`,
   machine: `
     {the} car, {the} truck, {the} van, {the} vehicle, {the} engine, {the} hood, {the} motor, {the} bus, {the} motorcycle,
-    {the} trunk, {the} brakes, {the} brake, {the} steering, {the} steering wheel, {the} gas pedal, {the} accelerator`,
+    {the} trunk`,
+  controls: `{the} brakes, {the} brake, {the} steering, {the} steering wheel, {the} gas pedal, {the} accelerator`,
   /** "The car is …" */
   ablaze: `
     on fire, burning, in flames, sinking, filling with water, filling up with water, under water, about to explode,
@@ -76,6 +77,6 @@ export const TROUBLE = {
     on the side of the road, behind {me}, again, with {me}, to {me}, for {me}, and scared, very well, at all, anymore,
     any more, really, fast, quickly, immediately, urgently, quick, please, too, over here, up, out, somewhere, on the street,
     to death, from {the} {body}, from {the} accident, in {the} accident, in {the} crash, home, outside, inside, on fire,
-    at {me}, from behind, for miles, for a while, for minutes, for {my} {relative}, for him, for her, very much, seriously,
-    properly, and, or, can not, {is} not, {hurt}, {alive}`,
+    at {me}, from behind, drove off, drove away, ran away, took off, left, for miles, for a while, for minutes,
+    for {my} {relative}, for him, for her, very much, seriously, properly, and, or, can not, {is} not, {hurt}, {alive}`,
 };
