@@ -28,7 +28,7 @@ const HELP_ME = phrases('help {me} to?');
 const SENSE = phrases('{sense}');
 const DO = phrases('{go}|{fetch}|report');
 
-const TELL_ME = phrases('tell|show|give|inform {me}?', 'do you {also}* know|see?', '{we} {also}* want|need|would like|love? to know', '{we} am|are? wonder|wondering', 'find out', 'any idea');
+const TELL_ME = phrases('tell|show|give|inform {me}?', 'do you {also}* know|see?', '{we} {also}* want|need|would like|love? to know', '{we} am|are? wonder|wondering', 'find out', 'see|check', 'let {me} know', 'any idea');
 /** "Do you know a good restaurant?" */
 const KNOW_OF = phrases('do you {also}* know|have of?', 'any chance|idea if? there is');
 const THING = phrases('{the}');

@@ -24,7 +24,8 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
   wants: [
     [phrases('{lead} {me} {to}', '{go} {to}', 'visit', 'search for'), 'none'],
     [phrases('{lead} {me}', '{fetch} {me}? for?'), 'place'],
-    [phrases('{find} {me}? for?'), 'none'],
+    [phrases('{find} {me}? for?', 'assist|help {me} in|with? finding|locating'), 'none'],
+    [phrases('assist|help {me} in|with? getting {to}'), 'none'],
     [phrases('go|drive|navigate|head back?'), 'place'],
     [phrases(''), 'way'],
   ],
@@ -36,15 +37,16 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
   asks: [
     [phrases('how do|can|could|would|should|may {we} {go} {to}', 'which|what way do|should|can {we} go|take? to? {go}? {to}', 'how {we} can|could|should? {go} {to}', 'how to {go} {to}'), 'none'],
     [phrases('where {may}|do {we} {also}* go? to? {obtain}', 'where {we} {may} {also}* go? to? {obtain}', 'where to {obtain}'), 'goods'],
-    [phrases('where {may}|do {we}', 'where {we} {may}'), 'goods'],
+    [phrases('where {may}|do {we} go? for?', 'where {we} {may}', 'who has|sells|serves'), 'goods'],
     [phrases('how do|can|should {we} {go}'), 'place'],
-    [phrases('where is|are there?', 'where there is|are', 'is|are there', 'am|are {we} near|close to?', 'where'), 'place'],
+    [phrases('where is|are there?', 'where|if|whether there is|are', 'is|are there', 'am|are {we} near|close to?', 'where'), 'place'],
     [phrases('what|which is|are', 'what|which|any'), 'near'],
     [phrases(''), 'way'],
   ],
   tells: [
     [phrases('{we}? {also}* need|want', '{we} would like|love', '{we}? am|are? {also}* looking|searching for', '{we} am|are in need of', 'there must be'), 'place'],
     [phrases('{we}? am|are? looking|trying to {obtain}'), 'goods'],
+    [phrases('{we} {also}* need help|assistance in|with? finding|locating', '{we} {also}* need help|assistance in|with? getting {to}'), 'none'],
     [phrases(''), 'way'],
   ],
 };
@@ -145,7 +147,7 @@ function placeIn(words: string, proof: Proof): Place | null {
   if (got) return placeIn(got, 'goods');
   const own = OWN.find(([called]) => called.after(words) !== null && !withoutEnd(called.after(words)!));
   if (own) return { name: own[1], isNearest: false };
-  const name = withoutEnd(without(words, BEFORE_NAME));
+  const name = withoutEnd(without(words, BEFORE_NAME)).replace(/^ones?$/i, isNearest ? 'place' : '$&');
   if (name.length < 2 || NO_PLACE.test(words) || NO_PLACE.test(name) || !isProof(proof, name, words)) return null;
   // Whoever wants groceries has no certain place in mind.
   const isAny = isNearest || (proof === 'goods' && GOODS.test(name));
@@ -155,14 +157,16 @@ function placeIn(words: string, proof: Proof): Place | null {
 const ACTIVITY = onlyPhrases('{activity}');
 
 const HEADING = phrases('{we} am|are {also}* going|heading|driving {to}', '{we} am|are on {my} way {to}');
-const BARE_WAY = wholePhrases('when', '{fetch}? {me}? {the}* {quick}* {way}', 'what is {the}* {quick}* {way}');
+const BARE_WAY = wholePhrases('when', 'where {may}|do {we} go|eat', '{fetch}? {me}? {the}* {quick}* {way}', 'what is {the}* {quick}* {way}');
 
 /** "I'm going to the bank, what is the fastest route?" */
 export function readHeading(clauses: Clause[]): RouteWish | null {
   if (!clauses.some(({ words }) => BARE_WAY.test(words))) return null;
   const heading = clauses.map(({ act, words }) => act === 'tells' && HEADING.after(words)).find(Boolean);
   const place = heading && placeIn(heading, 'none');
-  return place ? { ...place, isPlain: true } : null;
+  if (place) return { ...place, isPlain: true };
+  const goods = clauses.map(goodsIn).find(Boolean);
+  return goods ? { name: goods, isNearest: true, isPlain: false } : null;
 }
 
 /** What somebody speaks of that is to be had somewhere: "I'm craving a burger". */
@@ -181,7 +185,7 @@ export function readRoute({ act, words, isWish }: Clause): RouteWish | null {
   for (const [begins, proof] of BEGINNINGS[isWish ? 'wishes' : act]) {
     const rest = begins.after(words);
     const place = rest && placeIn(rest, proof);
-    if (place && (act === 'wants' || !ACTIVITY.test(withoutEnd(rest)))) return { ...place, isPlain: act === 'wants' };
+    if (place && (act === 'wants' || act === 'asks' || !ACTIVITY.test(withoutEnd(rest)))) return { ...place, isPlain: act === 'wants' };
   }
   return null;
 }

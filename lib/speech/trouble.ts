@@ -5,12 +5,13 @@ import { type Phrases, phrases, wholePhrases, without } from './phrases.ts';
 const CALLS = wholePhrases(
   'meanwhile',
   'help {me}?',
+  'help {my} {relative}',
   'sos|mayday|emergency',
   'emergency contacts',
-  'call|dial|get|send|phone|alert|notify {me}? for? {rescue}',
-  '{we} {also}* need {bad}* {rescue}',
-  'this|it|there is {also}* an emergency',
-  '{we} have|got an emergency',
+  'call|dial|get|send|phone|alert|notify {me}? for? {urgent}* {rescue}',
+  '{we} {also}* need {bad}* {urgent}* {rescue}',
+  'this|it|there is {also}* a|an {urgent}* emergency',
+  '{we} have|got a|an {urgent}* emergency',
   'kill myself',
   'start|trigger|activate|make|send {the}* emergency|sos call|alert|signal?',
 );
@@ -42,15 +43,15 @@ const TELLS: Array<[who: Phrases, what: Pick<Phrases, 'test'>]> = [
   [phrases('{controls} {also}*'), wholePhrases('meanwhile', '{fails}')],
   [phrases('{my}|his|her {body} {also}*'), wholePhrases('meanwhile', '{is} {also}* {bad}* broken|bleeding|numb')],
   [phrases('{my}|his|her chest|heart {also}*'), wholePhrases('meanwhile', '{is}? {also}* hurts|hurting|stopped', 'feels|is {also}* tight')],
-  [phrases('there {is} {also}* a|an|{bad}*'), wholePhrases('meanwhile', '{harm}', 'people|somebody|someone {bad}* {hurt}')],
+  [phrases('there {is} {also}* a|an|{bad}*'), wholePhrases('meanwhile', '{harm}', 'people|somebody|someone {bad}* {hurt}', '{who} with a {weapon}', '{who} following|chasing|attacking {me}')],
   [phrases(''), wholePhrases('meanwhile', 'pain in {my} {body}', '{my}|her water {also}* broke', 'the baby is coming', 'the? water is rising')],
 ];
 
 /** Whether somebody calls for help, or only may need it. */
 export function readHelp({ act, words, isWish }: Clause): 'called' | 'likely' | null {
   if (act === 'forbids') return null;
-  // "Let me help"
-  if (isWish && /^help\W*$/i.test(words)) return null;
+  // "I have to help my mother"
+  if (isWish && /^help(?! (?:me|us)\b)/i.test(words)) return null;
   if (CALLS.test(without(words, ANYBODY))) return act === 'asks' || isWish ? 'likely' : 'called';
   const isTold = act === 'tells' && !isWish && TELLS.some(([who, what]) => what.test(who.after(words) ?? ''));
   return isTold ? 'likely' : null;

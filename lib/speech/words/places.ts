@@ -34,7 +34,7 @@ export const PLACES = {
     a snack, an oil change, medicine, medication, milk, petrol, prescription, produce, shoes, something to drink, tea, tires,
     tools, toys, water, wine`,
   to: `to, towards, toward, into, back to, over to, on to, onto, down to, up to, out to, right to, straight to, over towards`,
-  lead: `take, bring, drive, get, lead, guide, navigate, direct, route, send, steer, point, carry, return`,
+  lead: `take, reroute, bring, drive, get, lead, guide, navigate, direct, route, send, steer, point, carry, return`,
   go: `go, drive, head, navigate, travel, ride, get, run, return, move, walk`,
   find: `find, search for, search, look for, look up, locate`,
   /** "Give me the way to …" */
