@@ -54,7 +54,8 @@ export function installCommandBridge(): void {
       () =>
         (CORE_FIRST.test(withoutWakeWords(text)) &&
           // "A hotel near my current location"
-          !readSentence(text).route && askCore(text, 'eyeCommand-core-first-v52')) ||
+          !readSentence(text).route &&
+          askCore(text, 'eyeCommand-core-first-v52')) ||
         attempt(() => router?.(text) === true) ||
         askCore(text, 'eyeCommand-fallback-v52'),
     );

@@ -1,5 +1,6 @@
 import { type Clause, readClauses } from './clauses.ts';
-import { goodsIn, placeOf, readHeading, readRoute, type RouteWish } from './route-wish.ts';
+import { goodsIn, placeOf } from './place-name.ts';
+import { readHeading, readRoute, type RouteWish } from './route-wish.ts';
 import { readHelp } from './trouble.ts';
 import { onlyPhrases, type Phrases, phrases, without } from './phrases.ts';
 
@@ -27,9 +28,8 @@ const OF_YOU = /\b(?:you|yours?|yourself)\b/i;
 const GENERAL = /^(?:the )?(?:restaurant|place|store|shop)s?$/;
 const UNNAMED = /^(?:the )?places?$/;
 
-/** Nobody sets out now who speaks of another day. */
-const ANOTHER_DAY =
-  /\b(?:tomorrow|(?:next|last|every) (?:time|week|month|year|spring|summer|fall|autumn|winter|day|night)|one day|someday|weekend|(?:mon|tues|wednes|thurs|fri|satur|sun)days?)\b/i;
+/** Nobody sets out now who speaks of it. */
+const ANOTHER_DAY = phrases('…* {anotherDay}');
 
 function routeOf(clauses: Clause[]): RouteWish | null {
   const wishes = clauses.flatMap((clause) => readRoute(clause) ?? []);
@@ -37,7 +37,7 @@ function routeOf(clauses: Clause[]): RouteWish | null {
   if (!wish) return readHeading(clauses);
   if (!wish.isPlain && clauses.some(({ words }) => ANOTHER_DAY.test(words))) return null;
   if (!GENERAL.test(wish.name)) return wish;
-  const more = wishes.find(({ name }) => !GENERAL.test(name))?.name ?? clauses.map(goodsIn).find(Boolean);
+  const more = wishes.find(({ name }) => !GENERAL.test(name))?.name ?? clauses.map(({ words }) => goodsIn(words)).find(Boolean);
   if (more) return { ...wish, name: more };
   return UNNAMED.test(wish.name) ? null : wish;
 }
@@ -58,7 +58,12 @@ export function readSentence(said: string): Sentence {
   const clauses = readClauses(said);
   const isCompany = !clauses.length || (!CALLED.test(said) && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
   const help = clauses.map(readHelp);
-  return { clauses, help: help.find((one) => one === 'called') ?? help.find(Boolean) ?? null, route: isCompany ? null : routeOf(clauses), isCompany };
+  return {
+    clauses,
+    help: help.find((one) => one === 'called') ?? help.find(Boolean) ?? null,
+    route: isCompany ? null : routeOf(clauses),
+    isCompany,
+  };
 }
 
 /** The first of its kind takes longer than all after it, and is read when the microphone opens. */

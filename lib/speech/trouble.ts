@@ -37,14 +37,37 @@ const TELLS: Array<[who: Phrases, what: Pick<Phrases, 'test'>]> = [
       'drove|slid|ran|went|crashed|skidded|fell into|off|down|through {the} {obstacle}',
     ),
   ],
-  [phrases('{attacker} {also}*'), wholePhrases('meanwhile', '{attacks} {me}', '{has} a? {weapon}', '{is} trying to get|break in|into {the}? car|truck?', 'broke into {the} car|truck|van', '{is} trying to run {me} off the road', '{is} shooting')],
+  [
+    phrases('{attacker} {also}*'),
+    wholePhrases(
+      'meanwhile',
+      '{attacks} {me}',
+      '{has} a? {weapon}',
+      '{is} trying to get|break in|into {the}? car|truck?',
+      'broke into {the} car|truck|van',
+      '{is} trying to run {me} off the road',
+      '{is} shooting',
+    ),
+  ],
   [phrases('{machine}|it {also}*'), wholePhrases('meanwhile', '{is}|caught {also}* {ablaze}', 'caught fire')],
   [phrases('{machine} {also}*'), wholePhrases('meanwhile', '{collapsed}', 'will|does not stop')],
   [phrases('{controls} {also}*'), wholePhrases('meanwhile', '{fails}')],
   [phrases('{my}|his|her {body} {also}*'), wholePhrases('meanwhile', '{is} {also}* {bad}* broken|bleeding|numb')],
   [phrases('{my}|his|her chest|heart {also}*'), wholePhrases('meanwhile', '{is}? {also}* hurts|hurting|stopped', 'feels|is {also}* tight')],
-  [phrases('there {is} {also}* a|an|{bad}*'), wholePhrases('meanwhile', '{harm}', 'people|somebody|someone {bad}* {hurt}', '{who} with a {weapon}', '{who} following|chasing|attacking {me}')],
-  [phrases(''), wholePhrases('meanwhile', 'pain in {my} {body}', '{my}|her water {also}* broke', 'the baby is coming', 'the? water is rising')],
+  [
+    phrases('there {is} {also}* a|an|{bad}*'),
+    wholePhrases(
+      'meanwhile',
+      '{harm}',
+      'people|somebody|someone {bad}* {hurt}',
+      '{who} with a {weapon}',
+      '{who} following|chasing|attacking {me}',
+    ),
+  ],
+  [
+    phrases(''),
+    wholePhrases('meanwhile', 'pain in {my} {body}', '{my}|her water {also}* broke', 'the baby is coming', 'the? water is rising'),
+  ],
 ];
 
 /** Whether somebody calls for help, or only may need it. */

@@ -58,6 +58,10 @@ export const SPEAKING = {
   bad: `
     bad, badly, terrible, terribly, serious, seriously, severe, severely, huge, big, heavily, heavy, really, very, hard,
     horrible, horribly, major, awful, lots of, a lot of, too much, much`,
+  anotherDay: `
+    tomorrow, weekend, someday, one day, next time, next week, next month, next year, next summer, next winter, next spring,
+    next fall, last week, last month, last year, last night, last summer, every day, every week, every year, monday, tuesday,
+    wednesday, thursday, friday, saturday, sunday, mondays, tuesdays, wednesdays, thursdays, fridays, saturdays, sundays`,
   /** A name is over before these. */
   when: `
     right now, now, asap, immediately, quickly, fast, today, tonight, tomorrow, instead, again, then, too, first, later, soon,
