@@ -37,7 +37,8 @@ const PHRASES = wholePhrases('also', ...safety.phrases);
  * answer, and who asks somebody to pull over a rest, not silence for the rest of the drive.
  */
 export const isSafetyPhrase = (heard: string): boolean =>
-  !/\byou\b/i.test(heard) && readSentence(heard).clauses.some(({ act, words, isWish }) => (act === 'wants' || act === 'tells') && !isWish && PHRASES.test(words));
+  !/\byou\b/i.test(heard) &&
+  readSentence(heard).clauses.some(({ act, words, isWish }) => (act === 'wants' || act === 'tells') && !isWish && PHRASES.test(words));
 
 export function installSafety(): void {
   window.KTSafety = safety;

@@ -3,6 +3,7 @@ import { answerQuestion } from '../question.ts';
 import { asOneRequest, joinRequest } from '../request.ts';
 import { isCalledOff } from '../../lib/speech/answers.ts';
 import { corrected } from '../../lib/speech/correction.ts';
+import { readSentence } from '../../lib/speech/sentence.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { giveUpWay } from './navigate-to.ts';
 import { cancelSos } from './spoken-sos.ts';
@@ -51,7 +52,10 @@ export function installCommandBridge(): void {
     }
     return asOneRequest(
       () =>
-        (CORE_FIRST.test(withoutWakeWords(text)) && askCore(text, 'eyeCommand-core-first-v52')) ||
+        (CORE_FIRST.test(withoutWakeWords(text)) &&
+          // "A hotel near my current location"
+          !readSentence(text).route &&
+          askCore(text, 'eyeCommand-core-first-v52')) ||
         attempt(() => router?.(text) === true) ||
         askCore(text, 'eyeCommand-fallback-v52'),
     );

@@ -37,18 +37,18 @@ export interface Command {
 }
 
 const hearIn =
-  (isMeant: (clause: Clause) => boolean) =>
+  (isMeant: (clause: Clause, isCompany: boolean) => boolean) =>
   (phrase: RegExp, idle?: Phrases): Command['hear'] =>
-  ({ clauses }) => {
+  ({ clauses, isCompany }) => {
     for (const clause of clauses) {
-      const heard = isMeant(clause) && findWhole(clause.words, phrase, idle);
+      const heard = isMeant(clause, isCompany) && findWhole(clause.words, phrase, idle);
       if (heard) return heard;
     }
     return null;
   };
 
 /** Something is to be done, which no question or remark wants. */
-const wanted = hearIn(({ act, isWish }) => act === 'wants' || isWish);
+const wanted = hearIn(({ act, isWish }, isCompany) => !isCompany && (act === 'wants' || isWish));
 /** Something is to be answered, however it is put. */
 const asked = hearIn(({ act }) => act !== 'forbids');
 
@@ -113,7 +113,9 @@ function lead(route: RouteWish, doing: Doing): void {
 }
 
 async function readMessages(answer: Doing['answer']): Promise<void> {
-  const count = await page().KTEye?.readMessages?.().catch(() => undefined);
+  const count = await page()
+    .KTEye?.readMessages?.()
+    .catch(() => undefined);
   if (count === undefined) answer('I can not get to your messages right now.');
   else if (!count) answer('You have no new messages.');
 }
@@ -126,9 +128,7 @@ function endRoute({ answer }: Doing): void {
 }
 
 /** What a driver may name after "report a …", and the type that is reported then. */
-const HAZARDS = new Map(
-  HAZARD_KEYS.flatMap((key) => REPORTED[key].command.map((word) => [word, REPORTED[key].onePageVoice?.type ?? key] as const)),
-);
+const HAZARDS = new Map(HAZARD_KEYS.flatMap((key) => REPORTED[key].command.map((word) => [word, REPORTED[key].onePageVoice?.type ?? key] as const)));
 const SIGHTING = 'report|there is an?|i see|i see an?';
 /** "Go back to the map", "show me the Eye View" */
 const VIEW = '(?:go|take me) (?:back )?to|show|switch (?:back )?to|return to';
@@ -139,7 +139,9 @@ export const COMMANDS: Command[] = [
   { name: 'open-search', hear: wanted(thing('open|show|go to', 'search|find|navigate|destination')), run: screen('search', 'search') },
   {
     name: 'other-way',
-    hear: asked(/\b(?:find|get|show|give|take|want|need|try|look for|is there|are there)\b.*\b(?:faster|quicker|better|shorter|another|different|alternat\w+) (?:route|way)\b/i),
+    hear: asked(
+      /\b(?:find|get|show|give|take|want|need|try|look for|is there|are there)\b.*\b(?:faster|quicker|better|shorter|another|different|alternat\w+) (?:route|way)\b/i,
+    ),
     run: () => void lookForAnotherWay(),
   },
   {
@@ -147,19 +149,28 @@ export const COMMANDS: Command[] = [
     hear: leading(/^(?:search|find|navigate to|take me (?:back )?to|go to|directions to)\b/i),
     run: (doing, _, { route }) => lead(route!, doing),
   },
-  { name: 'go-there', hear: wanted(/^(?:take me|go|drive|navigate|get me|find)(?: back)?(?: to)? (?:there|it|that|this|(?:the )?(?:\w+ )?one)(?: instead)?$/i), run: ({ answer }) => answer(WHERE_TO) },
+  {
+    name: 'go-there',
+    hear: wanted(/^(?:take me|go|drive|navigate|get me|find)(?: back)?(?: to)? (?:there|it|that|this|(?:the )?(?:\w+ )?one)(?: instead)?$/i),
+    run: ({ answer }) => answer(WHERE_TO),
+  },
   { name: 'go-home', hear: ({ route }) => (route?.isPlain && route.name === 'home' ? [] : null), run: (doing, _, { route }) => lead(route!, doing) },
   {
     name: 'start-navigation',
     hear: wanted(thing('start|begin|launch', 'nav|navigation|drive|driving|route')),
-    run: (doing) => doing.safely('startNavigation', () => (app().searchStartDrive ? void app().searchStartDrive!() : toast('Set a destination first'))),
+    run: (doing) =>
+      doing.safely('startNavigation', () => (app().searchStartDrive ? void app().searchStartDrive!() : toast('Set a destination first'))),
   },
   {
     name: 'stop-navigation',
     hear: wanted(thing('stop|end|cancel|turn off', 'nav|navigation|navigating|drive|driving|route')),
     run: (doing) => doing.safely('stopNavigation', () => endRoute(doing)),
   },
-  { name: 'recenter-map', hear: wanted(/^(?:re-?)?center(?: (?:(?:the|my) )?map)?\b/i), run: (doing) => doing.safely('recenter', () => app().mapRecenter?.()) },
+  {
+    name: 'recenter-map',
+    hear: wanted(/^(?:re-?)?center(?: (?:(?:the|my) )?map)?\b/i),
+    run: (doing) => doing.safely('recenter', () => app().mapRecenter?.()),
+  },
   {
     name: 'transport-car',
     hear: wanted(/\b(?:(?:switch|change|use|set)\s+(?:to\s+)?(?:car|driving|drive|vehicle)|car mode)\b/i),
@@ -179,7 +190,12 @@ export const COMMANDS: Command[] = [
   {
     name: 'play-music',
     // Other things are started, too.
-    hear: wanted(new RegExp(`^(?:(?:play|resume|start) (?:(?:the|my|some|a) )*(?:${MUSIC})|play (?!playlist)\\w+(?: music)?|turn (?:on (?:the |my )?music|(?:the |my )?music on))\\b`, 'i')),
+    hear: wanted(
+      new RegExp(
+        `^(?:(?:play|resume|start) (?:(?:the|my|some|a) )*(?:${MUSIC})|play (?!playlist)\\w+(?: music)?|turn (?:on (?:the |my )?music|(?:the |my )?music on))\\b`,
+        'i',
+      ),
+    ),
     run: (doing) =>
       doing.safely('music:play', () => {
         if (player()) void player()!.play();
@@ -189,7 +205,12 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'pause-music',
-    hear: wanted(new RegExp(`^(?:(?:pause|stop|mute) (?:(?:the|my|this) )*(?:${MUSIC}|talking|speaking|playing)|turn (?:off (?:the |my )?music|(?:the |my )?music off))\\b`, 'i')),
+    hear: wanted(
+      new RegExp(
+        `^(?:(?:pause|stop|mute) (?:(?:the|my|this) )*(?:${MUSIC}|talking|speaking|playing)|turn (?:off (?:the |my )?music|(?:the |my )?music off))\\b`,
+        'i',
+      ),
+    ),
     run: (doing) =>
       doing.safely('music:pause', () => {
         if (player()) player()!.pause();
@@ -199,7 +220,10 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'cancel-something',
-    hear: (sentence) => (app().routeGet?.()?.active && sentence.clauses.length === 1 ? wanted(/^(?:wait )?(?:cancel|stop|end)(?: (?:it|that|this))?$/i)(sentence, '') : null),
+    hear: (sentence) =>
+      app().routeGet?.()?.active && sentence.clauses.length === 1
+        ? wanted(/^(?:wait )?(?:cancel|stop|end)(?: (?:it|that|this))?$/i)(sentence, '')
+        : null,
     run: (doing) => askDriver('Should I end the route?', { yes: () => endRoute(doing) }),
   },
   {
@@ -224,7 +248,11 @@ export const COMMANDS: Command[] = [
         );
       }),
   },
-  { name: 'open-contacts', hear: wanted(/\b(?:open|show|view) (?:contacts|contact list|people)\b/i), run: member('contactsPageOpen', 'contacts', 'Contacts are') },
+  {
+    name: 'open-contacts',
+    hear: wanted(/\b(?:open|show|view) (?:contacts|contact list|people)\b/i),
+    run: member('contactsPageOpen', 'contacts', 'Contacts are'),
+  },
   {
     name: 'read-trusted',
     hear: asked(thing('read|list|show|who are', '(?:(?:trusted|emergency) )*contacts?')),
@@ -249,7 +277,10 @@ export const COMMANDS: Command[] = [
   {
     name: 'greeting',
     // Whoever goes on after it wants something.
-    hear: (_, said) => /^\W*(?:(?:hello|hi|hey|good (?:morning|evening|afternoon|night)|wake up|(?:are )?you (?:there|listening)|(?:can|do|did) you hear me|there|again)\b\W*)+(?:how are you\W*)?$/i.exec(withoutWakeWords(said)),
+    hear: (_, said) =>
+      /^\W*(?:(?:hello|hi|hey|good (?:morning|evening|afternoon|night)|wake up|(?:are )?you (?:there|listening)|(?:can|do|did) you hear me|there|again)\b\W*)+(?:how are you\W*)?$/i.exec(
+        withoutWakeWords(said),
+      ),
     run(doing, [said]) {
       if (app()._greetedThisSession) return void (/\byou\b/i.test(said!) && doing.answer("I'm here."));
       app()._greetedThisSession = true;
@@ -264,9 +295,7 @@ export const COMMANDS: Command[] = [
     hear: wanted(/\b(?:(?:enable|turn on|start|activate) (?:the )?guide|guide on)\b/i),
     run(doing) {
       doing.safely('guideEnable', () => app().guideEnable?.());
-      doing.answer(
-        app().guideEnable ? 'Korvel Guide is now active. I will point out landmarks and areas along your route.' : NO_GUIDE,
-      );
+      doing.answer(app().guideEnable ? 'Korvel Guide is now active. I will point out landmarks and areas along your route.' : NO_GUIDE);
     },
   },
   {
@@ -336,7 +365,13 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'mute-voice',
-    hear: (sentence, said) => (sentence.clauses.length > 1 ? null : wanted(/\b(?:mute|(?:be )?quiet|silence|stop talking|stop speaking|turn off (?:the |your )?voice|shut up)(?: voice| yourself)?\b/i)(sentence, said)),
+    hear: (sentence, said) =>
+      sentence.clauses.length > 1
+        ? null
+        : wanted(/\b(?:mute|(?:be )?quiet|silence|stop talking|stop speaking|turn off (?:the |your )?voice|shut up)(?: voice| yourself)?\b/i)(
+            sentence,
+            said,
+          ),
     run(doing) {
       doing.answer('Voice muted. Say unmute to restore.');
       setMuted(true);
@@ -390,7 +425,10 @@ export const COMMANDS: Command[] = [
     name: 'way-to',
     hear: ({ route }) => (route ? [] : null),
     // Only a wish: the driver may be on another way already.
-    run: (_doing, _heard, { route }) => askDriver(`Should I start a route ${route!.name === 'home' ? '' : 'to '}${nameOf(route!)}?`, { yes: () => void app().eyeNavigateTo?.(nameOf(route!)) }),
+    run: (_doing, _heard, { route }) =>
+      askDriver(`Should I start a route ${route!.name === 'home' ? '' : 'to '}${nameOf(route!)}?`, {
+        yes: () => void app().eyeNavigateTo?.(nameOf(route!)),
+      }),
   },
 ];
 

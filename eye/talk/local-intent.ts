@@ -20,9 +20,10 @@ const holds =
 const wants =
   (words: RegExp): Meant =>
   ({ clauses }) =>
-    clauses.some(({ act, isWish, words: said }) => (act === 'wants' || isWish) && findWhole(said, words));
+    clauses.some(({ act, words: said }) => act === 'wants' && findWhole(said, words));
 
-const REPORT = /^(?:report|record|capture|take a picture of)\b.*\b(?:hazard|accident|crash|pothole|debris|object|construction|police|flood|danger)\b.*$/i;
+const REPORT =
+  /^(?:report|record|capture|take a picture of)\b.*\b(?:hazard|accident|crash|pothole|debris|object|construction|police|flood|danger)\b.*$/i;
 const AHEAD = /(?:(?:hazard|accident|pothole|debris) ahead|object in the road)\b/i;
 
 /** The first that is meant decides. */
@@ -30,16 +31,36 @@ const INTENTS: Array<[isMeant: Meant, record: LocalIntent]> = [
   [holds(/^$/), { intent: 'empty', sensitive: false }],
   [holds(/\b(?:what can you do|capabilities|commands|help|korvel status|eye status)\b/), { intent: 'capabilities', sensitive: false }],
   [
-    holds(/\b(?:where am i(?! (?:supposed|turning)\b)|what road(?! (?:do|should|comes)\b)|current location|gps|speed(?! (?:camera|bump)s?\b)|how fast|(?<!\b(?:am i|are we) )heading|route status|where are we)\b/),
+    holds(
+      /\b(?:where am i(?! (?:supposed|turning)\b)|what road(?! (?:do|should|comes)\b)|current location|gps|speed(?! (?:camera|bump)s?\b)|how fast|(?<!\b(?:am i|are we) )heading|route status|where are we)\b/,
+    ),
     { intent: 'context', sensitive: false },
   ],
-  [holds(/\b(?:what do you see|look ahead|scan ahead|scan the road|what is ahead|what's ahead)\b/), { intent: 'visual_scan', sensitive: false }],
-  [(sentence, said) => wants(REPORT)(sentence, said) || sightingIn(sentence, AHEAD) !== null, { intent: 'open_hazard_capture', sensitive: true, needsConfirm: true }],
-  [wants(/\b(?:take a (?:picture|photo)(?: of (?:this|that|it|the road))?|capture this|record this|save this view|camera)\b/i), { intent: 'open_camera_capture', sensitive: true, needsConfirm: false }],
-  [wants(/\b(?:(?:create|make|publish|post)\b.*\bpost|(?:ride|road) post)\b/i), { intent: 'prepare_ride_post', sensitive: true, needsConfirm: true }],
+  [
+    holds(/\b(?:what do you see|look ahead|scan ahead|scan the road|what is ahead|what's ahead)\b/),
+    { intent: 'visual_scan', sensitive: false },
+  ],
+  [
+    (sentence, said) => wants(REPORT)(sentence, said) || sightingIn(sentence, AHEAD) !== null,
+    { intent: 'open_hazard_capture', sensitive: true, needsConfirm: true },
+  ],
+  [
+    wants(/\b(?:take a (?:picture|photo)(?: of (?:this|that|it|the road))?|capture this|record this|save this view|camera)\b/i),
+    { intent: 'open_camera_capture', sensitive: true, needsConfirm: false },
+  ],
+  [
+    wants(/\b(?:(?:create|make|publish|post)\b.*\bpost|(?:ride|road) post)\b/i),
+    { intent: 'prepare_ride_post', sensitive: true, needsConfirm: true },
+  ],
   [({ route }) => route !== null, { intent: 'navigate_prepare', sensitive: true, needsConfirm: true }],
-  [wants(/\b(?:remember this|keep this|save to memory|remember that)\b/i), { intent: 'memory_prepare', sensitive: true, needsConfirm: true }],
-  [wants(/\b(?:throw that away|forget this|delete this memory|discard this)\b/i), { intent: 'discard_prepare', sensitive: true, needsConfirm: true }],
+  [
+    wants(/\b(?:remember this|keep this|save to memory|remember that)\b/i),
+    { intent: 'memory_prepare', sensitive: true, needsConfirm: true },
+  ],
+  [
+    wants(/\b(?:throw that away|forget this|delete this memory|discard this)\b/i),
+    { intent: 'discard_prepare', sensitive: true, needsConfirm: true },
+  ],
 ];
 
 /** What a request is about, as far as the phone can tell by itself. */

@@ -48,7 +48,9 @@ const ACCEPTED: Record<Exclude<Family['name'], 'traffic_stop'>, () => void> = {
 
 /** Who asks for police has nothing to report, and who asks whether there is traffic wants to know; a way around it is worth an offer. */
 export const isOfferFor = ({ name }: Family, sentence: Sentence): boolean =>
-  !isQuestion(sentence) || !['police', 'traffic_stop', 'traffic'].includes(name) || (name === 'traffic' && sentence.clauses.some(({ words }) => /\bavoid\b|\baround (?:it|th)/i.test(words)));
+  !isQuestion(sentence) ||
+  !['police', 'traffic_stop', 'traffic'].includes(name) ||
+  (name === 'traffic' && sentence.clauses.some(({ words }) => /\bavoid\b|\baround (?:it|th)/i.test(words)));
 
 export function makeOffer(family: Family, sentence: Sentence, share: Share): void {
   app()._lastPassiveIntent = family.name;
@@ -61,6 +63,9 @@ export function makeOffer(family: Family, sentence: Sentence, share: Share): voi
   }
   if (family.name === 'food') showScreen('search');
   // Who only wants to see it hasn't said how it is.
-  const reply = isQuestion(sentence) || /^(?:show|check)\b/i.test(sentence.clauses[0]?.words ?? '') ? family.reply.replace('Traffic looks rough. ', '') : family.reply;
+  const reply =
+    isQuestion(sentence) || /^(?:show|check)\b/i.test(sentence.clauses[0]?.words ?? '')
+      ? family.reply.replace('Traffic looks rough. ', '')
+      : family.reply;
   share.ask(reply, ACCEPTED[family.name]);
 }

@@ -38,9 +38,18 @@ const says = (...rows: string[]) => {
   const phrase = onlyPhrases(...rows, ...AROUND);
   return (words: string) => phrase.test(words) && !anyThanks.test(words);
 };
-const [givesUp, callsOff, declines, agrees, agreesPlainly] = [says(...GIVE_UP), says(...CALL_OFF), says(...NO), says(...YES), says(...PLAIN_YES)];
+const [givesUp, callsOff, declines, agrees, agreesPlainly] = [
+  says(...GIVE_UP),
+  says(...CALL_OFF),
+  says(...NO),
+  says(...YES),
+  says(...PLAIN_YES),
+];
 
-const wordsOf = (said: string) => plainWords(said).replace(/[^\w\s']+/g, ' ').trim();
+const wordsOf = (said: string) =>
+  plainWords(said)
+    .replace(/[^\w\s']+/g, ' ')
+    .trim();
 
 /** The driver stops what is about to happen. A thank you doesn't. */
 export const isCalledOff = (said: string): boolean => callsOff(wordsOf(said));

@@ -28,7 +28,16 @@ const HELP_ME = phrases('help {me} to?');
 const SENSE = phrases('{sense}');
 const DO = phrases('{go}|{fetch}|report');
 
-const TELL_ME = phrases('tell|show|give|inform {me}?', 'do you {also}* know|see?', '{we} {also}* want|need|would like|love? to know', '{we} am|are? wonder|wondering', 'find out', 'any idea');
+const TELL_ME = phrases(
+  'tell|show|give|inform {me}?',
+  'do you {also}* know|see?',
+  '{we} {also}* want|need|would like|love? to know',
+  '{we} am|are? wonder|wondering',
+  'find out',
+  'see|check',
+  'let {me} know',
+  'any idea',
+);
 /** "Do you know a good restaurant?" */
 const KNOW_OF = phrases('do you {also}* know|have of?', 'any chance|idea if? there is');
 const THING = phrases('{the}');
@@ -41,16 +50,36 @@ const FORBIDS = phrases(
   'there? is? no need to|for?',
   'no {rescue}|{harm}|{accident}',
 );
-const WISHES = phrases('let us|me', 'why do not we', '{we} {also}* {want} {also}* to', '{we} {also}* must|should', '{we} had better', 'it is time to', '{we} am|are {also}* {seeking} to');
+const WISHES = phrases(
+  'let us|me',
+  'why do not we',
+  '{we} {also}* {want} {also}* to',
+  '{we} {also}* must|should',
+  '{we} had better',
+  'it is time to',
+  '{we} am|are {also}* {seeking} to',
+);
 const MAY_WE = phrases('{may} {we} {also}*');
 
 /** Whoever tells of something begins with it; who wants something done begins with that. */
-const TELLS = phrases('{subject}', 'need|want|looking|searching|trying|craving|going', '{joining}', '… is|are|was|were|has|have|had|will|would|can|could|did|does|said|says');
+const TELLS = phrases(
+  '{subject}',
+  'need|want|looking|searching|trying|craving|going',
+  '{joining}',
+  '… is|are|was|were|has|have|had|will|would|can|could|did|does|said|says',
+);
 
 /** A dot behind these ends no sentence. */
 const SENTENCE = /(?:(?<=\b(?:st|mt|dr|ft|ave|rd|blvd|mr|mrs|ms))\.|\.(?=\w)|[^.!?;:])+[.!?;:]*/gi;
 
-const NEW_SUBJECT = phrases('{joining}* please? {pronoun} …', '{joining}* let us|me', '{joining}* please', '{joining}* {aux} not? {subject}', '{asking} {aux}', 'if|because|when');
+const NEW_SUBJECT = phrases(
+  '{joining}* please? {pronoun} …',
+  '{joining}* let us|me',
+  '{joining}* please',
+  '{joining}* {aux} not? {subject}',
+  '{asking} {aux}',
+  'if|because|when',
+);
 const NEW_DEED = phrases('{greeting}* {joining}* {also}* {lead}|{find}|{fetch}|{go}|call|stop|avoid|report|play|turn|cancel');
 const CAN_YOU_ANEW = phrases('can|could|would|will you', 'where is|are|can');
 /** "Take me home I am tired": some engines write no pauses. */
@@ -58,7 +87,8 @@ const TELLS_MORE = phrases('i|we|he|she|they|it {aux}|need|want|just', '{my} {re
 const LEAD_ME = phrases('{lead} {me} home|{to}');
 const STATE = /\b(?:am|is|are|was|have|has|need)\b.* (?!(?:to|will|can|could|would|and|or|you|not|always|please)$)\S+$/i;
 const DEED = phrases('{greeting}* {lead}|{find}|{go}|help|call|stop {me}?');
-const LEADS_ON = /(?:^|[\s,])(?:who|what|where|when|why|which|how|if|and|but|so|or|of|to|me|us|know|as|far|fast|long|much|many|please|hey|korvel|eye|car|wonder|wondering)$/i;
+const LEADS_ON =
+  /(?:^|[\s,])(?:who|what|where|when|why|which|how|if|and|but|so|or|of|to|me|us|know|as|far|fast|long|much|many|please|hey|korvel|eye|car|wonder|wondering)$/i;
 
 /** Where somebody begins anew within a sentence: behind a pause, a joining word, or nothing but their last word. */
 function beginsAnew(before: string, rest: string): boolean {
@@ -93,7 +123,8 @@ function withoutPolite(text: string): string {
   return helped && DO.test(helped) ? helped : text;
 }
 
-const withoutEnd = (text: string): string => (POLITE_END.test(text) ? withoutEnd(text.replace(POLITE_END, '')) : text.replace(/[\s,]+$/, ''));
+const withoutEnd = (text: string): string =>
+  POLITE_END.test(text) ? withoutEnd(text.replace(POLITE_END, '')) : text.replace(/[\s,]+$/, '');
 
 function readClause(part: string, isQuestion: boolean): Clause | null {
   const said = withoutEnd(AS_IT_STANDS.test(part) || FORBIDS.test(part) ? part : without(part, GREETING));

@@ -3,7 +3,11 @@ import { readClauses } from './clauses.ts';
 import { phrases } from './phrases.ts';
 import { readRoute } from './route-wish.ts';
 
-const SECOND_THOUGHTS = phrases('{hesitating} {hesitating} {hesitating}*', '{hesitating}* {we} mean|meant', '{hesitating}* make|scratch that');
+const SECOND_THOUGHTS = phrases(
+  '{hesitating} {hesitating} {hesitating}*',
+  '{hesitating}* {we} mean|meant',
+  '{hesitating}* make|scratch that',
+);
 /** "A restaurant with no wait" is none. */
 const LEADS_ON = /\b(?:with|is|has|have|what|if)$/i;
 const DEED = phrases('{lead}|{find}|{fetch}|{go}|stop|end|cancel|play|report');

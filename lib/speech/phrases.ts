@@ -24,7 +24,8 @@ function treeOf(kind: string): Branch {
     tree = newBranch();
     known.set(kind, tree);
     for (const phrase of KINDS[kind as Kind].trim().split(/,\s+/)) {
-      for (const words of spelledOut(phrase)) for (const form of kind === 'place' ? [words, pluralOf(words)] : [words]) grow(tree, form.split(' '));
+      for (const words of spelledOut(phrase))
+        for (const form of kind === 'place' ? [words, pluralOf(words)] : [words]) grow(tree, form.split(' '));
     }
   }
   return tree;
@@ -36,7 +37,10 @@ const pluralOf = (words: string) => words.replace(/y$/, 'ie').replace(/(?<=s|x|c
 function spelledOut(phrase: string): string[] {
   const [named, kind] = /\{(\w+)\}/.exec(phrase) ?? [];
   if (!kind) return [phrase];
-  return KINDS[kind as Kind].trim().split(/,\s+/).flatMap((words) => spelledOut(phrase.replace(named!, words)));
+  return KINDS[kind as Kind]
+    .trim()
+    .split(/,\s+/)
+    .flatMap((words) => spelledOut(phrase.replace(named!, words)));
 }
 
 function grow(tree: Branch, words: string[]): void {
@@ -62,7 +66,11 @@ let latest: Words = { text: '', each: [], starts: [0] };
 function wordsOf(text: string): Words {
   if (latest.text !== text) {
     const found = [...text.matchAll(/[^\s,]+/g)];
-    latest = { text, each: found.slice(0, MOST_WORDS).map(([word]) => word.toLowerCase()), starts: [...found.map(({ index }) => index), text.length] };
+    latest = {
+      text,
+      each: found.slice(0, MOST_WORDS).map(([word]) => word.toLowerCase()),
+      starts: [...found.map(({ index }) => index), text.length],
+    };
   }
   return latest;
 }

@@ -1,169 +1,98 @@
 import type { Clause } from './clauses.ts';
-import { onlyPhrases, type Phrases, phrases, wholePhrases, without } from './phrases.ts';
+import { onlyPhrases, type Phrases, phrases, wholePhrases } from './phrases.ts';
+import { goodsIn, NO_PLACE, type Place, placeIn, type Proof, withoutEnd } from './place-name.ts';
 
-export interface RouteWish {
-  /** As it was said, without what only tells of the way there: "the mall", "home". */
-  name: string;
-  /** Any will do as long as it is near. */
-  isNearest: boolean;
+export interface RouteWish extends Place {
   /** They want to be led there. Otherwise they only speak of it, and are to be asked. */
   isPlain: boolean;
 }
-
-/** "The nearest gas station", as it is searched for and spoken of. */
-export const placeOf = ({ name, isNearest }: RouteWish): string => `${isNearest ? 'the nearest ' : ''}${name}`;
-
-/**
- * What makes a few words a place to go to: nothing more, that they name one, one near by, or what one drives somewhere for.
- * For all of them it is enough to be called the end of a way: "directions to …".
- */
-type Proof = 'none' | 'place' | 'near' | 'goods' | 'way';
 
 /** How wishes begin, by how a clause is put. What follows is the place. */
 const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: Phrases, proof: Proof]>> = {
   wants: [
     [phrases('{lead} {me} {to}', '{go} {to}', 'visit', 'search for'), 'none'],
     [phrases('{lead} {me}', '{fetch} {me}? for?'), 'place'],
-    [phrases('{find} {me}? for?'), 'none'],
+    [phrases('{find} {me}? for?', 'assist|help {me} in|with? finding|locating'), 'none'],
+    [phrases('assist|help {me} in|with? getting {to}'), 'none'],
     [phrases('go|drive|navigate|head back?'), 'place'],
     [phrases(''), 'way'],
   ],
   wishes: [
     [phrases('{lead} {me}? {to}', '{go} {to}', 'get going|moving {to}', 'visit'), 'none'],
-    [phrases('{find} {me}? for?', 'know|see|get|have', 'be|stop|eat|dine|park|stay|shop|rest at|by|in', 'go|drive|navigate|head back?'), 'place'],
+    [
+      phrases('{find} {me}? for?', 'know|see|get|have', 'be|stop|eat|dine|park|shop|rest at|by|in', 'go|drive|navigate|head back?'),
+      'place',
+    ],
     [phrases('go? eat|grab', 'go get'), 'goods'],
   ],
   asks: [
-    [phrases('how do|can|could|would|should|may {we} {go} {to}', 'which|what way do|should|can {we} go|take? to? {go}? {to}', 'how {we} can|could|should? {go} {to}', 'how to {go} {to}'), 'none'],
+    [
+      phrases(
+        'how do|can|could|would|should|may {we} {go} {to}',
+        'which|what way do|should|can {we} go|take? to? {go}? {to}',
+        'how {we} can|could|should? {go} {to}',
+        'how to {go} {to}',
+      ),
+      'none',
+    ],
     [phrases('where {may}|do {we} {also}* go? to? {obtain}', 'where {we} {may} {also}* go? to? {obtain}', 'where to {obtain}'), 'goods'],
-    [phrases('where {may}|do {we}', 'where {we} {may}'), 'goods'],
+    [phrases('where {may}|do {we} go? for?', 'where {we} {may}', 'who has|sells|serves'), 'goods'],
     [phrases('how do|can|should {we} {go}'), 'place'],
-    [phrases('where|what|which is|are there?', 'where there is|are', 'is|are there', 'am|are {we} near|close to?', 'where'), 'place'],
-    [phrases('what|which|any'), 'near'],
+    [phrases('where is|are there?', 'where|if|whether there is|are', 'is|are there', 'am|are {we} near|close to?', 'where'), 'place'],
+    [phrases('what|which is|are', 'what|which|any'), 'near'],
     [phrases(''), 'way'],
   ],
   tells: [
-    [phrases('{we}? {also}* need|want', '{we} would like|love', '{we}? am|are? {also}* looking|searching for', '{we} am|are in need of', 'there must be'), 'place'],
+    [
+      phrases(
+        '{we}? {also}* need|want',
+        '{we} would like|love',
+        '{we}? am|are? {also}* looking|searching for',
+        '{we} am|are in need of',
+        'there must be',
+      ),
+      'place',
+    ],
     [phrases('{we}? am|are? looking|trying to {obtain}'), 'goods'],
+    [
+      phrases('{we} {also}* need help|assistance in|with? finding|locating', '{we} {also}* need help|assistance in|with? getting {to}'),
+      'none',
+    ],
     [phrases(''), 'way'],
   ],
 };
 
-/** "An address and directions by the fastest route to …" */
-const WAY = phrases('and|or|by|via|with|on? {the}* {quick}* {way}');
-const WAY_TO = phrases('{to}|for|of', 'to {go} {to}?', 'that leads|goes to', 'from here to', 'how to get to');
-const BEFORE_NAME = phrases('{the}', '{near}', '{fine}');
-
-/** What one does or gets at a place, and what it is called for that. */
-const PLACE_TO = phrases('{the}* {near}* {fine}* {somewhere} to', '{the}* {near}* {fine}* {somewhere} where? {we} can|could', '{the}* {near}* {fine}* {somewhere} that|which|with sell|sells|serve|serves|have|has');
-const OBTAIN = phrases('{obtain}');
-const CALLED_FOR: Array<[deed: Phrases, place: string]> = [
-  [phrases('eat|dine'), 'restaurant'],
-  [phrases('park'), 'parking'],
-  [phrases('rest', 'take a break|nap', 'stop'), 'rest stop'],
-  [phrases('sleep', 'stay', 'spend the night'), 'hotel'],
-  [phrases('charge'), 'charging station'],
-  [phrases('refuel', 'fill up', 'gas|gasoline|fuel|petrol|diesel'), 'gas station'],
-  [phrases('groceries|produce'), 'grocery store'],
-  [phrases('medicine|medication'), 'pharmacy'],
-  [phrases('cash'), 'ATM'],
-];
-
-/** Behind these words a name is over: what follows tells of the way, the time or the reason. */
-const NAME_ENDS = phrases(
-  'no {roadside}',
-  '{near} to? by|here|me|us|my|our|this|where',
-  'and? with|within|without|avoid|avoiding|having …* {roadside}',
-  'around|in|from here|there|me|us|town|this',
-  'around|in|from {the} …? {area}',
-  'by|via|using|on|along|through|taking {the}? …? {way}',
-  'that|which|who|for|to|so|because|before|after|if|where|when|while|as|by|is|are',
-  'and {nowhere}|{lead}|{fetch}|{go}',
-);
-const LAST_WORDS = onlyPhrases('{near}', 'for? {when}', '{quick} {quick}* {way}');
-
-function withoutEnd(text: string): string {
-  for (const { index } of text.matchAll(/(?<=^|[\s,])[^\s,]/g)) {
-    const rest = text.slice(index);
-    if (NAME_ENDS.test(rest) || LAST_WORDS.test(rest)) return withoutEnd(text.slice(0, index).replace(/[\s,]+$/, ''));
-  }
-  return text.trim();
-}
-
-/** Nobody is led there, whoever speaks of it. */
-const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* one|ones');
-const NEAREST = /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around (?:here|me)|close by|in (?:the|this|my) (?:area|vicinity|neighborhood))\b/i;
-const ANY = phrases('a|an|any');
-const THE = phrases('the');
-const HOME = phrases('home');
-/** Everybody has their own. */
-const OWN: Array<[called: Phrases, name: string]> = [
-  [phrases('back? {the}* home', '{my} house|place'), 'home'],
-  [phrases('back? {the}* work|office|workplace'), 'work'],
-];
-const KIND = wholePhrases('when', '…* {place}', '…* {place} with|in|on|at|near|close|of …*', '…* {street}');
-const SOMEBODYS = /'s?(?: (?:house|home|place|apartment))?$/i;
-const GOODS = onlyPhrases('{goods}');
-
-type Place = Pick<RouteWish, 'name' | 'isNearest'>;
-
-/** What has to be among the words, whatever they name. */
-const NEEDED: Partial<Record<Proof, RegExp>> = { near: NEAREST, way: /^(?:the )?(?:nearest|closest) |(?:near(?:by| me| here| us)|close by|around here)$/i };
-const isProof = (proof: Proof, name: string, words: string) =>
-  proof in NEEDED || proof === 'none' || KIND.test(name) || SOMEBODYS.test(name) || NEAREST.test(words) || (proof === 'goods' && GOODS.test(name));
-
-/** The place that a few words name, if they do; as proof also counts that they call it the end of a way. */
-function placeIn(words: string, proof: Proof): Place | null {
-  const behindWay = without(words, WAY);
-  const led = behindWay === words ? null : WAY_TO.after(behindWay);
-  if (led) return placeIn(led, 'none');
-  if (behindWay !== words && HOME.test(behindWay)) return placeIn(behindWay, 'place');
-  if (NEEDED[proof]?.test(words) === false) return null;
-  const isNearest = NEAREST.test(words) || ANY.test(words);
-  const todo = PLACE_TO.after(words);
-  const usual = CALLED_FOR.find(([deed]) => deed.test(todo ?? words));
-  if (usual && (todo || proof === 'goods')) return { name: usual[1], isNearest: true };
-  if (todo) return placeIn(OBTAIN.after(todo) ?? todo, 'goods');
-  const got = OBTAIN.after(words);
-  if (got) return placeIn(got, 'goods');
-  const own = OWN.find(([called]) => called.after(words) !== null && !withoutEnd(called.after(words)!));
-  if (own) return { name: own[1], isNearest: false };
-  const name = withoutEnd(without(words, BEFORE_NAME));
-  if (name.length < 2 || NO_PLACE.test(words) || NO_PLACE.test(name) || !isProof(proof, name, words)) return null;
-  // Whoever wants groceries has no certain place in mind.
-  const isAny = isNearest || (proof === 'goods' && GOODS.test(name));
-  return { name: THE.test(words) && !isAny ? `the ${name}` : name, isNearest: isAny };
-}
-
 const ACTIVITY = onlyPhrases('{activity}');
 
-/** Nobody sets out today who speaks of another day. */
-const ANOTHER_DAY = /\b(?:tomorrow|(?:next|last|every) (?:time|week|month|year|spring|summer|fall|autumn|winter|day|night)|one day|someday|weekend|(?:mon|tues|wednes|thurs|fri|satur|sun)days?)\b/i;
-
 const HEADING = phrases('{we} am|are {also}* going|heading|driving {to}', '{we} am|are on {my} way {to}');
-const BARE_WAY = wholePhrases('when', '{fetch}? {me}? {the}* {quick}* {way}', 'what is {the}* {quick}* {way}');
+const BARE_WAY = wholePhrases(
+  'when',
+  'where {may}|do {we} go|eat',
+  '{fetch}? {me}? {the}* {quick}* {way}',
+  'what is {the}* {quick}* {way}',
+);
 
 /** "I'm going to the bank, what is the fastest route?" */
 export function readHeading(clauses: Clause[]): RouteWish | null {
   if (!clauses.some(({ words }) => BARE_WAY.test(words))) return null;
   const heading = clauses.map(({ act, words }) => act === 'tells' && HEADING.after(words)).find(Boolean);
   const place = heading && placeIn(heading, 'none');
-  return place ? { ...place, isPlain: true } : null;
+  if (place) return { ...place, isPlain: true };
+  const goods = clauses.map(({ words }) => goodsIn(words)).find(Boolean);
+  return goods ? { name: goods, isNearest: true, isPlain: false } : null;
 }
 
-/** What somebody speaks of that is to be had somewhere: "I'm craving a burger". */
-export function goodsIn({ words }: Clause): string | null {
-  for (const { index } of words.matchAll(/(?<=^|\s)\S/g)) if (GOODS.test(words.slice(index))) return words.slice(index);
-  return null;
-}
+const LIVES = /^where (?:does|do) (.+) live$/i;
 
 /** Where the speaker wants to go, if that is what a clause is about. */
 export function readRoute({ act, words, isWish }: Clause): RouteWish | null {
-  if (act === 'forbids' || (act !== 'wants' && ANOTHER_DAY.test(words))) return null;
+  if (act === 'forbids') return null;
+  const [, somebody] = LIVES.exec(words) ?? [];
+  if (somebody && !NO_PLACE.test(somebody)) return { name: `${somebody}'s house`, isNearest: false, isPlain: false };
   for (const [begins, proof] of BEGINNINGS[isWish ? 'wishes' : act]) {
     const rest = begins.after(words);
     const place = rest && placeIn(rest, proof);
-    if (place && (act === 'wants' || !ACTIVITY.test(withoutEnd(rest)))) return { ...place, isPlain: act === 'wants' };
+    if (place && (act === 'wants' || act === 'asks' || !ACTIVITY.test(withoutEnd(rest)))) return { ...place, isPlain: act === 'wants' };
   }
   return null;
 }

@@ -1,5 +1,6 @@
 import { type Clause, readClauses } from './clauses.ts';
-import { goodsIn, placeOf, readHeading, readRoute, type RouteWish } from './route-wish.ts';
+import { goodsIn, placeOf } from './place-name.ts';
+import { readHeading, readRoute, type RouteWish } from './route-wish.ts';
 import { readHelp } from './trouble.ts';
 import { onlyPhrases, type Phrases, phrases, without } from './phrases.ts';
 
@@ -19,18 +20,24 @@ export interface Sentence {
 /** Who calls somebody by a name, for their pardon, or speaks of them, doesn't talk to the Eye. */
 const ADDRESSED = onlyPhrases('{addressed}');
 const isAddressed = (said: string) => /\bexcuse me\b/i.test(said) || said.split(/[,.!?]+/).some((part) => ADDRESSED.test(part));
+/** Some call the Eye by what they sit in. */
+const CALLED = /^\W*(?:(?:hey|hi|ok|okay) )?(?:korvel|car)\b/i;
 const OF_YOU = /\b(?:you|yours?|yourself)\b/i;
 
 /** "I want pizza, find a restaurant": the second name says less. */
 const GENERAL = /^(?:the )?(?:restaurant|place|store|shop)s?$/;
 const UNNAMED = /^(?:the )?places?$/;
 
+/** Nobody sets out now who speaks of it. */
+const ANOTHER_DAY = phrases('…* {anotherDay}');
+
 function routeOf(clauses: Clause[]): RouteWish | null {
   const wishes = clauses.flatMap((clause) => readRoute(clause) ?? []);
   const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1);
   if (!wish) return readHeading(clauses);
+  if (!wish.isPlain && clauses.some(({ words }) => ANOTHER_DAY.test(words))) return null;
   if (!GENERAL.test(wish.name)) return wish;
-  const more = wishes.find(({ name }) => !GENERAL.test(name))?.name ?? clauses.map(goodsIn).find(Boolean);
+  const more = wishes.find(({ name }) => !GENERAL.test(name))?.name ?? clauses.map(({ words }) => goodsIn(words)).find(Boolean);
   if (more) return { ...wish, name: more };
   return UNNAMED.test(wish.name) ? null : wish;
 }
@@ -49,9 +56,14 @@ export function findWhole(words: string, phrase: RegExp, idle: Phrases = IDLE): 
 
 export function readSentence(said: string): Sentence {
   const clauses = readClauses(said);
-  const isCompany = !clauses.length || isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words));
+  const isCompany = !clauses.length || (!CALLED.test(said) && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
   const help = clauses.map(readHelp);
-  return { clauses, help: help.find((one) => one === 'called') ?? help.find(Boolean) ?? null, route: isCompany ? null : routeOf(clauses), isCompany };
+  return {
+    clauses,
+    help: help.find((one) => one === 'called') ?? help.find(Boolean) ?? null,
+    route: isCompany ? null : routeOf(clauses),
+    isCompany,
+  };
 }
 
 /** The first of its kind takes longer than all after it, and is read when the microphone opens. */

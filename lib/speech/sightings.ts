@@ -1,7 +1,14 @@
 import type { Sentence } from './sentence.ts';
 import { phrases, without } from './phrases.ts';
 
-const SEEN = phrases('there {is} {also}*', '{we} {also}* can? see|saw|passed|spotted|noticed|hit {also}*', 'watch|look out for?', 'heads up|warning|careful|beware|attention of?', 'look at?', '{the}* {roadpart} {is} {also}*');
+const SEEN = phrases(
+  'there {is} {also}*',
+  '{we} {also}* can? see|saw|passed|spotted|noticed|hit {also}*',
+  'watch|look out for?',
+  'heads up|warning|careful|beware|attention of?',
+  'look at?',
+  '{the}* {roadpart} {is} {also}*',
+);
 const SIZE = phrases('{the}', '{bad}', '{fine}', 'car|traffic');
 const PLACE = phrases('{onward}', '{beside} {the}* {roadpart}', '{beside} {the}* {roadpart} {roadpart}', '{roadpart}');
 

@@ -5,13 +5,15 @@ import { type Phrases, phrases, wholePhrases, without } from './phrases.ts';
 const CALLS = wholePhrases(
   'meanwhile',
   'help {me}?',
+  'help {my} {relative}',
   'sos|mayday|emergency',
   'emergency contacts',
-  'call|dial|get|send|phone|alert|notify {me}? for? {rescue}',
-  '{we} {also}* need {bad}* {rescue}',
-  'this|it|there is {also}* an emergency',
-  '{we} have|got an emergency',
+  'call|dial|get|send|phone|alert|notify {me}? for? {urgent}* {rescue}',
+  '{we} {also}* need {bad}* {urgent}* {rescue}',
+  'this|it|there is {also}* a|an {urgent}* emergency',
+  '{we} have|got a|an {urgent}* emergency',
   'kill myself',
+  'start|trigger|activate|make|send {the}* emergency|sos call|alert|signal?',
 );
 const ANYBODY = phrases('someone|somebody|anyone|anybody {also}*');
 
@@ -35,18 +37,44 @@ const TELLS: Array<[who: Phrases, what: Pick<Phrases, 'test'>]> = [
       'drove|slid|ran|went|crashed|skidded|fell into|off|down|through {the} {obstacle}',
     ),
   ],
-  [phrases('{attacker} {also}*'), wholePhrases('meanwhile', '{attacks} {me}', '{has} a? {weapon}', '{is} trying to get|break in|into {the}? car|truck?', 'broke into {the} car|truck|van', '{is} trying to run {me} off the road', '{is} shooting')],
+  [
+    phrases('{attacker} {also}*'),
+    wholePhrases(
+      'meanwhile',
+      '{attacks} {me}',
+      '{has} a? {weapon}',
+      '{is} trying to get|break in|into {the}? car|truck?',
+      'broke into {the} car|truck|van',
+      '{is} trying to run {me} off the road',
+      '{is} shooting',
+    ),
+  ],
   [phrases('{machine}|it {also}*'), wholePhrases('meanwhile', '{is}|caught {also}* {ablaze}', 'caught fire')],
-  [phrases('{machine} {also}*'), wholePhrases('meanwhile', '{fails}|{collapsed}')],
+  [phrases('{machine} {also}*'), wholePhrases('meanwhile', '{collapsed}', 'will|does not stop')],
+  [phrases('{controls} {also}*'), wholePhrases('meanwhile', '{fails}')],
   [phrases('{my}|his|her {body} {also}*'), wholePhrases('meanwhile', '{is} {also}* {bad}* broken|bleeding|numb')],
   [phrases('{my}|his|her chest|heart {also}*'), wholePhrases('meanwhile', '{is}? {also}* hurts|hurting|stopped', 'feels|is {also}* tight')],
-  [phrases('there {is} {also}* a|an|{bad}*'), wholePhrases('meanwhile', '{harm}', 'people|somebody|someone {bad}* {hurt}')],
-  [phrases(''), wholePhrases('meanwhile', 'pain in {my} {body}', '{my}|her water {also}* broke', 'the baby is coming', 'the? water is rising')],
+  [
+    phrases('there {is} {also}* a|an|{bad}*'),
+    wholePhrases(
+      'meanwhile',
+      '{harm}',
+      'people|somebody|someone {bad}* {hurt}',
+      '{who} with a {weapon}',
+      '{who} following|chasing|attacking {me}',
+    ),
+  ],
+  [
+    phrases(''),
+    wholePhrases('meanwhile', 'pain in {my} {body}', '{my}|her water {also}* broke', 'the baby is coming', 'the? water is rising'),
+  ],
 ];
 
 /** Whether somebody calls for help, or only may need it. */
 export function readHelp({ act, words, isWish }: Clause): 'called' | 'likely' | null {
   if (act === 'forbids') return null;
+  // "I have to help my mother"
+  if (isWish && /^help(?! (?:me|us)\b)/i.test(words)) return null;
   if (CALLS.test(without(words, ANYBODY))) return act === 'asks' || isWish ? 'likely' : 'called';
   const isTold = act === 'tells' && !isWish && TELLS.some(([who, what]) => what.test(who.after(words) ?? ''));
   return isTold ? 'likely' : null;

@@ -1,7 +1,16 @@
 import { readClauses } from './clauses.ts';
 import { phrases, wholePhrases } from './phrases.ts';
 
-const BEGUN = wholePhrases('the', '{lead} {me}? {to}', '{go} {to}', '{way} to', '{lead} {me}? {to} {the}* {near}', '{go} {to} {the}* {near}', '{find}|report {me}? for?', '{find} {me}? for? {the}* {near}');
+const BEGUN = wholePhrases(
+  'the',
+  '{lead} {me}? {to}',
+  '{go} {to}',
+  '{way} to',
+  '{lead} {me}? {to} {the}* {near}',
+  '{go} {to} {the}* {near}',
+  '{find}|report {me}? for?',
+  '{find} {me}? for? {the}* {near}',
+);
 
 /** Drivers look at the road in the middle of a sentence, and the engine takes that for its end. */
 export const isUnfinished = (said: string): boolean => BEGUN.test(readClauses(said).at(-1)?.words ?? '');

@@ -21,11 +21,17 @@ export const LEFT = phrases('{left}');
 
 /** The place of which a driver asks how far it is, or how long it takes there; null when they mean their own way. */
 export function farPlace(question: string): string | null {
-  const asked = question.toLowerCase().replace(/[^\w\s&']/g, ' ').replace(/\s+/g, ' ').trim();
+  const asked = question
+    .toLowerCase()
+    .replace(/[^\w\s&']/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim();
   // Nobody drives to home.
   if (/\bhow (?:far|long|many (?:miles|minutes))\b.* home$/.test(asked)) return 'home';
   const [, there, named] =
-    /\bhow (?:far|long|many (?:miles|minutes))\b.*?\b(?:to|until|till) (?:(?:get|drive|go|reach) (?:to )?)?(.+)$|\bhow far (?:away )?(?:is|are) (.+)$/.exec(asked) ?? [];
+    /\bhow (?:far|long|many (?:miles|minutes))\b.*?\b(?:to|until|till) (?:(?:get|drive|go|reach) (?:to )?)?(.+)$|\bhow far (?:away )?(?:is|are) (.+)$/.exec(
+      asked,
+    ) ?? [];
   const name = (there ?? named ?? '').replace(/^(?:(?:the|my|our|an?|nearest|closest|next) )+/, '').replace(/ (?:from here|away|now)$/, '');
   return !name || /^(?:it|that|we|i|get|go|drive|there|here|away|destination|next|turn|exit|end|route|arriv\w*)\b/.test(name) ? null : name;
 }

@@ -2,20 +2,20 @@
 export const PLACES = {
   /** What people drive to. Names of their own are known by how they are asked for. */
   place: `
-    airport, aquarium, arcade, arena, atm, attraction, auto shop, bakery, bank, bar, barber, barbershop, barbecue place,
-    bathroom, beach, bistro, boat ramp, body shop, bookstore, bowling alley, brewery, buffet, bus station, bus stop, butcher,
-    cafe, cafeteria, campground, campsite, car dealer, car dealership, car wash, casino, cathedral, center, charger,
-    charging station, church, cinema, city hall, clinic, club, coffee house, coffee place, coffee shop, coffeehouse, college,
-    concert hall, convenience store, courthouse, daycare, dealership, deli, dentist, department store, diner, downtown,
-    drive through, drive thru, drugstore, dry cleaner, emergency room, embassy, farmers market, fast food, ferry,
-    ferry terminal, fire station, florist, food court, food truck, fuel station, fun park, gallery, garage, garden center,
-    gas station, golf course, grill, grocer, grocery, grocery store, gym, hairdresser, harbor, hardware store, hospital,
-    hostel, hotel, ice rink, inn, jail, kindergarten, lake, laundromat, library, liquor store, lodge, lounge, lookout, mall,
-    marina, market, marketplace, mechanic, monument, mosque, motel, movie theater, movies, museum, nail salon, nursery,
-    office, optician, outlet, park, parking, parking garage, parking lot, parking place, parking space, parking spot,
-    parking structure, pet store, petrol station, pharmacy, pier, pizzeria, place, plaza, playground, police station, pool,
-    post office, preschool, pub, race track, railroad station, railway station, rest area, rest room, rest stop, restaurant,
-    restroom, retirement home, salon, school, seaport, shop, shopping area, shopping center, shopping centre, shopping mall,
+    airport, aquarium, arcade, arena, atm, auto shop, bakery, bank, bar, barber, barbershop, barbecue place, bathroom, beach,
+    bistro, boat ramp, body shop, bookstore, bowling alley, brewery, buffet, bus station, bus stop, butcher, cafe, cafeteria,
+    campground, campsite, car dealer, car dealership, car wash, casino, cathedral, center, charger, charging station, church,
+    cinema, city hall, clinic, club, coffee house, coffee place, coffee shop, coffeehouse, college, concert hall,
+    convenience store, courthouse, daycare, dealership, deli, dentist, department store, diner, downtown, drive through,
+    drive thru, drugstore, dry cleaner, emergency room, embassy, farmers market, fast food, ferry, ferry terminal,
+    fire station, florist, food court, food truck, fuel station, fun park, gallery, garage, garden center, gas station,
+    golf course, grill, grocer, grocery, grocery store, gym, hairdresser, harbor, hardware store, hospital, hostel, hotel,
+    ice rink, inn, jail, kindergarten, lake, laundromat, library, liquor store, lodge, lounge, lookout, mall, marina, market,
+    marketplace, mechanic, monument, mosque, motel, movie theater, movies, museum, nail salon, nursery, office, optician,
+    outlet, park, parking, parking garage, parking lot, parking place, parking space, parking spot, parking structure,
+    pet store, petrol station, pharmacy, pier, pizzeria, place, plaza, playground, police station, pool, post office,
+    preschool, pub, race track, railroad station, railway station, rest area, rest room, rest stop, restaurant, restroom,
+    retirement home, salon, school, seaport, shop, shopping area, shopping center, shopping centre, shopping mall,
     shopping place, shopping plaza, spa, stadium, state park, station, steakhouse, store, strip mall, subway station,
     supermarket, swimming pool, synagogue, takeaway, takeout, take out, tavern, taxi stand, tea house, tea place, temple,
     theater, theatre, theme park, tire shop, toilet, tow truck, tow company, tourist office, town hall, trailhead,
@@ -34,7 +34,7 @@ export const PLACES = {
     a snack, an oil change, medicine, medication, milk, petrol, prescription, produce, shoes, something to drink, tea, tires,
     tools, toys, water, wine`,
   to: `to, towards, toward, into, back to, over to, on to, onto, down to, up to, out to, right to, straight to, over towards`,
-  lead: `take, bring, drive, get, lead, guide, navigate, direct, route, send, steer, point, carry, return`,
+  lead: `take, reroute, bring, drive, get, lead, guide, navigate, direct, route, send, steer, point, carry, return`,
   go: `go, drive, head, navigate, travel, ride, get, run, return, move, walk`,
   find: `find, search for, search, look for, look up, locate`,
   /** "Give me the way to …" */
@@ -67,9 +67,10 @@ export const PLACES = {
     distance, range, price, prices, reviews, rating, ratings, congestion, jams, construction`,
   /** No place begins so. */
   nowhere: `
-    {aux}, {me}, about, find, get, eat, have, talk, do, be, make, see, buy, know, anything, class, sick, him, her, them, you,
-    your, his, their, it, its, what, why, how, who, when, if, whether, that, this, there, here, everything, nothing, out,
-    sleep, bed, hell, jail, war, waste, pieces, someone, somebody, another, each other, myself`,
+    {aux}, he, she, they, we, i, off, along, through, down, up, straight, across, look, {me}, about, find, get, eat, have,
+    talk, do, be, make, see, buy, know, anything, class, sick, him, her, them, you, your, his, their, it, its, what, why, how,
+    who, when, if, whether, that, this, there, here, everything, nothing, out, sleep, bed, hell, jail, war, waste, pieces,
+    someone, somebody, another, each other, myself`,
   /** Without an article these are something to do: "I have to go to school". */
   activity: `
     school, court, university, college, class, church, bed, town, hospital, camp, practice, dinner, lunch, breakfast`,

@@ -16,7 +16,7 @@ export const SPEAKING = {
   greeting: `
     hey korvel eye, hey korvel, korvel eye, korvel, hey, hi, hi there, hello, ok, okay, alright, all right, well, so, oh, um,
     uh, uhm, and, or, but, then, now, yes, yeah, yep, sure, no, nope, please, kindly, just, maybe, actually, sorry, thanks,
-    thank you, of course, you know, listen, car, {we} think, {we} guess, {we} mean, {we} believe, {we} feel like`,
+    thank you, of course, you know, by the way, listen, car, {we} think, {we} guess, {we} mean, {we} believe, {we} feel like`,
   /** Nobody calls the Eye so. */
   addressed: `
     excuse me, sir, madam, ma'am, mr, mrs, ms, miss, dear, honey, darling, sweetie, baby, mom, mum, mommy, dad, daddy, waiter,
@@ -58,6 +58,10 @@ export const SPEAKING = {
   bad: `
     bad, badly, terrible, terribly, serious, seriously, severe, severely, huge, big, heavily, heavy, really, very, hard,
     horrible, horribly, major, awful, lots of, a lot of, too much, much`,
+  anotherDay: `
+    tomorrow, weekend, someday, one day, next time, next week, next month, next year, next summer, next winter, next spring,
+    next fall, last week, last month, last year, last night, last summer, every day, every week, every year, monday, tuesday,
+    wednesday, thursday, friday, saturday, sunday, mondays, tuesdays, wednesdays, thursdays, fridays, saturdays, sundays`,
   /** A name is over before these. */
   when: `
     right now, now, asap, immediately, quickly, fast, today, tonight, tomorrow, instead, again, then, too, first, later, soon,

@@ -7,6 +7,8 @@ export const TROUBLE = {
     a medic, paramedics, a paramedic, the police, police, the cops, the fire department, emergency services,
     the emergency services, an emergency crew, medical help, medical attention, emergency help, first aid, rescue, sos, 911,
     112, 999, nine one one`,
+  urgent: `urgent, immediate, medical, emergency, real, serious, life threatening`,
+  who: `somebody, someone, man, guy, woman, person, car, truck, people`,
   sufferer: `
     i, we, he, she, they, someone, somebody, everyone, people, {my} {relative}, the {relative}, a {relative}, the driver,
     the other driver, {my} passenger, a person, a man, a woman, a pedestrian`,
@@ -37,12 +39,12 @@ export const TROUBLE = {
   alive: `
     breathing, responding, responsive, conscious, moving, waking up, safe, ok, okay, well, all right, alright, feeling well,
     feeling good, feeling right, feeling okay, breathe, move, respond, wake up, get up, get out, feel well, feel good,
-    feel safe, feel right, feel {my} {body}, feel {my} face, have a pulse, see, see anything, stop, stop the car,
-    stop the bleeding, swim`,
+    feel safe, feel right, feel {my} {body}, move {my} {body}, feel {my} face, have a pulse, see, see anything, stop,
+    stop the car, stop the bleeding, swim`,
   /** What happened a moment ago. */
   collapsed: `
-    passed out, collapsed, fainted, fell, ran over {the} {obstacle}, blacked out, crashed, stopped breathing, overdosed,
-    rolled over, flipped over, flipped, overturned, spun out, lost control, lost consciousness, fell unconscious,
+    passed out, fell asleep, collapsed, fainted, fell, ran over {the} {obstacle}, blacked out, crashed, stopped breathing,
+    overdosed, rolled over, flipped over, flipped, overturned, spun out, lost control, lost consciousness, fell unconscious,
     crashed {the} car, wrecked {the} car, totaled {the} car, went off the road, ran off the road, slid off the road,
     drove off the road, took too many pills, went into labor`,
   obstacle: `
@@ -57,7 +59,8 @@ export const TROUBLE = {
   weapon: `gun, guns, knife, knives, weapon, weapons, rifle, pistol`,
   machine: `
     {the} car, {the} truck, {the} van, {the} vehicle, {the} engine, {the} hood, {the} motor, {the} bus, {the} motorcycle,
-    {the} trunk, {the} brakes, {the} brake, {the} steering, {the} steering wheel, {the} gas pedal, {the} accelerator`,
+    {the} trunk`,
+  controls: `{the} brakes, {the} brake, {the} steering, {the} steering wheel, {the} gas pedal, {the} accelerator`,
   /** "The car is …" */
   ablaze: `
     on fire, burning, in flames, sinking, filling with water, filling up with water, under water, about to explode,
@@ -76,6 +79,7 @@ export const TROUBLE = {
     on the side of the road, behind {me}, again, with {me}, to {me}, for {me}, and scared, very well, at all, anymore,
     any more, really, fast, quickly, immediately, urgently, quick, please, too, over here, up, out, somewhere, on the street,
     to death, from {the} {body}, from {the} accident, in {the} accident, in {the} crash, home, outside, inside, on fire,
-    at {me}, from behind, for miles, for a while, for minutes, for {my} {relative}, for him, for her, very much, seriously,
-    properly, and, or, can not, {is} not, {hurt}, {alive}`,
+    at {me}, from behind, drove off, drove away, ran away, took off, left, for miles, for a while, for minutes,
+    for {my} {relative}, for him, for her, very much, seriously, properly, and, or, can not, {is} not, {collapsed}, {hurt},
+    {alive}`,
 };

@@ -1,0 +1,129 @@
+import { onlyPhrases, type Phrases, phrases, wholePhrases, without } from './phrases.ts';
+
+export interface Place {
+  /** As it was said, without what only tells of the way there: "the mall", "home". */
+  name: string;
+  /** Any will do as long as it is near. */
+  isNearest: boolean;
+}
+
+/** "The nearest gas station", as it is searched for and spoken of. */
+export const placeOf = ({ name, isNearest }: Place): string => `${isNearest ? 'the nearest ' : ''}${name}`;
+
+/**
+ * What makes a few words a place to go to: nothing more, that they name one, one near by, or what one drives somewhere for.
+ * For all of them it is enough to be called the end of a way: "directions to …".
+ */
+export type Proof = 'none' | 'place' | 'near' | 'goods' | 'way';
+
+/** "An address and directions by the fastest route to …" */
+const WAY = phrases('and|or|by|via|with|on? {the}* {quick}* {way}');
+const WAY_TO = phrases('{to}|for|of', 'to {go} {to}', 'that leads|goes to', 'from here to', 'how to get to');
+const BEFORE_NAME = phrases('{the}', '{near}', '{fine}');
+
+/** What one does or gets at a place, and what it is called for that. */
+const PLACE_TO = phrases(
+  '{the}* {near}* {fine}* {somewhere} to',
+  '{the}* {near}* {fine}* {somewhere} where? {we} can|could',
+  '{the}* {near}* {fine}* {somewhere} that|which|with sell|sells|serve|serves|have|has',
+);
+const OBTAIN = phrases('{obtain}');
+const CALLED_FOR: Array<[deed: Phrases, place: string]> = [
+  [phrases('eat|dine'), 'restaurant'],
+  [phrases('park'), 'parking'],
+  [phrases('rest', 'take a break|nap', 'stop'), 'rest stop'],
+  [phrases('sleep', 'stay', 'spend the night'), 'hotel'],
+  [phrases('charge'), 'charging station'],
+  [phrases('refuel', 'fill up', 'gas|gasoline|fuel|petrol|diesel'), 'gas station'],
+  [phrases('groceries|produce'), 'grocery store'],
+  [phrases('medicine|medication'), 'pharmacy'],
+  [phrases('cash'), 'ATM'],
+];
+
+/** Behind these words a name is over: what follows tells of the way, the time or the reason. */
+const NAME_ENDS = phrases(
+  'no {roadside}',
+  'on time',
+  '{near} to? by|here|me|us|my|our|this|where',
+  'and? with|within|without|avoid|avoiding|having …* {roadside}',
+  'around|in|from here|there|me|us|town|this',
+  'around|in|from {the} …? {area}',
+  'by|via|using|on|along|through|taking {the}? …? {way}',
+  'that|which|who|for|to|so|because|before|after|if|where|when|while|as|by|is|are',
+  'and {nowhere}|{lead}|{fetch}|{go}',
+);
+const LAST_WORDS = onlyPhrases('{near}', 'for? {when}', '{quick} {quick}* {way}');
+
+export function withoutEnd(text: string): string {
+  for (const { index } of text.matchAll(/(?<=^|[\s,])[^\s,]/g)) {
+    const rest = text.slice(index);
+    if (NAME_ENDS.test(rest) || LAST_WORDS.test(rest)) return withoutEnd(text.slice(0, index).replace(/[\s,]+$/, ''));
+  }
+  return text.trim();
+}
+
+/** Nobody is led there, whoever speaks of it. */
+export const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* one|ones');
+const NEAREST =
+  /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around (?:here|me)|close by|in (?:the|this|my) (?:area|vicinity|neighborhood))\b/i;
+const ANY = phrases('a|an|any');
+const THE = phrases('the');
+const HOME = phrases('home');
+/** Everybody has their own. */
+const OWN: Array<[called: Phrases, name: string]> = [
+  [phrases('back? {the}* home', '{my} house|place'), 'home'],
+  [phrases('back? {the}* work|office|workplace'), 'work'],
+];
+const KIND = wholePhrases('when', '…* {place}', '…* {street}');
+/** "The odds of finding a parking space" are no place. */
+const headOf = (name: string) => name.split(/ (?:with|in|on|at|near|close|of|for) /)[0]!;
+const SOMEBODYS = /'s?(?: (?:house|home|place|apartment))?$/i;
+const GOODS = onlyPhrases('{goods}');
+
+function isProof(proof: Proof, name: string, words: string): boolean {
+  const isNamed = KIND.test(headOf(name)) || SOMEBODYS.test(name);
+  const isNear = NEAREST.test(words);
+  switch (proof) {
+    case 'none':
+      return true;
+    case 'near':
+      return isNear;
+    case 'way':
+      return /^(?:the )?(?:nearest|closest) /i.test(words) || (isNear && (isNamed || GOODS.test(name)));
+    default:
+      return isNamed || isNear || (proof === 'goods' && GOODS.test(name));
+  }
+}
+
+/** There is a way to do everything; directions lead to places. */
+const VAGUE_WAY = /\b(?:ways?|info|information|details|names?|list|course)$/i;
+
+/** The place that a few words name, if they do; as proof also counts that they call it the end of a way. */
+export function placeIn(words: string, proof: Proof): Place | null {
+  const behindWay = without(words, WAY);
+  const led = behindWay === words ? null : WAY_TO.after(behindWay);
+  const way = words.slice(0, words.length - behindWay.length).trim();
+  if (led) return placeIn(led, VAGUE_WAY.test(way) && !/^(?:the |my |[A-Z\d])/.test(led) ? 'place' : 'none');
+  if (behindWay !== words && HOME.test(behindWay)) return placeIn(behindWay, 'place');
+  if ((proof === 'near' || proof === 'way') && !NEAREST.test(words)) return null;
+  const isNearest = NEAREST.test(words) || ANY.test(words);
+  const todo = PLACE_TO.after(words);
+  const usual = CALLED_FOR.find(([deed]) => deed.test(todo ?? words));
+  if (usual && (todo || proof === 'goods')) return { name: usual[1], isNearest: true };
+  if (todo) return placeIn(OBTAIN.after(todo) ?? todo, 'goods');
+  const got = OBTAIN.after(words);
+  if (got) return placeIn(got, 'goods');
+  const own = OWN.find(([called]) => called.after(words) !== null && !withoutEnd(called.after(words)!));
+  if (own) return { name: own[1], isNearest: false };
+  const name = withoutEnd(without(words, BEFORE_NAME)).replace(/^ones?$/i, isNearest ? 'place' : '$&');
+  if (name.length < 2 || NO_PLACE.test(words) || NO_PLACE.test(name) || !isProof(proof, name, words)) return null;
+  // Whoever wants groceries has no certain place in mind.
+  const isAny = isNearest || (proof === 'goods' && GOODS.test(name));
+  return { name: THE.test(words) && !isAny ? `the ${name}` : name, isNearest: isAny };
+}
+
+/** What somebody speaks of that is to be had somewhere: "I'm craving a burger". */
+export function goodsIn(words: string): string | null {
+  for (const { index } of words.matchAll(/(?<=^|\s)\S/g)) if (GOODS.test(words.slice(index))) return words.slice(index);
+  return null;
+}
