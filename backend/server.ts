@@ -26,8 +26,6 @@ import { geocoderSearchEndpoints } from './places/geocoder-search.ts';
 import { placeSearchEndpoints } from './places/place-search.ts';
 import { reverseGeocodingEndpoints } from './places/reverse-geocoding.ts';
 import { platformEndpoints } from './platform/endpoints.ts';
-import { noteAsker } from './public-map/ask.ts';
-import { realStreets } from './public-map/real-streets.ts';
 import type { PublicServices } from './public-map/services.ts';
 import { requestBodies } from './request-bodies.ts';
 import { captureEndpoints } from './road/captures.ts';
@@ -78,7 +76,9 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
   const records = openDatabase(database, largestFile);
   joinEarlierPhones(records);
   const { faults, misbehave } = createFaults(keepsRequests);
-  const streets: Streets = publicServices ? realStreets(publicServices, records) : inventedStreets;
+  // Whoever is on invented streets starts without them.
+  const real = publicServices ? await import('./public-map/real-streets.ts') : null;
+  const streets: Streets = real ? real.realStreets(publicServices!, records) : inventedStreets;
 
   const app = express();
   app.disable('x-powered-by');
@@ -90,7 +90,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
   app.use(inTurn(drivenOnEarlierDay(records)));
   app.use(parseJson);
   app.use(misbehave);
-  if (publicServices) app.use(noteAsker);
+  if (real) app.use(real.noteAsker);
   driveMeasuring(app, records);
   socialEndpoints(app, records, streets, company && !publicServices);
   baseMapEndpoints(app, streets);

@@ -2,7 +2,7 @@ import type { LatLng } from '../../lib/geo.ts';
 import type { Records } from '../database.ts';
 import type { Place, Streets } from '../streets.ts';
 import { addressFinder } from './addresses.ts';
-import { serviceAsker } from './ask.ts';
+import { noteAsker, serviceAsker } from './ask.ts';
 import { keptAnswers } from './kept-answers.ts';
 import { lookAhead } from './look-ahead.ts';
 import { mapSquares } from './map-squares.ts';
@@ -14,6 +14,8 @@ import { controlsWithin, nearestOf, type OnRoad, readRoads, ROAD_SELECTIONS } fr
 import { routeFinder } from './routes.ts';
 import type { PublicServices } from './services.ts';
 import { squareAt, squaresAround } from './squares.ts';
+
+export { noteAsker };
 
 /** What the community's services ask of their guests. */
 const A_SECOND_MS = 1050;
