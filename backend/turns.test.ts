@@ -15,7 +15,7 @@ test('who has used the least time lately goes first: by network, then phone; qui
   /** What comes next, of which a tile takes long. */
   const answer = () => {
     const next = queue.take();
-    vi.advanceTimersByTime(next?.what === 'tile' ? 300 : 5);
+    vi.advanceTimersByTime(next?.what === 'tile' ? 300 : 25);
     return next && Object.values(next).join(' ');
   };
   ask('hostile invented-1 tile', 'hostile invented-2 tile', 'hostile invented-3 tile', 'home ann tile', 'home ann tile', 'home ann limit', 'home bob tile');

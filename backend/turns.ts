@@ -26,6 +26,8 @@ export const askerOf = (request: Request): Asker => ({
 const HALF_LIFE_MS = 1000;
 /** Whose network has waited longer than this for its turn goes first: somebody may have hundreds that have used nothing yet. */
 const PATIENCE_MS = 500;
+/** Whoever has used no more than this is no worse off than a name that has just been invented. */
+const FEW_MS = 20;
 /** More than there are kinds of requests; some paths name a record. */
 const MOST_KINDS = 1000;
 
@@ -70,7 +72,7 @@ export function fairQueue<T extends Asker>() {
     impatienceOf(b, now) - impatienceOf(a, now) ||
     usedBy(a.one.network, now) - usedBy(b.one.network, now) ||
     usedBy(groupOf(a.one), now) - usedBy(groupOf(b.one), now) ||
-    usedBy(a.who, now) - usedBy(b.who, now) ||
+    Math.floor(usedBy(a.who, now) / FEW_MS) - Math.floor(usedBy(b.who, now) / FEW_MS) ||
     (usual.get(a.one.what ?? '') ?? 0) - (usual.get(b.one.what ?? '') ?? 0);
 
   return {
