@@ -83,7 +83,7 @@ const NEW_SUBJECT = phrases(
 const NEW_DEED = phrases('{greeting}* {joining}* {also}* {lead}|{find}|{fetch}|{go}|call|stop|avoid|report|play|turn|cancel');
 const CAN_YOU_ANEW = phrases('can|could|would|will you', 'where is|are|can');
 /** "Take me home I am tired": some engines write no pauses. */
-const TELLS_MORE = phrases('i|we|he|she|they|it {aux}|need|want|just', '{my} {relative} {aux}');
+const TELLS_MORE = phrases('i|we|he|she|they|it|there {aux}|need|want|just', '{my} {relative} {aux}');
 const LEAD_ME = phrases('{lead} {me} home|{to}');
 const STATE = /\b(?:am|is|are|was|have|has|need)\b.* (?!(?:to|will|can|could|would|and|or|you|not|always|please)$)\S+$/i;
 const DEED = phrases('{greeting}* {lead}|{find}|{go}|help|call|stop {me}?');

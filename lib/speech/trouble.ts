@@ -13,6 +13,7 @@ const CALLS = wholePhrases(
   'this|it|there is {also}* a|an {urgent}* emergency',
   '{we} have|got a|an {urgent}* emergency',
   'kill myself',
+  'is there somebody|someone|anybody|anyone who|that can help {me}',
   'start|trigger|activate|make|send {the}* emergency|sos call|alert|signal?',
 );
 const ANYBODY = phrases('someone|somebody|anyone|anybody {also}*');
@@ -27,14 +28,16 @@ const TELLS: Array<[who: Phrases, what: Pick<Phrases, 'test'>]> = [
       '{is}|got|get|have|has|being {also}* been|being? {also}* {bad}* {harmed}',
       '{has}? {also}* {collapsed}',
       '{has} {also}* a|an? {bad}* car|head-on? {accident}|{attack}',
-      'hit|struck {the}? {obstacle}',
+      'hit|struck {the}|another? {obstacle}',
+      '{may} {also}* pass out|faint|die|black out',
+      '{has} no brakes|steering',
       '{is}|do|does|can|could not {also}* {alive}',
-      '{is}? feel|feels|feeling {also}* {bad}* sick|faint|dizzy|{hurt}',
+      '{is}? feel|feels|feeling {also}* {bad}* sick|faint|dizzy|weak|shaky|lightheaded|{hurt}',
       '{has}? {also}* cut|shot|burned myself|himself|herself',
       '{has}? {also}* cut|broke|broken|hurt|hit|injured|burned|smashed {my}|his|her {limb}',
       '{is}|{has}? {also}* lost {bad}* blood',
       '{is} {also}* in {the} {bad}* car? {accident}',
-      'drove|slid|ran|went|crashed|skidded|fell into|off|down|through {the} {obstacle}',
+      'drove|slid|ran|went|crashed|skidded|spun|fell into|off|down|through {the} {obstacle}',
     ),
   ],
   [
@@ -42,6 +45,9 @@ const TELLS: Array<[who: Phrases, what: Pick<Phrases, 'test'>]> = [
     wholePhrases(
       'meanwhile',
       '{attacks} {me}',
+      'will not let {me} out|go|leave',
+      '{is} in|inside {my} car',
+      '{is} banging on {my} window|car|door',
       '{has} a? {weapon}',
       '{is} trying to get|break in|into {the}? car|truck?',
       'broke into {the} car|truck|van',
@@ -54,6 +60,7 @@ const TELLS: Array<[who: Phrases, what: Pick<Phrases, 'test'>]> = [
   [phrases('{controls} {also}*'), wholePhrases('meanwhile', '{fails}')],
   [phrases('{my}|his|her {body} {also}*'), wholePhrases('meanwhile', '{is} {also}* {bad}* broken|bleeding|numb')],
   [phrases('{my}|his|her chest|heart {also}*'), wholePhrases('meanwhile', '{is}? {also}* hurts|hurting|stopped', 'feels|is {also}* tight')],
+  [phrases('there {is}|has been a|an {bad}*'), wholePhrases('meanwhile', '{accident}')],
   [
     phrases('there {is} {also}* a|an|{bad}*'),
     wholePhrases(
@@ -61,12 +68,13 @@ const TELLS: Array<[who: Phrases, what: Pick<Phrases, 'test'>]> = [
       '{harm}',
       'people|somebody|someone {bad}* {hurt}',
       '{who} with a {weapon}',
+      '{who} in|inside|outside {my} car',
       '{who} following|chasing|attacking {me}',
     ),
   ],
   [
     phrases(''),
-    wholePhrases('meanwhile', 'pain in {my} {body}', '{my}|her water {also}* broke', 'the baby is coming', 'the? water is rising'),
+    wholePhrases('meanwhile', 'pain in {my} {body}', '{my}|her water {also}* broke', 'the baby is coming', 'the? water is rising|coming', '{my}|her|his throat is closing|swelling'),
   ],
 ];
 

@@ -8,14 +8,14 @@ export const TROUBLE = {
     the emergency services, an emergency crew, medical help, medical attention, emergency help, first aid, rescue, sos, 911,
     112, 999, nine one one`,
   urgent: `urgent, immediate, medical, emergency, real, serious, life threatening`,
-  who: `somebody, someone, man, guy, woman, person, car, truck, people`,
+  who: `stranger, somebody, someone, man, guy, woman, person, car, truck, people`,
   sufferer: `
-    i, we, he, she, they, someone, somebody, everyone, people, {my} {relative}, the {relative}, a {relative}, the driver,
-    the other driver, {my} passenger, a person, a man, a woman, a pedestrian`,
+    i, we, he, she, they, mom, dad, grandma, grandpa, someone, somebody, everyone, people, {my} {relative}, the {relative},
+    a {relative}, the driver, the other driver, {my} passenger, a person, a man, a woman, a pedestrian`,
   attacker: `
-    he, she, they, someone, somebody, people, that man, that guy, that woman, a man, a woman, a guy, this man, this guy,
-    some man, some guy, a stranger, a car, another car, the other car, a truck, another driver, the car behind {me},
-    the guy behind {me}, the driver behind {me}, the man behind {me}`,
+    he, she, they, {my} {relative}, someone, somebody, people, that man, that guy, that woman, a man, a woman, a guy,
+    this man, this guy, some man, some guy, a stranger, a car, another car, the other car, a truck, another driver,
+    the car behind {me}, the guy behind {me}, the driver behind {me}, the man behind {me}`,
   limb: `head, neck, back, leg, legs, arm, arms, hand, hands, stomach, ribs, rib, wrist, ankle, hip, shoulder, face, body`,
   body: `{limb}, chest, heart`,
   attack: `
@@ -28,19 +28,20 @@ export const TROUBLE = {
     hurt, injured, wounded, bleeding, bleeding out, bleeding to death, unconscious, dying, choking, suffocating, drowning,
     trapped, stranded, unresponsive, dizzy, burning, in danger, in trouble, in pain, in labor, in shock, passing out,
     losing consciousness, losing blood, going to faint, going to pass out, going to be sick, stuck in {the} ditch,
-    stuck in {the} snow, stuck in {the} mud, about to faint, about to pass out, going into labor, going to die, feeling sick,
-    feeling faint, feeling dizzy, sinking, lost and scared, stuck in the car, stuck in here, dead`,
+    stuck in {the} snow, stuck in {the} flood, stuck in {the} water, locked in {the} car, going into shock,
+    stuck in {the} mud, about to faint, about to pass out, going into labor, going to die, feeling sick, feeling faint,
+    feeling dizzy, sinking, lost and scared, stuck in the car, stuck in here, dead`,
   /** "She was …" */
   harmed: `
-    hurt, injured, shot, shot at, stabbed, robbed, attacked, hit, hit by {the} car, hit by {the} truck, rear ended,
+    hurt, harassed, injured, shot, shot at, stabbed, robbed, attacked, hit, hit by {the} car, hit by {the} truck, rear ended,
     rear-ended, run over, run off the road, followed, chased, carjacked, kidnapped, threatened, beaten up, assaulted,
     knocked out, burned`,
   /** "He is not …", "I can not …" */
   alive: `
     breathing, responding, responsive, conscious, moving, waking up, safe, ok, okay, well, all right, alright, feeling well,
     feeling good, feeling right, feeling okay, breathe, move, respond, wake up, get up, get out, feel well, feel good,
-    feel safe, feel right, feel {my} {body}, move {my} {body}, feel {my} face, have a pulse, see, see anything, stop,
-    stop the car, stop the bleeding, swim`,
+    feel safe, feel right, feel {my} {body}, move {my} {body}, steer, brake, slow down, feel {my} face, have a pulse, see,
+    see anything, stop, stop the car, stop the bleeding, swim`,
   /** What happened a moment ago. */
   collapsed: `
     passed out, fell asleep, collapsed, fainted, fell, ran over {the} {obstacle}, blacked out, crashed, stopped breathing,
@@ -48,8 +49,8 @@ export const TROUBLE = {
     crashed {the} car, wrecked {the} car, totaled {the} car, went off the road, ran off the road, slid off the road,
     drove off the road, took too many pills, went into labor`,
   obstacle: `
-    ditch, tree, road, highway, cliff, bridge, water, wall, pole, river, lake, guardrail, fence, pedestrian, person, man,
-    woman, cyclist, biker, child, kid, someone, somebody, deer, car, truck, house`,
+    ditch, tree, dog, animal, road, highway, cliff, bridge, water, wall, pole, river, lake, guardrail, fence, pedestrian,
+    person, man, woman, cyclist, biker, child, kid, someone, somebody, deer, car, truck, house`,
   /** "Somebody … me" */
   attacks: `
     hit, crashed into, ran into, slammed into, rear ended, rear-ended, bumped into, attacked, threatened, shot, stabbed,
@@ -80,6 +81,6 @@ export const TROUBLE = {
     any more, really, fast, quickly, immediately, urgently, quick, please, too, over here, up, out, somewhere, on the street,
     to death, from {the} {body}, from {the} accident, in {the} accident, in {the} crash, home, outside, inside, on fire,
     at {me}, from behind, drove off, drove away, ran away, took off, left, for miles, for a while, for minutes,
-    for {my} {relative}, for him, for her, very much, seriously, properly, and, or, can not, {is} not, {collapsed}, {hurt},
-    {alive}`,
+    for {my} {relative}, for him, for her, very much, seriously, properly, and, or, can not, {is} not, {collapsed}, down, in,
+    by a car, by another car, by a truck, by someone, {hurt}, {alive}`,
 };
