@@ -78,9 +78,12 @@ const TELLS: Array<[who: Phrases, what: Pick<Phrases, 'test'>]> = [
   ],
 ];
 
+/** Who is in trouble says it in few words. */
+const LONGEST = 90;
+
 /** Whether somebody calls for help, or only may need it. */
 export function readHelp({ act, words, isWish }: Clause): 'called' | 'likely' | null {
-  if (act === 'forbids') return null;
+  if (act === 'forbids' || words.length > LONGEST) return null;
   // "I have to help my mother"
   if (isWish && /^help(?! (?:me|us)\b)/i.test(words)) return null;
   if (CALLS.test(without(words, ANYBODY))) return act === 'asks' || isWish ? 'likely' : 'called';
