@@ -93,7 +93,7 @@ const LEADS_ON =
 /** Where somebody begins anew within a sentence: behind a pause, a joining word, or nothing but their last word. */
 function beginsAnew(before: string, rest: string): boolean {
   if (before.endsWith(',')) return NEW_SUBJECT.test(rest) || NEW_DEED.test(rest);
-  if (TELLS_MORE.test(rest) && DEED.test(before)) return !/\b(?:somewhere|place)$/i.test(before);
+  if (TELLS_MORE.test(rest) && DEED.test(before)) return !/\b(?:somewhere|place|if|whether|that|who|what|where|when|which|how|because)$/i.test(before);
   if (LEAD_ME.test(rest) && STATE.test(before)) return true;
   if (CAN_YOU_ANEW.test(rest)) return !LEADS_ON.test(before);
   return JOINS.test(rest) && (JOINED_SUBJECT.test(rest) || JOINED_DEED.test(rest));

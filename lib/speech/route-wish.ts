@@ -23,7 +23,7 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
       phrases('{find} {me}? for?', 'know|see|get|have', 'be|stop|eat|dine|park|shop|rest at|by|in', 'go|drive|navigate|head back?'),
       'place',
     ],
-    [phrases('go? eat|grab', 'go get'), 'goods'],
+    [phrases('go? eat|grab', 'go get', 'go? pick up'), 'goods'],
   ],
   asks: [
     [
