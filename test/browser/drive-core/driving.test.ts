@@ -240,7 +240,7 @@ test('a drive goes on when the page is loaded again or left for another one, unt
   await app.until(() => app.page.isVisible('#ktRouteDestPill'));
   // It takes the picker's place, and its bar answers all the same.
   expect(await app.page.innerText('.kt-shell-nav .active')).toContain('Map');
-  await app.page.tap('[data-target="search-v2"]');
+  await app.page.tap('.kt-shell-nav [data-target=search]');
   await app.page.waitForURL('**/search-v2?*');
 });
 
