@@ -93,9 +93,10 @@ function carryOut(decision: Decision): void {
   }
 }
 
-/** A chosen Eye is kept for one turn, or to the end of the route; its camera runs on. */
-function letPageDecide(): void {
-  if (driversChoice()?.surface === 'eye') rememberChoice({ surface: 'eye', isThroughTurn: false });
+/** A chosen Eye is kept for one turn, and its camera for the rest of the route. After that the driver keeps what they see. */
+function letPageDecide(isRouteOver = false): void {
+  if (driversChoice()?.surface !== 'eye') return;
+  rememberChoice(isRouteOver && shownSurface() === 'map' ? null : { surface: 'eye', isThroughTurn: false });
 }
 
 /** Who chose the Eye on this drive and looked at another page finds its picture again. */
@@ -122,7 +123,7 @@ function tick(): void {
   if (isTurnBehind(route, state, decision)) letPageDecide();
   carryOut(keepChoice(decision, driversChoice()));
   if (state.lastRouteActive && !isActive) {
-    letPageDecide();
+    letPageDecide(true);
     console.log(`${TAG} route inactive/reset`);
   }
   state.lastRouteActive = isActive;

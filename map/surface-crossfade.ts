@@ -1,5 +1,5 @@
 import { byId } from '../browser/dom.ts';
-import { rememberChoice } from '../browser/drivers-choice.ts';
+import { driversChoice, rememberChoice } from '../browser/drivers-choice.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { isOpenedForEye } from '../browser/map-page.ts';
 import { whenReady } from '../browser/ready.ts';
@@ -82,7 +82,9 @@ export function installSurfaceCrossfade(): void {
     for (const version of [14, 13, 12, 10, 9, 8] as const) window[`KTApplySurfaceBlendV${version}`] = showSurface;
     window.setView = (view, source = 'setView') => showSurface(view === 'eye' ? 'eye' : 'map', source);
     showSurface('map', 'initial-map-open');
-    if (isOpenedForEye()) chooseSurface('eye', 'address');
+    // On a route its own switch knows what was chosen.
+    const isStillChosen = !isRouteStored() && driversChoice()?.surface === 'eye';
+    if (isOpenedForEye() || isStillChosen) chooseSurface('eye', 'page-opened');
     console.log('[KT Crossfade Authority V15] installed');
   });
 }

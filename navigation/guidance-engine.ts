@@ -67,11 +67,13 @@ const MOVING_MPS = 0.5;
 const PARKED_MPH = 2.5;
 const START_PREVIEW_MS = 180_000;
 
+type Place = Pick<GpsFix, 'lat' | 'lng' | 'speed'>;
+
 /** What a fix means for guidance: the state after it, and what everyone who shows or speaks guidance is told. */
 export function guide(
   state: GuidanceState,
   navState: NavState | null,
-  fix: Pick<GpsFix, 'lat' | 'lng' | 'speed'>,
+  fix: Place,
   now: number,
 ): { state: GuidanceState; tick: GuidanceTick } {
   if (!navState?.active || !navState.steps?.length) {
@@ -237,18 +239,30 @@ function tickOf(state: GuidanceState, phaseChanged: boolean, longStretchMileston
   };
 }
 
+/** Fixes come every second. */
+const FRESH_MS = 1500;
+
 export function installGuidanceEngine(): void {
   const state = idleGuidance();
+  let latest: { fix: Place; navState: NavState | null; at: number } | undefined;
+  const tick = (fix: Place, navState: NavState | null) => {
+    const now = Date.now();
+    latest = { fix, navState, at: now };
+    const guided = guide(state, navState, fix, now);
+    Object.assign(state, guided.state);
+    announce('kt:guidance:tick', guided.tick);
+  };
   window.KTGuidanceEngine = {
     PHASE,
     PRIORITY,
-    tick(fix, navState) {
-      const guided = guide(state, navState, fix, Date.now());
-      Object.assign(state, guided.state);
-      announce('kt:guidance:tick', guided.tick);
-    },
+    tick,
     getState: () => state,
-    setHazardOverride: (override) => void (state.hazardOverride = override),
+    setHazardOverride(override) {
+      const isNews = !state.hazardOverride;
+      state.hazardOverride = override;
+      // By the next fix the car may be beside the animal that the camera sees, and the Eye has begun to ask about it.
+      if (isNews && latest && Math.abs(Date.now() - latest.at) < FRESH_MS) tick(latest.fix, latest.navState);
+    },
     clearHazardOverride: () => void (state.hazardOverride = null),
   };
 }

@@ -2,7 +2,7 @@ import { watchForWarnings } from '../browser/driver-for-warnings.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { askJson } from '../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
-import { CAMERA_QUESTIONS, isUrgentName } from '../lib/hazards/kinds.ts';
+import { CAMERA_QUESTIONS, isUrgentName, lastsMs } from '../lib/hazards/kinds.ts';
 import type { HazardOverride } from '../lib/route/guidance-packet.ts';
 import { PRIORITY } from '../lib/route/guidance-priority.ts';
 import type { WayAhead } from '../lib/route/way-ahead.ts';
@@ -54,6 +54,7 @@ export function sightedHazards() {
 /** Lets an urgent hazard take over guidance, until some seconds after it was last found. */
 export function installHazardOverride(): void {
   let hazards: HazardToTell[] = [];
+  let listedAt = 0;
   let clearing: ReturnType<typeof setTimeout> | undefined;
   let shown: HazardOverride | undefined;
 
@@ -80,6 +81,7 @@ export function installHazardOverride(): void {
       const reply = await askJson<HazardList>(`/api/korvel-tambo/community-hazards${near}`, { timeoutMs: ANSWER_WITHIN_MS });
       if (reply?.ok !== true) return;
       hazards = hazardsIn(reply);
+      listedAt = Date.now();
     } catch (error) {
       // The hazards known so far stay.
       console.warn('[KT Hazard Override] no hazards', error);
@@ -93,7 +95,8 @@ export function installHazardOverride(): void {
     let isAhead: WayAhead | undefined;
     for (const hazard of hazards) {
       const override = overrideFor(hazard, fix.lat, fix.lng, mph);
-      if (!override) continue;
+      // After hours in a pocket or a dead spot the list is as old.
+      if (!override || Date.now() - listedAt > lastsMs(override.type)) continue;
       // A hazard may block the road for both directions, whichever way its reporter went.
       isAhead ??= driverWay(fix);
       const comesTo = ({ lat, lng }: HazardToTell, withinM: number) => isAhead!({ lat, lng }, withinM);

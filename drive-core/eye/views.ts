@@ -1,4 +1,6 @@
 import { byId } from '../../browser/dom.ts';
+import { driversChoice, rememberChoice } from '../../browser/drivers-choice.ts';
+import { isOpenedForEye } from '../../browser/map-page.ts';
 import { isLive } from '../../browser/media/camera.ts';
 
 /** The page shows the map, or the road as the camera sees it. */
@@ -105,7 +107,13 @@ const viewOf = (event: Event): DriveView | null => {
   const target = event.target instanceof Element && event.target.closest<HTMLElement>('.kt-shell-nav-item, .kt-nav-btn')?.dataset['target'];
   return target === 'eye-view' ? 'eye' : target === 'korvel-tambo-map' ? 'map' : null;
 };
-const enter = (view: DriveView) => void (view === 'eye' ? enterEyeView() : enterMapView());
+const enter = async (view: DriveView) => (view === 'eye' ? enterEyeView() : enterMapView());
+
+/** What the driver chooses is still there after a look at another page. */
+function choose(view: DriveView): Promise<void> {
+  rememberChoice({ surface: view, isThroughTurn: false });
+  return enter(view);
+}
 
 /** The same page under a fresh address, which Back leads away from without loading anything. */
 function freshen(): void {
@@ -114,8 +122,8 @@ function freshen(): void {
 
 /** Takes the bar's Map and Eye View, which lead to other pages elsewhere. Whoever listens first has them. */
 export function installViews(): void {
-  window.KTEnterEyeView = enterEyeView;
-  window.KTEnterMapView = enterMapView;
+  window.KTEnterEyeView = () => choose('eye');
+  window.KTEnterMapView = () => void choose('map');
   const take = (event: Event) => {
     event.preventDefault();
     event.stopImmediatePropagation();
@@ -127,7 +135,7 @@ export function installViews(): void {
       if (!view) return;
       take(event);
       freshen();
-      enter(view);
+      void choose(view);
     },
     true,
   );
@@ -137,12 +145,11 @@ export function installViews(): void {
     (event) => {
       if (viewOf(event) !== 'map' || !isEyeView()) return;
       take(event);
-      enterMapView();
+      void choose('map');
     },
     true,
   );
-  const enterAsked = () => enter(new URLSearchParams(location.search).get('eye') === '1' ? 'eye' : 'map');
-  window.addEventListener('pageshow', enterAsked);
+  window.addEventListener('pageshow', () => void (isOpenedForEye() ? choose('eye') : enter(driversChoice()?.surface ?? 'map')));
   // Phones take the camera away from a page that is put aside.
   document.addEventListener('visibilitychange', () => !document.hidden && isEyeView() && void enterEyeView());
 }

@@ -1,6 +1,7 @@
 import './camera-layer.css';
 import { isLive } from '../../browser/media/camera.ts';
 import { byId } from '../../browser/dom.ts';
+import { driversChoice, rememberChoice } from '../../browser/drivers-choice.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { isOpenedForEye } from '../../browser/map-page.ts';
 import { whenReady } from '../../browser/ready.ts';
@@ -71,8 +72,11 @@ async function start(): Promise<MediaStream | null> {
   }
 }
 
+const isChosen = () => driversChoice()?.surface === 'eye';
+
 async function layerOn(): Promise<void> {
   isWanted = true;
+  rememberChoice({ surface: 'eye', isThroughTurn: false });
   for (const screen of document.querySelectorAll<HTMLElement>('.kt-screen')) screen.classList.toggle('active', screen.dataset['screen'] === 'map');
   document.body.classList.remove(...EARLIER_LAYERS);
   document.body.classList.add(LAYER);
@@ -86,10 +90,15 @@ async function layerOn(): Promise<void> {
 }
 
 /** The stream runs on: the Eye keeps its camera, and the view comes back at once. */
-function layerOff(): void {
+function hideLayer(): void {
   isWanted = false;
   document.body.classList.remove(LAYER, 'kt-ar-view', 'kt-ui-ar');
   markNavItem('map');
+}
+
+function layerOff(): void {
+  if (isChosen()) rememberChoice({ surface: 'map', isThroughTurn: false });
+  hideLayer();
 }
 
 const toggle = () => (document.body.classList.contains(LAYER) ? layerOff() : void layerOn());
@@ -105,10 +114,14 @@ export function installCameraLayer(): void {
     arToggle: toggle,
     toggleArLayer: toggle,
     arUpdateGuidance: () => {},
-    screenShow(name: string, ...more: [isBack?: boolean]) {
+    screenShow(name: string, isBack?: boolean) {
       if (name === 'ar') return void layerOn();
-      if (document.body.classList.contains(LAYER)) layerOff();
-      return show?.(name, ...more);
+      if (document.body.classList.contains(LAYER)) hideLayer();
+      show?.(name, isBack);
+      if (name !== 'map') return;
+      // Back from a look at another screen the driver finds what they had chosen.
+      if (isBack && isChosen()) void layerOn();
+      else layerOff();
     },
   });
   document.addEventListener('visibilitychange', () => {
@@ -119,6 +132,6 @@ export function installCameraLayer(): void {
     if (detail.isActive) drop();
     else if (isWanted) void start();
   });
-  whenReady(() => isOpenedForEye() && void layerOn());
+  whenReady(() => (isOpenedForEye() || isChosen()) && void layerOn());
   console.log('[AR Camera] waits for the driver');
 }

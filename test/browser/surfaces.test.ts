@@ -143,6 +143,9 @@ test('a tap opens the Eye, and the map comes back when its picture ends', async 
   await tab.tap();
   await app.until(async () => (await shown(app)) === 'camera');
   expect(await tab.textContent()).toBe('MAP VIEW');
+  await app.open('/korvel-tambo-shell/search-v2');
+  await app.open('/kt');
+  await app.until(async () => (await shown(app)) === 'camera');
   await app.screenshot('eye');
   await app.drag({ x: 195, y: 300 }, { x: 195, y: 500 });
   expect(await app.page.evaluate(() => window.KTState!.followUser)).toBe(true);
@@ -186,9 +189,23 @@ test('"Eye View" opens the camera of the one-page app for who came from there', 
   await app.open('/korvel-tambo-shell/profile');
   await app.page.tap('.kt-shell-nav-item:has-text("Eye View")');
   await app.arrive('/kt2');
-  await app.until(() => app.page.evaluate(() => document.body.classList.contains('kt-ar-camera-live')));
+  const isEyeShown = () => app.page.evaluate(() => ['kt-ar-camera-live', 'kt-ar-layer-active'].every((mark) => document.body.classList.contains(mark)));
+  await app.until(isEyeShown);
   expect(await app.page.isVisible('#kt-eye-camera-feed')).toBe(true);
   await app.screenshot('one-page-eye');
+
+  // It stays after a look at another screen and another page, until the driver chooses the map.
+  await app.page.tap('#kt-bottom-nav [data-nav="search"]');
+  await app.until(async () => !(await isEyeShown()));
+  await app.page.goBack();
+  await app.until(isEyeShown);
+  await app.open('/korvel-tambo-shell/music-v2');
+  await app.open('/kt2');
+  await app.until(isEyeShown);
+  await app.page.tap('#kt-bottom-nav [data-nav="map"]');
+  await app.open('/kt2');
+  await app.pass(2);
+  expect(await isEyeShown()).toBe(false);
 });
 
 test('a driver who opens the Eye without a camera is told why the map stays', async ({ app }) => {

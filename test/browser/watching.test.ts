@@ -119,6 +119,8 @@ async function driveToWork(app: App, seenAt: (second: number) => string[]) {
     each: async ({ at }) => {
       if (at % 8) return;
       await app.page.evaluate((seen) => (window as unknown as { look(seen: string[]): void }).look(seen), seenAt(at));
+      // A second look is over before the next fix.
+      await app.pass(0.3);
     },
   });
   return { heard: heard.map(({ text }) => text), read: read.banner.map(({ text }) => text) };
@@ -140,5 +142,8 @@ test('an animal is asked about within the seconds that it is there, and each one
   await app.store('kt_korvel_eye_settings_v1', { korvelEyeAwareness: true });
   const { heard } = await driveToWork(app, (second) => ([48, 96, 144].includes(second) ? ['dog'] : []));
   expect(heard.filter((line) => line === 'Hazard ahead: animal')).toHaveLength(3);
-  expect(new Set(heard.filter((line) => line.startsWith('I noticed')))).toEqual(new Set(['I noticed animal detected on or near road. Should I report this?']));
+  const question = 'I noticed animal detected on or near road. Should I report this?';
+  expect(new Set(heard.filter((line) => line.startsWith('I noticed')))).toEqual(new Set([question]));
+  // Whoever is asked first hears the question twice: the warning cuts it off.
+  expect(heard.indexOf('Hazard ahead: animal')).toBeLessThan(heard.indexOf(question));
 });

@@ -87,6 +87,20 @@ test('without a camera the Eye view says so, and the map is one press away', asy
   expect(await app.page.isVisible('#ktEyeNotice')).toBe(false);
 });
 
+test('a driver keeps the view that they choose, also when the page is opened again', async ({ app }) => {
+  await app.phone.moveTo(home);
+  await enterDrive(app, { path: '/korvel-tambo-map?eye=1' });
+  for (const [target, view] of [['korvel-tambo-map', 'kt-view-map'], ['eye-view', 'kt-view-eye']]) {
+    await app.page.click(`[data-target="${target}"]`);
+    await app.page.reload();
+    await app.arrive('/korvel-tambo-map');
+    expect(await body(app)).toContain(view);
+    await app.open('/korvel-tambo-shell/music-v2');
+    await app.open('/korvel-tambo-map');
+    expect(await body(app)).toContain(view);
+  }
+});
+
 test('Back closes what lies over the road, the last opened first, and the way between map and Eye leaves nothing for it', async ({ app }) => {
   const { page } = app;
   await app.phone.moveTo(home);
