@@ -17,6 +17,7 @@ import { shellProfileEndpoints } from './account/shell-profile.ts';
 import { baseMapEndpoints } from './base-map.ts';
 import { copilotEndpoints } from './copilot.ts';
 import { coreUploadEndpoints, guardCoreUploads } from './core-uploads.ts';
+import { closeDatabaseFile } from './database-file.ts';
 import { openDatabase } from './database.ts';
 import { createFaults, type Faults } from './faults.ts';
 import { gpsDebugEndpoint } from './gps-debug.ts';
@@ -141,7 +142,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
       const closed = new Promise((resolve) => server.close(resolve));
       server.closeAllConnections();
       await closed;
-      records.close();
+      closeDatabaseFile(records);
     },
   };
 }

@@ -16,9 +16,9 @@ try {
     mkdirSync(dataDir, { recursive: true });
     if (!holdFolder(dataDir)) throw new Error(`Stop the app first: it is using the records in ${dataDir}`);
     const names = copyRecords(folder, dataDir);
-    console.log(`The records are those of ${folder} again (${names.join(', ')}). Start the app.`);
+    console.log(`The records in ${dataDir} are those of ${folder} again (${names.join(', ')}). Start the app.`);
   } else {
-    console.log(`The records are in ${folder} (${copyRecords(dataDir, folder).join(', ')}).`);
+    console.log(`The records of ${dataDir} are in ${folder} (${copyRecords(dataDir, folder).join(', ')}).`);
   }
 } catch (error) {
   console.error((error as Error).message);

@@ -22,6 +22,8 @@ test('a build takes the place of the one before when it is whole, keeps its scri
       mkdirSync(join(next, 'js'), { recursive: true });
       writeFileSync(join(next, 'js', `map-${name}.js`), name);
       if (name === 'broken') throw new Error('a fault in a page');
+      // A disk that is full once all is built fails there, too.
+      if (name === 'unnoted') mkdirSync(join(next, '.build.json'));
       if (built > 1) expect(scripts()).toContain('map-1.js');
     });
   await expect(make('broken')).rejects.toThrow('a fault');
@@ -32,9 +34,10 @@ test('a build takes the place of the one before when it is whole, keeps its scri
   await make('2');
   expect(scripts()).toEqual(['map-1.js', 'map-2.js']);
   expect(await make('broken')).toEqual(new Error('a fault in a page'));
+  expect(await make('unnoted')).toMatchObject({ code: 'EISDIR' });
   expect(scripts()).toEqual(['map-1.js', 'map-2.js']);
   await make('2');
-  expect(built).toBe(3);
+  expect(built).toBe(4);
   vi.setSystemTime(Date.now() + 20 * 3_600_000);
   await make('3');
   expect(scripts()).toEqual(['map-1.js', 'map-2.js', 'map-3.js']);

@@ -48,26 +48,31 @@ export async function finishBuild(folder: string, sources: string, build: (folde
   for (const rest of [next, old]) rmSync(rest, { recursive: true, force: true });
   try {
     await build(next);
+    const files = ownFiles(next);
+    const kept = keepEarlier(before, folder, next);
+    writeFileSync(join(next, NOTE), JSON.stringify({ sources, files, kept } satisfies BuildNote));
   } catch (error) {
     rmSync(next, { recursive: true, force: true });
     if (existsSync(folder)) return error as Error;
     throw error;
   }
-  const files = ownFiles(next);
-  const now = Date.now();
-  const earlier = { ...before.kept, ...Object.fromEntries(before.files.map((file) => [file, now])) };
-  const kept = Object.entries(earlier).filter(
-    ([file, since]) => now - since < KEPT_MS && !existsSync(join(next, file)) && existsSync(join(folder, file)),
-  );
-  for (const [file] of kept) {
-    mkdirSync(dirname(join(next, file)), { recursive: true });
-    copyFileSync(join(folder, file), join(next, file));
-  }
-  writeFileSync(join(next, NOTE), JSON.stringify({ sources, files, kept: Object.fromEntries(kept) } satisfies BuildNote));
   if (existsSync(folder)) renameSync(folder, old);
   renameSync(next, folder);
   rmSync(old, { recursive: true, force: true });
   return null;
+}
+
+/** Copies what open pages still ask for, and answers since when it is replaced. */
+function keepEarlier({ kept, files }: BuildNote, folder: string, next: string): Record<string, number> {
+  const now = Date.now();
+  const earlier = Object.entries({ ...kept, ...Object.fromEntries(files.map((file) => [file, now])) }).filter(
+    ([file, since]) => now - since < KEPT_MS && !existsSync(join(next, file)) && existsSync(join(folder, file)),
+  );
+  for (const [file] of earlier) {
+    mkdirSync(dirname(join(next, file)), { recursive: true });
+    copyFileSync(join(folder, file), join(next, file));
+  }
+  return Object.fromEntries(earlier);
 }
 
 function noteOf(folder: string): BuildNote {

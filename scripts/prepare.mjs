@@ -37,8 +37,8 @@ export function showProgress(what) {
   };
 }
 
-/** Nobody drives while npm waits for a registry that it can't reach: a minute and more by itself. */
-const SOON = ['--fetch-retry-mintimeout=1000', '--fetch-retry-maxtimeout=5000'];
+/** Nobody drives while npm waits for a registry that it can't reach, or that is silent: a quarter of an hour by itself. */
+const SOON = ['--fetch-retry-mintimeout=1000', '--fetch-retry-maxtimeout=5000', '--fetch-timeout=15000'];
 
 /** Users that only run services often have no home, and npm needs one. */
 function canWrite(folder) {

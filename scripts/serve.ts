@@ -77,7 +77,7 @@ if (!process.env.API_TARGET) {
   // Some gigabytes are read from the disk when the machine has just been started.
   const told = setTimeout(() => show('Checking the records …'), TELL_AFTER_MS);
   const { port } = await backend.catch((error: Error) => {
-    if (error.message.startsWith('The records')) end(error.message, 'To put a backup in their place: npm run restore -- /path/to/the/backup');
+    if (error.message.startsWith('The records')) end(error.message);
     throw error;
   });
   clearTimeout(told);

@@ -1,6 +1,7 @@
 import type { Express, Request, Response } from 'express';
 import type { Records } from '../database.ts';
 import { type Fields, readFields, readNumber, readText } from '../input.ts';
+import { ifThereIsRoom } from '../room.ts';
 import { inventedPosts } from './invented-posts.ts';
 import type { Notify } from './notifications.ts';
 import { type Person, personOf } from './people.ts';
@@ -23,11 +24,12 @@ export function postEndpoints(app: Express, records: Records, sessions: Sessions
     INSERT INTO platform_posts (id, person, fields, created_at) VALUES (?, ?, ?, ?)
     ON CONFLICT (id) DO UPDATE SET fields = excluded.fields, created_at = excluded.created_at, is_deleted = 0`);
   // Told anew at every start, so that the feed is always of today, and whole: anybody can be any of these people.
-  records.transaction(() => {
+  const tellAnew = records.transaction(() => {
     for (const { id, author, minutesAgo, ...fields } of inventedPosts()) {
       keep.run(id, author.id, JSON.stringify(fields), Date.now() - minutesAgo * 60_000);
     }
-  })();
+  });
+  ifThereIsRoom(tellAnew);
 
   const list = records.prepare<[], PostRow>('SELECT * FROM platform_posts WHERE is_deleted = 0 ORDER BY created_at DESC, id');
   const find = records.prepare<[string], PostRow>('SELECT * FROM platform_posts WHERE id = ? AND is_deleted = 0');
