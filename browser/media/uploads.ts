@@ -29,7 +29,7 @@ async function deliver(path: string, report: object): Promise<{ reply: UploadRep
     headers: { 'Content-Type': 'application/json', 'X-Device-Id': getDeviceId() },
     body,
     // The larger it is, the longer it may take.
-    signal: AbortSignal.timeout(ANSWERS_WITHIN_MS + body.length / SLOWEST_UPLOAD),
+    signal: AbortSignal.timeout(ANSWERS_WITHIN_MS + Math.ceil(body.length / SLOWEST_UPLOAD)),
   }).catch((error: unknown) => {
     throw inWords(error);
   });
@@ -37,7 +37,9 @@ async function deliver(path: string, report: object): Promise<{ reply: UploadRep
   const refused = response.status === 413 ? { detail: 'it is too large for the way there', error: TOO_LARGE } : null;
   const told = (await response.json().catch(() => refused)) as UploadReply | null;
   const isTaken = response.ok && told?.ok === true;
-  return { reply: isTaken ? told : { error: `http_${response.status}`, ...told, ok: false }, isLater: isLater(response.status) };
+  // It has broken off, or come from somebody's Wi-Fi: nobody has said no, and the service may have said yes.
+  const isUnclear = response.ok && !told;
+  return { reply: isTaken ? told : { error: `http_${response.status}`, ...told, ok: false }, isLater: isUnclear || isLater(response.status) };
 }
 
 /** Sends what may hold photos and videos. When it isn't taken, the error says why, and its cause is the service's code. */
