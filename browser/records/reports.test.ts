@@ -37,7 +37,7 @@ test('a report goes out with its pictures, or waits while the phone cannot read 
   vi.mocked(keptPictures).mockRejectedValueOnce(new Error('Connection to Indexed Database server lost'));
   await expect(send()).rejects.toThrow();
   vi.mocked(keptPictures).mockResolvedValueOnce({});
-  expect(await send()).toMatchObject({ isRefused: true, text: 'Post failed: this phone had no room for its picture' });
+  expect(await send()).toMatchObject({ isRefused: true, text: 'Post failed: this phone did not keep its picture' });
   expect(fetch).not.toHaveBeenCalled();
 
   vi.mocked(keptPictures).mockResolvedValueOnce({ image: 'data:image/jpeg;base64,AAAA' });

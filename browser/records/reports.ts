@@ -70,7 +70,7 @@ export async function sendReport([{ of: id, at, told }]: [Change]): Promise<Repo
   const media = Object.fromEntries(Object.entries(shown).map(([field, name]) => [field, pictures[name] ?? '']));
   const isOver = Date.now() - at > lastsMs;
   const isBare = Object.values(media).length > 0 && !Object.values(media).some(Boolean);
-  const reason = isOver ? 'it is too late for it' : isBare ? 'this phone had no room for its picture' : null;
+  const reason = isOver ? 'it is too late for it' : isBare ? 'this phone did not keep its picture' : null;
   const reply = reason ? { reason } : await tryReport(path, { ...body, ...media, clientId: id, ...waitedSince(at) });
   releasePictures(id);
   rememberReport(reply.hazardId);
