@@ -59,4 +59,9 @@ test('what earlier versions left unsent is taken over, once', () => {
   ]);
   noteArrived(waiting());
   expect([waiting(), [...stored.keys()]]).toEqual([[], ['kt_user_profile']]);
+
+  // One time for all: what the phone has by default, such as no tolls, is no wish of the driver's.
+  stored.set('kt_nav_settings_v1', '{"avoidHighways":true,"allowTolls":false,"voiceGuidance":true}');
+  stored.set('kt_settings_unsent', '1766534300000');
+  expect(waiting()).toEqual([{ kind: 'settings', of: 'navSettings.avoidHighways', at: 1_766_534_300_000 }]);
 });
