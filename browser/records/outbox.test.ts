@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { changedSince, isWaiting, note, noteArrived, waitedEach, waiting } from './outbox.ts';
+import { changedSince, isWaiting, note, noteArrived, sentLater, waitedEach, waiting } from './outbox.ts';
 
 const stored = new Map<string, string>();
 let isFull = false;
@@ -36,10 +36,12 @@ test('each change waits with its time until it has arrived, and one that was mad
   expect([isWaiting('profile'), changedSince('profile', askedAt), changedSince('profile', Date.now() + 1)]).toEqual([false, ['bio'], []]);
 });
 
-test('a full phone still sends what is changed, and loses nothing that waited before', () => {
+test('a full phone still sends what is changed, promises nothing that ends with the page, and loses nothing that waited before', () => {
   note('name', 'name', 'Ada');
+  expect(sentLater('It is sent later.')).toBe('No connection. It is sent later.');
   isFull = true;
   note('vote', 'ice');
+  expect(sentLater('It is sent later.')).toContain('Stay on this page');
   expect(waiting().map(({ of }) => of)).toEqual(['name', 'ice']);
   noteArrived(waiting('vote'));
   expect(waiting().map(({ of }) => of)).toEqual(['name']);

@@ -50,6 +50,10 @@ export function noteArrived(arrived: Change[]): void {
   keep(left);
 }
 
+/** What a driver is told of something that nobody has heard of yet: `later` where it waits on the phone, and not with this page alone. */
+export const sentLater = (later: string): string =>
+  unkept.length ? 'No connection, and this phone could not keep it. Stay on this page until it is sent.' : `No connection. ${later}`;
+
 /** The phone is another driver's from now on. */
 export function forgetChanges(): void {
   deviceStore.remove(OUTBOX_KEY);
