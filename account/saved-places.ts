@@ -4,6 +4,7 @@ import { byId } from '../browser/dom.ts';
 import { whenReady } from '../browser/ready.ts';
 import { storedDeviceId } from '../browser/records/device-id.ts';
 import { changeProfilePlace, type KeptPlace, profilePagePlaces } from '../browser/records/fixed-places.ts';
+import { sentLater } from '../browser/records/outbox.ts';
 import { sendWaiting } from '../browser/records/send-outbox.ts';
 import { whenBack } from '../browser/when-back.ts';
 import { showFailure, showToast } from '../ui/toast.ts';
@@ -82,6 +83,6 @@ async function keep(type: string, label: string, address: string | null): Promis
     if (!(await sendWaiting('profile place', type))?.ok) showFailure(`${label} not ${what}. Try again.`);
     await loadSavedPlaces();
   } catch {
-    showToast(`No connection. ${label} is ${what} later.`, { ms: 4000 });
+    showToast(sentLater(`${label} is ${what} later.`), { ms: 4000 });
   }
 }

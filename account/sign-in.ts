@@ -4,7 +4,7 @@ import { getDeviceId, renewDeviceId } from '../browser/records/device-id.ts';
 import { shownProfile } from '../browser/records/driver-name.ts';
 import { agreesToHandOver, clearForNewDriver } from '../browser/records/new-driver.ts';
 import { lastAccount } from '../browser/records/signed-out.ts';
-import { identityToAskFor, keepProfile, learnAnswer, noteAnswer } from '../browser/records/signing-in.ts';
+import { identityToAskFor, keepProfile, learnAnswer, noteAnswer, noteNoAnswer } from '../browser/records/signing-in.ts';
 import { askJson } from '../browser/requests.ts';
 import { type DriverProfile, isEmail } from '../lib/driver-profile.ts';
 import { hopTo } from '../ui/page-hop.ts';
@@ -94,6 +94,7 @@ export function installSignIn(): void {
       // What was typed is of no more use, and the next try replaces it.
       (codeRequired ? code : password).select();
     } catch {
+      noteNoAnswer();
       say('Network error. Try again.', 'failed');
     }
     button.disabled = false;

@@ -22,14 +22,34 @@ export interface UploadReply {
 /** Why something wasn't taken, as the service put it. */
 const reasonOf = ({ detail, error }: UploadReply) => detail || error || 'no reason';
 
+const underWay = new Set<AbortController>();
+
+/** The phone is about to get another identity, and what arrived under the one before would be nobody's. */
+export function breakOffUploads(): void {
+  for (const upload of underWay) upload.abort();
+}
+
 async function deliver(path: string, report: object): Promise<{ reply: UploadReply; isLater: boolean }> {
   const body = JSON.stringify(report);
+  const upload = new AbortController();
+  // The larger it is, the longer it may take.
+  const longest = ANSWERS_WITHIN_MS + body.length / SLOWEST_UPLOAD;
+  const timer = setTimeout(() => upload.abort(new DOMException('', 'TimeoutError')), longest);
+  underWay.add(upload);
+  try {
+    return await send(path, body, upload.signal);
+  } finally {
+    clearTimeout(timer);
+    underWay.delete(upload);
+  }
+}
+
+async function send(path: string, body: string, signal: AbortSignal): Promise<{ reply: UploadReply; isLater: boolean }> {
   const response = await fetch(`/api/korvel-tambo/${path}`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', 'X-Device-Id': getDeviceId() },
     body,
-    // The larger it is, the longer it may take.
-    signal: AbortSignal.timeout(ANSWERS_WITHIN_MS + body.length / SLOWEST_UPLOAD),
+    signal,
   }).catch((error: unknown) => {
     throw inWords(error);
   });
@@ -37,7 +57,9 @@ async function deliver(path: string, report: object): Promise<{ reply: UploadRep
   const refused = response.status === 413 ? { detail: 'it is too large for the way there', error: TOO_LARGE } : null;
   const told = (await response.json().catch(() => refused)) as UploadReply | null;
   const isTaken = response.ok && told?.ok === true;
-  return { reply: isTaken ? told : { error: `http_${response.status}`, ...told, ok: false }, isLater: isLater(response.status) };
+  // It has broken off, or come from somebody's Wi-Fi: nobody has said no, and the service may have said yes.
+  const isUnclear = response.ok && !told;
+  return { reply: isTaken ? told : { error: `http_${response.status}`, ...told, ok: false }, isLater: isUnclear || isLater(response.status) };
 }
 
 /** Sends what may hold photos and videos. When it isn't taken, the error says why, and its cause is the service's code. */

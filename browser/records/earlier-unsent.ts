@@ -1,5 +1,5 @@
 import { PROFILE_KEY } from '../../lib/driver-profile.ts';
-import { EYE_DEFAULTS, EYE_FIELDS, NAV_DEFAULTS, toBackend } from '../../lib/driver-settings.ts';
+import { changedFields, EYE_DEFAULTS, EYE_FIELDS, NAV_DEFAULTS, toBackend } from '../../lib/driver-settings.ts';
 import { type Change, withLater } from '../../lib/outbox.ts';
 import { deviceStore } from '../storage.ts';
 
@@ -34,16 +34,22 @@ function profile(): Change[] {
   });
 }
 
-/** The time of each field, or one for all. Two records had some fields of one name. */
+/** The time of each field, or one for all, which says nothing of those that are as on any phone. Two records had some fields of one name. */
 function settings(): Change[] {
   const times = takeJson<Record<string, number> | number>('kt_settings_unsent') ?? {};
   const { navSettings, eyeSettings } = toBackend(NAV_DEFAULTS, EYE_DEFAULTS);
-  const timeOf = (name: string) => (typeof times === 'number' ? times : times[name]);
-  const changed = (block: string, names: Array<[theirs: string, ours: string]>) =>
-    names.flatMap(([theirs, ours]): Change[] => (timeOf(ours) ? [{ kind: 'settings', of: `${block}.${theirs}`, at: timeOf(ours)! }] : []));
+  const timesIn = (key: string, defaults: object): Record<string, number> => {
+    if (typeof times !== 'number') return times;
+    const switched = changedFields<object>(defaults, deviceStore.readJson<object>(key) ?? {});
+    return Object.fromEntries(Object.keys(switched).map((name) => [name, times]));
+  };
+  const changed = (block: string, times: Record<string, number>, names: Array<[theirs: string, ours: string]>) =>
+    names.flatMap(([theirs, ours]): Change[] => (times[ours] ? [{ kind: 'settings', of: `${block}.${theirs}`, at: times[ours] }] : []));
+  const navNames = Object.keys({ ...navSettings, avoidFerries: false }).map((name): [string, string] => [name, name]);
+  const eyeNames = Object.keys(eyeSettings).map((name): [string, string] => [name, EYE_FIELDS[name as keyof typeof EYE_FIELDS]]);
   return [
-    ...changed('navSettings', Object.keys({ ...navSettings, avoidFerries: false }).map((name) => [name, name])),
-    ...changed('eyeSettings', Object.keys(eyeSettings).map((name) => [name, EYE_FIELDS[name as keyof typeof EYE_FIELDS]])),
+    ...changed('navSettings', timesIn('kt_nav_settings_v1', NAV_DEFAULTS), navNames),
+    ...changed('eyeSettings', timesIn('kt_korvel_eye_settings_v1', EYE_DEFAULTS), eyeNames),
   ];
 }
 

@@ -29,13 +29,13 @@ const allOf = (of: string) => IDBKeyRange.bound([of], [of, []]);
 export const keepPicture = (of: string, name: string, picture: string): Promise<unknown> =>
   withPictures((database) => database.put(STORE, { at: Date.now(), picture }, [of, name]));
 
-/** As many as the phone has kept. */
+/** As many as the phone has kept. Rejects when it can't tell: phones lose the way to what they keep now and then. */
 export const keptPictures = (of: string): Promise<Pictures> =>
   withPictures(async (database) => {
     const { store } = database.transaction(STORE);
     const [keys, kept] = await Promise.all([store.getAllKeys(allOf(of)), store.getAll(allOf(of))]);
     return Object.fromEntries(keys.map(([, name], i) => [name, kept[i]!.picture]));
-  }).catch(() => ({}));
+  });
 
 export const dropPictures = (of: string): Promise<void> => withPictures((database) => database.delete(STORE, allOf(of))).catch(() => {});
 

@@ -1,7 +1,9 @@
 import { changedKeys, isSame, mergePlaces } from '../../lib/merge-places.ts';
 import { askAsDriver } from '../driver-requests.ts';
+import type { Asking } from '../requests.ts';
 import { announce } from '../events.ts';
 import { deviceStore } from '../storage.ts';
+import { getDeviceId, storedDeviceId } from './device-id.ts';
 import { isSignedIn } from './driver-name.ts';
 import { PLACES_KEY } from './one-page-lists.ts';
 import { note, waitedEach, waiting } from './outbox.ts';
@@ -106,13 +108,23 @@ interface Account {
 
 const ANSWER_WITHIN_MS = 15_000;
 
+/** Rejects also when the phone is another driver's by the time of the answer: nothing of the one before goes to them. */
+async function askForOneDriver<T>(path: string, asking: Asking = {}): Promise<T> {
+  // Made now, if there is none yet.
+  getDeviceId();
+  const whose = storedDeviceId();
+  const answer = await askAsDriver<T>(path, { ...asking, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
+  if (storedDeviceId() !== whose) throw new Error('the phone has been handed over');
+  return answer;
+}
+
 /** One look at the account after the other: an older one would lack what has been shared since, and so seem to remove it. */
 let looking: Promise<unknown> = Promise.resolve();
 
 /** Reads the driver's record, and brings its places and the phone's together on both sides. Rejects when they aren't yet. */
 export function shareWithAccount<Record extends Account>(take?: (record: Record) => void): Promise<void> {
   const look = looking.then(async () => {
-    const record = await askAsDriver<Record>('user/profile', { timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
+    const record = await askForOneDriver<Record>('user/profile');
     take?.(record);
     // First the driver has to hear of it, and the phone to hide what it has.
     if (record.signedIn === false && isSignedIn()) throw new Error('signed out by a new password');
@@ -134,11 +146,10 @@ async function share({ driverId = '', savedPlaces, placesChangedAgo = {} }: Acco
     return here === undefined || there === undefined ? undefined : here > there;
   };
   const places = mergePlaces(own, accounts, common, isOlderHere);
-  if (!isSame(places, own) && !takePlaces(places)) return;
+  if (!isSame(places, own) && !takePlaces(places)) throw new Error('no room for the places');
   const agreeOn = (places: SavedPlace[]) => deviceStore.writeJson(COMMON_KEY, { ...earlier, [driverId]: places });
   agreeOn(accounts);
   if (isSame(places, accounts)) return;
-  const body = { places, known: accounts, unsentFor };
-  await askAsDriver('user/saved-places', { body, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
+  await askForOneDriver('user/saved-places', { body: { places, known: accounts, unsentFor } });
   agreeOn(places);
 }

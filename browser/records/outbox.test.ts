@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { changedSince, isWaiting, note, noteArrived, waitedEach, waiting } from './outbox.ts';
+import { changedSince, isWaiting, note, noteArrived, sentLater, waitedEach, waiting } from './outbox.ts';
 
 const stored = new Map<string, string>();
 let isFull = false;
@@ -36,10 +36,12 @@ test('each change waits with its time until it has arrived, and one that was mad
   expect([isWaiting('profile'), changedSince('profile', askedAt), changedSince('profile', Date.now() + 1)]).toEqual([false, ['bio'], []]);
 });
 
-test('a full phone still sends what is changed, and loses nothing that waited before', () => {
+test('a full phone still sends what is changed, promises nothing that ends with the page, and loses nothing that waited before', () => {
   note('name', 'name', 'Ada');
+  expect(sentLater('It is sent later.')).toBe('No connection. It is sent later.');
   isFull = true;
   note('vote', 'ice');
+  expect(sentLater('It is sent later.')).toContain('Stay on this page');
   expect(waiting().map(({ of }) => of)).toEqual(['name', 'ice']);
   noteArrived(waiting('vote'));
   expect(waiting().map(({ of }) => of)).toEqual(['name']);
@@ -59,4 +61,9 @@ test('what earlier versions left unsent is taken over, once', () => {
   ]);
   noteArrived(waiting());
   expect([waiting(), [...stored.keys()]]).toEqual([[], ['kt_user_profile']]);
+
+  // One time for all: what the phone has by default, such as no tolls, is no wish of the driver's.
+  stored.set('kt_nav_settings_v1', '{"avoidHighways":true,"allowTolls":false,"voiceGuidance":true}');
+  stored.set('kt_settings_unsent', '1766534300000');
+  expect(waiting()).toEqual([{ kind: 'settings', of: 'navSettings.avoidHighways', at: 1_766_534_300_000 }]);
 });

@@ -6,13 +6,13 @@ import { takeEarlierChanges } from './earlier-unsent.ts';
  * What a driver has changed on this phone and the backend may not know yet. Every page sends it, whichever app it was
  * changed in (`send-outbox.ts`), and no answer of the backend undoes it here meanwhile.
  */
-const KEY = 'kt_outbox';
+export const OUTBOX_KEY = 'kt_outbox';
 
 /** From a phone that keeps nothing it still goes out, as long as the page is open. */
 let unkept: Change[] = [];
 
 function changes(): Change[] {
-  const stored = deviceStore.readJson<unknown>(KEY);
+  const stored = deviceStore.readJson<unknown>(OUTBOX_KEY);
   const all = withLater(Array.isArray(stored) ? stored : [], unkept);
   const earlier = takeEarlierChanges();
   if (!earlier.length) return all;
@@ -22,8 +22,8 @@ function changes(): Change[] {
 }
 
 function keep(all: Change[]): void {
-  if (!all.length) deviceStore.remove(KEY);
-  unkept = all.length && !writeMakingRoom(KEY, all) ? all : [];
+  if (!all.length) deviceStore.remove(OUTBOX_KEY);
+  unkept = all.length && !writeMakingRoom(OUTBOX_KEY, all) ? all : [];
 }
 
 export const waiting = (kind?: Kind, of?: string): Change[] =>
@@ -46,13 +46,17 @@ export const changedSince = (kind: Kind, askedAt: number): string[] =>
 export function noteArrived(arrived: Change[]): void {
   const left = withoutArrived(changes(), arrived);
   // A full phone may refuse even less than it had.
-  deviceStore.remove(KEY);
+  deviceStore.remove(OUTBOX_KEY);
   keep(left);
 }
 
+/** What a driver is told of something that nobody has heard of yet: `later` where it waits on the phone, and not with this page alone. */
+export const sentLater = (later: string): string =>
+  unkept.length ? 'No connection, and this phone could not keep it. Stay on this page until it is sent.' : `No connection. ${later}`;
+
 /** The phone is another driver's from now on. */
 export function forgetChanges(): void {
-  deviceStore.remove(KEY);
+  deviceStore.remove(OUTBOX_KEY);
   unkept = lately = [];
 }
 

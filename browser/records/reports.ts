@@ -3,7 +3,8 @@ import type { Change } from '../../lib/outbox.ts';
 import { tryReport, type UploadReply } from '../media/uploads.ts';
 import { dropPictures, keepPicture, keptPictures, type Pictures, sweepPictures } from './kept-pictures.ts';
 import { rememberReport } from './known-reports.ts';
-import { isWaiting, note, waitedSince } from './outbox.ts';
+import { isWaiting, note, OUTBOX_KEY, waitedSince } from './outbox.ts';
+import { hiddenList } from './signed-out.ts';
 
 /** What a driver has said yes to: a hazard for others, or what a capture becomes. */
 export interface Report {
@@ -40,7 +41,8 @@ export function holdPictures(id: string, pictures: Pictures): void {
   for (const [name, picture] of Object.entries(pictures)) {
     keepPicture(id, name, picture).catch((error: unknown) => console.warn('[KT] a picture stays with this page:', error));
   }
-  void sweepPictures((id) => held.has(id) || isWaiting('report', id));
+  const untilSignIn = hiddenList(OUTBOX_KEY) as Change[];
+  void sweepPictures((id) => held.has(id) || isWaiting('report', id) || untilSignIn.some(({ of }) => of === id));
 }
 
 /** The driver has said no. */
@@ -67,7 +69,9 @@ export async function sendReport([{ of: id, at, told }]: [Change]): Promise<Repo
   if (!isWaiting('report', id)) return null;
   const media = Object.fromEntries(Object.entries(shown).map(([field, name]) => [field, pictures[name] ?? '']));
   const isOver = Date.now() - at > lastsMs;
-  const reply = isOver ? { reason: 'it is too late for it' } : await tryReport(path, { ...body, ...media, clientId: id, ...waitedSince(at) });
+  const isBare = Object.values(media).length > 0 && !Object.values(media).some(Boolean);
+  const reason = isOver ? 'it is too late for it' : isBare ? 'this phone did not keep its picture' : null;
+  const reply = reason ? { reason } : await tryReport(path, { ...body, ...media, clientId: id, ...waitedSince(at) });
   releasePictures(id);
   rememberReport(reply.hazardId);
   const isKnown = reply.error === KNOWN_HAZARD;

@@ -1,4 +1,5 @@
 import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '../../lib/driver-profile.ts';
+import { breakOffUploads } from '../media/uploads.ts';
 import { askJson } from '../requests.ts';
 import { deviceStore, writeMakingRoom } from '../storage.ts';
 import { getDeviceId, renewDeviceId } from './device-id.ts';
@@ -11,19 +12,28 @@ import { noteSignedIn } from './signed-out.ts';
 const ASKED_KEY = 'kt_sign_in_asked';
 const ANSWER_WITHIN_MS = 15_000;
 
+/** This page has asked, and still waits: until then the backend can't tell how it ends. */
+let isAsking = false;
+
 /** With a code the phone gets another identity, which no copy of it has. */
 export function identityToAskFor(hasCode: boolean): string {
+  isAsking = true;
+  if (hasCode) breakOffUploads();
   const id = hasCode ? `ktd-${crypto.randomUUID()}` : getDeviceId();
   deviceStore.writeText(ASKED_KEY, id);
   return id;
 }
-export const noteAnswer = () => deviceStore.remove(ASKED_KEY);
+export function noteAnswer(): void {
+  isAsking = false;
+  deviceStore.remove(ASKED_KEY);
+}
+export const noteNoAnswer = () => void (isAsking = false);
 export const isAnswerMissing = () => deviceStore.readText(ASKED_KEY) !== null;
 
 /** Learns how a sign-in has ended whose answer got lost. Until then nobody here can tell whose the phone is. */
 export async function learnAnswer(): Promise<void> {
   const id = deviceStore.readText(ASKED_KEY);
-  if (!id) return;
+  if (!id || isAsking) return;
   try {
     const address = `/api/korvel-tambo/driver-profile?deviceId=${encodeURIComponent(id)}`;
     const { ok, profile } = await askJson<{ ok?: boolean; profile?: DriverProfile }>(address, { timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });

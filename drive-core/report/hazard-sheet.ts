@@ -4,6 +4,7 @@ import { byId } from '../../browser/dom.ts';
 import { whenReady } from '../../browser/ready.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
 import { newReportId } from '../../browser/records/known-reports.ts';
+import { sentLater } from '../../browser/records/outbox.ts';
 import { noteReport } from '../../browser/records/reports.ts';
 import { bestFix, placeOf, type ReportPlace, type TimedFix } from '../../browser/records/seen-place.ts';
 import { sendWaiting } from '../../browser/records/send-outbox.ts';
@@ -84,7 +85,7 @@ async function send(sighting: Sighting): Promise<void> {
     showToast(words.taken);
   } catch (error) {
     note('HAZARD', 'Report not sent yet', { error: error instanceof Error ? error.message : error });
-    refuse('No connection. Your report is sent later.');
+    refuse(sentLater('Your report is sent later.'));
   }
 }
 

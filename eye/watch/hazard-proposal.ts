@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { newReportId } from '../../browser/records/known-reports.ts';
+import { sentLater } from '../../browser/records/outbox.ts';
 import { noteReport } from '../../browser/records/reports.ts';
 import { notePlace } from '../../browser/records/seen-place.ts';
 import { sendWaiting } from '../../browser/records/send-outbox.ts';
@@ -83,7 +84,7 @@ async function ktConfirmHazard(): Promise<void> {
     say('The report was not taken.');
   } catch (error) {
     console.warn('[Hazard] not sent yet', error);
-    tell('No connection. Your report is sent later.');
+    tell(sentLater('Your report is sent later.'));
   }
 }
 

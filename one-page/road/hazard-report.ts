@@ -3,6 +3,7 @@ import { loadMapLibrary } from '../../browser/map/map-library.ts';
 import { canListen, listen, type Listener } from '../../browser/recognition.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
 import { newReportId } from '../../browser/records/known-reports.ts';
+import { sentLater } from '../../browser/records/outbox.ts';
 import { holdPictures, noteReport, releasePictures } from '../../browser/records/reports.ts';
 import { notePlace, type ReportPlace } from '../../browser/records/seen-place.ts';
 import { sendWaiting } from '../../browser/records/send-outbox.ts';
@@ -232,7 +233,7 @@ async function send({ type, place, picture, transcript, clientId: id }: HazardRe
     }
   } catch (error) {
     console.warn('[Hazard] Submit failed:', error);
-    toast('No connection. Your report is sent later.');
+    toast(sentLater('Your report is sent later.'));
   }
   return true;
 }

@@ -1,5 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { type HazardVote, noteVote } from '../../browser/records/hazard-votes.ts';
+import { sentLater } from '../../browser/records/outbox.ts';
 import { sendWaiting } from '../../browser/records/send-outbox.ts';
 import { lastsMs } from '../../lib/hazards/kinds.ts';
 
@@ -18,6 +19,6 @@ export async function vote(choice: HazardVote, hazard: { id: string; type?: stri
     kt2().hudShowToast?.(reply?.error === 'drive_first' ? NOT_YET[choice] : "Your vote wasn't taken.");
   } catch (error) {
     console.warn('[HazardNearby] Confirm failed:', error instanceof Error ? error.message : error);
-    kt2().hudShowToast?.('No connection. Your vote is sent later.');
+    kt2().hudShowToast?.(sentLater('Your vote is sent later.'));
   }
 }

@@ -4,6 +4,7 @@ import { smallPicture } from '../../browser/media/still.ts';
 import { showBubble, tell } from '../../browser/page-voice.ts';
 import { spokenName } from '../../browser/records/driver-name.ts';
 import { newReportId } from '../../browser/records/known-reports.ts';
+import { sentLater } from '../../browser/records/outbox.ts';
 import { holdPictures, noteReport, releasePictures, type Report, type ReportAnswer } from '../../browser/records/reports.ts';
 import { placeOf, type ReportPlace } from '../../browser/records/seen-place.ts';
 import { sendWaiting } from '../../browser/records/send-outbox.ts';
@@ -48,7 +49,7 @@ async function send({ waiting, taken, failure, later, ...report }: Sending): Pro
     return answer ?? undefined;
   } catch (error) {
     console.warn('[KT Bundle Submit]', error);
-    showBubble(`No connection. ${later}`, 4500);
+    showBubble(sentLater(later), 4500);
     return undefined;
   }
 }
@@ -84,7 +85,7 @@ function showHazardCard(bundle: CaptureBundle, words: HazardWords, id = newRepor
       later: 'Your report is sent later.',
     });
     // Whoever drives on doesn't look.
-    if (!answer) tell('No connection. Your report is sent later.');
+    if (!answer) tell(sentLater('Your report is sent later.'));
     else if (!answer.isRefused) tell(answer.reply.ok ? 'Hazard reported.' : KNOWN_HAZARD_TOLD);
   };
   const buttons: CardButton[] = [

@@ -561,3 +561,26 @@ test('who goes by another name on a phone signs in there with all that it has', 
   expect(await nameOnProfile(app)).toBe('Ann');
   await app.page.getByText('1 Willow Court').waitFor();
 });
+
+test('a capture that is on its way while its driver signs in with a code reaches their account', async ({ app, mailbox }) => {
+  const told = { path: 'captures', body: { caption: 'Sunset' }, shown: {}, words: { taken: 'Saved to Trip Memory.', failed: 'Save failed' } };
+  await app.store('kt_outbox', [{ kind: 'report', of: 'capture_1', at: Date.now(), told }]);
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => (arrive = resolve));
+  await app.page.route('**/captures', async (route) => {
+    await arrival;
+    // It may have been broken off.
+    await route.continue().catch(() => {});
+  });
+  await app.open(SIGN_IN);
+  const identity = () => app.page.evaluate(() => localStorage.getItem('kt_device_id'));
+  const before = await identity();
+  await signIn(app, 'ada@example.com', 'secret');
+  await app.page.fill('#signInCode', mailbox.latestCode());
+  await app.page.tap('#signInButton');
+  await app.until(async () => (await identity()) !== before);
+  arrive();
+  await app.page.waitForURL((url) => url.pathname !== SIGN_IN);
+  const senders = () => app.backend.faults.received.filter(({ path }) => path === '/captures').map(({ headers }) => headers['x-device-id']);
+  await expect.poll(senders).toEqual([await identity()]);
+});

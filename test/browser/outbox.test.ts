@@ -64,6 +64,21 @@ test('what one driver has left waiting never reaches the next one', async ({ app
   expect(await app.page.innerText('#profileName')).toBe('Bob');
 });
 
+test('places of one driver that come from the account only after the phone was handed over stay theirs', async ({ app }) => {
+  await post(app, '/user/saved-places', { places: [{ id: 'home', type: 'home', icon: '🏠', ...HOME }] });
+  await app.store('kt_device_id', DRIVER);
+  await app.store('kt_user_profile', { firstName: 'Ada', displayName: 'Ada', signedUp: true });
+  await app.open('/korvel-tambo-shell/signup');
+  await app.phone.delayReplies({ '/user/profile': 4, '/driver-profile': 6 });
+  await app.store('kt_outbox', [{ kind: 'places', of: 'places', at: Date.now() }]);
+  await app.page.evaluate(() => window.dispatchEvent(new Event('online')));
+  await app.page.fill('#signUpFirstName', 'Bob');
+  app.dialogs.answer(true);
+  await app.page.tap('#signUpCreate');
+  await app.pass(5);
+  expect(await app.page.evaluate(() => JSON.stringify(localStorage))).not.toContain('Elm Street');
+});
+
 test('a page that stays open leads to where Work is now, and knows the Home of the other app', async ({ app }) => {
   await app.store('kt_device_id', DRIVER);
   await app.store('kt_user_profile', { email: 'ada@example.com', signedUp: true, signedIn: true });
