@@ -84,6 +84,8 @@ export function shownManeuver({ steps, index, metres, roadName }: Following): Sh
   // For a moment after a turn the phone still names the road that was left.
   const at = roadAt({ steps, index }, distance);
   const isLeft = roadName === steps[at - 1]?.name;
-  const road = (!isLeft && roadName) || steps[at]?.name || step.name || 'current road';
+  // Country roads often have a number alone.
+  const { name, ref } = steps[at] ?? step;
+  const road = (!isLeft && roadName) || name || ref || 'current road';
   return { instruction: `Continue on ${road} for ${formatFtMi(distance)}`, distance, icon: ICONS.straight };
 }
