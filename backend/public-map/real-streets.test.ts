@@ -29,6 +29,8 @@ test('limits are those of the signs, in miles; a guess says that it is one', asy
   expect(await limitAt(onMillLane)).toMatchObject({ speed_limit: 19, source: 'osm_maxspeed', road: { name: 'Mill Lane', highway: 'residential' } });
   expect(await limitAt(onStationRoad, 90)).toMatchObject({ speed_limit: 31, road: { name: 'Station Road', ref: 'R 7' } });
   expect(await limitAt(onUpperStreet)).toMatchObject({ speed_limit: 20, source: 'osm_maxspeed' });
+  const { lat, lng } = pointAt(farm.lat, farm.lng, 296, 250);
+  expect(await limitAt({ lat, lng }, 116)).toMatchObject({ speed_limit: null, road: { name: 'M 1', highway: 'motorway' } });
   expect(await limitAt(onLangeGasse, 90)).toMatchObject({ source: 'road_class_estimate', isPostedSpeedLimit: false, road: { speedLimitMph: null } });
   expect((await backend.ask(`/road/traffic-controls?lat=${onStationRoad.lat}&lng=${onStationRoad.lng}`)).controls.map(({ type }: Answer) => type)).toEqual([
     'railroad_crossing',
