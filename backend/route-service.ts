@@ -1,4 +1,5 @@
 import type { Express } from 'express';
+import type { LatLng } from '../lib/geo.ts';
 import type { Faults } from './faults.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
 import type { RouteChoice, RouteRequest } from './routing/route-option.ts';
@@ -22,6 +23,7 @@ export function routeEndpoints(app: Express, streets: Streets, faults: Faults): 
       origin,
       destination,
       heading: readNumber(context.heading ?? readFields(body.origin).heading ?? body.heading),
+      onward: readOnward(context.onward),
       hastyTurnSeconds: hastyTurnSeconds(context),
       preferences: {
         avoidHighways: preferences.avoidHighways === true || context.routeType === 'surface',
@@ -47,6 +49,10 @@ export function routeEndpoints(app: Express, streets: Streets, faults: Faults): 
     app.post(`/api/korvel-tambo/${notice}`, (_request, response) => void response.json({ ok: true }));
   }
 }
+
+const MOST_ONWARD = 10;
+const readOnward = (places: unknown): LatLng[] =>
+  Array.isArray(places) ? places.slice(0, MOST_ONWARD).flatMap((place) => readPosition(place) ?? []) : [];
 
 /** Whoever sets out would rather not turn at once; whoever is driving can't. */
 const hastyTurnSeconds = ({ calmStart, suppressImmediateTurn }: Fields) => (calmStart === true ? 25 : suppressImmediateTurn === true ? 180 : 0);

@@ -84,17 +84,17 @@ async function askRouteService(
   via: LatLng[] = [],
 ): Promise<AdaptedRoute | undefined> {
   const { heading } = context;
-  const ask = async (origin: LatLng, destination: LatLng, course = heading) => {
+  const ask = async (origin: LatLng, destination: LatLng, course = heading, onward?: LatLng[]) => {
     const options = await askForOptions({
       origin: { ...origin, heading: course },
       destination,
-      context: { ...context, heading: course, bearing: course },
+      context: { ...context, heading: course, bearing: course, onward },
     });
     return options.filter(({ geometry }) => geometry);
   };
   if (via.length) {
     return routeThrough(from, [...via, { lat, lng }], { heading }, async (origin, to, wishes) =>
-      (await ask(origin, to, wishes.heading)).map(asDirections),
+      (await ask(origin, to, wishes.heading, wishes.onward)).map(asDirections),
     );
   }
   const option = choose(await ask(from, { lat, lng }), (one) => one, { ...chosen, mustBeOfKind: false });

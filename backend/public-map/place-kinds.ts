@@ -37,6 +37,10 @@ export const PLACE_KINDS: PlaceKind[] = [
   { kind: 'parking', layer: 'parking', key: 'amenity', values: ['parking'], label: 'Parking', words: 'parking park car carpark garage lot' },
   { kind: 'charging_station', layer: 'errands', key: 'amenity', values: ['charging_station'], label: 'Charging station', words: 'charging charger chargers charge ev electric station' },
   { kind: 'toilets', layer: 'errands', key: 'amenity', values: ['toilets'], label: 'Restroom', words: 'restroom restrooms toilet toilets bathroom bathrooms wc' },
+  { kind: 'police', layer: 'errands', key: 'amenity', values: ['police'], label: 'Police', words: 'police station' },
+  { kind: 'post_office', layer: 'errands', key: 'amenity', values: ['post_office'], label: 'Post office', words: 'post' },
+  { kind: 'car_wash', layer: 'errands', key: 'amenity', values: ['car_wash'], label: 'Car wash', words: 'car wash carwash' },
+  { kind: 'place_of_worship', layer: 'errands', key: 'amenity', values: ['place_of_worship'], label: 'Place of worship', words: 'church churches mosque synagogue temple worship' },
   { kind: 'train_station', layer: 'errands', key: 'railway', values: ['station', 'halt'], words: 'train trains railway station stop' },
   { kind: 'school', layer: 'errands', key: 'amenity', values: ['school', 'kindergarten', 'university'], words: 'school schools university' },
   { kind: 'car_repair', layer: 'errands', key: 'shop', values: ['car_repair', 'tyres'], words: 'car repair mechanic mechanics tire tires workshop garage' },
@@ -56,7 +60,7 @@ export const SORTS: Partial<Record<string, { kind: string; fits: RegExp }>> = {
 };
 
 /** Words that add nothing: "a coffee shop near me". */
-const IDLE = new Set('the a an any some in at of near nearest closest next nearby around here me my to for find shop place places good open now'.split(' '));
+const IDLE = new Set('the a an any some in at of near nearest closest next nearby around here me my to for find shop place places office good best cheap cheapest open now'.split(' '));
 
 export interface Meaning {
   kind: PlaceKind;

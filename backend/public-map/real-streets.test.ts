@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { pointAt } from '../../lib/geo.ts';
+import { type LatLng, pointAt } from '../../lib/geo.ts';
 import { type SmallTown, smallTown, startSmallTown } from '../../test/kit/small-town.ts';
 import { type Answer, startTestBackend } from '../test-backend.ts';
 
@@ -29,6 +29,8 @@ test('limits are those of the signs, in miles; a guess says that it is one', asy
   expect(await limitAt(onMillLane)).toMatchObject({ speed_limit: 19, source: 'osm_maxspeed', road: { name: 'Mill Lane', highway: 'residential' } });
   expect(await limitAt(onStationRoad, 90)).toMatchObject({ speed_limit: 31, road: { name: 'Station Road', ref: 'R 7' } });
   expect(await limitAt(onUpperStreet)).toMatchObject({ speed_limit: 20, source: 'osm_maxspeed' });
+  const { lat, lng } = pointAt(farm.lat, farm.lng, 296, 250);
+  expect(await limitAt({ lat, lng }, 116)).toMatchObject({ speed_limit: null, road: { name: 'M 1', highway: 'motorway' } });
   expect(await limitAt(onLangeGasse, 90)).toMatchObject({ source: 'road_class_estimate', isPostedSpeedLimit: false, road: { speedLimitMph: null } });
   expect((await backend.ask(`/road/traffic-controls?lat=${onStationRoad.lat}&lng=${onStationRoad.lng}`)).controls.map(({ type }: Answer) => type)).toEqual([
     'railroad_crossing',
@@ -53,6 +55,27 @@ test('ways are what their names say, also where the server leaves out no highway
   }
   await other.close();
   await strict.close();
+});
+
+test('the legs of a way by several places cost one question, unless one leads along roads that nobody wants', async () => {
+  const leg = async (origin: LatLng, destination: LatLng, onward?: LatLng[], preferences = {}) =>
+    (await backend.ask('/route', { origin, destination, context: { onward, preferences } })).result.options[0];
+  const telling = ({ name, distanceMeters, geometry }: Answer) => ({ name, distanceMeters, geometry });
+  const places = [home, townHall, farm, home] as const;
+  const legsOf = async (preferences = {}) => {
+    const legs: Answer[] = [];
+    for (const [i, to] of places.slice(1).entries()) legs.push(telling(await leg(places[i]!, to, places.slice(i + 2), preferences)));
+    return legs;
+  };
+  const legs = await legsOf();
+  expect(town.asked).toHaveLength(1);
+  expect(legs).toEqual([telling(await leg(home, townHall)), telling(await leg(townHall, farm)), telling(await leg(farm, home))]);
+
+  await town.close();
+  town = await startSmallTown({ takesExclude: false });
+  await backend.close();
+  backend = await startTestBackend({ publicServices: town.services });
+  expect((await legsOf({ avoidHighways: true })).map(({ name }) => name)).toEqual(Array(3).fill(expect.not.stringContaining('highway')));
 });
 
 test.each([true, false])('what a drive needs is fetched at its start, whether a notice of that names the way: %s', async (isNamed) => {
@@ -80,7 +103,7 @@ test('whoever asks for all the world keeps no driver waiting', async () => {
 
 test('words for a kind of place find that, names find names, and talk stays here', async () => {
   const find = async (words: string) => (await backend.ask(`/search/suggest?q=${words}&${here}`)).results.map(({ name, address }: Answer) => `${name}, ${address}`);
-  expect(await find('gas')).toEqual(['Tolle Tanke, 9 Upper Street']);
+  for (const words of ['gas', 'cheapest gas near me']) expect(await find(words)).toEqual(['Tolle Tanke, 9 Upper Street']);
   expect(await find('gasse')).toEqual(['Lange Gasse, Smalltown']);
   expect((await backend.ask(`/search/nearby?mode=fuel&${here}`)).results).toMatchObject([{ kind: 'fuel', hours: '24/7' }]);
 

@@ -61,13 +61,14 @@ function pointsIn({ geometry = [] }: Element, { south, west, north, east }: Box)
 }
 
 function roadOf({ tags = {} }: Element, points: LngLat[]): MappedRoad {
-  const { name = '', ref, highway = 'road', oneway = '', junction = '' } = tags;
+  const { ref, highway = 'road', oneway = '', junction = '' } = tags;
   const isBackward = oneway === '-1' || oneway === 'reverse';
   const isUsuallyOneWay = highway === 'motorway' || junction === 'roundabout' || junction === 'circular';
   const isOneWay = isBackward || ['yes', '1', 'true'].includes(oneway) || (isUsuallyOneWay && oneway !== 'no');
   const limits = ['forward', 'backward'].map((way) => readLimit(tags[`maxspeed:${way}`] ?? tags['maxspeed'])) as MappedRoad['limits'];
   return {
-    name,
+    // Pages that hear no name go on calling it by that of the road before.
+    name: tags['name'] ?? ref?.split(';')[0] ?? '',
     ...(ref && { ref: ref.replaceAll(';', '; ').replaceAll('  ', ' ') }),
     highway,
     ...(isOneWay && { isOneWay }),

@@ -1,4 +1,4 @@
-import type { LngLat } from '../../lib/geo.ts';
+import type { LatLng, LngLat } from '../../lib/geo.ts';
 import { followerInstruction } from '../../lib/route/maneuver-wording.ts';
 import { answerWith } from '../routing/answer.ts';
 import type { Preferences, RouteChoice, RouteOption, RouteRequest, RouteType, Step } from '../routing/route-option.ts';
@@ -10,12 +10,24 @@ type RoadClass = 'motorway' | 'toll' | 'ferry';
 interface FoundRoute {
   distance: number;
   duration: number;
-  legs: Array<{ steps: Step[] }>;
+  legs: Leg[];
+}
+
+interface Leg {
+  distance: number;
+  duration: number;
+  steps: Step[];
 }
 
 interface RouteAnswer {
   code: string;
   routes?: FoundRoute[];
+}
+
+interface Found {
+  answer: RouteAnswer;
+  /** The class of roads that the server left out. */
+  without?: RoadClass;
 }
 
 /** One of the ways that the route service offers, and what is true of it. */
@@ -32,6 +44,10 @@ const DIRECTION_DEG = 50;
 const ON_ROAD_M = 80;
 /** A server that refuses to leave out a class of roads is asked again after a day. */
 const REFUSES_MS = 24 * 3_600_000;
+/** Of all drivers; who comes too late asks again. */
+const MOST_ONWARD_LEGS = 100;
+
+const textOf = ({ lat, lng }: LatLng) => `${lng.toFixed(6)},${lat.toFixed(6)}`;
 
 /** Each kind is the way of which it is most true. */
 const KINDS: Record<RouteType, { label: string; personality: string; cost: (way: Way) => number; without?: RoadClass }> = {
@@ -45,13 +61,19 @@ const KINDS: Record<RouteType, { label: string; personality: string; cost: (way:
 /** Ways from an OSRM server. `remember` gives the ids under which the chosen one is known later. */
 export function routeFinder(osrm: string, ask: Ask, remember: (lines: LngLat[][]) => string[]) {
   const refusedAt = new Map<RoadClass, number>();
+  /** Legs that came with the one before them, until they are asked for. */
+  const onwardLegs = new Map<string, Found>();
 
-  /** Asks again without what the server can't do, or what leaves no way. `without` is the class of roads that it left out. */
-  async function find(request: RouteRequest, caller: Caller): Promise<{ answer: RouteAnswer; without?: RoadClass }> {
-    const { origin, destination, heading } = request;
-    const places = [origin, destination].map(({ lat, lng }) => `${lng.toFixed(6)},${lat.toFixed(6)}`).join(';');
+  /** Asks again without what the server can't do, or what leaves no way. */
+  async function find(request: RouteRequest, caller: Caller): Promise<Found> {
+    const { origin, destination, heading, onward = [] } = request;
+    const places = [origin, destination, ...onward].map(textOf).join(';');
     const wishes = new Map(Object.entries({ alternatives: String(MOST_ALTERNATIVES), steps: 'true', geometries: 'geojson', overview: 'false' }));
-    if (heading !== null) wishes.set('bearings', `${Math.round(heading) % 360},${DIRECTION_DEG};`).set('radiuses', `${ON_ROAD_M};unlimited`);
+    if (heading !== null) {
+      const others = [destination, ...onward];
+      wishes.set('bearings', `${Math.round(heading) % 360},${DIRECTION_DEG}${';'.repeat(others.length)}`);
+      wishes.set('radiuses', [ON_ROAD_M, ...others.map(() => 'unlimited')].join(';'));
+    }
     let without = unwantedIn(request);
     if (without && Date.now() - (refusedAt.get(without) ?? -Infinity) < REFUSES_MS) without = undefined;
     for (;;) {
@@ -65,8 +87,34 @@ export function routeFinder(osrm: string, ask: Ask, remember: (lines: LngLat[][]
     }
   }
 
+  /**
+   * Who goes by several places asks leg by leg, but the server is asked once for all. It has no alternatives then, so legs
+   * on roads that the driver doesn't want are looked for by themselves.
+   */
+  async function findLeg(request: RouteRequest, caller: Caller): Promise<Found> {
+    const { origin, destination, onward = [], preferences } = request;
+    const keyOf = (from: LatLng, to: LatLng) => [textOf(from), textOf(to), JSON.stringify(preferences)].join(' ');
+    const known = onwardLegs.get(keyOf(origin, destination));
+    onwardLegs.delete(keyOf(origin, destination));
+    if (known) return known;
+    const found = await find(request, caller);
+    const [route] = found.answer.routes ?? [];
+    if (!onward.length || !route) return found;
+
+    const unwanted = unwantedIn(request);
+    const legs = route.legs.map((leg) => ({ ...leg, legs: [leg] }));
+    const ways = legs.map((leg) => wayFrom(leg, false));
+    const isWanted = ({ on }: Way) => !unwanted || on[unwanted] <= NOTABLE_M;
+    for (const [i, place] of onward.entries()) {
+      const [lng, lat] = ways[i]!.line.at(-1)!;
+      if (isWanted(ways[i + 1]!)) onwardLegs.set(keyOf({ lat, lng }, place), { ...found, answer: { code: 'Ok', routes: [legs[i + 1]!] } });
+    }
+    while (onwardLegs.size > MOST_ONWARD_LEGS) onwardLegs.delete(onwardLegs.keys().next().value!);
+    return isWanted(ways[0]!) ? { ...found, answer: { code: 'Ok', routes: [legs[0]!] } } : find({ ...request, onward: [] }, caller);
+  }
+
   return async (request: RouteRequest, caller: Caller): Promise<string | null> => {
-    const { answer, without } = await find(request, caller);
+    const { answer, without } = await findLeg(request, caller);
     const { code, routes = [] } = answer;
     if (code === 'NoRoute' || code === 'NoSegment') return null;
     if (code !== 'Ok') throw nobodyKnows(code);

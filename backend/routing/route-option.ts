@@ -19,6 +19,8 @@ export interface RouteRequest {
   origin: LatLng;
   destination: LatLng;
   heading: number | null;
+  /** Where the driver goes on to from there, and will ask for next. */
+  onward?: LatLng[];
   /** What a turn right after the start costs more than others. */
   hastyTurnSeconds: number;
   preferences: Preferences;

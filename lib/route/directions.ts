@@ -50,6 +50,8 @@ export interface RouteWishes {
   via?: LatLng[];
   /** So many metres before a place the way may turn off already, where it would otherwise come back from there. */
   viaWithin?: number;
+  /** The places after this end that will be asked for next, so that a service can look for the whole way at once. */
+  onward?: LatLng[];
 }
 
 /** Asks for a route between two points. */

@@ -20,13 +20,14 @@ export async function routeThrough(
   ask: AskRoutes,
 ): Promise<AdaptedRoute> {
   const legs: AdaptedRoute[] = [];
-  const askOn = async (place: LatLng) => {
+  const askOn = async (place: LatLng, onward: LatLng[]) => {
     const before = legs.at(-1);
-    const onward = before && { ...wishes, heading: arrivalCourse(before), suppressImmediateTurn: undefined };
-    return freshest(await (onward ? ask(endOf(before), place, onward) : ask(from, place, wishes)), legs);
+    const course = before && { heading: arrivalCourse(before), suppressImmediateTurn: undefined };
+    return freshest(await ask(before ? endOf(before) : from, place, { ...wishes, ...course, onward }), legs);
   };
-  for (const place of places) {
-    let leg = await askOn(place);
+  for (const [i, place] of places.entries()) {
+    const onward = places.slice(i + 1);
+    let leg = await askOn(place, onward);
     let room = viaWithin;
     for (let cuts = 0; cuts < MOST_CUTS; cuts += 1) {
       const before = legs.at(-1);
@@ -35,7 +36,7 @@ export async function routeThrough(
       const shorter = cutRoute(before, metres);
       room -= before.distance - shorter.distance;
       legs.splice(-1, 1, shorter);
-      leg = await askOn(place);
+      leg = await askOn(place, onward);
     }
     legs.push(leg);
   }

@@ -26,6 +26,7 @@ const onward = route(line([500, 2000], [2000, 2000]), 150);
 
 test.each([
   ['by a U-turn', outAgain, 600, 1960],
+  ['by a U-turn, from farther than the way may be cut', outAgain, 400, null],
   ['round a block', roundBlock, 600, 1960],
   ['from farther than the way may be cut', roundBlock, 400, null],
   ['not at all', onward, 600, null],

@@ -73,5 +73,7 @@ export function turnOff(before: AdaptedRoute, next: AdaptedRoute, within: number
     if (there?.isBack) [along, last] = [Math.min(along, there.along), metres];
     else left = along;
   }
-  return end - left > SHARP_TURN_M || turnsRoundSoon(next) ? Math.max(0, left - BEFORE_M) : null;
+  // Who would still be on the way back there turns round wherever the route before ends.
+  const isRoundable = end - along < room && turnsRoundSoon(next);
+  return end - left > SHARP_TURN_M || isRoundable ? Math.max(0, left - BEFORE_M) : null;
 }

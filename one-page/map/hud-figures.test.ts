@@ -10,6 +10,8 @@ test('far from a maneuver the road to stay on is shown, near it the maneuver its
   const at = (metres?: number, roadName?: string) => shownManeuver({ steps, index: 1, metres, roadName });
   expect(at(2000)).toEqual({ instruction: 'Continue on Main Street for 1.2 mi', distance: 2000, icon: '↑' });
   expect(at(1000, 'Oak Road')?.instruction).toBe('Continue on Oak Road for 0.6 mi');
+  const numbered = [{ ...steps[0]!, name: '', ref: 'B 85' }, steps[1]!];
+  expect(shownManeuver({ steps: numbered, index: 1, metres: 2000, roadName: '' })?.instruction).toBe('Continue on B 85 for 1.2 mi');
   const renamed = [...steps, { name: 'Ash Road', distance: 500, maneuver: { type: 'turn', modifier: 'left' } }];
   expect(shownManeuver({ steps: renamed, index: 2, metres: 900, roadName: '' })?.instruction).toBe('Continue on Main Street for 0.6 mi');
   const turned = [...steps, { name: 'Elm Street', distance: 3000, maneuver: { type: 'turn', modifier: 'left' } }];

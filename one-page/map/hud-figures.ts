@@ -73,6 +73,9 @@ function roadAt({ steps, index }: Pick<Following, 'steps' | 'index'>, metres: nu
   return road;
 }
 
+/** Country roads often have a number alone. */
+const nameOf = (step: RouteStep | undefined) => step?.name || step?.ref;
+
 export function shownManeuver({ steps, index, metres, roadName }: Following): ShownManeuver | null {
   const step = steps[index];
   if (!step) return null;
@@ -83,7 +86,7 @@ export function shownManeuver({ steps, index, metres, roadName }: Following): Sh
   }
   // For a moment after a turn the phone still names the road that was left.
   const at = roadAt({ steps, index }, distance);
-  const isLeft = roadName === steps[at - 1]?.name;
-  const road = (!isLeft && roadName) || steps[at]?.name || step.name || 'current road';
+  const isLeft = roadName === nameOf(steps[at - 1]);
+  const road = (!isLeft && roadName) || nameOf(steps[at] ?? step) || 'current road';
   return { instruction: `Continue on ${road} for ${formatFtMi(distance)}`, distance, icon: ICONS.straight };
 }

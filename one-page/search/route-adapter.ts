@@ -81,12 +81,12 @@ function adaptOption(option: RouteOption, preferences: Preferences): AdaptedRout
 
 async function ask(origin: LatLng, destination: LatLng, wishes: RouteWishes): Promise<AdaptedRoute[]> {
   const preferences = preferencesOf(wishes);
-  const { suppressImmediateTurn } = wishes;
+  const { suppressImmediateTurn, onward } = wishes;
   const response = await fetch(`${kt2().apiBase || '/api/korvel-tambo'}/route`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     // A phone without a course reports north.
-    body: JSON.stringify({ origin, destination, context: { preferences, heading: wishes.heading || null, suppressImmediateTurn } }),
+    body: JSON.stringify({ origin, destination, context: { preferences, heading: wishes.heading || null, suppressImmediateTurn, onward } }),
     signal: AbortSignal.timeout(NO_ANSWER_MS),
   });
   if (!response.ok) throw new Error(`Route API ${response.status}`);

@@ -10,6 +10,7 @@ import type { LatLng } from '../../lib/geo.ts';
 import { DRIVE_END, handOver, milesText, moodOf, OPEN_DRIVE_KEY, optionFor, summarize, targetPoint } from '../../lib/open-drive.ts';
 import { type CardPick, PICKER_KEY, type PickerState, readPickerState } from '../../lib/picker-state.ts';
 import { placesOf } from '../../lib/route/joined-route.ts';
+import type { RouteWishes } from '../../lib/route/directions.ts';
 import { findLoop } from '../../lib/route/loop.ts';
 import { asDirections, asOption, minutesText, type RouteOption, type RouteReply } from '../../lib/route/route-option.ts';
 import type { RouteRecord, StoredPlace } from '../../lib/route/route-record.ts';
@@ -153,7 +154,7 @@ const LOOP_SPREAD = 90;
 
 async function findRound(state: OpenDriveState, start: LatLng): Promise<FoundDrive> {
   const wish = { start, bearing: Math.random() * 360, spread: LOOP_SPREAD, minutes: state.duration };
-  const ask: AskRoutes = async (from, to, { heading }) => (await askForRoutes(state, from, to, heading)).map(asDirections);
+  const ask: AskRoutes = async (from, to, wishes) => (await askForRoutes(state, from, to, wishes)).map(asDirections);
   const route = await findLoop(wish, ({ via, viaWithin }) => routeThrough(start, [...via, start], { viaWithin }, ask));
   return { option: asOption(route), to: start, via: placesOf(route) };
 }
@@ -162,11 +163,11 @@ async function askForRoutes(
   { mood, preferences = {} as OpenDriveState['preferences'] }: OpenDriveState,
   origin: LatLng,
   destination: LatLng,
-  heading?: number | null,
+  { heading, onward }: RouteWishes = {},
 ): Promise<RouteOption[]> {
   const routeType = mood === 'scenic' ? 'scenic' : preferences.avoidHighways ? 'surface' : 'recommended';
   const reply = await askJson<RouteReply>('/api/korvel-tambo/route', {
-    body: { origin, destination, context: { routeType, preferences, heading } },
+    body: { origin, destination, context: { routeType, preferences, heading, onward } },
     timeoutMs: ROUTE_LIMIT_MS,
   });
   const options = (reply.ok && reply.result?.options) || [];

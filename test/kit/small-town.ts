@@ -90,7 +90,13 @@ function quickest(from: NodeName, to: NodeName, edges: Edge[], passed: NodeName[
 const pointOf = (name: NodeName): LngLat => [NODES[name].lng, NODES[name].lat];
 const bearingOf = ({ from, to }: Edge) => Math.round(bearingBetween(NODES[from].lat, NODES[from].lng, NODES[to].lat, NODES[to].lng));
 
-function describe(path: Edge[]): object {
+function describeAll(paths: Edge[][]): object {
+  const legs = paths.map(describe);
+  const sum = (key: 'distance' | 'duration') => legs.reduce((total, leg) => total + leg[key], 0);
+  return { distance: sum('distance'), duration: sum('duration'), legs };
+}
+
+function describe(path: Edge[]): { distance: number; duration: number; steps: object[] } {
   const parts: Edge[][] = [];
   for (const edge of path) {
     if (parts.at(-1)?.[0]!.way === edge.way) parts.at(-1)!.push(edge);
@@ -119,21 +125,23 @@ function describe(path: Edge[]): object {
   const arrival = { ...step('arrive', undefined, [last], last), distance: 0, duration: 0, geometry: { type: 'LineString', coordinates: [end, end] } };
   arrival.maneuver.location = end;
   const sum = (key: 'distance' | 'duration') => steps.reduce((total, one) => total + one[key], 0);
-  return { distance: sum('distance'), duration: sum('duration'), legs: [{ steps: [...steps, arrival] }] };
+  return { distance: sum('distance'), duration: sum('duration'), steps: [...steps, arrival] };
 }
 
 function osrm(url: URL, takesExclude: boolean): object {
-  const [from, to] = url.pathname.split('/').at(-1)!.split(';').map((place) => {
+  const places = url.pathname.split('/').at(-1)!.split(';').map((place) => {
     const [lng, lat] = place.split(',').map(Number) as [number, number];
     const near = [...names].filter((name) => name !== 'pump').sort((a, b) => metresBetween(NODES[a], { lat, lng }) - metresBetween(NODES[b], { lat, lng }));
     return near[0]!;
-  }) as [NodeName, NodeName];
+  });
   const isWithout = url.searchParams.has('exclude');
   if (isWithout && !takesExclude) return { code: 'InvalidValue' };
-  const quiet = quickest(from, to, EDGES.filter(({ way }) => way.tags['highway'] !== 'motorway'))!;
-  const paths = isWithout ? [quiet] : [quickest(from, to, EDGES)!, quiet];
-  const routes = [...new Map(paths.map((path) => [JSON.stringify(path), path])).values()];
-  return { code: 'Ok', routes: routes.map(describe) };
+  const quietly = EDGES.filter(({ way }) => way.tags['highway'] !== 'motorway');
+  const by = (edges: Edge[]) => places.slice(1).map((to, i) => quickest(places[i]!, to, edges)!);
+  // By several places there is one way.
+  const ways = isWithout ? [by(quietly)] : places.length > 2 ? [by(EDGES)] : [by(EDGES), by(quietly)];
+  const routes = [...new Map(ways.map((legs) => [JSON.stringify(legs), legs])).values()];
+  return { code: 'Ok', routes: routes.map(describeAll) };
 }
 
 function photon(query: string): object {
