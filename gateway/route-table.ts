@@ -8,7 +8,7 @@ import { copilotRelay } from './copilot-relay.ts';
 import { compressed, type Headers, page, reportedPage, sendPublic } from './files.ts';
 import { cors, NO_STORE, noStore, UNCACHED } from './headers.ts';
 import { networkPart } from './networks.ts';
-import { askFirst } from './other-sites.ts';
+import { askFirst, noChangesFromElsewhere } from './other-sites.ts';
 import { proxiesTo } from './proxies.ts';
 import {
   aliasChannel,
@@ -97,6 +97,8 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
     ],
 
     ['use', '/', noStore],
+    // Without a body, a page needs nobody's leave to ask another site.
+    ['use', '/api/korvel-eye', noChangesFromElsewhere],
     ['use', '/api/korvel-eye', boundedBodies(MOST_HELD_BYTES, networkOf, () => true)],
     // Only the scene comes with a picture.
     ['use', '/api/korvel-eye/context', plainBody('8mb')],

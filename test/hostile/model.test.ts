@@ -75,8 +75,12 @@ test('the gateway\'s own way to the model has its limit, too, and long questions
   gateway.backend.answer = (response) => response.end(JSON.stringify({ choices: [{ message: { content: 'Hi.' } }] }));
   const command = async (body: object) => (await gateway.ask('POST /api/kt/command', { 'content-type': 'application/json' }, JSON.stringify(body))).body;
   // From a page that thousands may look at.
-  const elsewhere = await gateway.ask('POST /api/kt/command', { 'content-type': 'application/json', 'sec-fetch-site': 'cross-site' }, '{}');
-  expect([elsewhere.status, gateway.asked]).toEqual([500, []]);
+  const elsewhere = { 'sec-fetch-site': 'cross-site' };
+  const answers = [
+    await gateway.ask('POST /api/kt/command', { 'content-type': 'application/json', ...elsewhere }, '{}'),
+    await gateway.ask('POST /api/korvel-eye/realtime/session', elsewhere),
+  ];
+  expect([answers.map(({ status }) => status), gateway.asked]).toEqual([[500, 403], []]);
   expect(await command({ context: { more: 'a'.repeat(60_000) } })).toContain('Hi.');
   for (let i = 0; i < 300; i++) await command({ transcript: 'hi' });
   expect(await command({ transcript: 'hi' })).toBe('{"error":"eye_offline"}');
