@@ -37,6 +37,8 @@ const ENLARGED = [
   [260, 563],
   [195, 422],
 ] as const;
+/** A small phone with text at 200 %. */
+const SMALLEST = [180, 320] as const;
 /** What comes first on the way: the next turn, SOS and End. */
 const FIRST = [
   ['/kt', '#ktManeuverBanner', '#ktSosBtn', '#ktEndRouteBtn'],
@@ -56,7 +58,9 @@ const unreadable = (parts: readonly string[]) =>
     return !isWhole || ![0.1, 0.5, 0.9].every((place) => isSeen(place, 0.5) && isSeen(0.5, place));
   });
 
-test.for(FIRST.flatMap(([path, ...parts]) => ENLARGED.map(([width, height]) => ({ path, width, height, parts }))))(
+const sizesOf = (path: string) => (path === '/korvel-tambo-map' ? ENLARGED : [...ENLARGED, SMALLEST]);
+
+test.for(FIRST.flatMap(([path, ...parts]) => sizesOf(path).map(([width, height]) => ({ path, width, height, parts }))))(
   'at $path with enlarged text, on $width x $height, the next turn, SOS and End come first',
   async ({ path, width, height, parts }, { app }) => {
     const [route] = await app.routes(home, work);
@@ -70,6 +74,8 @@ test.for(FIRST.flatMap(([path, ...parts]) => ENLARGED.map(([width, height]) => (
     await app.drive(way.slice(20, 45));
     expect(await app.page.evaluate(unreadable, parts), 'near it').toEqual([]);
     await app.screenshot(`enlarged${path.replace('/', '-')}-${width}x${height}`);
+    // Lying down, the smallest has no room for the whole text of a turn.
+    if (width === SMALLEST[0]) return;
     await app.page.setViewportSize({ width: height, height: width });
     await app.pass(1);
     await app.screenshot(`enlarged${path.replace('/', '-')}-${height}x${width}`);
