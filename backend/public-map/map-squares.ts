@@ -75,6 +75,8 @@ export function mapSquares<T>(overpass: string, ask: Ask, kept: KeptAnswers, { n
   }
 
   return {
+    isKept: isNew,
+    /** Also while its answer is still on the way. */
     isNew: (square: Square) => coming.has(square) || isNew(square),
     fetch,
     /** What is known by now of these squares. */

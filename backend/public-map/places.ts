@@ -2,7 +2,7 @@ import type { LatLng } from '../../lib/geo.ts';
 import { milesAway } from '../places/miles-away.ts';
 import type { Place } from '../streets.ts';
 import { houseText, inOneLine } from './address-text.ts';
-import type { Ask } from './ask.ts';
+import { type Ask, nobodyKnows } from './ask.ts';
 import type { KeptAnswers } from './kept-answers.ts';
 import { type Element, mapSquares } from './map-squares.ts';
 import { kindOfTags, type Layer, LAYERS, type Meaning, PLACE_KINDS, SORTS } from './place-kinds.ts';
@@ -31,11 +31,12 @@ export function placesByKind(overpass: string, ask: Ask, kept: KeptAnswers, stre
       const squares = layers[layer];
       const metres = Math.min(reach, radiusM);
       // Whoever has moved on a little still finds enough around them.
-      const isKnown = squaresAround(at, metres / 2).every(squares.isNew);
+      const isKnown = squaresAround(at, metres / 2).every(squares.isKept);
       const near = squaresAround(at, metres);
       const all = isKnown ? squares.known(near) : await squares.all(near);
       const wanted = all.filter((place) => place.kind === kind && (!fits || fits.test(`${place.name} ${place.type} ${place.cuisine}`)));
       found = nearest(wanted, at, radiusM);
+      if (!found.length && !isKnown && !near.every(squares.isKept)) throw nobodyKnows('there may be some all the same');
       if (found.length >= enough || reach >= radiusM) break;
     }
     return found.map((place) => (place.address ? place : { ...place, address: streetAt(place) }));

@@ -115,6 +115,20 @@ test('words for a kind of place find that, names find names, and talk stays here
   expect(await talk('where is the town hall')).toContain('Town Hall');
 });
 
+test('nobody hears that there is no place of a kind while it is still being looked for, or while nobody can tell', async () => {
+  const find = (at = here) => backend.ask(`/search/nearby?mode=fuel&${at}`);
+  town.delayMs = 300;
+  const [first, second] = [find(), find()];
+  for (const { results } of [await first, await second]) expect(results).toMatchObject([{ name: 'Tolle Tanke' }]);
+  town.faults['overpass'] = 503;
+  const southwards = (metres: number) => {
+    const { lat, lng } = pointAt(home.lat, home.lng, 180, metres);
+    return find(`lat=${lat}&lng=${lng}`);
+  };
+  expect(await southwards(3000)).toMatchObject({ results: [{ name: 'Tolle Tanke' }] });
+  expect(await southwards(7500)).toMatchObject({ ok: false });
+});
+
 test('while a service is gone, what is known goes on; the rest fails soon, and works again later', async () => {
   await limitAt(onMillLane);
   const [known] = await route();

@@ -55,7 +55,10 @@ export function realStreets(services: PublicServices, records: Records): Streets
 
   /** What drivers stop for most. */
   async function whateverIsNear(at: LatLng, radiusM: number): Promise<Place[]> {
-    const found = await Promise.all(STOPS.map((kind) => byKind(at, radiusM, { kind: kindNamed(kind)! })));
+    const asked = STOPS.map((kind) => byKind(at, radiusM, { kind: kindNamed(kind)! }));
+    const found = await Promise.all(asked.map((places) => places.catch(() => [])));
+    // What is known will do; only where that is nothing, somebody has to know that there is nothing.
+    if (!found.flat().length) await Promise.all(asked);
     return found.flat().sort((a, b) => a.distanceMiles - b.distanceMiles).slice(0, MOST_NEARBY);
   }
 
