@@ -21,7 +21,10 @@ function barePath(path: string): string {
 }
 
 /** Pages that change the route, or where the next one leads, as soon as they are opened. */
-const changesRoute = ({ path, query }: Request) => barePath(path) === '/korvel-tambo-shell/clear-route' || 'destLat' in query;
+const changesRoute = ({ path, url }: Request) => barePath(path) === '/korvel-tambo-shell/clear-route' || fieldsOf(url).has('destLat');
+
+/** As the page reads them: all, where the server's own reader stops after a thousand. */
+const fieldsOf = (url: string) => new URLSearchParams(url.split(/\?(.*)/s)[1]);
 
 /** Another site can open any address in a tab of its own. What changes something then waits for the driver's tap. */
 export function askFirst(publicDir: string): RequestHandler {

@@ -48,7 +48,8 @@ test('another site changes nothing by opening a page; who goes on, types the add
   await app.store('kt_route_state', drive);
   await app.store('kt_route_picker_state_v1', pick);
   const stored = async () => [await app.stored('kt_route_state'), await app.stored('kt_route_picker_state_v1')];
-  for (const path of [TRAP, CLEAR, `${CLEAR}.html`, CLEAR.replace('-r', '%2Dr').replace('/clear', '//clear')]) {
+  const behindMany = TRAP.replace('?', `?${'a&'.repeat(1000)}`);
+  for (const path of [TRAP, behindMany, CLEAR, `${CLEAR}.html`, CLEAR.replace('-r', '%2Dr').replace('/clear', '//clear')]) {
     const tab = await openFromElsewhere(app, path);
     await tab.getByText('Change your route?').waitFor();
     expect(await stored()).toEqual([drive, pick]);
