@@ -38,6 +38,7 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
       tries INTEGER NOT NULL,
       until INTEGER NOT NULL
     );
+    CREATE INDEX IF NOT EXISTS sign_in_tries_by_end ON sign_in_tries (until);
     CREATE TABLE IF NOT EXISTS model_use (
       kind TEXT PRIMARY KEY,
       period INTEGER NOT NULL,

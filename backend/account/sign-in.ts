@@ -12,6 +12,8 @@ const LONGEST_PASSWORD = 1000;
 const MOST_TRIES = 5;
 const PAUSE_MINUTES = 10;
 const PAUSE_MS = PAUSE_MINUTES * 60_000;
+/** With each try. */
+const MOST_DROPPED = 100;
 
 interface Refusal {
   message: string;
@@ -187,17 +189,19 @@ function timedCheck() {
 
 /** Checks secrets of an address, at most so many wrong ones in a row before a pause, which outlasts a restart. */
 function limitedTries(records: Records) {
-  const find = records.prepare<[string], number>('SELECT tries FROM sign_in_tries WHERE email = ?').pluck();
+  const find = records.prepare<[string, number], number>('SELECT tries FROM sign_in_tries WHERE email = ? AND until > ?').pluck();
   const count = records.prepare('INSERT OR REPLACE INTO sign_in_tries (email, tries, until) VALUES (?, ?, ?)');
   const drop = records.prepare('DELETE FROM sign_in_tries WHERE email = ?');
-  const dropEarlier = records.prepare('DELETE FROM sign_in_tries WHERE until <= ?');
+  // Anybody can try hundreds of thousands of addresses: nobody waits until all are forgotten.
+  const dropEarlier = records.prepare(`DELETE FROM sign_in_tries WHERE rowid IN (SELECT rowid FROM sign_in_tries WHERE until <= ? LIMIT ${MOST_DROPPED})`);
   const forget = (email: string) => void drop.run(email);
   const check = async (email: string, isRight: () => Promise<boolean>): Promise<'right' | 'wrong' | 'paused'> => {
-    dropEarlier.run(Date.now());
-    const tries = find.get(email) ?? 0;
+    const now = Date.now();
+    dropEarlier.run(now);
+    const tries = find.get(email, now) ?? 0;
     if (tries >= MOST_TRIES) return 'paused';
     // Counted before the check, so that many at once don't get past.
-    count.run(email, tries + 1, Date.now() + PAUSE_MS);
+    count.run(email, tries + 1, now + PAUSE_MS);
     if (!(await isRight())) return 'wrong';
     forget(email);
     return 'right';

@@ -117,6 +117,20 @@ export const RECORDS: Attack[] = [
     },
   ],
   [
+    'tries to sign in to two hundred thousand invented accounts',
+    async () => {
+      const records = new Database(join(folder, 'backend.sqlite'));
+      records.exec(`
+        WITH RECURSIVE numbers (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM numbers WHERE i < 200000)
+        INSERT INTO sign_in_tries (email, tries, until) SELECT printf('%.*c%d@example.com', 230, 'a', i), 1, ${Date.now() + 600_000} FROM numbers`);
+      const signIn = (i: number) => post(`${API}/driver-profile/signin`, JSON.stringify({ email: `${i}@example.com`, password: 'a', deviceId: 'ktd-a-phone-that-tries-many' }));
+      const begun = performance.now();
+      await Promise.all(times(200, signIn));
+      expect(performance.now() - begun).toBeLessThan(longestWait());
+      records.exec('DELETE FROM sign_in_tries').close();
+    },
+  ],
+  [
     'two phones that have written to each other for hours',
     async () => {
       const records = new Database(join(folder, 'backend.sqlite'));
