@@ -37,7 +37,7 @@ test('a video is answered whole or in the parts that a phone asks for', async ()
   await backend.close();
 });
 
-test('photos and videos of earlier versions are still there, and refused ones leave nothing', async () => {
+test('photos and videos of earlier versions are still there, what harms phones is shown to none, and refused ones leave nothing', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'backend-'));
   const database = join(folder, 'backend.sqlite');
   const old = openDatabase(database);
@@ -56,7 +56,7 @@ test('photos and videos of earlier versions are still there, and refused ones le
   expect(await backend.ask('/captures', { mediaVideo: sent })).toMatchObject({ error: 'device_required' });
   await backend.close();
   const stored = openDatabase(database);
-  expect(stored.prepare('SELECT id FROM media_files').all()).toEqual([{ id: 'kept' }]);
+  expect(stored.prepare('SELECT id FROM media_files ORDER BY id').all()).toEqual([{ id: 'huge' }, { id: 'kept' }]);
   stored.close();
   rmSync(folder, { recursive: true });
 });

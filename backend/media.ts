@@ -122,18 +122,21 @@ export function deleteMedia(records: Records, addresses: unknown[]): void {
   for (const address of addresses) if (typeof address === 'string') for (const drop of drops) drop.run(idOf(address));
 }
 
+/** What measuring has shown; 0 before it. */
+const MEASURED = { fine: 1, refused: 2 };
+
 const idOf = (address: string) => address.slice(address.lastIndexOf('/') + 1);
 
-/** Gives an address as long as there is something under it: photos may go before what they belong to. */
+/** Gives an address as long as there is something to show under it: photos may go before what they belong to. */
 export function storedMedia(records: Records) {
-  const find = records.prepare<[string]>('SELECT 1 FROM media_files WHERE id = ?');
+  const find = records.prepare<[string]>(`SELECT 1 FROM media_files WHERE id = ? AND is_measured <> ${MEASURED.refused}`);
   return (address: unknown): string | null => (typeof address === 'string' && find.get(idOf(address)) ? address : null);
 }
 
 export function mediaEndpoints(app: Express, records: Records): void {
   cutWholeMedia(records, PIECE_BYTES);
   const find = records.prepare<[string], { type: string; size: number; is_measured: number }>('SELECT type, size, is_measured FROM media_files WHERE id = ?');
-  const noteMeasured = records.prepare('UPDATE media_files SET is_measured = 1 WHERE id = ?');
+  const noteMeasured = records.prepare('UPDATE media_files SET is_measured = ? WHERE id = ?');
   const findPiece = records.prepare<[string, number], { bytes: Buffer }>('SELECT bytes FROM media_pieces WHERE media_id = ? AND number = ?');
 
   /** From one byte to another, both included. */
@@ -147,18 +150,21 @@ export function mediaEndpoints(app: Express, records: Records): void {
     }
   }
 
-  /** Earlier versions took whatever was sent. The first who asks for it waits a moment longer. */
-  const isGone = (id: string, { type, size }: { type: string; size: number }): boolean => {
-    const isRefused = refusalOf(type, Buffer.concat([...bytesOf(id, 0, size - 1)])) !== null;
-    if (isRefused) deleteMedia(records, [id]);
-    else ifThereIsRoom(() => noteMeasured.run(id));
-    return isRefused;
+  /**
+   * Earlier versions took whatever was sent. The first who asks for it waits a moment longer. What harms phones is shown to
+   * nobody any more, and kept: it may be a driver's own film.
+   */
+  const isShown = (id: string, { type, size, is_measured: known }: { type: string; size: number; is_measured: number }): boolean => {
+    if (known) return known === MEASURED.fine;
+    const isFine = refusalOf(type, Buffer.concat([...bytesOf(id, 0, size - 1)])) === null;
+    ifThereIsRoom(() => noteMeasured.run(isFine ? MEASURED.fine : MEASURED.refused, id));
+    return isFine;
   };
 
   app.get(`${ADDRESS}:id`, async (request, response) => {
     const { id } = request.params;
     const media = find.get(id);
-    if (!media || (!media.is_measured && isGone(id, media))) return void response.status(404).json({ ok: false, error: 'not_found' });
+    if (!media || !isShown(id, media)) return void response.status(404).json({ ok: false, error: 'not_found' });
     response.set({
       'Content-Type': media.type,
       'X-Content-Type-Options': 'nosniff',
