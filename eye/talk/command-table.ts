@@ -4,6 +4,7 @@ import type { Phrases } from '../../lib/speech/phrases.ts';
 import { type Clause, findWhole, placeOf, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
 import { isOnTheRoad } from '../../lib/speech/sightings.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
+import { readHelp } from '../../lib/speech/trouble.ts';
 import { farPlace, LEFT } from '../../lib/speech/way-questions.ts';
 import { askDriver } from '../question.ts';
 import { toast } from '../shown.ts';
@@ -62,7 +63,10 @@ const leading =
 const reported =
   (begins: string, things: string): Command['hear'] =>
   ({ clauses }) => {
-    for (const { act, words } of clauses) {
+    for (const clause of clauses) {
+      const { act, words } = clause;
+      // "There's an accident and somebody is trapped" is more than a report.
+      if (clauses.some((other) => other !== clause && readHelp(other))) continue;
       const heard = new RegExp(`^(?:${begins}) (?:(?:big|huge|large|small|bad|terrible) )*(${things})\\b`, 'i').exec(words);
       if (heard && act !== 'asks' && act !== 'forbids' && (/^report/i.test(words) || isOnTheRoad(words.slice(heard[0].length)))) return heard;
     }
@@ -152,7 +156,8 @@ export const COMMANDS: Command[] = [
   {
     name: 'go-there',
     hear: wanted(/^(?:take me|go|drive|navigate|get me|find)(?: back)?(?: to)? (?:there|it|that|this|(?:the )?(?:\w+ )?one)(?: instead)?$/i),
-    run: ({ answer }) => answer(WHERE_TO),
+    // "My friend is at the harbor, take me there"
+    run: (doing, _, { route }) => (route?.isPlain ? lead(route, doing) : doing.answer(WHERE_TO)),
   },
   { name: 'go-home', hear: ({ route }) => (route?.isPlain && route.name === 'home' ? [] : null), run: (doing, _, { route }) => lead(route!, doing) },
   {
@@ -423,7 +428,8 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'way-to',
-    hear: ({ route }) => (route ? [] : null),
+    // Who may need help is asked about that first.
+    hear: ({ route, help }) => (route && !help ? [] : null),
     // Only a wish: the driver may be on another way already.
     run: (_doing, _heard, { route }) =>
       askDriver(`Should I start a route ${route!.name === 'home' ? '' : 'to '}${nameOf(route!)}?`, {

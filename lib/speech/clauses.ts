@@ -25,22 +25,24 @@ const CAN_YOU = phrases(
   'go ahead and',
 );
 const HELP_ME = phrases('help {me} to?');
+const HELP = phrases('help');
 const SENSE = phrases('{sense}');
 const DO = phrases('{go}|{fetch}|report');
+const LOOK_FOR = phrases('{find}');
 
 const TELL_ME = phrases(
   'tell|show|give|inform {me}?',
   'do you {also}* know|see?',
   '{we} {also}* want|need|would like|love? to know',
-  '{we} am|are? wonder|wondering',
+  '{we} am|are|was|were? {also}* wonder|wondering',
   'find out',
   'see|check',
   'let {me} know',
   'any idea',
 );
 /** "Do you know a good restaurant?" */
-const KNOW_OF = phrases('do you {also}* know|have of?', 'any chance|idea if? there is');
-const THING = phrases('{the}');
+const KNOW_OF = phrases('do you {also}* know|have|see of?', 'any chance|idea if? there is');
+const THING = phrases('{the}', '{quick}* {way}');
 const ASKING = phrases('{asking}');
 const QUESTION = phrases('{wh}', '{aux} not? {subject}', 'is|are|was|were|does|did|has', 'any|anything|anybody|anyone');
 
@@ -54,10 +56,11 @@ const WISHES = phrases(
   'let us|me',
   'why do not we',
   '{we} {also}* {want} {also}* to',
+  'need|want|got|have {also}* to',
   '{we} {also}* must|should',
   '{we} had better',
   'it is time to',
-  '{we} am|are {also}* {seeking} to',
+  '{we} am|are|was|were {also}* {seeking} to',
 );
 const MAY_WE = phrases('{may} {we} {also}*');
 
@@ -84,6 +87,9 @@ const NEW_DEED = phrases('{greeting}* {joining}* {also}* {lead}|{find}|{fetch}|{
 const CAN_YOU_ANEW = phrases('can|could|would|will you', 'where is|are|can');
 /** "Take me home I am tired": some engines write no pauses. */
 const TELLS_MORE = phrases('i|we|he|she|they|it|there {aux}|need|want|just', '{my} {relative} {aux}');
+/** "Before we go home I want to stop at the bank" */
+const CONDITION = phrases('before|after|when|if|while|since|because|as {pronoun} …');
+const WANTS_MORE = phrases('{we} {also}* {want}');
 const LEAD_ME = phrases('{lead} {me} home|{to}');
 const STATE = /\b(?:am|is|are|was|have|has|need)\b.* (?!(?:to|will|can|could|would|and|or|you|not|always|please)$)\S+$/i;
 const DEED = phrases('{greeting}* {lead}|{find}|{go}|help|call|stop {me}?');
@@ -93,6 +99,7 @@ const LEADS_ON =
 /** Where somebody begins anew within a sentence: behind a pause, a joining word, or nothing but their last word. */
 function beginsAnew(before: string, rest: string): boolean {
   if (before.endsWith(',')) return NEW_SUBJECT.test(rest) || NEW_DEED.test(rest);
+  if (WANTS_MORE.test(rest) && CONDITION.test(before)) return true;
   if (TELLS_MORE.test(rest) && DEED.test(before)) return !/\b(?:somewhere|place|if|whether|that|who|what|where|when|which|how|because)$/i.test(before);
   if (LEAD_ME.test(rest) && STATE.test(before)) return true;
   if (CAN_YOU_ANEW.test(rest)) return !LEADS_ON.test(before);
@@ -118,7 +125,7 @@ function split(sentence: string): string[] {
 
 function withoutPolite(text: string): string {
   const rest = CAN_YOU.after(text);
-  if (rest && !SENSE.test(rest)) return withoutPolite(rest);
+  if (rest && (!SENSE.test(rest) || LOOK_FOR.test(rest))) return withoutPolite(rest);
   const helped = HELP_ME.after(text);
   return helped && DO.test(helped) ? helped : text;
 }
@@ -133,7 +140,7 @@ function readClause(part: string, isQuestion: boolean): Clause | null {
   const told = TELL_ME.after(text);
   const forbidden = FORBIDS.after(text);
   // Who asks anybody to help may want it with the dishes.
-  const isFavour = text !== said && HELP_ME.test(text);
+  const isFavour = text !== said && HELP.test(text);
   const wished = WISHES.after(text);
   const asked = MAY_WE.after(text);
   if (!text) return null;

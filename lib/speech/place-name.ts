@@ -25,11 +25,13 @@ const BEFORE_NAME = phrases('{the}', '{near}', '{fine}');
 const PLACE_TO = phrases(
   '{the}* {near}* {fine}* {somewhere} to',
   '{the}* {near}* {fine}* {somewhere} where? {we} can|could',
+  '{the}* {near}* {fine}* {somewhere} for|with',
   '{the}* {near}* {fine}* {somewhere} that|which|with sell|sells|serve|serves|have|has',
 );
 const OBTAIN = phrases('{obtain}');
-const CALLED_FOR: Array<[deed: Phrases, place: string]> = [
+const CALLED_FOR: Array<[deed: Pick<Phrases, 'test'>, place: string]> = [
   [phrases('eat|dine'), 'restaurant'],
+  [wholePhrases('when', '{the}* lunch|dinner|breakfast|brunch|food'), 'restaurant'],
   [phrases('park'), 'parking'],
   [phrases('rest', 'take a break|nap', 'stop'), 'rest stop'],
   [phrases('sleep', 'stay', 'spend the night'), 'hotel'],
@@ -43,6 +45,8 @@ const CALLED_FOR: Array<[deed: Phrases, place: string]> = [
 /** Behind these words a name is over: what follows tells of the way, the time or the reason. */
 const NAME_ENDS = phrases(
   'no {roadside}',
+  'open|closed|ahead',
+  '{we} {aux}|have',
   'on time',
   '{near} to? by|here|me|us|my|our|this|where',
   'and? with|within|without|avoid|avoiding|having …* {roadside}',
@@ -63,10 +67,11 @@ export function withoutEnd(text: string): string {
 }
 
 /** Nobody is led there, whoever speaks of it. */
+const IS_THING = onlyPhrases('{thing}|friend|relative|neighbor|movie|options');
 export const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* one|ones');
 const NEAREST =
-  /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around (?:here|me)|close by|in (?:the|this|my) (?:area|vicinity|neighborhood))\b/i;
-const ANY = phrases('a|an|any');
+  /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around (?:here|me)|close by|within [\w.]+ (?:miles?|minutes|blocks)|in (?:the|this|my) (?:area|vicinity|neighborhood))\b/i;
+const ANY = phrases('a|an|any', '{the}* next');
 const THE = phrases('the');
 const HOME = phrases('home');
 /** Everybody has their own. */
@@ -78,10 +83,12 @@ const KIND = wholePhrases('when', '…* {place}', '…* {street}');
 /** "The odds of finding a parking space" are no place. */
 const headOf = (name: string) => name.split(/ (?:with|in|on|at|near|close|of|for) /)[0]!;
 const SOMEBODYS = /'s?(?: (?:house|home|place|apartment))?$/i;
-const GOODS = onlyPhrases('{goods}');
+const PROPER = /^(?:an?|the|any) (?:nearby |local |good )?[A-Z][a-z]{2}/;
+const GOODS = onlyPhrases('{fine}* {goods}');
 
 function isProof(proof: Proof, name: string, words: string): boolean {
-  const isNamed = KIND.test(headOf(name)) || SOMEBODYS.test(name);
+  // Whoever writes speech down gives names their capitals.
+  const isNamed = KIND.test(headOf(name)) || SOMEBODYS.test(name) || PROPER.test(words);
   const isNear = NEAREST.test(words);
   switch (proof) {
     case 'none':
@@ -98,6 +105,13 @@ function isProof(proof: Proof, name: string, words: string): boolean {
 /** There is a way to do everything; directions lead to places. */
 const VAGUE_WAY = /\b(?:ways?|info|information|details|names?|list|course)$/i;
 
+/** "Best" belongs to the name of some. */
+function nameIn(words: string): string {
+  const name = without(words, BEFORE_NAME);
+  const [proper] = /\b(?!The )[A-Z][a-z].*$/.exec(words) ?? [];
+  return proper && proper.length > name.length ? proper : name;
+}
+
 /** The place that a few words name, if they do; as proof also counts that they call it the end of a way. */
 export function placeIn(words: string, proof: Proof): Place | null {
   const behindWay = without(words, WAY);
@@ -108,15 +122,15 @@ export function placeIn(words: string, proof: Proof): Place | null {
   if ((proof === 'near' || proof === 'way') && !NEAREST.test(words)) return null;
   const isNearest = NEAREST.test(words) || ANY.test(words);
   const todo = PLACE_TO.after(words);
-  const usual = CALLED_FOR.find(([deed]) => deed.test(todo ?? words));
+  const usual = CALLED_FOR.find(([deed]) => deed.test(withoutEnd(todo ?? words) || (todo ?? words)));
   if (usual && (todo || proof === 'goods')) return { name: usual[1], isNearest: true };
   if (todo) return placeIn(OBTAIN.after(todo) ?? todo, 'goods');
   const got = OBTAIN.after(words);
   if (got) return placeIn(got, 'goods');
   const own = OWN.find(([called]) => called.after(words) !== null && !withoutEnd(called.after(words)!));
   if (own) return { name: own[1], isNearest: false };
-  const name = withoutEnd(without(words, BEFORE_NAME)).replace(/^ones?$/i, isNearest ? 'place' : '$&');
-  if (name.length < 2 || NO_PLACE.test(words) || NO_PLACE.test(name) || !isProof(proof, name, words)) return null;
+  const name = withoutEnd(nameIn(words)).replace(/^ones?$/i, isNearest ? 'place' : '$&');
+  if (name.length < 2 || NO_PLACE.test(words) || NO_PLACE.test(name) || IS_THING.test(name) || !isProof(proof, name, words)) return null;
   // Whoever wants groceries has no certain place in mind.
   const isAny = isNearest || (proof === 'goods' && GOODS.test(name));
   return { name: THE.test(words) && !isAny ? `the ${name}` : name, isNearest: isAny };

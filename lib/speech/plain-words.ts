@@ -7,7 +7,8 @@ const SHORT_FORMS: ReadonlyArray<[short: RegExp, long: string]> = [
   [/\btheres\b/gi, 'there is'],
   [/\b(it|that|there|here|what|where|who|how|when|he|she|someone|somebody)'s\b/gi, '$1 is'],
   // "My wife's not breathing", and not "my wife's car".
-  [/'s(?= (?:not|on fire|in|having|going|getting|been|being|got|hurt|bleeding|choking|trapped|unconscious|trying)\b)/gi, ' is'],
+  [/'s(?= (?:not|on fire|in|gone|having|going|getting|been|being|got|hurt|bleeding|choking|trapped|unconscious|trying)\b)/gi, ' is'],
+  [/'s(?= (?!(?:building|clothing|evening|meeting|morning|painting|parking|wedding)\b)\w{2,}ing\b)/gi, ' is'],
   [/\bi'?m\b/gi, 'I am'],
   [/'re\b/gi, ' are'],
   [/'ve\b/gi, ' have'],

@@ -1,4 +1,5 @@
 import type { Clause } from './clauses.ts';
+import { errandIn } from './errands.ts';
 import { onlyPhrases, type Phrases, phrases, wholePhrases } from './phrases.ts';
 import { goodsIn, NO_PLACE, type Place, placeIn, type Proof, withoutEnd } from './place-name.ts';
 
@@ -10,20 +11,23 @@ export interface RouteWish extends Place {
 /** How wishes begin, by how a clause is put. What follows is the place. */
 const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: Phrases, proof: Proof]>> = {
   wants: [
-    [phrases('{lead} {me} {to}', '{go} {to}', 'visit', 'search for'), 'none'],
-    [phrases('{lead} {me}', '{fetch} {me}? for?'), 'place'],
+    [phrases('{lead} {me} {to}', '{go} {to}', 'search for'), 'none'],
+    [phrases('add|make {the}* stop|waypoint at|by|in|to|for', 'change|switch|update {the}* {way} to'), 'none'],
+    [phrases('{call}'), 'place'],
+    [phrases('{lead} {me}', '{fetch} {me}? for|about?'), 'place'],
     [phrases('{find} {me}? for?', 'assist|help {me} in|with? finding|locating'), 'none'],
     [phrases('assist|help {me} in|with? getting {to}'), 'none'],
-    [phrases('go|drive|navigate|head back?'), 'place'],
+    [phrases('go|drive|navigate|head back?', '{to}'), 'place'],
     [phrases(''), 'way'],
   ],
   wishes: [
-    [phrases('{lead} {me}? {to}', '{go} {to}', 'get going|moving {to}', 'visit'), 'none'],
+    [phrases('{lead} {me}? {to}', '{go} {to}', 'get going|moving {to}'), 'none'],
+    [phrases('{call}'), 'place'],
     [
       phrases('{find} {me}? for?', 'know|see|get|have', 'be|stop|eat|dine|park|shop|rest at|by|in', 'go|drive|navigate|head back?'),
       'place',
     ],
-    [phrases('go? eat|grab', 'go get', 'go? pick up'), 'goods'],
+    [phrases('go? eat|grab|get|buy|find', 'go? pick up'), 'goods'],
   ],
   asks: [
     [
@@ -38,6 +42,12 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
     [phrases('where {may}|do {we} {also}* go? to? {obtain}', 'where {we} {may} {also}* go? to? {obtain}', 'where to {obtain}'), 'goods'],
     [phrases('where {may}|do {we} go? for?', 'where {we} {may}', 'who has|sells|serves'), 'goods'],
     [phrases('how do|can|should {we} {go}'), 'place'],
+    [phrases('what is {near}|there to', 'is there anything|something to'), 'goods'],
+    [phrases('which|what way is'), 'place'],
+    [phrases('is|are'), 'near'],
+    [phrases('how|what about|if we? go|went|going|stop|stopped|stopping? to|at|by?'), 'place'],
+    [phrases('how far|long away? is|are? it? to? from here?', 'how many miles|minutes is? it? away? to|is|are'), 'near'],
+    [phrases('do we have|pass', 'does this town|city have'), 'place'],
     [phrases('where is|are there?', 'where|if|whether there is|are', 'is|are there', 'am|are {we} near|close to?', 'where'), 'place'],
     [phrases('what|which is|are', 'what|which|any'), 'near'],
     [phrases(''), 'way'],
@@ -53,6 +63,16 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
       ),
       'place',
     ],
+    [
+      phrases(
+        '{we} {also}* could|can {also}* use',
+        '{we} {also}* could|can {also}* go for',
+        '{we} {also}* feel like',
+        '{we} am|are {also}* craving',
+        '{we} am|are in the mood for',
+      ),
+      'goods',
+    ],
     [phrases('{we}? am|are? looking|trying to {obtain}'), 'goods'],
     [
       phrases('{we} {also}* need help|assistance in|with? finding|locating', '{we} {also}* need help|assistance in|with? getting {to}'),
@@ -61,6 +81,24 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
     [phrases(''), 'way'],
   ],
 };
+
+/** Wherever somebody says one of these, the end of the way follows. */
+const WAY_ANYWHERE = /\b(?:directions|route|address|(?:fastest|quickest|shortest|easiest) way) (?:to|for|of) (.+)$/i;
+const NEAREST_ANYWHERE = /\b(?:nearest|closest) (?!to\b).+$/i;
+
+const THERE = wholePhrases('when', '{lead} {me}? there?', '{go} there', 'how do|can {we} {go} there');
+const SAID_PLACE = / (?:at|to|in|called|named) (?!.* (?:at|to|in|called|named) )(.+)$/i;
+
+/** "My friend is at the harbor, take me there" */
+function readThere(clauses: Clause[]): RouteWish | null {
+  const leads = clauses.find(({ act, words }) => act !== 'forbids' && THERE.test(words));
+  if (!leads) return null;
+  for (const { words } of clauses) {
+    const place = placeIn(SAID_PLACE.exec(words)?.[1] ?? '', 'none');
+    if (place) return { ...place, isPlain: leads.act === 'wants' };
+  }
+  return null;
+}
 
 const ACTIVITY = onlyPhrases('{activity}');
 
@@ -74,6 +112,8 @@ const BARE_WAY = wholePhrases(
 
 /** "I'm going to the bank, what is the fastest route?" */
 export function readHeading(clauses: Clause[]): RouteWish | null {
+  const there = readThere(clauses);
+  if (there) return there;
   if (!clauses.some(({ words }) => BARE_WAY.test(words))) return null;
   const heading = clauses.map(({ act, words }) => act === 'tells' && HEADING.after(words)).find(Boolean);
   const place = heading && placeIn(heading, 'none');
@@ -82,6 +122,9 @@ export function readHeading(clauses: Clause[]): RouteWish | null {
   return goods ? { name: goods, isNearest: true, isPlain: false } : null;
 }
 
+/** Those who say so may want to go on somewhere else, or answer somebody. */
+const DOUBTFUL = phrases('{call}', '{to}');
+
 const LIVES = /^where (?:does|do) (.+) live$/i;
 
 /** Where the speaker wants to go, if that is what a clause is about. */
@@ -89,10 +132,15 @@ export function readRoute({ act, words, isWish }: Clause): RouteWish | null {
   if (act === 'forbids') return null;
   const [, somebody] = LIVES.exec(words) ?? [];
   if (somebody && !NO_PLACE.test(somebody)) return { name: `${somebody}'s house`, isNearest: false, isPlain: false };
+  const errand = errandIn(words, isWish);
+  if (errand) return { name: errand, isNearest: true, isPlain: false };
   for (const [begins, proof] of BEGINNINGS[isWish ? 'wishes' : act]) {
     const rest = begins.after(words);
     const place = rest && placeIn(rest, proof);
-    if (place && (act === 'wants' || act === 'asks' || !ACTIVITY.test(withoutEnd(rest)))) return { ...place, isPlain: act === 'wants' };
+    if (place && (act === 'wants' || act === 'asks' || !ACTIVITY.test(withoutEnd(rest)))) return { ...place, isPlain: act === 'wants' && !DOUBTFUL.test(words) };
   }
-  return null;
+  const [, end] = WAY_ANYWHERE.exec(words) ?? [];
+  const [nearest] = NEAREST_ANYWHERE.exec(words) ?? [];
+  const meant = (end && placeIn(end, 'none')) || (nearest && placeIn(nearest, 'near'));
+  return meant ? { ...meant, isPlain: false } : null;
 }

@@ -28,6 +28,8 @@ const OF_YOU = /\b(?:you|yours?|yourself)\b/i;
 const GENERAL = /^(?:the )?(?:restaurant|place|store|shop)s?$/;
 const UNNAMED = /^(?:the )?places?$/;
 
+const FAVOUR = phrases('help');
+
 /** Nobody sets out now who speaks of it. */
 const ANOTHER_DAY = phrases('…* {anotherDay}');
 
@@ -57,11 +59,13 @@ export function findWhole(words: string, phrase: RegExp, idle: Phrases = IDLE): 
 export function readSentence(said: string): Sentence {
   const clauses = readClauses(said);
   const isCompany = !clauses.length || (!CALLED.test(said) && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
-  const help = clauses.map(readHelp);
+  const route = isCompany ? null : routeOf(clauses);
+  // "I need to find a hotel, can you help?"
+  const help = clauses.map((clause) => (route && FAVOUR.test(clause.words) && clause.act === 'asks' ? null : readHelp(clause)));
   return {
     clauses,
     help: help.find((one) => one === 'called') ?? help.find(Boolean) ?? null,
-    route: isCompany ? null : routeOf(clauses),
+    route,
     isCompany,
   };
 }

@@ -23,9 +23,9 @@ export const ROAD = {
     in front of {me}, again, now, car, cars, truck, officer, hiding, and, very, pretty, really, bad, huge, i think, guys`,
   /** What stands beside "hungry" and "traffic" and changes nothing. */
   remark: `
-    {we}, {also}, {the}, {bad}, {is}, {has}, {aux}, {onward}, {near}, {greeting}, behind, tank, where, need, use, almost, nearly,
-    out, running, needs, to, like some, want, could use, craving, dying for, feel, feels, feeling, getting, find, get, grab,
-    find me, stop, at, for, something, somewhere, it, how, avoid, around, see, saw, look at, there, on, of, with, looks, been,
-    all, day, bit, a bit, little, kind of, sort of, awful, crazy, ridiculous, insane, today, tonight, not, moving, another,
-    kinda, damn, man, us`,
+    {we}, {also}, {the}, {bad}, {is}, {has}, {aux}, {onward}, {near}, {greeting}, behind, tank, where, need, use, almost,
+    nearly, out, running, needs, to, like some, want, could use, craving, dying for, feel, feels, feeling, getting, find, get,
+    grab, find me, stop, at, for, something, somewhere, it, how, avoid, around, see, saw, look at, there, on, of, with, looks,
+    been, all, day, bit, a bit, little, kind of, sort of, awful, crazy, ridiculous, insane, today, tonight, not, moving,
+    another, kinda, damn, man, us, any recommendations, any suggestions, any ideas`,
 };

@@ -16,7 +16,7 @@ export const SPEAKING = {
   greeting: `
     hey korvel eye, hey korvel, korvel eye, korvel, hey, hi, hi there, hello, ok, okay, alright, all right, well, so, oh, um,
     uh, uhm, and, or, but, then, now, yes, yeah, yep, sure, no, nope, please, kindly, just, maybe, actually, sorry, thanks,
-    thank you, of course, you know, by the way, listen, car, {we} think, {we} guess, {we} mean, {we} believe, {we} feel like`,
+    thank you, of course, you know, by the way, listen, car, {we} think, {we} guess, {we} mean, {we} believe`,
   /** Nobody calls the Eye so. */
   addressed: `
     excuse me, sir, madam, ma'am, mr, mrs, ms, miss, dear, honey, darling, sweetie, baby, mom, mum, mommy, dad, daddy, waiter,

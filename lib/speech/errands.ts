@@ -1,0 +1,24 @@
+import { type Phrases, wholePhrases } from './phrases.ts';
+
+/** "I have to mail a package" */
+const ERRANDS: Array<[deed: Pick<Phrases, 'test'>, place: string]> = [
+  [wholePhrases('when', 'mail|send|ship {the}* package|parcel|letter|postcard|mail'), 'post office'],
+  [wholePhrases('when', 'get|withdraw|take {the}* out? cash|money out?'), 'ATM'],
+  [wholePhrases('when', 'do|wash {the}* laundry|clothes'), 'laundromat'],
+  [wholePhrases('when', 'wash {the}* car|truck', 'get {the}* car|truck washed|cleaned'), 'car wash'],
+  [wholePhrases('when', 'fix|repair {the}* car|truck|tire|brakes', 'get {the}* car|truck|tire|brakes {also}* fixed|repaired|serviced|checked|changed|replaced'), 'mechanic'],
+  [wholePhrases('when', 'fill|refill|get|pick {the}* up? prescription|prescriptions filled?'), 'pharmacy'],
+  [wholePhrases('when', 'pee', 'use {the} bathroom|restroom|toilet', 'go to {the} bathroom|restroom|toilet'), 'restroom'],
+  [wholePhrases('when', 'fill up? {the}* car|truck|tank', 'fill up', 'get {the}* gas|fuel', 'refuel'), 'gas station'],
+  [wholePhrases('when', 'leave {the} car|truck'), 'parking'],
+  [wholePhrases('when', 'charge {the}* car|battery', 'charge up'), 'charging station'],
+];
+
+/** "Where can I get my car fixed?" */
+const DONE_WHERE = /^where (?:can|could|do|should|would|might|am|are) (?:i|we) (?:able to |go to |go |take (?:my|our|the) \w+ to )?(.+)$/i;
+
+/** The kind of place that somebody needs who has to do something, or asks where it is done. */
+export function errandIn(words: string, isWish: boolean): string | undefined {
+  const deed = isWish ? words : DONE_WHERE.exec(words)?.[1];
+  return deed && ERRANDS.find(([one]) => one.test(deed))?.[1];
+}
