@@ -70,7 +70,7 @@ export function withoutEnd(text: string): string {
 const IS_THING = onlyPhrases('{thing}|friend|relative|neighbor|movie|options');
 export const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* one|ones');
 const NEAREST =
-  /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around (?:here|me)|close by|within [\w.]+ (?:miles?|minutes|blocks)|in (?:the|this|my) (?:area|vicinity|neighborhood))\b/i;
+  /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around(?= (?:here|me)\b|\W*$)|close(?= (?:by|to (?:here|me|us))\b|\W*$)|within [\w.]+ (?:miles?|minutes|blocks)|in (?:the|this|my) (?:area|vicinity|neighborhood))\b/i;
 const ANY = phrases('a|an|any', '{the}* next');
 const THE = phrases('the');
 const HOME = phrases('home');

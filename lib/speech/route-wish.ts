@@ -24,9 +24,10 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
     [phrases('{lead} {me}? {to}', '{go} {to}', 'get going|moving {to}'), 'none'],
     [phrases('{call}'), 'place'],
     [
-      phrases('{find} {me}? for?', 'know|see|get|have', 'be|stop|eat|dine|park|shop|rest at|by|in', 'go|drive|navigate|head back?'),
+      phrases('{find} {me}? for?', 'know|see|get|have', 'be|stop|eat|dine|park|shop|rest at|by|in', 'go|drive|navigate|head back?', 'stop'),
       'place',
     ],
+    [phrases('stop for'), 'goods'],
     [phrases('go? eat|grab|get|buy|find', 'go? pick up'), 'goods'],
   ],
   asks: [
@@ -87,7 +88,7 @@ const WAY_ANYWHERE = /\b(?:directions|route|address|(?:fastest|quickest|shortest
 const NEAREST_ANYWHERE = /\b(?:nearest|closest) (?!to\b).+$/i;
 
 const THERE = wholePhrases('when', '{lead} {me}? there?', '{go} there', 'how do|can {we} {go} there');
-const SAID_PLACE = / (?:at|to|in|called|named) (?!.* (?:at|to|in|called|named) )(.+)$/i;
+const SAID_PLACE = / (?:at|to|in|from|called|named) (?!.* (?:at|to|in|from|called|named) )(.+)$/i;
 
 /** "My friend is at the harbor, take me there" */
 function readThere(clauses: Clause[]): RouteWish | null {
@@ -125,7 +126,7 @@ export function readHeading(clauses: Clause[]): RouteWish | null {
 /** Those who say so may want to go on somewhere else, or answer somebody. */
 const DOUBTFUL = phrases('{call}', '{to}');
 
-const LIVES = /^where (?:does|do) (.+) live$/i;
+const LIVES = /^(?:where (?:does|do)|what is) (.+?)(?: live|'s (?:home )?address)$/i;
 
 /** Where the speaker wants to go, if that is what a clause is about. */
 export function readRoute({ act, words, isWish }: Clause): RouteWish | null {

@@ -22,7 +22,7 @@ const ADDRESSED = onlyPhrases('{addressed}');
 const isAddressed = (said: string) => /\bexcuse me\b/i.test(said) || said.split(/[,.!?]+/).some((part) => ADDRESSED.test(part));
 /** Some call the Eye by what they sit in. */
 const CALLED = /^\W*(?:(?:hey|hi|ok|okay) )?(?:korvel|car)\b/i;
-const OF_YOU = /\b(?:you|yours?|yourself)\b/i;
+const OF_YOU = /\b(?:you(?! (?:recommend|suggest)\b)|yours?|yourself)\b/i;
 
 /** "I want pizza, find a restaurant": the second name says less. */
 const GENERAL = /^(?:the )?(?:restaurant|place|store|shop)s?$/;

@@ -6,7 +6,7 @@ export const TROUBLE = {
     emergency help, immediate help, medical assistance, medical aid, somebody, someone, an ambulance, ambulance, a doctor,
     a medic, paramedics, a paramedic, the police, police, the cops, the fire department, emergency services,
     the emergency services, an emergency crew, medical help, medical attention, first aid, rescue, sos, 911, 112, 999,
-    nine one one`,
+    nine one one, {my} emergency contact, {my} emergency contacts, emergency`,
   urgent: `urgent, immediate, medical, emergency, real, serious, life threatening`,
   who: `{passerby}, stranger, somebody, someone, car, truck, people`,
   passerby: `
@@ -25,7 +25,8 @@ export const TROUBLE = {
   attack: `
     heart attack, stroke, seizure, asthma attack, allergic reaction, panic attack, contractions, convulsions,
     medical emergency, concussion, chest pain, chest pains, trouble breathing, difficulty breathing, a hard time breathing,
-    baby, miscarriage, overdose, severe pain, terrible pain, hypothermia, heat stroke, heatstroke, low blood sugar`,
+    baby, miscarriage, overdose, severe pain, terrible pain, hypothermia, heat stroke, heatstroke, low blood sugar, fit,
+    epileptic fit`,
   accident: `accident, crash, wreck, collision`,
   /** "He is …" */
   hurt: `
@@ -67,8 +68,8 @@ export const TROUBLE = {
     stopped responding, stopped moving, got electrocuted, ran {passerby} over, ran someone over, ran somebody over`,
   /** "Somebody is … me" */
   attacking: `
-    following, chasing, attacking, shooting at, threatening, hitting, beating, stalking, robbing, hurting, choking,
-    harassing, strangling, grabbing, kidnapping, holding`,
+    following, chasing, attacking, shooting at, threatening, hitting, beating, stalking, robbing, hurting, choking, harassing,
+    strangling, grabbing, kidnapping, holding`,
   obstacle: `
     ditch, tree, dog, animal, road, highway, cliff, bridge, water, wall, pole, river, lake, guardrail, fence, pedestrian,
     person, man, woman, cyclist, biker, child, kid, someone, somebody, deer, car, truck, house`,
@@ -77,7 +78,7 @@ export const TROUBLE = {
     hit, crashed into, ran into, slammed into, rear ended, rear-ended, bumped into, attacked, threatened, shot, stabbed,
     robbed, is {attacking}, are {attacking}, has been {attacking}, have been {attacking}, been {attacking}, keeps {attacking},
     keep {attacking}, tried to {assault}, is trying to {assault}, are trying to {assault}, keeps trying to {assault},
-    wants to {assault}, is going to {assault}, is threatening to {assault}`,
+    wants to {assault}, is going to {assault}, is threatening to {assault}, punched, slapped, kicked, grabbed, choked`,
   /** "Somebody is trying to … me" */
   assault: `kill, rob, hurt, shoot, stab, attack, hit, kidnap, grab, rape, ram, run over, drag, strangle, beat`,
   weapon: `gun, guns, knife, knives, weapon, weapons, rifle, pistol`,
@@ -121,7 +122,11 @@ export const TROUBLE = {
     contractions, in labor, have the baby, having the baby, is dying, going to die, electrocuted, fractured, dislocated,
     burned myself, fell from, fell down the stairs, hit his head, hit her head, hit {my} head, suicide, suicidal, kill myself,
     kill himself, kill herself, about to jump, end my life, end it all, too many pills, all my pills, all his pills,
-    all her pills, fell out of, is not moving`,
+    all her pills, fell out of, is not moving, eyes rolled back, rolled back, hemorrhaging, miscarrying, ruptured,
+    cardiac arrest, aneurysm, anaphylaxis, heat exhaustion, sliced {my}, severed, deep cut, deep gash, sticking out of,
+    paralyzed, hand open, leg open, arm open, head open, beating so fast, beating too fast, beating really fast,
+    barely breathe, hardly breathe, hard to breathe, barely awake, carbon monoxide, fumes, breathing hard, breathing fast,
+    feel terrible, feel awful, need sugar, need my medication, need my pills, an epileptic`,
   /** … has had an accident, … */
   mishap: `
     hit a {obstacle}, off the road, off the bridge, off a bridge, off a cliff, off the cliff, ditch, down the hill,
@@ -131,7 +136,10 @@ export const TROUBLE = {
     can not stop the car, brakes failed, airbag, airbags, flames, caught fire, car is burning, something burning,
     filling up with, explosion, exploded, gas leak, smell gas, underwater, floating away, swept away, water is rising,
     on the tracks, into {the} tree, into {the} wall, into {the} river, into {the} lake, into {the} pole, into {the} guardrail,
-    hit the guardrail, tree fell on, car in the river, car in the lake, stuck in the flood`,
+    hit the guardrail, tree fell on, car in the river, car in the lake, stuck in the flood, tipped over, smashed into,
+    slammed into, plowed into, rammed, ramming, hydroplaned, avalanche, mudslide, landslide, struck by lightning, wildfire,
+    gas leaking, leaking gas, fuel leaking, leaking fuel, stuck under, fell on {me}, fell on {my} {relative}, fell on him,
+    fell on her, lost in the woods, lost in the mountains, lost in the desert, lost in the forest`,
   /** … or is threatened. */
   menace: `
     gun, gunman, gunshot, gunshots, shots fired, shooting at, a knife, bomb, weapon, hostage, kidnapped, abducted, carjacked,
@@ -140,7 +148,9 @@ export const TROUBLE = {
     surrounding {my} car, threatening {me}, run {me} off the road, runs {me} off the road, ran {me} off the road,
     will not let {me}, broke in, broke into, break in, break into {my} car, breaking into, break {my} window,
     trying to get in, banging on, stole {my} car, i am scared, am so scared, in danger, not safe, unsafe, screaming for help,
-    can not find {my} son, can not find {my} daughter, can not find {my} child, can not find {my} baby, pulling me out`,
+    can not find {my} son, can not find {my} daughter, can not find {my} child, can not find {my} baby, pulling me out,
+    gunpoint, knifepoint, mugging, stalker, raped, rape, punched {me}, slapped {me}, kicked {me}, beat me up, beating {me},
+    beating him, beating her, hitting her, open {my} door, in {my} back seat, in the back seat with`,
   /** What is told of another time, of a story, or as a joke. */
   elsewhere: `
     was, were, did, had, used, last, yesterday, ago, always, usually, never, often, once, died, if, when, would, movie, film,
