@@ -1,4 +1,5 @@
 import { fetchFiles } from './files.ts';
+import { followAddress } from './page-address.ts';
 import { endPage } from './page-life.ts';
 import { buildAnew } from './ready.ts';
 
@@ -21,13 +22,7 @@ export async function turnInto(address: string): Promise<void> {
   }
   endPage();
   history.pushState(null, '', address);
-  // What lay before is a page that isn't there any more.
-  const { pathname } = location;
-  window.addEventListener('popstate', (event) => {
-    if (location.pathname === pathname) return;
-    event.stopImmediatePropagation();
-    location.reload();
-  });
+  followAddress();
   await show(page);
 }
 
