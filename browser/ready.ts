@@ -7,13 +7,18 @@ export function whenReady(work: () => void): void {
   else document.addEventListener('DOMContentLoaded', () => work(), { once: true });
 }
 
-let isBuilding = false;
+declare global {
+  interface Document {
+    /** Set here, since a page that an update of the app has changed meanwhile brings its own copy of this module. */
+    ktIsBuilding?: boolean;
+  }
+}
 
 /** A page that is put into this window has its own beginning. Answers what to call once all of it is there. */
 export function buildAnew(): () => void {
-  isBuilding = true;
+  document.ktIsBuilding = true;
   return () => {
-    isBuilding = false;
+    document.ktIsBuilding = false;
     document.dispatchEvent(new Event('DOMContentLoaded'));
     window.dispatchEvent(new Event('load'));
     window.dispatchEvent(new PageTransitionEvent('pageshow'));
@@ -21,7 +26,7 @@ export function buildAnew(): () => void {
 }
 
 function isReady(): boolean {
-  if (isBuilding) return false;
+  if (document.ktIsBuilding) return false;
   if (document.readyState === 'complete') return true;
   const [page] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
   return document.readyState !== 'loading' && (page?.domContentLoadedEventStart ?? 0) > 0;

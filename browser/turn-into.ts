@@ -1,4 +1,5 @@
 import { fetchFiles } from './files.ts';
+import { followAddress } from './page-address.ts';
 import { endPage } from './page-life.ts';
 import { buildAnew } from './ready.ts';
 
@@ -21,13 +22,7 @@ export async function turnInto(address: string): Promise<void> {
   }
   endPage();
   history.pushState(null, '', address);
-  // What lay before is a page that isn't there any more.
-  const { pathname } = location;
-  window.addEventListener('popstate', (event) => {
-    if (location.pathname === pathname) return;
-    event.stopImmediatePropagation();
-    location.reload();
-  });
+  followAddress();
   await show(page);
 }
 
@@ -48,20 +43,26 @@ async function show(page: Document): Promise<void> {
   for (const { name, value } of page.documentElement.attributes) root.setAttribute(name, value);
   const loadedStyles = [...document.querySelectorAll('link[rel="stylesheet"]')].filter((link) => !ownStyles.has(link));
   const scripts = [...page.querySelectorAll('script')];
+  const styled = Promise.all([...page.querySelectorAll('link[rel="stylesheet"]')].map(settled));
   document.head.replaceWith(page.head);
   document.head.append(...loadedStyles);
   document.body.replaceWith(page.body);
   window.scrollTo(0, 0);
-  // Scripts that come with markup don't run by themselves.
-  for (const script of scripts) await run(script);
+  // Scripts that come with markup don't run by themselves, and those of the app measure what they find.
+  for (const script of scripts) {
+    if (script.src) await styled;
+    await run(script);
+  }
   ready();
 }
+
+const settled = (file: Element) => new Promise((resolve) => ['load', 'error'].forEach((name) => file.addEventListener(name, resolve)));
 
 function run(script: HTMLScriptElement): Promise<unknown> | undefined {
   const copy = document.createElement('script');
   for (const { name, value } of script.attributes) copy.setAttribute(name, value);
   copy.textContent = script.textContent;
-  const done = script.src ? new Promise((resolve) => ['load', 'error'].forEach((name) => copy.addEventListener(name, resolve))) : undefined;
+  const done = script.src ? settled(copy) : undefined;
   script.replaceWith(copy);
   return done;
 }

@@ -1,5 +1,6 @@
 import { isShown } from '../browser/dom.ts';
 import { isAnsweringTouch } from '../browser/last-touch.ts';
+import { isAddressOfAnotherPage } from '../browser/page-address.ts';
 import { isDriveUnderWay } from '../browser/records/route-store.ts';
 import { tabStore } from '../browser/storage.ts';
 
@@ -28,6 +29,16 @@ const heldBy = () => (entry().held === HELD ? (entry().above ?? 1) : 0);
 
 /** Set while Back would pass over the page's entry. */
 const PASSED_OVER = 'kt_back_passes_over';
+
+const isPassingOverDrive = () => tabStore.readText(PASSED_OVER) !== null && isDriveUnderWay();
+
+// Before all others that listen for Back.
+window.addEventListener('popstate', (event) => {
+  if (!isAddressOfAnotherPage()) return;
+  event.stopImmediatePropagation();
+  if (isPassingOverDrive()) history.forward();
+  else location.reload();
+});
 
 /**
  * The phone's Back closes what is in front, and leaves the page only once nothing is open: panels first, then the page's
@@ -87,7 +98,6 @@ export function installPhoneBack(layers: Layer[]): void {
 /** Leads a driver on who meant to stay with their drive: until the first touch, nothing on its page can hold Back. */
 export function leadBackToDrive(): void {
   const [page] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  const isPassing = page?.type === 'back_forward' && tabStore.readText(PASSED_OVER) !== null && isDriveUnderWay();
-  if (isPassing) history.forward();
+  if (page?.type === 'back_forward' && isPassingOverDrive()) history.forward();
   else tabStore.remove(PASSED_OVER);
 }

@@ -55,7 +55,9 @@ test('from an empty phone to a guided drive: search, compare, start', async ({ a
   expect(started.body).toMatchObject({ routeId: selectedRoute!.routeId, context: { calmStart: true } });
   expect(selectedRoute!.name).toBe(second);
 
-  // The map came into the picker's own window, and gives it back.
+  // The map came into the picker's own window, and gives it back, also after it was loaded again.
+  await app.page.reload();
+  await app.arrive('/kt');
   await app.page.tap('#ktEndRouteBtn');
   await app.until(() => app.page.evaluate(() => history.state === null));
   await app.page.evaluate(() => history.back());
