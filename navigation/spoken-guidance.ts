@@ -73,7 +73,7 @@ const QUIET_MS = 6000;
 
 function isTimeForLastWord({ step, metres, mps, isStanding, weakSignal }: Target, said: Said, now: number): boolean {
   if (isPlain(step) || maneuverType(step) === 'arrive' || isStanding || weakSignal) return false;
-  return metres >= TOO_LATE_M && metres <= Math.max(LAST_WORD_M, LAST_WORD_S * mps) && now - said.at >= QUIET_MS;
+  return metres >= TOO_LATE_M && metres <= Math.max(LAST_WORD_M, LAST_WORD_S * mps) && Math.abs(now - said.at) >= QUIET_MS;
 }
 
 /** The call that is due now, if it has not been made. */

@@ -105,8 +105,9 @@ function followFix(route: FollowedRoute, before: Progress, fix: Reading, now: nu
   return { progress, arrived };
 }
 
+/** The phone's clock may be put back. */
 const secondsSinceTurn = ({ _turnCompletedAt: turnedAt }: Progress, now: number) =>
-  turnedAt === null ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000;
+  turnedAt === null || turnedAt > now ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000;
 
 /** A distance is told while it is wrong by no more than this share of the way to the maneuver, or than so many metres. */
 const SURE_SHARE = 0.2;
