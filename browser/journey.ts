@@ -1,7 +1,7 @@
 import type { GpsFix, PhoneReading } from '../lib/gps-fix.ts';
 import { guessedPlaceOf } from '../lib/route/guessed-place.ts';
 import type { FollowedRoute } from '../lib/route/follow-route.ts';
-import { type Beginning, type Journey, lastSeen, setOut } from '../lib/route/journey.ts';
+import { type Beginning, isTurnInDoubt, type Journey, lastSeen, setOut } from '../lib/route/journey.ts';
 import { lengthOf } from '../lib/route/route-progress.ts';
 import { kt2 } from './kt2.ts';
 import { forgetDriven, storedDriven, storeDriven } from './records/driven-store.ts';
@@ -37,6 +37,12 @@ export function beginJourney(way: FollowedRoute, beginning: Beginning): Journey 
 
 /** The next maneuver, or the way there, lies behind the driver: nobody should hear or read of it any more. */
 export const isNextPast = (): boolean => theJourney()?.leaving.isPast === true;
+
+/** What comes next shouldn't be called yet: it lies behind the driver, or after a turn that they may have missed. */
+export function mustCallWait(): boolean {
+  const journey = theJourney();
+  return journey !== null && (journey.leaving.isPast || isTurnInDoubt(journey));
+}
 
 interface Follower {
   /** Moves the driver on by a reading or, without one, by the time that has passed. */

@@ -1,4 +1,4 @@
-import { isNextPast } from '../browser/journey.ts';
+import { isNextPast, mustCallWait } from '../browser/journey.ts';
 import type { NavRecord, WeakSignal } from '../lib/route/followed-route.ts';
 import { type GuidanceTick, type Milestone, PHASE } from '../lib/route/guidance-packet.ts';
 import { CALLED_S, paceTo } from '../lib/route/maneuver-timing.ts';
@@ -73,7 +73,7 @@ const QUIET_MS = 6000;
 
 function isTimeForLastWord({ step, metres, mps, isStanding, weakSignal }: Target, said: Said, now: number): boolean {
   if (isPlain(step) || maneuverType(step) === 'arrive' || isStanding || weakSignal) return false;
-  return metres >= TOO_LATE_M && metres <= Math.max(LAST_WORD_M, LAST_WORD_S * mps) && now - said.at >= QUIET_MS;
+  return metres >= TOO_LATE_M && metres <= Math.max(LAST_WORD_M, LAST_WORD_S * mps) && Math.abs(now - said.at) >= QUIET_MS;
 }
 
 /** The call that is due now, if it has not been made. */
@@ -224,7 +224,7 @@ export function installSpokenGuidance(followedRoute: () => NavRecord | undefined
     steps = route.steps;
     const notice = noticeOf(detail);
     if (notice && canSpeak(notice.key, notice.forMs)) speak(notice.line, true);
-    if (isNextPast() || (before && isReceding(before, detail))) return;
+    if (mustCallWait() || (before && isReceding(before, detail))) return;
     const announced = announce(detail, said);
     said = announced.said;
     const { due } = announced;

@@ -203,7 +203,7 @@ function chase(engine: MapEngine, fix: Omit<EngineFix, 'lat' | 'lng' | 'accuracy
   // the driver is read from it.
   const box = map.getContainer();
   const isSeen = isShown(box) && getComputedStyle(box).visibility === 'visible';
-  const isDue = isSeen || fix.ts - movedAt >= UNSEEN_EVERY_MS;
+  const isDue = isSeen || Math.abs(fix.ts - movedAt) >= UNSEEN_EVERY_MS;
   unseen = isDue ? null : view;
   if (!isDue) return;
   movedAt = fix.ts;

@@ -158,6 +158,8 @@ test.each([
   ['the same line again', 'NAV', 'a', {}, HEARD, said('NAV', 'a', 6000), false],
   ['the Eye into a turn', 'EYE', 'b', {}, HEARD, said('NAV', 'a', 1000), false],
   ['a turn into the Eye', 'NAV', 'b', {}, HEARD, said('EYE', 'a', 1000), true],
+  ['a turn after the clock was put back', 'NAV', 'b', {}, HEARD, said('NAV', 'a', -3_600_000), true],
+  ['and the Eye', 'EYE', 'b', {}, HEARD, said('NAV', 'a', -3_600_000), true],
   ['whatever is forced', 'NAV', 'a', { force: true }, HEARD, said('NAV', 'a', 10), true],
   ['a hazard without sound', 'HAZARD', 'b', {}, { ...HEARD, audioEnabled: false }, said('NAV', 'a', 9000), true],
   ['a turn without sound', 'NAV', 'b', { force: true }, { ...HEARD, audioEnabled: false }, said('NAV', 'a', 9000), false],

@@ -1,4 +1,4 @@
-import { isNextPast } from '../../browser/journey.ts';
+import { isNextPast, mustCallWait } from '../../browser/journey.ts';
 import { onVoiceWoken } from '../../browser/speech.ts';
 import { followsAtOnce } from '../../lib/route/phase-wording.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
@@ -126,7 +126,7 @@ export const navTick = {
       return;
     }
     navTick._updateHUD();
-    if (!isOffRoute() && !isNextPast()) navTick._maybeSpeakDistance();
+    if (!isOffRoute() && !mustCallWait()) navTick._maybeSpeakDistance();
   },
   /** A turn is done: all that is shown and said is about the next one from here on. */
   advance(index: number, { isTold: isToTell = true } = {}): void {
@@ -134,7 +134,7 @@ export const navTick = {
     toldAtM = Infinity;
     stability.resetForWaypoint(index);
     note('NAVTICK', 'Waypoint advanced', { index });
-    const isTold = isToTell && !isOffRoute() && !isNextPast() && navTick._speakNext();
+    const isTold = isToTell && !isOffRoute() && !mustCallWait() && navTick._speakNext();
     navTick._lastSpokenDist = isTold ? bandTold(drive.place!.toWaypointM) : null;
     navTick._updateHUD();
   },

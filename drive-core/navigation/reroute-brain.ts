@@ -46,7 +46,8 @@ export const rerouteBrain = {
     if (!reroute.offRouteSince) note('REROUTE', 'Possible off-route', { distance: Math.round(leaving.metres), confidence: fused.routeConfidence });
     reroute.offRouteSince ??= now;
     const againMs = reroute.hasNoConnection ? AGAIN_UNANSWERED_MS : AGAIN_MS;
-    const isDue = now - reroute.offRouteSince > PERSISTS_MS && now - reroute.lastRerouteAt > againMs;
+    // The phone's clock may be put back.
+    const isDue = now - reroute.offRouteSince > PERSISTS_MS && Math.abs(now - reroute.lastRerouteAt) > againMs;
     if (isDue) void rerouteBrain.reroute();
   },
   async reroute(): Promise<void> {

@@ -36,9 +36,10 @@ export function mayBeSaid(
   if (!text?.trim() || safetyMode) return false;
   if (category !== 'HAZARD' && (!audioEnabled || eyeMuted)) return false;
   if (force) return true;
-  const since = now - (said._lastAt[category] ?? Number.NEGATIVE_INFINITY);
+  // The phone's clock may be put back.
+  const since = Math.abs(now - (said._lastAt[category] ?? Number.NEGATIVE_INFINITY));
   if (since < (COOL[category] ?? 0) || (since < SAME_LINE_MS && said._lastText[category] === text)) return false;
-  const isTaken = said._activeOwner !== null && said._activeUntil > now;
+  const isTaken = said._activeOwner !== null && said._activeUntil > now && (said._lastAt[said._activeOwner] ?? 0) <= now;
   return !isTaken || (PRI[category] ?? 0) >= (PRI[said._activeOwner!] ?? 0);
 }
 

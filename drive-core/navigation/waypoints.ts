@@ -81,7 +81,7 @@ export const waypoints = {
   /** Tells a driver who has left the route that a new one has been asked for. */
   tick(): void {
     const now = Date.now();
-    if (!drive.reroute.active || waypoints._speakQ || now - waypoints._offRouteAt <= OFF_ROUTE_EVERY_MS) return;
+    if (!drive.reroute.active || waypoints._speakQ || Math.abs(now - waypoints._offRouteAt) <= OFF_ROUTE_EVERY_MS) return;
     waypoints._offRouteAt = now;
     waypoints._speak('Recalculating.');
   },

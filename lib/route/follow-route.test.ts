@@ -144,6 +144,17 @@ test('a driver who was taken for farther on gets the maneuver back; a turn count
   expect(turned).toMatchObject({ stepIndex: 2, _turnCompletedAt: 1000, _secsSinceTurn: 0 });
 });
 
+test('who turns round before the route does is on its way back at once, and on the way out again after another turn', () => {
+  const there = ROUTES['a turn round on the same road'];
+  let progress: Progress = { ...atStart(), lastTick: 0 };
+  // 400 m out is 1000 m along, too.
+  const seen = [380, 393, 1010, 1023, 1036, 360, 373].map((metres, second) => {
+    ({ progress } = follow(there, progress, { ...there.at(metres), speed: 30 }, second * 1000));
+    return [progress.stepIndex, Math.round(progress.distanceToManeuverM / 10)];
+  });
+  expect(seen).toEqual([[1, 32], [1, 31], [2, 19], [2, 18], [2, 16], [1, 34], [1, 33]]);
+});
+
 test('a step that somebody has moved on to stays, whatever the next readings say', () => {
   let progress: Progress = { ...atStart(), lastTick: 0, stepIndex: 2, _heldStep: 2 };
   for (const second of [1, 2, 3]) progress = follow(route, progress, { ...route.at(13 * second), speed: 30 }, second * 1000).progress;

@@ -3,6 +3,7 @@ import { type PhoneReading, SHARP_M } from '../gps-fix.ts';
 import { MPH_PER_MPS } from '../units.ts';
 import { isAtDestination, isNextDoor, type RouteEnd } from './arrival.ts';
 import type { NavRecord } from './followed-route.ts';
+import type { RouteLine } from './route-line.ts';
 import { type Expected, type Place, placeOn } from './route-place.ts';
 import { lengthOf, pointAlong } from './route-progress.ts';
 import { isNameChange, maneuverType, type RouteStep } from './route-step.ts';
@@ -72,7 +73,7 @@ export function follow(route: FollowedRoute, before: Progress, fix: Reading | nu
 
 function followFix(route: FollowedRoute, before: Progress, fix: Reading, now: number): { progress: Progress; arrived: boolean } {
   const expected = expectedPlace(before, fix, now);
-  const place = placeOn(route.line, fix, courseOf(fix), expected);
+  const place = placeOf(route.line, fix, expected);
   const isOnLine = place !== null && place.offLine < ON_LINE_M;
   const { _whereabouts: guessed } = before;
   // Who comes back to the page beside the route has left it for fuel maybe, and most likely where it is nearest. On a ship
@@ -104,8 +105,9 @@ function followFix(route: FollowedRoute, before: Progress, fix: Reading, now: nu
   return { progress, arrived };
 }
 
+/** The phone's clock may be put back. */
 const secondsSinceTurn = ({ _turnCompletedAt: turnedAt }: Progress, now: number) =>
-  turnedAt === null ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000;
+  turnedAt === null || turnedAt > now ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000;
 
 /** A distance is told while it is wrong by no more than this share of the way to the maneuver, or than so many metres. */
 const SURE_SHARE = 0.2;
@@ -243,6 +245,16 @@ function expectedPlace(before: Progress, { speed }: Reading, now: number): Expec
 /** Farther aside the driver may still be looking for the way out of a parking lot. */
 const ON_ROAD_M = 20;
 const SAME_WAY_DEG = 45;
+
+/** Who drives back where the route comes back later on has turned round before it does, and is on that part of it already. */
+function placeOf(line: RouteLine, fix: Reading, expected: Expected | null): Place | null {
+  const course = courseOf(fix);
+  const place = placeOn(line, fix, course, expected);
+  const isDrivingBack = expected && place && place.astray > 180 - SAME_WAY_DEG && (fix.speed ?? 0) >= DRIVING_MPH;
+  if (!isDrivingBack) return place;
+  const other = placeOn(line, fix, course, { ...expected, from: -Infinity, to: Infinity });
+  return other && other.offLine < ON_ROAD_M && other.astray < SAME_WAY_DEG ? other : place;
+}
 
 const isUnderWay = ({ offLine, astray }: Place, fix: Reading) => courseOf(fix) !== null && offLine < ON_ROAD_M && astray < SAME_WAY_DEG;
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { type LatLng, type LngLat, pointAt } from '../geo.ts';
 import type { PhoneReading } from '../gps-fix.ts';
 import type { FollowedRoute } from './follow-route.ts';
-import { type Driven, goOn, type Journey, type Manner, setOut } from './journey.ts';
+import { type Driven, goOn, isTurnInDoubt, type Journey, type Manner, setOut } from './journey.ts';
 import { isOffRoute, wantsReroute } from './leaving.ts';
 import { lineOf } from './route-line.ts';
 import { maneuversAlong } from './route-place.ts';
@@ -93,6 +93,20 @@ test.each<[string, Phone, latestM: number]>([
   expect(leftAt).toBeDefined();
   expect((leftAt!.lng - START.lng) * 82_700).toBeLessThan(latestM);
   expect(journey.leaving.isPast).toBe(true);
+});
+
+test.each<[string, LatLng, inDoubt: boolean]>([
+  ['misses a turn with a weak signal hears of nothing after it before they are known to have left the route', at(1300, 0), true],
+  ['makes it does', at(1000, 300), false],
+])('who %s', (_, to, inDoubt) => {
+  let journey = setOut(road);
+  const doubts: boolean[] = [];
+  for (const reading of drive([START, at(1000, 0), to], { accuracy: 60 })) {
+    journey = goOn(journey, reading, reading.ts);
+    const { stepIndex, _secsSinceTurn } = journey.where;
+    if (stepIndex === 2 && _secsSinceTurn >= 3 && !isOffRoute(journey.leaving)) doubts.push(isTurnInDoubt(journey));
+  }
+  expect(new Set(doubts)).toEqual(new Set([inDoubt]));
 });
 
 test('five minutes without a reading, then a good one 3 km off: nobody has arrived, and a new route is wanted', () => {

@@ -30,7 +30,7 @@ export function placeDriver(at: ShownDriver): void {
   // Nobody is shown off the coast of Africa while their place is unknown.
   if (!isOnMap) marker.addTo(map);
   isOnMap = true;
-  if (Date.now() - sourceAt < SOURCE_EVERY_MS) return;
+  if (Math.abs(Date.now() - sourceAt) < SOURCE_EVERY_MS) return;
   sourceAt = Date.now();
   map.getSource<GeoJSONSource>(SOURCE)?.setData(feature(at));
 }

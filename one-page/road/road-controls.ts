@@ -108,7 +108,7 @@ const radiusAt = (zoom: number) => Math.min(2000, Math.max(600, Math.round(4000 
 
 async function loadViewport(isForced = false): Promise<void> {
   const map = theMap();
-  if (!map || (!isForced && Date.now() - viewLoadedAt < VIEW_LOAD_MS)) return;
+  if (!map || (!isForced && Math.abs(Date.now() - viewLoadedAt) < VIEW_LOAD_MS)) return;
   viewLoadedAt = Date.now();
   const { lat, lng } = map.getCenter();
   await load({ lat, lng }, radiusAt(map.getZoom()), isForced);
@@ -129,7 +129,7 @@ async function reload(): Promise<void> {
 function onPlace(driver: DriverPlace): void {
   callSigns(driver);
   callRailways(driver);
-  if (Date.now() - checkedAt <= FIX_CHECK_MS) return;
+  if (Math.abs(Date.now() - checkedAt) <= FIX_CHECK_MS) return;
   checkedAt = Date.now();
   void load(driver, AROUND_DRIVER_M, false);
 }
