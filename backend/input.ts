@@ -68,6 +68,9 @@ export function changedAt(unsentFor: unknown): number | null {
   return ms === null ? null : Math.max(0, Date.now() - ms);
 }
 
+/** Which way somebody goes, in degrees. Phones that don't know it report north. */
+export const readCourse = (value: unknown): number | null => readNumber(value, 0, 360) || null;
+
 /** Coordinates under `lat` and `lng`, or `lon`. */
 export function readPosition(value: unknown): LatLng | null {
   const fields = readFields(value);
