@@ -11,7 +11,7 @@ import { METRES_PER_MILE } from '../lib/units.ts';
 import { openRealtimeSession, REALTIME_MODEL } from './realtime-session.ts';
 import { answerFrom, CANNOT, type Facts, remarkOn } from './copilot-answers.ts';
 import type { Records } from './database.ts';
-import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
+import { type Fields, readCourse, readFields, readNumber, readPosition, readText } from './input.ts';
 import { hazardsAround } from './road/living-hazards.ts';
 import { ifThereIsRoom, networkOf } from './room.ts';
 import { soon } from './soon.ts';
@@ -157,7 +157,7 @@ async function factsFrom(question: string, context: Fields, hazards: FindHazards
   const isWhere = /\bwhere\b/i.test(question);
   const [road, address, place] = at
     ? await Promise.all([
-        soon(streets.roadAt(at, readNumber(context.heading, 0, 360))),
+        soon(streets.roadAt(at, readCourse(context.heading))),
         isWhere ? soon(streets.addressAt(at)) : null,
         placeFor(question, at, streets),
       ])
@@ -170,7 +170,7 @@ async function factsFrom(question: string, context: Fields, hazards: FindHazards
     destination: readText(context.destination) ?? undefined,
     isGuided: context.routeActive === true,
     isDrivePage: context.isDrivePage === true,
-    heading: readNumber(context.heading, 0, 360) ?? undefined,
+    heading: readCourse(context.heading) ?? undefined,
     nextInstruction: (readText(context.nextTurn) ?? readText(context.nextInstruction))?.replace(/\.$/, ''),
     minutesLeft: readNumber(context.remainingMinutes, 0) ?? undefined,
     milesLeft: readNumber(context.remainingMiles, 0) ?? undefined,

@@ -21,7 +21,7 @@ export function plainFields(value: unknown): Fields {
 }
 
 /** As it is stored; more than a record has room for is refused. */
-export function boundedJson(fields: Fields, longest: number): string {
+export function boundedJson(fields: object, longest: number): string {
   const text = JSON.stringify(fields);
   if (text.length > longest) throw Object.assign(new Error('There is no room for so much.'), { status: 413 });
   return text;
@@ -67,6 +67,9 @@ export function changedAt(unsentFor: unknown): number | null {
   const ms = readNumber(unsentFor, 0);
   return ms === null ? null : Math.max(0, Date.now() - ms);
 }
+
+/** Which way somebody goes, in degrees. Phones that don't know it report north. */
+export const readCourse = (value: unknown): number | null => readNumber(value, 0, 360) || null;
 
 /** Coordinates under `lat` and `lng`, or `lon`. */
 export function readPosition(value: unknown): LatLng | null {

@@ -10,9 +10,10 @@ export const largestFile = (records: Records): number => pragma(records, 'max_pa
 
 /**
  * What photos and videos may fill of it, all together and those of one phone; and what is left for small things, such as a
- * drive, a vote or the words of a post. Large things, such as the photos of profiles and garages, take none of either.
+ * drive, a vote or the words of a post. Large things, such as the photos of profiles and garages, take none of either. What
+ * services have told of real streets takes its own part: anybody can ask for all the world.
  */
-export const SHARE = { media: 2 / 3, phone: 1 / 6, small: 1 / 20 };
+export const SHARE = { media: 2 / 3, phone: 1 / 6, small: 1 / 20, map: 1 / 12 };
 const LARGE_PAGES = 8;
 
 /** SQL: what photos and videos count for. A million tiny ones would keep everybody waiting whenever they are added up. */

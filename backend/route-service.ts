@@ -1,7 +1,7 @@
 import type { Express } from 'express';
 import type { LatLng } from '../lib/geo.ts';
 import type { Faults } from './faults.ts';
-import { type Fields, readFields, readNumber, readPosition, readText } from './input.ts';
+import { type Fields, readCourse, readFields, readPosition, readText } from './input.ts';
 import type { RouteChoice, RouteRequest } from './routing/route-option.ts';
 import { LAST_LATITUDE, type Streets } from './streets.ts';
 import { askerOf } from './turns.ts';
@@ -22,7 +22,7 @@ export function routeEndpoints(app: Express, streets: Streets, faults: Faults): 
     const search: RouteRequest = {
       origin,
       destination,
-      heading: readNumber(context.heading ?? readFields(body.origin).heading ?? body.heading),
+      heading: readCourse(context.heading ?? readFields(body.origin).heading ?? body.heading),
       onward: readOnward(context.onward),
       hastyTurnSeconds: hastyTurnSeconds(context),
       preferences: {

@@ -1,15 +1,14 @@
 import { changedFields, NAV_DEFAULTS, onePageWishes } from '../../lib/driver-settings.ts';
 import type { Records } from '../database.ts';
 import { owners } from '../drivers.ts';
-import { boundedJson, changedAt, type Fields, plainFields, readFields } from '../input.ts';
+import { changedAt, type Fields, plainFields, readFields } from '../input.ts';
+import { keptBlocks } from './kept-blocks.ts';
 import { routeWishes } from './route-wishes.ts';
 
 /** Those of all pages, and the one-page app's own. */
 const SHARED_BLOCKS = ['navSettings', 'eyeSettings'] as const;
 const ONE_PAGE_BLOCK = 'one-page';
 export const SETTINGS_BLOCKS = [...SHARED_BLOCKS, ONE_PAGE_BLOCK] as const;
-/** A hundred times what today's switches need. */
-const LARGEST_SETTINGS = 100_000;
 
 type Block = (typeof SETTINGS_BLOCKS)[number];
 type Settings = Partial<Record<Block, Fields>>;
@@ -24,11 +23,7 @@ const TIMES_BLOCK = 'settings-times';
 export function driverSettings(records: Records) {
   const ownerOf = owners(records);
   const wishes = routeWishes(records);
-  const find = records.prepare<[string, string], string>('SELECT fields FROM driver_settings WHERE device_id = ? AND block = ?').pluck();
-  const save = records.prepare('INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, ?, ?)');
-
-  const read = (holder: string, block: string) => JSON.parse(find.get(holder, block) ?? '{}') as Fields;
-  const write = (holder: string, block: string, fields: Fields) => void save.run(holder, block, boundedJson(fields, LARGEST_SETTINGS));
+  const { read, write } = keptBlocks(records);
   /** The phone's own come last, and win. */
   const stored = (deviceId: string, block: Block): Fields => ({ ...read(ownerOf(deviceId), block), ...read(deviceId, block) });
 

@@ -3,7 +3,8 @@ import type { Records } from '../database.ts';
 import { type Fields, readText } from '../input.ts';
 import { SETTINGS_BLOCKS } from './driver-settings.ts';
 import { WITH_ROOM } from './garage.ts';
-import { LONGEST_PLACES, PLACES_BLOCK } from './one-page-places.ts';
+import { keptBlocks } from './kept-blocks.ts';
+import { LONGEST_PLACES, PLACE_TIMES_BLOCK, PLACES_BLOCK } from './one-page-places.ts';
 import { routeWishes } from './route-wishes.ts';
 import { storedProfiles } from './stored-profiles.ts';
 
@@ -56,9 +57,7 @@ export function joining(records: Records) {
   const dropOwnTalk = ['connections WHERE asker = @id AND asked = @id', 'direct_messages WHERE sender = @id AND receiver = @id'].map((which) =>
     records.prepare(`DELETE FROM ${which}`),
   );
-  const findPlaces = records.prepare<[string], string>(`SELECT fields FROM driver_settings WHERE device_id = ? AND block = '${PLACES_BLOCK}'`).pluck();
-  const keepPlaces = records.prepare(`INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, '${PLACES_BLOCK}', ?)`);
-  const dropPlaces = records.prepare(`DELETE FROM driver_settings WHERE device_id = ? AND block = '${PLACES_BLOCK}'`);
+  const blocks = keptBlocks(records);
   // Each phone keeps its switches as they are; the next one begins with those of the first.
   const copySettings = records.prepare(`
     INSERT OR IGNORE INTO driver_settings (device_id, block, fields)
@@ -78,12 +77,11 @@ export function joining(records: Records) {
   }
 
   function joinPlaces(phone: string, account: string): void {
-    const [own, accounts] = [phone, account].map((holder) => placesIn(findPlaces.get(holder)));
-    if (!own?.length) return void dropPlaces.run(phone);
-    const text = JSON.stringify({ places: mergePlaces(own, accounts!, []) });
+    const [own, accounts] = [phone, account].map((holder) => placesIn(blocks.read(holder, PLACES_BLOCK)));
+    const joined = { places: mergePlaces(own!, accounts!, []) };
     // More than there is room for stays on the phone itself.
-    if (text.length <= LONGEST_PLACES) keepPlaces.run(account, text);
-    dropPlaces.run(phone);
+    if (own!.length && JSON.stringify(joined).length <= LONGEST_PLACES) blocks.write(account, PLACES_BLOCK, joined);
+    for (const block of [PLACES_BLOCK, PLACE_TIMES_BLOCK]) blocks.drop(phone, block);
   }
 
   /** `isBack` tells that the phone was in the account before: what has changed there since is the driver's latest. */
@@ -117,7 +115,6 @@ function moving(records: Records, belongings: Belongings[]): Move {
 type StoredPlace = Fields & { id: string; type: string; createdAt?: string };
 
 /** Phones may send anything as places. */
-function placesIn(text: string | undefined): StoredPlace[] {
-  const { places } = JSON.parse(text ?? '{"places":[]}') as { places: Fields[] };
+function placesIn({ places = [] }: { places?: Fields[] }): StoredPlace[] {
   return places.map((place) => ({ ...place, id: String(place['id'] ?? ''), type: readText(place['type']) ?? 'custom' }));
 }

@@ -1,6 +1,7 @@
 import { ROUTE_WISHES } from '../../lib/driver-settings.ts';
 import type { Records } from '../database.ts';
 import { changedAt, type Fields, readFields } from '../input.ts';
+import { keptBlocks } from './kept-blocks.ts';
 
 const BLOCK = 'route-wishes';
 
@@ -13,19 +14,17 @@ type Wishes = Record<string, Wish>;
 
 /** What drivers want of every route. The last word counts on all their phones, however late it arrives. */
 export function routeWishes(records: Records) {
-  const find = records.prepare<[string], string>(`SELECT fields FROM driver_settings WHERE device_id = ? AND block = '${BLOCK}'`).pluck();
-  const keep = records.prepare(`INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, '${BLOCK}', ?)`);
+  const blocks = keptBlocks(records);
   const leave = records.prepare(`
     INSERT OR REPLACE INTO driver_settings (device_id, block, fields)
     SELECT session.device_id, block, fields FROM signed_in_devices AS session JOIN driver_accounts USING (email)
       JOIN driver_settings AS accounts ON accounts.device_id = profile_id AND block = '${BLOCK}' WHERE email = ?`);
-  const drop = records.prepare(`DELETE FROM driver_settings WHERE device_id = ? AND block = '${BLOCK}'`);
 
-  const read = (owner: string) => JSON.parse(find.get(owner) ?? '{}') as Wishes;
+  const read = (owner: string) => blocks.read<Wishes>(owner, BLOCK);
   const add = (owner: string, news: Wishes): void => {
     const known = read(owner);
     const later = Object.entries(news).filter(([name, { at }]) => at >= (known[name]?.at ?? 0));
-    if (later.length) keep.run(owner, JSON.stringify({ ...known, ...Object.fromEntries(later) }));
+    if (later.length) blocks.write(owner, BLOCK, { ...known, ...Object.fromEntries(later) });
   };
 
   return {
@@ -43,7 +42,7 @@ export function routeWishes(records: Records) {
     leaveWithPhones: (email: string) => void leave.run(email),
     join(phone: string, account: string): void {
       add(account, read(phone));
-      drop.run(phone);
+      blocks.drop(phone, BLOCK);
     },
   };
 }

@@ -63,6 +63,14 @@ test('phones learn how long ago each of their shared places was changed, by no c
   expect(Object.entries(placesChangedAgo).map(([key, ms]) => [key, Math.round(Number(ms) / 1000)])).toEqual([['work', 60], ['gym', 1]]);
 });
 
+test('what is kept of removed places stays small, however long their names are', async () => {
+  const backend = await startTestBackend();
+  onTestFinished(() => backend.close());
+  const { ask } = backend.phone(deviceId);
+  for (let i = 0; i < 10; i++) await ask('/user/saved-places', { places: [{ id: String(i).repeat(40_000), type: 'custom' }] });
+  expect(JSON.stringify(await ask('/user/profile')).length).toBeLessThan(200_000);
+});
+
 test('the lists of two phones become one when both are in an account', async () => {
   const backend = await startTestBackend();
   onTestFinished(() => backend.close());

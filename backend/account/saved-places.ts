@@ -1,8 +1,9 @@
 import type { Express } from 'express';
 import type { Records } from '../database.ts';
-import { OWNER } from '../drivers.ts';
+import { OWNER, owners } from '../drivers.ts';
 import { readChangeTime, readDeviceId, readFields, readText } from '../input.ts';
 import { sharedRoom } from '../room.ts';
+import { keptBlocks } from './kept-blocks.ts';
 
 /** The profile page offers four. */
 const MOST_PLACES = 100;
@@ -35,13 +36,9 @@ export function savedPlaceEndpoints(app: Express, records: Records): void {
   const findTime = records
     .prepare<{ deviceId: string; type: string }, number>(`SELECT changed_at FROM saved_places WHERE type = @type AND device_id = ${OWNER}`)
     .pluck();
-  const findRemoved = records
-    .prepare<{ deviceId: string }, string>(`SELECT fields FROM driver_settings WHERE device_id = ${OWNER} AND block = '${REMOVED_BLOCK}'`)
-    .pluck();
-  const keepRemoved = records.prepare(
-    `INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (${OWNER}, '${REMOVED_BLOCK}', @fields)`,
-  );
-  const removedFrom = (deviceId: string) => JSON.parse(findRemoved.get({ deviceId }) ?? '{}') as Record<string, number>;
+  const ownerOf = owners(records);
+  const blocks = keptBlocks(records);
+  const removedFrom = (deviceId: string) => blocks.read<Record<string, number>>(ownerOf(deviceId), REMOVED_BLOCK);
 
   app.get('/api/korvel-tambo/saved-places/list', (request, response) => {
     const deviceId = readDeviceId(request.query.deviceId);
@@ -80,7 +77,7 @@ export function savedPlaceEndpoints(app: Express, records: Records): void {
     keepFor(request, () => {
       if (!remove.run({ deviceId, type, now }).changes) return;
       const latest = Object.entries({ ...removedFrom(deviceId), [type]: now }).slice(-MOST_PLACES);
-      keepRemoved.run({ deviceId, fields: JSON.stringify(Object.fromEntries(latest)) });
+      blocks.write(ownerOf(deviceId), REMOVED_BLOCK, Object.fromEntries(latest));
     });
     response.json({ ok: true });
   });

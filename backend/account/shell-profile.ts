@@ -2,12 +2,13 @@ import type { Express } from 'express';
 import { changedKeys, type ListedPlace } from '../../lib/merge-places.ts';
 import type { Records } from '../database.ts';
 import { driverRecords } from '../drivers.ts';
-import { boundedJson, plainFields, readChangeTimes, readFields, readPosition, readText } from '../input.ts';
+import { plainFields, readChangeTimes, readFields, readPosition, readText } from '../input.ts';
 import { sharedRoom } from '../room.ts';
 import { driverFaces } from '../social/public-profiles.ts';
 import type { Streets } from '../streets.ts';
 import { driverSettings } from './driver-settings.ts';
 import { driverFigures } from './driver-stats.ts';
+import { keptBlocks } from './kept-blocks.ts';
 import { LONGEST_PLACES, PLACE_TIMES_BLOCK, PLACES_BLOCK } from './one-page-places.ts';
 import { profileRecords } from './profile-records.ts';
 
@@ -29,18 +30,16 @@ export function shellProfileEndpoints(app: Express, records: Records, streets: S
   const figuresOf = driverFigures(records);
   const settings = driverSettings(records);
 
-  const keep = records.prepare('INSERT OR REPLACE INTO driver_settings (device_id, block, fields) VALUES (?, ?, ?)');
-  const find = records.prepare<[string, string], string>('SELECT fields FROM driver_settings WHERE device_id = ? AND block = ?').pluck();
-  const placesOf = (owner: string): ListedPlace[] => JSON.parse(find.get(owner, PLACES_BLOCK) ?? '{"places":[]}').places;
-  const placeTimesOf = (owner: string): Record<string, number> => JSON.parse(find.get(owner, PLACE_TIMES_BLOCK) ?? '{}');
+  const blocks = keptBlocks(records);
+  const placesOf = (owner: string) => blocks.read<{ places?: ListedPlace[] }>(owner, PLACES_BLOCK).places ?? [];
+  const placeTimesOf = (owner: string) => blocks.read<Record<string, number>>(owner, PLACE_TIMES_BLOCK);
 
   /** Remembers of each place when the driver has changed or removed it, for phones that have done so, too, and say it later. */
   function keepPlaces(owner: string, places: ListedPlace[], changeTimeOf: (key: string) => number): void {
-    const text = boundedJson({ places }, LONGEST_PLACES);
     const changed = changedKeys(placesOf(owner), places).map((key) => [key, changeTimeOf(key)] as const);
     const times = Object.entries(placeTimesOf(owner)).filter(([key]) => !changed.some(([other]) => other === key));
-    keep.run(owner, PLACES_BLOCK, text);
-    keep.run(owner, PLACE_TIMES_BLOCK, JSON.stringify(Object.fromEntries([...times, ...changed].slice(-MOST_TIMES))));
+    blocks.write(owner, PLACES_BLOCK, { places }, LONGEST_PLACES);
+    blocks.write(owner, PLACE_TIMES_BLOCK, Object.fromEntries([...times, ...changed].slice(-MOST_TIMES)));
   }
 
   app.get('/api/korvel-tambo/user/profile', (request, response) => {

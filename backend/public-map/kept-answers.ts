@@ -1,8 +1,8 @@
 import type { Records } from '../database.ts';
-import { ifThereIsRoom } from '../room.ts';
+import { ifThereIsRoom, largestFile, SHARE } from '../room.ts';
 
-/** Of all kinds together. */
-const MOST_KEPT = 50_000;
+/** SQL: what an answer counts for. Most are tiny, and a million of them would keep drivers waiting. */
+const BYTES = 'MAX(OCTET_LENGTH(answer), 10000)';
 const MOST_FORGOTTEN = 2000;
 /** What was searched for long ago is nobody's business any more. */
 const LONGEST_MS = 60 * 24 * 3_600_000;
@@ -22,15 +22,18 @@ export function keptAnswers(records: Records) {
       kept_at INTEGER NOT NULL,
       PRIMARY KEY (kind, place)
     );
-    CREATE INDEX IF NOT EXISTS map_answers_by_time ON map_answers (kept_at);
+    CREATE INDEX IF NOT EXISTS map_answers_by_time ON map_answers (kept_at, ${BYTES});
   `);
   const find = records.prepare<[string, string], { answer: string; kept_at: number }>('SELECT answer, kept_at FROM map_answers WHERE kind = ? AND place = ?');
   const findTime = records.prepare<[string, string], number>('SELECT kept_at FROM map_answers WHERE kind = ? AND place = ?').pluck();
   const save = records.prepare('INSERT OR REPLACE INTO map_answers (kind, place, answer, kept_at) VALUES (?, ?, ?, ?)');
-  const forget = records.prepare(`
+  const mostBytes = SHARE.map * largestFile(records);
+  const sum = records.prepare<[], number>(`SELECT TOTAL(${BYTES}) FROM map_answers`).pluck();
+  const forgetOldest = records.prepare(`
     DELETE FROM map_answers WHERE rowid IN (
-      SELECT rowid FROM map_answers ORDER BY kept_at LIMIT MIN(${MOST_FORGOTTEN}, MAX(0, (SELECT COUNT(*) FROM map_answers) - ${MOST_KEPT})))
-      OR kept_at < ?`);
+      SELECT rowid FROM (SELECT rowid, SUM(${BYTES}) OVER (ORDER BY kept_at DESC ROWS UNBOUNDED PRECEDING) AS bytes FROM map_answers)
+      WHERE bytes > ? LIMIT ${MOST_FORGOTTEN})`);
+  const forgetBefore = records.prepare('DELETE FROM map_answers WHERE kept_at < ?');
 
   return <T>(kind: string, lastsMs: number) => {
     const coming = new Map<string, Promise<T>>();
@@ -45,7 +48,8 @@ export function keptAnswers(records: Records) {
       ifThereIsRoom(
         records.transaction(() => {
           for (const [place, answer] of answers) save.run(kind, place, JSON.stringify(answer), Date.now());
-          forget.run(Date.now() - LONGEST_MS);
+          forgetBefore.run(Date.now() - LONGEST_MS);
+          if (sum.get()! > mostBytes) forgetOldest.run(mostBytes);
         }),
       );
     }

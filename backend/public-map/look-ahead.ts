@@ -6,9 +6,10 @@ import type { MapSquares } from './map-squares.ts';
 import type { OnRoad } from './roads.ts';
 import { type Square, SQUARE_M, squareAt, squaresAlong, squaresAround } from './squares.ts';
 
-/** Of one network, and how many of those. */
+/** Of one network. */
 const MOST_WAYS = 30;
-const MOST_NETWORKS = 500;
+/** Of all ways together: some thirty megabytes. */
+const MOST_SQUARES = 200_000;
 /** What one question asks for: some thirty kilometres of a way. */
 const MOST_AT_ONCE = 45;
 /** The map service may need a minute; so many squares take longer than that on any road. */
@@ -31,12 +32,22 @@ interface Way {
 export function lookAhead(squares: MapSquares<OnRoad>) {
   /** By network, since others drive elsewhere. Those that somebody has looked at last come first. */
   const known = new Map<string, Way[]>();
+  let held = 0;
+  const sizeOf = (network: string) => (known.get(network) ?? []).reduce((sum, { squares }) => sum + squares.length, 0);
+  const forget = (network: string) => {
+    held -= sizeOf(network);
+    known.delete(network);
+  };
   const waysNow = () => known.get(askerNow().network) ?? [];
   const keep = (ways: Way[]) => {
     const { network } = askerNow();
-    known.delete(network);
+    forget(network);
     known.set(network, ways.slice(0, MOST_WAYS));
-    if (known.size > MOST_NETWORKS) known.delete(known.keys().next().value!);
+    held += sizeOf(network);
+    for (const oldest of known.keys()) {
+      if (held <= MOST_SQUARES || oldest === network) break;
+      forget(oldest);
+    }
   };
   const fetchFrom = (way: Square[], from: number) => squares.fetch(way.slice(from, from + MOST_AT_ONCE));
 

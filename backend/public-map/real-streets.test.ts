@@ -57,6 +57,14 @@ test('ways are what their names say, also where the server leaves out no highway
   await strict.close();
 });
 
+test('who drives begins in their direction; who stands, on the road beside them, though phones then report north', async () => {
+  const bearings = () => /bearings=\d+/.exec(town.asked.at(-1)!)?.[0];
+  await route({ heading: 90 });
+  expect(bearings()).toBe('bearings=90');
+  await route({ heading: 0 });
+  expect(bearings()).toBeUndefined();
+});
+
 test('the legs of a way by several places cost one question, unless one leads along roads that nobody wants', async () => {
   const leg = async (origin: LatLng, destination: LatLng, onward?: LatLng[], preferences = {}) =>
     (await backend.ask('/route', { origin, destination, context: { onward, preferences } })).result.options[0];

@@ -1,6 +1,6 @@
 import type { Express } from 'express';
 import { ASKED_AHEAD } from '../../lib/speed-limit.ts';
-import { readNumber, readPosition } from '../input.ts';
+import { readCourse, readNumber, readPosition } from '../input.ts';
 import type { Streets } from '../streets.ts';
 
 /** Farther from any road, a driver is on none. */
@@ -15,8 +15,7 @@ export function speedLimitEndpoints(app: Express, streets: Streets): void {
     // Places ahead come from the route, however weak the signal.
     const accuracy = request.query.reason === ASKED_AHEAD ? 0 : (readNumber(request.query.accuracy) ?? 0);
     if (accuracy > WEAKEST_M) return void response.json({ ok: false, error: 'vague_position' });
-    // Callers send 0 when they know no heading.
-    const found = await streets.roadAt(at, readNumber(request.query.heading, 0, 360) || null);
+    const found = await streets.roadAt(at, readCourse(request.query.heading));
     if (!found || found.metresAway > ON_ROAD_M) {
       return void response.json({ ok: true, speed_limit: null, source: '', road: null, snap: null });
     }
