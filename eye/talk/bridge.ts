@@ -1,7 +1,7 @@
 import { app } from '../app.ts';
 import { answerQuestion } from '../question.ts';
 import { asOneRequest, joinRequest } from '../request.ts';
-import { isCalledOff } from '../../lib/speech/answers.ts';
+import { isCalledOff, isFalseAlarm } from '../../lib/speech/answers.ts';
 import { corrected } from '../../lib/speech/correction.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
@@ -12,9 +12,9 @@ const CORE_FIRST =
   /\b(?:what can you do|capabilities|eye status|where are we|where am i(?! (?:supposed|turning))|current location|what road(?! (?:do|should|comes))|what do you see|scan ahead|scan the road|remember this|throw that away|forget this|save to memory)\b/;
 
 /** What a plain no stops before it happens, in words; empty when nothing is about to. */
-function callOff(): string {
-  if (cancelSos()) return 'SOS cancelled.';
-  return giveUpWay() ? "Okay, I won't go there." : '';
+function callOff(said: string): string {
+  if (isFalseAlarm(said) && cancelSos()) return 'SOS cancelled.';
+  return isCalledOff(said) && giveUpWay() ? "Okay, I won't go there." : '';
 }
 
 /** Decides who answers a request: the capability core, the command router that was there before, or both. */
@@ -45,7 +45,7 @@ export function installCommandBridge(): void {
     const text = corrected(String(said ?? '').trim());
     if (!text) return false;
     if (answerQuestion(text)) return true;
-    const calledOff = isCalledOff(text) && callOff();
+    const calledOff = callOff(text);
     if (calledOff) {
       joinRequest('router').answer(calledOff);
       return true;

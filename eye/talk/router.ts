@@ -1,4 +1,4 @@
-import { readAnswer } from '../../lib/speech/answers.ts';
+import { isFalseAlarm, readAnswer } from '../../lib/speech/answers.ts';
 import { isQuestion, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
 import { app } from '../app.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
@@ -21,7 +21,7 @@ import { isOfferFor, makeOffer } from './offers.ts';
 import { checkOneWay } from './one-way-check.ts';
 import { eyePassiveHazardCheck } from './passive-check.ts';
 import { getPilotName, pilotGreeting } from './pilot.ts';
-import { installSpokenSos, startSos } from './spoken-sos.ts';
+import { installSpokenSos, isSosStarting, startSos } from './spoken-sos.ts';
 import { eyeVisionHook } from './vision-hook.ts';
 
 /** True when a command took the text, false when there was none; every other answer comes by itself. */
@@ -108,6 +108,7 @@ const eyeCommand = (said: string): Result =>
 
 /** Whether words that nobody asked for are plainly meant for the Eye: all of them want what it can do. */
 function isEyeCommand(said: string): boolean {
+  if (isSosStarting() && isFalseAlarm(said)) return true;
   const sentence = readSentence(said);
   if (sentence.help === 'called') return true;
   const isWanted = sentence.clauses.length > 0 && sentence.clauses.every(({ act }) => act === 'wants');

@@ -15,6 +15,8 @@ export function startSos(): void {
   say(STARTED, ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak'], { isUrgent: true });
 }
 
+export const isSosStarting = (): boolean => cancelButton() !== null;
+
 /** False when none is about to be sent. */
 export function cancelSos(): boolean {
   const button = cancelButton();
@@ -23,5 +25,5 @@ export function cancelSos(): boolean {
 }
 
 export function installSpokenSos(): void {
-  onLineEnd((line) => line === STARTED && cancelButton() && listenForAnswer(() => cancelButton() !== null));
+  onLineEnd((line) => line === STARTED && isSosStarting() && listenForAnswer(isSosStarting));
 }

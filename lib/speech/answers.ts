@@ -5,6 +5,16 @@ import { plainWords } from './plain-words.ts';
 const AROUND = ['thanks|please|then|so|now|korvel|eye', 'thank you', 'hey korvel'];
 const GIVE_UP = ['no? nevermind|cancel', 'no? never mind', 'no? forget|cancel it|that'];
 const CALL_OFF = [...GIVE_UP, 'no|nope|nah|stop', 'do not', 'stop it|that', 'do not {deed} {that}?'];
+const FALSE_ALARM = [
+  ...CALL_OFF,
+  'cancel|stop|end|abort|undo {the}* sos|alarm|alert|emergency|call|countdown',
+  'it|that|this? is|was? {also}* {the}* false alarm',
+  'it|that|this? is|was? {also}* {the}* mistake|accident',
+  '{we} did|do not {also}* mean|need it|that|to|help',
+  '{we} am|are {also}* fine|good|okay|ok|alright',
+  'no|not {the}* emergency',
+  'by mistake|accident',
+];
 const NO = [
   ...CALL_OFF,
   'not now|really|yet|today',
@@ -38,9 +48,10 @@ const says = (...rows: string[]) => {
   const phrase = onlyPhrases(...rows, ...AROUND);
   return (words: string) => phrase.test(words) && !anyThanks.test(words);
 };
-const [givesUp, callsOff, declines, agrees, agreesPlainly] = [
+const [givesUp, callsOff, callsFalse, declines, agrees, agreesPlainly] = [
   says(...GIVE_UP),
   says(...CALL_OFF),
+  says(...FALSE_ALARM),
   says(...NO),
   says(...YES),
   says(...PLAIN_YES),
@@ -53,6 +64,9 @@ const wordsOf = (said: string) =>
 
 /** The driver stops what is about to happen. A thank you doesn't. */
 export const isCalledOff = (said: string): boolean => callsOff(wordsOf(said));
+
+/** Nobody needs the help that is being called. */
+export const isFalseAlarm = (said: string): boolean => callsFalse(wordsOf(said));
 
 /** The same of a dictation, in which "no" may be what somebody is to be told. */
 export const isGivenUp = (said: string): boolean => givesUp(wordsOf(said));

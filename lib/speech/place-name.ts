@@ -26,6 +26,7 @@ const PLACE_TO = phrases(
   '{the}* {near}* {fine}* {somewhere} to',
   '{the}* {near}* {fine}* {somewhere} where? {we} can|could',
   '{the}* {near}* {fine}* {somewhere} for|with',
+  'where|wherever {we} can|could',
   '{the}* {near}* {fine}* {somewhere} that|which|with sell|sells|serve|serves|have|has',
 );
 const OBTAIN = phrases('{obtain}');

@@ -5,6 +5,7 @@ const SHORT_FORMS: ReadonlyArray<[short: RegExp, long: string]> = [
   [/n't\b/gi, ' not'],
   [/\blet's\b/gi, 'let us'],
   [/\btheres\b/gi, 'there is'],
+  [/'s(?= been\b)/gi, ' has'],
   [/\b(it|that|there|here|what|where|who|how|when|he|she|someone|somebody)'s\b/gi, '$1 is'],
   // "My wife's not breathing", and not "my wife's car".
   [/'s(?= (?:not|on fire|in|gone|having|going|getting|been|being|got|hurt|bleeding|choking|trapped|unconscious|trying)\b)/gi, ' is'],

@@ -11,7 +11,7 @@ export interface RouteWish extends Place {
 /** How wishes begin, by how a clause is put. What follows is the place. */
 const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: Phrases, proof: Proof]>> = {
   wants: [
-    [phrases('{lead} {me} {to}', '{go} {to}', 'search for'), 'none'],
+    [phrases('{lead} {me} {to}', '{go} {to}', 'search for', 'drop {me} off? at|in'), 'none'],
     [phrases('add|make {the}* stop|waypoint at|by|in|to|for', 'change|switch|update {the}* {way} to'), 'none'],
     [phrases('{call}'), 'place'],
     [phrases('{lead} {me}', '{fetch} {me}? for|about?'), 'place'],
@@ -43,7 +43,7 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
     [phrases('where {may}|do {we} {also}* go? to? {obtain}', 'where {we} {may} {also}* go? to? {obtain}', 'where to {obtain}'), 'goods'],
     [phrases('where {may}|do {we} go? for?', 'where {we} {may}', 'who has|sells|serves'), 'goods'],
     [phrases('how do|can|should {we} {go}'), 'place'],
-    [phrases('what is {near}|there to', 'is there anything|something to'), 'goods'],
+    [phrases('what is {near}|there|good to', 'is there anything|something to'), 'goods'],
     [phrases('which|what way is'), 'place'],
     [phrases('is|are'), 'near'],
     [phrases('how|what about|if we? go|went|going|stop|stopped|stopping? to|at|by?'), 'place'],
@@ -56,7 +56,7 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
   tells: [
     [
       phrases(
-        '{we}? {also}* need|want',
+        '{we}? {also}* need|want|require',
         '{we} would like|love',
         '{we}? am|are? {also}* looking|searching for',
         '{we} am|are in need of',
@@ -68,6 +68,8 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
       phrases(
         '{we} {also}* could|can {also}* use',
         '{we} {also}* could|can {also}* go for',
+        '{we} {also}* could|can {also}* do with',
+        '{we} am|are {also}* dying for',
         '{we} {also}* feel like',
         '{we} am|are {also}* craving',
         '{we} am|are in the mood for',
@@ -84,7 +86,7 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
 };
 
 /** Wherever somebody says one of these, the end of the way follows. */
-const WAY_ANYWHERE = /\b(?:directions|route|address|(?:fastest|quickest|shortest|easiest) way) (?:to|for|of) (.+)$/i;
+const WAY_ANYWHERE = /\b(?:directions|route|address|ride|lift|(?:fastest|quickest|shortest|easiest) way) (?:to|for|of) (.+)$/i;
 const NEAREST_ANYWHERE = /\b(?:nearest|closest) (?!to\b).+$/i;
 
 const THERE = wholePhrases('when', '{lead} {me}? there?', '{go} there', 'how do|can {we} {go} there');
@@ -123,6 +125,9 @@ export function readHeading(clauses: Clause[]): RouteWish | null {
   return goods ? { name: goods, isNearest: true, isPlain: false } : null;
 }
 
+/** "Find my keys" */
+const OWN_THING = phrases('{find} {me}? for? {my}|his|her|their');
+
 /** Those who say so may want to go on somewhere else, or answer somebody. */
 const DOUBTFUL = phrases('{call}', '{to}');
 
@@ -137,7 +142,7 @@ export function readRoute({ act, words, isWish }: Clause): RouteWish | null {
   if (errand) return { name: errand, isNearest: true, isPlain: false };
   for (const [begins, proof] of BEGINNINGS[isWish ? 'wishes' : act]) {
     const rest = begins.after(words);
-    const place = rest && placeIn(rest, proof);
+    const place = rest && placeIn(rest, proof === 'none' && OWN_THING.test(words) ? 'place' : proof);
     if (place && (act === 'wants' || act === 'asks' || !ACTIVITY.test(withoutEnd(rest)))) return { ...place, isPlain: act === 'wants' && !DOUBTFUL.test(words) };
   }
   const [, end] = WAY_ANYWHERE.exec(words) ?? [];

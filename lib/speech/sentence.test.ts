@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isCalledOff, isGivenUp, isPlainYes, readAnswer } from './answers.ts';
+import { isCalledOff, isFalseAlarm, isGivenUp, isPlainYes, readAnswer } from './answers.ts';
 import { corrected } from './correction.ts';
 import { readSentence } from './sentence.ts';
 
@@ -43,6 +43,7 @@ test.each([
   ['where can I get my brakes checked', 'ask about the nearest mechanic'],
   ['find somewhere for breakfast', 'to the nearest breakfast'],
   ["don't take me home", null],
+  ['can you find my glasses', null],
   ['take me to the other one', null],
   ['I have to go to school', null],
   ['he takes me to the cinema every Friday', null],
@@ -87,6 +88,11 @@ test.each([
 
 test('a thank you calls nothing off', () => {
   expect(['no, cancel that', 'never mind', 'thank you', 'no idea'].map(isCalledOff)).toEqual([true, true, false, false]);
+});
+
+test('who needs no help says so in many ways', () => {
+  expect(['cancel the SOS', "no no, I'm fine", "it's a false alarm", 'that was an accident', "we're okay"].map(isFalseAlarm)).not.toContain(false);
+  expect(["I'm not fine", 'there was an accident', 'help', 'please hurry'].map(isFalseAlarm)).not.toContain(true);
 });
 
 test('a message is begun by a plain yes alone, and no is a message', () => {

@@ -75,7 +75,7 @@ const TELLS: Array<[who: Phrases, what: Pick<Phrases, 'test'>]> = [
   [phrases('{my}|his|her chest|heart {also}*'), wholePhrases('meanwhile', '{is}? {also}* hurts|hurting|stopped', 'feels|is {also}* tight')],
   [phrases('there {is}|has been a|an {bad}*'), wholePhrases('meanwhile', '{accident}')],
   [
-    phrases('there {is} {also}* a|an|{bad}*'),
+    phrases('there {is} {also}* a|an|{bad}*', 'there has|have been a|an|{bad}*'),
     wholePhrases(
       'meanwhile',
       '{harm}',
@@ -85,6 +85,7 @@ const TELLS: Array<[who: Phrases, what: Pick<Phrases, 'test'>]> = [
       '{who} in|inside|outside {my} car',
       '{who} {attacking} {me}',
       '{who} {also}* not? lying|moving|down|trapped|hanging',
+      '{who} on|in the road|highway|freeway|tracks|water',
     ),
   ],
   [
@@ -126,7 +127,8 @@ export function readHelp({ act, words, isWish }: Clause): 'called' | 'likely' | 
   if (isWish && /^help(?! (?:me|us)\b)/i.test(words)) return null;
   if (CALLS.test(without(without(words, GASP), ANYBODY))) return act === 'asks' || isWish ? 'likely' : 'called';
   if (act === 'asks' || isWish || STANDING.test(words)) return null;
-  const told = without(words, FRIGHT);
+  // "My daughter's lips" are hers.
+  const told = without(words, FRIGHT).replace(/^(?:my|our|the) \w+'s (?=\w)/i, 'her ');
   const isTold = TELLS.some(([who, what]) => what.test(who.after(told) ?? ''));
   return isTold || (ALARMS.test(words) && !ELSEWHERE.test(words)) ? 'likely' : null;
 }

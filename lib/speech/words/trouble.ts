@@ -94,11 +94,11 @@ export const TROUBLE = {
   fails: `
     failed, went out, gave out, are gone, is gone, are out, is stuck, are stuck, is jammed, stopped working, quit working,
     is not working, are not working, do not work, does not work, will not work, are failing, is locked up, locked up,
-    will not stop`,
+    will not stop, is locked, are locked`,
   /** "There is …" */
   harm: `
     emergency, fire, flames, blood, smoke, explosion, shooting, shooter, gunman, gunshots, bomb, gas leak, gas smell, body,
-    dead body, fight`,
+    dead body, fight, water coming in, tornado`,
   /** What people say in their fright, before they call for help … */
   gasp: `{greeting}, god, my god, dear god, jesus, jesus christ, quick, hurry, hurry up, come quick`,
   /** … or tell of what happened. */
@@ -126,7 +126,9 @@ export const TROUBLE = {
     cardiac arrest, aneurysm, anaphylaxis, heat exhaustion, sliced {my}, severed, deep cut, deep gash, sticking out of,
     paralyzed, hand open, leg open, arm open, head open, beating so fast, beating too fast, beating really fast,
     barely breathe, hardly breathe, hard to breathe, barely awake, carbon monoxide, fumes, breathing hard, breathing fast,
-    feel terrible, feel awful, need sugar, need my medication, need my pills, an epileptic`,
+    feel terrible, feel awful, need sugar, need my medication, need my pills, an epileptic, out of {my} medication,
+    out of his medication, out of her medication, out of {my} insulin, chest is hurting, chest hurts, antifreeze, bleach,
+    is shaking, keeps fainting, keeps passing out`,
   /** … has had an accident, … */
   mishap: `
     hit a {obstacle}, off the road, off the bridge, off a bridge, off a cliff, off the cliff, ditch, down the hill,
@@ -139,7 +141,8 @@ export const TROUBLE = {
     hit the guardrail, tree fell on, car in the river, car in the lake, stuck in the flood, tipped over, smashed into,
     slammed into, plowed into, rammed, ramming, hydroplaned, avalanche, mudslide, landslide, struck by lightning, wildfire,
     gas leaking, leaking gas, fuel leaking, leaking fuel, stuck under, fell on {me}, fell on {my} {relative}, fell on him,
-    fell on her, lost in the woods, lost in the mountains, lost in the desert, lost in the forest`,
+    fell on her, lost in the woods, lost in the mountains, lost in the desert, lost in the forest, water coming in,
+    water is coming in, on {my} leg, on {my} arm, in a flood`,
   /** … or is threatened. */
   menace: `
     gun, gunman, gunshot, gunshots, shots fired, shooting at, a knife, bomb, weapon, hostage, kidnapped, abducted, carjacked,
@@ -150,7 +153,8 @@ export const TROUBLE = {
     trying to get in, banging on, stole {my} car, i am scared, am so scared, in danger, not safe, unsafe, screaming for help,
     can not find {my} son, can not find {my} daughter, can not find {my} child, can not find {my} baby, pulling me out,
     gunpoint, knifepoint, mugging, stalker, raped, rape, punched {me}, slapped {me}, kicked {me}, beat me up, beating {me},
-    beating him, beating her, hitting her, open {my} door, in {my} back seat, in the back seat with`,
+    beating him, beating her, hitting her, open {my} door, in {my} back seat, in the back seat with, under attack,
+    can not find {my} little, can not find {my} kid, can not find {my} kids`,
   /** What is told of another time, of a story, or as a joke. */
   elsewhere: `
     was, were, did, had, used, last, yesterday, ago, always, usually, never, often, once, died, if, when, would, movie, film,
