@@ -91,7 +91,7 @@ const opened = existsSync(settings.publicDir) ? await open() : null;
 if (!process.env.GW_PUBLIC_DIR) {
   const addresses = process.env.API_TARGET ? {} : embeddedAddresses;
   const named = Object.entries(process.env).filter(([name]) => name.startsWith('KT_'));
-  const fault = await finishBuild(settings.publicDir, markOf(projectDir, { addresses, named }), async (outDir) => {
+  const fault = await finishBuild(settings.publicDir, markOf(projectDir, { addresses, named }, dataDir), async (outDir) => {
     const done = showProgress('Building the pages');
     try {
       // Large, and needed only now.
