@@ -1,4 +1,4 @@
-import { endInOrder } from '../scripts/end-in-order.ts';
+import { endInOrder } from './end-in-order.ts';
 import { readPublicServices } from './public-map/services.ts';
 import { startBackend } from './server.ts';
 

@@ -85,9 +85,9 @@ function makeRoom(records: Records, asker: { deviceId: string | null; held: numb
   if (freed >= bytes) return;
   const isKnown = records.prepare(`SELECT 1 WHERE ${hadDriven('@deviceId')}`).get({ deviceId: asker.deviceId, ...drivenBy });
   if (!isKnown) throw noRoom();
+  if (missing <= freed) return;
   const posted = records.prepare<[], StoredFile>(`
     SELECT id AS address, size FROM media_files WHERE is_posted = 1 ORDER BY created_at, rowid LIMIT ${MOST_TAKEN_BACK}`);
-  if (missing <= freed) return;
   // After the limit was lowered, twice as much goes as comes, until it is reached.
   const gone = freed + takeBack(records, posted.all(), Math.min(missing, 2 * bytes) - freed);
   if (gone < Math.min(missing, bytes)) throw noRoom();

@@ -1,4 +1,5 @@
 import type { AnyFix } from './gps-fix.ts';
+import { MPH_PER_KMH } from './units.ts';
 
 /** A limit that can stand on a sign, in mph. */
 export function validMph(value: unknown): number | null {
@@ -51,7 +52,6 @@ const LIMIT_KEYS = [
   'postedSpeedLimit',
   'maxspeed',
 ];
-const MPH_PER_KMH = 0.621371;
 
 /** The first limit anywhere in a reply, estimates included, in mph. Values are mph unless their name says km/h. */
 export function findLimit(reply: unknown, path = ''): number | null {

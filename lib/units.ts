@@ -1,4 +1,5 @@
 export const METRES_PER_MILE = 1609.344;
+export const MPH_PER_KMH = 0.621371;
 export const FEET_PER_METRE = 3.28084;
 /** Metres per second to miles per hour as the rounded speeds use it. */
 export const MPH_PER_MPS = 2.237;

@@ -48,10 +48,11 @@ test('a build takes the place of the one before when it is whole, keeps its scri
 
 test('what pages are made of has a mark of its own', () => {
   const folder = newFolder();
-  const marks = [markOf(folder, {})];
+  const mark = (settings: object) => markOf(folder, settings, join(folder, 'records'));
+  const marks = [mark({})];
   const isNew = (settings = {}) => {
-    const mark = markOf(folder, settings);
-    return !marks.includes(mark) && marks.push(mark) > 0;
+    const next = mark(settings);
+    return !marks.includes(next) && marks.push(next) > 0;
   };
   expect(isNew()).toBe(false);
   expect(isNew({ KT_MAP_STYLE: '/style' })).toBe(true);
@@ -60,6 +61,9 @@ test('what pages are made of has a mark of its own', () => {
   expect(isNew()).toBe(true);
   writeFileSync(join(folder, 'pages/map.ts'), '12');
   expect(isNew()).toBe(true);
+  mkdirSync(join(folder, 'records'));
+  writeFileSync(join(folder, 'records/backend.sqlite'), '1');
+  expect(isNew()).toBe(false);
   mkdirSync(join(folder, 'dist'));
   writeFileSync(join(folder, 'dist/map.js'), '1');
   expect(isNew()).toBe(false);

@@ -18,14 +18,14 @@ interface BuildNote {
   kept?: Record<string, number>;
 }
 
-/** Changes with anything that pages are made of. */
-export function markOf(projectDir: string, settings: object): string {
+/** Changes with anything that pages are made of. What the app keeps may lie among that, and changes all the time. */
+export function markOf(projectDir: string, settings: object, dataDir: string): string {
   const hash = createHash('sha256').update(JSON.stringify(settings));
   const look = (folder: string): void => {
     for (const entry of readdirSync(folder, { withFileTypes: true })) {
       const path = join(folder, entry.name);
       if (entry.isDirectory()) {
-        if (!entry.name.startsWith('.') && !UNUSED.includes(entry.name)) look(path);
+        if (!entry.name.startsWith('.') && !UNUSED.includes(entry.name) && path !== dataDir) look(path);
       } else {
         const { size, mtimeMs } = statSync(path);
         hash.update(`${path} ${size} ${mtimeMs}\n`);

@@ -40,10 +40,9 @@ export function showProgress(what) {
 /** Nobody drives while npm waits for a registry that it can't reach, or that is silent: a quarter of an hour by itself. */
 const SOON = ['--fetch-retry-mintimeout=1000', '--fetch-retry-maxtimeout=5000', '--fetch-timeout=15000'];
 
-/** Users that only run services often have no home, and npm needs one. */
-function canWrite(folder) {
+function isAllowed(path, how) {
   try {
-    accessSync(folder, constants.W_OK);
+    accessSync(path, how);
     return true;
   } catch {
     return false;
@@ -99,8 +98,9 @@ function installBeside() {
     }
     const done = showProgress('Installing packages, which takes some minutes the first time');
     // Tests need the development packages, which npm leaves out where NODE_ENV is "production".
-    // Under npm, the one that runs already has named its folders.
-    const home = canWrite(homedir()) ? {} : { HOME: next, npm_config_cache: join(next, 'cache') };
+    // Users that only run services often have no home, and npm needs one. Under npm, the one that runs already has named its
+    // folders.
+    const home = isAllowed(homedir(), constants.W_OK) ? {} : { HOME: next, npm_config_cache: join(next, 'cache') };
     const status = runIn(next, 'npm', ['ci', '--include=dev', ...SOON], home);
     done();
     if (status !== 0) return 'npm tells why';
@@ -114,14 +114,7 @@ function installBeside() {
   }
 }
 
-const isRunnable = (file) => {
-  try {
-    accessSync(file, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
-};
+const isRunnable = (file) => isAllowed(file, constants.X_OK);
 const onPath = (name) => (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, name));
 
 const isDebian = () => existsSync('/etc/os-release') && /^ID(_LIKE)?=.*debian/m.test(readFileSync('/etc/os-release', 'utf8'));

@@ -5,6 +5,7 @@ import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { parseEnv } from 'node:util';
 import { embeddedAddresses } from '../backend/addresses.ts';
+import { endInOrder } from '../backend/end-in-order.ts';
 import { type PublicServices, readPublicServices } from '../backend/public-map/services.ts';
 import { fileFor } from '../backend/room.ts';
 import { ensureSelfSigned } from '../gateway/self-signed.ts';
@@ -12,7 +13,6 @@ import { startGateway } from '../gateway/server.ts';
 import { readSettings } from '../gateway/settings.ts';
 import { checkSettings, silenceOf } from '../gateway/settings-check.ts';
 import { keepBackend } from './backend-keeper.ts';
-import { endInOrder } from './end-in-order.ts';
 import { finishBuild, markOf } from './finished-build.ts';
 import { holdFolder, unwritableIn } from './held-folder.ts';
 import { projectDir, showProgress } from './prepare.mjs';
@@ -91,7 +91,7 @@ const opened = existsSync(settings.publicDir) ? await open() : null;
 if (!process.env.GW_PUBLIC_DIR) {
   const addresses = process.env.API_TARGET ? {} : embeddedAddresses;
   const named = Object.entries(process.env).filter(([name]) => name.startsWith('KT_'));
-  const fault = await finishBuild(settings.publicDir, markOf(projectDir, { addresses, named }), async (outDir) => {
+  const fault = await finishBuild(settings.publicDir, markOf(projectDir, { addresses, named }, dataDir), async (outDir) => {
     const done = showProgress('Building the pages');
     try {
       // Large, and needed only now.

@@ -1,4 +1,4 @@
-const MPH_PER_KMH = 0.621371;
+import { MPH_PER_KMH } from '../../lib/units.ts';
 
 /** Miles per hour; null where nobody has noted the sign. */
 export type Limit = number | 'none' | null;

@@ -22,6 +22,9 @@ export function readPublicServices(env: NodeJS.ProcessEnv): PublicServices | nul
   const { STREETS: streets = '' } = env;
   if (!['', 'invented', 'real'].includes(streets)) throw new Error(`STREETS is "${streets}": streets are "real" or "invented".`);
   if (streets !== 'real') return null;
+  const slip = Object.keys(env).find((name) => name.startsWith('STREETS_') && !Object.hasOwn(DEFAULTS, name.slice(8).toLowerCase()));
+  // Drivers' positions would go to the public service instead.
+  if (slip) throw new Error(`${slip} is set, and there is no such setting.`);
   const entries = Object.entries(DEFAULTS).map(([name, usual]) => {
     const setting = `STREETS_${name.toUpperCase()}`;
     const address = env[setting] || usual;

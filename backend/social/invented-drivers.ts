@@ -84,24 +84,24 @@ export function inventedDrivers(app: Express, records: Records, { streets, drive
 
   const timeOfComment = timeIn<{ type: 'ride_post'; id: string }>(records, 'comments');
 
-  const soon = (act: () => void, ms = ANSWER_MS) => void setTimeout(() => records.open && ifThereIsRoom(act), ms).unref();
+  const later = (act: () => void, ms = ANSWER_MS) => void setTimeout(() => records.open && ifThereIsRoom(act), ms).unref();
   const isInvented = (id: string) => ids.includes(id);
 
   news.on('request', (asker, asked) => {
     if (!isInvented(asked) || isInvented(asker)) return;
-    soon(() => connections.ask(asked, asker));
+    later(() => connections.ask(asked, asker));
     // So that there is a request to answer, too.
-    soon(() => connections.ask(ids.find((id) => id !== asked)!, asker), 2 * ANSWER_MS);
+    later(() => connections.ask(ids.find((id) => id !== asked)!, asker), 2 * ANSWER_MS);
   });
   news.on('message', (sender, receiver) => {
     const answers = DRIVERS[ids.indexOf(receiver)]?.answers;
     if (answers && !isInvented(sender)) {
-      soon(() => messages.send(receiver, sender, answers[Math.min(countAnswers.get({ driver: receiver, other: sender })!, answers.length - 1)]!));
+      later(() => messages.send(receiver, sender, answers[Math.min(countAnswers.get({ driver: receiver, other: sender })!, answers.length - 1)]!));
     }
   });
   news.on('post', (driver, postId) => {
     // A welcome, once.
-    if (countPosts.get(driver) === 1) soon(() => comment.run(randomUUID(), postId, ids[0], timeOfComment({ type: 'ride_post', id: postId })));
+    if (countPosts.get(driver) === 1) later(() => comment.run(randomUUID(), postId, ids[0], timeOfComment({ type: 'ride_post', id: postId })));
   });
 }
 

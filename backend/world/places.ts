@@ -1,21 +1,14 @@
 import { type LatLng, type LngLat, pointAt } from '../../lib/geo.ts';
 import { remember } from '../bounded-cache.ts';
 import { pick, series } from '../chance.ts';
+import type { Place as FoundPlace } from '../streets.ts';
 import { businessName, parkName, townName } from './names.ts';
 import { bearing, bigEdges, type Edge, nearestRoad, streetEdges } from './network.ts';
 import { type Cell, cellKey, nearLng, round6 } from './plan.ts';
 import { isStreet } from './roads.ts';
 import { quarter } from './town.ts';
 
-export interface Place extends LatLng {
-  id: string;
-  name: string;
-  address: string;
-  /** What the search page's categories call it, else its type. */
-  kind: string;
-  class: string;
-  type: string;
-  hours?: string;
+export interface Place extends Omit<FoundPlace, 'distanceMiles'> {
   /** Words under which people look for it, besides its name: what all of its type are or offer. */
   words: string;
 }

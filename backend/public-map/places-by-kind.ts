@@ -1,4 +1,5 @@
 import type { LatLng } from '../../lib/geo.ts';
+import { METRES_PER_MILE } from '../../lib/units.ts';
 import { milesAway } from '../places/miles-away.ts';
 import type { Place } from '../streets.ts';
 import { houseText, inOneLine } from './address-text.ts';
@@ -45,7 +46,7 @@ export function placesByKind(overpass: string, ask: Ask, kept: KeptAnswers, stre
 
 function nearest(places: Found[], at: LatLng, radiusM: number): Place[] {
   const sorted = places.map((place) => ({ place, miles: milesAway(at, place) })).sort((a, b) => a.miles - b.miles);
-  const within = sorted.filter(({ miles }) => miles * 1609 <= radiusM);
+  const within = sorted.filter(({ miles }) => miles * METRES_PER_MILE <= radiusM);
   const some = Object.values(SORTS).flatMap((sort) =>
     within.filter(({ place }) => place.kind === sort!.kind && sort!.fits.test(`${place.name} ${place.type} ${place.cuisine}`)).slice(0, OF_EACH_SORT),
   );
