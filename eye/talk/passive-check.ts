@@ -1,5 +1,5 @@
 import { readSentence } from '../../lib/speech/sentence.ts';
-import { sightingIn } from '../../lib/speech/sightings.ts';
+import { tellsOfDanger } from '../../lib/speech/sightings.ts';
 import { app } from '../app.ts';
 import { askDriver } from '../question.ts';
 import { speakNext } from '../voice.ts';
@@ -7,14 +7,11 @@ import { speakNext } from '../voice.ts';
 const PAUSE_MS = 30_000;
 const SUBMIT_AFTER_MS = 1400;
 
-const HAZARD_WORDS =
-  /(?:cops|police|trooper|speed trap|radar gun|crash|accident|wreck|collision|construction|road work|workers in the road|pothole|big hole|something in the road|debris|flooded|flood|water on the road|fire|smoke|car on fire|wrong way|going wrong way|one way)\b/i;
-
 /** Offers a report when what the driver said sounded like a hazard. */
 export function eyePassiveHazardCheck(transcript: unknown): void {
   const said = typeof transcript === 'string' ? transcript.trim() : '';
   const { hazardSubmit, hazardOpen } = app();
-  if (said.length < 4 || !sightingIn(readSentence(said), HAZARD_WORDS) || !(hazardSubmit ?? hazardOpen)) return;
+  if (said.length < 4 || !tellsOfDanger(readSentence(said)) || !(hazardSubmit ?? hazardOpen)) return;
   if (Date.now() - (app()._lastPassiveHazardPrompt ?? 0) < PAUSE_MS) return;
   app()._lastPassiveHazardPrompt = Date.now();
   const type = app().classifyHazardText?.(said.toLowerCase()) || 'hazard';

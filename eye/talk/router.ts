@@ -1,5 +1,6 @@
 import { isFalseAlarm, readAnswer } from '../../lib/speech/answers.ts';
 import { isQuestion, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
+import { tellsOfDanger } from '../../lib/speech/sightings.ts';
 import { app } from '../app.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
 import { toast } from '../shown.ts';
@@ -66,6 +67,7 @@ function converse(said: string, sentence: Sentence, share: Share): void {
   } else if (app().sosTrigger && sentence.help) {
     share.ask('Do you need help? Should I start an SOS?', startSos);
   } else if (family && isOfferFor(family, sentence) && !opensCapture(said)) makeOffer(family, sentence, share);
+  else if (app().hazardOpen && tellsOfDanger(sentence) && !opensCapture(said)) share.ask('Want me to report that?', () => app().hazardOpen?.());
   else if (isSceneQuestion(said)) void describe(share);
   else {
     const answer = localAnswer(withoutWakeWords(said), sentence);

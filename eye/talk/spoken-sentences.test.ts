@@ -197,8 +197,11 @@ test.each<[said: string, ...happens: string[]]>([
   ['is there a stop sign ahead', 'asks chat', 'asks copilot', '“An answer.”'],
   ['stop at the next gas station', '“Should I start a route to the nearest gas station?”'],
   ['how far is the next gas station', 'asks chat', 'asks copilot', '“An answer.”'],
-  ['I just saw a wreck', 'asks chat', 'asks copilot', '“An answer.”', '“I heard something. Want to report a hazard?”'],
-  ['debris on our route', '“Navigating to Mill Pond.”', 'asks copilot', '“I heard something. Want to report a hazard?”'],
+  ['I just saw a wreck', '“Want me to report that?”', 'asks copilot'],
+  ['debris on our route', '“Want me to report that?”', 'asks copilot'],
+  ["there's a deer on the road", '“Want me to report that?”', 'asks copilot'],
+  ['the road is icy', '“Want me to report that?”', 'asks copilot'],
+  ['look at the dog', 'asks chat', 'asks copilot', '“An answer.”'],
   ['take a picture', 'asks chat', '“Opening camera capture.”', 'cameraOpen'],
   // Help.
   ['I need help', 'sosTrigger', SOS],

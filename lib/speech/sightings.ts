@@ -1,8 +1,11 @@
+import { HAZARD_KEYS } from '../hazards/kinds.ts';
+import { KNOWN, REPORTED } from '../hazards/table.ts';
 import type { Sentence } from './sentence.ts';
 import { phrases, without } from './phrases.ts';
 
 const SEEN = phrases(
   'there {is} {also}*',
+  'it is {also}*',
   '{we} {also}* can? see|saw|passed|spotted|noticed|hit {also}*',
   'watch|look out for?',
   'heads up|warning|careful|beware|attention of?',
@@ -15,13 +18,34 @@ const PLACE = phrases('{onward}', '{beside} {the}* {roadpart}', '{beside} {the}*
 /** Whether the rest of a clause only tells where on the road something is. */
 export const isOnTheRoad = (rest: string): boolean => !without(rest.trim(), PLACE);
 
-/** What somebody tells of having seen on the road, of the things that are asked for; nothing when they ask, deny it, or read it in the paper. */
-export function sightingIn({ clauses }: Sentence, things: RegExp): string | null {
+/**
+ * What somebody tells of having seen on the road, of the things that are asked for; nothing when they ask, deny it, or read it
+ * in the paper. What is seen everywhere counts only where they say that it is on the road.
+ */
+export function sightingIn({ clauses }: Sentence, things: RegExp, { isEverywhere = false } = {}): string | null {
   for (const { act, words, isWish } of clauses) {
     if (act === 'asks' || act === 'forbids' || isWish) continue;
     const named = without(SEEN.after(words) ?? words, SIZE);
     const heard = things.exec(named);
-    if (heard?.index === 0 && isOnTheRoad(named.slice(heard[0].length))) return heard[0];
+    if (heard?.index !== 0) continue;
+    const rest = named.slice(heard[0].length).trim();
+    if (isOnTheRoad(rest) && (rest || !isEverywhere)) return heard[0];
   }
   return null;
 }
+
+/** Whoever drives and names one of these means the road. */
+const ON_ROADS =
+  /(?:cops|police|trooper|speed trap|radar gun|crash|accident|wreck|collision|construction|road work|workers in the road|pothole|big hole|something in the road|debris|flooded|flood|water on the road|fire|smoke|car on fire|wrong way|going wrong way|one way|black ice|icy|slippery|closed|blocked)\b/i;
+
+/** What may kill whoever comes next, in the words that drivers have for it. Most of it is harmless beside a road. */
+const DANGERS = new RegExp(
+  `(?:${HAZARD_KEYS.filter((key) => KNOWN[key].danger === 3)
+    .flatMap((key) => REPORTED[key].voice?.words ?? [])
+    .join('|')})\\b`,
+  'i',
+);
+
+/** Whether a driver tells of something that others should be warned of. */
+export const tellsOfDanger = (sentence: Sentence): boolean =>
+  (sightingIn(sentence, ON_ROADS) ?? sightingIn(sentence, DANGERS, { isEverywhere: true })) !== null;

@@ -66,7 +66,7 @@ const TELLS: Array<[who: Phrases, what: Pick<Phrases, 'test'>]> = [
   [phrases('{machine}|it {also}*'), wholePhrases('meanwhile', '{is}|caught {also}* {ablaze}', 'caught fire')],
   [phrases('everything|it {is} {also}* going|getting|turning'), wholePhrases('meanwhile', 'black|dark|blurry')],
   [phrases('{we} {also}* can? smell|see'), wholePhrases('meanwhile', '{the}? smoke|flames|gas|burning|fire')],
-  [phrases('{machine} {also}*'), wholePhrases('meanwhile', '{collapsed}', 'will|does not stop')],
+  [phrases('{machine} {also}*'), wholePhrases('meanwhile', '{collapsed}', 'will|does not stop', '{has}|{is}|just? broke|broken down')],
   [phrases('{controls} {also}*'), wholePhrases('meanwhile', '{fails}')],
   [
     phrases('{my}|his|her {body} {also}*'),

@@ -89,7 +89,7 @@ export const TROUBLE = {
   /** "The car is …" */
   ablaze: `
     on fire, burning, in flames, sinking, filling with water, filling up with water, about to explode, going to explode,
-    smoking, going under, going over, rolling over, {wrecked}`,
+    smoking, overheating, going under, going over, rolling over, {wrecked}`,
   /** "The brakes …" */
   fails: `
     failed, went out, gave out, are gone, is gone, are out, is stuck, are stuck, is jammed, stopped working, quit working,
