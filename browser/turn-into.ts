@@ -9,6 +9,18 @@ const PATIENCE_MS = 5000;
 /** Styles that scripts have loaded stay: whoever asks for them again gets none. */
 const ownStyles = new Set(document.querySelectorAll('link[rel="stylesheet"]'));
 
+const isEntryReserved = () => Boolean((history.state as { isForNext?: boolean } | null)?.isForNext);
+
+/** At the tap that asks for a page: Safari's Back passes over whatever is added to the history ten seconds later. */
+export function reserveEntry(): void {
+  if (!isEntryReserved()) history.pushState({ isForNext: true }, '');
+}
+
+/** The page doesn't come. */
+export function giveEntryBack(): void {
+  if (isEntryReserved()) history.back();
+}
+
 /**
  * Opens a page without leaving this one, and with it the voice that the driver's tap has woken: iPhones let each new page
  * speak only once it has been touched. Where that can't be done, the page opens like any other.
@@ -17,11 +29,13 @@ export async function turnInto(address: string): Promise<void> {
   const late = new Promise<null>((resolve) => setTimeout(resolve, PATIENCE_MS, null));
   const page = await Promise.race([fetchPage(address).catch(() => null), late]);
   if (!page) {
-    location.href = address;
+    if (isEntryReserved()) location.replace(address);
+    else location.href = address;
     return;
   }
   endPage();
-  history.pushState(null, '', address);
+  if (isEntryReserved()) history.replaceState(null, '', address);
+  else history.pushState(null, '', address);
   followAddress();
   await show(page);
 }

@@ -5,7 +5,7 @@ import { readPosition } from '../../browser/position.ts';
 import { storeRoute } from '../../browser/records/route-store.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../../browser/storage.ts';
-import { turnInto } from '../../browser/turn-into.ts';
+import { giveEntryBack, reserveEntry, turnInto } from '../../browser/turn-into.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { DRIVE_END, handOver, milesText, moodOf, OPEN_DRIVE_KEY, optionFor, summarize, targetPoint } from '../../lib/open-drive.ts';
 import { type CardPick, PICKER_KEY, type PickerState, readPickerState } from '../../lib/picker-state.ts';
@@ -105,12 +105,14 @@ class NoRoute extends Error {}
 async function startOpenDrive(): Promise<void> {
   const state = loadState();
   showStarting(true);
+  reserveEntry();
   const failure = await findAndStart(state).catch((error: unknown) => {
     if (error instanceof NoRoute) return 'Could not generate an Open Drive route right now. Please try again.';
     console.error('[KTOpenDrive] start failed:', error);
     return 'Could not start Open Drive. Please try again.';
   });
   if (!failure) return;
+  giveEntryBack();
   alert(failure);
   showStarting(false);
 }

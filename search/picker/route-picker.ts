@@ -7,6 +7,7 @@ import { askJson } from '../../browser/requests.ts';
 import { readPick } from '../../browser/records/destination-pick.ts';
 import { readPosition } from '../../browser/position.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { giveEntryBack, reserveEntry } from '../../browser/turn-into.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { PICKER_KEY, type PickedDestination, readPickerState, type RoutePick } from '../../lib/picker-state.ts';
 import { cardsFor, type PickerTab, type RouteCard, type RouteReply, slimRoute } from '../../lib/route/route-option.ts';
@@ -249,9 +250,12 @@ async function start(): Promise<void> {
     return;
   }
   showStarting(true);
+  reserveEntry();
   await Promise.race([refreshSelection(selection), new Promise((resolve) => setTimeout(resolve, START_WITHIN_MS))]);
   const { card, earlierRouteId, destination, origin } = selection;
-  showStarting(await startRoute(card, { destination, origin, preferences: prefs() }, card.raw.routeId ?? earlierRouteId, headingNow()));
+  const isStarted = await startRoute(card, { destination, origin, preferences: prefs() }, card.raw.routeId ?? earlierRouteId, headingNow());
+  if (!isStarted) giveEntryBack();
+  showStarting(isStarted);
 }
 
 /** What was tapped a moment ago counts, and where the driver is by now. */

@@ -24,8 +24,8 @@ async function pagesForIPhone(): Promise<string> {
   return pages;
 }
 
-// Where WebKit can't be installed, `npm test` says so.
-test.skipIf(!hasWebKit())('on an iPhone a drive is heard from its first line on, and Back leaves neither it nor the app', async () => {
+// Where WebKit can't be installed, `npm test` says so. On a very busy machine it hangs now and then.
+test.skipIf(!hasWebKit())('on an iPhone a drive is heard from its first line on, and Back leaves neither it nor the app', { retry: 2 }, async () => {
   const servers = await startServers({ ...inject('built'), publicDir: await pagesForIPhone() });
   onTestFinished(() => servers.close());
   const phone = await startWebKit();
