@@ -126,7 +126,10 @@ function fetchesBeforeImport(): Plugin {
       const helper = code.replace('export const __vitePreload', 'const load');
       if (helper === code) this.error('Vite loads scripts in another way now');
       const fetching = "(script, files = [], from) => fetchFiles(files.map((file) => '/' + file)).then(() => load(script, files, from))";
-      return { code: `import { fetchFiles } from '${join(here, 'browser/files.ts')}';\n${helper};\nexport const __vitePreload = ${fetching};`, map: null };
+      return {
+        code: `import { fetchFiles } from '${join(here, 'browser/files.ts')}';\n${helper};\nexport const __vitePreload = ${fetching};`,
+        map: null,
+      };
     },
   };
 }

@@ -28,7 +28,8 @@ export async function checkPhone(kind: string, isNative: boolean, store: Store):
   }
   if (kind === 'location' && !('permissions' in navigator)) return stored;
   const status = await navigator.permissions.query({ name: query });
-  const take = () => store.set(kind, status.state === 'prompt' && forgetsWithEachLoad() && store.getState(kind) === 'granted' ? 'granted' : status.state);
+  const take = () =>
+    store.set(kind, status.state === 'prompt' && forgetsWithEachLoad() && store.getState(kind) === 'granted' ? 'granted' : status.state);
   if (kind === 'location') status.addEventListener('change', take);
   return take();
 }

@@ -183,7 +183,8 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
     );
     CREATE INDEX IF NOT EXISTS traffic_controls_by_place ON traffic_controls (lat, lng);
   `);
-  for (const table of ['media_files', 'hazards', 'hazard_votes', 'feed_votes', 'posts', 'feed_comments', 'connections']) addColumn(database, table, 'network');
+  for (const table of ['media_files', 'hazards', 'hazard_votes', 'feed_votes', 'posts', 'feed_comments', 'connections'])
+    addColumn(database, table, 'network');
   for (const column of ['reporter', 'network']) addColumn(database, 'traffic_controls', column);
   for (const table of ['saved_places', 'vehicles']) addColumn(database, table, 'changed_at', 'INTEGER NOT NULL DEFAULT 0');
   addColumn(database, 'driver_profiles', 'times');
@@ -192,7 +193,9 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
   addColumn(database, 'posts', 'driver');
   addColumn(database, 'posts', 'client_id');
   if (addColumn(database, 'media_files', 'is_posted', 'INTEGER NOT NULL DEFAULT 0')) {
-    const posted = ['imageUrl', 'videoUrl'].map((name) => `SELECT REPLACE(fields ->> '${name}', '/api/korvel-tambo/media/', '') FROM posts WHERE kind = 'ride'`);
+    const posted = ['imageUrl', 'videoUrl'].map(
+      (name) => `SELECT REPLACE(fields ->> '${name}', '/api/korvel-tambo/media/', '') FROM posts WHERE kind = 'ride'`,
+    );
     database.exec(`UPDATE media_files SET is_posted = 1 WHERE id IN (${posted.join(' UNION ALL ')})`);
   }
   if (addColumn(database, 'hazards', 'gone_at', 'INTEGER NOT NULL DEFAULT 0')) {

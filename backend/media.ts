@@ -63,7 +63,9 @@ export function storeMedia(records: Records, value: unknown, { deviceId = null, 
   if (held.phone > SHARE.phone * room) throw noRoom();
   if (held.all > WARN_AT * most && held.all - Math.max(bytes.length, LEAST_COUNTED) <= WARN_AT * most) {
     const gigabytes = (most / 1e9).toFixed(1);
-    console.warn(`[backend] photos and videos fill three quarters of their ${gigabytes} GB. Once these are full, the oldest posts lose theirs. GW_MEDIA_GB gives more.`);
+    console.warn(
+      `[backend] photos and videos fill three quarters of their ${gigabytes} GB. Once these are full, the oldest posts lose theirs. GW_MEDIA_GB gives more.`,
+    );
   }
   // What a network holds must fit into what it leaves free: the next one always finds room.
   if (held.network > most - held.all) makeRoom(records, { deviceId, held: held.network }, bytes.length, held.all - most);
@@ -135,7 +137,9 @@ export function storedMedia(records: Records) {
 
 export function mediaEndpoints(app: Express, records: Records): void {
   cutWholeMedia(records, PIECE_BYTES);
-  const find = records.prepare<[string], { type: string; size: number; is_measured: number }>('SELECT type, size, is_measured FROM media_files WHERE id = ?');
+  const find = records.prepare<[string], { type: string; size: number; is_measured: number }>(
+    'SELECT type, size, is_measured FROM media_files WHERE id = ?',
+  );
   const noteMeasured = records.prepare('UPDATE media_files SET is_measured = ? WHERE id = ?');
   const findPiece = records.prepare<[string, number], { bytes: Buffer }>('SELECT bytes FROM media_pieces WHERE media_id = ? AND number = ?');
 

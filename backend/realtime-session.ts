@@ -35,7 +35,12 @@ export async function openRealtimeSession(api: string, key: string, { pilotName 
   const response = await fetch(`${api}/realtime/sessions`, {
     method: 'POST',
     headers: { Authorization: `Bearer ${key}`, 'Content-Type': 'application/json' },
-    body: JSON.stringify({ model: REALTIME_MODEL, voice: 'verse', instructions: name ? `${ROLE} The driver's name is ${JSON.stringify(name)}.` : ROLE, tools: TOOLS }),
+    body: JSON.stringify({
+      model: REALTIME_MODEL,
+      voice: 'verse',
+      instructions: name ? `${ROLE} The driver's name is ${JSON.stringify(name)}.` : ROLE,
+      tools: TOOLS,
+    }),
     signal: AbortSignal.timeout(ANSWERED_MS),
   });
   if (!response.ok) throw new Error(`the service answered ${response.status}`);

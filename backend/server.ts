@@ -73,7 +73,16 @@ export interface BackendOptions {
 
 /** The embedded backend: it stands in for the service behind the gateway, on streets of its own invention or on real ones. */
 export async function startBackend(options: BackendOptions = {}): Promise<Backend> {
-  const { port = 0, host = '127.0.0.1', database = ':memory:', largestFile, company = false, keepsRequests = false, pagesDir, publicServices } = options;
+  const {
+    port = 0,
+    host = '127.0.0.1',
+    database = ':memory:',
+    largestFile,
+    company = false,
+    keepsRequests = false,
+    pagesDir,
+    publicServices,
+  } = options;
   const records = openDatabase(database, largestFile);
   joinEarlierPhones(records);
   const { faults, misbehave } = createFaults(keepsRequests);
@@ -123,7 +132,8 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
   app.use((request, response) => {
     const tell = () => void response.json({ ok: false, error: 'not_found' });
     response.status(404);
-    if (pagesDir && request.accepts(['json', 'html']) === 'html') response.sendFile('not-found.html', { root: pagesDir }, (error) => error && !response.headersSent && tell());
+    if (pagesDir && request.accepts(['json', 'html']) === 'html')
+      response.sendFile('not-found.html', { root: pagesDir }, (error) => error && !response.headersSent && tell());
     else tell();
   });
   app.use(answerErrors);

@@ -12,7 +12,13 @@ export const photo = `data:image/jpeg;base64,${Buffer.from('a photo').toString('
 export const largePhoto = (letters: number) => `data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAABAAAAAQ${'A'.repeat(letters)}`;
 
 /** Signs a phone in with the code that the backend sends to the address, as its log tells it. */
-export async function signInWithCode(post: (body: object) => Promise<Answer>, email: string, password: string, deviceId: string, answers?: object): Promise<Answer> {
+export async function signInWithCode(
+  post: (body: object) => Promise<Answer>,
+  email: string,
+  password: string,
+  deviceId: string,
+  answers?: object,
+): Promise<Answer> {
   const log = vi.spyOn(console, 'log').mockImplementation(() => {});
   await post({ email, password: '?', deviceId, code: '' });
   const code = /\S+$/.exec(log.mock.calls.findLast(([line]) => String(line).includes('one-time code'))?.[0] ?? '')?.[0];

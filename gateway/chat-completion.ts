@@ -7,7 +7,12 @@ const ROLE =
   'and never noisy. Do not give reckless driving instructions.';
 
 /** Asks the chat-completion service for a short reply to what a driver said; empty when it has none. `rule` is one more for it to keep. */
-export async function completeChat(api: string, key: string, said: object, { rule = '', signal }: { rule?: string; signal?: AbortSignal } = {}): Promise<string> {
+export async function completeChat(
+  api: string,
+  key: string,
+  said: object,
+  { rule = '', signal }: { rule?: string; signal?: AbortSignal } = {},
+): Promise<string> {
   const reply = await fetch(`${api}/chat/completions`, {
     method: 'POST',
     headers: { Authorization: `Bearer ${key}`, 'Content-Type': 'application/json' },

@@ -26,18 +26,23 @@ export function checkSettings(env: NodeJS.ProcessEnv): SettingsFaults {
   const stops: string[] = [];
   const notes: string[] = [];
   const settings = readSettings(env);
-  const isNumber = (value: string | undefined, least: number, most: number) => !value || (/^\d+$/.test(value) && Number(value) >= least && Number(value) <= most);
+  const isNumber = (value: string | undefined, least: number, most: number) =>
+    !value || (/^\d+$/.test(value) && Number(value) >= least && Number(value) <= most);
   const isAddress = (value: string) => /^https?:\/\/./.test(value) && URL.canParse(value);
 
   if (!isNumber(env.GW_PORT, 0, 65_535)) stops.push(`GW_PORT is "${env.GW_PORT}": a port is a number up to 65535.`);
-  if (!isNumber(env.GW_CONNECTIONS_PER_CLIENT, 1, 1e6)) stops.push(`GW_CONNECTIONS_PER_CLIENT is "${env.GW_CONNECTIONS_PER_CLIENT}": it is a number from 1.`);
+  if (!isNumber(env.GW_CONNECTIONS_PER_CLIENT, 1, 1e6))
+    stops.push(`GW_CONNECTIONS_PER_CLIENT is "${env.GW_CONNECTIONS_PER_CLIENT}": it is a number from 1.`);
   for (const name of ['OPENAI_ANSWERS_A_DAY', 'OPENAI_TALKS_A_DAY']) {
     if (!isNumber(env[name], 0, 1e9)) stops.push(`${name} is "${env[name]}": it is a number from 0.`);
   }
   if (!isNumber(env.GW_MEDIA_GB, 1, 1e6)) stops.push(`GW_MEDIA_GB is "${env.GW_MEDIA_GB}": it is a number from 1.`);
-  if (!isAddress(settings.apiTarget)) stops.push(`API_TARGET is "${env.API_TARGET}": it needs scheme and host, such as https://backend.example`);
-  else if (new URL(settings.apiTarget).pathname !== '/') notes.push(`API_TARGET has a path, which is left out: phones are answered by ${new URL(settings.apiTarget).origin}`);
-  if (!isAddress(settings.openAiApi)) notes.push(`OPENAI_BASE_URL is "${env.OPENAI_BASE_URL}": it needs scheme and host, such as https://ai.example/v1`);
+  if (!isAddress(settings.apiTarget))
+    stops.push(`API_TARGET is "${env.API_TARGET}": it needs scheme and host, such as https://backend.example`);
+  else if (new URL(settings.apiTarget).pathname !== '/')
+    notes.push(`API_TARGET has a path, which is left out: phones are answered by ${new URL(settings.apiTarget).origin}`);
+  if (!isAddress(settings.openAiApi))
+    notes.push(`OPENAI_BASE_URL is "${env.OPENAI_BASE_URL}": it needs scheme and host, such as https://ai.example/v1`);
   try {
     express().set('trust proxy', settings.proxies);
   } catch (error) {
@@ -47,7 +52,8 @@ export function checkSettings(env: NodeJS.ProcessEnv): SettingsFaults {
     if (env[name] && !['on', 'off'].includes(env[name])) notes.push(`${name} is "${env[name]}", which counts as off: it is on or off.`);
   }
 
-  if (env.GW_PUBLIC_DIR && !existsSync(join(settings.publicDir, 'korvel-tambo-shell'))) stops.push(`GW_PUBLIC_DIR: there are no built pages in ${settings.publicDir}`);
+  if (env.GW_PUBLIC_DIR && !existsSync(join(settings.publicDir, 'korvel-tambo-shell')))
+    stops.push(`GW_PUBLIC_DIR: there are no built pages in ${settings.publicDir}`);
   for (const name of ['GW_REGION_DIR', 'GW_CANDIDATE_DIR']) {
     if (env[name] && !existsSync(env[name])) notes.push(`${name}: there is no folder ${env[name]}`);
   }
@@ -56,7 +62,8 @@ export function checkSettings(env: NodeJS.ProcessEnv): SettingsFaults {
 
   for (const name of PAGE_ADDRESSES) {
     const value = env[name];
-    if (value && !value.startsWith('/') && !isAddress(value)) notes.push(`${name} is "${value}": it needs scheme and host, such as https://maps.example/style.json`);
+    if (value && !value.startsWith('/') && !isAddress(value))
+      notes.push(`${name} is "${value}": it needs scheme and host, such as https://maps.example/style.json`);
   }
 
   const known = new Set([...PAGE_ADDRESSES, ...PAGE_TEXTS]);
@@ -74,7 +81,11 @@ function checkCertificate(files: TlsFiles, stops: string[], notes: string[]): vo
     if (Date.parse(validTo) < Date.now()) notes.push(`The certificate in ${tlsCertFile} ended on ${validTo}: browsers will refuse it.`);
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
-    stops.push(code === 'ENOENT' ? `GW_TLS_KEY, GW_TLS_CERT: ${message}` : `${tlsKeyFile} and ${tlsCertFile} are no key and its certificate: ${message}`);
+    stops.push(
+      code === 'ENOENT'
+        ? `GW_TLS_KEY, GW_TLS_CERT: ${message}`
+        : `${tlsKeyFile} and ${tlsCertFile} are no key and its certificate: ${message}`,
+    );
   }
 }
 

@@ -45,7 +45,10 @@ const wordsNow = ({ line, anew, since }: Waiting) => (anew ? anew() : Date.now()
  * up in a silence only the latter are still true after it. What a voice that was asleep has lost is said once it wakes, as
  * far as it is still due.
  */
-export function speechQueue(say: Say, { mustWait = no, isSilenced = no, isAsleep = no }: Partial<Record<'mustWait' | 'isSilenced' | 'isAsleep', () => boolean>> = {}): Speak {
+export function speechQueue(
+  say: Say,
+  { mustWait = no, isSilenced = no, isAsleep = no }: Partial<Record<'mustWait' | 'isSilenced' | 'isAsleep', () => boolean>> = {},
+): Speak {
   const urgent: Waiting[] = [];
   let lost: Waiting[] = [];
   let waiting: Waiting[] = [];

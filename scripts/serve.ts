@@ -45,7 +45,11 @@ try {
 }
 const { dataDir } = settings;
 const kept = unwritableIn(dataDir);
-if (kept) end(`This user may not write ${kept}`, 'Its owner can give it away with chown, or the app keeps all it has elsewhere: GW_DATA_DIR=/a/folder npm start');
+if (kept)
+  end(
+    `This user may not write ${kept}`,
+    'Its owner can give it away with chown, or the app keeps all it has elsewhere: GW_DATA_DIR=/a/folder npm start',
+  );
 if (!holdFolder(dataDir)) {
   end(
     `A Korvel Tambo that is running keeps its records in ${dataDir}`,

@@ -43,8 +43,7 @@ export const CATEGORIES = {
     query: 'parks',
     label: 'parks',
     aliases: 'park,parks,playground,playgrounds,trail,trails,nature,recreation',
-    keywords:
-      'park,trail,playground,garden,recreation,nature,greenway,preserve,forest,lake,pond,wildlife,botanical,memorial park',
+    keywords: 'park,trail,playground,garden,recreation,nature,greenway,preserve,forest,lake,pond,wildlife,botanical,memorial park',
   },
 } as const;
 

@@ -24,8 +24,9 @@ async function searchExecuteAutoNav(place: Place, _greeting?: string, isWanted =
   if (!at) throw new Error('no gps');
   if (!Number.isFinite(place.lat) || !Number.isFinite(place.lng)) throw new Error('no coordinates');
   const preferences = routePreferences(navGet());
-  const heading = kt2().activeHeading ?? null;
   const isStanding = (at.speed ?? 0) < STANDING_MPH;
+  // Whoever stands holds the phone any way, and by that the route would begin in another street.
+  const heading = isStanding ? null : (kt2().activeHeading ?? null);
   const context = { surface: 'voice', mode: 'best', preferences, heading, bearing: heading, calmStart: isStanding, suppressImmediateTurn: true };
   const origin = { lat: at.lat, lng: at.lng, label: 'Current Location' };
   const reply = await askJson<RouteReply | null>('/api/korvel-tambo/route', {

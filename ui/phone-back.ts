@@ -86,7 +86,8 @@ export function installPhoneBack(layers: Layer[]): void {
   const observer = new MutationObserver(refresh);
   observer.observe(document.body, { attributeFilter: ['class'], childList: true });
   // Panels that are always there may open by a word.
-  for (const panel of document.querySelectorAll('section:has([data-back])')) observer.observe(panel, { attributeFilter: ['class', 'style', 'hidden'], subtree: true });
+  for (const panel of document.querySelectorAll('section:has([data-back])'))
+    observer.observe(panel, { attributeFilter: ['class', 'style', 'hidden'], subtree: true });
   document.addEventListener('keydown', ({ key, isComposing }) => {
     // A dialogue above sees to it by itself.
     if (key === 'Escape' && !isComposing && !document.querySelector('dialog:modal')) panelCloser()?.click();

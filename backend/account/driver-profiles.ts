@@ -64,7 +64,9 @@ export function profileEndpoints(app: Express, records: Records): void {
     if (!photo?.startsWith('data:image/')) return void response.status(400).json({ ok: false, error: 'photo_required' });
     if (!profiles.ofDevice(deviceId)) return void response.status(404).json({ ok: false, error: 'profile_not_found' });
     // Wherever an earlier photo is named, it would be shown in place of this one.
-    keepFor(request, () => profiles.save(deviceId, { avatarBase64: photo, avatar: '', avatarUrl: '', profileAvatarUrl: '' }, readChangeTimes(request.body)));
+    keepFor(request, () =>
+      profiles.save(deviceId, { avatarBase64: photo, avatar: '', avatarUrl: '', profileAvatarUrl: '' }, readChangeTimes(request.body)),
+    );
     response.json({ ok: true });
   });
 

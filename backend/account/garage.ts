@@ -30,8 +30,12 @@ type Refusal = 'vehicle_required' | 'vehicle_too_large' | 'garage_full' | null;
 export function garageEndpoints(app: Express, records: Records): void {
   const keepFor = sharedRoom(records);
   const ownerOf = owners(records);
-  const find = records.prepare<{ owner: string }, VehicleRow>(`SELECT vehicle_id, fields FROM vehicles WHERE rowid IN (${WITH_ROOM}) ORDER BY added_at, rowid`);
-  const findId = records.prepare<{ deviceId: string; vehicleId: string }>(`SELECT 1 FROM vehicles WHERE vehicle_id = @vehicleId AND device_id = ${OWNER}`);
+  const find = records.prepare<{ owner: string }, VehicleRow>(
+    `SELECT vehicle_id, fields FROM vehicles WHERE rowid IN (${WITH_ROOM}) ORDER BY added_at, rowid`,
+  );
+  const findId = records.prepare<{ deviceId: string; vehicleId: string }>(
+    `SELECT 1 FROM vehicles WHERE vehicle_id = @vehicleId AND device_id = ${OWNER}`,
+  );
   const count = records.prepare<{ deviceId: string }, number>(`SELECT COUNT(*) FROM vehicles WHERE device_id = ${OWNER}`).pluck();
   const bytesOfOthers = records
     .prepare<object, number>(`SELECT TOTAL(OCTET_LENGTH(fields)) FROM vehicles WHERE device_id = ${OWNER} AND vehicle_id <> @vehicleId`)

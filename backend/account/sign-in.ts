@@ -68,7 +68,10 @@ export function signInEndpoint(app: Express, records: Records, { profiles, codes
   const check = timedCheck();
 
   /** The identity under which the phone is signed in now, or why it isn't. */
-  async function signIn(request: Request, { email, password, code, deviceId, isMine, phone, lastEmail, canRenew, nextId }: SigningIn): Promise<SignedIn | Refusal> {
+  async function signIn(
+    request: Request,
+    { email, password, code, deviceId, isMine, phone, lastEmail, canRenew, nextId }: SigningIn,
+  ): Promise<SignedIn | Refusal> {
     // All that a driver has hangs on the phone's identity, so somebody else gets another one.
     const isOfOtherAccount = lastEmail !== null && lastEmail !== email;
     const canBeTheirs = !profiles.isSignedIn(deviceId) && !isOfOtherAccount;
@@ -77,7 +80,8 @@ export function signInEndpoint(app: Express, records: Records, { profiles, codes
     let isOthers = false;
     /** Asked only once the driver is let in, and before anything is changed. Who isn't learns nothing, also not by the time it takes. */
     const askWhose = (): Refusal | null => {
-      isOthers = !isBack && !(phone === 'own' && canBeTheirs) && (isOfOtherAccount || profiles.isSomebodyElses(deviceId, email, isMine === true));
+      isOthers =
+        !isBack && !(phone === 'own' && canBeTheirs) && (isOfOtherAccount || profiles.isSomebodyElses(deviceId, email, isMine === true));
       if (!isOthers || phone === 'taken') return null;
       const why = stored ? 'Not signed in.' : `There is no account for ${email} yet.`;
       const account = stored || isMine ? (profiles.nameOfEmail(email) ?? 'a driver without a name') : null;
@@ -193,7 +197,9 @@ function limitedTries(records: Records) {
   const count = records.prepare('INSERT OR REPLACE INTO sign_in_tries (email, tries, until) VALUES (?, ?, ?)');
   const drop = records.prepare('DELETE FROM sign_in_tries WHERE email = ?');
   // Anybody can try hundreds of thousands of addresses: nobody waits until all are forgotten.
-  const dropEarlier = records.prepare(`DELETE FROM sign_in_tries WHERE rowid IN (SELECT rowid FROM sign_in_tries WHERE until <= ? LIMIT ${MOST_DROPPED})`);
+  const dropEarlier = records.prepare(
+    `DELETE FROM sign_in_tries WHERE rowid IN (SELECT rowid FROM sign_in_tries WHERE until <= ? LIMIT ${MOST_DROPPED})`,
+  );
   const forget = (email: string) => void drop.run(email);
   const check = async (email: string, isRight: () => Promise<boolean>): Promise<'right' | 'wrong' | 'paused'> => {
     const now = Date.now();

@@ -36,12 +36,14 @@ export function notificationEndpoints(app: Express, records: Records, sessions: 
   app.get('/notifications', (request, response) => {
     const person = sessions.personOf(request);
     if (!person) return void response.status(401).json({ ok: false, error: 'login_required' });
-    const notifications = list.all(person.id, Math.floor(readNumber(request.query.limit, 1, 100) ?? 50)).map(({ id, fields, is_read, created_at }) => ({
-      _id: id,
-      ...(JSON.parse(fields) as Fields),
-      read: is_read === 1,
-      createdAt: new Date(created_at).toISOString(),
-    }));
+    const notifications = list
+      .all(person.id, Math.floor(readNumber(request.query.limit, 1, 100) ?? 50))
+      .map(({ id, fields, is_read, created_at }) => ({
+        _id: id,
+        ...(JSON.parse(fields) as Fields),
+        read: is_read === 1,
+        createdAt: new Date(created_at).toISOString(),
+      }));
     response.json({ ok: true, notifications });
   });
   app.post('/notifications/read', (request, response) => {

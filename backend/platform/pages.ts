@@ -9,10 +9,17 @@ const PAGES: Record<string, string> = {
   '/vault': 'room/vault.html',
   '/channel': 'room/channel.html',
   ...Object.fromEntries(
-    ['/profile', '/message-center', '/notifications', '/radar', '/wallet', '/post/edit', '/phone-line', '/korvel-clips', '/mirzo-knock'].map((path) => [
-      path,
-      'room/stand-in.html',
-    ]),
+    [
+      '/profile',
+      '/message-center',
+      '/notifications',
+      '/radar',
+      '/wallet',
+      '/post/edit',
+      '/phone-line',
+      '/korvel-clips',
+      '/mirzo-knock',
+    ].map((path) => [path, 'room/stand-in.html']),
   ),
 };
 

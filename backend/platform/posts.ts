@@ -100,7 +100,12 @@ export function postEndpoints(app: Express, records: Records, sessions: Sessions
       react.run(post.id, viewer.id, value, Date.now());
       if (post.person !== viewer.id) {
         const { title, body } = JSON.parse(post.fields) as Fields;
-        notify(post.person, `reaction-${post.id}-${viewer.id}`, { type: 'mirzo_received', title: `${viewer.displayName} reacted to your post`, body: title ?? body, url: '/feed' });
+        notify(post.person, `reaction-${post.id}-${viewer.id}`, {
+          type: 'mirzo_received',
+          title: `${viewer.displayName} reacted to your post`,
+          body: title ?? body,
+          url: '/feed',
+        });
       }
     }
     response.json({ ok: true, ...countsOf(post) });

@@ -24,7 +24,9 @@ export function keptAnswers(records: Records) {
     );
     CREATE INDEX IF NOT EXISTS map_answers_by_time ON map_answers (kept_at, ${BYTES});
   `);
-  const find = records.prepare<[string, string], { answer: string; kept_at: number }>('SELECT answer, kept_at FROM map_answers WHERE kind = ? AND place = ?');
+  const find = records.prepare<[string, string], { answer: string; kept_at: number }>(
+    'SELECT answer, kept_at FROM map_answers WHERE kind = ? AND place = ?',
+  );
   const findTime = records.prepare<[string, string], number>('SELECT kept_at FROM map_answers WHERE kind = ? AND place = ?').pluck();
   const save = records.prepare('INSERT OR REPLACE INTO map_answers (kind, place, answer, kept_at) VALUES (?, ?, ?, ?)');
   const mostBytes = SHARE.map * largestFile(records);

@@ -11,6 +11,14 @@ export function readLimit(text = ''): Limit {
 }
 
 /** What usually holds on a road of its kind. */
-const USUAL: Partial<Record<string, number>> = { motorway: 70, trunk: 60, primary: 50, secondary: 45, tertiary: 40, unclassified: 35, residential: 30 };
+const USUAL: Partial<Record<string, number>> = {
+  motorway: 70,
+  trunk: 60,
+  primary: 50,
+  secondary: 45,
+  tertiary: 40,
+  unclassified: 35,
+  residential: 30,
+};
 
 export const usualLimit = (highway: string): number | null => USUAL[highway] ?? null;

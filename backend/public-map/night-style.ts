@@ -25,7 +25,10 @@ export function nightStyle(style: StyleSpecification): StyleSpecification {
 
 function darken(layer: LayerSpecification): LayerSpecification {
   const paint = Object.fromEntries(Object.entries((layer.paint ?? {}) as Paint).map(([name, value]) => [name, recolour(value, lightnessOf(name))]));
-  return { ...layer, paint: { ...UNSET[layer.type], ...paint, ...ALWAYS[layer.type], ...(isLabelled(layer) && { 'icon-opacity': 0 }) } } as LayerSpecification;
+  return {
+    ...layer,
+    paint: { ...UNSET[layer.type], ...paint, ...ALWAYS[layer.type], ...(isLabelled(layer) && { 'icon-opacity': 0 }) },
+  } as LayerSpecification;
 }
 
 /** Of a road's number on its white shield, the number alone stays: shields are pictures, and would shine. */

@@ -36,7 +36,12 @@ export function placesByName(photon: string, ask: Ask, kept: KeptAnswers) {
   const stored = kept<Feature[]>('names', LASTS_MS);
   return async (words: string, at: LatLng, radiusM: number): Promise<Place[]> => {
     const near = { lat: Math.round(at.lat * ROUGHLY) / ROUGHLY, lon: Math.round(at.lng * ROUGHLY) / ROUGHLY };
-    const text = new URLSearchParams({ q: words.trim().toLowerCase().replace(/^the /, ''), limit: String(MOST_FOUND), lat: String(near.lat), lon: String(near.lon) }).toString();
+    const text = new URLSearchParams({
+      q: words.trim().toLowerCase().replace(/^the /, ''),
+      limit: String(MOST_FOUND),
+      lat: String(near.lat),
+      lon: String(near.lon),
+    }).toString();
     const features = await stored.getOr(text, async () => {
       const { status, json } = await ask(`${photon}/api?${text}`);
       const found = (json as { features?: Feature[] }).features;

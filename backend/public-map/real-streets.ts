@@ -34,7 +34,12 @@ const BESIDE_ROAD_M = 100;
 export function realStreets(services: PublicServices, records: Records): Streets {
   const kept = keptAnswers(records);
   // Two at once are the most that the map data service takes, and the road under a driver waits for no restaurants.
-  const roads = mapSquares<OnRoad>(services.overpass, serviceAsker(MAP_DATA_MS), kept, { name: 'roads', selections: ROAD_SELECTIONS, shape: 'geom', read: readRoads });
+  const roads = mapSquares<OnRoad>(services.overpass, serviceAsker(MAP_DATA_MS), kept, {
+    name: 'roads',
+    selections: ROAD_SELECTIONS,
+    shape: 'geom',
+    read: readRoads,
+  });
   const ahead = lookAhead(roads);
   const roadNear = (at: LatLng, heading: number | null) => {
     const around = roads.known(squaresAround(at, BESIDE_ROAD_M));

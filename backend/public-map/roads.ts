@@ -1,4 +1,13 @@
-import { angleBetween, bearingBetween, distanceBetween, type LatLng, type LngLat, METRES_PER_DEGREE, narrowingAt, nearestPart } from '../../lib/geo.ts';
+import {
+  angleBetween,
+  bearingBetween,
+  distanceBetween,
+  type LatLng,
+  type LngLat,
+  METRES_PER_DEGREE,
+  narrowingAt,
+  nearestPart,
+} from '../../lib/geo.ts';
 import type { Control, ControlType, RoadUnder } from '../streets.ts';
 import { type Limit, readLimit, usualLimit } from './limits.ts';
 import type { Element } from './map-squares.ts';
@@ -54,7 +63,13 @@ function pointsIn({ geometry = [] }: Element, { south, west, north, east }: Box)
   const points = geometry.flatMap((point): LngLat[] => (point ? [[point.lon, point.lat]] : []));
   const isIn = (_: LngLat, i: number) => {
     const [a, b] = [points[i]!, points[i + 1]];
-    return b !== undefined && Math.min(a[0], b[0]) <= east && Math.max(a[0], b[0]) >= west && Math.min(a[1], b[1]) <= north && Math.max(a[1], b[1]) >= south;
+    return (
+      b !== undefined &&
+      Math.min(a[0], b[0]) <= east &&
+      Math.max(a[0], b[0]) >= west &&
+      Math.min(a[1], b[1]) <= north &&
+      Math.max(a[1], b[1]) >= south
+    );
   };
   const first = points.findIndex(isIn);
   return first < 0 ? [] : points.slice(first, points.findLastIndex(isIn) + 2);
@@ -122,7 +137,9 @@ export function nearestOf(roads: MappedRoad[], at: LatLng, heading: number | nul
 const SAME_CROSSING_M = 35;
 
 export function controlsWithin(found: OnRoad[], at: LatLng, metres: number): Control[] {
-  const near = found.flatMap((one) => ('control' in one && distanceBetween(at.lat, at.lng, one.control.lat, one.control.lng) <= metres ? [one.control] : []));
+  const near = found.flatMap((one) =>
+    'control' in one && distanceBetween(at.lat, at.lng, one.control.lat, one.control.lng) <= metres ? [one.control] : [],
+  );
   const told: Control[] = [];
   // Always in the same order, or badges would change their places from one look to the next.
   for (const control of near.sort((a, b) => a.number - b.number)) {

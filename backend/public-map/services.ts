@@ -28,7 +28,8 @@ export function readPublicServices(env: NodeJS.ProcessEnv): PublicServices | nul
   const entries = Object.entries(DEFAULTS).map(([name, usual]) => {
     const setting = `STREETS_${name.toUpperCase()}`;
     const address = env[setting] || usual;
-    if (!/^https?:\/\/./.test(address) || !URL.canParse(address)) throw new Error(`${setting} is "${address}": it needs scheme and host, such as ${usual}`);
+    if (!/^https?:\/\/./.test(address) || !URL.canParse(address))
+      throw new Error(`${setting} is "${address}": it needs scheme and host, such as ${usual}`);
     return [name, address.replace(/\/$/, '')];
   });
   return Object.fromEntries(entries) as PublicServices;

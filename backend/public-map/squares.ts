@@ -57,7 +57,8 @@ export function squaresAlong(line: LngLat[]): Square[] {
     const steps = Math.max(1, Math.ceil(distanceBetween(fromLat, fromLng, lat, lng) / STEP_M));
     for (let step = 1; step <= steps; step++) {
       const part = step / steps;
-      for (const square of squaresAround({ lat: fromLat + (lat - fromLat) * part, lng: fromLng + (lng - fromLng) * part }, BESIDE_M)) found.add(square);
+      for (const square of squaresAround({ lat: fromLat + (lat - fromLat) * part, lng: fromLng + (lng - fromLng) * part }, BESIDE_M))
+        found.add(square);
     }
   }
   return [...found];

@@ -11,7 +11,9 @@ export function captureEndpoints(app: Express, records: Records): void {
   const keepFor = sharedRoom(records);
   const ownerOf = owners(records);
   const insert = records.prepare("INSERT INTO posts (id, kind, device_id, client_id, fields, created_at) VALUES (?, 'capture', ?, ?, ?, ?)");
-  const findSent = records.prepare<[string, string], string>("SELECT id FROM posts WHERE kind = 'capture' AND device_id = ? AND client_id = ?").pluck();
+  const findSent = records
+    .prepare<[string, string], string>("SELECT id FROM posts WHERE kind = 'capture' AND device_id = ? AND client_id = ?")
+    .pluck();
 
   app.post('/api/korvel-tambo/captures', (request, response) => {
     const sent = readFields(request.body);

@@ -116,7 +116,8 @@ export function hazardEndpoints(app: Express, records: Records, streets: Streets
     // A report may have waited for a connection: it is as old as the driver's word.
     const now = readChangeTime(report);
     const reportedAt = now + Math.max(0, timeOfReport() - Date.now());
-    const keep = (hazard: object) => keepFor(request, () => insert.run({ id, type, ...hazard, ...reporter, reportedAt, now, goneAt: now + lastsMs(type) }));
+    const keep = (hazard: object) =>
+      keepFor(request, () => insert.run({ id, type, ...hazard, ...reporter, reportedAt, now, goneAt: now + lastsMs(type) }));
     if (report.status === 'dismissed_by_driver') {
       // Nobody looks at what wasn't there. With a place it would count among the network's warnings, and end one of them.
       keep({ lat: null, lng: null, fields: '{}', dismissed: 1 });
@@ -211,7 +212,18 @@ export function hazardEndpoints(app: Express, records: Records, streets: Streets
     const reports = sharedOut(ahead, MOST_NEARBY).map(({ hazard, metres }) => {
       const { headingDeg, roadName: streetName, smallImageUrl, lastConfirmedAt, weight } = listed(hazard);
       const { id: _id, type, lat, lng } = hazard;
-      return { _id, type, lat, lng, headingDeg, distanceMeters: Math.round(metres), streetName, lastConfirmedAt, weight, imageUrl: stored(smallImageUrl) };
+      return {
+        _id,
+        type,
+        lat,
+        lng,
+        headingDeg,
+        distanceMeters: Math.round(metres),
+        streetName,
+        lastConfirmedAt,
+        weight,
+        imageUrl: stored(smallImageUrl),
+      };
     });
     response.json({ ok: true, reports });
   });

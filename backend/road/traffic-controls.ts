@@ -67,7 +67,8 @@ export function trafficControlEndpoints(app: Express, records: Records, streets:
   const confirm = (known: StoredControl, reporter: Reporter): void => {
     const isBelieved = known.network !== null && isKnown({ deviceId: known.reporter! });
     if (!isBelieved) setReporter.run({ id: known.id, ...reporter });
-    else if (known.reporter !== reporter.deviceId && known.network !== reporter.network) setReporter.run({ id: known.id, deviceId: null, network: null });
+    else if (known.reporter !== reporter.deviceId && known.network !== reporter.network)
+      setReporter.run({ id: known.id, deviceId: null, network: null });
   };
 
   /** `onMap` are the controls that need no report. */
@@ -83,7 +84,8 @@ export function trafficControlEndpoints(app: Express, records: Records, streets:
       status: readText(fields.status, 40) ?? 'reported',
     };
     const known = TYPES[type] ?? type;
-    const isSame = (other: LatLng & { type: string }) => other.type === known && distanceBetween(at.lat, at.lng, other.lat, other.lng) < SAME_CONTROL_M;
+    const isSame = (other: LatLng & { type: string }) =>
+      other.type === known && distanceBetween(at.lat, at.lng, other.lat, other.lng) < SAME_CONTROL_M;
     // Pages report what they got from here, too.
     if (onMap.some(isSame)) return true;
     const stored = findSame.all({ ...nearPlace(at, SAME_CONTROL_M), type: known }).find(isSame);
@@ -102,7 +104,8 @@ export function trafficControlEndpoints(app: Express, records: Records, streets:
     const controls: (Fields & { lat: number; lng: number; type: string })[] = (await streets.controlsAround(at, radius)).map(asRecord);
     const ids = new Set(controls.map(({ id }) => id));
     for (const { id, type, lat, lng, fields } of findNear.all({ ...nearPlace(at, radius), deviceId: reporterOf(request) })) {
-      const isKnown = ids.has(id) || controls.some((other) => other.type === type && distanceBetween(lat, lng, other.lat, other.lng) < SAME_CONTROL_M);
+      const isKnown =
+        ids.has(id) || controls.some((other) => other.type === type && distanceBetween(lat, lng, other.lat, other.lng) < SAME_CONTROL_M);
       if (!isKnown && metres({ lat, lng }) <= radius) controls.push({ ...(JSON.parse(fields) as Fields), id, type, lat, lng });
     }
     controls.sort((a, b) => metres(a) - metres(b));

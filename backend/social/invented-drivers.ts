@@ -78,7 +78,9 @@ export function inventedDrivers(app: Express, records: Records, { streets, drive
     .prepare<{ driver: string; other: string }, number>(`
       SELECT COUNT(*) FROM (SELECT 1 FROM direct_messages WHERE ${betweenDrivers('@other')} AND sender = @driver LIMIT ${MOST_ANSWERS})`)
     .pluck();
-  const countPosts = records.prepare<[string], number>("SELECT COUNT(*) FROM (SELECT 1 FROM posts WHERE kind = 'ride' AND driver = ? LIMIT 2)").pluck();
+  const countPosts = records
+    .prepare<[string], number>("SELECT COUNT(*) FROM (SELECT 1 FROM posts WHERE kind = 'ride' AND driver = ? LIMIT 2)")
+    .pluck();
   const comment = records.prepare(`
     INSERT INTO feed_comments (id, target_type, target_id, driver, body, created_at) VALUES (?, 'ride_post', ?, ?, 'Thanks for sharing!', ?)`);
 

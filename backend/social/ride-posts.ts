@@ -42,7 +42,9 @@ interface Social {
 export function ridePostEndpoints(app: Express, records: Records, { streets, drivers, faceOf, reactions, connections, news }: Social): void {
   adoptOldPosts(records, drivers);
   const keepFor = sharedRoom(records);
-  const insert = records.prepare(`INSERT INTO posts (id, kind, driver, network, client_id, fields, created_at, counts_from) VALUES (?, 'ride', ?, ?, ?, ?, ?, ?)`);
+  const insert = records.prepare(
+    `INSERT INTO posts (id, kind, driver, network, client_id, fields, created_at, counts_from) VALUES (?, 'ride', ?, ?, ?, ?, ?, ?)`,
+  );
   const rank = countsFrom(records, 'posts');
   const timeOfPost = timeIn(records, 'feed');
   const isKnown = drivenOnEarlierDay(records);

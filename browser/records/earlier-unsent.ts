@@ -82,4 +82,7 @@ function votes(): Change[] {
 }
 
 export const takeEarlierChanges = (): Change[] =>
-  [...name(), ...profile(), ...settings(), ...onePageSettings(), ...places(), ...votes()].reduce<Change[]>((all, change) => withLater(all, [change]), []);
+  [...name(), ...profile(), ...settings(), ...onePageSettings(), ...places(), ...votes()].reduce<Change[]>(
+    (all, change) => withLater(all, [change]),
+    [],
+  );

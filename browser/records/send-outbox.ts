@@ -1,5 +1,6 @@
 import type { Change, Kind } from '../../lib/outbox.ts';
 import { nextTask } from '../next-task.ts';
+import { whilePageLasts } from '../page-life.ts';
 import { whenBack } from '../when-back.ts';
 import { sendSettings } from './driver-settings.ts';
 import { sendProfilePlace } from './fixed-places.ts';
@@ -101,5 +102,7 @@ export function startSending(tell: (answer: ReportAnswer) => void): void {
     pauses.clear();
     sendAll();
   });
-  setInterval(sendAll, TRY_AGAIN_MS);
+  const timer = setInterval(sendAll, TRY_AGAIN_MS);
+  // The page that takes this one's place sends it itself.
+  whilePageLasts().addEventListener('abort', () => clearInterval(timer));
 }

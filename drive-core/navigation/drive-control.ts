@@ -157,7 +157,17 @@ export function endDrive({ hasArrived = false } = {}): void {
   topHud.hide();
   clearManeuver();
   waypoints.unlockTop();
-  const nothing = { phase: 'idle', lastPhase: null, nextInstruction: null, laneAdvice: null, currentInstruction: '', currentStreet: '', distanceText: '', etaText: '', maneuverLabel: '' };
+  const nothing = {
+    phase: 'idle',
+    lastPhase: null,
+    nextInstruction: null,
+    laneAdvice: null,
+    currentInstruction: '',
+    currentStreet: '',
+    distanceText: '',
+    etaText: '',
+    maneuverLabel: '',
+  };
   Object.assign(mine.guidance, nothing);
   setMode(hasArrived ? 'ARRIVED' : 'AR');
   tellAll();

@@ -30,4 +30,5 @@ export function fromDriver(feature: RouteFeature, origin: ForwardOrigin): RouteF
   };
 }
 
-const onePointLater = ({ way_points: points, ...step }: FeatureStep): FeatureStep => (points ? { ...step, way_points: [points[0] + 1, points[1] + 1] } : step);
+const onePointLater = ({ way_points: points, ...step }: FeatureStep): FeatureStep =>
+  points ? { ...step, way_points: [points[0] + 1, points[1] + 1] } : step;

@@ -29,7 +29,8 @@ export function showManeuver({ icon, away, first, second, next, street, distance
 
 /** Leaves nothing of a drive on the screen. */
 export function clearManeuver(): void {
-  for (const id of ['topManeuverAway', 'topManeuverDistance', 'topManeuverText', 'topManeuverLabel', 'topManeuverNext', 'ktManeuverBar']) write(id, '');
+  for (const id of ['topManeuverAway', 'topManeuverDistance', 'topManeuverText', 'topManeuverLabel', 'topManeuverNext', 'ktManeuverBar'])
+    write(id, '');
   byId('topManeuverHud')?.removeAttribute('style');
   byId('topManeuverHud')?.removeAttribute('data-phase');
   byId('hud')?.removeAttribute('style');

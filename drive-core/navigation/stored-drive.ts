@@ -71,7 +71,15 @@ export const preferencesTo = (dest: LatLng) => preferencesOnTheWay(driveTo(dest)
 export function keepDrive({ feature: { via }, geometry, steps, summary: { distance = 0, duration = 0 }, dest }: ActiveRoute): void {
   const stored = steps.map(toStored);
   const { preferences, settings } = driveTo(dest) ?? {};
-  const record = { active: true, preferences, settings, destination: dest, selectedRoute: { name: dest.name }, startedAt: Date.now(), isOpenDrive: via && true };
+  const record = {
+    active: true,
+    preferences,
+    settings,
+    destination: dest,
+    selectedRoute: { name: dest.name },
+    startedAt: Date.now(),
+    isOpenDrive: via && true,
+  };
   if (!storeRoute(withNewRoute(record, { points: geometry, steps: stored, metres: distance, seconds: duration, via }))) {
     note('ROUTE', 'The device has no room for the route');
   }

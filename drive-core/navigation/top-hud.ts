@@ -40,7 +40,12 @@ function marked(text: string): HTMLElement {
 }
 
 const DISTANCE = String.raw`in\s+\d+(\.\d+)?\s*(ft|feet|miles|mi)\b`;
-const NOISE = [/^Confirming road position\. /, /^Visual confidence medium\. /, new RegExp(String.raw`^${DISTANCE},?\s*`, 'i'), new RegExp(String.raw`\s+${DISTANCE}$`, 'i')];
+const NOISE = [
+  /^Confirming road position\. /,
+  /^Visual confidence medium\. /,
+  new RegExp(String.raw`^${DISTANCE},?\s*`, 'i'),
+  new RegExp(String.raw`\s+${DISTANCE}$`, 'i'),
+];
 
 /** Shows one instruction; on the way the loop writes the same place in two rows. */
 function show(text?: string, phase?: string): void {
@@ -52,7 +57,13 @@ function show(text?: string, phase?: string): void {
   const layer = byId('hud');
   layer?.classList.add('active');
   Object.assign(layer?.style ?? {}, { display: 'block', opacity: '1' });
-  const [panel, row, badge, icon, next] = ['topManeuverHud', 'topManeuverText', 'topManeuverDistance', 'topManeuverIcon', 'topManeuverNext'].map((id) => byId(id));
+  const [panel, row, badge, icon, next] = [
+    'topManeuverHud',
+    'topManeuverText',
+    'topManeuverDistance',
+    'topManeuverIcon',
+    'topManeuverNext',
+  ].map((id) => byId(id));
   if (!panel || !row) return;
 
   const clean = NOISE.reduce((line, noise) => line.replace(noise, ''), text || 'Calculating route...');

@@ -103,7 +103,15 @@ export function maneuverAt(waypoints: readonly Waypoint[], index: number): Maneu
   const { step, name, type, highway } = next;
   if (!step) {
     const modifier = turnOf(here.turn);
-    return { lat, lng, bearing, instruction: modifier === 'straight' ? 'Continue' : `Turn ${modifier}`, street: '', step: { maneuver: { modifier } }, isArrival };
+    return {
+      lat,
+      lng,
+      bearing,
+      instruction: modifier === 'straight' ? 'Continue' : `Turn ${modifier}`,
+      street: '',
+      step: { maneuver: { modifier } },
+      isArrival,
+    };
   }
   const { instruction } = step.maneuver;
   return { lat, lng, bearing: next.bearing, instruction, street: name || streetFromInstruction(instruction), type, step, highway, isArrival };

@@ -27,7 +27,8 @@ const STARTS_BY_COMPASS = new RegExp(`^\\s*head\\s+(${COMPASS}|ne|nw|se|sw)\\b`,
 export const isCompassDeparture = (text: string): boolean => STARTS_BY_COMPASS.test(text);
 
 /** Whether an instruction says where it leads. The service may write a road otherwise than its name and number do. */
-export const tellsRoad = (text: string, street: string): boolean => text.toLowerCase().includes(street.toLowerCase()) || streetFromInstruction(text) !== '';
+export const tellsRoad = (text: string, street: string): boolean =>
+  text.toLowerCase().includes(street.toLowerCase()) || streetFromInstruction(text) !== '';
 
 /** An instruction as it is shown and said, with its street and without points of the compass. */
 export function cleanInstruction(instruction?: string, street?: string): string {

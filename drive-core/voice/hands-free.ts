@@ -58,7 +58,16 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
   [
     (text) =>
       window.KTAppDoctor !== undefined &&
-      (asksFor(text, ['app doctor', 'run doctor', 'open doctor', 'run diagnostics', 'open diagnostics', 'doctor', 'diagnose', 'what is wrong']) ||
+      (asksFor(text, [
+        'app doctor',
+        'run doctor',
+        'open doctor',
+        'run diagnostics',
+        'open diagnostics',
+        'doctor',
+        'diagnose',
+        'what is wrong',
+      ]) ||
         /\bwhy\b.*\bnot working\b/.test(text)),
     () => {
       window.ktOpenDoctor?.('voice doctor');
@@ -102,7 +111,10 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
     (text) => handsFree.pendingOpenDrive !== null && parseOpenDriveMinutes(text) !== null,
     (text) => startOpenDrive(parseOpenDriveMinutes(text)!),
   ],
-  [(text) => asksFor(text, ['korvel route', 'scenic route', 'make it scenic', 'take the korvel way', 'take the korvel route']), () => activateKorvelRoute()],
+  [
+    (text) => asksFor(text, ['korvel route', 'scenic route', 'make it scenic', 'take the korvel way', 'take the korvel route']),
+    () => activateKorvelRoute(),
+  ],
   [
     (text) => destinationIn(text) !== null,
     (text) => {

@@ -24,7 +24,8 @@ export function profileName(): string {
 const MISSED = /\b(?:repeat(?!.*\b(?:song|track|music)\b)|say (?:that|it) again|what did you (?:just )?say|last instruction|what.?s next(?=\W*$))\b/;
 
 /** Who asks for their exit isn't told of a turn before it. */
-const isTurnAsked = (asked: string, sentence: Sentence) => asksForTurn(sentence) && (!/\bexit\b/.test(asked) || /\b(?:exit|ramp)\b/i.test(nextTurn()));
+const isTurnAsked = (asked: string, sentence: Sentence) =>
+  asksForTurn(sentence) && (!/\bexit\b/.test(asked) || /\b(?:exit|ramp)\b/i.test(nextTurn()));
 
 /** What needs no service to be answered; empty for everything else. Parts of words count, so the order does. */
 export function localAnswer(asked: string, sentence: Sentence): Words {
@@ -34,7 +35,8 @@ export function localAnswer(asked: string, sentence: Sentence): Words {
     const name = profileName();
     return name ? `Your name is ${name}.` : 'I do not have your name yet. You can set it in your profile.';
   }
-  if (has('what screen', 'which page', 'which screen') || /\bwhere am i(?! (?:supposed|turning)\b)/.test(asked)) return `You are on the ${shownScreen() ?? 'map'} screen.`;
+  if (has('what screen', 'which page', 'which screen') || /\bwhere am i(?! (?:supposed|turning)\b)/.test(asked))
+    return `You are on the ${shownScreen() ?? 'map'} screen.`;
   if (has('speed limit', 'the limit') || /\bhow fast (?:can|may|should|am i allowed)\b/.test(asked)) {
     const limit = app().currentRoadSpeedLimit;
     return limit ? `The speed limit here is ${limit} miles per hour.` : "I don't know the speed limit here.";
@@ -44,7 +46,12 @@ export function localAnswer(asked: string, sentence: Sentence): Words {
     const mph = app().currentSpeedMph ?? 0;
     return mph > 0 ? `You are going ${Math.round(mph)} miles per hour.` : 'You are not moving right now.';
   }
-  if (has('next turn', 'next maneuver') || /where.*turn/.test(asked) || ((MISSED.test(asked) || isTurnAsked(asked, sentence)) && app().routeGet?.()?.active)) return nextTurn;
+  if (
+    has('next turn', 'next maneuver') ||
+    /where.*turn/.test(asked) ||
+    ((MISSED.test(asked) || isTurnAsked(asked, sentence)) && app().routeGet?.()?.active)
+  )
+    return nextTurn;
   // How far it is, or what lies on the route, others know.
   if (has('route', 'navigat', 'destination') && has('active', 'going', 'on') && !/\b(?:how|when|what time|why|any|there)\b/.test(asked)) {
     const route = app().routeGet?.();

@@ -102,7 +102,8 @@ const LEADS_ON =
 function beginsAnew(before: string, rest: string): boolean {
   if (before.endsWith(',')) return NEW_SUBJECT.test(rest) || NEW_DEED.test(rest);
   if (WANTS_MORE.test(rest) && CONDITION.test(before)) return true;
-  if (TELLS_MORE.test(rest) && DEED.test(before)) return !/\b(?:somewhere|place|if|whether|that|who|what|where|when|which|how|because)$/i.test(before);
+  if (TELLS_MORE.test(rest) && DEED.test(before))
+    return !/\b(?:somewhere|place|if|whether|that|who|what|where|when|which|how|because)$/i.test(before);
   if (LEAD_ME.test(rest) && STATE.test(before)) return true;
   if (CAN_YOU_ANEW.test(rest)) return !LEADS_ON.test(before);
   return JOINS.test(rest) && (JOINED_SUBJECT.test(rest) || JOINED_DEED.test(rest));

@@ -6,7 +6,14 @@ const ERRANDS: Array<[deed: Pick<Phrases, 'test'>, place: string]> = [
   [wholePhrases('when', 'get|withdraw|take {the}* out? cash|money out?'), 'ATM'],
   [wholePhrases('when', 'do|wash {the}* laundry|clothes'), 'laundromat'],
   [wholePhrases('when', 'wash {the}* car|truck', 'get {the}* car|truck washed|cleaned'), 'car wash'],
-  [wholePhrases('when', 'fix|repair {the}* car|truck|tire|brakes', 'get {the}* car|truck|tire|brakes {also}* fixed|repaired|serviced|checked|changed|replaced'), 'mechanic'],
+  [
+    wholePhrases(
+      'when',
+      'fix|repair {the}* car|truck|tire|brakes',
+      'get {the}* car|truck|tire|brakes {also}* fixed|repaired|serviced|checked|changed|replaced',
+    ),
+    'mechanic',
+  ],
   [wholePhrases('when', 'fill|refill|get|pick {the}* up? prescription|prescriptions filled?'), 'pharmacy'],
   [wholePhrases('when', 'pee', 'use {the} bathroom|restroom|toilet', 'go to {the} bathroom|restroom|toilet'), 'restroom'],
   [wholePhrases('when', 'fill up? {the}* car|truck|tank', 'fill up', 'get {the}* gas|fuel', 'refuel'), 'gas station'],

@@ -7,28 +7,29 @@ import { TROUBLE } from './words/trouble.ts';
 const KINDS = { ...SPEAKING, ...PLACES, ...ROAD, ...TROUBLE };
 export type Kind = keyof typeof KINDS;
 
-/** What may come next, word by word. */
-interface Branch {
-  next: Map<string, Branch>;
-  isEnd: boolean;
+/** Phrases of one kind, and how many words the longest has. */
+interface List {
+  phrases: Set<string>;
+  longest: number;
 }
 /** Places between the words of a text, as bits: it may be read in several ways. */
 type Reach = number;
 
-const newBranch = (): Branch => ({ next: new Map(), isEnd: false });
-const known = new Map<string, Branch>();
+const known = new Map<string, List>();
 
-function treeOf(kind: string): Branch {
-  let tree = known.get(kind);
-  if (!tree) {
-    tree = newBranch();
-    known.set(kind, tree);
-    for (const phrase of KINDS[kind as Kind].trim().split(/,\s+/)) {
-      for (const words of spelledOut(phrase))
-        for (const form of kind === 'place' ? [words, pluralOf(words)] : [words]) grow(tree, form.split(' '));
-    }
+function listOf(name: string, spellOut: () => string[]): List {
+  let list = known.get(name);
+  if (!list) {
+    const phrases = new Set(spellOut());
+    list = { phrases, longest: Math.max(0, ...Array.from(phrases, (phrase) => phrase.split(' ').length)) };
+    known.set(name, list);
   }
-  return tree;
+  return list;
+}
+
+function phrasesOf(kind: string): string[] {
+  const phrases = KINDS[kind as Kind].trim().split(/,\s+/).flatMap(spelledOut);
+  return kind === 'place' ? [...phrases, ...phrases.map(pluralOf)] : phrases;
 }
 
 const pluralOf = (words: string) => words.replace(/y$/, 'ie').replace(/(?<=s|x|ch|sh)$/, 'e') + 's';
@@ -43,24 +44,17 @@ function spelledOut(phrase: string): string[] {
     .flatMap((words) => spelledOut(phrase.replace(named!, words)));
 }
 
-function grow(tree: Branch, words: string[]): void {
-  let branch = tree;
-  for (const word of words) {
-    if (!branch.next.has(word)) branch.next.set(word, newBranch());
-    branch = branch.next.get(word)!;
-  }
-  branch.isEnd = true;
-}
-
 interface Words {
   text: string;
   /** The first of them; nobody says more in one breath that is meant for the Eye. */
   each: string[];
   /** Where each begins, and the end of the text. */
   starts: number[];
+  /** What is said from one word on: one word, two, and so forth. */
+  said: string[][];
 }
 const MOST_WORDS = 30;
-let latest: Words = { text: '', each: [], starts: [0] };
+let latest: Words = { text: '', each: [], starts: [0], said: [] };
 
 /** Commas within a clause mean nothing here. */
 function wordsOf(text: string): Words {
@@ -70,13 +64,24 @@ function wordsOf(text: string): Words {
       text,
       each: found.slice(0, MOST_WORDS).map(([word]) => word.toLowerCase()),
       starts: [...found.map(({ index }) => index), text.length],
+      said: [],
     };
   }
   return latest;
 }
 
+/** The words from one on, as far as there are so many. */
+function saidFrom({ each, said }: Words, from: number, count: number): string | undefined {
+  const parts = (said[from] ??= []);
+  while (parts.length < count && from + parts.length < each.length) {
+    const word = each[from + parts.length]!;
+    parts.push(parts.length ? `${parts.at(-1)} ${word}` : word);
+  }
+  return parts[count - 1];
+}
+
 interface Step {
-  trees: Branch[];
+  lists: List[];
   /** Any word will do. */
   isOpen: boolean;
   isOptional: boolean;
@@ -85,22 +90,23 @@ interface Step {
 
 function stepOf(part: string): Step {
   const [, words, times] = /^(.*?)([?*]?)$/.exec(part)!;
-  const own = newBranch();
-  const trees = [own];
-  for (const word of words!.split('|')) {
-    const kind = /^\{(\w+)\}$/.exec(word)?.[1];
-    if (kind) trees.push(treeOf(kind));
-    else grow(own, [word]);
-  }
-  return { trees, isOpen: words === '…', isOptional: times !== '', isRepeated: times === '*' };
+  const named = words!.split('|');
+  const own = named.filter((word) => !word.startsWith('{'));
+  const kinds = named.filter((word) => word.startsWith('{')).map((word) => word.slice(1, -1));
+  const lists = kinds.map((kind) => listOf(`{${kind}}`, () => phrasesOf(kind)));
+  if (own.length) lists.push(listOf(own.join('|'), () => own));
+  return { lists, isOpen: words === '…', isOptional: times !== '', isRepeated: times === '*' };
 }
 
 /** How far a step leads from one place. */
-function stride({ trees, isOpen }: Step, { each }: Words, from: number): Reach {
-  let reach = isOpen && from < each.length ? 1 << (from + 1) : 0;
-  for (const tree of trees) {
-    let branch: Branch | undefined = tree;
-    for (let at = from; (branch = branch.next.get(each[at]!)); at += 1) if (branch.isEnd) reach |= 1 << (at + 1);
+function stride({ lists, isOpen }: Step, words: Words, from: number): Reach {
+  let reach = isOpen && from < words.each.length ? 1 << (from + 1) : 0;
+  for (const { phrases, longest } of lists) {
+    for (let count = 1; count <= longest; count += 1) {
+      const said = saidFrom(words, from, count);
+      if (said === undefined) break;
+      if (phrases.has(said)) reach |= 1 << (from + count);
+    }
   }
   return reach;
 }

@@ -143,7 +143,8 @@ export function readRoute({ act, words, isWish }: Clause): RouteWish | null {
   for (const [begins, proof] of BEGINNINGS[isWish ? 'wishes' : act]) {
     const rest = begins.after(words);
     const place = rest && placeIn(rest, proof === 'none' && OWN_THING.test(words) ? 'place' : proof);
-    if (place && (act === 'wants' || act === 'asks' || !ACTIVITY.test(withoutEnd(rest)))) return { ...place, isPlain: act === 'wants' && !DOUBTFUL.test(words) };
+    if (place && (act === 'wants' || act === 'asks' || !ACTIVITY.test(withoutEnd(rest))))
+      return { ...place, isPlain: act === 'wants' && !DOUBTFUL.test(words) };
   }
   const [, end] = WAY_ANYWHERE.exec(words) ?? [];
   const [nearest] = NEAREST_ANYWHERE.exec(words) ?? [];

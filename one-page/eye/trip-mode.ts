@@ -38,9 +38,11 @@ async function reportControl(type: string): Promise<void> {
     confidence: 'user_confirmed',
     note: 'Confirmed during live drive',
   };
-  const reply = await askAsDriver<{ ok?: boolean } | null>('road/control/report', { body: control, cache: 'no-store', timeoutMs: ANSWER_WITHIN_MS }).catch(
-    (error: Error) => error,
-  );
+  const reply = await askAsDriver<{ ok?: boolean } | null>('road/control/report', {
+    body: control,
+    cache: 'no-store',
+    timeoutMs: ANSWER_WITHIN_MS,
+  }).catch((error: Error) => error);
   if (reply instanceof Error && /connection|in time/.test(reply.message)) {
     speak(`Connection problem. I could not save the ${label} yet.`);
   } else if (reply && 'ok' in reply && reply.ok === true) {

@@ -62,4 +62,9 @@ export function installWakeIntents(): void {
   window.addEventListener('kt-voice-transcript', (event) => void service.process((event as CustomEvent<{ transcript?: string }>).detail?.transcript));
 }
 
-export type WakeWordService = { process(transcript?: string): string | null; start(): void; stop(): void; on(intent: string, handler: Handler): void };
+export type WakeWordService = {
+  process(transcript?: string): string | null;
+  start(): void;
+  stop(): void;
+  on(intent: string, handler: Handler): void;
+};

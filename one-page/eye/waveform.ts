@@ -27,7 +27,9 @@ const theTile = () => document.querySelector<HTMLElement>('.kt-korvel-eye-widget
 /** The element that holds nothing but the status word. */
 const statusWord = (tile: HTMLElement) =>
   [...tile.querySelectorAll('*')].find(({ firstChild }) =>
-    Object.values(MODES).some(({ word }) => firstChild?.nodeType === Node.TEXT_NODE && firstChild.textContent?.trim().toLowerCase() === word.toLowerCase()),
+    Object.values(MODES).some(
+      ({ word }) => firstChild?.nodeType === Node.TEXT_NODE && firstChild.textContent?.trim().toLowerCase() === word.toLowerCase(),
+    ),
   );
 
 function install(): void {

@@ -56,7 +56,9 @@ function findCard(): HTMLElement | undefined {
 const CHIP = 'kt-nav-arrow-chip';
 /** What stands there besides our own arrow. */
 const textOf = (element: HTMLElement): string =>
-  [...element.childNodes].map((node) => (node instanceof HTMLElement ? (node.className === CHIP ? '' : textOf(node)) : (node.textContent ?? ''))).join(' ');
+  [...element.childNodes]
+    .map((node) => (node instanceof HTMLElement ? (node.className === CHIP ? '' : textOf(node)) : (node.textContent ?? '')))
+    .join(' ');
 
 /** Words an earlier module's card as a driver reads it, with an arrow before them. */
 function polishCard(): void {
@@ -68,7 +70,10 @@ function polishCard(): void {
   const whole = textOf(card);
   const text = polished(whole, road);
   if (!text || text === whole) return;
-  const place = [...card.querySelectorAll<HTMLElement>('div, span, p')].find((part) => /road|lane|turn|continue|start|arrive|exit/i.test(textOf(part))) ?? card;
+  const place =
+    [...card.querySelectorAll<HTMLElement>('div, span, p')].find((part) =>
+      /road|lane|turn|continue|start|arrive|exit/i.test(textOf(part)),
+    ) ?? card;
   const line = polished(textOf(place), road).replace(/^next maneuver\s*/i, '');
   if (!line) return;
   let chip = card.querySelector(`.${CHIP}`);

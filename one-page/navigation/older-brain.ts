@@ -271,7 +271,16 @@ function startNavigation(data?: RouteData): void {
 }
 
 function stopNavigation(): void {
-  Object.assign(state, { isNavigating: false, isOpenDrive: false, cameraMode: 'free', route: null, steps: [], coords: [], nextManeuver: null, stepIndex: 0 });
+  Object.assign(state, {
+    isNavigating: false,
+    isOpenDrive: false,
+    cameraMode: 'free',
+    route: null,
+    steps: [],
+    coords: [],
+    nextManeuver: null,
+    stepIndex: 0,
+  });
   byId('kt-panel-nav')?.classList.remove('active');
   toast('Navigation ended');
   speak('Navigation ended.');

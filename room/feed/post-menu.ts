@@ -103,13 +103,14 @@ function menuOf({ dataset }: HTMLElement, postId: string): HTMLElement {
     if (!postId) return alert(MISSING_ID);
     location.href = freshAddress(plainAddress('/post-edit', { editPostId: postId, mode, ...pin, returnTo: '/feed' }));
   };
-  const entries: TemplateResult = dataset.canManage === '1'
-    ? html`
+  const entries: TemplateResult =
+    dataset.canManage === '1'
+      ? html`
         <button data-kr-edit="1" data-post-id=${postId} @click=${edit({})}>Edit post</button>
         <button data-kr-pin="1" data-post-id=${postId} @click=${edit({ openPin: '1' })}>${dataset.isPinned === '1' ? 'Unpin post' : 'Pin post'}</button>
         <button data-kr-delete="1" data-post-id=${postId}>Delete post</button>
       `
-    : html`<button data-kr-report="1" @click=${() => alert('Report flow selected.')}>Report post</button>`;
+      : html`<button data-kr-report="1" @click=${() => alert('Report flow selected.')}>Report post</button>`;
   return elementOf(html`<div class="krBodyPostMenu" data-anchor-id=${postId}>${entries}</div>`);
 }
 

@@ -190,8 +190,15 @@ async function load(like?: RouteCard): Promise<void> {
   }
   // The best match stays on top; whoever loves fine roads finds theirs chosen.
   const lovesScenic = mode === 'best' && preferences.preferScenic;
-  const isWanted = ({ type, isAlternate }: RouteCard) => (like ? type === like.type && isAlternate === like.isAlternate : lovesScenic && type === 'scenic');
-  select(Math.max(0, routes.findIndex((card) => isRoute(card) && isWanted(card))), { destination, origin: from, routes, earlierRouteId: selectedRouteMeta?.routeId });
+  const isWanted = ({ type, isAlternate }: RouteCard) =>
+    like ? type === like.type && isAlternate === like.isAlternate : lovesScenic && type === 'scenic';
+  select(
+    Math.max(
+      0,
+      routes.findIndex((card) => isRoute(card) && isWanted(card)),
+    ),
+    { destination, origin: from, routes, earlierRouteId: selectedRouteMeta?.routeId },
+  );
 }
 
 /** Shell pages have no heading of their own; a map page in the same window would. */

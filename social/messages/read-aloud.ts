@@ -162,7 +162,10 @@ export function installReadAloud(): void {
   }
 
   async function unread(): Promise<UnreadMessage[]> {
-    const { ok, messages } = await askAsDriver<{ ok?: boolean; messages?: UnreadMessage[] }>('messages/unread', { timeoutMs: ASK_EVERY_MS, mustSucceed: true });
+    const { ok, messages } = await askAsDriver<{ ok?: boolean; messages?: UnreadMessage[] }>('messages/unread', {
+      timeoutMs: ASK_EVERY_MS,
+      mustSucceed: true,
+    });
     return (ok && messages) || [];
   }
 

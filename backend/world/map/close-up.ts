@@ -11,7 +11,9 @@ import type { Bounds, TileWriter } from './tile-layers.ts';
 /** The cells that reach into a tile. Ramps reach a little beyond their own cell. */
 function cellsIn(bounds: Bounds): Cell[] {
   const middle = { lat: (bounds.south + bounds.north) / 2, lng: (bounds.west + bounds.east) / 2 };
-  const metres = METRES_PER_DEGREE * Math.hypot((bounds.north - bounds.south) / 2, ((bounds.east - bounds.west) / 2) * Math.cos((middle.lat * Math.PI) / 180));
+  const metres =
+    METRES_PER_DEGREE *
+    Math.hypot((bounds.north - bounds.south) / 2, ((bounds.east - bounds.west) / 2) * Math.cos((middle.lat * Math.PI) / 180));
   const { u, v } = toPlan(middle.lat, middle.lng);
   const room = 0.0045;
   return cellsAround(u, v, metres * 1.5 + 500).filter(({ column, row, span }) => {

@@ -4,7 +4,10 @@ const COMPASS = ['north', 'northeast', 'east', 'southeast', 'south', 'southwest'
 const ORDINALS = ['first', 'second', 'third', 'fourth', 'fifth', 'sixth'];
 
 /** The ready text that some route services put into a step. */
-export function instructionFor(maneuver: Maneuver, { name, ref, destinations, exits }: Pick<Step, 'name' | 'ref' | 'destinations' | 'exits'>): string {
+export function instructionFor(
+  maneuver: Maneuver,
+  { name, ref, destinations, exits }: Pick<Step, 'name' | 'ref' | 'destinations' | 'exits'>,
+): string {
   const { type, modifier = '', exit = 1, bearing_after: bearing } = maneuver;
   const label = name && ref ? `${name} (${ref})` : name;
   const onto = label ? ` onto ${label}` : '';
