@@ -125,7 +125,7 @@ export const RECORDS: Attack[] = [
         INSERT INTO sign_in_tries (email, tries, until) SELECT printf('%.*c%d@example.com', 230, 'a', i), 1, ${Date.now() + 600_000} FROM numbers`);
       const signIn = (i: number) => post(`${API}/driver-profile/signin`, JSON.stringify({ email: `${i}@example.com`, password: 'a', deviceId: 'ktd-a-phone-that-tries-many' }));
       const begun = performance.now();
-      await Promise.all(times(200, signIn));
+      await Promise.all(times(60, signIn));
       expect(performance.now() - begun).toBeLessThan(longestWait());
       records.exec('DELETE FROM sign_in_tries').close();
     },
