@@ -21,7 +21,8 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
     [phrases(''), 'way'],
   ],
   wishes: [
-    [phrases('{lead} {me}? {to}', '{go} {to}', 'get going|moving {to}'), 'none'],
+    [phrases('{lead} {me}? {to}', '{go} {to}', 'get going|moving {to}', 'swing|drop|stop|run|come by'), 'none'],
+    [phrases('{lead} {my} … {to}'), 'place'],
     [phrases('{call}'), 'place'],
     [
       phrases('{find} {me}? for?', 'know|see|get|have', 'be|stop|eat|dine|park|shop|rest at|by|in', 'go|drive|navigate|head back?', 'stop'),
@@ -42,14 +43,14 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
     ],
     [phrases('where {may}|do {we} {also}* go? to? {obtain}', 'where {we} {may} {also}* go? to? {obtain}', 'where to {obtain}'), 'goods'],
     [phrases('where {may}|do {we} go? for?', 'where {we} {may}', 'who has|sells|serves'), 'goods'],
-    [phrases('how do|can|should {we} {go}'), 'place'],
+    [phrases('how do|can|should {we} {go}', 'how to {go}'), 'place'],
     [phrases('what is {near}|there|good to', 'is there anything|something to'), 'goods'],
     [phrases('which|what way is'), 'place'],
     [phrases('is|are'), 'near'],
     [phrases('how|what about|if we? go|went|going|stop|stopped|stopping? to|at|by?'), 'place'],
     [phrases('how far|long away? is|are? it? to? from here?', 'how many miles|minutes is? it? away? to|is|are'), 'near'],
     [phrases('do we have|pass', 'does this town|city have'), 'place'],
-    [phrases('where is|are there?', 'where|if|whether there is|are', 'is|are there', 'am|are {we} near|close to?', 'where'), 'place'],
+    [phrases('where is|are there?', 'where|if|whether there is|are', 'is|are there', 'am|are {we} anywhere? near|close to?', 'where'), 'place'],
     [phrases('what|which is|are', 'what|which|any'), 'near'],
     [phrases(''), 'way'],
   ],
@@ -131,7 +132,7 @@ const OWN_THING = phrases('{find} {me}? for? {my}|his|her|their');
 /** Those who say so may want to go on somewhere else, or answer somebody. */
 const DOUBTFUL = phrases('{call}', '{to}');
 
-const LIVES = /^(?:where (?:does|do)|what is) (.+?)(?: live|'s (?:home )?address)$/i;
+const LIVES = /^(?:where (?:does|do)|what is|.*\bwhere) (.+?)(?: lives?|'s (?:home )?address)$/i;
 
 /** Where the speaker wants to go, if that is what a clause is about. */
 export function readRoute({ act, words, isWish }: Clause): RouteWish | null {

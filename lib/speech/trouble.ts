@@ -113,7 +113,9 @@ const ELSEWHERE = phrases('…* {elsewhere}');
 /** This is traffic. */
 const STANDING = wholePhrases('also', '{we} {is} {also}* not {also}* moving at? all?');
 
-/** Whoever does not want to is in danger of their life. */
+/** Whoever wants to is in danger of their life, … */
+const DEATH = wholePhrases('meanwhile', 'die', 'kill|hurt|shoot|drown myself', 'end it all?', 'end my life');
+/** … and so is whoever does not want to. */
 const LIVING = wholePhrases('meanwhile', 'live|die', 'be|stay alive|here');
 
 /** Who is in trouble says it in few words. */
@@ -126,9 +128,11 @@ export function readHelp({ act, words, isWish }: Clause): 'called' | 'likely' | 
   // "I have to help my mother"
   if (isWish && /^help(?! (?:me|us)\b)/i.test(words)) return null;
   if (CALLS.test(without(without(words, GASP), ANYBODY))) return act === 'asks' || isWish ? 'likely' : 'called';
+  if (isWish && DEATH.test(words)) return 'likely';
   if (act === 'asks' || isWish || STANDING.test(words)) return null;
   // "My daughter's lips" are hers.
   const told = without(words, FRIGHT).replace(/^(?:my|our|the) \w+'s (?=\w)/i, 'her ');
-  const isTold = TELLS.some(([who, what]) => what.test(who.after(told) ?? ''));
+  // "Hurry, the brakes don't work"
+  const isTold = [told, ...told.split(/, */)].some((part) => TELLS.some(([who, what]) => what.test(who.after(part) ?? '')));
   return isTold || (ALARMS.test(words) && !ELSEWHERE.test(words)) ? 'likely' : null;
 }

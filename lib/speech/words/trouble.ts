@@ -6,7 +6,8 @@ export const TROUBLE = {
     emergency help, immediate help, medical assistance, medical aid, somebody, someone, an ambulance, ambulance, a doctor,
     a medic, paramedics, a paramedic, the police, police, the cops, the fire department, emergency services,
     the emergency services, an emergency crew, medical help, medical attention, first aid, rescue, sos, 911, 112, 999,
-    nine one one, {my} emergency contact, {my} emergency contacts, emergency`,
+    nine one one, {my} emergency contact, {my} emergency contacts, emergency, the paramedics, the ambulance, the fire brigade,
+    the firefighters, firefighters, the coast guard`,
   urgent: `urgent, immediate, medical, emergency, real, serious, life threatening`,
   who: `{passerby}, stranger, somebody, someone, car, truck, people`,
   passerby: `
@@ -72,7 +73,8 @@ export const TROUBLE = {
     strangling, grabbing, kidnapping, holding`,
   obstacle: `
     ditch, tree, dog, animal, road, highway, cliff, bridge, water, wall, pole, river, lake, guardrail, fence, pedestrian,
-    person, man, woman, cyclist, biker, child, kid, someone, somebody, deer, car, truck, house`,
+    person, man, woman, cyclist, biker, child, kid, someone, somebody, deer, car, truck, house, moose, elk, cow, horse, bear,
+    bus, motorcycle, bike, train`,
   /** "Somebody … me" */
   attacks: `
     hit, crashed into, ran into, slammed into, rear ended, rear-ended, bumped into, attacked, threatened, shot, stabbed,
@@ -84,7 +86,8 @@ export const TROUBLE = {
   weapon: `gun, guns, knife, knives, weapon, weapons, rifle, pistol`,
   machine: `
     {the} car, {the} truck, {the} van, {the} vehicle, {the} engine, {the} hood, {the} motor, {the} bus, {the} motorcycle,
-    {the} trunk, {the} battery, {the} dashboard, {the} house, {the} building`,
+    {the} trunk, {the} battery, {the} dashboard, {the} house, {the} building, {the} trailer, {the} rv, {the} tank, {the} tire,
+    {the} seat, {the} trees, {the} field, {the} forest, {the} tunnel`,
   controls: `{the} brakes, {the} brake, {the} steering, {the} steering wheel, {the} gas pedal, {the} accelerator`,
   /** "The car is …" */
   ablaze: `
@@ -128,7 +131,8 @@ export const TROUBLE = {
     barely breathe, hardly breathe, hard to breathe, barely awake, carbon monoxide, fumes, breathing hard, breathing fast,
     feel terrible, feel awful, need sugar, need my medication, need my pills, an epileptic, out of {my} medication,
     out of his medication, out of her medication, out of {my} insulin, chest is hurting, chest hurts, antifreeze, bleach,
-    is shaking, keeps fainting, keeps passing out`,
+    is shaking, keeps fainting, keeps passing out, bottle of pills, can not wake, trouble speaking, trouble swallowing,
+    trouble moving, trouble seeing, hold the wheel, see the road, stopped talking`,
   /** … has had an accident, … */
   mishap: `
     hit a {obstacle}, off the road, off the bridge, off a bridge, off a cliff, off the cliff, ditch, down the hill,
@@ -142,7 +146,9 @@ export const TROUBLE = {
     slammed into, plowed into, rammed, ramming, hydroplaned, avalanche, mudslide, landslide, struck by lightning, wildfire,
     gas leaking, leaking gas, fuel leaking, leaking fuel, stuck under, fell on {me}, fell on {my} {relative}, fell on him,
     fell on her, lost in the woods, lost in the mountains, lost in the desert, lost in the forest, water coming in,
-    water is coming in, on {my} leg, on {my} arm, in a flood`,
+    water is coming in, on {my} leg, on {my} arm, in a flood, going to crash, coming at us, coming right at us,
+    coming straight at us, railway crossing, railroad crossing, alone in the car, alone in that car, alone in a car, caved in,
+    out of a car, out of the window`,
   /** … or is threatened. */
   menace: `
     gun, gunman, gunshot, gunshots, shots fired, shooting at, a knife, bomb, weapon, hostage, kidnapped, abducted, carjacked,
@@ -154,7 +160,8 @@ export const TROUBLE = {
     can not find {my} son, can not find {my} daughter, can not find {my} child, can not find {my} baby, pulling me out,
     gunpoint, knifepoint, mugging, stalker, raped, rape, punched {me}, slapped {me}, kicked {me}, beat me up, beating {me},
     beating him, beating her, hitting her, open {my} door, in {my} back seat, in the back seat with, under attack,
-    can not find {my} little, can not find {my} kid, can not find {my} kids`,
+    can not find {my} little, can not find {my} kid, can not find {my} kids, beating up, threatening people, bumping {me},
+    ramming {me}, pushed {me}, locked the doors, with a bat`,
   /** What is told of another time, of a story, or as a joke. */
   elsewhere: `
     was, were, did, had, used, last, yesterday, ago, always, usually, never, often, once, died, if, when, would, movie, film,
