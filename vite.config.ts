@@ -151,7 +151,7 @@ export default defineConfig({
   root: pagesDir,
   publicDir: join(here, 'public'),
   envDir: here,
-  // Settings that pages may read: see browser/addresses.ts.
+  // Settings that pages may read: see browser/page/addresses.ts.
   envPrefix: 'KT_',
   plugins: [inlineScripts(), startsAgain(), includes(), icons(), fetchesBeforeImport(), detectorWeights(), namedScripts()],
   worker: {

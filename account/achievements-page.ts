@@ -2,7 +2,7 @@ import { render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import { storedDeviceId } from '../browser/records/device-id.ts';
 import { deviceStore } from '../browser/storage.ts';
-import { whenBack } from '../browser/when-back.ts';
+import { whenBack } from '../browser/page/when-back.ts';
 import { SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
 import type { DriverStats } from './achievements.ts';
 import { goalCards } from './goal-cards.ts';

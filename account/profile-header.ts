@@ -1,9 +1,9 @@
 import './profile-header.css';
 import { byId } from '../browser/dom.ts';
 import { isWaiting } from '../browser/records/outbox.ts';
-import { isAnswerMissing, learnAnswer } from '../browser/records/signing-in.ts';
+import { isAnswerMissing, learnAnswer } from '../browser/sign-in/signing-in.ts';
 import { askJson } from '../browser/requests.ts';
-import { whenBack } from '../browser/when-back.ts';
+import { whenBack } from '../browser/page/when-back.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type DriverProfile, PHOTO_KEY } from '../lib/driver-profile.ts';
 import { goSignup } from './profile-links.ts';

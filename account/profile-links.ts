@@ -1,4 +1,4 @@
-import { pageAddress } from '../browser/addresses.ts';
+import { pageAddress } from '../browser/page/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type DriverProfile, PROFILE_KEY } from '../lib/driver-profile.ts';

@@ -1,9 +1,9 @@
 import { byId } from '../browser/dom.ts';
-import { whenReady } from '../browser/ready.ts';
+import { whenReady } from '../browser/page/ready.ts';
 import { EYE_KEY, NAV_KEY, noteNavChanged } from '../browser/records/driver-settings.ts';
 import { sendSoon } from '../browser/records/send-outbox.ts';
 import { askSettings } from '../browser/records/settings-exchange.ts';
-import { whenBack } from '../browser/when-back.ts';
+import { whenBack } from '../browser/page/when-back.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { EYE_DEFAULTS, type EyeSettings, fromBackend, type NavSettings } from '../lib/driver-settings.ts';
 import { paintSwitch } from '../ui/switch.ts';

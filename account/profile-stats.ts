@@ -1,9 +1,9 @@
 import './profile-stats.css';
 import { html, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
-import { whenReady } from '../browser/ready.ts';
+import { whenReady } from '../browser/page/ready.ts';
 import { storedDeviceId } from '../browser/records/device-id.ts';
-import { whenBack } from '../browser/when-back.ts';
+import { whenBack } from '../browser/page/when-back.ts';
 import { counted, grouped } from '../lib/figures.ts';
 import { ACHIEVEMENTS, type DriverStats, percentOf, progressOf } from './achievements.ts';
 import { askBalance, askStats } from './stats-service.ts';

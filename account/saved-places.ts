@@ -1,12 +1,12 @@
 import './saved-places.css';
 import { html, nothing, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
-import { whenReady } from '../browser/ready.ts';
+import { whenReady } from '../browser/page/ready.ts';
 import { storedDeviceId } from '../browser/records/device-id.ts';
 import { changeProfilePlace, type KeptPlace, profilePagePlaces } from '../browser/records/fixed-places.ts';
 import { sentLater } from '../browser/records/outbox.ts';
 import { sendWaiting } from '../browser/records/send-outbox.ts';
-import { whenBack } from '../browser/when-back.ts';
+import { whenBack } from '../browser/page/when-back.ts';
 import { showFailure, showToast } from '../ui/toast.ts';
 
 const FIXED_PLACES = [

@@ -1,7 +1,7 @@
 import { byId } from '../browser/dom.ts';
 import { changeEye, changeNav, eyeGet, navGet } from '../browser/records/driver-settings.ts';
 import { pullSettings, pushSettingsSoon } from '../browser/records/settings-exchange.ts';
-import { whenBack } from '../browser/when-back.ts';
+import { whenBack } from '../browser/page/when-back.ts';
 import { whyNotKept } from '../ui/not-kept.ts';
 import { paintSwitch } from '../ui/switch.ts';
 import { showToast } from '../ui/toast.ts';

@@ -1,6 +1,6 @@
 import type { Map as MapInstance } from 'maplibre-gl';
 import { kt2 } from '../browser/kt2.ts';
-import { whenReady } from '../browser/ready.ts';
+import { whenReady } from '../browser/page/ready.ts';
 import { changeShellSetting, readNightMode, readShellSettings, type ShellSettings } from '../browser/records/shell-settings.ts';
 import { shellMap } from '../browser/map/shell-map.ts';
 

@@ -1,4 +1,4 @@
-import { freshAddress, pageAddress } from '../browser/addresses.ts';
+import { freshAddress, pageAddress } from '../browser/page/addresses.ts';
 
 const SHELL = '/korvel-tambo-shell/';
 const ONE_PAGE = '/kt2';

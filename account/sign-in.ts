@@ -1,10 +1,10 @@
-import { pageAddress } from '../browser/addresses.ts';
+import { pageAddress } from '../browser/page/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { getDeviceId, renewDeviceId } from '../browser/records/device-id.ts';
 import { shownProfile } from '../browser/records/driver-name.ts';
-import { agreesToHandOver, clearForNewDriver } from '../browser/records/new-driver.ts';
-import { lastAccount } from '../browser/records/signed-out.ts';
-import { identityToAskFor, keepProfile, learnAnswer, noteAnswer, noteNoAnswer } from '../browser/records/signing-in.ts';
+import { agreesToHandOver, clearForNewDriver } from '../browser/sign-in/new-driver.ts';
+import { lastAccount } from '../browser/sign-in/signed-out.ts';
+import { identityToAskFor, keepProfile, learnAnswer, noteAnswer, noteNoAnswer } from '../browser/sign-in/signing-in.ts';
 import { askJson } from '../browser/requests.ts';
 import { type DriverProfile, isEmail } from '../lib/driver-profile.ts';
 import { hopTo } from '../ui/page-hop.ts';

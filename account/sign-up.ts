@@ -1,8 +1,8 @@
-import { pageAddress } from '../browser/addresses.ts';
+import { pageAddress } from '../browser/page/addresses.ts';
 import { byId } from '../browser/dom.ts';
-import { leaveFor } from '../browser/leave-page.ts';
+import { leaveFor } from '../browser/page/leave-page.ts';
 import { shownName } from '../browser/records/driver-name.ts';
-import { startAsNewDriver } from '../browser/records/new-driver.ts';
+import { startAsNewDriver } from '../browser/sign-in/new-driver.ts';
 import { changeProfile } from '../browser/records/profile-changes.ts';
 import { type DriverProfile, isEmail, isOtherDriver } from '../lib/driver-profile.ts';
 import { whyNotKept } from '../ui/not-kept.ts';

@@ -1,5 +1,5 @@
 import { render } from 'lit-html';
-import { freshAddress } from '../browser/addresses.ts';
+import { freshAddress } from '../browser/page/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { readPhoto } from '../browser/media/photo-file.ts';
 import type { ListEntry, ShellProfile } from '../lib/shell-records.ts';

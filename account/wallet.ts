@@ -1,8 +1,8 @@
 import { byId } from '../browser/dom.ts';
 import { findDeviceId } from '../browser/records/device-id.ts';
-import { learnSignedOut } from '../browser/records/learn-signed-out.ts';
-import { isSignedOut, SIGNED_OUT } from '../browser/records/signed-out.ts';
-import { whenBack } from '../browser/when-back.ts';
+import { learnSignedOut } from '../browser/sign-in/learn-signed-out.ts';
+import { isSignedOut, SIGNED_OUT } from '../browser/sign-in/signed-out.ts';
+import { whenBack } from '../browser/page/when-back.ts';
 import { grouped } from '../lib/figures.ts';
 import { showToast } from '../ui/toast.ts';
 import { askBalance } from './stats-service.ts';

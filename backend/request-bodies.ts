@@ -1,6 +1,6 @@
 import type { RequestHandler } from 'express';
 import { boundedBodies, takeJson } from '../gateway/request-bodies.ts';
-import { LARGEST_REPORT_BODY } from '../lib/upload-size.ts';
+import { LARGEST_REPORT_BODY } from '../lib/media/upload-size.ts';
 import { networkOf } from './room.ts';
 
 /**

@@ -1,4 +1,4 @@
-import { pageAddress } from './addresses.ts';
+import { pageAddress } from './page/addresses.ts';
 import { tabStore } from './storage.ts';
 
 const KEY = 'kt_map_page';

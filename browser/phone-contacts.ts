@@ -1,5 +1,5 @@
 import { contactKey, readTrustedContacts, type TrustedContact } from '../lib/trusted-contacts.ts';
-import { hiddenList } from './records/signed-out.ts';
+import { hiddenList } from './sign-in/signed-out.ts';
 import { deviceStore } from './storage.ts';
 
 const SYNCED_KEY = 'kt_synced_contacts';

@@ -1,6 +1,6 @@
 import type { GpsFix, GpsSubscriber, LiveGpsRecord } from '../lib/gps-fix.ts';
 import type { RouteAdapter } from '../lib/route/directions.ts';
-import type { GuidanceEngine, GuidanceTick } from '../lib/route/guidance-packet.ts';
+import type { GuidanceEngine, GuidanceTick } from '../lib/guidance/guidance-packet.ts';
 import type { RerouteController, RerouteState } from '../lib/route/reroute-controller.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
 import type { RoadIntelligence } from '../lib/speed-limit.ts';

@@ -1,7 +1,7 @@
 import './base-map-menu.css';
 import { html, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
-import { whenReady } from '../browser/ready.ts';
+import { whenReady } from '../browser/page/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import type { Layer } from '../ui/phone-back.ts';

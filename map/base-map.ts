@@ -1,5 +1,5 @@
 import type { StyleSpecification } from 'maplibre-gl';
-import { outside } from '../browser/addresses.ts';
+import { outside } from '../browser/page/addresses.ts';
 import { freeMapStyle } from '../browser/map/map-light.ts';
 
 export const BASE_MAPS = [

@@ -1,8 +1,8 @@
-import { pageAddress, plainAddress } from '../browser/addresses.ts';
+import { pageAddress, plainAddress } from '../browser/page/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { emergencyCall } from '../browser/emergency-call.ts';
 import { kt2 } from '../browser/kt2.ts';
-import { leaveFor } from '../browser/leave-page.ts';
+import { leaveFor } from '../browser/page/leave-page.ts';
 import { driverPlace } from '../browser/weak-signal.ts';
 import { recenter } from './follow-camera.ts';
 

@@ -1,5 +1,5 @@
 import './debug-button-hider.css';
-import { whenReady } from '../browser/ready.ts';
+import { whenReady } from '../browser/page/ready.ts';
 
 const CANDIDATES = 'button, div, span, a';
 const SWEEPS_MS = [300, 1000, 2500];

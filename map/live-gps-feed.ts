@@ -1,6 +1,6 @@
 import { kt2 } from '../browser/kt2.ts';
 import { watchPosition } from '../browser/position.ts';
-import { whenReady } from '../browser/ready.ts';
+import { whenReady } from '../browser/page/ready.ts';
 import { hasPosition } from '../lib/geo.ts';
 import type { GpsReading, LiveGpsRecord } from '../lib/gps-fix.ts';
 import { MPH_PER_MPS_EXACT } from '../lib/units.ts';

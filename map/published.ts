@@ -1,6 +1,6 @@
 import type { StyleSpecification } from 'maplibre-gl';
 import type { LiveGpsRecord } from '../lib/gps-fix.ts';
-import type { GuidanceTick } from '../lib/route/guidance-packet.ts';
+import type { GuidanceTick } from '../lib/guidance/guidance-packet.ts';
 import type { BaseMapState } from './base-map-menu.ts';
 import type { CameraBroker, CameraState } from './camera-broker.ts';
 import type { LiveGpsBridge } from './live-gps-feed.ts';

@@ -1,7 +1,7 @@
 import type { KT2 } from '../browser/kt2.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import type { NavRecord, RouteBridgeRecord } from '../lib/route/followed-route.ts';
-import type { GuidanceTick } from '../lib/route/guidance-packet.ts';
+import type { GuidanceTick } from '../lib/guidance/guidance-packet.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS_EXACT } from '../lib/units.ts';
 

@@ -1,7 +1,7 @@
 import { kt2 } from '../browser/kt2.ts';
-import { markPage } from '../browser/page-marks.ts';
-import { whenReady } from '../browser/ready.ts';
-import type { GuidanceTick } from '../lib/route/guidance-packet.ts';
+import { markPage } from '../browser/page/page-marks.ts';
+import { whenReady } from '../browser/page/ready.ts';
+import type { GuidanceTick } from '../lib/guidance/guidance-packet.ts';
 import { driversChoice, rememberChoice } from '../browser/drivers-choice.ts';
 import { type RouteSnapshot, takeSnapshot } from './route-snapshot.ts';
 import {

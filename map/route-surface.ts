@@ -1,5 +1,5 @@
 import type { LatLng } from '../lib/geo.ts';
-import type { GuidanceTick } from '../lib/route/guidance-packet.ts';
+import type { GuidanceTick } from '../lib/guidance/guidance-packet.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS_EXACT } from '../lib/units.ts';
 import type { DriversChoice } from '../browser/drivers-choice.ts';

@@ -2,7 +2,7 @@ import { byId } from '../browser/dom.ts';
 import { driversChoice, rememberChoice } from '../browser/drivers-choice.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { isOpenedForEye } from '../browser/map-page.ts';
-import { whenReady } from '../browser/ready.ts';
+import { whenReady } from '../browser/page/ready.ts';
 import { isRouteStored } from '../browser/records/route-store.ts';
 import { labelControls, markSurface, type Surface, tappedControl } from './surface.ts';
 import './surface-crossfade.css';

@@ -1,7 +1,7 @@
 import { keepStorage, loadAudioFromIDB, removeAudio, saveAudioToIDB } from '../browser/media/audio-files.ts';
 import { byId } from '../browser/dom.ts';
 import { likedSongs, musicLibrary } from '../browser/records/music-lists.ts';
-import { importedTrack, isSameSong, withImported } from '../lib/music.ts';
+import { importedTrack, isSameSong, withImported } from '../lib/media/music.ts';
 import { randomDigits } from '../lib/random-digits.ts';
 import { showToast } from '../ui/toast.ts';
 import { sweepAudio } from './audio-sweep.ts';

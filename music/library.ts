@@ -1,7 +1,7 @@
 import { render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import { musicLibrary, watchMusicLists } from '../browser/records/music-lists.ts';
-import { inOrder, LIBRARY_ORDERS, type LibraryOrder } from '../lib/music.ts';
+import { inOrder, LIBRARY_ORDERS, type LibraryOrder } from '../lib/media/music.ts';
 import { emptyText } from '../ui/empty-text.ts';
 import { player, setQueue, watchPlayer } from './player.ts';
 import { openSongMenu } from './song-menu.ts';

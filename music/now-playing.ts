@@ -2,7 +2,7 @@ import './now-playing.css';
 import { render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import { likedSongs, musicLibrary, watchMusicLists } from '../browser/records/music-lists.ts';
-import { playingTime, type Track } from '../lib/music.ts';
+import { playingTime, type Track } from '../lib/media/music.ts';
 import { paintSwitch } from '../ui/switch.ts';
 import { showToast } from '../ui/toast.ts';
 import { output, player, playerChanged, playNext, playPrev, setVolume, togglePlay, watchPlayer } from './player.ts';

@@ -2,8 +2,8 @@ import { loadAudioFromIDB } from '../browser/media/audio-files.ts';
 import { quieter } from '../browser/media/quieter.ts';
 import { byId } from '../browser/dom.ts';
 import { musicLibrary, recentSongs } from '../browser/records/music-lists.ts';
-import { isLocal, type Track, withRecent } from '../lib/music.ts';
-import { afterEnd, indexAfter, indexBefore, type Repeat } from '../lib/play-queue.ts';
+import { isLocal, type Track, withRecent } from '../lib/media/music.ts';
+import { afterEnd, indexAfter, indexBefore, type Repeat } from '../lib/media/play-queue.ts';
 import { showFailure } from '../ui/toast.ts';
 
 declare global {

@@ -3,7 +3,7 @@ import { html, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import { likedSongs, musicLibrary, musicPlaylists, recentSongs, watchMusicLists } from '../browser/records/music-lists.ts';
 import { counted } from '../lib/figures.ts';
-import { type Track, withPlaylistTrack } from '../lib/music.ts';
+import { type Track, withPlaylistTrack } from '../lib/media/music.ts';
 import { openSheet } from '../ui/sheet.ts';
 import { showToast } from '../ui/toast.ts';
 import { setQueue } from './player.ts';

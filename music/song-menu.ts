@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import { likedSongs, musicLibrary, musicPlaylists } from '../browser/records/music-lists.ts';
-import type { Playlist, Track } from '../lib/music.ts';
+import type { Playlist, Track } from '../lib/media/music.ts';
 import { openSheet } from '../ui/sheet.ts';
 import { showToast } from '../ui/toast.ts';
 import { sweepAudio } from './audio-sweep.ts';

@@ -1,6 +1,6 @@
 import './song-row.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { playingTime, type Track } from '../lib/music.ts';
+import { playingTime, type Track } from '../lib/media/music.ts';
 
 /** A song's picture, or a note in its place. */
 export const cover = (artwork: string | null | undefined): TemplateResult | string =>

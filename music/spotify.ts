@@ -1,5 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { outside } from '../browser/addresses.ts';
+import { outside } from '../browser/page/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { askJson } from '../browser/requests.ts';
 import { counted } from '../lib/figures.ts';

@@ -2,7 +2,7 @@ import './end-route.css';
 import { html, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
-import { whenReady } from '../browser/ready.ts';
+import { whenReady } from '../browser/page/ready.ts';
 import { forgetRoute } from '../browser/records/route-store.ts';
 import type { Layer } from '../ui/phone-back.ts';
 import { showToast } from '../ui/toast.ts';

@@ -10,11 +10,11 @@ import {
   type HazardOverride,
   type Milestone,
   PHASE,
-} from '../lib/route/guidance-packet.ts';
-import { PRIORITY } from '../lib/route/guidance-priority.ts';
-import { CALLED_S, paceTo } from '../lib/route/maneuver-timing.ts';
-import { engineInstruction } from '../lib/route/maneuver-wording.ts';
-import { phaseInstruction } from '../lib/route/phase-wording.ts';
+} from '../lib/guidance/guidance-packet.ts';
+import { PRIORITY } from '../lib/guidance/guidance-priority.ts';
+import { CALLED_S, paceTo } from '../lib/guidance/maneuver-timing.ts';
+import { engineInstruction } from '../lib/guidance/maneuver-wording.ts';
+import { phaseInstruction } from '../lib/guidance/phase-wording.ts';
 import { arrowOf, isNameChange, maneuverType, roadLabel, type RouteStep, text } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 

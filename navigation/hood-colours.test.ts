@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { GuidancePhase } from '../lib/route/guidance-packet.ts';
+import type { GuidancePhase } from '../lib/guidance/guidance-packet.ts';
 import { hoodStateOf } from './hood-colours.ts';
 
 const hazardOverride = { type: 'police', label: '', priority: 2, distM: 300 };

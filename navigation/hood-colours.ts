@@ -1,4 +1,4 @@
-import type { GuidancePhase, GuidanceTick } from '../lib/route/guidance-packet.ts';
+import type { GuidancePhase, GuidanceTick } from '../lib/guidance/guidance-packet.ts';
 
 /** One violet that deepens as the maneuver nears; hazards, reroutes and leaving the route stand apart. */
 const COLOURS = {

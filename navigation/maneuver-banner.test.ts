@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { GuidanceTick } from '../lib/route/guidance-packet.ts';
+import type { GuidanceTick } from '../lib/guidance/guidance-packet.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
 import { idleGuidance } from './guidance-engine.ts';
 import { type BannerChange, bannerChange } from './maneuver-banner.ts';

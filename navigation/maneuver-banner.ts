@@ -2,9 +2,9 @@ import { byId, writeText } from '../browser/dom.ts';
 import { isNextPast } from '../browser/journey.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { guidanceDistance, watchedDistance, WEAK_GPS } from '../lib/distance-text.ts';
-import type { GuidancePacket, GuidancePhase, GuidanceTick } from '../lib/route/guidance-packet.ts';
-import { bannerInstruction, isLeaving } from '../lib/route/maneuver-wording.ts';
-import { inOneLine, phaseInstruction } from '../lib/route/phase-wording.ts';
+import type { GuidancePacket, GuidancePhase, GuidanceTick } from '../lib/guidance/guidance-packet.ts';
+import { bannerInstruction, isLeaving } from '../lib/guidance/maneuver-wording.ts';
+import { inOneLine, phaseInstruction } from '../lib/guidance/phase-wording.ts';
 import { arrowFor, arrowOf, isNameChange, maneuverType } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 

@@ -1,6 +1,6 @@
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
-import { deedIn } from '../lib/route/maneuver-wording.ts';
+import { deedIn } from '../lib/guidance/maneuver-wording.ts';
 import { FEET_PER_METRE, METRES_PER_MILE } from '../lib/units.ts';
 
 /*

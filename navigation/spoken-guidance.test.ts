@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { GuidanceTick } from '../lib/route/guidance-packet.ts';
+import type { GuidanceTick } from '../lib/guidance/guidance-packet.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
 import { guide, idleGuidance } from './guidance-engine.ts';
 import { announce, noticeOf, type SaidManeuvers, wordedAnew } from './spoken-guidance.ts';

@@ -1,9 +1,9 @@
 import { isNextPast, mustCallWait } from '../browser/journey.ts';
 import type { NavRecord, WeakSignal } from '../lib/route/followed-route.ts';
-import { type GuidanceTick, type Milestone, PHASE } from '../lib/route/guidance-packet.ts';
-import { CALLED_S, paceTo } from '../lib/route/maneuver-timing.ts';
-import { followerInstruction, ownWords } from '../lib/route/maneuver-wording.ts';
-import { followsAtOnce, NOW_M } from '../lib/route/phase-wording.ts';
+import { type GuidanceTick, type Milestone, PHASE } from '../lib/guidance/guidance-packet.ts';
+import { CALLED_S, paceTo } from '../lib/guidance/maneuver-timing.ts';
+import { followerInstruction, ownWords } from '../lib/guidance/maneuver-wording.ts';
+import { followsAtOnce, NOW_M } from '../lib/guidance/phase-wording.ts';
 import { isNameChange, isRoundabout, isRoundaboutExit, isStraightOn, maneuverType, type RouteStep } from '../lib/route/route-step.ts';
 import { distanceWords } from '../lib/speech/spoken-distance.ts';
 

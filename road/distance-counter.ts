@@ -1,5 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
-import { whenReady } from '../browser/ready.ts';
+import { whenReady } from '../browser/page/ready.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { distanceBetween } from '../lib/geo.ts';
 import { METRES_PER_MILE, MPH_PER_MPS_EXACT } from '../lib/units.ts';

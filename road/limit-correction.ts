@@ -1,8 +1,8 @@
 import { html, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
 import { kt2 } from '../browser/kt2.ts';
-import { markPage } from '../browser/page-marks.ts';
-import { whenReady } from '../browser/ready.ts';
+import { markPage } from '../browser/page/page-marks.ts';
+import { whenReady } from '../browser/page/ready.ts';
 import { correctSpeedLimit } from '../browser/records/limit-corrections.ts';
 import { frameAsJpeg } from '../browser/media/still.ts';
 import './limit-correction.css';

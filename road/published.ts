@@ -1,4 +1,4 @@
-import type { PRIORITY } from '../lib/route/guidance-priority.ts';
+import type { PRIORITY } from '../lib/guidance/guidance-priority.ts';
 import type { VehicleStats } from './distance-counter.ts';
 import type { HazardAnnouncement, HazardToAnnounce } from './hazard-announcement.ts';
 import type { PlacedHazard } from './listed-hazard.ts';

@@ -1,11 +1,11 @@
 import type { Marker } from 'maplibre-gl';
-import { outside } from '../browser/addresses.ts';
+import { outside } from '../browser/page/addresses.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { loadMapLibrary } from '../browser/map/map-library.ts';
-import { pace } from '../browser/paced-read.ts';
-import { markPage } from '../browser/page-marks.ts';
+import { pace } from '../browser/page/paced-read.ts';
+import { markPage } from '../browser/page/page-marks.ts';
 import { say } from '../browser/page-voice.ts';
-import { whenReady } from '../browser/ready.ts';
+import { whenReady } from '../browser/page/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import type { LatLng } from '../lib/geo.ts';
 import { lineOf, type RouteLine } from '../lib/route/route-line.ts';

@@ -1,9 +1,9 @@
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
-import { nextTask } from '../browser/next-task.ts';
-import { markPage } from '../browser/page-marks.ts';
+import { nextTask } from '../browser/page/next-task.ts';
+import { markPage } from '../browser/page/page-marks.ts';
 import { say } from '../browser/page-voice.ts';
-import { whenReady } from '../browser/ready.ts';
+import { whenReady } from '../browser/page/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { hasPosition, type LngLat } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';

@@ -1,6 +1,6 @@
 import { kt2 } from '../browser/kt2.ts';
-import { markPage } from '../browser/page-marks.ts';
-import { pacedRead } from '../browser/paced-read.ts';
+import { markPage } from '../browser/page/page-marks.ts';
+import { pacedRead } from '../browser/page/paced-read.ts';
 import { say } from '../browser/page-voice.ts';
 import { spokenName } from '../browser/records/driver-name.ts';
 import { hasPosition, type LatLng } from '../lib/geo.ts';

@@ -1,4 +1,4 @@
-import { freshAddress } from '../browser/addresses.ts';
+import { freshAddress } from '../browser/page/addresses.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore, tabStore } from '../browser/storage.ts';
 

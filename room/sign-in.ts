@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { freshAddress } from '../browser/addresses.ts';
+import { freshAddress } from '../browser/page/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';

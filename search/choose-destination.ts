@@ -1,5 +1,5 @@
-import { pageAddress } from '../browser/addresses.ts';
-import { leaveFor } from '../browser/leave-page.ts';
+import { pageAddress } from '../browser/page/addresses.ts';
+import { leaveFor } from '../browser/page/leave-page.ts';
 import { storePick } from '../browser/records/destination-pick.ts';
 import type { LatLng } from '../lib/geo.ts';
 import type { PickedDestination } from '../lib/picker-state.ts';

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { pageAddress, plainAddress } from '../browser/addresses.ts';
+import { pageAddress, plainAddress } from '../browser/page/addresses.ts';
 import { byId } from '../browser/dom.ts';
 import { mapPage } from '../browser/map-page.ts';
 import { emptyReason, emptyText, type WayOn } from '../ui/empty-text.ts';

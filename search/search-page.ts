@@ -1,4 +1,4 @@
-import { whenReady } from '../browser/ready.ts';
+import { whenReady } from '../browser/page/ready.ts';
 import { followDriver, onDriverFound, onReturnElsewhere, warmUpPosition } from './driver-position.ts';
 import { isFilter, selectedFilter, selectFilter } from './filter-chips.ts';
 import { prefetchCategories } from './nearby/category-prefetch.ts';

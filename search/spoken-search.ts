@@ -1,6 +1,6 @@
-import { pageAddress } from '../browser/addresses.ts';
+import { pageAddress } from '../browser/page/addresses.ts';
 import { kt2 } from '../browser/kt2.ts';
-import { leaveFor } from '../browser/leave-page.ts';
+import { leaveFor } from '../browser/page/leave-page.ts';
 import { navGet } from '../browser/records/driver-settings.ts';
 import { storeRoute } from '../browser/records/route-store.ts';
 import { askJson } from '../browser/requests.ts';

@@ -1,4 +1,4 @@
-import { pageAddress } from '../browser/addresses.ts';
+import { pageAddress } from '../browser/page/addresses.ts';
 import { storePick } from '../browser/records/destination-pick.ts';
 import { placePosition } from '../lib/place-position.ts';
 

@@ -1,10 +1,10 @@
-import { whenReady } from '../browser/ready.ts';
+import { whenReady } from '../browser/page/ready.ts';
 import { getDeviceId } from '../browser/records/device-id.ts';
 import { isSignedIn } from '../browser/records/driver-name.ts';
 import { withChanges } from '../browser/records/profile-changes.ts';
 import { sendWaiting } from '../browser/records/send-outbox.ts';
-import { noteSession } from '../browser/records/signed-out.ts';
-import { isAnswerMissing, learnAnswer } from '../browser/records/signing-in.ts';
+import { noteSession } from '../browser/sign-in/signed-out.ts';
+import { isAnswerMissing, learnAnswer } from '../browser/sign-in/signing-in.ts';
 import { askJson } from '../browser/requests.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { type DriverProfile, fullProfile, PROFILE_KEY, profileFromShared, sharedProfileFields } from '../lib/driver-profile.ts';

@@ -1,5 +1,5 @@
-import { barePath, pageAddress } from '../browser/addresses.ts';
-import { whilePageLasts } from '../browser/page-life.ts';
+import { barePath, pageAddress } from '../browser/page/addresses.ts';
+import { whilePageLasts } from '../browser/page/page-life.ts';
 import { openSurface } from '../ui/open-surface.ts';
 import { hopTo } from '../ui/page-hop.ts';
 

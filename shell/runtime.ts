@@ -1,7 +1,7 @@
-import { barePath, freshAddress, pageAddress } from '../browser/addresses.ts';
+import { barePath, freshAddress, pageAddress } from '../browser/page/addresses.ts';
 import { announce } from '../browser/events.ts';
-import { whilePageLasts } from '../browser/page-life.ts';
-import { whenReady } from '../browser/ready.ts';
+import { whilePageLasts } from '../browser/page/page-life.ts';
+import { whenReady } from '../browser/page/ready.ts';
 import { type RuntimeState, storedRuntimeState, storeRuntimeState } from '../browser/records/runtime-state.ts';
 import { openSurface } from '../ui/open-surface.ts';
 import { hopTo } from '../ui/page-hop.ts';

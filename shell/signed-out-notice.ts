@@ -1,5 +1,5 @@
-import { learnSignedOut } from '../browser/records/learn-signed-out.ts';
-import { SIGNED_OUT } from '../browser/records/signed-out.ts';
+import { learnSignedOut } from '../browser/sign-in/learn-signed-out.ts';
+import { SIGNED_OUT } from '../browser/sign-in/signed-out.ts';
 import { showToast } from '../ui/toast.ts';
 
 const NOTICE_MS = 8000;

@@ -1,4 +1,4 @@
-import { barePath, freshAddress } from '../browser/addresses.ts';
+import { barePath, freshAddress } from '../browser/page/addresses.ts';
 
 const DRIVE_PAGE = '/korvel-tambo-map';
 

@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { plainAddress } from '../browser/addresses.ts';
+import { plainAddress } from '../browser/page/addresses.ts';
 import { mapPage } from '../browser/map-page.ts';
 import { isDriveUnderWay } from '../browser/records/route-store.ts';
 import { hopTo, installLinks } from '../ui/page-hop.ts';

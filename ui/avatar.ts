@@ -1,6 +1,6 @@
 import './avatar.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { mediaAddress } from '../lib/media-address.ts';
+import { mediaAddress } from '../lib/media/media-address.ts';
 
 /** A disc with a driver's picture, or the first letter of the name until it is there. */
 export function avatar(name: string, picture?: unknown): TemplateResult {

@@ -1,4 +1,4 @@
-import { pageAddress } from '../browser/addresses.ts';
+import { pageAddress } from '../browser/page/addresses.ts';
 import { hopBack, hopTo } from './page-hop.ts';
 
 /** Makes a header's button lead to where the driver came from, or to another of our pages when that is none of them. */

@@ -1,4 +1,4 @@
-import { pageAddress } from '../browser/addresses.ts';
+import { pageAddress } from '../browser/page/addresses.ts';
 import { driversChoice, rememberChoice, type Surface } from '../browser/drivers-choice.ts';
 import { eyeAddress, mapPage } from '../browser/map-page.ts';
 import { hopTo } from './page-hop.ts';

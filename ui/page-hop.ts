@@ -1,4 +1,4 @@
-import { isConnected, leaveFor } from '../browser/leave-page.ts';
+import { isConnected, leaveFor } from '../browser/page/leave-page.ts';
 import { showFailure } from './toast.ts';
 
 const tellWhy = () => showFailure('No connection. Tap again once there is one.');

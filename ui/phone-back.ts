@@ -1,6 +1,6 @@
 import { isShown } from '../browser/dom.ts';
-import { isAnsweringTouch } from '../browser/last-touch.ts';
-import { isAddressOfAnotherPage } from '../browser/page-address.ts';
+import { isAnsweringTouch } from '../browser/page/last-touch.ts';
+import { isAddressOfAnotherPage } from '../browser/page/page-address.ts';
 import { isDriveUnderWay } from '../browser/records/route-store.ts';
 import { tabStore } from '../browser/storage.ts';
 

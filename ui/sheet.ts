@@ -1,4 +1,4 @@
-import { whenReady } from '../browser/ready.ts';
+import { whenReady } from '../browser/page/ready.ts';
 import './sheet.css';
 
 /** The sheet that the present entry of the phone's history stands for. */

@@ -1,7 +1,7 @@
 import type { TemplateResult } from 'lit-html';
-import { pageAddress } from '../browser/addresses.ts';
-import { learnSignedOut } from '../browser/records/learn-signed-out.ts';
-import { isSignedOut } from '../browser/records/signed-out.ts';
+import { pageAddress } from '../browser/page/addresses.ts';
+import { learnSignedOut } from '../browser/sign-in/learn-signed-out.ts';
+import { isSignedOut } from '../browser/sign-in/signed-out.ts';
 import { emptyState } from './empty-text.ts';
 import { hopTo } from './page-hop.ts';
 

@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { storedDeviceId } from '../../browser/records/device-id.ts';
-import { whenBack } from '../../browser/when-back.ts';
+import { whenBack } from '../../browser/page/when-back.ts';
 import { emptyReason, emptyText } from '../../ui/empty-text.ts';
 import { emptyUnlessSignedOut } from '../../ui/signed-out-state.ts';
 import { showFailure, showToast } from '../../ui/toast.ts';

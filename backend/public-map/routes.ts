@@ -1,5 +1,5 @@
 import type { LatLng, LngLat } from '../../lib/geo.ts';
-import { followerInstruction } from '../../lib/route/maneuver-wording.ts';
+import { followerInstruction } from '../../lib/guidance/maneuver-wording.ts';
 import { answerWith } from '../routing/answer.ts';
 import type { Preferences, RouteChoice, RouteOption, RouteRequest, RouteType, Step } from '../routing/route-option.ts';
 import type { Caller } from '../streets.ts';

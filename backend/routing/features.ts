@@ -1,4 +1,4 @@
-import { maneuverNumber } from '../../lib/route/maneuver-number.ts';
+import { maneuverNumber } from '../../lib/guidance/maneuver-number.ts';
 import type { RouteOption } from './route-option.ts';
 
 /** Routes as GeoJSON features, each way once. */

@@ -1,5 +1,5 @@
 import type { Map as MapInstance } from 'maplibre-gl';
-import { outside } from '../addresses.ts';
+import { outside } from '../page/addresses.ts';
 import { isNightNow } from '../records/shell-settings.ts';
 
 const CHECK_EVERY_MS = 60_000;

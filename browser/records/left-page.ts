@@ -1,5 +1,5 @@
 import { storedDeviceId } from './device-id.ts';
-import { isSignedOut } from './signed-out.ts';
+import { isSignedOut } from '../sign-in/signed-out.ts';
 
 /** How a driver left a part of a page. It lies with the page's entry in the phone's history, where only Back finds it. */
 interface Left {

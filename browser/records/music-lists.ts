@@ -1,4 +1,4 @@
-import { asPlaylist, type Playlist, type Track } from '../../lib/music.ts';
+import { asPlaylist, type Playlist, type Track } from '../../lib/media/music.ts';
 import { deviceStore, writeMakingRoom } from '../storage.ts';
 
 const watchers = new Set<() => void>();

@@ -1,6 +1,6 @@
 import { type Change, type Kind, withLater, withoutArrived } from '../../lib/outbox.ts';
 import { deviceStore, writeMakingRoom } from '../storage.ts';
-import { takeEarlierChanges } from './earlier-unsent.ts';
+import { takeEarlierChanges } from '../sign-in/earlier-unsent.ts';
 
 /**
  * What a driver has changed on this phone and the backend may not know yet. Every page sends it, whichever app it was

@@ -3,7 +3,7 @@ import type { Change } from '../../lib/outbox.ts';
 import { keptPictures, sweepPictures } from './kept-pictures.ts';
 import { note, waiting } from './outbox.ts';
 import { holdPictures, sendReport } from './reports.ts';
-import { noteSignedOut } from './signed-out.ts';
+import { noteSignedOut } from '../sign-in/signed-out.ts';
 
 vi.mock('./kept-pictures.ts', () => ({
   keepPicture: vi.fn(async () => {}),

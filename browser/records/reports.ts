@@ -4,7 +4,7 @@ import { tryReport, type UploadReply } from '../media/uploads.ts';
 import { dropPictures, keepPicture, keptPictures, type Pictures, sweepPictures } from './kept-pictures.ts';
 import { rememberReport } from './known-reports.ts';
 import { isWaiting, note, OUTBOX_KEY, waitedSince } from './outbox.ts';
-import { hiddenList } from './signed-out.ts';
+import { hiddenList } from '../sign-in/signed-out.ts';
 
 /** What a driver has said yes to: a hazard for others, or what a capture becomes. */
 export interface Report {

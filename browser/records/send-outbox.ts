@@ -1,7 +1,7 @@
 import type { Change, Kind } from '../../lib/outbox.ts';
-import { nextTask } from '../next-task.ts';
-import { whilePageLasts } from '../page-life.ts';
-import { whenBack } from '../when-back.ts';
+import { nextTask } from '../page/next-task.ts';
+import { whilePageLasts } from '../page/page-life.ts';
+import { whenBack } from '../page/when-back.ts';
 import { sendSettings } from './driver-settings.ts';
 import { sendProfilePlace } from './fixed-places.ts';
 import { sendVote, type VoteReply } from './hazard-votes.ts';
@@ -11,7 +11,7 @@ import { isWaiting, noteArrived, waiting } from './outbox.ts';
 import { sendProfile } from './profile-changes.ts';
 import { type ReportAnswer, sendReport } from './reports.ts';
 import { sendShellSettings } from './shell-settings.ts';
-import { isAnswerMissing, learnAnswer } from './signing-in.ts';
+import { isAnswerMissing, learnAnswer } from '../sign-in/signing-in.ts';
 
 /** A phone in a dead spot may go on taking itself for connected. */
 const TRY_AGAIN_MS = 30_000;

@@ -4,7 +4,7 @@ import { storedDeviceId } from './device-id.ts';
 import { eyeGet, eyeSave, navGet, navSave } from './driver-settings.ts';
 import { changedSince } from './outbox.ts';
 import { sendSoon, sendWaiting } from './send-outbox.ts';
-import { learnAnswer } from './signing-in.ts';
+import { learnAnswer } from '../sign-in/signing-in.ts';
 
 const PUSH_DELAY_MS = 400;
 

@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { readPhoto } from '../../browser/media/photo-file.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { showToast } from '../../ui/toast.ts';
 

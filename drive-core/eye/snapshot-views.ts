@@ -1,7 +1,7 @@
-import { pageAddress } from '../../browser/addresses.ts';
+import { pageAddress } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
-import { leaveFor } from '../../browser/leave-page.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { leaveFor } from '../../browser/page/leave-page.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { installViews, isEyeView, onView } from './views.ts';
 
 const FOCUS_MS = 80;

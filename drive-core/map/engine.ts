@@ -3,7 +3,7 @@ import { byId, isShown } from '../../browser/dom.ts';
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { createMap, loadMapLibrary, type MapLibrary } from '../../browser/map/map-library.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { guessedPlace } from '../../browser/weak-signal.ts';
 import type { LngLat } from '../../lib/geo.ts';
 import type { GuessedPlace } from '../../lib/route/guessed-place.ts';

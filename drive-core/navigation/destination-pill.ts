@@ -1,6 +1,6 @@
 import { byId } from '../../browser/dom.ts';
 import { silenceSpeech } from '../../browser/speech.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { clockTime } from '../../lib/figures.ts';
 import type { Layer } from '../../ui/phone-back.ts';
 import { showToast } from '../../ui/toast.ts';

@@ -1,4 +1,4 @@
-import { outside } from '../../browser/addresses.ts';
+import { outside } from '../../browser/page/addresses.ts';
 import { askJson } from '../../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import type { DriveDestination } from '../state/route.ts';

@@ -1,6 +1,6 @@
 import { bearingBetween, type LatLng } from '../../lib/geo.ts';
-import { RAMP, ROUNDABOUT, turnOf } from '../../lib/route/maneuver-number.ts';
-import { deedIn, followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
+import { RAMP, ROUNDABOUT, turnOf } from '../../lib/guidance/maneuver-number.ts';
+import { deedIn, followerInstruction, ownWords } from '../../lib/guidance/maneuver-wording.ts';
 import { roadLabel, type StepKind, turnIn } from '../../lib/route/route-step.ts';
 import type { FeatureStep, ToldStep } from '../state/route.ts';
 import { readHighway } from './highway.ts';

@@ -1,4 +1,4 @@
-import { maneuverNumber } from '../../lib/route/maneuver-number.ts';
+import { maneuverNumber } from '../../lib/guidance/maneuver-number.ts';
 import type { ForwardOrigin } from '../../lib/route/reroute-controller.ts';
 import { leadInto } from '../../lib/route/reroute-origin.ts';
 import type { FeatureStep, RouteFeature } from '../state/route.ts';

@@ -1,6 +1,6 @@
 import { isNextPast, mustCallWait } from '../../browser/journey.ts';
 import { onVoiceWoken } from '../../browser/speech.ts';
-import { followsAtOnce } from '../../lib/route/phase-wording.ts';
+import { followsAtOnce } from '../../lib/guidance/phase-wording.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own, type PlaceOnRoute } from '../state/drive.ts';

@@ -1,5 +1,5 @@
 import { byId } from '../../browser/dom.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { drive } from '../state/drive.ts';
 import { onDriveChange } from './drive-control.ts';
 import { cancelSearch } from './route.ts';

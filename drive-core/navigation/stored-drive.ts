@@ -1,7 +1,7 @@
 import { forgetRoute, preferencesOnTheWay, storedRoute, storeRoute } from '../../browser/records/route-store.ts';
 import type { LatLng, LngLat } from '../../lib/geo.ts';
-import { maneuverNumber } from '../../lib/route/maneuver-number.ts';
-import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
+import { maneuverNumber } from '../../lib/guidance/maneuver-number.ts';
+import { followerInstruction, ownWords } from '../../lib/guidance/maneuver-wording.ts';
 import { type NewRoute, withNewRoute } from '../../lib/route/new-route.ts';
 import { drivenOn, isOver, type LastDriven } from '../../lib/route/parking.ts';
 import { lineOf } from '../../lib/route/route-line.ts';

@@ -1,6 +1,6 @@
 import { byId } from '../../browser/dom.ts';
 import { distanceBetween, hasPosition } from '../../lib/geo.ts';
-import { deedIn } from '../../lib/route/maneuver-wording.ts';
+import { deedIn } from '../../lib/guidance/maneuver-wording.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import { type HighwayMeta, hudLabel, readHighway } from './highway.ts';

@@ -1,7 +1,7 @@
 import './hazard-sheet.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
 import { newReportId } from '../../browser/records/known-reports.ts';
 import { sentLater } from '../../browser/records/outbox.ts';

@@ -1,4 +1,4 @@
-import { outside } from '../../browser/addresses.ts';
+import { outside } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
 import { endDrive } from '../navigation/drive-control.ts';

@@ -1,5 +1,5 @@
-import { pageAddress } from '../../browser/addresses.ts';
-import { leaveFor } from '../../browser/leave-page.ts';
+import { pageAddress } from '../../browser/page/addresses.ts';
+import { leaveFor } from '../../browser/page/leave-page.ts';
 import { spokenName } from '../../browser/records/driver-name.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore } from '../../browser/storage.ts';

@@ -1,4 +1,4 @@
-import { isConnected } from '../../browser/leave-page.ts';
+import { isConnected } from '../../browser/page/leave-page.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { clearMatch } from '../../lib/clear-match.ts';
 import { app, type Destination, type Feature, page } from '../app.ts';

@@ -1,6 +1,6 @@
 import { isNextPast } from '../../browser/journey.ts';
 import { clockTime } from '../../lib/figures.ts';
-import { bannerInstruction, followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
+import { bannerInstruction, followerInstruction, ownWords } from '../../lib/guidance/maneuver-wording.ts';
 import { maneuverType, type RouteStep } from '../../lib/route/route-step.ts';
 import { distanceWords } from '../../lib/speech/spoken-distance.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';

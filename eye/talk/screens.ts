@@ -1,5 +1,5 @@
-import { pageAddress } from '../../browser/addresses.ts';
-import { leaveFor } from '../../browser/leave-page.ts';
+import { pageAddress } from '../../browser/page/addresses.ts';
+import { leaveFor } from '../../browser/page/leave-page.ts';
 import { app } from '../app.ts';
 import { show } from '../shown.ts';
 import { speak } from '../voice.ts';

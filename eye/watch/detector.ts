@@ -1,6 +1,6 @@
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { markPage } from '../../browser/page-marks.ts';
+import { markPage } from '../../browser/page/page-marks.ts';
 import type { VisionDetection } from '../../lib/vision-detection.ts';
 import { clearBoxes, drawBoxes, ensureCanvas } from './boxes.ts';
 import { type DetectObjects, loadModel } from './model.ts';

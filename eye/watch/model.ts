@@ -1,4 +1,4 @@
-import { outside } from '../../browser/addresses.ts';
+import { outside } from '../../browser/page/addresses.ts';
 import type { VisionDetection } from '../../lib/vision-detection.ts';
 import type { ModelReply, ModelRequest } from './model-worker.ts';
 

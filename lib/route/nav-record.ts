@@ -1,6 +1,6 @@
 import { atStart, type FollowedRoute, type Progress } from './follow-route.ts';
 import type { NavRecord, NavState, RouteBridgeRecord } from './followed-route.ts';
-import { followerInstruction } from './maneuver-wording.ts';
+import { followerInstruction } from '../guidance/maneuver-wording.ts';
 import { lineOf } from './route-line.ts';
 import { maneuversAlong } from './route-place.ts';
 import { lengthOf } from './route-progress.ts';

@@ -1,6 +1,6 @@
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { deviceStore } from '../../browser/storage.ts';
 
 const KEY = 'kt2.profile.settings.v1';

@@ -2,7 +2,7 @@ import './panels.css';
 import { html, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { clearPhone, whatClearingTakes } from '../../browser/records/clear-phone.ts';
+import { clearPhone, whatClearingTakes } from '../../browser/sign-in/clear-phone.ts';
 import { safeMarkup } from '../../browser/safe-markup.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { settingIsOn } from './setting-records.ts';

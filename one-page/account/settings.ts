@@ -1,6 +1,6 @@
 import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
 import { changedSince } from '../../browser/records/outbox.ts';
 import { sendSoon, sendWaiting } from '../../browser/records/send-outbox.ts';
@@ -8,7 +8,7 @@ import { pullSettings, pushSettingsSoon } from '../../browser/records/settings-e
 import { readShellSettings, sendShellSettings } from '../../browser/records/shell-settings.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore } from '../../browser/storage.ts';
-import { whenBack } from '../../browser/when-back.ts';
+import { whenBack } from '../../browser/page/when-back.ts';
 import {
   chooseSetting,
   FULL_KEY,

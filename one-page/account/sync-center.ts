@@ -5,7 +5,7 @@ import { byId } from '../../browser/dom.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { storeSyncedContacts, syncedContacts, type SyncedContact } from '../../browser/phone-contacts.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { clockTime, localDate } from '../../lib/figures.ts';
 import { hopTo } from '../../ui/page-hop.ts';

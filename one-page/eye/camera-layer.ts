@@ -4,7 +4,7 @@ import { byId } from '../../browser/dom.ts';
 import { driversChoice, rememberChoice } from '../../browser/drivers-choice.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { isOpenedForEye } from '../../browser/map-page.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { markNavItem } from '../../ui/nav-mark.ts';
 
 const CAMERA: MediaStreamConstraints = { video: { facingMode: 'environment', width: { ideal: 1280 }, height: { ideal: 720 } }, audio: false };

@@ -1,4 +1,4 @@
-import { outside } from '../../browser/addresses.ts';
+import { outside } from '../../browser/page/addresses.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { askJson } from '../../browser/requests.ts';
 import { isSpeaking } from '../../browser/speech.ts';

@@ -1,7 +1,7 @@
 import './listener.css';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
 import { EYE_KEY } from '../../browser/records/driver-settings.ts';
 import { isSpeaking, saidLately } from '../../browser/speech.ts';

@@ -1,7 +1,7 @@
 import './waveform.css';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { isListening } from '../../browser/recognition.ts';
 
 const MODES = {

@@ -1,5 +1,5 @@
 import type { Map as MapInstance, StyleSpecification } from 'maplibre-gl';
-import { outside } from '../../browser/addresses.ts';
+import { outside } from '../../browser/page/addresses.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { freeMapStyle } from '../../browser/map/map-light.ts';
 import { askJson } from '../../browser/requests.ts';

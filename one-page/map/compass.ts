@@ -2,7 +2,7 @@ import './compass.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { shellMap } from '../../browser/map/shell-map.ts';
 import { deviceStore } from '../../browser/storage.ts';
 

@@ -1,6 +1,6 @@
 import type { Map as MapInstance } from 'maplibre-gl';
 import { kt2 } from '../../browser/kt2.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { shellMap } from '../../browser/map/shell-map.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { guessedPlace } from '../../browser/weak-signal.ts';

@@ -1,6 +1,6 @@
 import { WEAK_GPS } from '../../lib/distance-text.ts';
 import { clockTime } from '../../lib/figures.ts';
-import { bannerInstruction } from '../../lib/route/maneuver-wording.ts';
+import { bannerInstruction } from '../../lib/guidance/maneuver-wording.ts';
 import { arrowOf, type Arrows, maneuverType, type RouteStep } from '../../lib/route/route-step.ts';
 import { FEET_PER_METRE, METRES_PER_MILE } from '../../lib/units.ts';
 

@@ -1,10 +1,10 @@
 import { byId } from '../../browser/dom.ts';
 import { isNextPast } from '../../browser/journey.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { guessedPlace } from '../../browser/weak-signal.ts';
 import { WEAK_GPS } from '../../lib/distance-text.ts';
-import { bannerInstruction, isLeaving } from '../../lib/route/maneuver-wording.ts';
+import { bannerInstruction, isLeaving } from '../../lib/guidance/maneuver-wording.ts';
 import './next-turn.css';
 import { formatArrival, formatFtMi, formatMi, formatMin, progressPercent, shownManeuver } from './hud-figures.ts';
 

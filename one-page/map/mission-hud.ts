@@ -1,7 +1,7 @@
 import { byId, isShown } from '../../browser/dom.ts';
 import { isNextPast } from '../../browser/journey.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { drawMission } from './mission-drawing.ts';
 import { emptyRoad, type MissionView, nextView, stepView, turnTypeOf } from './mission-view.ts';
 

@@ -1,14 +1,14 @@
 import './music-center.css';
-import { pageAddress } from '../../browser/addresses.ts';
+import { pageAddress } from '../../browser/page/addresses.ts';
 import { loadAudioFromIDB } from '../../browser/media/audio-files.ts';
 import { quieter } from '../../browser/media/quieter.ts';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { musicLibrary, musicPlaylists } from '../../browser/records/music-lists.ts';
 import { onLineEnd, onLineStart } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
-import type { Track } from '../../lib/music.ts';
+import type { Track } from '../../lib/media/music.ts';
 import { type AudioPreferences, musicVolume, NORMAL, playlistFor, winnerOf } from './audio-focus.ts';
 
 /* Differs from the music page: it plays on while the driver moves through the app, and yields to whoever speaks. */

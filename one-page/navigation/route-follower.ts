@@ -11,7 +11,7 @@ import { placeReached } from '../../lib/open-drive.ts';
 import type { NavRecord } from '../../lib/route/followed-route.ts';
 import { placesOf } from '../../lib/route/joined-route.ts';
 import { goOn, setOut } from '../../lib/route/journey.ts';
-import { followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
+import { followerInstruction, ownWords } from '../../lib/guidance/maneuver-wording.ts';
 import { emptyNav, navStateOf, secondsLeft, wayOf } from '../../lib/route/nav-record.ts';
 import type { LastDriven } from '../../lib/route/parking.ts';
 import { lengthOf } from '../../lib/route/route-progress.ts';

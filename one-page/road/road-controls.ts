@@ -1,4 +1,4 @@
-import { outside } from '../../browser/addresses.ts';
+import { outside } from '../../browser/page/addresses.ts';
 import { driverForWarnings, type DriverPlace, watchForWarnings } from '../../browser/driver-for-warnings.ts';
 import { theJourney } from '../../browser/journey.ts';
 import { kt2 } from '../../browser/kt2.ts';

@@ -1,4 +1,4 @@
-import { outside } from '../../browser/addresses.ts';
+import { outside } from '../../browser/page/addresses.ts';
 import { toDataUrl } from '../../browser/media/data-url.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { announce } from '../../browser/events.ts';

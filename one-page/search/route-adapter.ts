@@ -2,7 +2,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import type { AdaptedRoute, DirectionsResponse, RouteWishes } from '../../lib/route/directions.ts';
-import { engineInstruction, followerInstruction, ownWords } from '../../lib/route/maneuver-wording.ts';
+import { engineInstruction, followerInstruction, ownWords } from '../../lib/guidance/maneuver-wording.ts';
 import type { RouteOption, RouteReply } from '../../lib/route/route-option.ts';
 import { maneuverType, type RouteStep } from '../../lib/route/route-step.ts';
 import { routeThrough } from '../../lib/route/route-through.ts';

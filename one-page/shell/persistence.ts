@@ -1,5 +1,5 @@
 import { kt2 } from '../../browser/kt2.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { PLACES_KEY, RECENT_KEY } from '../../browser/records/one-page-lists.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 

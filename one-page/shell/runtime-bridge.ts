@@ -1,6 +1,6 @@
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 
 const PARTS = [
   'gps',

@@ -3,7 +3,7 @@ import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { storeTrustedEntries, syncedContacts, type SyncedContact, trustedContact, trustedEntries } from '../../browser/phone-contacts.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { contactKey } from '../../lib/trusted-contacts.ts';
 
 const AFTER_SWITCH_MS = 80;

@@ -12,7 +12,7 @@ import {
   trustedContacts,
   trustedEntries,
 } from '../../browser/phone-contacts.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { counted } from '../../lib/figures.ts';
 import { contactKey } from '../../lib/trusted-contacts.ts';
 import { contactNamed, formatPhone } from './contact-words.ts';

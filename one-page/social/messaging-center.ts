@@ -1,10 +1,10 @@
 import './passphrase-overlay.css';
 import { html, render, type TemplateResult } from 'lit-html';
-import { plainAddress } from '../../browser/addresses.ts';
+import { plainAddress } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { hasPassphrase, isPassphrase, setPassphrase } from '../../browser/message-passphrase.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { say } from '../../browser/page-voice.ts';
 import { canListen, listen, type Listener } from '../../browser/recognition.ts';
 import { isSpeaking } from '../../browser/speech.ts';

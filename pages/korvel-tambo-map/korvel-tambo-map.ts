@@ -1,7 +1,7 @@
 import { installSettingsOfOtherPhones } from '../../account/settings-of-other-phones.ts';
 import { installInOrder } from '../../browser/install.ts';
 import { rememberMapPage } from '../../browser/map-page.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { installArrowRenderer } from '../../drive-core/arrow/renderer.ts';
 import { installRouteAim } from '../../drive-core/arrow/route-aim.ts';
 import { installAudioGate } from '../../drive-core/boot/audio-gate.ts';

@@ -1,6 +1,6 @@
 import { installInOrder } from '../../browser/install.ts';
 import { mapPage } from '../../browser/map-page.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { installPickerLog } from '../../search/picker/picker-log.ts';
 import { installRouteCardComponent } from '../../search/picker/route-card-component.ts';
 import { installRoutePicker } from '../../search/picker/route-picker.ts';

@@ -1,9 +1,9 @@
 import { toDataUrl } from '../../browser/media/data-url.ts';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { markPage } from '../../browser/page-marks.ts';
+import { markPage } from '../../browser/page/page-marks.ts';
 import { showBubble, tell } from '../../browser/page-voice.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
 import { notePlace, type ReportPlace } from '../../browser/records/seen-place.ts';
 import { captureStillWithWarmup, ensureCameraReady, wait } from './capture-camera.ts';

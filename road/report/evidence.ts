@@ -1,5 +1,5 @@
 import type { ReportPlace } from '../../browser/records/seen-place.ts';
-import { LARGEST_REPORT_BODY, LARGEST_UPLOAD } from '../../lib/upload-size.ts';
+import { LARGEST_REPORT_BODY, LARGEST_UPLOAD } from '../../lib/media/upload-size.ts';
 
 /** What a capture hands on; an empty text stands for media that isn't there or isn't good enough. */
 export interface CaptureBundle {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { placeOf } from '../../browser/records/seen-place.ts';
-import { LARGEST_REPORT_BODY } from '../../lib/upload-size.ts';
+import { LARGEST_REPORT_BODY } from '../../lib/media/upload-size.ts';
 import { type CaptureBundle, isUsable, mostVideoBytes, validImage, validVideo } from './evidence.ts';
 import { hazardReport, privateCapture, ridePost } from './post-report.ts';
 import { classifyHazardDetail } from './report-words.ts';

@@ -1,5 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { freshAddress } from '../../browser/addresses.ts';
+import { freshAddress } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { inWords } from '../../browser/requests.ts';
 import { type Fields, firstText, recordOf } from '../fields.ts';

@@ -1,5 +1,5 @@
 import { byId } from '../../browser/dom.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { applySectionMode } from './rails.ts';
 
 const AFTER_TAB_MS = 80;

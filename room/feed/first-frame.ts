@@ -1,4 +1,4 @@
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 
 /** Lets each video of a card show its first frame without playing. */
 export function installFirstFrames(): void {

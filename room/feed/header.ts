@@ -1,6 +1,6 @@
 import { byId } from '../../browser/dom.ts';
-import { freshAddress, plainAddress } from '../../browser/addresses.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { freshAddress, plainAddress } from '../../browser/page/addresses.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { boot, renderFeed } from './layout.ts';
 import { applySectionMode, renderClips, renderPins } from './rails.ts';
 import { state } from './state.ts';

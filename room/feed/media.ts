@@ -1,4 +1,4 @@
-import { outside } from '../../browser/addresses.ts';
+import { outside } from '../../browser/page/addresses.ts';
 import { VIDEO_ENDINGS } from '../video-endings.ts';
 import { webAddress } from '../web-address.ts';
 import { firstText, recordOf } from '../fields.ts';

@@ -1,4 +1,4 @@
-import { whenBack } from '../../browser/when-back.ts';
+import { whenBack } from '../../browser/page/when-back.ts';
 import { type CardPlace, cardPlaces } from '../../ui/card-place.ts';
 import { showMode } from './header.ts';
 import { boot, REST_MS } from './layout.ts';

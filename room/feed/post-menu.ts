@@ -1,6 +1,6 @@
 import './post-menu.css';
 import { html, type TemplateResult } from 'lit-html';
-import { freshAddress, plainAddress } from '../../browser/addresses.ts';
+import { freshAddress, plainAddress } from '../../browser/page/addresses.ts';
 import { tabStore } from '../../browser/storage.ts';
 import { elementOf } from '../element.ts';
 import { krDeletePostById, MISSING_ID } from './delete-post.ts';

@@ -1,4 +1,4 @@
-import { plainAddress } from '../../browser/addresses.ts';
+import { plainAddress } from '../../browser/page/addresses.ts';
 import { ageLabel } from '../../lib/ages.ts';
 import { countOf, type Fields, firstText, recordOf } from '../fields.ts';
 import { currentViewerUserId } from '../session.ts';

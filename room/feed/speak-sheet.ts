@@ -1,7 +1,7 @@
 import './speak-sheet.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { elementOf } from '../element.ts';
 import { modeLook } from './mode-looks.ts';
 import { normalizeFeedSpeakPiece, pieceHtml } from './speak-list.ts';

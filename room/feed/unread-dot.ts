@@ -1,5 +1,5 @@
 import { byId } from '../../browser/dom.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { askJson } from '../../browser/requests.ts';
 import { noticeHeaders } from '../session.ts';
 import { recordOf } from '../fields.ts';

@@ -1,4 +1,4 @@
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 
 /** Readies a page of the platform: its mode, the wrapper of its content, and something in place of broken pictures. */
 whenReady(() => {

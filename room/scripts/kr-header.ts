@@ -1,5 +1,5 @@
 import { byId } from '../../browser/dom.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import type { HeaderOptions } from '../header-options.ts';
 import { resolveConfig } from '../platform-pages.ts';

@@ -1,5 +1,5 @@
 import { PUSH_WORKER } from '../../browser/push-worker.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { askJson } from '../../browser/requests.ts';
 
 /** Subscribes a page of the platform to push notifications. It shows nothing; pages ask and tell by its answers. */

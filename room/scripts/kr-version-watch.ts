@@ -1,5 +1,5 @@
 import { announce } from '../../browser/events.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore } from '../../browser/storage.ts';
 

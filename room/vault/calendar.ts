@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { deviceStore } from '../../browser/storage.ts';
-import { whenBack } from '../../browser/when-back.ts';
+import { whenBack } from '../../browser/page/when-back.ts';
 import { localDate } from '../../lib/figures.ts';
 import { showToast } from '../../ui/toast.ts';
 import { findOnDevice } from '../session.ts';

@@ -1,4 +1,4 @@
-import { freshAddress } from '../../browser/addresses.ts';
+import { freshAddress } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { NOT_SIGNED_OUT, signOut } from '../session.ts';
 

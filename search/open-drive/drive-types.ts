@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
-import { plainAddress } from '../../browser/addresses.ts';
+import { plainAddress } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { deviceStore } from '../../browser/storage.ts';
 
 const ROUTE_TYPES = [

@@ -1,11 +1,11 @@
-import { pageAddress } from '../../browser/addresses.ts';
+import { pageAddress } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { mapPage } from '../../browser/map-page.ts';
 import { readPosition } from '../../browser/position.ts';
 import { storeRoute } from '../../browser/records/route-store.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../../browser/storage.ts';
-import { giveEntryBack, reserveEntry, turnInto } from '../../browser/turn-into.ts';
+import { giveEntryBack, reserveEntry, turnInto } from '../../browser/page/turn-into.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { DRIVE_END, handOver, milesText, moodOf, OPEN_DRIVE_KEY, optionFor, summarize, targetPoint } from '../../lib/open-drive.ts';
 import { type CardPick, PICKER_KEY, type PickerState, readPickerState } from '../../lib/picker-state.ts';

@@ -1,7 +1,7 @@
 import type { GeoJSONSource, LineLayerSpecification, Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../../browser/dom.ts';
 import { createMap, loadMapLibrary } from '../../browser/map/map-library.ts';
-import { whilePageLasts } from '../../browser/page-life.ts';
+import { whilePageLasts } from '../../browser/page/page-life.ts';
 import { isPosition, type LatLng, type LngLat } from '../../lib/geo.ts';
 import { isDarkMap, ON_LIGHT } from '../../ui/route-drawing.ts';
 

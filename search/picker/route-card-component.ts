@@ -1,5 +1,5 @@
-import { plainAddress } from '../../browser/addresses.ts';
-import { whilePageLasts } from '../../browser/page-life.ts';
+import { plainAddress } from '../../browser/page/addresses.ts';
+import { whilePageLasts } from '../../browser/page/page-life.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { PICKER_KEY } from '../../lib/picker-state.ts';
 

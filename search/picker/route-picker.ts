@@ -1,13 +1,13 @@
 import { html } from 'lit-html';
-import { plainAddress } from '../../browser/addresses.ts';
+import { plainAddress } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { loadMapLibrary } from '../../browser/map/map-library.ts';
-import { whilePageLasts } from '../../browser/page-life.ts';
+import { whilePageLasts } from '../../browser/page/page-life.ts';
 import { askJson } from '../../browser/requests.ts';
 import { readPick } from '../../browser/records/destination-pick.ts';
 import { readPosition } from '../../browser/position.ts';
 import { deviceStore } from '../../browser/storage.ts';
-import { giveEntryBack, reserveEntry } from '../../browser/turn-into.ts';
+import { giveEntryBack, reserveEntry } from '../../browser/page/turn-into.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { PICKER_KEY, type PickedDestination, readPickerState, type RoutePick } from '../../lib/picker-state.ts';
 import { cardsFor, type PickerTab, type RouteCard, type RouteReply, slimRoute } from '../../lib/route/route-option.ts';

@@ -1,4 +1,4 @@
-import { pageAddress } from '../../browser/addresses.ts';
+import { pageAddress } from '../../browser/page/addresses.ts';
 import { openSurface } from '../../ui/open-surface.ts';
 import { hopTo } from '../../ui/page-hop.ts';
 

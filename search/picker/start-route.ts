@@ -1,9 +1,9 @@
-import { pageAddress } from '../../browser/addresses.ts';
-import { isConnected } from '../../browser/leave-page.ts';
+import { pageAddress } from '../../browser/page/addresses.ts';
+import { isConnected } from '../../browser/page/leave-page.ts';
 import { mapPage } from '../../browser/map-page.ts';
 import { storeRoute } from '../../browser/records/route-store.ts';
 import { askJson } from '../../browser/requests.ts';
-import { turnInto } from '../../browser/turn-into.ts';
+import { turnInto } from '../../browser/page/turn-into.ts';
 import { type RouteCard, slimRoute } from '../../lib/route/route-option.ts';
 import type { RouteRecord } from '../../lib/route/route-record.ts';
 import { whyNotKept } from '../../ui/not-kept.ts';

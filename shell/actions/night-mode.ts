@@ -1,5 +1,5 @@
 import { followLight } from '../../browser/map/map-light.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { isNightNow, readNightMode, writeNightMode } from '../../browser/records/shell-settings.ts';
 import { shellMap } from '../../browser/map/shell-map.ts';
 import { app } from './app.ts';

@@ -1,4 +1,4 @@
-import { outside } from '../../browser/addresses.ts';
+import { outside } from '../../browser/page/addresses.ts';
 import { askJson } from '../../browser/requests.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { app } from './app.ts';

@@ -1,7 +1,7 @@
 import type { Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { whenReady } from '../../browser/ready.ts';
+import { whenReady } from '../../browser/page/ready.ts';
 import { shellMap } from '../../browser/map/shell-map.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { app, notify, type TransportMode } from './app.ts';

@@ -1,11 +1,11 @@
-import { pageAddress } from '../../browser/addresses.ts';
+import { pageAddress } from '../../browser/page/addresses.ts';
 import { toDataUrl } from '../../browser/media/data-url.ts';
 import { byId } from '../../browser/dom.ts';
 import { isLeftByAnother, leavePage, pageAsLeft } from '../../browser/records/left-page.ts';
 import { readPhoto } from '../../browser/media/photo-file.ts';
 import { postReport, TOO_LARGE } from '../../browser/media/uploads.ts';
-import { LARGEST_UPLOAD } from '../../lib/upload-size.ts';
-import { blankNotes } from '../../lib/video-notes.ts';
+import { LARGEST_UPLOAD } from '../../lib/media/upload-size.ts';
+import { blankNotes } from '../../lib/media/video-notes.ts';
 import { installBackButton } from '../../ui/back-button.ts';
 import { isSignedUp, sentAuthor, showAuthor, shownAuthor } from './author.ts';
 import { locationField } from './location-field.ts';

@@ -1,4 +1,4 @@
-import { outside } from '../../browser/addresses.ts';
+import { outside } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { isLeftByAnother, leavePage, pageAsLeft } from '../../browser/records/left-page.ts';
 import { readPosition } from '../../browser/position.ts';

@@ -1,4 +1,4 @@
-import { mediaAddress } from '../../lib/media-address.ts';
+import { mediaAddress } from '../../lib/media/media-address.ts';
 import { asText, type FeedRecord, valuesOf } from './record.ts';
 
 /** Where a record may name its media, the best field first. */

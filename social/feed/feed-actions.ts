@@ -1,4 +1,4 @@
-import { pageAddress, plainAddress } from '../../browser/addresses.ts';
+import { pageAddress, plainAddress } from '../../browser/page/addresses.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { hopTo } from '../../ui/page-hop.ts';
 import { showToast } from '../../ui/toast.ts';

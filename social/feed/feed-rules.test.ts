@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mediaAddress } from '../../lib/media-address.ts';
+import { mediaAddress } from '../../lib/media/media-address.ts';
 import { cardMedia } from './card-media.ts';
 import { entriesOf, matching } from './feed-entries.ts';
 import { hazardConfidence, hazardReward, hazardRingClass } from './hazard-confidence.ts';

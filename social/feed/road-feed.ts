@@ -1,9 +1,9 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { pageAddress } from '../../browser/addresses.ts';
+import { pageAddress } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { mapPage } from '../../browser/map-page.ts';
-import { whenBack } from '../../browser/when-back.ts';
+import { whenBack } from '../../browser/page/when-back.ts';
 import { emptyState, emptyText, type WayOn } from '../../ui/empty-text.ts';
 import { hopTo } from '../../ui/page-hop.ts';
 import { afterWallDrawn, installWallUpkeep } from '../wall/upkeep.ts';

@@ -2,7 +2,7 @@ import './chat.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { leavePage, pageAsLeft } from '../../browser/records/left-page.ts';
-import { isSignedOut } from '../../browser/records/signed-out.ts';
+import { isSignedOut } from '../../browser/sign-in/signed-out.ts';
 import { clockTime } from '../../lib/figures.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
 import { openSheet } from '../../ui/sheet.ts';

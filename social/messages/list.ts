@@ -1,5 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { pageAddress } from '../../browser/addresses.ts';
+import { pageAddress } from '../../browser/page/addresses.ts';
 import { emptyState, emptyText } from '../../ui/empty-text.ts';
 import { hopTo } from '../../ui/page-hop.ts';
 import { getMyId } from './service.ts';

@@ -5,7 +5,7 @@ import { canListen, isListening, listen, type Listener } from '../../browser/rec
 import { areLinesHeld, holdLines, isSpeaking, onLineEnd } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
-import type { GuidanceTick } from '../../lib/route/guidance-packet.ts';
+import type { GuidanceTick } from '../../lib/guidance/guidance-packet.ts';
 import { isGivenUp, isPlainYes } from '../../lib/speech/answers.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { installReadAloudButtons } from './read-aloud-buttons.ts';

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { expect } from 'vitest';
-import type { Track } from '../../lib/music.ts';
+import type { Track } from '../../lib/media/music.ts';
 import { type App, test } from '../kit/test.ts';
 
 const MUSIC = '/korvel-tambo-shell/music-v2';

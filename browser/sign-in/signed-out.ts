@@ -1,6 +1,6 @@
 import { type DriverProfile, PROFILE_KEY } from '../../lib/driver-profile.ts';
 import { deviceStore } from '../storage.ts';
-import { note } from './outbox.ts';
+import { note } from '../records/outbox.ts';
 
 /**
  * A new password signs a driver's other phones out, and one of them may be lost. What such a phone has stored itself then lies

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { note, waiting } from './outbox.ts';
+import { note, waiting } from '../records/outbox.ts';
 import { noteSession, noteSignedOut } from './signed-out.ts';
 
 const stored = new Map<string, string>();

@@ -1,4 +1,4 @@
-import { readStep, type RouteStep, type Turn, TURNS } from './route-step.ts';
+import { readStep, type RouteStep, type Turn, TURNS } from '../route/route-step.ts';
 
 /** The AR drive page's route service numbers its maneuvers: the turns from left to right, then these. */
 export const ROUNDABOUT = 8;

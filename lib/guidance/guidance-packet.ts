@@ -1,7 +1,7 @@
 import type { GpsFix } from '../gps-fix.ts';
-import type { NavState, WeakSignal } from './followed-route.ts';
+import type { NavState, WeakSignal } from '../route/followed-route.ts';
 import type { PRIORITY } from './guidance-priority.ts';
-import type { RouteStep } from './route-step.ts';
+import type { RouteStep } from '../route/route-step.ts';
 
 export const PHASE = {
   SILENT: 'silent',

@@ -1,7 +1,7 @@
 import { deviceStore } from '../storage.ts';
 import { clearPhone, whatClearingTakes } from './clear-phone.ts';
-import { DEVICE_ID_KEY } from './device-id.ts';
-import { shownName } from './driver-name.ts';
+import { DEVICE_ID_KEY } from '../records/device-id.ts';
+import { shownName } from '../records/driver-name.ts';
 
 export function agreesToHandOver(): boolean {
   const name = shownName();

@@ -1,4 +1,4 @@
-import { fetchFiles } from './files.ts';
+import { fetchFiles } from '../files.ts';
 import { followAddress } from './page-address.ts';
 import { endPage } from './page-life.ts';
 import { buildAnew } from './ready.ts';

@@ -1,10 +1,10 @@
 import { deviceStore } from '../storage.ts';
-import { isSignedIn } from './driver-name.ts';
-import { forgetPictures } from './kept-pictures.ts';
-import { SONG_KEYS } from './music-lists.ts';
-import { unsentPlaces } from './one-page-places.ts';
-import { forgetChanges, isWaiting, waiting } from './outbox.ts';
-import { forgetSecrets } from './secrets.ts';
+import { isSignedIn } from '../records/driver-name.ts';
+import { forgetPictures } from '../records/kept-pictures.ts';
+import { SONG_KEYS } from '../records/music-lists.ts';
+import { unsentPlaces } from '../records/one-page-places.ts';
+import { forgetChanges, isWaiting, waiting } from '../records/outbox.ts';
+import { forgetSecrets } from '../records/secrets.ts';
 
 /** Leaves the phone as a new one, without an identity. Only songs and recordings of traffic stops stay. */
 export function clearPhone(): void {

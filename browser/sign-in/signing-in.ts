@@ -2,7 +2,7 @@ import { type DriverProfile, PHOTO_KEY, PROFILE_KEY, SHARED_PROFILE_KEY } from '
 import { breakOffUploads } from '../media/uploads.ts';
 import { askJson } from '../requests.ts';
 import { deviceStore, writeMakingRoom } from '../storage.ts';
-import { getDeviceId, renewDeviceId } from './device-id.ts';
+import { getDeviceId, renewDeviceId } from '../records/device-id.ts';
 import { noteSignedIn } from './signed-out.ts';
 
 /**

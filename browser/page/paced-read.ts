@@ -1,4 +1,4 @@
-import { distanceBetween, type LatLng } from '../lib/geo.ts';
+import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { nextTask } from './next-task.ts';
 
 interface Pace {

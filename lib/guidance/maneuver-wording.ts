@@ -1,4 +1,4 @@
-import { isRoundaboutExit, readStep, type RouteStep, type Side, type StepReading, type Turn } from './route-step.ts';
+import { isRoundaboutExit, readStep, type RouteStep, type Side, type StepReading, type Turn } from '../route/route-step.ts';
 
 /**
  * Three modules put a maneuver into words, and on purpose not all alike: the route follower speaks from the step's

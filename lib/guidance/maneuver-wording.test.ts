@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { endingAt } from './last-step.ts';
+import { endingAt } from '../route/last-step.ts';
 import { bannerInstruction, engineInstruction, followerInstruction } from './maneuver-wording.ts';
-import type { RouteStep } from './route-step.ts';
+import type { RouteStep } from '../route/route-step.ts';
 
 const step = (type: string, modifier?: string, fields: RouteStep = {}): RouteStep => ({ ...fields, maneuver: { type, modifier } });
 const main = { name: ' Main St ', ref: 'US 1' };
