@@ -142,7 +142,7 @@ export const TROUBLE = {
     can not stop the car, brakes failed, airbag, airbags, flames, caught fire, car is burning, something burning,
     filling up with, explosion, exploded, gas leak, smell gas, underwater, floating away, swept away, water is rising,
     on the tracks, into {the} tree, into {the} wall, into {the} river, into {the} lake, into {the} pole, into {the} guardrail,
-    hit the guardrail, tree fell on, car in the river, car in the lake, stuck in the flood, tipped over, smashed into,
+    hit the guardrail, tree fell on {the} car, tree fell on {the} truck, tree fell on {the} house, car in the river, car in the lake, stuck in the flood, tipped over, smashed into,
     slammed into, plowed into, rammed, ramming, hydroplaned, avalanche, mudslide, landslide, struck by lightning, wildfire,
     gas leaking, leaking gas, fuel leaking, leaking fuel, stuck under, fell on {me}, fell on {my} {relative}, fell on him,
     fell on her, lost in the woods, lost in the mountains, lost in the desert, lost in the forest, water coming in,
