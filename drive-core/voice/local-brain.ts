@@ -2,7 +2,11 @@ import { deviceStore } from '../../browser/storage.ts';
 import { eyeState } from '../eye/eye-state.ts';
 import { endDrive } from '../navigation/drive-control.ts';
 import { speech } from '../navigation/speech.ts';
+import { clockTime } from '../../lib/figures.ts';
+import { wayLeftWords } from '../../lib/guidance/way-left-words.ts';
 import { placeOf, readSentence } from '../../lib/speech/sentence.ts';
+import { asksForWayLeft } from '../../lib/speech/way-questions.ts';
+import { wayLeft } from '../navigation/way-left.ts';
 import { drive, own } from '../state/drive.ts';
 import { takeAwaitedName } from './pilot-name.ts';
 import { forgetPilotName, says, spokenWords } from './wake-phrase.ts';
@@ -81,6 +85,11 @@ const LAST: Intent[] = [
   { phrases: ['current instruction'], act: () => say(whereNow()) },
 ];
 
+function timeLeft(): string {
+  const { metres, seconds } = wayLeft();
+  return wayLeftWords({ minutes: Math.max(1, Math.round(seconds / 60)), arrival: clockTime(Date.now() + seconds * 1000), metres });
+}
+
 const SAME_WISH_MS = 10_000;
 
 /** The live voice often sets off before the driver's words come written down; another search would lay its cards over the drive. */
@@ -99,12 +108,14 @@ export const localBrain = {
     eyeState.listen();
     const first = among(FIRST, text);
     if (first) return first.act();
-    const { route } = readSentence(text);
+    const sentence = readSentence(text);
+    const { route } = sentence;
     if (route?.isPlain) {
       const destination = placeOf(route);
       if (!isLiveVoiceOnIt()) void window.KTRoute?.search(destination);
       return say(`Searching route to ${destination}.`);
     }
+    if (drive.navigating && drive.route && asksForWayLeft(sentence, drive.route.dest.name)) return say(timeLeft());
     const then = among(THEN, text);
     if (then) return then.act();
     window.KTPassiveMemory?.maybeNotice(heard);

@@ -5,7 +5,7 @@ import { type Clause, findWhole, placeOf, type RouteWish, type Sentence } from '
 import { isOnTheRoad } from '../../lib/speech/sightings.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { readHelp } from '../../lib/speech/trouble.ts';
-import { farPlace, LEFT } from '../../lib/speech/way-questions.ts';
+import { asksForWayLeft } from '../../lib/speech/way-questions.ts';
 import { askDriver } from '../question.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
@@ -72,13 +72,6 @@ const reported =
     }
     return null;
   };
-
-/** Whoever asks of another place isn't told of this one. */
-const asksForTimeLeft: Command['hear'] = (sentence, said) => {
-  const place = farPlace(said);
-  if (place) return app().routeGet?.()?.destination?.name?.toLowerCase().includes(place) ? [] : null;
-  return asked(/\b(?:eta|how long|time remaining|how many minutes|when do i arrive|arrival time)\b/i, LEFT)(sentence, said);
-};
 
 /** One of the first words, then one of the others, as people say it of things: "open the settings", "stop my route". */
 const thing = (first: string, then: string) => new RegExp(`\\b(?:${first}) (?:(?:me|the|my) )*(?:${then})\\b`, 'i');
@@ -361,7 +354,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'eta-query',
-    hear: (sentence, said) => asksForTimeLeft(sentence, said),
+    hear: (sentence) => (asksForWayLeft(sentence, app().routeGet?.()?.destination?.name) ? [] : null),
     run(doing) {
       const answer = timeLeft();
       doing.answer(answer);

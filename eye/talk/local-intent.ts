@@ -1,3 +1,5 @@
+import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
+import { REPORTED } from '../../lib/hazards/table.ts';
 import { findWhole, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
 import { sightingIn } from '../../lib/speech/sightings.ts';
 
@@ -22,8 +24,12 @@ const wants =
   ({ clauses }) =>
     clauses.some(({ act, words: said }) => act === 'wants' && findWhole(said, words));
 
-const REPORT =
-  /^(?:report|record|capture|take a picture of)\b.*\b(?:hazard|accident|crash|pothole|debris|object|construction|police|flood|danger)\b.*$/i;
+/** Whatever drivers can be warned of can be reported. */
+const HAZARDS = HAZARD_KEYS.flatMap((key) => REPORTED[key].voice?.words ?? []).join('|');
+const REPORT = new RegExp(
+  `^(?:report\\b.*\\b(?:${HAZARDS})|(?:report|record|capture|take a picture of)\\b.*\\b(?:hazard|accident|crash|pothole|debris|object|construction|police|flood|danger))s?\\b.*$`,
+  'i',
+);
 const AHEAD = /(?:(?:hazard|accident|pothole|debris) ahead|object in the road)\b/i;
 
 /** The first that is meant decides. */

@@ -1,12 +1,10 @@
 import { isNextPast } from '../../browser/journey.ts';
 import { clockTime } from '../../lib/figures.ts';
 import { bannerInstruction, followerInstruction, ownWords } from '../../lib/guidance/maneuver-wording.ts';
+import { wayLeftWords } from '../../lib/guidance/way-left-words.ts';
 import { maneuverType, type RouteStep } from '../../lib/route/route-step.ts';
 import { distanceWords } from '../../lib/speech/spoken-distance.ts';
-import { METRES_PER_MILE } from '../../lib/units.ts';
 import { app } from '../app.ts';
-
-const inFull = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'}`;
 
 /** On the driver's clock; undefined while nobody knows. */
 export function arrivalTime(): string | undefined {
@@ -19,10 +17,7 @@ export function timeLeft(): string {
   const route = app().routeGet?.();
   if (!route?.active) return 'No active route. Start navigation first.';
   const minutes = route.remainingMinutes ?? Math.ceil((route.remainingSeconds ?? 0) / 60);
-  const arrival = arrivalTime();
-  const miles = route.remainingDistance ? ` ${(route.remainingDistance / METRES_PER_MILE).toFixed(1)} miles to go.` : '';
-  const time = [minutes && `About ${inFull(minutes, 'minute')} remaining.`, arrival && `Arriving around ${arrival}.`];
-  return (time.filter(Boolean).join(' ') || 'Route time unavailable.') + miles;
+  return wayLeftWords({ minutes, arrival: arrivalTime(), metres: route.remainingDistance });
 }
 
 /** A maneuver as guidance words it, with its side. */

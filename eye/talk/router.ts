@@ -55,19 +55,20 @@ const doingWith = ({ answer }: Share): Doing => ({
   },
 });
 
-/** The capability core takes these at their word, and then there is nothing to offer. */
+/** The capability core takes these at their word: there is nothing to offer, and nobody to ask. */
 const opensCapture = (said: string) => Boolean(app().eyeDo) && /capture|ride_post/.test(eyeClassifyIntent(said).intent);
 
 /** Answers what no command takes. */
 function converse(said: string, sentence: Sentence, share: Share): void {
+  if (opensCapture(said)) return;
   const family = familyIn(sentence);
   if (readAnswer(said) === 'no' || (sentence.clauses.length && sentence.clauses.every(({ act }) => act === 'forbids'))) {
     // A no needs no answer.
     share.finish();
   } else if (app().sosTrigger && sentence.help) {
     share.ask('Do you need help? Should I start an SOS?', startSos);
-  } else if (family && isOfferFor(family, sentence) && !opensCapture(said)) makeOffer(family, sentence, share);
-  else if (app().hazardOpen && tellsOfDanger(sentence) && !opensCapture(said)) share.ask('Want me to report that?', () => app().hazardOpen?.());
+  } else if (family && isOfferFor(family, sentence)) makeOffer(family, sentence, share);
+  else if (app().hazardOpen && tellsOfDanger(sentence)) share.ask('Want me to report that?', () => app().hazardOpen?.());
   else if (isSceneQuestion(said)) void describe(share);
   else {
     const answer = localAnswer(withoutWakeWords(said), sentence);

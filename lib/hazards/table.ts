@@ -163,10 +163,10 @@ const KINDS = {
       ],
     },
     tap: { rank: 3, aheadLabel: 'Construction Ahead', aliases: ['roadwork', 'road work', 'workers', 'work zone'] },
-    voice: { rank: 2, words: 'construction|work zone|road work|crew|workers|cones|barrels', type: 'construction', label: 'Construction ahead' },
+    voice: { rank: 2, words: 'construction|work zone|road ?works?|crew|workers|cones|barrels', type: 'construction', label: 'Construction ahead' },
     onePageVoice: {
       rank: 2,
-      words: 'construction|road work|work zone|workers|crew|cones|barrels|doing work|digging|paving|repaving|excavat\\w*',
+      words: 'construction|road ?works?|work zone|workers|crew|cones|barrels|doing work|digging|paving|repaving|excavat\\w*',
       type: 'construction',
     },
     command: ['construction', 'work'],

@@ -21,11 +21,20 @@ const ERRANDS: Array<[deed: Pick<Phrases, 'test'>, place: string]> = [
   [wholePhrases('when', 'charge {the}* car|battery', 'charge up'), 'charging station'],
 ];
 
+/** "I have a flat tire" */
+const FLAT = wholePhrases(
+  'when',
+  '{we} {also}* have|got {also}* a flat tire|tyre?',
+  '{we} {also}* have|got a|an blowout|puncture',
+  '{the}* {near}* front|rear|back? left|right? tire|tyre {is}|went|just flat|punctured|blown',
+);
+
 /** "Where can I get my car fixed?" */
 const DONE_WHERE = /^where (?:can|could|do|should|would|might|am|are) (?:i|we) (?:able to |go to |go |take (?:my|our|the) \w+ to )?(.+)$/i;
 
 /** The kind of place that somebody needs who has to do something, or asks where it is done. */
 export function errandIn(words: string, isWish: boolean): string | undefined {
+  if (!isWish && FLAT.test(words)) return 'mechanic';
   const deed = isWish ? words : DONE_WHERE.exec(words)?.[1];
   return deed && ERRANDS.find(([one]) => one.test(deed))?.[1];
 }

@@ -15,6 +15,9 @@ const SEEN = phrases(
 const SIZE = phrases('{the}', '{bad}', '{fine}', 'car|traffic');
 const PLACE = phrases('{onward}', '{beside} {the}* {roadpart}', '{beside} {the}* {roadpart} {roadpart}', '{roadpart}');
 
+const MOVING = phrases('{moving}');
+const STANDING = phrases('{the}* {fine}* {vehicle} {is}? {also}* {standing} in|on|blocking|across {the}* {roadpart}');
+
 /** Whether the rest of a clause only tells where on the road something is. */
 export const isOnTheRoad = (rest: string): boolean => !without(rest.trim(), PLACE);
 
@@ -28,7 +31,7 @@ export function sightingIn({ clauses }: Sentence, things: RegExp, { isEverywhere
     const named = without(SEEN.after(words) ?? words, SIZE);
     const heard = things.exec(named);
     if (heard?.index !== 0) continue;
-    const rest = named.slice(heard[0].length).trim();
+    const rest = without(named.slice(heard[0].length).trim(), MOVING);
     if (isOnTheRoad(rest) && (rest || !isEverywhere)) return heard[0];
   }
   return null;
@@ -46,6 +49,14 @@ const DANGERS = new RegExp(
   'i',
 );
 
+/** A car is no danger, unless it stands where others drive. */
+const tellsOfStanding = ({ clauses }: Sentence) =>
+  clauses.some(({ act, words, isWish }) => {
+    if (act !== 'tells' || isWish) return false;
+    const place = STANDING.after(SEEN.after(words) ?? words);
+    return place !== null && isOnTheRoad(place);
+  });
+
 /** Whether a driver tells of something that others should be warned of. */
 export const tellsOfDanger = (sentence: Sentence): boolean =>
-  (sightingIn(sentence, ON_ROADS) ?? sightingIn(sentence, DANGERS, { isEverywhere: true })) !== null;
+  tellsOfStanding(sentence) || (sightingIn(sentence, ON_ROADS) ?? sightingIn(sentence, DANGERS, { isEverywhere: true })) !== null;

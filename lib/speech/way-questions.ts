@@ -1,5 +1,5 @@
 import type { Sentence } from './sentence.ts';
-import { phrases } from './phrases.ts';
+import { phrases, without } from './phrases.ts';
 
 const TURN = phrases(
   'where|when {aux} {we} {also}* supposed? have? need? to? turn|exit',
@@ -16,8 +16,19 @@ const TURN = phrases(
 /** Whether they ask for the maneuver ahead. */
 export const asksForTurn = ({ clauses }: Sentence): boolean => clauses.some(({ act, words }) => act !== 'forbids' && TURN.test(words));
 
-/** What those say who ask how long their way still takes. */
-export const LEFT = phrases('{left}');
+const LEFT = phrases('{left}');
+const ASKS_LEFT =
+  /\b(?:eta|how (?:long|far|soon)|how (?:much|many) (?:longer|further|farther|more|time|miles|minutes|hours)|time (?:remaining|left)|(?:when|what time)(?= .*\b(?:there|arrive|reach|get to|get home|be (?:at|in|home))\b)|arrival|(?:almost|nearly|close) there|there (?:yet|already|soon)|(?:is|are) (?:it|we) (?:\w+ )?far)\b/i;
+const ENDS = /(?: (?:from here|away|now))+$/;
+
+/** Whether they ask how long their way still takes, or how far it is. Who names another place isn't told of this one. */
+export const asksForWayLeft = ({ clauses }: Sentence, destination = ''): boolean =>
+  clauses.some(({ act, words }) => {
+    const heard = act === 'asks' || act === 'wants' ? ASKS_LEFT.exec(words) : null;
+    if (!heard || without(words.slice(0, heard.index), LEFT)) return false;
+    const place = without(words.slice(heard.index + heard[0].length).trim(), LEFT).toLowerCase().replace(ENDS, '');
+    return !place || ` ${destination.toLowerCase()} `.includes(` ${place} `);
+  });
 
 /** The place of which a driver asks how far it is, or how long it takes there; null when they mean their own way. */
 export function farPlace(question: string): string | null {

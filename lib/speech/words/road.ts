@@ -7,16 +7,23 @@ export const ROAD = {
   turn: `turn, exit, maneuver, ramp, turnoff`,
   /** What "how long" is asked of by who is on the way. */
   left: `
-    {we}, {aux}, {the}, {also}, it, take, taking, going, to, go, get, getting, there, until, till, arrive, arrival, left,
-    more, longer, remaining, drive, trip, ride, way, route, rest, of, destination, what, when, tell, me, time, at, for,
-    from here, reach, away`,
+    {we}, {aux}, {the}, {also}, {greeting}, it, take, taking, going, to, go, get, getting, there, be, until, till, arrive,
+    arrival, left, more, longer, further, farther, remaining, drive, trip, ride, way, route, rest, of, destination, what,
+    when, tell, me, time, at, in, for, from here, reach, away, miles, minutes, hours, about, soon, yet`,
+  /** What things do on a road before somebody sees them there. */
+  moving: `
+    {is}, {has}, {also}, fell, fallen, falling, down, lying, laying, sitting, standing, walking, running, ran, run, jumped,
+    walked, flew, came, blew, dropped, stuck, loose, stopped, parked, stalled`,
+  vehicle: `car, cars, truck, trucks, van, bus, vehicle, trailer, motorcycle, bike, tractor`,
+  /** "A car is …", where none should stand */
+  standing: `stopped, stalled, stuck, parked, standing, sitting, broken down, abandoned, turned over, sideways`,
   /** "On the right shoulder" */
   beside: `
     in, on, at, by, near, along, past, after, before, under, across, off, around, from, to, into, of, behind, in front of,
     just past, right before, next to, blocking, over`,
   roadpart: `
     road, street, highway, freeway, interstate, lane, lanes, shoulder, side, left, right, middle, center, exit, ramp, bridge,
-    tunnel, corner, curve, bend, hill, intersection, crossing, light, lights, sign, overpass, underpass, median, sidewalk,
+    tunnel, corner, curve, bend, hill, intersection, crossing, crossed, light, lights, sign, overpass, underpass, median, sidewalk,
     traffic circle, roundabout, route, way, turn, front, {me}, here, there, mile, miles, both`,
   onward: `
     ahead, up, here, there, over there, over here, out there, up there, up ahead, down, coming up, just, right, behind {me},
@@ -24,7 +31,7 @@ export const ROAD = {
   /** What stands beside "hungry" and "traffic" and changes nothing. */
   remark: `
     {we}, {also}, {the}, {bad}, {is}, {has}, {aux}, {onward}, {near}, {greeting}, behind, tank, where, need, use, almost,
-    nearly, out, running, needs, to, like some, want, could use, craving, dying for, feel, feels, feeling, getting, find, get,
+    nearly, out, running, ran, left, needs, to, like some, want, could use, craving, dying for, feel, feels, feeling, getting, find, get,
     grab, find me, stop, at, for, something, somewhere, it, how, avoid, around, see, saw, look at, there, on, of, with, looks,
     been, all, day, bit, a bit, little, kind of, sort of, awful, crazy, ridiculous, insane, today, tonight, not, moving,
     another, kinda, damn, man, us, any recommendations, any suggestions, any ideas`,

@@ -73,12 +73,11 @@ test('on the way the Eye tells how far it still is and, at a corner, of this tur
   const track = driveAlong(await app.page.evaluate(() => window.KTState!.route!.geometry));
   const half = Math.round(track.length * 0.5);
   await app.drive(track.slice(0, half));
-  const told = await app.page.evaluate(async () => {
-    await window.KTCopilot!.handleSpeech('how far is it');
-    return window.KTState!.diag.filter(({ msg }) => msg === 'Co-pilot response').at(-1)!.data as { copilot: { reply: string } };
-  });
+  const before = app.backend.faults.received.length;
+  await app.page.evaluate(() => window.KTCopilot!.handleSpeech('how far is it'));
   const shown = await app.page.textContent('#ktRouteTime');
-  expect(told.copilot.reply).toContain(`${Number.parseInt(shown!, 10)} minute`);
+  expect(app.heard.at(-1)!.text).toMatch(new RegExp(`^About ${Number.parseInt(shown!, 10)} minutes? remaining\\. Arriving around .* miles to go\\.$`));
+  expect(app.backend.faults.received.slice(before).filter(({ path }) => path.includes('korvel-eye'))).toEqual([]);
 
   const isAtCorner = () => app.page.evaluate(() => window.KTState!.place!.toWaypointM < 60);
   for (let i = half; !(await isAtCorner()); i += 1) await app.drive(track.slice(i, i + 1));
