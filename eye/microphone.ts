@@ -2,7 +2,7 @@ import { byId } from '../browser/dom.ts';
 import { canListen, listen, type Listener } from '../browser/recognition.ts';
 import { holdLines, saidLately } from '../browser/speech.ts';
 import { whoSpoke } from '../lib/speech/echo.ts';
-import { readAnswer } from '../lib/speech/answers.ts';
+import { answersTo } from '../lib/speech/overheard.ts';
 import { prepareToRead } from '../lib/speech/sentence.ts';
 import { continued, isUnfinished } from '../lib/speech/unfinished.ts';
 import { withoutWakeWords } from '../lib/speech/wake-words.ts';
@@ -34,8 +34,8 @@ export function ktListen(): void {
 }
 
 /** After a question of its own the Eye listens without a tap or its name while that is open, and makes nothing of silence. */
-export function listenForAnswer(isOpen: () => boolean): void {
-  if (!session && canListen()) listenTo(false, isOpen);
+export function listenForAnswer(isOpen: () => boolean, isFinal = false): void {
+  if (!session && canListen()) listenTo(false, isOpen, answersTo({ isFinal }));
 }
 
 /** The driver has answered by a tap, and what is said now is meant for somebody else. */
@@ -48,7 +48,7 @@ function stopListening(): void {
   unshow(LISTENING);
 }
 
-function listenTo(isWanted: boolean, isOpen = () => true): void {
+function listenTo(isWanted: boolean, isOpen = () => true, isAnswer = answersTo({})): void {
   if (!canListen()) {
     show('Voice not supported', NO_ENGINE_MS);
     askInWriting(take);
@@ -77,7 +77,7 @@ function listenTo(isWanted: boolean, isOpen = () => true): void {
   };
   // An open microphone also hears the others in the car, and the radio.
   const isMeant = (words: string) =>
-    mine.isWanted || /\bkorvel\b/i.test(words) || readAnswer(words) !== null || isUnfinished(words) || Boolean(app().isEyeCommand?.(words));
+    mine.isWanted || /\bkorvel\b/i.test(words) || isAnswer(words, Date.now()) || isUnfinished(words) || Boolean(app().isEyeCommand?.(words));
   session = mine;
   button?.classList.add('listening');
   if (isWanted) show(LISTENING, 0);
@@ -101,7 +101,7 @@ function listenTo(isWanted: boolean, isOpen = () => true): void {
         mine.end();
         if (speaker === 'driver') return take(continued(begun, words));
         show(AGAIN);
-        speak(AGAIN, { onSaid: () => session ?? ((mine.isWanted || isOpen()) && listenTo(mine.isWanted, isOpen)) });
+        speak(AGAIN, { onSaid: () => session ?? ((mine.isWanted || isOpen()) && listenTo(mine.isWanted, isOpen, isAnswer)) });
       },
       onEnd(error) {
         mine.end();

@@ -9,6 +9,8 @@ const OPEN_MS = 20_000;
 interface Answers {
   yes: () => void;
   no?: () => void;
+  /** What a yes does can't be taken back. */
+  isFinal?: boolean;
 }
 
 let open: (Answers & { until: number }) | null = null;
@@ -29,7 +31,7 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
     onSaid() {
       if (!isOpen()) return;
       keepOpen();
-      listenForAnswer(isOpen);
+      listenForAnswer(isOpen, answers.isFinal);
     },
   });
   return () => {

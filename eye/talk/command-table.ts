@@ -222,7 +222,7 @@ export const COMMANDS: Command[] = [
       app().routeGet?.()?.active && sentence.clauses.length === 1
         ? wanted(/^(?:wait )?(?:cancel|stop|end)(?: (?:it|that|this))?$/i)(sentence, '')
         : null,
-    run: (doing) => askDriver('Should I end the route?', { yes: () => endRoute(doing) }),
+    run: (doing) => askDriver('Should I end the route?', { yes: () => endRoute(doing), isFinal: true }),
   },
   {
     name: 'next-track',

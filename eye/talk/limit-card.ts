@@ -35,5 +35,5 @@ export function confirmLimit(mph: number, transcript: string, answer: (line: str
   if (place) place.prepend(card);
   else document.body.append(card);
   setTimeout(() => card.remove(), SHOWN_MS);
-  const takeBack = askDriver(`I heard ${mph} miles per hour. Should I save that correction?`, { yes, no });
+  const takeBack = askDriver(`I heard ${mph} miles per hour. Should I save that correction?`, { yes, no, isFinal: true });
 }

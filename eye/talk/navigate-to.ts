@@ -149,7 +149,7 @@ function toPlace({ text, place_name: address = '', center: [lng, lat] }: Feature
 /** Who is guided stays on the map until they want to leave it. */
 function offerSearch(found: string, query: string): void {
   if (hasScreens() || !app().routeGet?.()?.active) openSearch(`${found} Opening search.`, query);
-  else askDriver(`${found} Should I open the search?`, { yes: () => void app().searchQuery?.(readDestination(query).query) });
+  else askDriver(`${found} Should I open the search?`, { yes: () => void app().searchQuery?.(readDestination(query).query), isFinal: true });
 }
 
 /** A page that is left takes its voice along, so the line is heard first. */

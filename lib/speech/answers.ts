@@ -26,7 +26,7 @@ const NO = [
   '{we} am|are fine|good|okay|ok|alright',
   '{we} am|are not {refusing}',
 ];
-const PLAIN_YES = ['yes|yeah|yep|yup|sure', 'reply|respond'];
+const PLAIN_YES = ['yes|yeah|yep|yup|sure', 'reply|respond', 'yes|yeah|yep|yup|sure {deed} {that}?', 'yes|yeah|yep|yup|sure take|bring {me} to? {that}'];
 const YES = [
   ...PLAIN_YES,
   'okay|ok|right|correct|exactly|definitely|absolutely',

@@ -10,7 +10,8 @@ import { isSpeaking, keepQuiet, onLineEnd } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { latestPlace } from '../../browser/weak-signal.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
-import { isQuestion, readSentence } from '../../lib/speech/sentence.ts';
+import { readSentence } from '../../lib/speech/sentence.ts';
+import { isBeingStopped } from '../../lib/speech/traffic-stop.ts';
 import { recordSafely, type SafetyRecorder } from './safety-recorder.ts';
 import { clearSafetyView, refreshSafetyPreview, showSafetyBar, showSafetyPreview } from './safety-view.ts';
 
@@ -257,9 +258,6 @@ async function end(reason = 'user_ended'): Promise<void> {
   await notifyContacts('traffic_stop_ended', session.id);
 }
 
-/** Who isn't sure of it hasn't been stopped; who asks whether they are being pulled over has. */
-const asksWhoFollows = (said: string) => /\bbehind\b/.test(said) && isQuestion(readSentence(said));
-
 /** Wraps the Eye's text entry last of all, or "there is police behind me" would become a hazard report. */
 function wrapCommands(): void {
   const shared = kt2();
@@ -267,7 +265,8 @@ function wrapCommands(): void {
   shared.eyeCommand = (text) => {
     const heard = (text ?? '').toLowerCase();
     checkCoercion(heard);
-    if (asksWhoFollows(heard) || !shared._trafficStopTriggerPatterns?.some((pattern) => pattern.test(heard))) return handle?.(text) ?? false;
+    const isNamed = shared._trafficStopTriggerPatterns?.some((pattern) => pattern.test(heard));
+    if (!isNamed || !isBeingStopped(readSentence(heard))) return handle?.(text) ?? false;
     if (!stop) {
       speak('Safety mode activating. Stay calm.');
       void shared.trafficStopStart?.('voice');

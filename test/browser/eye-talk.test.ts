@@ -123,9 +123,9 @@ test('who else talks after a question of the Eye neither answers it nor leads th
   await ask(app, "I'm low on gas");
   await app.until(() => isListening(app));
   await app.pass(1);
-  for (const talk of ['go to your local dealer today', 'we have to go to the dentist tomorrow', 'I left my camera in the trunk', 'what road is this']) {
+  for (const talk of ['go to your local dealer today', 'we have to go to the dentist tomorrow', 'I left my camera in the trunk', 'do you want some gum', 'yes please', 'of course', 'what road is this']) {
     await app.phone.say(talk);
-    await app.pass(2);
+    await app.pass(1);
   }
   expect(lines(app)).toEqual(['Want me to find the nearest gas station?']);
   await app.phone.say('yes');

@@ -14,6 +14,7 @@ export const ROAD = {
   moving: `
     {is}, {has}, {also}, fell, fallen, falling, down, lying, laying, sitting, standing, walking, running, ran, run, jumped,
     walked, flew, came, blew, dropped, stuck, loose, stopped, parked, stalled`,
+  officer: `cop, cops, police, police car, police officer, officer, trooper, state trooper, sheriff, patrol car, cruiser`,
   vehicle: `car, cars, truck, trucks, van, bus, vehicle, trailer, motorcycle, bike, tractor`,
   /** "A car is …", where none should stand */
   standing: `stopped, stalled, stuck, parked, standing, sitting, broken down, abandoned, turned over, sideways`,

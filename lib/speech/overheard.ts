@@ -1,0 +1,31 @@
+import { isCalledOff, isPlainYes, readAnswer } from './answers.ts';
+import { phrases } from './phrases.ts';
+import { readSentence } from './sentence.ts';
+
+/** So long after a question a yes still answers it. */
+const REPLIES_WITHIN_MS = 5000;
+/** Nobody says yes to "what road is this". */
+const NO_YES = phrases('{wh}');
+
+/** Whether somebody else in the car waits for a yes or a no now: they have asked for something, or whether it is so. */
+const awaitsAnswer = (said: string) => {
+  const { act, words } = readSentence(said).clauses.at(-1) ?? {};
+  return act === 'wants' || (act === 'asks' && !NO_YES.test(words!));
+};
+
+/**
+ * Tells answers to the Eye's question from those that people in the car give each other. An answer belongs to the last
+ * question that was asked. Once others talk, and for what can't be taken back, it takes a plain yes or no: "of course" and
+ * "go ahead" are also said to them.
+ */
+export function answersTo({ isFinal = false }): (words: string, now: number) => boolean {
+  let hasOthers = isFinal;
+  let othersWaitUntil = 0;
+  return (words, now) => {
+    const answer = readAnswer(words);
+    const isTheirs = now < othersWaitUntil;
+    othersWaitUntil = !answer && awaitsAnswer(words) ? now + REPLIES_WITHIN_MS : 0;
+    hasOthers ||= !answer || isTheirs;
+    return answer !== null && !isTheirs && (!hasOthers || isPlainYes(words) || isCalledOff(words));
+  };
+}

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { readSentence } from './sentence.ts';
+import { isBeingStopped } from './traffic-stop.ts';
+
+test.each([
+  ["I'm being pulled over", true],
+  ['he is pulling me over', true],
+  ['A cop just pulled me over.', true],
+  ['there are police behind me', true],
+  ["I think there's lights behind me", true],
+  ['am I being pulled over', true],
+  ["I'm getting pulled over right now", true],
+  ['traffic stop', true],
+  ['police are stopping me', true],
+  ['he pulled me over last year', false],
+  ['my brother is always getting pulled over', false],
+  ["if he pulls me over I'm late", false],
+  ['is that a cop behind me', false],
+  ['I was pulled over by this guy once', false],
+  ['he was pulling me over when you called', false],
+  ['where can I pull over', false],
+])('%s', (said, isStopped) => {
+  expect(isBeingStopped(readSentence(said))).toBe(isStopped);
+});
