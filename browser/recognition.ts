@@ -1,3 +1,4 @@
+import { prepareToRead } from '../lib/speech/sentence.ts';
 import { isSpeaking } from './speech.ts';
 
 interface RecognitionResult {
@@ -32,6 +33,9 @@ const ECHO_MS = 700;
 const WATCH_MS = 150;
 
 export const canListen = () => Boolean(window.SpeechRecognition ?? window.webkitSpeechRecognition);
+
+/** Between what the page has to do, while the driver draws breath. */
+export const prepareToHear = (): void => void setTimeout(() => prepareToRead() && prepareToHear());
 
 interface Listening {
   /** Only waits for its name, and leaves the recogniser to whoever asks for it. */

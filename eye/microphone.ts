@@ -1,9 +1,8 @@
 import { byId } from '../browser/dom.ts';
-import { canListen, listen, type Listener } from '../browser/recognition.ts';
+import { canListen, listen, type Listener, prepareToHear } from '../browser/recognition.ts';
 import { holdLines, saidLately } from '../browser/speech.ts';
 import { whoSpoke } from '../lib/speech/echo.ts';
 import { answersTo } from '../lib/speech/overheard.ts';
-import { prepareToRead } from '../lib/speech/sentence.ts';
 import { continued, isUnfinished } from '../lib/speech/unfinished.ts';
 import { withoutWakeWords } from '../lib/speech/wake-words.ts';
 import { app, page } from './app.ts';
@@ -55,7 +54,7 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer = answersTo({
     return;
   }
   hush();
-  setTimeout(prepareToRead);
+  prepareToHear();
   const letOthersSpeak = holdLines();
   const button = byId('ktMicOrb');
   let listener: Listener | undefined;

@@ -1,7 +1,7 @@
 import { outside } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
-import { prepareToRead } from '../../lib/speech/sentence.ts';
+import { prepareToHear } from '../../browser/recognition.ts';
 import { showToast } from '../../ui/toast.ts';
 import { eyeState, pulse } from '../eye/eye-state.ts';
 import { instructionAhead } from '../navigation/nav-tick.ts';
@@ -145,7 +145,7 @@ async function start(): Promise<boolean> {
     showOnButton('●');
     const session = await openSession();
     const microphone = await navigator.mediaDevices.getUserMedia({ audio: true });
-    prepareToRead();
+    prepareToHear();
     voice.micStream = microphone;
     checkWanted();
     const peer = new RTCPeerConnection();

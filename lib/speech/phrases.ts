@@ -10,6 +10,8 @@ export type Kind = keyof typeof KINDS;
 /** Phrases of one kind, and how many words the longest has. */
 interface List {
   phrases: Set<string>;
+  /** How they begin: most of what is said is none of them. */
+  firsts: Set<string>;
   longest: number;
 }
 /** Places between the words of a text, as bits: it may be read in several ways. */
@@ -21,7 +23,8 @@ function listOf(name: string, spellOut: () => string[]): List {
   let list = known.get(name);
   if (!list) {
     const phrases = new Set(spellOut());
-    list = { phrases, longest: Math.max(0, ...Array.from(phrases, (phrase) => phrase.split(' ').length)) };
+    const each = Array.from(phrases, (phrase) => phrase.split(' '));
+    list = { phrases, firsts: new Set(each.map(([first]) => first!)), longest: Math.max(0, ...each.map(({ length }) => length)) };
     known.set(name, list);
   }
   return list;
@@ -45,7 +48,6 @@ function spelledOut(phrase: string): string[] {
 }
 
 interface Words {
-  text: string;
   /** The first of them; nobody says more in one breath that is meant for the Eye. */
   each: string[];
   /** Where each begins, and the end of the text. */
@@ -54,20 +56,24 @@ interface Words {
   said: string[][];
 }
 const MOST_WORDS = 30;
-let latest: Words = { text: '', each: [], starts: [0], said: [] };
+/** A reader goes to and fro between the parts of a sentence. */
+const MOST_KEPT = 64;
+const kept = new Map<string, Words>();
 
 /** Commas within a clause mean nothing here. */
 function wordsOf(text: string): Words {
-  if (latest.text !== text) {
+  let words = kept.get(text);
+  if (!words) {
     const found = [...text.matchAll(/[^\s,]+/g)];
-    latest = {
-      text,
+    words = {
       each: found.slice(0, MOST_WORDS).map(([word]) => word.toLowerCase()),
       starts: [...found.map(({ index }) => index), text.length],
       said: [],
     };
+    if (kept.size === MOST_KEPT) kept.clear();
+    kept.set(text, words);
   }
-  return latest;
+  return words;
 }
 
 /** The words from one on, as far as there are so many. */
@@ -101,7 +107,8 @@ function stepOf(part: string): Step {
 /** How far a step leads from one place. */
 function stride({ lists, isOpen }: Step, words: Words, from: number): Reach {
   let reach = isOpen && from < words.each.length ? 1 << (from + 1) : 0;
-  for (const { phrases, longest } of lists) {
+  for (const { phrases, firsts, longest } of lists) {
+    if (!firsts.has(words.each[from]!)) continue;
     for (let count = 1; count <= longest; count += 1) {
       const said = saidFrom(words, from, count);
       if (said === undefined) break;
@@ -131,11 +138,26 @@ function walk(steps: Step[], words: Words, begin: Reach): Reach {
 const BEGIN: Reach = 1;
 const isAtEnd = (reach: Reach, { each, starts }: Words) => each.length === starts.length - 1 && Boolean((reach >> each.length) & 1);
 
-/** Phrases by their rows, each of which is read into steps when it is first needed. */
+/** Rows that nobody has needed yet. */
+const unread = new Set<() => void>();
+
+/** Reads some of them ahead of the first sentence; false when there are none left. */
+export function readAhead(): boolean {
+  const [read] = unread;
+  read?.();
+  return read !== undefined;
+}
+
+/** Phrases by their rows, which are read into steps when they are first needed. */
 function reader(rows: string[]): (words: Words, begin: Reach) => Reach {
-  let steps: Step[][] | undefined;
+  let steps: Step[][] = [];
+  const read = () => {
+    steps = rows.map((row) => row.split(' ').filter(Boolean).map(stepOf));
+    unread.delete(read);
+  };
+  unread.add(read);
   return (words, begin) => {
-    steps ??= rows.map((row) => row.split(' ').filter(Boolean).map(stepOf));
+    if (!steps.length) read();
     return steps.reduce((reach, row) => reach | walk(row, words, begin), 0);
   };
 }

@@ -2,7 +2,7 @@ import { type Clause, readClauses } from './clauses.ts';
 import { goodsIn, placeOf } from './place-name.ts';
 import { readHeading, readRoute, type RouteWish } from './route-wish.ts';
 import { readHelp } from './trouble.ts';
-import { onlyPhrases, type Phrases, phrases, without } from './phrases.ts';
+import { onlyPhrases, type Phrases, phrases, readAhead, without } from './phrases.ts';
 
 export { placeOf };
 export type { Clause, RouteWish };
@@ -70,5 +70,15 @@ export function readSentence(said: string): Sentence {
   };
 }
 
-/** The first of its kind takes longer than all after it, and is read when the microphone opens. */
-export const prepareToRead = (): void => void readSentence("I can't go on. Where can I eat? Take me home, it is near the bank.");
+const SAMPLES = ["I can't go on.", 'Where can I eat?', 'Take me home, it is near the bank.', "There's a tree on the road, watch out!", 'My friend and I were tired'];
+
+/**
+ * The first sentences take longer than all after them: this does their work in small pieces, while nobody has spoken yet.
+ * False when it is done.
+ */
+export function prepareToRead(): boolean {
+  if (readAhead()) return true;
+  const sample = SAMPLES.pop();
+  if (sample) readSentence(sample);
+  return sample !== undefined;
+}

@@ -2,13 +2,12 @@ import './listener.css';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/page/ready.ts';
-import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
+import { canListen, isListening, listen, type Listener, prepareToHear } from '../../browser/recognition.ts';
 import { EYE_KEY } from '../../browser/records/driver-settings.ts';
 import { isSpeaking, saidLately } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { whoSpoke } from '../../lib/speech/echo.ts';
-import { prepareToRead } from '../../lib/speech/sentence.ts';
 import { continued, isUnfinished } from '../../lib/speech/unfinished.ts';
 import { greeting, wokenCommand } from './wake-phrase.ts';
 
@@ -175,7 +174,7 @@ function start(reason?: string): void {
   if (state === 'unavailable' && reason !== 'user') return;
   state = 'idle';
   enabled = true;
-  setTimeout(prepareToRead);
+  prepareToHear();
   hear();
   if ((state as State) === 'unavailable') return;
   setReadyState('listening_ready');
