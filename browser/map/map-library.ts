@@ -88,6 +88,10 @@ function askAgain(map: MapInstance): void {
     if (asking !== undefined) ask();
   };
   window.addEventListener('online', isBack);
+  map.once('remove', () => {
+    clearTimeout(asking);
+    window.removeEventListener('online', isBack);
+  });
   // Phones that only had no signal don't tell.
   map.on('sourcedata', ({ tile, source }) => {
     if (wait > ASK_AGAIN_MS && tile && source.type !== 'geojson') isBack();

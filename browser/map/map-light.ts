@@ -33,7 +33,10 @@ const hasAnswer = (address: string) =>
     () => false,
   );
 
+let following: ReturnType<typeof setInterval> | undefined;
+
 export function keepInLight(map: MapInstance): void {
-  if (maps.size === 0) setInterval(() => void followLight(), CHECK_EVERY_MS);
+  following ??= setInterval(() => void followLight(), CHECK_EVERY_MS);
   maps.set(map, freeMapStyle());
+  map.once('remove', () => maps.delete(map));
 }

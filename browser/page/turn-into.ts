@@ -40,34 +40,60 @@ export async function turnInto(address: string): Promise<void> {
   await show(page);
 }
 
-async function fetchPage(address: string): Promise<Document> {
+interface NextPage {
+  markup: Document;
+  styles: HTMLLinkElement[];
+}
+
+async function fetchPage(address: string): Promise<NextPage> {
   const answer = await fetch(address);
   if (!answer.ok) throw new Error(`${address}: ${answer.status}`);
   const page = new DOMParser().parseFromString(await answer.text(), 'text/html');
   if (!page.querySelector('script[type="module"]')) throw new Error(`${address} is no page of the app`);
   const files = [...page.querySelectorAll('link[rel="stylesheet"], link[rel="modulepreload"], script[src]')];
   await fetchFiles(files.map((file) => file.getAttribute('src') ?? file.getAttribute('href')!));
-  return page;
+  return { markup: page, styles: await loadStyles(page) };
 }
 
-async function show(page: Document): Promise<void> {
+/** Loads the next page's styles beside those of this one, without effect yet: a page is never seen without its own. */
+async function loadStyles(page: Document): Promise<HTMLLinkElement[]> {
+  const styles = [...page.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]')].map((link) => {
+    link.remove();
+    const style = document.importNode(link);
+    style.media = 'not all';
+    return style;
+  });
+  const loaded = styles.map(settled);
+  document.head.prepend(...styles);
+  await Promise.all(loaded);
+  if (styles.some(({ sheet }) => !sheet)) throw new Error('a style was lost');
+  return styles;
+}
+
+async function show({ markup, styles }: NextPage): Promise<void> {
   const ready = buildAnew();
   const root = document.documentElement;
   for (const { name } of [...root.attributes]) root.removeAttribute(name);
-  for (const { name, value } of page.documentElement.attributes) root.setAttribute(name, value);
-  const loadedStyles = [...document.querySelectorAll('link[rel="stylesheet"]')].filter((link) => !ownStyles.has(link));
-  const scripts = [...page.querySelectorAll('script')];
-  const styled = Promise.all([...page.querySelectorAll('link[rel="stylesheet"]')].map(settled));
-  document.head.replaceWith(page.head);
-  document.head.append(...loadedStyles);
-  document.body.replaceWith(page.body);
+  for (const { name, value } of markup.documentElement.attributes) root.setAttribute(name, value);
+  const scripts = [...markup.querySelectorAll('script')];
+  const stays = (element: Element) => element instanceof HTMLLinkElement && element.rel === 'stylesheet' && !ownStyles.has(element);
+  // A style that is moved is loaded again, so the rest of the head changes around them.
+  for (const element of [...document.head.children]) if (!stays(element)) element.remove();
+  document.head.prepend(...markup.head.childNodes);
+  for (const { sheet } of styles) sheet!.media.mediaText = 'all';
+  document.body.replaceWith(markup.body);
   window.scrollTo(0, 0);
-  // Scripts that come with markup don't run by themselves, and those of the app measure what they find.
-  for (const script of scripts) {
-    if (script.src) await styled;
-    await run(script);
-  }
+  // Scripts that come with markup don't run by themselves.
+  for (const script of scripts) await run(script);
   ready();
+  if (document.activeElement === document.body) focusBeginning();
+}
+
+/** The button that was tapped is gone. Who listens to the page, or goes through it by keys, begins at what it is for. */
+function focusBeginning(): void {
+  const beginning = document.querySelector<HTMLElement>('[data-begins-here]') ?? document.body;
+  beginning.tabIndex = -1;
+  beginning.focus({ preventScroll: true });
 }
 
 const settled = (file: Element) => new Promise((resolve) => ['load', 'error'].forEach((name) => file.addEventListener(name, resolve)));

@@ -5,6 +5,7 @@ import { readPosition } from '../../browser/position.ts';
 import { storeRoute } from '../../browser/records/route-store.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../../browser/storage.ts';
+import { whilePageLasts } from '../../browser/page/page-life.ts';
 import { giveEntryBack, reserveEntry, turnInto } from '../../browser/page/turn-into.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { DRIVE_END, handOver, milesText, moodOf, OPEN_DRIVE_KEY, optionFor, summarize, targetPoint } from '../../lib/open-drive.ts';
@@ -239,7 +240,7 @@ export function installOpenDrive(): void {
   }
   byId('start-btn')?.addEventListener('click', () => void startOpenDrive());
   // Back from the drive, the web view may show the page as it was left.
-  window.addEventListener('pageshow', ({ persisted }) => persisted && showStarting(false));
+  window.addEventListener('pageshow', ({ persisted }) => persisted && showStarting(false), { signal: whilePageLasts() });
   adoptPickedRoute();
   _syncUI();
 }

@@ -36,11 +36,18 @@ test.skipIf(!hasWebKit())('on an iPhone a drive is heard from its first line on,
   await phone.run(`localStorage.setItem('kt_route_picker_state_v1', '${JSON.stringify({ destination: THERE })}')`);
   await phone.open(servers.origin + PICKER);
   await expect.poll(() => phone.run(`return document.querySelectorAll('.kt-route-card').length`), soon).toBeGreaterThan(0);
+  await phone.run(`(function look() {
+    window.framesWithoutStyle ??= 0;
+    const map = document.querySelector('#ktMap');
+    if (map && getComputedStyle(map).position === 'static') framesWithoutStyle++;
+    requestAnimationFrame(look);
+  })()`);
   await phone.tap('#kt-start-route-btn');
   const startedAt = Date.now();
   const said = () => phone.run<{ heard: string[]; lost: string[] }>('return saidByIPhone');
   await expect.poll(async () => Object.values(await said()).flat(), soon).not.toEqual([]);
   expect(await said()).toMatchObject({ heard: { 0: expect.stringMatching(/^Route started\. /) }, lost: [] });
+  expect(await phone.run('return framesWithoutStyle')).toBe(0);
 
   await pause(TAP_COUNTS_MS - (Date.now() - startedAt));
   for (const which of ['first', 'second', 'third']) {
