@@ -12,7 +12,7 @@ export interface Clause {
 
 const GREETING = phrases('{greeting}');
 const AS_IT_STANDS = phrases('car mode');
-const POLITE_END = /(?:[\s,]+(?:please|thanks|thank you|(?:hey )?korvel(?: eye)?)|, ?(?:okay|ok))$/i;
+const POLITE_END = /(?:[\s,]+(?:please|thanks|thank you|(?:hey )?korvel(?: eye)?|if (?:possible|you (?:can|could|would|do not mind)))|, ?(?:okay|ok))$/i;
 
 const CAN_YOU = phrases(
   'can|could|would|will you|somebody|someone|anybody|anyone {also}*',
@@ -55,12 +55,12 @@ const FORBIDS = phrases(
 const WISHES = phrases(
   'let us|me',
   'why do not we',
-  '{we} {also}* {want} {also}* to',
+  '{we} {also}* {want} {also}* {me}? to',
   'need|want|got|have {also}* to',
   '{my} {relative} {also}* wants|want|needs|need to',
   '{we} {also}* must|should',
   '{we} had better',
-  'it is time to',
+  'it? is? time to',
   '{we} am|are|was|were {also}* {seeking} to',
 );
 const MAY_WE = phrases('{may} {we} {also}*');
@@ -70,6 +70,7 @@ const TELLS = phrases(
   '{subject}',
   'need|want|looking|searching|trying|craving|going',
   '{joining}',
+  '{fine}* {place} {place}* {is}',
   '… is|are|was|were|has|have|had|will|would|can|could|did|does|said|says',
 );
 
@@ -81,18 +82,21 @@ const NEW_SUBJECT = phrases(
   '{joining}* let us|me',
   '{joining}* please',
   'any|anything|anywhere',
+  'the …? … {aux}',
+  '{joining}* what|where|how',
+  '{joining}* which {place}|{somewhere}|{way}|one',
   '{joining}* {aux} not? {subject}',
   '{asking} {aux}',
   'if|because|when',
 );
 const NEW_DEED = phrases('{greeting}* {joining}* {also}* {lead}|{find}|{fetch}|{go}|call|stop|avoid|report|play|turn|cancel');
-const CAN_YOU_ANEW = phrases('can|could|would|will you', 'where is|are|can');
+const CAN_YOU_ANEW = phrases('can|could|would|will you', 'where is|are|can', 'what is {the} {near}|{quick}', 'how do {we} {go}');
 /** "Take me home I am tired": some engines write no pauses. */
 const TELLS_MORE = phrases('i|we|he|she|they|it|there {aux}|need|want|just', '{my} {relative} {aux}');
 /** "Before we go home I want to stop at the bank" */
 const CONDITION = phrases('before|after|when|if|while|since|because|as {pronoun} …');
 const WANTS_MORE = phrases('{we} {also}* {want}');
-const LEAD_ME = phrases('{lead} {me} home|{to}');
+const LEAD_ME = phrases('{lead} {me} home|{to}', 'find|locate|show {me}? {the}|{near}|{goods}|{place}');
 const STATE = /\b(?:am|is|are|was|have|has|need)\b.* (?!(?:to|will|can|could|would|and|or|you|not|always|please)$)\S+$/i;
 const DEED = phrases('{greeting}* {lead}|{find}|{go}|help|call|stop {me}?');
 const LEADS_ON =
@@ -110,7 +114,7 @@ function beginsAnew(before: string, rest: string): boolean {
 }
 const JOINS = phrases('and|but|so|because|while|since|then');
 const JOINED_SUBJECT = phrases('{joining} {joining}* {pronoun} …', '{joining} let us|me');
-const JOINED_DEED = phrases('and|then then? {lead}|{find}|{go}|show|give|call|stop|avoid|report|play|turn|cancel');
+const JOINED_DEED = phrases('and|then {also}* need|want|have|got to', 'and|then then? {lead}|{find}|{go}|show|give|call|stop|avoid|report|play|turn|cancel');
 
 /** So many letters tell it. */
 const BEGINNING = 50;
@@ -171,8 +175,9 @@ export function readClauses(said: string): Clause[] {
   const clauses: Clause[] = [];
   for (const sentence of plainWords(said).match(SENTENCE) ?? []) {
     let before: Clause | undefined;
-    for (const part of split(sentence.replace(/[\s.!?;:,]+$/, '').trim())) {
-      const clause = readClause(part, sentence.includes('?'));
+    const parts = split(sentence.replace(/[\s.!?;:,]+$/, '').trim());
+    for (const [at, part] of parts.entries()) {
+      const clause = readClause(part, at === parts.length - 1 && sentence.includes('?'));
       if (!clause) continue;
       const isPart = clause.act === 'wants' && before && belongsTo(part, before);
       before = isPart ? { ...clause, act: before!.act, isWish: before!.isWish } : clause;

@@ -17,9 +17,24 @@ const ERRANDS: Array<[deed: Pick<Phrases, 'test'>, place: string]> = [
   [wholePhrases('when', 'fill|refill|get|pick {the}* up? prescription|prescriptions filled?'), 'pharmacy'],
   [wholePhrases('when', 'pee', 'use {the} bathroom|restroom|toilet', 'go to {the} bathroom|restroom|toilet'), 'restroom'],
   [wholePhrases('when', 'fill up? {the}* car|truck|tank', 'fill up', 'get {the}* gas|fuel', 'refuel'), 'gas station'],
-  [wholePhrases('when', 'leave {the} car|truck'), 'parking'],
+  [wholePhrases('when', 'leave|park {the}* car|truck', 'park'), 'parking'],
   [wholePhrases('when', 'charge {the}* car|battery', 'charge up'), 'charging station'],
 ];
+
+/** What everybody does, wherever they are, unless they ask for a place to do it: "somewhere to eat". */
+const OCCASIONS: typeof ERRANDS = [
+  [wholePhrases('when', 'eat|dine', '{the}* lunch|dinner|breakfast|brunch|food'), 'restaurant'],
+  [wholePhrases('when', 'rest|stop|relax', 'take {the}* break|nap|rest'), 'rest stop'],
+  [wholePhrases('when', 'sleep|stay', 'spend the night'), 'hotel'],
+  [wholePhrases('when', 'charge {the}* …?'), 'charging station'],
+  [wholePhrases('when', '{the}* gas|gasoline|fuel|petrol|diesel'), 'gas station'],
+  [wholePhrases('when', '{the}* groceries|produce'), 'grocery store'],
+  [wholePhrases('when', '{the}* medicine|medication'), 'pharmacy'],
+  [wholePhrases('when', '{the}* cash'), 'ATM'],
+];
+
+/** What a place is called for what one does or gets there. */
+export const placeFor = (deed: string): string | undefined => [...ERRANDS, ...OCCASIONS].find(([one]) => one.test(deed))?.[1];
 
 /** "I have a flat tire" */
 const FLAT = wholePhrases(
@@ -32,9 +47,13 @@ const FLAT = wholePhrases(
 /** "Where can I get my car fixed?" */
 const DONE_WHERE = /^where (?:can|could|do|should|would|might|am|are) (?:i|we) (?:able to |go to |go |take (?:my|our|the) \w+ to )?(.+)$/i;
 
+/** "I need to park somewhere cheap" */
+const DONE_SOMEWHERE = /^(.+?) (?:somewhere|someplace|anywhere)\b/i;
+
 /** The kind of place that somebody needs who has to do something, or asks where it is done. */
 export function errandIn(words: string, isWish: boolean): string | undefined {
   if (!isWish && FLAT.test(words)) return 'mechanic';
-  const deed = isWish ? words : DONE_WHERE.exec(words)?.[1];
-  return deed && ERRANDS.find(([one]) => one.test(deed))?.[1];
+  const somewhere = (isWish ? DONE_SOMEWHERE : DONE_WHERE).exec(words)?.[1];
+  if (somewhere) return placeFor(somewhere);
+  return isWish ? ERRANDS.find(([one]) => one.test(words))?.[1] : undefined;
 }

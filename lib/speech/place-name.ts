@@ -1,3 +1,4 @@
+import { placeFor } from './errands.ts';
 import { onlyPhrases, type Phrases, phrases, wholePhrases, without } from './phrases.ts';
 
 export interface Place {
@@ -18,46 +19,38 @@ export type Proof = 'none' | 'place' | 'near' | 'goods' | 'way';
 
 /** "An address and directions by the fastest route to …" */
 const WAY = phrases('and|or|by|via|with|on? {the}* {quick}* {way}');
-const WAY_TO = phrases('{to}|for|of', 'to {go} {to}', 'that leads|goes to', 'from here to', 'how to get to');
-const BEFORE_NAME = phrases('{the}', '{near}', '{fine}');
+const WAY_TO = phrases('{to}|for|of|as', 'to {go} {to}', 'that leads|goes to', 'from here to', 'how to get to');
+const BEFORE_NAME = phrases('{the}', '{also}', 'wherever', '{near}', '{fine}', 'cup|glass|bottle|slice|piece|bite|bit|pack of');
 
-/** What one does or gets at a place, and what it is called for that. */
+/** What one does or gets there follows. */
 const PLACE_TO = phrases(
-  '{the}* {near}* {fine}* {somewhere} to',
-  '{the}* {near}* {fine}* {somewhere} where? {we} can|could',
-  '{the}* {near}* {fine}* {somewhere} for|with',
+  '{the}* {near}* {fine}* {somewhere} {near}* {when}* to',
+  '{the}* {near}* {fine}* {somewhere} {near}* {when}* where? {we} can|could',
+  '{the}* {near}* {fine}* {somewhere} {fine}* for|with',
   'where|wherever {we} can|could',
   '{the}* {near}* {fine}* {somewhere} that|which|with sell|sells|serve|serves|have|has',
 );
 const OBTAIN = phrases('{obtain}');
-const CALLED_FOR: Array<[deed: Pick<Phrases, 'test'>, place: string]> = [
-  [phrases('eat|dine'), 'restaurant'],
-  [wholePhrases('when', '{the}* lunch|dinner|breakfast|brunch|food'), 'restaurant'],
-  [phrases('park'), 'parking'],
-  [phrases('rest', 'take a break|nap', 'stop'), 'rest stop'],
-  [phrases('sleep', 'stay', 'spend the night'), 'hotel'],
-  [phrases('charge'), 'charging station'],
-  [phrases('refuel', 'fill up', 'gas|gasoline|fuel|petrol|diesel'), 'gas station'],
-  [phrases('groceries|produce'), 'grocery store'],
-  [phrases('medicine|medication'), 'pharmacy'],
-  [phrases('cash'), 'ATM'],
-];
 
 /** Behind these words a name is over: what follows tells of the way, the time or the reason. */
 const NAME_ENDS = phrases(
-  'no {roadside}',
+  'no|low|light|heavy|least {roadside}',
   'open|closed|ahead',
   '{we} {aux}|have',
   'on time',
   '{near} to? by|here|me|us|my|our|this|where',
   'and? with|within|without|avoid|avoiding|having …* {roadside}',
-  'around|in|from here|there|me|us|town|this',
+  'around|in|from here|there|me|us|town|this|where',
+  'in|within the? {near}? …? …? …? minutes|hour|hours|blocks|mile|miles',
+  '{farness}',
   'around|in|from {the} …? {area}',
   'by|via|using|on|along|through|taking {the}? …? {way}',
-  'that|which|who|for|to|so|because|before|after|if|where|when|while|as|by|is|are',
+  'the {quick}* way|route',
+  'that|which|who|for|to|so|because|before|after|if|where|when|while|as|by|{aux}',
+  'my destination',
   'and {nowhere}|{lead}|{fetch}|{go}',
 );
-const LAST_WORDS = onlyPhrases('{near}', 'for? {when}', '{quick} {quick}* {way}');
+const LAST_WORDS = onlyPhrases('{near}', 'for? {when}', '{quick} {quick}* {way} possible?', 'the {quick}');
 
 export function withoutEnd(text: string): string {
   for (const { index } of text.matchAll(/(?<=^|[\s,])[^\s,]/g)) {
@@ -71,19 +64,27 @@ export function withoutEnd(text: string): string {
 const IS_THING = onlyPhrases('{thing}|friend|relative|neighbor|movie|options');
 export const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* one|ones');
 const NEAREST =
-  /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around(?= (?:here|me)\b|\W*$)|close(?= (?:by|to (?:here|me|us))\b|\W*$)|within [\w.]+ (?:miles?|minutes|blocks)|in (?:the|this|my) (?:area|vicinity|neighborhood))\b/i;
+  /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around(?= (?:here|me)\b|\W*$)|close(?= (?:by|to (?:here|me|us))\b|\W*$)|within (?:the next )?[\w.]+ (?:miles?|minutes|blocks)|in (?:the|this|my) (?:area|vicinity|neighborhood)|not (?:too |that |so |very )?far|(?:less than|under) \S+ miles?|mile radius|(?:least|fewest) (?:distance|miles))\b/i;
+/** They say less than what else is spoken of: "I want pizza, find a restaurant". */
+const GENERAL = /^(?:the )?(?:(?:nearest )?(?:restaurant|place|store|shop|stop)|nearest station)s?$/;
+export const isGeneral = (place: Place): boolean => GENERAL.test(placeOf(place));
+
+/** Who only talks of a place says nothing of the way there. */
+const isOfWay = (words: string) => NEAREST.test(words) || /^home(?:,|$)/i.test(words) || /\b(?:on (?:the|my|our) (?:way|route)|traffic|directions|now|asap|ahead|coming up|quick|quickest|fast|fastest|shortest)\b/i.test(words);
 const ANY = phrases('a|an|any', '{the}* next');
 const THE = phrases('the');
 const HOME = phrases('home');
 /** Everybody has their own. */
 const OWN: Array<[called: Phrases, name: string]> = [
   [phrases('back? {the}* home', '{my} house|place'), 'home'],
-  [phrases('back? {the}* work|office|workplace'), 'work'],
+  [phrases('back? {my}|the work|office|workplace'), 'work'],
 ];
 const KIND = wholePhrases('when', '…* {place}', '…* {street}');
 /** "The odds of finding a parking space" are no place. */
 const headOf = (name: string) => name.split(/ (?:with|in|on|at|near|close|of|for) /)[0]!;
-const SOMEBODYS = /'s?(?: (?:house|home|place|apartment))?$/i;
+/** "Taking a look around the theater" */
+const DOING = /^[a-z]+ing\b/;
+const SOMEBODYS = /(?:'s|s')(?: (?:house|home|place|apartment))?$/i;
 const PROPER = /^(?:an?|the|any) (?:nearby |local |good )?[A-Z][a-z]{2}/;
 const GOODS = onlyPhrases('{fine}* {goods}');
 
@@ -97,7 +98,8 @@ function isProof(proof: Proof, name: string, words: string): boolean {
     case 'near':
       return isNear;
     case 'way':
-      return /^(?:the )?(?:nearest|closest) /i.test(words) || (isNear && (isNamed || GOODS.test(name)));
+      // A traffic stop is no place, and fast food none that is near.
+      return /^(?:the )?(?:nearest|closest) /i.test(words) || ((isNamed || GOODS.test(name)) && isOfWay(words.replace(name, '')));
     default:
       return isNamed || isNear || (proof === 'goods' && GOODS.test(name));
   }
@@ -109,7 +111,7 @@ const VAGUE_WAY = /\b(?:ways?|info|information|details|names?|list|course)$/i;
 /** "Best" belongs to the name of some. */
 function nameIn(words: string): string {
   const name = without(words, BEFORE_NAME);
-  const [proper] = /\b(?!The )[A-Z][a-z].*$/.exec(words) ?? [];
+  const [proper] = /\b(?!(?:The|Any|An|Some|My) )[A-Z][a-z].*$/.exec(words) ?? [];
   return proper && proper.length > name.length ? proper : name;
 }
 
@@ -120,25 +122,31 @@ export function placeIn(words: string, proof: Proof): Place | null {
   const way = words.slice(0, words.length - behindWay.length).trim();
   if (led) return placeIn(led, VAGUE_WAY.test(way) && !/^(?:the |my |[A-Z\d])/.test(led) ? 'place' : 'none');
   if (behindWay !== words && HOME.test(behindWay)) return placeIn(behindWay, 'place');
-  if ((proof === 'near' || proof === 'way') && !NEAREST.test(words)) return null;
+  if ((proof === 'near' && !NEAREST.test(words)) || (proof === 'way' && !isOfWay(words))) return null;
   const isNearest = NEAREST.test(words) || ANY.test(words);
   const todo = PLACE_TO.after(words);
-  const usual = CALLED_FOR.find(([deed]) => deed.test(withoutEnd(todo ?? words) || (todo ?? words)));
-  if (usual && (todo || proof === 'goods')) return { name: usual[1], isNearest: true };
+  const [, deed, there = ''] = /^(.+?)( (?:near|close to) .+)?$/i.exec(withoutEnd(todo ?? words) || (todo ?? words)) ?? [];
+  const usual = deed && (todo || proof === 'goods') && placeFor(deed);
+  if (usual) return { name: usual + there, isNearest: true };
   if (todo) return placeIn(OBTAIN.after(todo) ?? todo, 'goods');
   const got = OBTAIN.after(words);
   if (got) return placeIn(got, 'goods');
   const own = OWN.find(([called]) => called.after(words) !== null && !withoutEnd(called.after(words)!));
   if (own) return { name: own[1], isNearest: false };
   const name = withoutEnd(nameIn(words)).replace(/^ones?$/i, isNearest ? 'place' : '$&');
-  if (name.length < 2 || NO_PLACE.test(words) || NO_PLACE.test(name) || IS_THING.test(name) || !isProof(proof, name, words)) return null;
+  if (name.length < 2 || NO_PLACE.test(words) || NO_PLACE.test(name) || IS_THING.test(name) || (DOING.test(name) && !KIND.test(headOf(name)) && !GOODS.test(name)) || !isProof(proof, name, words)) return null;
   // Whoever wants groceries has no certain place in mind.
   const isAny = isNearest || (proof === 'goods' && GOODS.test(name));
   return { name: THE.test(words) && !isAny ? `the ${name}` : name, isNearest: isAny };
 }
 
-/** What somebody speaks of that is to be had somewhere: "I'm craving a burger". */
-export function goodsIn(words: string): string | null {
-  for (const { index } of words.matchAll(/(?<=^|\s)\S/g)) if (GOODS.test(words.slice(index))) return words.slice(index);
+const SPOKEN_OF = onlyPhrases('{fine}* {goods}|{place}');
+
+/** What somebody speaks of that is somewhere, or to be had there: "I'm craving a burger". */
+export function spokenOf(words: string): string | null {
+  for (const { index } of words.matchAll(/(?<=^|\s)\S/g)) {
+    const goods = without(withoutEnd(words.slice(index)), BEFORE_NAME);
+    if (SPOKEN_OF.test(goods) && !GENERAL.test(goods)) return goods;
+  }
   return null;
 }

@@ -4,7 +4,8 @@ const SHORT_FORMS: ReadonlyArray<[short: RegExp, long: string]> = [
   [/\bwon't\b/gi, 'will not'],
   [/n't\b/gi, ' not'],
   [/\blet's\b/gi, 'let us'],
-  [/\btheres\b/gi, 'there is'],
+  [/\b(there|what|where|how)s\b/gi, '$1 is'],
+  [/\b(do|does|did|is|are|was|would|could)nt\b/gi, '$1 not'],
   [/'s(?= been\b)/gi, ' has'],
   [/\b(it|that|there|here|what|where|who|how|when|he|she|someone|somebody)'s\b/gi, '$1 is'],
   // "My wife's not breathing", and not "my wife's car".

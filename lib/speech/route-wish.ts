@@ -1,7 +1,7 @@
 import type { Clause } from './clauses.ts';
 import { errandIn } from './errands.ts';
 import { onlyPhrases, type Phrases, phrases, wholePhrases } from './phrases.ts';
-import { goodsIn, NO_PLACE, type Place, placeIn, type Proof, withoutEnd } from './place-name.ts';
+import { spokenOf, NO_PLACE, type Place, placeIn, type Proof, withoutEnd } from './place-name.ts';
 
 export interface RouteWish extends Place {
   /** They want to be led there. Otherwise they only speak of it, and are to be asked. */
@@ -25,33 +25,33 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
     [phrases('{lead} {my} … {to}'), 'place'],
     [phrases('{call}'), 'place'],
     [
-      phrases('{find} {me}? for?', 'know|see|get|have', 'be|stop|eat|dine|park|shop|rest at|by|in', 'go|drive|navigate|head back?', 'stop'),
+      phrases('{find} {me}? for?', 'know|see|get|have', 'be|stop|eat|dine|park|shop|rest|pull over? at|by|in|into', 'go|drive|navigate|head back?', 'stop'),
       'place',
     ],
     [phrases('stop for'), 'goods'],
-    [phrases('go? eat|grab|get|buy|find', 'go? pick up'), 'goods'],
+    [phrases('go? eat|grab|get|buy|find', 'go? pick up', 'go out? for'), 'goods'],
   ],
   asks: [
     [
       phrases(
         'how do|can|could|would|should|may {we} {go} {to}',
-        'which|what way do|should|can {we} go|take? to? {go}? {to}',
+        'which|what {way} do|should|can {we} go|take? to? {go}? {to}',
         'how {we} can|could|should? {go} {to}',
         'how to {go} {to}',
       ),
       'none',
     ],
     [phrases('where {may}|do {we} {also}* go? to? {obtain}', 'where {we} {may} {also}* go? to? {obtain}', 'where to {obtain}'), 'goods'],
-    [phrases('where {may}|do {we} go? for?', 'where {we} {may}', 'who has|sells|serves'), 'goods'],
-    [phrases('how do|can|should {we} {go}', 'how to {go}'), 'place'],
+    [phrases('where {may}|do {we} go|stop? for?', 'where {we} {may}', 'who has|sells|serves'), 'goods'],
+    [phrases('how do|can|should {we} {go}', 'how to {go}', 'which|what {way} do|should|can {we} go|take? to? {go}?'), 'place'],
     [phrases('what is {near}|there|good to', 'is there anything|something to'), 'goods'],
     [phrases('which|what way is'), 'place'],
     [phrases('is|are'), 'near'],
-    [phrases('how|what about|if we? go|went|going|stop|stopped|stopping? to|at|by?'), 'place'],
     [phrases('how far|long away? is|are? it? to? from here?', 'how many miles|minutes is? it? away? to|is|are'), 'near'],
-    [phrases('do we have|pass', 'does this town|city have'), 'place'],
+    [phrases('do we have|pass', 'does {the} {area} have'), 'place'],
     [phrases('where is|are there?', 'where|if|whether there is|are', 'is|are there', 'am|are {we} anywhere? near|close to?', 'where'), 'place'],
     [phrases('what|which is|are', 'what|which|any'), 'near'],
+    [phrases('what|which'), 'way'],
     [phrases(''), 'way'],
   ],
   tells: [
@@ -59,7 +59,6 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
       phrases(
         '{we}? {also}* need|want|require',
         '{we} would like|love',
-        '{we}? am|are? {also}* looking|searching for',
         '{we} am|are in need of',
         'there must be',
       ),
@@ -77,7 +76,7 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
       ),
       'goods',
     ],
-    [phrases('{we}? am|are? looking|trying to {obtain}'), 'goods'],
+    [phrases('{we}? am|are? looking|trying to {obtain}', '{we}? am|are? looking|searching|hungry|thirsty for'), 'goods'],
     [
       phrases('{we} {also}* need help|assistance in|with? finding|locating', '{we} {also}* need help|assistance in|with? getting {to}'),
       'none',
@@ -88,56 +87,80 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
 
 /** Wherever somebody says one of these, the end of the way follows. */
 const WAY_ANYWHERE = /\b(?:directions|route|address|ride|lift|(?:fastest|quickest|shortest|easiest) way) (?:to|for|of) (.+)$/i;
+/** "Hospital directions" */
+const BEFORE_WAY = /^(.+?) (?:directions|address|location|route)\b/i;
 const NEAREST_ANYWHERE = /\b(?:nearest|closest) (?!to\b).+$/i;
 
-const THERE = wholePhrases('when', '{lead} {me}? there?', '{go} there', 'how do|can {we} {go} there');
-const SAID_PLACE = / (?:at|to|in|from|called|named) (?!.* (?:at|to|in|from|called|named) )(.+)$/i;
+/** They name no place themselves, and mean one that was just spoken of. */
+const POINTS = wholePhrases(
+  'when',
+  '{lead} {me}? there',
+  '{go} there',
+  'how do|can {we} {go} there',
+  '{fetch}? {me}? {the}* {quick}* {way} there',
+  'where to',
+  'where {may}|do {we} {also}* go|eat|drink to?',
+  'where {may}? {we}? {may}? {also}* go? to? {obtain} some|any|it|one|that|them',
+  '{fetch}? {me}? the|a|an? {quick}* {way}',
+  'what is {the}* {quick}* {way}',
+  'what|which {somewhere}? is|are {also}* {the}* {near}|{quick} to? {go}? {to}?',
+  'is|are there {the}? {somewhere}|{near}|one {near}*',
+);
+/** "I want to visit my friend, where does she live?" */
+const POINTS_HOME = wholePhrases(
+  'when',
+  'where does|do he|she|they live',
+  '{lead} {me} {to} his|her|their house|place|home',
+  '{fetch}? {me}? {the}* {quick}* {way} {to}|of his|her|their house|place|home',
+  'what is {the}* {quick}* {way} {to}|of his|her|their house|place|home',
+  'how do|can {we} {go} {to} his|her|their house|place|home',
+);
+const SOMEBODY = /\b(?:my|our|an?) ((?:girl|boy)?friend|wife|husband|son|daughter|mother|mom|father|dad|brother|sister|aunt|uncle)\b/i;
+const HEADING = phrases(
+  '{we} am|are {also}* going|heading|driving {to}',
+  '{we} am|are on {my} way {to}',
+  'be at|in',
+  'visit|see|meet',
+  '{go} {to}',
+);
+const SAID_PLACE = / (?:at|to|from|called|named) (?!.* (?:at|to|from|called|named) )(.+)$/i;
 
-/** "My friend is at the harbor, take me there" */
-function readThere(clauses: Clause[]): RouteWish | null {
-  const leads = clauses.find(({ act, words }) => act !== 'forbids' && THERE.test(words));
-  if (!leads) return null;
-  for (const { words } of clauses) {
-    const place = placeIn(SAID_PLACE.exec(words)?.[1] ?? '', 'none');
-    if (place) return { ...place, isPlain: leads.act === 'wants' };
+/** The place that is spoken of beside a wish that names none: "My friend is at the harbor, take me there". */
+function placeSpokenOf(clauses: Clause[]): Place | null {
+  for (const { act, words } of clauses) {
+    if (act === 'forbids' || POINTS.test(words)) continue;
+    const place = placeIn(HEADING.after(words) ?? SAID_PLACE.exec(words)?.[1] ?? '', 'none');
+    if (place) return place;
   }
-  return null;
+  const goods = clauses.map(({ words }) => spokenOf(words)).find(Boolean);
+  return goods ? { name: goods, isNearest: true } : null;
+}
+
+/** "I'm going to the bank, what is the fastest route?" */
+export function readPointing(clauses: Clause[]): RouteWish | null {
+  const pointing = (phrase: typeof POINTS) => clauses.find(({ act, words }) => act !== 'forbids' && phrase.test(words));
+  const home = pointing(POINTS_HOME);
+  const somebody = home && clauses.map(({ words }) => SOMEBODY.exec(words)?.[1]).find(Boolean);
+  if (somebody) return { name: `${somebody}'s house`, isNearest: false, isPlain: home.act === 'wants' };
+  const points = pointing(POINTS);
+  const place = points && placeSpokenOf(clauses);
+  return place ? { ...place, isPlain: points.act === 'wants' } : null;
 }
 
 const ACTIVITY = onlyPhrases('{activity}');
 
-const HEADING = phrases('{we} am|are {also}* going|heading|driving {to}', '{we} am|are on {my} way {to}');
-const BARE_WAY = wholePhrases(
-  'when',
-  'where {may}|do {we} go|eat',
-  '{fetch}? {me}? {the}* {quick}* {way}',
-  'what is {the}* {quick}* {way}',
-);
-
-/** "I'm going to the bank, what is the fastest route?" */
-export function readHeading(clauses: Clause[]): RouteWish | null {
-  const there = readThere(clauses);
-  if (there) return there;
-  if (!clauses.some(({ words }) => BARE_WAY.test(words))) return null;
-  const heading = clauses.map(({ act, words }) => act === 'tells' && HEADING.after(words)).find(Boolean);
-  const place = heading && placeIn(heading, 'none');
-  if (place) return { ...place, isPlain: true };
-  const goods = clauses.map(({ words }) => goodsIn(words)).find(Boolean);
-  return goods ? { name: goods, isNearest: true, isPlain: false } : null;
-}
-
-/** "Find my keys" */
-const OWN_THING = phrases('{find} {me}? for? {my}|his|her|their');
+/** "Find my keys", "look for a sign" */
+const OWN_THING = phrases('{find} {me}? for? {my}|his|her|their', 'look for');
 
 /** Those who say so may want to go on somewhere else, or answer somebody. */
 const DOUBTFUL = phrases('{call}', '{to}');
 
-const LIVES = /^(?:where (?:does|do)|what is|.*\bwhere) (.+?)(?: lives?|'s (?:home )?address)$/i;
+const LIVES = /^where does (.+?) live\b|\bwhere (.+?) lives\b|\b((?:my|our) friends?(?: \w+)?) lives?\b|^what is (.+?)'s (?:home )?address$/i;
 
 /** Where the speaker wants to go, if that is what a clause is about. */
 export function readRoute({ act, words, isWish }: Clause): RouteWish | null {
   if (act === 'forbids') return null;
-  const [, somebody] = LIVES.exec(words) ?? [];
+  const somebody = act === 'tells' ? undefined : LIVES.exec(words)?.slice(1).find(Boolean);
   if (somebody && !NO_PLACE.test(somebody)) return { name: `${somebody}'s house`, isNearest: false, isPlain: false };
   const errand = errandIn(words, isWish);
   if (errand) return { name: errand, isNearest: true, isPlain: false };
@@ -149,6 +172,7 @@ export function readRoute({ act, words, isWish }: Clause): RouteWish | null {
   }
   const [, end] = WAY_ANYWHERE.exec(words) ?? [];
   const [nearest] = NEAREST_ANYWHERE.exec(words) ?? [];
-  const meant = (end && placeIn(end, 'none')) || (nearest && placeIn(nearest, 'near'));
+  const [, before] = (act === 'wants' && BEFORE_WAY.exec(words)) || [];
+  const meant = (end && placeIn(end, 'none')) || (nearest && placeIn(nearest, 'near')) || (before && placeIn(before, 'place'));
   return meant ? { ...meant, isPlain: false } : null;
 }

@@ -1,6 +1,6 @@
 import { type Clause, readClauses } from './clauses.ts';
-import { goodsIn, placeOf } from './place-name.ts';
-import { readHeading, readRoute, type RouteWish } from './route-wish.ts';
+import { isGeneral, placeOf, spokenOf } from './place-name.ts';
+import { readPointing, readRoute, type RouteWish } from './route-wish.ts';
 import { readHelp } from './trouble.ts';
 import { onlyPhrases, type Phrases, phrases, readAhead, without } from './phrases.ts';
 
@@ -24,8 +24,6 @@ const isAddressed = (said: string) => /\bexcuse me\b/i.test(said) || said.split(
 const CALLED = /^\W*(?:(?:hey|hi|ok|okay) )?(?:korvel|car)\b/i;
 const OF_YOU = /\b(?:you(?! (?:recommend|suggest)\b)|yours?|yourself)\b/i;
 
-/** "I want pizza, find a restaurant": the second name says less. */
-const GENERAL = /^(?:the )?(?:restaurant|place|store|shop)s?$/;
 const UNNAMED = /^(?:the )?places?$/;
 
 const FAVOUR = phrases('help');
@@ -36,10 +34,10 @@ const ANOTHER_DAY = phrases('…* {anotherDay}');
 function routeOf(clauses: Clause[]): RouteWish | null {
   const wishes = clauses.flatMap((clause) => readRoute(clause) ?? []);
   const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1);
-  if (!wish) return readHeading(clauses);
+  if (!wish) return readPointing(clauses);
   if (!wish.isPlain && clauses.some(({ words }) => ANOTHER_DAY.test(words))) return null;
-  if (!GENERAL.test(wish.name)) return wish;
-  const more = wishes.find(({ name }) => !GENERAL.test(name))?.name ?? clauses.map(({ words }) => goodsIn(words)).find(Boolean);
+  if (!isGeneral(wish)) return wish;
+  const more = wishes.find((one) => !isGeneral(one))?.name ?? clauses.map(({ words }) => spokenOf(words)).find(Boolean);
   if (more) return { ...wish, name: more };
   return UNNAMED.test(wish.name) ? null : wish;
 }

@@ -44,7 +44,7 @@ export const PLACES = {
   /** "… the bank" */
   call: `
     swing by, drop by, stop by, stop at, stop off at, stop in at, stop over at, pop into, go by, go past, pass by, run by,
-    come by, pull into, pull over at, hit, hit up, check out, visit`,
+    come by, pull into, pull over at, hit, hit up, check out, visit, make a stop at, make a stop by`,
   find: `find, search for, search, look for, look up, locate`,
   /** "Give me the way to …" */
   fetch: `
@@ -62,13 +62,17 @@ export const PLACES = {
   near: `nearest, closest, near, nearby, close, close by, closeby, local, next, nearest available`,
   fine: `
     good, nice, decent, cheap, cheaper, cheapest, best, great, quick, quickest, fastest, inexpensive, affordable, clean,
-    quiet, open, new, different, other, available, well rated, top rated, highest rated, popular, cool, big, small, little`,
+    quiet, open, new, different, other, available, well rated, top rated, highest rated, popular, cool, hot, cold, fresh, tasty, big, small, little`,
   somewhere: `place, places, somewhere, someplace, anywhere, spot, something, options`,
   /** "Where can I …" */
   obtain: `get, find, buy, eat, have, drink, grab, pick up, purchase, order, see`,
   /** "In this …" */
   area: `
     area, vicinity, neighborhood, neighbourhood, city, town, location, position, surroundings, region, way, map, route, road`,
+  /** "… that isn't far" */
+  farness: `
+    far, less than, fewer than, under, no more than, at most, not too far, not far, not that far, not so far, not very far, the least distance,
+    the fewest miles, fewest miles, least distance`,
   street: `street, road, avenue, lane, boulevard, st, rd, ave, blvd, parkway`,
   /** What ways are compared by. */
   roadside: `
@@ -79,10 +83,10 @@ export const PLACES = {
     {aux}, he, she, they, we, i, off, along, through, down, up, straight, across, look, {me}, about, find, get, eat, have,
     talk, do, be, make, see, buy, know, anything, class, sick, him, her, them, you, your, his, their, it, its, what, why, how,
     who, when, if, whether, that, this, there, here, everything, nothing, out, sleep, bed, hell, jail, war, waste, pieces,
-    someone, somebody, another, each other, myself`,
+    someone, somebody, something, another, each other, myself`,
   /** Without an article these are something to do: "I have to go to school". */
   activity: `
-    school, court, university, college, class, church, bed, town, hospital, camp, practice, dinner, lunch, breakfast`,
+    school, court, university, college, class, church, bed, town, hospital, camp, practice, dinner, lunch, breakfast, work`,
   /** What the app shows. */
   view: `eye view, camera view, map view, korvel eye`,
   /** "The end" and "the other one" lead nowhere. */

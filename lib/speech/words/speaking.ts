@@ -3,7 +3,8 @@ export const SPEAKING = {
   we: `i, we`,
   me: `me, us, myself, ourselves`,
   my: `my, our`,
-  the: `the, a, an, some, any, my, our, this, that, these, those, one of the, all, all the`,
+  the: `the, a, an, some, any, my, our, this, that, these, those, one of the, all, all the, any kind of,
+    some kind of, any sort of, some sort of`,
   relative: `
     wife, husband, son, daughter, kid, kids, child, children, baby, mother, mom, father, dad, brother, sister, grandmother,
     grandma, grandfather, grandpa, friend, friends, girlfriend, boyfriend, passenger, partner, uncle, aunt, buddy, dog`,
@@ -24,7 +25,7 @@ export const SPEAKING = {
   /** They change nothing. */
   also: `
     just, really, also, still, only, kindly, please, maybe, possibly, actually, now, then, ever, always, so, quickly,
-    desperately, urgently, even`,
+    desperately, urgently, even, preferably`,
   /** What may stand beside a command. */
   idle: `
     {the}, {also}, {greeting}, {when}, {me}, it, for, to, up, on, off, of, with, in, is, one, app, page, screen, mode, view,
@@ -59,11 +60,12 @@ export const SPEAKING = {
     bad, badly, terrible, terribly, serious, seriously, severe, severely, huge, big, heavily, heavy, really, very, hard,
     horrible, horribly, major, awful, lots of, a lot of, too much, much`,
   anotherDay: `
-    tomorrow, weekend, someday, one day, next time, next week, next month, next year, next summer, next winter, next spring,
+    tomorrow, weekend, vacation, holiday, someday, one day, next time, next week, next month, next year, next summer, next winter, next spring,
     next fall, last week, last month, last year, last night, last summer, every day, every week, every year, monday, tuesday,
     wednesday, thursday, friday, saturday, sunday, mondays, tuesdays, wednesdays, thursdays, fridays, saturdays, sundays`,
   /** A name is over before these. */
   when: `
-    right now, now, asap, immediately, quickly, fast, today, tonight, tomorrow, instead, again, then, too, first, later, soon,
+    right now, now, asap, as soon as possible, as quickly as possible, as fast as possible, immediately, quickly, quick, fast, fastest, quickest, hurry, today,
+    somewhere, tonight, tomorrow, instead, again, then, too, first, later, soon, almost, already,
     there, here, located, coming up, around, at, me, us, lunch, dinner, the night, a while, please, ahead`,
 };
