@@ -12,13 +12,14 @@ export interface Clause {
 
 const GREETING = phrases('{greeting}');
 const AS_IT_STANDS = phrases('car mode');
-const POLITE_END = /(?:[\s,]+(?:please|thanks|thank you|(?:hey )?korvel(?: eye)?|if (?:possible|you (?:can|could|would|do not mind)))|, ?(?:okay|ok))$/i;
+const POLITE_END = /(?:[\s,]+(?:please|thanks|thank you|(?:hey )?korvel(?: eye)?|(?:(?:if|as (?:fast|quickly|soon) as) )?(?:possible|you (?:can|could|would|do not mind)))|, ?(?:okay|ok))$/i;
 
 const CAN_YOU = phrases(
   'can|could|would|will you|somebody|someone|anybody|anyone {also}*',
   '{we} {also}* want|need|like you to',
   '{we} would {also}* like|love|prefer you to',
   'why do not you',
+  'would|do you mind',
   'would|is it be? possible for? you? to',
   'do you think you can|could',
   '{we} am|are|was|were? wondering|wonder if you can|could',
@@ -81,6 +82,8 @@ const NEW_SUBJECT = phrases(
   '{joining}* please? {pronoun} …',
   '{joining}* let us|me',
   '{joining}* please',
+  '{place} {way}|{near}',
+  '{the}? {near} {place}',
   'any|anything|anywhere',
   'the …? … {aux}',
   '{joining}* what|where|how',

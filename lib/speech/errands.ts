@@ -4,6 +4,7 @@ import { type Phrases, wholePhrases } from './phrases.ts';
 const ERRANDS: Array<[deed: Pick<Phrases, 'test'>, place: string]> = [
   [wholePhrases('when', 'mail|send|ship {the}* package|parcel|letter|postcard|mail'), 'post office'],
   [wholePhrases('when', 'get|withdraw|take {the}* out? cash|money out?'), 'ATM'],
+  [wholePhrases('when', 'go|do {the}* grocery|food shopping', 'do {the}* groceries'), 'grocery store'],
   [wholePhrases('when', 'do|wash {the}* laundry|clothes'), 'laundromat'],
   [wholePhrases('when', 'wash {the}* car|truck', 'get {the}* car|truck washed|cleaned'), 'car wash'],
   [
@@ -24,7 +25,7 @@ const ERRANDS: Array<[deed: Pick<Phrases, 'test'>, place: string]> = [
 /** What everybody does, wherever they are, unless they ask for a place to do it: "somewhere to eat". */
 const OCCASIONS: typeof ERRANDS = [
   [wholePhrases('when', 'eat|dine', '{the}* lunch|dinner|breakfast|brunch|food'), 'restaurant'],
-  [wholePhrases('when', 'rest|stop|relax', 'take {the}* break|nap|rest'), 'rest stop'],
+  [wholePhrases('when', 'rest|stop|relax and? rest|relax|sleep|eat?', 'take {the}* break|nap|rest'), 'rest stop'],
   [wholePhrases('when', 'sleep|stay', 'spend the night'), 'hotel'],
   [wholePhrases('when', 'charge {the}* …?'), 'charging station'],
   [wholePhrases('when', '{the}* gas|gasoline|fuel|petrol|diesel'), 'gas station'],

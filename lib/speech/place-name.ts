@@ -61,22 +61,24 @@ export function withoutEnd(text: string): string {
 }
 
 /** Nobody is led there, whoever speaks of it. */
-const IS_THING = onlyPhrases('{thing}|friend|relative|neighbor|movie|options');
+const IS_THING = onlyPhrases('{thing}|{way}|friend|relative|neighbor|movie|options');
 export const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* one|ones');
 const NEAREST =
-  /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around(?= (?:here|me)\b|\W*$)|close(?= (?:by|to (?:here|me|us))\b|\W*$)|within (?:the next )?[\w.]+ (?:miles?|minutes|blocks)|in (?:the|this|my) (?:area|vicinity|neighborhood)|not (?:too |that |so |very )?far|(?:less than|under) \S+ miles?|mile radius|(?:least|fewest) (?:distance|miles))\b/i;
+  /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around(?= (?:here|me)\b|\W*$)|close(?= (?:by|to (?:here|me|us))\b|\W*$)|within [\w. ]{1,16} (?:miles?|minutes|blocks)|in (?:the|this|my) (?:area|vicinity|neighborhood)|not (?:too |that |so |very )?far|(?:less than|under) \S+ miles?|mile radius|(?:least|fewest) (?:distance|miles))\b/i;
 /** They say less than what else is spoken of: "I want pizza, find a restaurant". */
-const GENERAL = /^(?:the )?(?:(?:nearest )?(?:restaurant|place|store|shop|stop)|nearest station)s?$/;
+const GENERAL = /^(?:the )?(?:(?:nearest )?(?:restaurant|place|store|shop|stop|food|drink|snack|bite)|nearest station)s?$/;
 export const isGeneral = (place: Place): boolean => GENERAL.test(placeOf(place));
 
 /** Who only talks of a place says nothing of the way there. */
 const isOfWay = (words: string) => NEAREST.test(words) || /^home(?:,|$)/i.test(words) || /\b(?:on (?:the|my|our) (?:way|route)|traffic|directions|now|asap|ahead|coming up|quick|quickest|fast|fastest|shortest)\b/i.test(words);
+/** "The phone number of the nearest …" */
+const BEFORE_NEAREST = /^.*\b(?:nearest|closest) (?!(?:to|by|ones?|and|with|from)\b)/i;
 const ANY = phrases('a|an|any', '{the}* next');
 const THE = phrases('the');
 const HOME = phrases('home');
 /** Everybody has their own. */
 const OWN: Array<[called: Phrases, name: string]> = [
-  [phrases('back? {the}* home', '{my} house|place'), 'home'],
+  [phrases('back? {the}* home {way}?', '{my} house|place'), 'home'],
   [phrases('back? {my}|the work|office|workplace'), 'work'],
 ];
 const KIND = wholePhrases('when', '…* {place}', '…* {street}');
@@ -133,20 +135,22 @@ export function placeIn(words: string, proof: Proof): Place | null {
   if (got) return placeIn(got, 'goods');
   const own = OWN.find(([called]) => called.after(words) !== null && !withoutEnd(called.after(words)!));
   if (own) return { name: own[1], isNearest: false };
-  const name = withoutEnd(nameIn(words)).replace(/^ones?$/i, isNearest ? 'place' : '$&');
+  const name = withoutEnd(nameIn(words.replace(BEFORE_NEAREST, ''))).replace(/^ones?$/i, isNearest ? 'place' : '$&');
   if (name.length < 2 || NO_PLACE.test(words) || NO_PLACE.test(name) || IS_THING.test(name) || (DOING.test(name) && !KIND.test(headOf(name)) && !GOODS.test(name)) || !isProof(proof, name, words)) return null;
   // Whoever wants groceries has no certain place in mind.
   const isAny = isNearest || (proof === 'goods' && GOODS.test(name));
   return { name: THE.test(words) && !isAny ? `the ${name}` : name, isNearest: isAny };
 }
 
-const SPOKEN_OF = onlyPhrases('{fine}* {goods}|{place}');
+const [GOODS_SPOKEN_OF, SPOKEN_OF] = [phrases('{goods}'), phrases('{goods}|{place}')];
 
-/** What somebody speaks of that is somewhere, or to be had there: "I'm craving a burger". */
-export function spokenOf(words: string): string | null {
-  for (const { index } of words.matchAll(/(?<=^|\s)\S/g)) {
-    const goods = without(withoutEnd(words.slice(index)), BEFORE_NAME);
-    if (SPOKEN_OF.test(goods) && !GENERAL.test(goods)) return goods;
+/** What somebody speaks of that is to be had somewhere, or any kind of place: "I'm craving a burger". */
+export function spokenOf(words: string, isGoods = false): string | null {
+  for (const { index } of words.matchAll(/(?<=^|\s)[^\s,]/g)) {
+    const said = words.slice(index);
+    const rest = (isGoods ? GOODS_SPOKEN_OF : SPOKEN_OF).after(said);
+    const name = rest === null ? '' : without(said.slice(0, said.length - rest.length).replace(/[\s,]+$/, ''), BEFORE_NAME);
+    if (name && !GENERAL.test(name)) return name;
   }
   return null;
 }

@@ -25,10 +25,10 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
     [phrases('{lead} {my} … {to}'), 'place'],
     [phrases('{call}'), 'place'],
     [
-      phrases('{find} {me}? for?', 'know|see|get|have', 'be|stop|eat|dine|park|shop|rest|pull over? at|by|in|into', 'go|drive|navigate|head back?', 'stop'),
+      phrases('{find} {me}? for?', 'know|see|get|have', 'be|stop|eat|dine|park|shop|rest|pull over? at|by|in|into', 'go|drive|navigate|head|reach back?', 'stop'),
       'place',
     ],
-    [phrases('stop for'), 'goods'],
+    [phrases('stop for', 'make a stop for'), 'goods'],
     [phrases('go? eat|grab|get|buy|find', 'go? pick up', 'go out? for'), 'goods'],
   ],
   asks: [
@@ -60,7 +60,7 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
         '{we}? {also}* need|want|require',
         '{we} would like|love',
         '{we} am|are in need of',
-        'there must be',
+        'there must|has to? be',
       ),
       'place',
     ],
@@ -81,7 +81,6 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
       phrases('{we} {also}* need help|assistance in|with? finding|locating', '{we} {also}* need help|assistance in|with? getting {to}'),
       'none',
     ],
-    [phrases(''), 'way'],
   ],
 };
 
@@ -107,15 +106,8 @@ const POINTS = wholePhrases(
   'is|are there {the}? {somewhere}|{near}|one {near}*',
 );
 /** "I want to visit my friend, where does she live?" */
-const POINTS_HOME = wholePhrases(
-  'when',
-  'where does|do he|she|they live',
-  '{lead} {me} {to} his|her|their house|place|home',
-  '{fetch}? {me}? {the}* {quick}* {way} {to}|of his|her|their house|place|home',
-  'what is {the}* {quick}* {way} {to}|of his|her|their house|place|home',
-  'how do|can {we} {go} {to} his|her|their house|place|home',
-);
-const SOMEBODY = /\b(?:my|our|an?) ((?:girl|boy)?friend|wife|husband|son|daughter|mother|mom|father|dad|brother|sister|aunt|uncle)\b/i;
+const THEIRS = /\b(?:his|her|their) (?:house|place|home|address)\b|\bwhere (?:does )?(?:he|she|they) lives?\b/i;
+const SOMEBODY = /\b(?:[Mm]y|[Oo]ur|an?) ((?:(?:girl|boy)?friend|son|daughter|mother|mom|father|dad|brother|sister|aunt|uncle)(?: [A-Z]\w+)?)\b/;
 const HEADING = phrases(
   '{we} am|are {also}* going|heading|driving {to}',
   '{we} am|are on {my} way {to}',
@@ -136,15 +128,24 @@ function placeSpokenOf(clauses: Clause[]): Place | null {
   return goods ? { name: goods, isNearest: true } : null;
 }
 
+/** Who says one of these, and names a kind of place, wants to go there, however they put it. */
+const SEEKS =
+  /\b(?:routes?|directions|address|navigate|nearest|closest|nearby|close by|around here|near (?:me|here|us)|how (?:do|can|to) (?:i |we )?get|(?:tak|gett?|driv|bring|lead|guid|direct|rout)(?:e|ing)? (?:me|us) (?:to|home|around|there)|my options|in town|(?:his|her|their) house|where (?:does )?(?:he|she|they) live|traffic|(?:fast|quick|short)est|within|where (?:can|could) (?:i|we)|on (?:the|my) way)\b/i;
+const HOMEWARD = /\b(?:(?:get|getting|go|going|reach|me|us) home|(?:to|of) my (?:house|home|place))\b/i;
+
 /** "I'm going to the bank, what is the fastest route?" */
 export function readPointing(clauses: Clause[]): RouteWish | null {
-  const pointing = (phrase: typeof POINTS) => clauses.find(({ act, words }) => act !== 'forbids' && phrase.test(words));
-  const home = pointing(POINTS_HOME);
-  const somebody = home && clauses.map(({ words }) => SOMEBODY.exec(words)?.[1]).find(Boolean);
-  if (somebody) return { name: `${somebody}'s house`, isNearest: false, isPlain: home.act === 'wants' };
-  const points = pointing(POINTS);
+  const points = clauses.find(({ act, words }) => act !== 'forbids' && POINTS.test(words));
+  const seeks = points ?? clauses.find(({ act, words, isWish }) => (act === 'wants' || act === 'asks' || isWish) && SEEKS.test(words));
+  if (!seeks) return null;
+  const isPlain = seeks.act === 'wants';
+  const somebody = clauses.some(({ words }) => THEIRS.test(words)) && clauses.map(({ words }) => SOMEBODY.exec(words)?.[1]).find(Boolean);
+  if (somebody) return { name: `${somebody}'s house`, isNearest: false, isPlain };
   const place = points && placeSpokenOf(clauses);
-  return place ? { ...place, isPlain: points.act === 'wants' } : null;
+  if (place) return { ...place, isPlain };
+  if (clauses.some(({ words }) => HOMEWARD.test(words))) return { name: 'home', isNearest: false, isPlain: false };
+  const name = clauses.map(({ words }) => spokenOf(words)).find(Boolean);
+  return name ? { name, isNearest: true, isPlain: false } : null;
 }
 
 const ACTIVITY = onlyPhrases('{activity}');

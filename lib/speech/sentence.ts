@@ -37,7 +37,7 @@ function routeOf(clauses: Clause[]): RouteWish | null {
   if (!wish) return readPointing(clauses);
   if (!wish.isPlain && clauses.some(({ words }) => ANOTHER_DAY.test(words))) return null;
   if (!isGeneral(wish)) return wish;
-  const more = wishes.find((one) => !isGeneral(one))?.name ?? clauses.map(({ words }) => spokenOf(words)).find(Boolean);
+  const more = wishes.find((one) => !isGeneral(one))?.name ?? clauses.map(({ words }) => spokenOf(words, true)).find(Boolean);
   if (more) return { ...wish, name: more };
   return UNNAMED.test(wish.name) ? null : wish;
 }

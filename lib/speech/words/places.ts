@@ -21,7 +21,11 @@ export const PLACES = {
     stop, strip mall, subway station, supermarket, swimming pool, synagogue, takeaway, takeout, take out, tavern, taxi stand,
     tea house, tea place, temple, theater, theatre, theme park, tire shop, toilet, tow truck, tow company, tourist office,
     town hall, trailhead, train station, truck stop, university, urgent care, vet, veterinarian, viewpoint, vineyard,
-    warehouse, waterfall, waterfront, winery, workshop, zoo, {food} place, {food} joint, {food} spot`,
+    warehouse, waterfall, waterfront, winery, workshop, zoo, {chain}, {food} place, {food} joint, {food} spot`,
+  /** They are everywhere, and said without an article. */
+  chain: `
+    burger king, chipotle, costco, cvs, dunkin, dunkin donuts, home depot, ikea, kfc, mcdonald's, mcdonalds, pizza hut, safeway, starbucks,
+    taco bell, trader joe's, walgreens, walmart, whole foods`,
   cuisine: `
     american, chinese, cuban, ethiopian, french, greek, indian, italian, japanese, korean, lebanese, mediterranean, mexican,
     middle eastern, soul, spanish, thai, turkish, vegan, vegetarian, vietnamese, healthy, asian`,
@@ -80,7 +84,7 @@ export const PLACES = {
     distance, range, price, prices, reviews, rating, ratings, congestion, jams, construction`,
   /** No place begins so. */
   nowhere: `
-    {aux}, he, she, they, we, i, off, along, through, down, up, straight, across, look, {me}, about, find, get, eat, have,
+    {aux}, he, she, they, we, i, take, off, along, through, down, up, straight, across, look, {me}, about, find, get, eat, have,
     talk, do, be, make, see, buy, know, anything, class, sick, him, her, them, you, your, his, their, it, its, what, why, how,
     who, when, if, whether, that, this, there, here, everything, nothing, out, sleep, bed, hell, jail, war, waste, pieces,
     someone, somebody, something, another, each other, myself`,
