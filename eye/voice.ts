@@ -50,8 +50,11 @@ export function speakNext(text: Words, hooks?: Hooks): void {
   sayNext();
 }
 
-/** Events have overtaken what the Eye still wanted to say. */
-export const dropWaiting = () => void (waiting = []);
+/** Events have overtaken what the Eye still wanted to say, and what it would say again. */
+export function dropWaiting(): void {
+  waiting = [];
+  if (current) current.repeats = MOST_REPEATS;
+}
 
 /** The driver wants to talk: the Eye ends its own line, and nobody else's. */
 export function hush(): void {

@@ -10,8 +10,9 @@ test.each<[name: string, said: string[], isAnswer: boolean]>([
   ['what is agreed to among others does not', ['it rained all day', 'of course'], false],
   ['nor a thank you', ['here are your glasses', 'thank you'], false],
   ['whoever was asked something answers that', ['do you want some gum', 'yes please'], false],
-  ['or was asked for something', ['pass me the water', 'sure'], false],
+  ['or was asked for something', ['can you pass me the water', 'sure'], false],
   ['a question that no yes answers leaves it to the Eye', ['what road is this', 'yes'], true],
+  ['and so does a remark', ['nice weather today', 'yes'], true],
   ['one yes answers one question', ['do you want some gum', 'yes', 'yes'], true],
 ])('%s', (_name, said, isAnswer) => {
   const hears = answersTo({});

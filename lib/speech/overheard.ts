@@ -1,17 +1,14 @@
 import { isCalledOff, isPlainYes, readAnswer } from './answers.ts';
 import { phrases } from './phrases.ts';
-import { readSentence } from './sentence.ts';
+import { plainWords } from './plain-words.ts';
 
 /** So long after a question a yes still answers it. */
 const REPLIES_WITHIN_MS = 5000;
-/** Nobody says yes to "what road is this". */
-const NO_YES = phrases('{wh}');
+/** "Do you want some gum", "can you pass me the water": nobody says yes to "what road is this". */
+const YES_OR_NO = phrases('{greeting}* {aux} not? {subject}', '{greeting}* want some|a|any|to');
 
-/** Whether somebody else in the car waits for a yes or a no now: they have asked for something, or whether it is so. */
-const awaitsAnswer = (said: string) => {
-  const { act, words } = readSentence(said).clauses.at(-1) ?? {};
-  return act === 'wants' || (act === 'asks' && !NO_YES.test(words!));
-};
+/** Whether somebody else in the car waits for a yes or a no now. */
+const awaitsAnswer = (said: string) => YES_OR_NO.test(plainWords(said).split(/[,.!?]+ ?/).findLast(Boolean) ?? '');
 
 /**
  * Tells answers to the Eye's question from those that people in the car give each other. An answer belongs to the last

@@ -1,11 +1,18 @@
-const REFUSALS = /\b(dismiss|cancel|no|nope|never ?mind|stop|abort|don't|do not)\b/;
-const AGREEMENTS = /\b(confirm|yes|report|submit|do it|report it|go ahead|yep|yeah)\b/;
+import { isCalledOff, readAnswer } from '../../lib/speech/answers.ts';
 
-/** Whether a driver wants a report sent. Who says no says what not to do as well: "No, don't report it". */
+const AGREES = /^\W*(?:(?:yes|yeah|yep|please|korvel)\W+)*(?:confirm|report|submit|send)(?: (?:it|that|this|the (?:report|hazard)))?(?:\W+(?:please|now))*\W*$/i;
+const REFUSES = /^\W*(?:(?:no|please|korvel)\W+)*(?:dismiss|abort)\b/i;
+
+/** Nobody says these to anybody else. */
+export const namesReport = (heard: string): boolean => AGREES.test(heard) || REFUSES.test(heard);
+
+/** Whether a driver wants a report sent. Others in the car talk on, so it has to be all that is said. */
 export function hazardAnswer(heard: string): 'confirm' | 'dismiss' | null {
-  const words = heard.toLowerCase().replaceAll('’', "'");
-  if (REFUSALS.test(words)) return 'dismiss';
-  return AGREEMENTS.test(words) ? 'confirm' : null;
+  const [first = ''] = heard.split(/[,.]/);
+  if (REFUSES.test(heard) || isCalledOff(heard) || (isCalledOff(first) && first !== heard)) return 'dismiss';
+  const answer = readAnswer(heard);
+  if (answer) return answer === 'yes' ? 'confirm' : 'dismiss';
+  return AGREES.test(heard) ? 'confirm' : null;
 }
 
 /** A driver who is asked what they see has thought better of it. */

@@ -8,10 +8,13 @@ import { holdPictures, noteReport, releasePictures } from '../../browser/records
 import { notePlace, type ReportPlace } from '../../browser/records/seen-place.ts';
 import { sendWaiting } from '../../browser/records/send-outbox.ts';
 import { shellMap } from '../../browser/map/shell-map.ts';
+import { saidLately } from '../../browser/speech.ts';
 import { distanceBetween } from '../../lib/geo.ts';
 import { lastsMs } from '../../lib/hazards/kinds.ts';
 import { KNOWN_HAZARD } from '../../lib/known-hazard.ts';
-import { hazardAnswer, isNothing } from './hazard-answer.ts';
+import { whoSpoke } from '../../lib/speech/echo.ts';
+import { answersTo } from '../../lib/speech/overheard.ts';
+import { hazardAnswer, isNothing, namesReport } from './hazard-answer.ts';
 import { captureEvidence } from './hazard-evidence.ts';
 import { classifyHazardText, hazardGetEntry } from './hazard-types.ts';
 import { hideConfirmCard, hideHazardSheet, showConfirmCard, showHazardSheet, showNotListening } from './hazard-view.ts';
@@ -69,8 +72,19 @@ function finish(): void {
   kt2().eyeWaveform?.setStatus('listening');
 }
 
+const CALLED = /^\W*(?:hey )?korvel\b/i;
+
+/** Whoever calls the Eye for something else is done with the report. */
+function isForEye(words: string): boolean {
+  if (!CALLED.test(words) || isNothing(words) || hazardAnswer(words)) return false;
+  finish();
+  hideHazardSheet();
+  kt2().eyeCommand?.(words);
+  return true;
+}
+
 /** Takes one answer; an empty one when nothing was heard. False when the phone can't hear. */
-function hearOnce(onAnswer: (words: string) => void): boolean {
+function hearOnce(onAnswer: (words: string) => void, isAnswer: (words: string) => boolean = () => true): boolean {
   if (!canListen() || kt2().trafficStopIsActive?.()) return false;
   stopListening();
   let giveUp: ReturnType<typeof setTimeout> | undefined;
@@ -80,7 +94,11 @@ function hearOnce(onAnswer: (words: string) => void): boolean {
     onAnswer(words);
   };
   try {
-    listener = listen({ onWords: (words) => words && answer(words), onEnd: () => answer('') });
+    const onWords = (words: string) => {
+      if (words && !isForEye(words) && isAnswer(words)) answer(words);
+    };
+    const onDrowned = (words: string) => whoSpoke(words, saidLately) === 'driver' && onWords(words);
+    listener = listen({ onWords, onDrowned, onEnd: () => answer('') });
     giveUp = setTimeout(() => answer(''), LISTEN_FOR_MS);
     return true;
   } catch (error) {
@@ -132,10 +150,11 @@ function confirm(type: string, transcript: string): void {
   setTimeout(() => void answer(false), ASK_FOR_MS);
   setTimeout(() => {
     if (card !== asked) return;
-    hearOnce((words) => {
-      const said = hazardAnswer(words);
-      if (said) void answer(said === 'confirm');
-    });
+    const isAnswer = answersTo({});
+    hearOnce(
+      (words) => words && void answer(hazardAnswer(words) === 'confirm'),
+      (words) => isAnswer(words, Date.now()) || namesReport(words),
+    );
   }, LISTEN_AFTER_CARD_MS);
 }
 

@@ -51,6 +51,9 @@ test.each([
   ["No, don't report it", 'dismiss'],
   ['never mind', 'dismiss'],
   ['what was that', null],
+  ['I have to write a report tomorrow', null],
+  ['report it', 'confirm'],
+  ['dismiss', 'dismiss'],
 ])('%j: %s', (heard, answer) => {
   expect(hazardAnswer(heard)).toBe(answer);
 });

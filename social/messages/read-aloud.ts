@@ -6,7 +6,9 @@ import { areLinesHeld, holdLines, isSpeaking, onLineEnd } from '../../browser/sp
 import { deviceStore } from '../../browser/storage.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
 import type { GuidanceTick } from '../../lib/guidance/guidance-packet.ts';
-import { isGivenUp, isPlainYes } from '../../lib/speech/answers.ts';
+import { isPlainYes, readAnswer } from '../../lib/speech/answers.ts';
+import { dictated } from '../../lib/speech/dictation.ts';
+import { answersTo } from '../../lib/speech/overheard.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { installReadAloudButtons } from './read-aloud-buttons.ts';
 
@@ -18,6 +20,8 @@ const DRIVING_MPH = 5;
 const LOOK_AGAIN_MS = 500;
 const ANSWER_MS = 6000;
 const DICTATION_MS = 10_000;
+/** Who looks at the road in the middle of a sentence goes on after it. */
+const BREATH_MS = 2500;
 const SENT_WITHIN_MS = 30_000;
 /** After being told to, an engine needs a moment to make up its mind. */
 const LAST_WORDS_MS = 1500;
@@ -39,8 +43,9 @@ export interface UnreadMessage {
 }
 
 const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+const eye = () => kt2() as { _eyeMuted?: boolean; eyeCommand?: (words: string) => unknown };
 /** "Mute" and "quiet" are meant for everything that can wait. */
-const isMuted = () => Boolean((kt2() as { _eyeMuted?: boolean })._eyeMuted);
+const isMuted = () => Boolean(eye()._eyeMuted);
 const isDriving = () => Number(kt2().currentSpeedMph) > DRIVING_MPH;
 
 /** The next turn as guidance saw it last. */
@@ -83,35 +88,76 @@ async function momentFor(line: string): Promise<void> {
   while (isMuted() || isSpeaking() || areLinesHeld() || isListening() || isTurnNear()) await pause(LOOK_AGAIN_MS);
 }
 
-/** The next words of the driver, or none. The microphone button takes the recogniser away at any time. */
-async function hear(ms: number): Promise<string> {
-  if (isListening()) return '';
+/**
+ * Listens for some ms, or until the words are enough: then it gives what is made of them. Whoever takes them may give the
+ * driver so many ms more. The microphone button takes the recogniser away at any time.
+ */
+async function hear<T>(ms: number, take: (words: string, giveMore: (ms: number) => void) => T | undefined): Promise<T | undefined> {
+  if (isListening()) return undefined;
   const letOthersSpeak = holdLines();
   let listener: Listener | undefined;
+  let ending: ReturnType<typeof setTimeout> | undefined;
   try {
-    return await new Promise<string>((resolve) => {
-      listener = listen({ onWords: (words) => words && resolve(words), onEnd: () => resolve('') });
-      setTimeout(() => {
-        listener?.conclude();
-        setTimeout(resolve, LAST_WORDS_MS, '');
-      }, ms);
+    return await new Promise((resolve) => {
+      const endIn = (left: number) => {
+        clearTimeout(ending);
+        ending = setTimeout(() => {
+          listener?.conclude();
+          ending = setTimeout(() => resolve(undefined), LAST_WORDS_MS);
+        }, left);
+      };
+      const onWords = (words: string) => {
+        const taken = words ? take(words, endIn) : undefined;
+        if (taken !== undefined) resolve(taken);
+      };
+      // Who answers at once may do so into the echo of the question.
+      listener = listen({ onWords, onDrowned: (words) => isPlainYes(words) && onWords(words), onEnd: () => resolve(undefined) });
+      endIn(ms);
     });
   } catch {
-    return '';
+    return undefined;
   } finally {
+    clearTimeout(ending);
     listener?.stop();
     letOthersSpeak();
   }
+}
+
+/** Whoever calls the Eye by its name wants something else than to write. */
+const isForEye = (words: string) => /^\W*(?:hey )?korvel\b/i.test(words) && readAnswer(words) === null && !dictated('', words).isOver;
+
+/** The others in the car may talk on meanwhile. */
+async function isReplyWanted(): Promise<boolean> {
+  const isAnswer = answersTo({ isFinal: true });
+  const said = await hear(ANSWER_MS, (words) => (isForEye(words) || isAnswer(words, Date.now()) ? words : undefined));
+  if (said && isForEye(said)) eye().eyeCommand?.(said);
+  return said !== undefined && isPlainYes(said);
+}
+
+/** Undefined when nothing was said, and empty when they think better of it. */
+async function takeDictation(): Promise<string | undefined> {
+  let text: string | undefined;
+  const command = await hear(DICTATION_MS, (words, giveMore) => {
+    if (isForEye(words)) return words;
+    const { isOver, text: all } = dictated(text ?? '', words);
+    text = all;
+    giveMore(BREATH_MS);
+    return isOver ? '' : undefined;
+  });
+  if (!command) return text;
+  eye().eyeCommand?.(command);
+  return undefined;
 }
 
 async function offerReply({ senderId }: UnreadMessage): Promise<void> {
   const offer = 'Would you like to reply? Say yes to respond.';
   if (!canListen() || isMuted() || secondsToTurn() < secondsFor(offer) + TURN_CALL_S) return;
   await speak(offer);
-  if (!isPlainYes(await hear(ANSWER_MS))) return;
+  if (!(await isReplyWanted())) return;
   await speak('What would you like to say?');
-  const text = await hear(DICTATION_MS);
-  if (!text || isGivenUp(text)) return;
+  const text = await takeDictation();
+  if (text === '') tell('Okay, nothing was sent.');
+  if (!text) return;
   const clientId = `voice_${Date.now()}_${randomDigits(5)}`;
   try {
     const body = { recipientId: senderId, text, voiceReply: true, clientId };

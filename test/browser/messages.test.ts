@@ -303,9 +303,13 @@ test('a driver answers by voice', async ({ app }) => {
   expect(aboutMessages(app)).toHaveLength(1);
   await quiet(false);
   await driveUntil('Would you like to reply?');
+  await app.phone.say('What a lovely day');
+  await app.pass(1);
   await app.phone.say('Yes please');
   await driveUntil('What would you like to say?');
-  await app.phone.say('Almost there');
+  await app.phone.say('We are');
+  await app.pass(1);
+  await app.phone.say('almost there');
   await driveUntil('Message sent.');
-  expect((await ask(app, BEN, '/messages/unread')).messages).toMatchObject([{ senderName: 'Ada', text: 'Almost there' }]);
+  expect((await ask(app, BEN, '/messages/unread')).messages).toMatchObject([{ senderName: 'Ada', text: 'We are almost there' }]);
 });
