@@ -129,6 +129,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['I want to find out what happened', 'asks chat', 'asks copilot', '“An answer.”'],
   ['mute the music'],
   ['emergency lights ahead', 'asks chat', 'asks copilot', '“An answer.”'],
+  ['I want to go to work', '“Should I start a route to work?”'],
   ['go home', '“No home address saved yet. Add one in Saved Places.”'],
   ['open eye view', 'shows eye'],
   ['Korvel, show me the Eye View please', 'shows eye'],

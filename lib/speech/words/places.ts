@@ -90,7 +90,7 @@ export const PLACES = {
     someone, somebody, something, another, each other, myself`,
   /** Without an article these are something to do: "I have to go to school". */
   activity: `
-    school, court, university, college, class, church, bed, town, hospital, camp, practice, dinner, lunch, breakfast, work`,
+    school, court, university, college, class, church, bed, town, hospital, camp, practice, dinner, lunch, breakfast`,
   /** What the app shows. */
   view: `eye view, camera view, map view, korvel eye`,
   /** "The end" and "the other one" lead nowhere. */
