@@ -64,7 +64,7 @@ export function withoutEnd(text: string): string {
 const IS_THING = onlyPhrases('{thing}|{way}|friend|relative|neighbor|movie|options');
 export const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* one|ones');
 const NEAREST =
-  /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around(?= (?:here|me)\b|\W*$)|close(?= (?:by|to (?:here|me|us))\b|\W*$)|within [\w. ]{1,16} (?:miles?|minutes|blocks)|in (?:the|this|my) (?:area|vicinity|neighborhood)|not (?:too |that |so |very )?far|(?:less than|under) \S+ miles?|mile radius|(?:least|fewest) (?:distance|miles))\b/i;
+  /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around(?= (?:here|me)\b|\W*$)|close(?= (?:by|to (?:here|me|us))\b|\W*$)|within [\w. ]{1,16} (?:miles?|minutes|blocks)|in (?:the|this|my) (?:area|vicinity|neighborhood|town)|not (?:too |that |so |very )?far|(?:less than|under) \S+ miles?|mile radius|(?:least|fewest) (?:distance|miles))\b/i;
 /** They say less than what else is spoken of: "I want pizza, find a restaurant". */
 const GENERAL = /^(?:the )?(?:(?:nearest )?(?:restaurant|place|store|shop|stop|food|drink|snack|bite)|nearest station)s?$/;
 export const isGeneral = (place: Place): boolean => GENERAL.test(placeOf(place));
@@ -87,8 +87,12 @@ const headOf = (name: string) => name.split(/ (?:with|in|on|at|near|close|of|for
 /** "Taking a look around the theater" */
 const DOING = /^[a-z]+ing\b/;
 const SOMEBODYS = /(?:'s|s')(?: (?:house|home|place|apartment))?$/i;
-const PROPER = /^(?:an?|the|any) (?:nearby |local |good )?[A-Z][a-z]{2}/;
+const PROPER = /^the (?:nearby |local |good )?[A-Z][a-z]{2}/;
+const ANY_KIND = onlyPhrases('{place}');
 const GOODS = onlyPhrases('{fine}* {goods}');
+
+const isNoPlace = (name: string) =>
+  NO_PLACE.test(name) || IS_THING.test(name) || (DOING.test(name) && !KIND.test(headOf(name)) && !GOODS.test(name));
 
 function isProof(proof: Proof, name: string, words: string): boolean {
   // Whoever writes speech down gives names their capitals.
@@ -136,9 +140,9 @@ export function placeIn(words: string, proof: Proof): Place | null {
   const own = OWN.find(([called]) => called.after(words) !== null && !withoutEnd(called.after(words)!));
   if (own) return { name: own[1], isNearest: false };
   const name = withoutEnd(nameIn(words.replace(BEFORE_NEAREST, ''))).replace(/^ones?$/i, isNearest ? 'place' : '$&');
-  if (name.length < 2 || NO_PLACE.test(words) || NO_PLACE.test(name) || IS_THING.test(name) || (DOING.test(name) && !KIND.test(headOf(name)) && !GOODS.test(name)) || !isProof(proof, name, words)) return null;
+  if (name.length < 2 || NO_PLACE.test(words) || isNoPlace(name) || !isProof(proof, name, words)) return null;
   // Whoever wants groceries has no certain place in mind.
-  const isAny = isNearest || (proof === 'goods' && GOODS.test(name));
+  const isAny = isNearest || (proof === 'goods' && GOODS.test(name)) || (proof === 'way' && ANY_KIND.test(name) && !THE.test(words));
   return { name: THE.test(words) && !isAny ? `the ${name}` : name, isNearest: isAny };
 }
 

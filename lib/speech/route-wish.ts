@@ -156,7 +156,7 @@ const OWN_THING = phrases('{find} {me}? for? {my}|his|her|their', 'look for');
 /** Those who say so may want to go on somewhere else, or answer somebody. */
 const DOUBTFUL = phrases('{call}', '{to}');
 
-const LIVES = /^where does (.+?) live\b|\bwhere (.+?) lives\b|\b((?:my|our) friends?(?: \w+)?) lives?\b|^what is (.+?)'s (?:home )?address$/i;
+const LIVES = /^where does (.+?) live\b|\bwhere (.+?) lives\b|\b((?:my|our) friends?(?: \w+)?) lives?\b|(?:^what is |\b(?=(?:my|our) ))(.+?)'s (?:home )?address$/i;
 
 /** Where the speaker wants to go, if that is what a clause is about. */
 export function readRoute({ act, words, isWish }: Clause): RouteWish | null {

@@ -28,8 +28,8 @@ const UNNAMED = /^(?:the )?places?$/;
 
 const FAVOUR = phrases('help');
 
-/** Nobody sets out now who speaks of it. */
-const ANOTHER_DAY = phrases('…* {anotherDay}');
+/** Nobody sets out now, or in this car, who speaks of it. */
+const ANOTHER_DAY = phrases('…* {anotherDay}', '…* by bus|train|plane|boat');
 
 function routeOf(clauses: Clause[]): RouteWish | null {
   const wishes = clauses.flatMap((clause) => readRoute(clause) ?? []);
