@@ -117,7 +117,7 @@ function beginsAnew(before: string, rest: string): boolean {
 }
 const JOINS = phrases('and|but|so|because|while|since|then');
 const JOINED_SUBJECT = phrases('{joining} {joining}* {pronoun} …', '{joining} {wh} {aux}|{place}', '{joining} let us|me');
-const JOINED_DEED = phrases('and|then {also}* need|want|have|got to', 'and|then then? {lead}|{find}|{go}|show|give|call|stop|avoid|report|play|turn|cancel');
+const JOINED_DEED = phrases('and|but|then {also}* need|want|have|got to', 'and|then then? {lead}|{find}|{go}|show|give|call|stop|avoid|report|play|turn|cancel');
 
 /** So many letters tell it. */
 const BEGINNING = 50;

@@ -48,6 +48,7 @@ const NAME_ENDS = phrases(
   'the {quick}* way|route',
   'that|which|who|for|to|so|because|before|after|if|where|when|while|as|by|{aux}',
   'my destination',
+  'but',
   'and {nowhere}|{lead}|{fetch}|{go}',
 );
 const LAST_WORDS = onlyPhrases('{near}', 'for? {when}', '{quick} {quick}* {way} possible?', 'the {quick}');
@@ -72,7 +73,7 @@ export const isGeneral = (place: Place): boolean => GENERAL.test(placeOf(place))
 /** Who only talks of a place says nothing of the way there. */
 const isOfWay = (words: string) => NEAREST.test(words) || /^home(?:,|$)/i.test(words) || /\b(?:on (?:the|my|our) (?:way|route)|traffic|directions|now|asap|ahead|coming up|quick|quickest|fast|fastest|shortest)\b/i.test(words);
 /** "The phone number of the nearest …" */
-const BEFORE_NEAREST = /^.*\b(?:nearest|closest) (?!(?:to|by|ones?|and|with|from)\b)/i;
+const BEFORE_NEAREST = /^.*\b(?:nearest|closest) (?!(?:to|by|ones?|and|with|from|the|my|me|here)\b)/i;
 const ANY = phrases('a|an|any', '{the}* next');
 const THE = phrases('the');
 const HOME = phrases('home');
@@ -81,7 +82,7 @@ const OWN: Array<[called: Phrases, name: string]> = [
   [phrases('back? {the}* home {way}?', '{my} house|place'), 'home'],
   [phrases('back? {my}|the work|office|workplace'), 'work'],
 ];
-const KIND = wholePhrases('when', '…* {place}', '…* {street}');
+const KIND = wholePhrases('when', '…* {place}', '…* {street}', '{cuisine} food?');
 /** "The odds of finding a parking space" are no place. */
 const headOf = (name: string) => name.split(/ (?:with|in|on|at|near|close|of|for) /)[0]!;
 /** "Taking a look around the theater" */
@@ -142,7 +143,7 @@ export function placeIn(words: string, proof: Proof): Place | null {
   const name = withoutEnd(nameIn(words.replace(BEFORE_NEAREST, ''))).replace(/^ones?$/i, isNearest ? 'place' : '$&');
   if (name.length < 2 || NO_PLACE.test(words) || isNoPlace(name) || !isProof(proof, name, words)) return null;
   // Whoever wants groceries has no certain place in mind.
-  const isAny = isNearest || (proof === 'goods' && GOODS.test(name)) || (proof === 'way' && ANY_KIND.test(name) && !THE.test(words));
+  const isAny = isNearest || (proof !== 'none' && GOODS.test(name)) || (proof === 'way' && ANY_KIND.test(name) && !THE.test(words));
   return { name: THE.test(words) && !isAny ? `the ${name}` : name, isNearest: isAny };
 }
 
