@@ -64,14 +64,22 @@ export function withoutEnd(text: string): string {
 /** Nobody is led there, whoever speaks of it. */
 const IS_THING = onlyPhrases('{thing}|{way}|friend|relative|neighbor|movie|options');
 export const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* one|ones');
-const NEAREST =
-  /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around(?= (?:here|me)\b|\W*$)|close(?= (?:by|to (?:here|me|us))\b|\W*$)|within [\w. ]{1,16} (?:miles?|minutes|blocks)|in (?:the|this|my) (?:area|vicinity|neighborhood|town)|not (?:too |that |so |very )?far|(?:less than|under) \S+ miles?|mile radius|(?:least|fewest) (?:distance|miles))\b/i;
+/** Whether a text has one of the words anywhere. */
+export const anyOf = (...words: string[]): RegExp => new RegExp(`\\b(?:${words.join('|')})\\b`, 'i');
+const NEAREST = anyOf(
+  'nearest|closest|nearby',
+  String.raw`near(?= (?:me|here|us|by|this)\b|\W*$)|around(?= (?:here|me)\b|\W*$)|close(?= (?:by|to (?:here|me|us))\b|\W*$)`,
+  String.raw`within [\w. ]{1,16} (?:miles?|minutes|blocks)|(?:less than|under) \S+ miles?|mile radius`,
+  'in (?:the|this|my) (?:area|vicinity|neighborhood|town)',
+  'not (?:too |that |so |very )?far|(?:least|fewest) (?:distance|miles)',
+);
 /** They say less than what else is spoken of: "I want pizza, find a restaurant". */
 const GENERAL = /^(?:the )?(?:(?:nearest )?(?:restaurant|place|store|shop|stop|food|drink|snack|bite)|nearest station)s?$/;
 export const isGeneral = (place: Place): boolean => GENERAL.test(placeOf(place));
 
+const OF_WAY = anyOf('on (?:the|my|our) (?:way|route)|traffic|directions|now|asap|ahead|coming up|quick|fast|(?:quick|fast|short)est');
 /** Who only talks of a place says nothing of the way there. */
-const isOfWay = (words: string) => NEAREST.test(words) || /^home(?:,|$)/i.test(words) || /\b(?:on (?:the|my|our) (?:way|route)|traffic|directions|now|asap|ahead|coming up|quick|quickest|fast|fastest|shortest)\b/i.test(words);
+const isOfWay = (words: string) => NEAREST.test(words) || OF_WAY.test(words) || /^home(?:,|$)/i.test(words);
 /** "The phone number of the nearest …" */
 const BEFORE_NEAREST = /^.*\b(?:nearest|closest) (?!(?:to|by|ones?|and|with|from|the|my|me|here)\b)/i;
 const ANY = phrases('a|an|any', '{the}* next');

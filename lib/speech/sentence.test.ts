@@ -46,7 +46,7 @@ test.each([
   ['dinner is at 9 Mill Lane, get me there quickly', 'to 9 Mill Lane'],
   ["I'm visiting my brother, what is the fastest way to his house", "ask about brother's house"],
   ['we need paint so which hardware store has the least traffic', 'ask about the nearest hardware store'],
-  ['museum directions no tolls', 'ask about museum'],
+  ['museum directions no tolls', 'ask about the nearest museum'],
   ['bring us to the zoo, and avoid the highway if you can', 'to the zoo'],
   ["I'd like a Limonata", null],
   ["let's go to the coast by train", null],
