@@ -39,7 +39,7 @@ const TELL_ME = phrases(
   '{we} am|are|was|were? {also}* wonder|wondering',
   'find out',
   'see|check',
-  'let {me} know',
+  'let {me} know|see|check',
   'any idea',
 );
 /** "Do you know a good restaurant?" */

@@ -140,7 +140,7 @@ const SEEKS = anyOf(
   '(?:tak|gett?|driv|bring|lead|guid|direct|rout)(?:e|ing)? (?:me|us) (?:to|home|around|there)',
   '(?:his|her|their) house|where (?:does )?(?:he|she|they) live',
 );
-const HOMEWARD = /\b(?:(?:get|getting|go|going|reach|me|us) home|(?:to|of) my (?:house|home|place))\b/i;
+const HOMEWARD = /\b(?:(?:get|getting|go|going|head|heading|driving|reach|way|me|us) home|(?:to|of) my (?:house|home|place))\b/i;
 
 /** "I'm going to the bank, what is the fastest route?" */
 export function readPointing(clauses: Clause[]): RouteWish | null {
@@ -152,9 +152,10 @@ export function readPointing(clauses: Clause[]): RouteWish | null {
   if (somebody) return { name: `${somebody}'s house`, isNearest: false, isPlain };
   const place = points && placeSpokenOf(clauses);
   if (place) return { ...place, isPlain };
-  if (clauses.some(({ words }) => HOMEWARD.test(words))) return { name: 'home', isNearest: false, isPlain: false };
   const name = clauses.map(({ words }) => spokenOf(words)).find(Boolean);
-  return name ? { name, isNearest: true, isPlain: false } : null;
+  if (name) return { name, isNearest: true, isPlain: false };
+  // Others are passed on the way home.
+  return clauses.some(({ words }) => HOMEWARD.test(words)) ? { name: 'home', isNearest: false, isPlain: false } : null;
 }
 
 const ACTIVITY = onlyPhrases('{activity}');
