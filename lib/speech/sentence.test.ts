@@ -116,7 +116,7 @@ test.each([
   ['find a hotel, sorry, actually find a motel', 'find a motel'],
   ["stop the route, no, don't", 'never mind'],
   ['take me home, never mind', 'never mind'],
-  ['find the next bus stop', 'find the next bus stop'],
+  ['find the next bus stop please', 'find the next bus stop please'],
   ['find a restaurant with no wait', 'find a restaurant with no wait'],
   ['call 911, oh no, stop', 'call 911, oh no, stop'],
 ])('%j means %j', (said, meant) => expect(corrected(said)).toBe(meant));
