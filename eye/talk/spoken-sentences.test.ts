@@ -147,6 +147,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['find me a faster route', '“There is no better way right now.”'],
   ['how long does it take to drive to Boston', 'asks chat', 'asks copilot', '“An answer.”'],
   ['how do I get to Mill Pond', '“Should I start a route to mill pond?”'],
+  ['my brother is at Mill Pond, how do I get there', '“Should I start a route to mill pond?”'],
   ['why did you stop the navigation', 'asks chat', 'asks copilot', '“An answer.”'],
   ["don't stop the navigation", 'asks copilot'],
   ["I don't want to go home", 'asks copilot'],

@@ -12,7 +12,8 @@ export interface Clause {
 
 const GREETING = phrases('{greeting}');
 const AS_IT_STANDS = phrases('car mode');
-const POLITE_END = /(?:[\s,]+(?:please|thanks|thank you|(?:hey )?korvel(?: eye)?|(?:(?:if|as (?:fast|quickly|soon) as) )?(?:possible|you (?:can|could|would|do not mind)))|, ?(?:okay|ok))$/i;
+const POLITE_END = /(?:[\s,]+(?:please|thanks|thank you|(?:hey )?korvel(?: eye)?)|, ?(?:okay|ok))$/i;
+const IF_YOU_CAN = /[\s,]+(?:(?:if|as (?:fast|quickly|soon) as) )?(?:possible|you (?:can|could|would|do not mind))$/i;
 
 const CAN_YOU = phrases(
   'can|could|would|will you|somebody|someone|anybody|anyone {also}*',
@@ -38,7 +39,7 @@ const TELL_ME = phrases(
   '{we} am|are|was|were? {also}* wonder|wondering',
   'find out',
   'see|check',
-  'let {me} know',
+  'let {me} know|see|check',
   'any idea',
 );
 /** "Do you know a good restaurant?" */
@@ -116,8 +117,11 @@ function beginsAnew(before: string, rest: string): boolean {
   return JOINS.test(rest) && (JOINED_SUBJECT.test(rest) || JOINED_DEED.test(rest));
 }
 const JOINS = phrases('and|but|so|because|while|since|then');
-const JOINED_SUBJECT = phrases('{joining} {joining}* {pronoun} …', '{joining} let us|me');
-const JOINED_DEED = phrases('and|then {also}* need|want|have|got to', 'and|then then? {lead}|{find}|{go}|show|give|call|stop|avoid|report|play|turn|cancel');
+const JOINED_SUBJECT = phrases('{joining} {joining}* {pronoun} …', '{joining} {wh} {aux}|{place}', '{joining} let us|me');
+const JOINED_DEED = phrases(
+  'and|but|then {also}* need|want|have|got to',
+  'and|then then? {lead}|{find}|{go}|show|give|call|stop|avoid|report|play|turn|cancel',
+);
 
 /** So many letters tell it. */
 const BEGINNING = 50;
@@ -140,8 +144,10 @@ function withoutPolite(text: string): string {
   return helped && DO.test(helped) ? helped : text;
 }
 
-const withoutEnd = (text: string): string =>
-  POLITE_END.test(text) ? withoutEnd(text.replace(POLITE_END, '')) : text.replace(/[\s,]+$/, '');
+function withoutEnd(text: string): string {
+  const rest = text.replace(POLITE_END, '').replace(IF_YOU_CAN, '');
+  return rest === text ? text.replace(/[\s,]+$/, '') : withoutEnd(rest);
+}
 
 function readClause(part: string, isQuestion: boolean): Clause | null {
   const said = withoutEnd(AS_IT_STANDS.test(part) || FORBIDS.test(part) ? part : without(part, GREETING));

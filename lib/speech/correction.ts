@@ -10,6 +10,8 @@ const SECOND_THOUGHTS = phrases(
 );
 /** "A restaurant with no wait" is none. */
 const LEADS_ON = /\b(?:with|is|has|have|what|if)$/i;
+/** "A rest stop, please" stops nothing. */
+const STOPS = /\b(?:rest|bus|truck|pit|tram|taxi|next|nearest|closest)$/i;
 const DEED = phrases('{lead}|{find}|{fetch}|{go}|stop|end|cancel|play|report');
 const ENDS_ROUTE = phrases('stop|end|cancel {the}* navigation|route');
 
@@ -22,7 +24,7 @@ export function corrected(said: string): string {
     const [before, rest] = [said.slice(0, index), said.slice(index + pause.length)];
     const isTakenBack = isCalledOff(rest) && (pause.trim() !== '' || rest.includes(' '));
     const meant = SECOND_THOUGHTS.after(rest);
-    if ((meant === null && !isTakenBack) || LEADS_ON.test(before)) continue;
+    if ((meant === null && !isTakenBack) || LEADS_ON.test(before) || (STOPS.test(before) && /^ stop\b/i.test(pause + rest))) continue;
     if (!isOfWay(before)) return said;
     if (isTakenBack || !meant || isCalledOff(meant)) return 'never mind';
     return corrected(DEED.test(meant) ? meant : `take me to ${meant.replace(/^to /i, '')}`);

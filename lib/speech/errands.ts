@@ -46,7 +46,7 @@ const FLAT = wholePhrases(
 );
 
 /** "Where can I get my car fixed?" */
-const DONE_WHERE = /^where (?:can|could|do|should|would|might|am|are) (?:i|we) (?:able to |go to |go |take (?:my|our|the) \w+ to )?(.+)$/i;
+const DONE_WHERE = /^where (?:can|could|do|should|would|might|am|are) (?:i|we) (?:able to |go to |go |stop to |take (?:my|our|the) \w+ to )?(.+)$/i;
 
 /** "I need to park somewhere cheap" */
 const DONE_SOMEWHERE = /^(.+?) (?:somewhere|someplace|anywhere)\b/i;

@@ -48,6 +48,7 @@ const NAME_ENDS = phrases(
   'the {quick}* way|route',
   'that|which|who|for|to|so|because|before|after|if|where|when|while|as|by|{aux}',
   'my destination',
+  'but',
   'and {nowhere}|{lead}|{fetch}|{go}',
 );
 const LAST_WORDS = onlyPhrases('{near}', 'for? {when}', '{quick} {quick}* {way} possible?', 'the {quick}');
@@ -63,16 +64,24 @@ export function withoutEnd(text: string): string {
 /** Nobody is led there, whoever speaks of it. */
 const IS_THING = onlyPhrases('{thing}|{way}|friend|relative|neighbor|movie|options');
 export const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* one|ones');
-const NEAREST =
-  /\b(?:nearest|closest|nearby|near(?= (?:me|here|us|by|this)\b|\W*$)|around(?= (?:here|me)\b|\W*$)|close(?= (?:by|to (?:here|me|us))\b|\W*$)|within [\w. ]{1,16} (?:miles?|minutes|blocks)|in (?:the|this|my) (?:area|vicinity|neighborhood)|not (?:too |that |so |very )?far|(?:less than|under) \S+ miles?|mile radius|(?:least|fewest) (?:distance|miles))\b/i;
+/** Whether a text has one of the words anywhere. */
+export const anyOf = (...words: string[]): RegExp => new RegExp(`\\b(?:${words.join('|')})\\b`, 'i');
+const NEAREST = anyOf(
+  'nearest|closest|nearby',
+  String.raw`near(?= (?:me|here|us|by|this)\b|\W*$)|around(?= (?:here|me)\b|\W*$)|close(?= (?:by|to (?:here|me|us))\b|\W*$)`,
+  String.raw`within [\w. ]{1,16} (?:miles?|minutes|blocks)|(?:less than|under) \S+ miles?|mile radius`,
+  'in (?:the|this|my) (?:area|vicinity|neighborhood|town)',
+  'not (?:too |that |so |very )?far|(?:least|fewest) (?:distance|miles)',
+);
 /** They say less than what else is spoken of: "I want pizza, find a restaurant". */
 const GENERAL = /^(?:the )?(?:(?:nearest )?(?:restaurant|place|store|shop|stop|food|drink|snack|bite)|nearest station)s?$/;
 export const isGeneral = (place: Place): boolean => GENERAL.test(placeOf(place));
 
+const OF_WAY = anyOf('on (?:the|my|our) (?:way|route)|traffic|directions|now|asap|ahead|coming up|quick|fast|(?:quick|fast|short)est');
 /** Who only talks of a place says nothing of the way there. */
-const isOfWay = (words: string) => NEAREST.test(words) || /^home(?:,|$)/i.test(words) || /\b(?:on (?:the|my|our) (?:way|route)|traffic|directions|now|asap|ahead|coming up|quick|quickest|fast|fastest|shortest)\b/i.test(words);
+const isOfWay = (words: string) => NEAREST.test(words) || OF_WAY.test(words) || /^home(?:,|$)/i.test(words);
 /** "The phone number of the nearest …" */
-const BEFORE_NEAREST = /^.*\b(?:nearest|closest) (?!(?:to|by|ones?|and|with|from)\b)/i;
+const BEFORE_NEAREST = /^.*\b(?:nearest|closest) (?!(?:to|by|ones?|and|with|from|the|my|me|here)\b)/i;
 const ANY = phrases('a|an|any', '{the}* next');
 const THE = phrases('the');
 const HOME = phrases('home');
@@ -81,14 +90,18 @@ const OWN: Array<[called: Phrases, name: string]> = [
   [phrases('back? {the}* home {way}?', '{my} house|place'), 'home'],
   [phrases('back? {my}|the work|office|workplace'), 'work'],
 ];
-const KIND = wholePhrases('when', '…* {place}', '…* {street}');
+const KIND = wholePhrases('when', '…* {place}', '…* {street}', '{cuisine} food?');
 /** "The odds of finding a parking space" are no place. */
 const headOf = (name: string) => name.split(/ (?:with|in|on|at|near|close|of|for) /)[0]!;
 /** "Taking a look around the theater" */
 const DOING = /^[a-z]+ing\b/;
 const SOMEBODYS = /(?:'s|s')(?: (?:house|home|place|apartment))?$/i;
-const PROPER = /^(?:an?|the|any) (?:nearby |local |good )?[A-Z][a-z]{2}/;
+const PROPER = /^the (?:nearby |local |good )?[A-Z][a-z]{2}/;
+const ANY_KIND = onlyPhrases('{place}');
 const GOODS = onlyPhrases('{fine}* {goods}');
+
+const isNoPlace = (name: string) =>
+  NO_PLACE.test(name) || IS_THING.test(name) || (DOING.test(name) && !KIND.test(headOf(name)) && !GOODS.test(name));
 
 function isProof(proof: Proof, name: string, words: string): boolean {
   // Whoever writes speech down gives names their capitals.
@@ -136,9 +149,9 @@ export function placeIn(words: string, proof: Proof): Place | null {
   const own = OWN.find(([called]) => called.after(words) !== null && !withoutEnd(called.after(words)!));
   if (own) return { name: own[1], isNearest: false };
   const name = withoutEnd(nameIn(words.replace(BEFORE_NEAREST, ''))).replace(/^ones?$/i, isNearest ? 'place' : '$&');
-  if (name.length < 2 || NO_PLACE.test(words) || NO_PLACE.test(name) || IS_THING.test(name) || (DOING.test(name) && !KIND.test(headOf(name)) && !GOODS.test(name)) || !isProof(proof, name, words)) return null;
+  if (name.length < 2 || NO_PLACE.test(words) || isNoPlace(name) || !isProof(proof, name, words)) return null;
   // Whoever wants groceries has no certain place in mind.
-  const isAny = isNearest || (proof === 'goods' && GOODS.test(name));
+  const isAny = isNearest || (proof !== 'none' && GOODS.test(name)) || (proof === 'way' && ANY_KIND.test(name) && !THE.test(words));
   return { name: THE.test(words) && !isAny ? `the ${name}` : name, isNearest: isAny };
 }
 

@@ -1,7 +1,7 @@
 import type { Clause } from './clauses.ts';
 import { errandIn } from './errands.ts';
 import { onlyPhrases, type Phrases, phrases, wholePhrases } from './phrases.ts';
-import { spokenOf, NO_PLACE, type Place, placeIn, type Proof, withoutEnd } from './place-name.ts';
+import { anyOf, NO_PLACE, type Place, placeIn, type Proof, spokenOf, withoutEnd } from './place-name.ts';
 
 export interface RouteWish extends Place {
   /** They want to be led there. Otherwise they only speak of it, and are to be asked. */
@@ -25,7 +25,13 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
     [phrases('{lead} {my} … {to}'), 'place'],
     [phrases('{call}'), 'place'],
     [
-      phrases('{find} {me}? for?', 'know|see|get|have', 'be|stop|eat|dine|park|shop|rest|pull over? at|by|in|into', 'go|drive|navigate|head|reach back?', 'stop'),
+      phrases(
+        '{find} {me}? for?',
+        'know|see|get|have',
+        'be|stop|eat|dine|park|shop|rest|pull over? at|by|in|into',
+        'go|drive|navigate|head|reach back?',
+        'stop',
+      ),
       'place',
     ],
     [phrases('stop for', 'make a stop for'), 'goods'],
@@ -86,8 +92,6 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
 
 /** Wherever somebody says one of these, the end of the way follows. */
 const WAY_ANYWHERE = /\b(?:directions|route|address|ride|lift|(?:fastest|quickest|shortest|easiest) way) (?:to|for|of) (.+)$/i;
-/** "Hospital directions" */
-const BEFORE_WAY = /^(.+?) (?:directions|address|location|route)\b/i;
 const NEAREST_ANYWHERE = /\b(?:nearest|closest) (?!to\b).+$/i;
 
 /** They name no place themselves, and mean one that was just spoken of. */
@@ -129,9 +133,14 @@ function placeSpokenOf(clauses: Clause[]): Place | null {
 }
 
 /** Who says one of these, and names a kind of place, wants to go there, however they put it. */
-const SEEKS =
-  /\b(?:routes?|directions|address|navigate|nearest|closest|nearby|close by|around here|near (?:me|here|us)|how (?:do|can|to) (?:i |we )?get|(?:tak|gett?|driv|bring|lead|guid|direct|rout)(?:e|ing)? (?:me|us) (?:to|home|around|there)|my options|in town|(?:his|her|their) house|where (?:does )?(?:he|she|they) live|traffic|(?:fast|quick|short)est|within|where (?:can|could) (?:i|we)|on (?:the|my) way)\b/i;
-const HOMEWARD = /\b(?:(?:get|getting|go|going|reach|me|us) home|(?:to|of) my (?:house|home|place))\b/i;
+const SEEKS = anyOf(
+  'routes?|directions|address|location|navigate|traffic|my options',
+  'nearest|closest|nearby|close by|around here|near (?:me|here|us)|in town|within|on (?:the|my) way',
+  '(?:fast|quick|short)est|how (?:do|can|to) (?:i |we )?get|where (?:can|could) (?:i|we)',
+  '(?:tak|gett?|driv|bring|lead|guid|direct|rout)(?:e|ing)? (?:me|us) (?:to|home|around|there)',
+  '(?:his|her|their) house|where (?:does )?(?:he|she|they) live',
+);
+const HOMEWARD = /\b(?:(?:get|getting|go|going|head|heading|driving|reach|way|me|us) home|(?:to|of) my (?:house|home|place))\b/i;
 
 /** "I'm going to the bank, what is the fastest route?" */
 export function readPointing(clauses: Clause[]): RouteWish | null {
@@ -143,9 +152,10 @@ export function readPointing(clauses: Clause[]): RouteWish | null {
   if (somebody) return { name: `${somebody}'s house`, isNearest: false, isPlain };
   const place = points && placeSpokenOf(clauses);
   if (place) return { ...place, isPlain };
-  if (clauses.some(({ words }) => HOMEWARD.test(words))) return { name: 'home', isNearest: false, isPlain: false };
   const name = clauses.map(({ words }) => spokenOf(words)).find(Boolean);
-  return name ? { name, isNearest: true, isPlain: false } : null;
+  if (name) return { name, isNearest: true, isPlain: false };
+  // Others are passed on the way home.
+  return clauses.some(({ words }) => HOMEWARD.test(words)) ? { name: 'home', isNearest: false, isPlain: false } : null;
 }
 
 const ACTIVITY = onlyPhrases('{activity}');
@@ -156,7 +166,8 @@ const OWN_THING = phrases('{find} {me}? for? {my}|his|her|their', 'look for');
 /** Those who say so may want to go on somewhere else, or answer somebody. */
 const DOUBTFUL = phrases('{call}', '{to}');
 
-const LIVES = /^where does (.+?) live\b|\bwhere (.+?) lives\b|\b((?:my|our) friends?(?: \w+)?) lives?\b|^what is (.+?)'s (?:home )?address$/i;
+const LIVES =
+  /^where does (.+?) live\b|\bwhere (.+?) lives\b|\b((?:my|our) friends?(?: \w+)?) lives?\b|(?:^what is |\b(?=my |our ))(.+?)'s (?:home )?address$/i;
 
 /** Where the speaker wants to go, if that is what a clause is about. */
 export function readRoute({ act, words, isWish }: Clause): RouteWish | null {
@@ -173,7 +184,6 @@ export function readRoute({ act, words, isWish }: Clause): RouteWish | null {
   }
   const [, end] = WAY_ANYWHERE.exec(words) ?? [];
   const [nearest] = NEAREST_ANYWHERE.exec(words) ?? [];
-  const [, before] = (act === 'wants' && BEFORE_WAY.exec(words)) || [];
-  const meant = (end && placeIn(end, 'none')) || (nearest && placeIn(nearest, 'near')) || (before && placeIn(before, 'place'));
+  const meant = (end && placeIn(end, 'none')) || (nearest && placeIn(nearest, 'near'));
   return meant ? { ...meant, isPlain: false } : null;
 }

@@ -28,14 +28,13 @@ const UNNAMED = /^(?:the )?places?$/;
 
 const FAVOUR = phrases('help');
 
-/** Nobody sets out now who speaks of it. */
-const ANOTHER_DAY = phrases('…* {anotherDay}');
+/** Nobody sets out now, or in this car, who speaks of it. */
+const ANOTHER_DAY = phrases('…* {anotherDay}', '…* by bus|train|plane|boat');
 
 function routeOf(clauses: Clause[]): RouteWish | null {
   const wishes = clauses.flatMap((clause) => readRoute(clause) ?? []);
-  const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1);
-  if (!wish) return readPointing(clauses);
-  if (!wish.isPlain && clauses.some(({ words }) => ANOTHER_DAY.test(words))) return null;
+  const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1) ?? readPointing(clauses);
+  if (!wish || (!wish.isPlain && clauses.some(({ words }) => ANOTHER_DAY.test(words)))) return null;
   if (!isGeneral(wish)) return wish;
   const more = wishes.find((one) => !isGeneral(one))?.name ?? clauses.map(({ words }) => spokenOf(words, true)).find(Boolean);
   if (more) return { ...wish, name: more };

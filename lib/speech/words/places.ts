@@ -75,8 +75,8 @@ export const PLACES = {
     area, vicinity, neighborhood, neighbourhood, city, town, location, position, surroundings, region, way, map, route, road`,
   /** "… that isn't far" */
   farness: `
-    far, less than, fewer than, under, no more than, at most, not too far, not far, not that far, not so far, not very far, the least distance,
-    the fewest miles, fewest miles, least distance`,
+    far, less than, fewer than, under, no more than, not more than, at most, not too far, not far, not that far, not so far, not very far,
+    the least distance, the fewest miles, fewest miles, least distance`,
   street: `street, road, avenue, lane, boulevard, st, rd, ave, blvd, parkway`,
   /** What ways are compared by. */
   roadside: `

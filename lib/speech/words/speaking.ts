@@ -65,7 +65,7 @@ export const SPEAKING = {
     wednesday, thursday, friday, saturday, sunday, mondays, tuesdays, wednesdays, thursdays, fridays, saturdays, sundays`,
   /** A name is over before these. */
   when: `
-    right now, now, asap, as soon as possible, as quickly as possible, as fast as possible, immediately, quickly, quick, fast, fastest, quickest, hurry, today,
-    somewhere, tonight, tomorrow, instead, again, then, too, first, later, soon, almost, already,
-    there, here, located, coming up, around, at, me, us, lunch, dinner, the night, a while, please, ahead`,
+    right now, now, asap, as soon as possible, as quickly as possible, as fast as possible, immediately, quickly, quick, fast, fastest, quickest,
+    hurry, today, somewhere, tonight, tomorrow, instead, again, then, too, first, later, soon, almost, already,
+    there, here, located, coming up, around, nearby, close by, at, me, us, lunch, dinner, the night, a while, please, ahead`,
 };
