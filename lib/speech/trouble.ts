@@ -9,13 +9,14 @@ const TROUBLES = rows(
   'there dead {person}',
   'armed {person}',
   '{sufferer} {stricken}',
-  '{sufferer} {accident}',
+  'i|we {accident}',
+  '{person} ongoing {accident}',
   'passive {harmed}',
   'not|{hardly} {vital}',
   '{sufferer} cannot {able}',
   '{person} not {moves}',
   'i|we not {healthy}',
-  'not stop {symptom}',
+  'not stop {symptom}|{pursues}',
   'not|out|need {medicine}',
   '{sufferer} {swallows} {dose}',
   '{body} {broken}',
@@ -47,24 +48,33 @@ const TROUBLES = rows(
   '{attacker} {weapon}',
   '{stranger} {takes} {belongings}',
   '{stranger} {refuge}',
+  '{stranger} break|smash window|door',
   'i|we ongoing hide',
   'not {free}',
 );
 
+/** "Call an ambulance", "somebody get a doctor" */
 const CALLS = rows('{calls} {rescue}|{helper}');
 const NEEDS = rows('{sufferer} {needs} {rescue}|{helper}');
-const IS_EMERGENCY = rows('it|i|we emergency|urgent');
 const CRIES = rows('{cry}', '{rescue} please|now|fast|quick');
+const EMERGENCY = rows('it|i|we emergency|urgent');
+/** For a doctor alone no SOS begins. */
 const RESCUE = rows('{rescue}', '{calls}|need help');
+const HELP = /^(?:\W*(?:please|oh|my|god|hurry|quick|some(?:one|body)|any(?:one|body)))*\W*(?:help|emergency)\b/i;
 const ANYBODY = phrases('someone|somebody|anyone|anybody');
-/** "She needs a hospital because …" */
-const REPORTS = rows('{sufferer} {needs} {rescue}', '{needs} {hospital}', 'report {accident}|{crime}', '{person} {needs} help', 'need someone|somebody come|help|cut');
-const HELP_ME = /^(?:\W*(?:please|oh|god|hurry|quick|some(?:one|body)|any(?:one|body)))*\W*(?:help)\b/i;
+/** A call within more words: "She needs an ambulance because …" */
+const REPORTS = rows(
+  '{sufferer} {needs} {rescue}',
+  '{needs} {hospital}',
+  'report {accident}|{crime}',
+  '{person} {needs} help',
+  'need someone|somebody come|help|cut',
+);
 
 /** "A car next to me burns" */
 const BESIDE = /\b(?:in front of|next to|behind|ahead of|beside|near|across from) (?:me|us|him|her|them)\b|\b(?:over there|up ahead|outside)\b/gi;
 /** "I was robbed" is told by whoever still stands there, "he was robbed" by anybody. */
-const RECENT = /\b(?:(?:have|has|just) had|(?:i|we|there) (?:was|were)|(?:my|our) \w+ had|(?:was|were) just|just (?:was|were))\b/gi;
+const RECENT = /\b(?:(?:i|we|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were))\b/gi;
 const ELSEWHERE = phrases('…* {elsewhere}');
 
 /** Whoever wants to is in danger of their life, … */
@@ -75,19 +85,29 @@ const LIVING = wholePhrases('also', 'live|die anymore?', 'live like this anymore
 /** Who is in trouble says it in few words. */
 const LONGEST = 120;
 
+/** Whether a clause calls for help, and says nothing else. */
+function isCall({ act, words, isWish }: Clause): boolean {
+  const { has, areOnly } = signsIn(words);
+  // "He called the police" is no call.
+  const isTold = act === 'tells' && !isWish && !ANYBODY.test(words);
+  return (
+    (HELP.test(words) && (act !== 'tells' || !isWish) && areOnly('{urging}', '{helper}', '{person}')) ||
+    (has(CRIES) && areOnly('{urging}', '{rescue}', '{cry}', 'help')) ||
+    (has(EMERGENCY) && act === 'tells' && areOnly('{urging}', 'i', 'we', 'it')) ||
+    (has(isTold ? NEEDS : CALLS) && areOnly('{urging}', '{calls}', '{needs}', '{rescue}', '{helper}', '{sufferer}'))
+  );
+}
+
 /** Whether somebody calls for help, or only may need it. */
-export function readHelp({ act, words, isWish }: Clause): 'called' | 'likely' | null {
+export function readHelp(clause: Clause): 'called' | 'likely' | null {
+  const { act, words, isWish } = clause;
   if (words.length > LONGEST) return null;
   if (act === 'forbids') return LIVING.test(words) ? 'likely' : null;
   if (isWish && DEATH.test(words)) return 'likely';
+  const isPlain = act !== 'asks' && !isWish;
   const signs = signsIn(words);
-  const isOwn = act !== 'asks' && !isWish;
-  const isCalled =
-    (HELP_ME.test(words) && (isOwn || act === 'asks') && signs.areOnly('{urging}', '{helper}', '{person}')) ||
-    (signs.has(CRIES) && signs.areOnly('{urging}', '{rescue}', '{cry}', 'help')) ||
-    (isOwn && signs.has(IS_EMERGENCY) && signs.areOnly('{urging}', 'i', 'we', 'it')) ||
-    (signs.has(act === 'tells' && !isWish && !ANYBODY.test(words) ? NEEDS : CALLS) && signs.areOnly('{urging}', '{calls}', '{needs}', '{rescue}', '{helper}', '{sufferer}'));
-  if (isCalled) return isOwn && (signs.has(RESCUE) || HELP_ME.test(words)) ? 'called' : 'likely';
+  if (isCall(clause)) return isPlain && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';
   if (act === 'asks' || ELSEWHERE.test(words.replace(RECENT, ''))) return null;
-  return signs.has(REPORTS) || (act === 'wants' && signs.has(CALLS)) || (isOwn && signsIn(words.replace(BESIDE, '')).has(TROUBLES)) ? 'likely' : null;
+  if (signs.has(REPORTS) || (act === 'wants' && signs.has(CALLS))) return 'likely';
+  return isPlain && signsIn(words.replace(BESIDE, '')).has(TROUBLES) ? 'likely' : null;
 }

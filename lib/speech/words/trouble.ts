@@ -10,8 +10,7 @@ export const TROUBLE = {
   /** They come as well, but are also called for less. */
   helper: `help, doctor, assistance, helicopter, rescuing, someone, somebody, anyone, anybody`,
   /** Enough to say. */
-  cry: `
-    sos, sos call, mayday, emergency, ambulance, 911, emergency service, mountain rescue, get me out, get us out, let me out, let us out`,
+  cry: `sos, sos call, mayday, ambulance, mountain rescue, get me out, get us out, let me out, let us out, emergency contact`,
   calls: `
     call, ring, phone, dial, get, send, contact, connect, put through, alert, notify, tell, fetch, ask for, request, bring, give, get hold of,
     start, trigger, activate, press, let, reach, summon, speak to, talk to, make, put me through, put us through, rush`,
@@ -22,21 +21,18 @@ export const TROUBLE = {
     emergency, right, right here, asap, at once, to my location, location, where, just, in, on, line, signal, alert, out, at, need, over, listen,
     as, soon, possible, desperately, real, medical, life, threatening, mr, hey, there, back, this is, how, from, need you to, button`,
   hospital: `hospital, surgeon, oxygen, insulin, surgery`,
-  accident: `
-    accident, crash, wreck, collision, pile up, pileup, car crash, car accident, roll over, roll down, spin out, skid, rear end`,
+  accident: `accident, crash, wreck, collision, pile up, pileup, roll over, roll down, spin out, skid, rear end`,
   crime: `robbery, shooting, murder, kidnapping, assault, stabbing, crime, break in, carjacking, fire, emergency, attack, theft`,
   /** "There is …" */
   disaster: `
     explosion, shooting, bomb, riot, flame, smoke, fire, burglar, gunman, dead body, man down, emergency, gunshot, avalanche, landslide,
-    earthquake, wildfire, flood, knife, gun, fight in road, people hurt, accident, crash, wreck, collision, pile up, pileup, car crash,
-    car accident, shooter, drunk driver, robbery, kidnapping, stabbing, sinkhole, mudslide, gas leak, chemical spill, active shooter, power line,
-    live wire`,
+    earthquake, wildfire, flood, knife, gun, fight in road, people hurt, accident, crash, wreck, collision, pile up, pileup, shooter,
+    drunk driver, kidnapping, stabbing, sinkhole, mudslide, gas leak, chemical spill, power line, live wire`,
   person: `
-    {relative}, he, she, they, someone, somebody, people, everybody, man, men, guy, bloke, woman, women, lady, person, boy, girl, lad, chap,
-    driver, pedestrian, cyclist, biker, motorcyclist, rider, worker, stranger, teenager, toddler, newborn, mum, gran, granny, nan, grandad, mate,
-    auntie, cousin, nephew, niece, neighbor, neighbour, ex, fiance, fiancee, colleague, coworker, boss, little one, old boy, twin, couple,
-    stepdad, stepmom, mommy, daddy, officer, pregnant woman, teen, elderly man, granddaughter, grandson, grandchild, wife, fella, dude, baby girl,
-    baby boy, other driver, pal`,
+    {relative}, he, she, they, someone, somebody, people, everybody, man, guy, bloke, woman, lady, person, boy, girl, lad, chap, driver,
+    pedestrian, cyclist, biker, motorcyclist, rider, worker, stranger, teenager, toddler, newborn, mum, gran, granny, nan, grandad, mate, auntie,
+    cousin, nephew, niece, neighbor, neighbour, ex, fiance, fiancee, colleague, coworker, boss, little one, twin, couple, stepdad, stepmom, mommy,
+    daddy, officer, teen, granddaughter, grandson, grandchild, wife, fella, dude, pal`,
   sufferer: `i, we, {person}`,
   victim: `me, us, him, her, them, {person}`,
   attacker: `
@@ -49,122 +45,113 @@ export const TROUBLE = {
     black out, keel over, hyperventilate, in pain, agony, in labor, give birth, overdose, electrocute, seizure, stroke, heart attack,
     asthma attack, panic attack, chest pain, convulsion, concussion, contraction, miscarriage, allergic reaction, kidnap, abduct, carjack, strand,
     upside down, underwater, danger, run over, knock down, knock over, wheeze, throw from, throw out, frostbite, hypothermia, hypothermic,
-    heatstroke, heat stroke, go blue, turn blue, go grey, go gray, go pale, go purple, look pale, drowning, throw up blood, cough blood,
-    vomit blood, swallow tongue, stop breath, stop respond, stop move, lose consciousness, lose blood, foam, slur, in ditch, in river, in lake,
-    in flood, lose control, in shock, lock in, lock out, burn alive, bleed out, pinned, trapped, buried in snow, freeze to death, cough up blood,
-    much blood, lot blood, fall out, fall through, drunk driving, thrown from, stop talking, stop cry, burn up, screaming for help,
-    shout for help, scream for help, go limp, go stiff, go floppy, bleed to death, go blind, having convulsion, having sort attack,
-    fall down stair, fall down step, lot pain, much pain, in agony, fall down, having emergency, medical emergency, in coma, under attack, dying,
-    sinking, heat exhaustion, head injury, cardiac arrest, lock inside, snake bite, gunshot wound, stab wound, lifeless, out cold, stuck inside,
-    stuck under, having fit, having baby, having attack, having reaction, having miscarriage, having seizure`,
+    heatstroke, go blue, turn blue, go grey, go gray, go pale, go purple, look pale, drowning, throw up blood, cough blood, vomit blood,
+    swallow tongue, stop breath, stop respond, stop move, lose consciousness, lose blood, foam, slur, in ditch, in river, in lake, in flood,
+    in shock, lock in, lock out, burn alive, pinned, trapped, buried in snow, freeze to death, cough up blood, much blood, lot blood, fall out,
+    fall through, drunk driving, stop talking, stop cry, burn up, screaming for help, shout for help, go stiff, go blind, having sort attack,
+    lot pain, much pain, fall down, having emergency, medical emergency, in coma, under attack, dying, sinking, heat exhaustion, head injury,
+    cardiac arrest, lock inside, snake bite, lifeless, out cold, stuck inside, stuck under, having fit, having baby, having attack,
+    having reaction, having miscarriage, having seizure`,
   symptom: `vomit, bleed, shake, cough, shiver, throw up, scream, cry, choke, jerk, convulse, hurt`,
   /** … and so does whoever these were done to, … */
   harmed: `
-    shoot, stab, rob, mug, attack, rape, hit, bitten, sting, beat, beat up, threaten, follow, chase, poison, crush, rear end, crash into,
-    run off road, spike, stalk, t bone, electrocute, knock out, bury, sexually assault, assault, thrown, push, ambush, carjack, taken hostage,
-    strangle, punch, maul`,
-  hardly: `trouble, difficulty, hard, hard time, struggle, fight`,
+    shoot, stab, rob, mug, attack, rape, hit, bitten, sting, beat, threaten, follow, chase, poison, crush, rear end, crash into, run off road,
+    spike, stalk, t bone, electrocute, knock out, bury, assault, push, ambush, carjack, taken hostage, strangle, punch, maul, burned`,
+  hardly: `trouble, difficulty, hard, struggle, fight`,
   /** … and who does not do these, … */
-  vital: `breath, respond, wake, wake up, pulse, conscious, responsive, swallow, react, breathing, safe, stop bleed`,
+  vital: `breath, respond, wake, pulse, conscious, responsive, swallow, react, safe, stop bleed`,
   /** … can not, … */
   able: `
     move, get out, get up, walk, brake, slow down, stop car, stop truck, calm down, lift arm, see anything, feel leg, feel arm, feel face,
     feel side, keep eye open, stay awake, get air, undo, steer, drive, get door, get belt, get seat belt, find way out, open door, stop it,
-    feel anything, get it open, get him out, talk, control, unlock door, unlock`,
+    feel anything, get it open, get him out, talk, control, unlock`,
   moves: `move, get up, stand up, answer, cry, open eye, make sense`,
   healthy: `feel well, okay, ok`,
   body: `
-    head, neck, spine, leg, arm, hand, foot, feet, finger, thumb, toe, knee, elbow, wrist, ankle, hip, shoulder, face, eye, ear, nose, mouth,
-    throat, tongue, jaw, chest, lung, rib, stomach, belly, tummy, skin, lip, skull, pelvis, bone, forehead, vision, back, eyesight, sight`,
+    head, neck, spine, leg, arm, hand, foot, finger, thumb, toe, knee, elbow, wrist, ankle, hip, shoulder, face, eye, ear, nose, mouth, throat,
+    tongue, jaw, chest, lung, rib, stomach, belly, tummy, skin, lip, skull, pelvis, bone, forehead, vision, back, eyesight, sight`,
   /** "My … is …" */
   broken: `
-    break, cut, swell, crush, bleed, numb, stuck, bend, close up, blue, caught, split, cut open, twist, dislocate, go black, blurry, fracture,
-    purple, sever, injure, out of place, smash, trapped, droop, roll back, skip, race, fall off, tear off, stick out, go dark, fade, snap,
-    shatter, rip, gash, dangle, go numb`,
+    break, cut, swell, crush, bleed, numb, stuck, bend, close up, blue, caught, split, twist, dislocate, go black, blurry, fracture, purple,
+    sever, injure, out of place, smash, trapped, droop, roll back, skip, race, fall off, tear off, stick out, go dark, fade, snap, shatter, rip,
+    gash, dangle, burned`,
   core: `chest, heart, stomach, head, eye`,
   sore: `hurt, pain, tight, race, pound, stop, beat fast, beat too fast, skip, burn`,
   limb: `
     head, neck, back, leg, arm, wrist, ankle, hip, shoulder, hand, foot, knee, face, skull, stomach, nose, jaw, elbow, chest`,
   /** "She … her …" */
   breaks: `
-    break, cut, cut open, cut off, burn, crush, bang, hit, dislocate, injure, smash, trap, bleed from, sever, slice, snap, shatter, gash, slam,
-    scald, twist, crack`,
-  splinter: `glass, metal, bone, something, piece, hook, sting`,
+    break, cut, burn, crush, bang, hit, dislocate, injure, smash, trap, bleed from, sever, slice, snap, shatter, gash, slam, scald, twist, crack`,
+  splinter: `glass, metal, bone, something, piece, hook, sting, knife`,
   inside: `in {body}, stick out, in throat`,
   machine: `
     car, truck, lorry, van, bus, minibus, vehicle, trailer, caravan, motorbike, motorcycle, bike, scooter, taxi, cab, tanker, tractor, engine,
-    train, motor, coach, camper, rv, semi, suv, jeep, plane, helicopter, hood, bonnet, dashboard, dash, tire, tyre, seat, battery, trunk, boot`,
+    train, motor, coach, camper, rv, semi, suv, jeep, plane, helicopter, hood, bonnet, dashboard, dash, tire, seat, battery, trunk, boot`,
   building: `
     house, building, forest, field, tree, grass, hill, tunnel, road, petrol station, gas station, flat, apartment, bridge`,
   ablaze: `
-    on fire, burn, flame, alight, ablaze, explode, blow up, smoke, spark, burn down, overheat, caught fire, collapse, cave in, fall down,
-    come down`,
+    on fire, burn, flame, alight, ablaze, explode, blow up, smoke, spark, overheat, caught fire, collapse, cave in, fall down, come down`,
   wrecked: `
-    crash, flip, flip over, roll over, overturn, tip over, skid, spin, slide, sink, float, jackknife, hang, upside down, underwater, plunge,
-    go off road, go under, in water, in ditch, in river, in lake, in flood, on roof, on side, on track, fill with, fill up, stall, stuck,
-    break down, cut out, speed up, go off, roll away, roll back, roll toward, roll backwards, roll down, drift, teeter, over edge, over cliff,
-    leak, on top, plow, plough, swerve, smash, trapped, dead, collide, sweep off, sweep away, wash away, crush, catch fire, sinking, aquaplane,
-    hydroplane, overheat, pile up, totaled, roll into, out of control, sink into`,
-  stops: `stop, slow, slow down, steer, brake, respond, react, turn off, switch off, move`,
-  controls: `
-    brake, steering, steering wheel, brake pedal, gas pedal, pedal, accelerator, throttle, handbrake, parking brake, cruise control`,
-  part: `{controls}, wheel, tire, tyre, door, seat belt, seatbelt, windscreen, windshield, headlight, wiper, bonnet, hood`,
+    crash, flip, roll over, overturn, tip over, skid, spin, slide, sink, float, jackknife, hang, upside down, underwater, plunge, go under,
+    in water, in ditch, in river, in lake, in flood, on roof, on side, on track, fill with, stall, stuck, break down, cut out, speed up, go off,
+    roll away, roll back, roll toward, roll backwards, roll down, drift, teeter, over edge, over cliff, leak, on top, plow, plough, swerve, smash,
+    trapped, dead, collide, sweep off, sweep away, wash away, crush, catch fire, sinking, aquaplane, hydroplane, overheat, pile up, totaled,
+    roll into, out of control`,
+  stops: `stop, slow, steer, brake, respond, react, turn off, switch off, move`,
+  controls: `brake, steering, pedal, accelerator, throttle, handbrake, cruise control`,
+  part: `{controls}, wheel, tire, door, seat belt, seatbelt, windscreen, windshield, headlight, wiper, bonnet, hood`,
   fails: `
-    fail, go, dead, stop, quit, break, come off, blow, blow out, burst, jam, stuck, lock, lock up, loose, give out, go out, slip, smash, shatter,
-    cut out, floor, fall off, stiff, soft, wobble, snap, explode, collapse, come loose, pack up, catch fire`,
-  works: `
-    work, respond, react, steer, stop, brake, slow, slow down, hold, turn, open, undo, unlock, turn off, switch off, come off, go down, start,
-    slow down, stop`,
+    fail, go, dead, stop, quit, break, come off, blow, burst, jam, stuck, lock, loose, give out, slip, smash, shatter, cut out, floor, fall off,
+    stiff, soft, wobble, snap, explode, collapse, pack up, catch fire`,
+  works: `work, respond, react, steer, stop, brake, slow, hold, turn, open, undo, unlock, switch off, come off, go down, start`,
   hits: `
-    hit, run over, run into, drive into, drive off, go off, go over, go through, go into, go in, fall in, fall off, fall down, fall through, slam,
-    smash, slide in, slide off, slide down, crash, spin, skid, swerve, plunge, roll down, roll in, roll off, strike, knock, collide, rear end,
-    plow, plough, ram, come off, come through, come down, land, fall on, on top, head for, head towards, lose control, clip, run down, hang,
-    jump off, stuck in, stuck on, aquaplane, hydroplane, veer, crash through, drive through, slip off, slip into, fly off, bump into`,
+    hit, run over, run into, drive into, drive off, go off, go over, go through, go into, fall in, fall off, fall down, fall through, slam, smash,
+    slide in, slide off, slide down, crash, spin, skid, swerve, plunge, roll down, roll in, roll off, strike, knock, collide, rear end, plow,
+    plough, ram, come off, come through, come down, land, fall on, on top, head for, lose control, clip, run down, hang, jump off, stuck in,
+    stuck on, aquaplane, hydroplane, veer, drive through, slip off, slip into, fly off, bump into`,
   obstacle: `
-    ditch, river, lake, cliff, edge, tree, wall, pole, lamp post, barrier, guardrail, fence, canal, ravine, central reservation, ocean, sea,
-    embankment, sinkhole, flood, bridge, road, highway, motorway, freeway, fast lane, railing, track, crossing, snow, mud, sand, deer, moose, elk,
-    cow, horse, animal, sheep, bike, motorbike, motorcycle, bus, truck, lorry, car, hillside, windscreen, windshield, railroad, railway, cyclist,
-    pedestrian, ice, black ice, curb, kerb, rail, pillar, post, traffic light, pothole, rock, boulder`,
+    ditch, river, lake, cliff, edge, tree, wall, pole, barrier, guardrail, fence, canal, ravine, central reservation, ocean, sea, embankment,
+    sinkhole, flood, bridge, road, highway, motorway, freeway, fast lane, railing, track, crossing, snow, mud, sand, deer, moose, elk, cow, horse,
+    animal, sheep, bike, motorbike, motorcycle, bus, truck, lorry, car, hillside, windscreen, windshield, railroad, railway, cyclist, pedestrian,
+    ice, curb, kerb, pillar, post, traffic light, pothole, rock, boulder`,
   attacks: `
     attack, threaten, hit, punch, kick, rob, stab, strangle, choke, rape, assault, beat, kidnap, abduct, ram, smash, surround, grab, drag,
     shoot at, fire at, hurt, run off road, run into, run over, crash into, slam into, rear end, knock down, mug, harass, force, maul, pin, ambush,
-    knock over, run down, slam in, crash in, run in, go in back, go in side, fall on, crush, plow in, plough in, roll over, trap, shatter, bump,
-    break in`,
+    knock over, run down, slam in, run in, go in back, go in side, fall on, crush, plow in, plough in, roll over, trap, shatter, bump, break in`,
   /** Harmless once they are over. */
   pursues: `
-    {attacks}, follow, stalk, touch, kill, bang on, bang, break into, get into, get in, open, tail, scream at, push, slash, throw, break in,
-    break window, break down door, drag, pull me out, steal, shoot, chase, snatch, tailgate, harass, yell at, shout at, smash, kick, threaten, tie`,
+    {attacks}, follow, stalk, touch, kill, bang, break into, get into, open, tail, scream at, push, slash, throw, break window, break down door,
+    drag, pull me out, steal, shoot, chase, snatch, tailgate, harass, yell at, shout at, smash, kick, threaten, tie, come at, come toward,
+    come straight at`,
   weapon: `gun, knife, knives, weapon, rifle, pistol, baseball bat, hammer, axe, machete, bomb, shotgun`,
   takes: `take, snatch, grab, steal`,
   belongings: `purse, bag, handbag, car, truck, van, phone, {relative}`,
-  refuge: `in back seat, in trunk, in boot, in house, in garage, back seat`,
+  refuge: `in trunk, in boot, in house, in garage, back seat`,
   free: `let me out, let us out, let her out, let him out, let them out, let us go, leave me alone, leave us alone`,
-  swallows: `take too many, take all, swallow, drink, overdose, take something, take wrong, eat`,
+  swallows: `take all, swallow, drink, overdose, eat`,
   dose: `
-    pill, bleach, poison, battery, antifreeze, insulin, too many, something poisonous, poisonous, chemical, detergent, cleaning fluid, cleaner,
-    gasoline, petrol, window cleaner, screen wash, coin, magnet`,
-  medicine: `
-    insulin, oxygen, inhaler, epipen, heart medicine, heart medication, medication, blood pressure pill, narcan, defibrillator`,
+    pill, bleach, poison, battery, antifreeze, insulin, too many, poisonous, chemical, detergent, cleaning fluid, cleaner, gasoline, petrol,
+    screen wash, coin, magnet`,
+  medicine: `insulin, oxygen, inhaler, epipen, heart medicine, medication, blood pressure pill, narcan, defibrillator`,
   harm: `
     fire, flame, smoke, flood, water, tide, gas, petrol, fuel, fumes, chemical, tornado, avalanche, landslide, mudslide, wildfire, power line,
     train, tree, rock, blood, lightning, bear, snake, wire, wave, acid, exhaust, sparks, ice, sewage, carbon monoxide`,
   comes: `
-    come in, come down, come through, come out, come at, come toward, come towards, come up, rise, pour, leak, fill, surround, spread, sweep,
-    carry, get close, get closer, everywhere, fall on, all over, strike, hit, in car, in truck, straight for, too high, come from, on car, bite,
-    spark, gush, block`,
+    come in, come down, come through, come out, come at, come toward, come up, rise, pour, leak, fill, surround, spread, sweep, carry, get close,
+    get closer, everywhere, fall on, all over, strike, hit, in car, in truck, straight for, too high, come from, on car, bite, spark, gush, block`,
   lonely: `
     fast lane, motorway, freeway, highway, hard shoulder, tunnel, level crossing, railway, railroad, bridge, desert, blizzard, middle of nowhere,
     snow, junction, wood, forest, mountain, mud, sand, ditch, embankment, water, river, flood`,
   stuck: `stuck, break down, strand, stop, stall, die, lost, run out, block, trapped, buried`,
-  lies: `lie, sit, wander, run around, crawl, unconscious, trapped, stuck, run`,
+  lies: `lie, sit, wander, crawl, unconscious, trapped, stuck, run`,
   lost: `missing, disappear, vanish, wander off`,
   /** Nobody says these of what is happening now, unless it is bad. */
   alarm: `
     unconscious, unresponsive, cardiac arrest, overdose, gunshot, shots fired, gunman, hostage, carjack, jackknife, hit and run, kill myself,
     hurt myself, end life, carbon monoxide, gunpoint, knifepoint, pileup, pile up, airbag, wrong way, wrong side, water break, blood everywhere,
-    too many pill, anaphylactic, suicidal, defibrillator, turn blue, stop breath, much blood, contraction, blood everywhere, cover in blood,
-    hand tied, explosion, eye roll back, chest pain, pain in chest, pain in heart, run red light, go blind, low sugar, sugar low, sugar drop,
-    sugar dangerously low, having baby right, give birth, driver drunk, drunk driver, chest kill, heart kill`,
+    too many pill, anaphylactic, suicidal, defibrillator, turn blue, stop breath, much blood, contraction, cover in blood, hand tied, explosion,
+    eye roll back, chest pain, pain in chest, pain in heart, run red light, go blind, low sugar, sugar low, sugar drop, sugar dangerously low,
+    having baby right, give birth, driver drunk, drunk driver, chest kill, heart kill, driver fall asleep, fall asleep wheel`,
   /** What is told of another time, of a story, or as a joke. */
   elsewhere: `
     did, used, last, yesterday, ago, always, usually, never, often, once, if, when, would, movie, film, show, story, book, game, games, news,
@@ -174,7 +161,7 @@ export const TROUBLE = {
     price, sale, calories, messages, party, sometimes, than, dying for, drowning in, traffic, scared of, bill, season, drill, alarm clock,
     at work, was, were, ought, report of, headache, flu, cough, a cold, cramps, learned, learnt, noticed, told, referee, player, players, match,
     goal, coach, penalty, morning, nineties, war, as a child, back in, at college, in college, weeks, months, years, holiday, vacation, dying to,
-    saw, had`,
+    saw, eighties, seventies, sixties`,
 };
 
 /** Small words that tell how the next one is meant. */
@@ -183,7 +170,7 @@ export const MARKS = {
   cannot: `cannot`,
   mine: `my, our`,
   passive: `been, being, got, getting, was, were`,
-  ongoing: `is, are, am, be, been, has, have, keep, keeps, kept, try, tries, trying, tried, wants, just`,
+  ongoing: `is, are, am, be, been, has, have, keep, keeps, kept, try, tries, trying, tried, wants, just, had`,
 };
 
 /** They may stand between any others. */
@@ -196,7 +183,7 @@ export const IDLE = `
 export const FORMS = `
   bleed bled, fal fall fell fallen falling falls, break broke broken breaks, tak take took taken, steal stole stolen, run ran, driv drive drove driven,
   go went gone goes going, los lose lost loses losing, sweep swept, blow blew blown, shoot shot, swel swell swollen, throw threw thrown, com come came,
-  slid slide, sink sank sunk, spin spun, freez freeze froze frozen, wak wake woke woken, burn burnt, sting stung, di die died dies, keep kept,
+  slid slide, sink sank sunk, spin spun, freez freeze froze frozen, wak wake woke woken, burned burnt, sting stung, di die died dies, keep kept,
   hold held, feel felt, beat beaten, bend bent, drink drank, lie lying laying lain, tir tire tyre tires tyres, labor labour, toward towards, in into,
   on onto, child children, man men, woman women, foot feet, fly flew flown, us, bus, gas, dying, drowning, sinking, trapped, pinned, missing, having,
   tired, armed`;
