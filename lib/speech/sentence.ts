@@ -58,7 +58,8 @@ export function readSentence(said: string): Sentence {
   const isCompany = !clauses.length || (!CALLED.test(said) && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
   const route = isCompany ? null : routeOf(clauses);
   // "I need to find a hotel, can you help?"
-  const help = clauses.map((clause) => (route && FAVOUR.test(clause.words) && clause.act === 'asks' ? null : readHelp(clause)));
+  const isFavour = ({ act, words }: Clause, at: number) => act === 'asks' && FAVOUR.test(words) && (route || at > 0);
+  const help = clauses.map((clause, at) => (isFavour(clause, at) ? null : readHelp(clause)));
   return {
     clauses,
     help: help.find((one) => one === 'called') ?? help.find(Boolean) ?? null,

@@ -2,7 +2,7 @@ import { wholePhrases } from './phrases.ts';
 import type { Sentence } from './sentence.ts';
 
 const STOPPED = wholePhrases(
-  'meanwhile',
+  'onward',
   '{also}* traffic stop',
   '{we}? am|are? {also}* being|getting|got pulled over?',
   'am|are {we} {also}* being|getting pulled over?',

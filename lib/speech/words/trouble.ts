@@ -1,193 +1,189 @@
-/** What people say who need help. */
+/** What people say who need help. Of each word one form is enough: "bleed" also stands for "bled" and "bleeding". */
 export const TROUBLE = {
   /** Who and what is called for. */
   rescue: `
-    help, somebody to help, somebody to help {me}, someone to help, someone to help {me}, emergency assistance,
-    emergency help, immediate help, medical assistance, medical aid, somebody, someone, an ambulance, ambulance, a doctor,
-    a medic, paramedics, a paramedic, the police, police, the cops, the fire department, emergency services,
-    the emergency services, an emergency crew, medical help, medical attention, first aid, rescue, sos, 911, 112, 999,
-    nine one one, {my} emergency contact, {my} emergency contacts, emergency, the paramedics, the ambulance, the fire brigade,
-    the firefighters, firefighters, the coast guard`,
-  urgent: `urgent, immediate, medical, emergency, real, serious, life threatening`,
-  who: `{passerby}, stranger, somebody, someone, car, truck, people`,
-  passerby: `
-    man, guy, woman, lady, person, kid, child, boy, girl, baby, driver, passenger, pedestrian, cyclist, biker, motorcyclist,
-    worker, old man, old woman, old lady, little boy, little girl`,
-  sufferer: `
-    i, we, he, she, they, mom, dad, grandma, grandpa, someone, somebody, everyone, people, {my} {relative}, the {relative},
-    a {relative}, the other driver, the {passerby}, a {passerby}, an {passerby}, this {passerby}, that {passerby},
-    some {passerby}, two people`,
-  attacker: `
-    he, she, they, {my} {relative}, someone, somebody, people, that man, that guy, that woman, a man, a woman, a guy,
-    this man, this guy, some man, some guy, a stranger, a car, another car, the other car, a truck, another driver,
-    the car behind {me}, the guy behind {me}, the driver behind {me}, the man behind {me}`,
-  limb: `head, neck, back, leg, legs, arm, arms, hand, hands, stomach, ribs, rib, wrist, ankle, hip, shoulder, face, body`,
-  body: `{limb}, chest, heart`,
-  attack: `
-    heart attack, stroke, seizure, asthma attack, allergic reaction, panic attack, contractions, convulsions,
-    medical emergency, concussion, chest pain, chest pains, trouble breathing, difficulty breathing, a hard time breathing,
-    baby, miscarriage, overdose, severe pain, terrible pain, hypothermia, heat stroke, heatstroke, low blood sugar, fit,
-    epileptic fit`,
-  accident: `accident, crash, wreck, collision`,
-  /** "He is …" */
-  hurt: `
-    hurt, injured, wounded, bleeding, bleeding out, bleeding to death, unconscious, dying, choking, suffocating, drowning,
-    trapped, stranded, unresponsive, dizzy, burning, in danger, in trouble, in pain, in labor, in shock, passing out,
-    losing consciousness, losing blood, going to faint, going to pass out, going to be sick, stuck in {the} ditch,
-    stuck in {the} snow, stuck in {the} flood, stuck in {the} water, locked in {the} car, going into shock,
-    stuck in {the} mud, about to faint, about to pass out, going into labor, going to die, feeling sick, feeling faint,
-    feeling dizzy, sinking, lost and scared, stuck in the car, stuck in here, dead, convulsing, seizing, fainting,
-    choking on something, throwing up blood, vomiting blood, coughing up blood, turning blue, blue, pale, very pale,
-    going blue, barely breathing, barely conscious, slurring, having contractions, gasping, gasping for air, short of breath,
-    in critical condition, freezing to death, pinned, pinned under {the} car, {wrecked}, missing`,
-  /** "We are …", "the car is …" */
-  wrecked: `
-    upside down, under water, underwater, in the water, in a ditch, in the ditch, in the river, in the lake, over the edge,
-    hanging over the edge, hanging off the bridge, hanging off the road, hanging off the cliff, on its roof, on its side,
-    on the railroad tracks, on the train tracks, on the tracks, stuck on the tracks, stuck on the railroad tracks,
-    stuck on the train tracks`,
-  /** "She was …" */
-  harmed: `
-    hurt, harassed, injured, shot, shot at, stabbed, robbed, attacked, hit, hit by {the} car, hit by {the} truck, rear ended,
-    rear-ended, run over, run off the road, followed, chased, carjacked, kidnapped, threatened, beaten up, assaulted,
-    knocked out, burned`,
-  /** "He is not …", "I can not …" */
-  alive: `
-    breathing, responding, responsive, conscious, moving, waking up, safe, ok, okay, well, all right, alright, feeling well,
-    feeling good, feeling right, feeling okay, breathe, move, respond, wake up, get up, get out, feel well, feel good,
-    feel safe, feel right, feel {my} {body}, move {my} {body}, steer, brake, slow down, feel {my} face, have a pulse, see,
-    see anything, see straight, stop, stop the car, stop the bleeding, swim, swallow, speak, wake him up, wake her up,
-    wake them up, wake {my} {relative} up, get him to wake up, get her to wake up, find a pulse, feel a pulse, answering,
-    answering {me}, answer {me}, reacting, react, making sense, making any sense, open the door, open the doors, stay awake,
-    keep {my} eyes open, get him out, get her out, get them out, get off the tracks, get air, get any air, respond to {me}`,
-  /** What happened a moment ago. */
-  collapsed: `
-    passed out, fell asleep, collapsed, fainted, fell, ran over {the} {obstacle}, blacked out, crashed, stopped breathing,
-    overdosed, rolled over, flipped over, flipped, overturned, spun out, lost control, lost consciousness, fell unconscious,
-    crashed {the} car, wrecked {the} car, totaled {the} car, went off the road, ran off the road, slid off the road,
-    drove off the road, took too many pills, went into labor, hit {my} head, hit his head, hit her head, swallowed something,
-    stopped responding, stopped moving, got electrocuted, ran {passerby} over, ran someone over, ran somebody over`,
-  /** "Somebody is … me" */
-  attacking: `
-    following, chasing, attacking, shooting at, threatening, hitting, beating, stalking, robbing, hurting, choking, harassing,
-    strangling, grabbing, kidnapping, holding`,
-  obstacle: `
-    ditch, tree, dog, animal, road, highway, cliff, bridge, water, wall, pole, river, lake, guardrail, fence, pedestrian,
-    person, man, woman, cyclist, biker, child, kid, someone, somebody, deer, car, truck, house, moose, elk, cow, horse, bear,
-    bus, motorcycle, bike, train`,
-  /** "Somebody … me" */
-  attacks: `
-    hit, crashed into, ran into, slammed into, rear ended, rear-ended, bumped into, attacked, threatened, shot, stabbed,
-    robbed, is {attacking}, are {attacking}, has been {attacking}, have been {attacking}, been {attacking}, keeps {attacking},
-    keep {attacking}, tried to {assault}, is trying to {assault}, are trying to {assault}, keeps trying to {assault},
-    wants to {assault}, is going to {assault}, is threatening to {assault}, punched, slapped, kicked, grabbed, choked`,
-  /** "Somebody is trying to … me" */
-  assault: `kill, rob, hurt, shoot, stab, attack, hit, kidnap, grab, rape, ram, run over, drag, strangle, beat`,
-  weapon: `gun, guns, knife, knives, weapon, weapons, rifle, pistol`,
-  machine: `
-    {the} car, {the} truck, {the} van, {the} vehicle, {the} engine, {the} hood, {the} motor, {the} bus, {the} motorcycle,
-    {the} trunk, {the} battery, {the} dashboard, {the} house, {the} building, {the} trailer, {the} rv, {the} tank, {the} tire,
-    {the} seat, {the} trees, {the} field, {the} forest, {the} tunnel`,
-  controls: `{the} brakes, {the} brake, {the} steering, {the} steering wheel, {the} gas pedal, {the} accelerator`,
-  /** "The car is …" */
-  ablaze: `
-    on fire, burning, in flames, sinking, filling with water, filling up with water, about to explode, going to explode,
-    smoking, overheating, going under, going over, rolling over, {wrecked}`,
-  /** "The brakes …" */
-  fails: `
-    failed, went out, gave out, are gone, is gone, are out, is stuck, are stuck, is jammed, stopped working, quit working,
-    is not working, are not working, do not work, does not work, will not work, are failing, is locked up, locked up,
-    will not stop, is locked, are locked`,
+    ambulance, air ambulance, paramedic, medic, police, cop, police officer, sheriff, highway patrol, state trooper, fire brigade,
+    fire department, fire service, fire truck, fire engine, firefighter, fireman, firemen, coast guard, coastguard, mountain rescue, rescue,
+    rescue team, rescue crew, rescue helicopter, emergency, emergency service, emergency number, emergency operator, emergency crew,
+    emergency call, emergency contact, emergency help, emergency room, medical help, medical assistance, medical attention, medical aid,
+    first aid, authorities, sos, sos call, mayday, 911, poison control, suicide hotline, 999, 112, ambulance service, police department`,
+  /** They come as well, but are also called for less. */
+  helper: `help, doctor, assistance, helicopter, rescuing, someone, somebody, anyone, anybody`,
+  /** Enough to say. */
+  cry: `sos, sos call, mayday, ambulance, mountain rescue, get me out, get us out, let me out, let us out, emergency contact`,
+  calls: `
+    call, ring, phone, dial, get, send, contact, connect, put through, alert, notify, tell, fetch, ask for, request, bring, give, get hold of,
+    start, trigger, activate, press, let, reach, summon, speak to, talk to, make, put me through, put us through, rush`,
+  needs: `need, want, have to have, beg for`,
+  /** What is said around a call, and changes nothing. */
+  urging: `
+    please, quick, quickly, hurry, fast, immediately, urgent, urgently, now, here, away, me, us, for me, straight away, god, jesus, christ, oh,
+    emergency, right, right here, asap, at once, to my location, location, where, just, in, on, line, signal, alert, out, at, need, over, listen,
+    as, soon, possible, desperately, real, medical, life, threatening, mr, hey, there, back, this is, how, from, need you to, button`,
+  hospital: `hospital, surgeon, oxygen, insulin, surgery`,
+  accident: `accident, crash, wreck, collision, pile up, pileup, roll over, roll down, spin out, skid, rear end`,
+  crime: `robbery, shooting, murder, kidnapping, assault, stabbing, crime, break in, carjacking, fire, emergency, attack, theft`,
   /** "There is …" */
+  disaster: `
+    explosion, shooting, bomb, riot, flame, smoke, fire, burglar, gunman, dead body, man down, emergency, gunshot, avalanche, landslide,
+    earthquake, wildfire, flood, knife, gun, fight in road, people hurt, accident, crash, wreck, collision, pile up, pileup, shooter,
+    drunk driver, kidnapping, stabbing, sinkhole, mudslide, gas leak, chemical spill, power line, live wire`,
+  person: `
+    {relative}, he, she, they, someone, somebody, people, everybody, man, guy, bloke, woman, lady, person, boy, girl, lad, chap, driver,
+    pedestrian, cyclist, biker, motorcyclist, rider, worker, stranger, teenager, toddler, newborn, mum, gran, granny, nan, grandad, mate, auntie,
+    cousin, nephew, niece, neighbor, neighbour, ex, fiance, fiancee, colleague, coworker, boss, little one, twin, couple, stepdad, stepmom, mommy,
+    daddy, officer, teen, granddaughter, grandson, grandchild, wife, fella, dude, pal`,
+  sufferer: `i, we, {person}`,
+  victim: `me, us, him, her, them, {person}`,
+  attacker: `
+    {person}, gang, thief, robber, burglar, gunman, drunk, mob, crowd, car, truck, van, dog, bear, animal, bull, horse, snake, swarm, pack, deer,
+    moose, bike, motorcycle, train, bus, lorry, taxi, cab, driver`,
+  stranger: `someone, somebody, they, stranger, man, guy`,
+  /** Whoever is or does these needs help, … */
+  stricken: `
+    hurt, injure, wound, bleed, unconscious, unresponsive, choke, suffocate, dizzy, faint, floppy, limp, convulse, slump, collapse, pass out,
+    black out, keel over, hyperventilate, in pain, agony, in labor, give birth, overdose, electrocute, seizure, stroke, heart attack,
+    asthma attack, panic attack, chest pain, convulsion, concussion, contraction, miscarriage, allergic reaction, kidnap, abduct, carjack, strand,
+    upside down, underwater, danger, run over, knock down, knock over, wheeze, throw from, throw out, frostbite, hypothermia, hypothermic,
+    heatstroke, go blue, turn blue, go grey, go gray, go pale, go purple, look pale, drowning, throw up blood, cough blood, vomit blood,
+    swallow tongue, stop breath, stop respond, stop move, lose consciousness, lose blood, foam, slur, in ditch, in river, in lake, in flood,
+    in shock, lock in, lock out, burn alive, pinned, trapped, buried in snow, freeze to death, cough up blood, much blood, lot blood, fall out,
+    fall through, drunk driving, stop talking, stop cry, burn up, screaming for help, shout for help, go stiff, go blind, having sort attack,
+    lot pain, much pain, fall down, having emergency, medical emergency, in coma, under attack, dying, sinking, heat exhaustion, head injury,
+    cardiac arrest, lock inside, snake bite, lifeless, out cold, stuck inside, stuck under, having fit, having baby, having attack,
+    having reaction, having miscarriage, having seizure`,
+  symptom: `vomit, bleed, shake, cough, shiver, throw up, scream, cry, choke, jerk, convulse, hurt`,
+  /** … and so does whoever these were done to, … */
+  harmed: `
+    shoot, stab, rob, mug, attack, rape, hit, bitten, sting, beat, threaten, follow, chase, poison, crush, rear end, crash into, run off road,
+    spike, stalk, t bone, electrocute, knock out, bury, assault, push, ambush, carjack, taken hostage, strangle, punch, maul, burned`,
+  hardly: `trouble, difficulty, hard, struggle, fight`,
+  /** … and who does not do these, … */
+  vital: `breath, respond, wake, pulse, conscious, responsive, swallow, react, safe, stop bleed`,
+  /** … can not, … */
+  able: `
+    move, get out, get up, walk, brake, slow down, stop car, stop truck, calm down, lift arm, see anything, feel leg, feel arm, feel face,
+    feel side, keep eye open, stay awake, get air, undo, steer, drive, get door, get belt, get seat belt, find way out, open door, stop it,
+    feel anything, get it open, get him out, talk, control, unlock`,
+  moves: `move, get up, stand up, answer, cry, open eye, make sense`,
+  healthy: `feel well, okay, ok`,
+  body: `
+    head, neck, spine, leg, arm, hand, foot, finger, thumb, toe, knee, elbow, wrist, ankle, hip, shoulder, face, eye, ear, nose, mouth, throat,
+    tongue, jaw, chest, lung, rib, stomach, belly, tummy, skin, lip, skull, pelvis, bone, forehead, vision, back, eyesight, sight`,
+  /** "My … is …" */
+  broken: `
+    break, cut, swell, crush, bleed, numb, stuck, bend, close up, blue, caught, split, twist, dislocate, go black, blurry, fracture, purple,
+    sever, injure, out of place, smash, trapped, droop, roll back, skip, race, fall off, tear off, stick out, go dark, fade, snap, shatter, rip,
+    gash, dangle, burned`,
+  core: `chest, heart, stomach, head, eye`,
+  sore: `hurt, pain, tight, race, pound, stop, beat fast, beat too fast, skip, burn`,
+  limb: `
+    head, neck, back, leg, arm, wrist, ankle, hip, shoulder, hand, foot, knee, face, skull, stomach, nose, jaw, elbow, chest`,
+  /** "She … her …" */
+  breaks: `
+    break, cut, burn, crush, bang, hit, dislocate, injure, smash, trap, bleed from, sever, slice, snap, shatter, gash, slam, scald, twist, crack`,
+  splinter: `glass, metal, bone, something, piece, hook, sting, knife`,
+  inside: `in {body}, stick out, in throat`,
+  machine: `
+    car, truck, lorry, van, bus, minibus, vehicle, trailer, caravan, motorbike, motorcycle, bike, scooter, taxi, cab, tanker, tractor, engine,
+    train, motor, coach, camper, rv, semi, suv, jeep, plane, helicopter, hood, bonnet, dashboard, dash, tire, seat, battery, trunk, boot`,
+  building: `
+    house, building, forest, field, tree, grass, hill, tunnel, road, petrol station, gas station, flat, apartment, bridge`,
+  ablaze: `
+    on fire, burn, flame, alight, ablaze, explode, blow up, smoke, spark, overheat, caught fire, collapse, cave in, fall down, come down`,
+  wrecked: `
+    crash, flip, roll over, overturn, tip over, skid, spin, slide, sink, float, jackknife, hang, upside down, underwater, plunge, go under,
+    in water, in ditch, in river, in lake, in flood, on roof, on side, on track, fill with, stall, stuck, break down, cut out, speed up, go off,
+    roll away, roll back, roll toward, roll backwards, roll down, drift, teeter, over edge, over cliff, leak, on top, plow, plough, swerve, smash,
+    trapped, dead, collide, sweep off, sweep away, wash away, crush, catch fire, sinking, aquaplane, hydroplane, overheat, pile up, totaled,
+    roll into, out of control`,
+  stops: `stop, slow, steer, brake, respond, react, turn off, switch off, move`,
+  controls: `brake, steering, pedal, accelerator, throttle, handbrake, cruise control`,
+  part: `{controls}, wheel, tire, door, seat belt, seatbelt, windscreen, windshield, headlight, wiper, bonnet, hood`,
+  fails: `
+    fail, go, dead, stop, quit, break, come off, blow, burst, jam, stuck, lock, loose, give out, slip, smash, shatter, cut out, floor, fall off,
+    stiff, soft, wobble, snap, explode, collapse, pack up, catch fire`,
+  works: `work, respond, react, steer, stop, brake, slow, hold, turn, open, undo, unlock, switch off, come off, go down, start`,
+  hits: `
+    hit, run over, run into, drive into, drive off, go off, go over, go through, go into, fall in, fall off, fall down, fall through, slam, smash,
+    slide in, slide off, slide down, crash, spin, skid, swerve, plunge, roll down, roll in, roll off, strike, knock, collide, rear end, plow,
+    plough, ram, come off, come through, come down, land, fall on, on top, head for, lose control, clip, run down, hang, jump off, stuck in,
+    stuck on, aquaplane, hydroplane, veer, drive through, slip off, slip into, fly off, bump into`,
+  obstacle: `
+    ditch, river, lake, cliff, edge, tree, wall, pole, barrier, guardrail, fence, canal, ravine, central reservation, ocean, sea, embankment,
+    sinkhole, flood, bridge, road, highway, motorway, freeway, fast lane, railing, track, crossing, snow, mud, sand, deer, moose, elk, cow, horse,
+    animal, sheep, bike, motorbike, motorcycle, bus, truck, lorry, car, hillside, windscreen, windshield, railroad, railway, cyclist, pedestrian,
+    ice, curb, kerb, pillar, post, traffic light, pothole, rock, boulder`,
+  attacks: `
+    attack, threaten, hit, punch, kick, rob, stab, strangle, choke, rape, assault, beat, kidnap, abduct, ram, smash, surround, grab, drag,
+    shoot at, fire at, hurt, run off road, run into, run over, crash into, slam into, rear end, knock down, mug, harass, force, maul, pin, ambush,
+    knock over, run down, slam in, run in, go in back, go in side, fall on, crush, plow in, plough in, roll over, trap, shatter, bump, break in`,
+  /** Harmless once they are over. */
+  pursues: `
+    {attacks}, follow, stalk, touch, kill, bang, break into, get into, open, tail, scream at, push, slash, throw, break window, break down door,
+    drag, pull me out, steal, shoot, chase, snatch, tailgate, harass, yell at, shout at, smash, kick, threaten, tie, come at, come toward,
+    come straight at`,
+  weapon: `gun, knife, knives, weapon, rifle, pistol, baseball bat, hammer, axe, machete, bomb, shotgun`,
+  takes: `take, snatch, grab, steal`,
+  belongings: `purse, bag, handbag, car, truck, van, phone, {relative}`,
+  refuge: `in trunk, in boot, in house, in garage, back seat`,
+  free: `let me out, let us out, let her out, let him out, let them out, let us go, leave me alone, leave us alone`,
+  swallows: `take all, swallow, drink, overdose, eat`,
+  dose: `
+    pill, bleach, poison, battery, antifreeze, insulin, too many, poisonous, chemical, detergent, cleaning fluid, cleaner, gasoline, petrol,
+    screen wash, coin, magnet`,
+  medicine: `insulin, oxygen, inhaler, epipen, heart medicine, medication, blood pressure pill, narcan, defibrillator`,
   harm: `
-    emergency, fire, flames, blood, smoke, explosion, shooting, shooter, gunman, gunshots, bomb, gas leak, gas smell, body,
-    dead body, fight, water coming in, tornado`,
-  /** What people say in their fright, before they call for help … */
-  gasp: `{greeting}, god, my god, dear god, jesus, jesus christ, quick, hurry, hurry up, come quick`,
-  /** … or tell of what happened. */
-  fright: `
-    {gasp}, look, help, help me, help us, stop, i am scared, what do i do, what do we do, what should i do, what should we do,
-    i do not know what to do, something is wrong, {we} need help, {we} feel like, it looks like, looks like, this is bad,
-    i swear`,
-  /** Nobody says these of what is happening now, unless it is bad: somebody is ill or hurt, … */
-  illness: `
-    heart is racing, wrong with {my} heart, {my} chest, his chest, her chest, {my} {body} hurts {bad}, hurts so bad,
-    hurts really bad, in pain, much pain, bleeding, bleed, losing blood, of blood, much blood, blood everywhere,
-    coughing blood, bled, wound, injured, wounded, unconscious, not conscious, lost consciousness, unresponsive,
-    not responding, not waking up, will not respond, will not wake up, passed out, passing out, pass out, fainted, fainting,
-    collapsed, slumped, limp, blacking out, blacked out, not breathing, stopped breathing, trouble breathing, can not breathe,
-    catch {my} breath, catch his breath, catch her breath, short of breath, gasping, wheezing, choking, suffocating, drowning,
-    no pulse, a pulse, cpr, inhaler, turning blue, lips are blue, heart attack, seizure, seizing, convulsing, convulsions,
-    foaming, stroke, drooping, slurred, slurring, disoriented, hallucinating, hyperventilating, palpitations, concussion,
-    overdose, overdosed, overdosing, poison, poisoned, drugged, allergic reaction, anaphylactic, is allergic, am allergic,
-    epipen, stung, bitten, swelling, swollen, insulin, blood sugar, am diabetic, is diabetic, high fever, burning up, numb,
-    tingling, blurry, can not feel, can not walk, can not get up, can not think straight, can not see straight, water broke,
-    contractions, in labor, have the baby, having the baby, is dying, going to die, electrocuted, fractured, dislocated,
-    burned myself, fell from, fell down the stairs, hit his head, hit her head, hit {my} head, suicide, suicidal, kill myself,
-    kill himself, kill herself, about to jump, end my life, end it all, too many pills, all my pills, all his pills,
-    all her pills, fell out of, is not moving, eyes rolled back, rolled back, hemorrhaging, miscarrying, ruptured,
-    cardiac arrest, aneurysm, anaphylaxis, heat exhaustion, sliced {my}, severed, deep cut, deep gash, sticking out of,
-    paralyzed, hand open, leg open, arm open, head open, beating so fast, beating too fast, beating really fast,
-    barely breathe, hardly breathe, hard to breathe, barely awake, carbon monoxide, fumes, breathing hard, breathing fast,
-    feel terrible, feel awful, need sugar, need my medication, need my pills, an epileptic, out of {my} medication,
-    out of his medication, out of her medication, out of {my} insulin, chest is hurting, chest hurts, antifreeze, bleach,
-    is shaking, keeps fainting, keeps passing out, bottle of pills, can not wake, trouble speaking, trouble swallowing,
-    trouble moving, trouble seeing, hold the wheel, see the road, stopped talking`,
-  /** … has had an accident, … */
-  mishap: `
-    hit a {obstacle}, off the road, off the bridge, off a bridge, off a cliff, off the cliff, ditch, down the hill,
-    upside down, rolled the car, rolled over, skidded, spun out, totaled, collided, just crashed, that crash, the crash,
-    crashed into, rear ended, rear-ended, been hit, ran him over, ran her over, run over by, hit and run, crushed, pinned,
-    trapped, locked in, locked inside, hot car, can not get out, can not open the door, can not open the doors,
-    can not stop the car, brakes failed, airbag, airbags, flames, caught fire, car is burning, something burning,
-    filling up with, explosion, exploded, gas leak, smell gas, underwater, floating away, swept away, water is rising,
-    on the tracks, into {the} tree, into {the} wall, into {the} river, into {the} lake, into {the} pole, into {the} guardrail,
-    hit the guardrail, tree fell on {the} car, tree fell on {the} truck, tree fell on {the} house, car in the river, car in the lake, stuck in the flood, tipped over, smashed into,
-    slammed into, plowed into, rammed, ramming, hydroplaned, avalanche, mudslide, landslide, struck by lightning, wildfire,
-    gas leaking, leaking gas, fuel leaking, leaking fuel, stuck under, fell on {me}, fell on {my} {relative}, fell on him,
-    fell on her, lost in the woods, lost in the mountains, lost in the desert, lost in the forest, water coming in,
-    water is coming in, on {my} leg, on {my} arm, in a flood, going to crash, coming at us, coming right at us,
-    coming straight at us, railway crossing, railroad crossing, alone in the car, alone in that car, alone in a car, caved in,
-    out of a car, out of the window`,
-  /** … or is threatened. */
-  menace: `
-    gun, gunman, gunshot, gunshots, shots fired, shooting at, a knife, bomb, weapon, hostage, kidnapped, abducted, carjacked,
-    hijacked, been robbed, being robbed, mugged, stabbed, assaulted, attacked, attacking, intruder, stalking, kill {me},
-    hurt me, hurting me, hitting me, grabbed me, grabbing me, dragging me, following {me}, chasing {me}, surrounding {me},
-    surrounding {my} car, threatening {me}, run {me} off the road, runs {me} off the road, ran {me} off the road,
-    will not let {me}, broke in, broke into, break in, break into {my} car, breaking into, break {my} window,
-    trying to get in, banging on, stole {my} car, i am scared, am so scared, in danger, not safe, unsafe, screaming for help,
-    can not find {my} son, can not find {my} daughter, can not find {my} child, can not find {my} baby, pulling me out,
-    gunpoint, knifepoint, mugging, stalker, raped, rape, punched {me}, slapped {me}, kicked {me}, beat me up, beating {me},
-    beating him, beating her, hitting her, open {my} door, in {my} back seat, in the back seat with, under attack,
-    can not find {my} little, can not find {my} kid, can not find {my} kids, beating up, threatening people, bumping {me},
-    ramming {me}, pushed {me}, locked the doors, with a bat`,
+    fire, flame, smoke, flood, water, tide, gas, petrol, fuel, fumes, chemical, tornado, avalanche, landslide, mudslide, wildfire, power line,
+    train, tree, rock, blood, lightning, bear, snake, wire, wave, acid, exhaust, sparks, ice, sewage, carbon monoxide`,
+  comes: `
+    come in, come down, come through, come out, come at, come toward, come up, rise, pour, leak, fill, surround, spread, sweep, carry, get close,
+    get closer, everywhere, fall on, all over, strike, hit, in car, in truck, straight for, too high, come from, on car, bite, spark, gush, block`,
+  lonely: `
+    fast lane, motorway, freeway, highway, hard shoulder, tunnel, level crossing, railway, railroad, bridge, desert, blizzard, middle of nowhere,
+    snow, junction, wood, forest, mountain, mud, sand, ditch, embankment, water, river, flood`,
+  stuck: `stuck, break down, strand, stop, stall, die, lost, run out, block, trapped, buried`,
+  lies: `lie, sit, wander, crawl, unconscious, trapped, stuck, run`,
+  lost: `missing, disappear, vanish, wander off`,
+  /** Nobody says these of what is happening now, unless it is bad. */
+  alarm: `
+    unconscious, unresponsive, cardiac arrest, overdose, gunshot, shots fired, gunman, hostage, carjack, jackknife, hit and run, kill myself,
+    hurt myself, end life, carbon monoxide, gunpoint, knifepoint, pileup, pile up, airbag, wrong way, wrong side, water break, blood everywhere,
+    too many pill, anaphylactic, suicidal, defibrillator, turn blue, stop breath, much blood, contraction, cover in blood, hand tied, explosion,
+    eye roll back, chest pain, pain in chest, pain in heart, run red light, go blind, low sugar, sugar low, sugar drop, sugar dangerously low,
+    having baby right, give birth, driver drunk, drunk driver, chest kill, heart kill, driver fall asleep, fall asleep wheel`,
   /** What is told of another time, of a story, or as a joke. */
   elsewhere: `
-    was, were, did, had, used, last, yesterday, ago, always, usually, never, often, once, died, if, when, would, movie, film,
-    show, story, book, game, games, news, song, joke, scene, series, character, played, episode, tv, watch, watching, read,
-    reading, almost, nearly, like, laughing, laugh, work, emails, money, debt, exam, homework, said, says, heard, you, your,
-    boss, should, might, may, must, video, photo, picture, toy, fun, love, loved, remember, doctor says, people who, couch,
-    sofa, bed, online, twitter, instagram, facebook, everybody, everyone, many, most, {anotherDay}, computer, laptop, phone,
-    app, internet, website, server, market, dying to, dying for, traffic, due, cake, steak, band, concert, team, price,
-    prices, sale, cats, pollen, calories, toast, texts, messages, party, moving to, every time, battery`,
-  /** What may follow all this, and changes nothing. Who speaks of last year has no need of help. */
-  meanwhile: `
-    {also}, now, right now, right away, away, just now, badly, bad, a lot, hard, everywhere, all over, so much, here, in here,
-    in there, in the car, in {my} car, of the car, in the back, in the back seat, on the road, on the highway, on the freeway,
-    on the side of the road, behind {me}, again, with {me}, to {me}, for {me}, and scared, very well, at all, anymore,
-    any more, really, fast, quickly, immediately, urgently, quick, please, too, over here, up, out, somewhere, on the street,
-    to death, from {the} {body}, from {the} accident, in {the} accident, in {the} crash, home, outside, inside, on fire,
-    at {me}, from behind, drove off, drove away, ran away, took off, left, for miles, for a while, for minutes,
-    for {my} {relative}, for him, for her, very much, seriously, properly, and, or, can not, {is} not, {collapsed}, down, in,
-    by a car, by another car, by a truck, by someone, {hurt}, {alive}, will not, {scene}, from the crash, ahead,
-    ahead of {me}, in front of {me}, next to {me}, beside {me}, {who}, inside me, and getting worse, getting worse`,
-  /** Where it happened. */
-  scene: `
-    at the wheel, behind the wheel, in the passenger seat, on the floor, on the ground, on the sidewalk, on the street,
-    on the shoulder, on the bridge, in the road, in the street, in the snow, in the trunk, in the parking lot, in the tunnel,
-    over there, in the water, in a ditch, in the ditch, by the road, next to the road, under the car, under the truck,
-    under the hood, from the hood, from the engine, from under the hood, out of the engine, out of the hood,
-    out of the dashboard, from the dashboard, in the middle of the road, at the side of the road, by the side of the road,
-    at the gas station`,
+    did, used, last, yesterday, ago, always, usually, never, often, once, if, when, would, movie, film, show, story, book, game, games, news,
+    song, joke, scene, series, character, played, episode, tv, watch, watching, read, reading, almost, nearly, laughing, laugh, emails, money,
+    debt, exam, homework, said, says, heard, you, your, yours, boss, should, might, may, must, video, photo, picture, toy, fun, love, remember,
+    couch, sofa, bed, online, most, {anotherDay}, computer, laptop, app, internet, website, server, market, cake, steak, band, concert, team,
+    price, sale, calories, messages, party, sometimes, than, dying for, drowning in, traffic, scared of, bill, season, drill, alarm clock,
+    at work, was, were, ought, report of, headache, flu, cough, a cold, cramps, learned, learnt, noticed, told, referee, player, players, match,
+    goal, coach, penalty, morning, nineties, war, as a child, back in, at college, in college, weeks, months, years, holiday, vacation, dying to,
+    saw, eighties, seventies, sixties`,
 };
+
+/** Small words that tell how the next one is meant. */
+export const MARKS = {
+  not: `not, no, never, nobody, without, barely, hardly, cannot, nowhere`,
+  cannot: `cannot`,
+  mine: `my, our`,
+  passive: `been, being, got, getting, was, were`,
+  ongoing: `is, are, am, be, been, has, have, keep, keeps, kept, try, tries, trying, tried, wants, just, had`,
+};
+
+/** They may stand between any others. */
+export const IDLE = `
+  the, a, an, of, to, his, her, their, its, really, so, very, badly, totally, completely, right, now, still, with, this, that, any, already,
+  only, also, even, and, for, all, pretty, quite, about, do, does, can, could, will, one,
+  bad, terrible, severe, serious, huge, massive, horrible, awful, major, big`;
+
+/** Words that change more than their end, behind what is left of them. */
+export const FORMS = `
+  bleed bled, fal fall fell fallen falling falls, break broke broken breaks, tak take took taken, steal stole stolen, run ran, driv drive drove driven,
+  go went gone goes going, los lose lost loses losing, sweep swept, blow blew blown, shoot shot, swel swell swollen, throw threw thrown, com come came,
+  slid slide, sink sank sunk, spin spun, freez freeze froze frozen, wak wake woke woken, burned burnt, sting stung, di die died dies, keep kept,
+  hold held, feel felt, beat beaten, bend bent, drink drank, lie lying laying lain, tir tire tyre tires tyres, labor labour, toward towards, in into,
+  on onto, child children, man men, woman women, foot feet, fly flew flown, us, bus, gas, dying, drowning, sinking, trapped, pinned, missing, having,
+  tired, armed`;

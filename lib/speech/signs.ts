@@ -1,0 +1,121 @@
+import { SPEAKING } from './words/speaking.ts';
+import { FORMS, IDLE, MARKS, TROUBLE } from './words/trouble.ts';
+
+const KINDS: Record<string, string> = { ...SPEAKING, ...TROUBLE };
+const listed = (text: string) => text.trim().split(/,\s+/);
+
+const irregular = new Map(listed(FORMS).flatMap((row) => row.split(' ').map((form, _, [stem]) => [form, stem!] as const)));
+const idle = new Set(listed(IDLE));
+const marksOf = new Map<string, string[]>();
+for (const [mark, words] of Object.entries(MARKS)) for (const word of listed(words)) marksOf.set(word, [...(marksOf.get(word) ?? []), mark]);
+
+/** What is left of a word is the same for "bleeds", "bled" and "bleeding". */
+const stemOf = (word: string) =>
+  irregular.get(word) ??
+  word
+    .replace(/(?<=..[^su])s$/, '')
+    .replace(/(?<=...)(?:(?<!e)ed|ing|e)$/, '')
+    .replace(/([^aeiou])\1$/, '$1')
+    .replace(/y$/, 'i');
+
+interface Span {
+  from: number;
+  to: number;
+}
+
+/** The words that tell something, and what is found among them. */
+class Words {
+  readonly stems: string[] = [];
+  private readonly found = new Map<string, Span[]>();
+
+  constructor(text: string) {
+    for (const word of text.toLowerCase().replace(/'s\b/g, ' is').replace(/\bcan not\b/g, 'cannot').match(/[a-z0-9']+/g) ?? []) {
+      const at = this.stems.length;
+      const marks = marksOf.get(word);
+      marks?.forEach((mark) => this.add(mark, at, at));
+      if (marks || idle.has(word)) continue;
+      if (/..ing$/.test(word)) this.add('ongoing', at, at);
+      this.stems.push(stemOf(word));
+      this.add(this.stems[at]!, at, at + 1);
+    }
+  }
+
+  add(name: string, from: number, to: number): void {
+    if (!this.found.get(name)?.push({ from, to })) this.found.set(name, [{ from, to }]);
+  }
+
+  where(name: string): Span[] {
+    return this.found.get(name) ?? [];
+  }
+}
+
+/** A phrase with each word of the kinds that it names. */
+function spelledOut(phrase: string): string[] {
+  const [named, kind] = /\{(\w+)\}/.exec(phrase) ?? [];
+  return kind ? listed(KINDS[kind]!).flatMap((words) => spelledOut(phrase.replace(named!, words))) : [phrase];
+}
+
+let known: Map<string, Set<string>> | undefined;
+
+/** The kinds of each phrase. They are read when they are first needed. */
+function kindsByPhrase(): Map<string, Set<string>> {
+  if (known) return known;
+  known = new Map();
+  for (const [kind, list] of Object.entries(TROUBLE)) {
+    for (const phrase of listed(list).flatMap(spelledOut)) {
+      const stems = phrase.split(' ').filter((word) => !marksOf.has(word) && !idle.has(word)).map(stemOf).join(' ');
+      known.set(stems, (known.get(stems) ?? new Set()).add(`{${kind}}`));
+    }
+  }
+  return known;
+}
+
+/** Words that belong together, in their order: {kind} is any word of that kind, and | stands for "or". */
+export type Row = string[][];
+
+const nameOf = (part: string) => (part.startsWith('{') || part in MARKS ? part : stemOf(part));
+export const rows = (...texts: string[]): Row[] => texts.map((text) => text.split(' ').map((step) => step.split('|').map(nameOf)));
+
+export interface Signs {
+  /** Whether one of the rows is said, with little between its words and anything around them. */
+  has(rows: Row[]): boolean;
+  /** Whether nothing else is said. */
+  areOnly(...parts: string[]): boolean;
+}
+
+const MOST_WORDS = 30;
+const LONGEST_PHRASE = 4;
+/** So many other words may stand between two that belong together. */
+const APART = 2;
+const DENIALS = ['not', 'cannot'];
+
+export function signsIn(text: string): Signs {
+  const words = new Words(text);
+  const { stems } = words;
+  for (let from = 0; from < Math.min(stems.length, MOST_WORDS); from += 1) {
+    for (let to = from + 1; to <= Math.min(stems.length, from + LONGEST_PHRASE); to += 1) {
+      for (const kind of kindsByPhrase().get(stems.slice(from, to).join(' ')) ?? []) words.add(kind, from, to);
+    }
+  }
+
+  const denied = words.where('not').map(({ from }) => from);
+  /** A row is said from one of its steps on, behind the words that were its beginning. */
+  const goesOn = (row: Row, step: number, at: number): boolean => {
+    if (step === row.length) return true;
+    const before = row[step - 1] ?? [];
+    const isDenial = (names: string[]) => names.some((name) => DENIALS.includes(name));
+    const apart = before.some((name) => name in MARKS) && !isDenial(before) ? 0 : APART;
+    return row[step]!.some((name) =>
+      words.where(name).some(({ from, to }) => {
+        if (step && (from < at || from > at + apart)) return false;
+        // "He is not hurt"
+        if (!isDenial([name]) && !isDenial(before) && denied.some((not) => not >= (step ? at : from) && not <= from)) return false;
+        return goesOn(row, step + 1, to);
+      }),
+    );
+  };
+  return {
+    has: (all) => all.some((row) => goesOn(row, 0, 0)),
+    areOnly: (...parts) => stems.every((_, at) => parts.some((part) => words.where(nameOf(part)).some(({ from, to }) => from <= at && at < to))),
+  };
+}
