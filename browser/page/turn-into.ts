@@ -1,6 +1,6 @@
 import { fetchFiles } from '../files.ts';
 import { followAddress } from './page-address.ts';
-import { endPage } from './page-life.ts';
+import { endPage, whilePageLasts } from './page-life.ts';
 import { buildAnew } from './ready.ts';
 
 /** Then the page comes the usual way, which has more patience. */
@@ -9,11 +9,17 @@ const PATIENCE_MS = 5000;
 /** Styles that scripts have loaded stay: whoever asks for them again gets none. */
 const ownStyles = new Set(document.querySelectorAll('link[rel="stylesheet"]'));
 
-const isEntryReserved = () => Boolean((history.state as { isForNext?: boolean } | null)?.isForNext);
+/** Until the driver goes Back. */
+export const isEntryReserved = () => Boolean((history.state as { isForNext?: boolean } | null)?.isForNext);
 
 /** At the tap that asks for a page: Safari's Back passes over whatever is added to the history ten seconds later. */
 export function reserveEntry(): void {
   if (!isEntryReserved()) history.pushState({ isForNext: true }, '');
+}
+
+/** Whoever goes Back before the page is there doesn't want it any more. */
+export function whenTakenBack(undo: () => void): void {
+  window.addEventListener('popstate', () => isEntryReserved() || undo(), { once: true, signal: whilePageLasts() });
 }
 
 /** The page doesn't come. */
@@ -23,21 +29,22 @@ export function giveEntryBack(): void {
 
 /**
  * Opens a page without leaving this one, and with it the voice that the driver's tap has woken: iPhones let each new page
- * speak only once it has been touched. Where that can't be done, the page opens like any other.
+ * speak only once it has been touched. Where that can't be done, the page opens like any other. It takes the entry that was
+ * reserved; false when the driver has gone Back from there.
  */
-export async function turnInto(address: string): Promise<void> {
+export async function turnInto(address: string): Promise<boolean> {
   const late = new Promise<null>((resolve) => setTimeout(resolve, PATIENCE_MS, null));
   const page = await Promise.race([fetchPage(address).catch(() => null), late]);
+  if (!isEntryReserved()) return false;
   if (!page) {
-    if (isEntryReserved()) location.replace(address);
-    else location.href = address;
-    return;
+    location.replace(address);
+    return true;
   }
   endPage();
-  if (isEntryReserved()) history.replaceState(null, '', address);
-  else history.pushState(null, '', address);
+  history.replaceState(null, '', address);
   followAddress();
   await show(page);
+  return true;
 }
 
 interface NextPage {

@@ -49,3 +49,9 @@ export function forgetRoute(): void {
   deviceStore.remove(ROUTE_KEY);
   tabStore.remove(FULL_ROUTE_KEY);
 }
+
+/** Answers what brings the present route back, or none, for a driver who changes their mind about the next one. */
+export function rememberRoute(): () => void {
+  const route = isDriveUnderWay() ? storedRoute() : null;
+  return () => (route ? void storeRoute(route) : forgetRoute());
+}

@@ -2,11 +2,11 @@ import { pageAddress } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { mapPage } from '../../browser/map-page.ts';
 import { readPosition } from '../../browser/position.ts';
-import { storeRoute } from '../../browser/records/route-store.ts';
+import { rememberRoute, storeRoute } from '../../browser/records/route-store.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../../browser/storage.ts';
 import { whilePageLasts } from '../../browser/page/page-life.ts';
-import { giveEntryBack, reserveEntry, turnInto } from '../../browser/page/turn-into.ts';
+import { giveEntryBack, isEntryReserved, reserveEntry, turnInto, whenTakenBack } from '../../browser/page/turn-into.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { DRIVE_END, handOver, milesText, moodOf, OPEN_DRIVE_KEY, optionFor, summarize, targetPoint } from '../../lib/open-drive.ts';
 import { type CardPick, PICKER_KEY, type PickerState, readPickerState } from '../../lib/picker-state.ts';
@@ -123,7 +123,7 @@ function showStarting(isStarting: boolean): void {
   setText('start-btn', isStarting ? 'Finding a route…' : 'Start Open Drive');
 }
 
-/** Answers what went wrong, or nothing once the map page is opening. */
+/** Answers what went wrong, or nothing once the map page is opening or the driver has gone Back. */
 async function findAndStart(state: OpenDriveState): Promise<string | undefined> {
   const from = await _getCurrentPosition();
   if (!from) return 'Could not get your current location. Please enable location access and try again.';
@@ -133,11 +133,14 @@ async function findAndStart(state: OpenDriveState): Promise<string | undefined> 
   const startedAt = new Date().toISOString();
   const destination = { name: moodOf(mood)?.startName ?? 'Open Drive', address: via ? DRIVE_END.loop : DRIVE_END.elsewhere, ...to };
   const record = { destination, origin: from, selectedRoute: handOver(option, mood), preferences, active: true, startedAt, isOpenDrive: true, via };
+  if (!isEntryReserved()) return void showStarting(false);
+  const undo = rememberRoute();
   if (!storeRoute(record)) return whyNotKept('Could not save the route. Please try again.');
+  whenTakenBack(undo);
   // From here on the drive has begun: the page's own record is only what the next visit shows.
   saveState({ isActive: true, startedAt, destination, selectedRoute: { ...summarize(option, mood), raw: option } as CardPick });
   console.log('[KTOpenDrive] Started with real route:', record);
-  await turnInto(pageAddress(mapPage()));
+  if (!(await turnInto(pageAddress(mapPage())))) showStarting(false);
   return undefined;
 }
 

@@ -1,9 +1,9 @@
 import { pageAddress } from '../../browser/page/addresses.ts';
 import { isConnected } from '../../browser/page/leave-page.ts';
 import { mapPage } from '../../browser/map-page.ts';
-import { storeRoute } from '../../browser/records/route-store.ts';
+import { rememberRoute, storeRoute } from '../../browser/records/route-store.ts';
 import { askJson } from '../../browser/requests.ts';
-import { turnInto } from '../../browser/page/turn-into.ts';
+import { isEntryReserved, turnInto, whenTakenBack } from '../../browser/page/turn-into.ts';
 import { type RouteCard, slimRoute } from '../../lib/route/route-option.ts';
 import type { RouteRecord } from '../../lib/route/route-record.ts';
 import { whyNotKept } from '../../ui/not-kept.ts';
@@ -16,8 +16,8 @@ const NOTICE_MS = 5000;
 export const CALM_START = { preferForward: true, calmStart: true, suppressImmediateTurn: true };
 
 /**
- * Hands the route over and opens the map page; false when the driver has to stay. The record is stored before the
- * backend hears of the route, and the backend hears of it before the map page loads.
+ * Hands the route over and opens the map page; false when the driver has to stay, or went Back meanwhile. The record is
+ * stored before the backend hears of the route, and the backend hears of it before the map page loads.
  */
 export async function startRoute(
   card: RouteCard,
@@ -30,19 +30,21 @@ export async function startRoute(
     showToast('No connection. Tap Start Route again once there is one.', { ms: NOTICE_MS, isWarning: true });
     return false;
   }
+  if (!isEntryReserved()) return false;
+  const undo = rememberRoute();
   const isStored = storeRoute({ ...trip, selectedRoute: slimRoute(card), active: true, startedAt: Date.now() });
   ktDebugLog(`kt_route_state written: ${isStored}`);
   if (!isStored) {
     alert(whyNotKept('Could not save the route. Please try again.'));
     return false;
   }
+  whenTakenBack(undo);
   if (routeId) await announceStart(routeId, heading);
   else ktDebugLog('WARNING: no routeId found on selectedRoute.raw -- skipping route/start');
   const target = pageAddress(mapPage(), { nav: 1 });
   ktDebugLog(`redirect target: ${target}`);
   ktDebugLog('calling location.href NOW');
-  await turnInto(target);
-  return true;
+  return turnInto(target);
 }
 
 async function announceStart(routeId: string, heading: number | null): Promise<void> {

@@ -24,15 +24,16 @@ async function pagesForIPhone(): Promise<string> {
   return pages;
 }
 
-// Where WebKit can't be installed, `npm test` says so. On a very busy machine it hangs now and then.
-test.skipIf(!hasWebKit())('on an iPhone a drive is heard from its first line on, and Back leaves neither it nor the app', { retry: 2 }, async () => {
+// Where WebKit can't be installed, `npm test` says so.
+test.skipIf(!hasWebKit())('on an iPhone a drive is heard from its first line on, and Back leaves neither it nor the app', async () => {
   const servers = await startServers({ ...inject('built'), publicDir: await pagesForIPhone() });
   onTestFinished(() => servers.close());
   const phone = await startWebKit();
   onTestFinished(() => phone.close());
   const soon = { timeout: 40_000, interval: 200 };
 
-  await phone.open(`${servers.origin}/kt`);
+  // Whole pages take a busy machine long: one that is only there to keep a record is none of the app's.
+  await phone.open(`${servers.origin}/version`);
   await phone.run(`localStorage.setItem('kt_route_picker_state_v1', '${JSON.stringify({ destination: THERE })}')`);
   await phone.open(servers.origin + PICKER);
   await expect.poll(() => phone.run(`return document.querySelectorAll('.kt-route-card').length`), soon).toBeGreaterThan(0);

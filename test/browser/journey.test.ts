@@ -67,6 +67,28 @@ test('from an empty phone to a guided drive: search, compare, start', async ({ a
   expect(await app.page.locator('#ktMap').count()).toBe(0);
 });
 
+test('who goes Back before the map is there stays with the routes, and keeps the drive that was under way', async ({ app }) => {
+  const earlier = { active: true, startedAt: 1, destination: { name: 'Work' }, selectedRoute: { name: 'The way to work' } };
+  await openPicker(app);
+  await app.store('kt_route_state', earlier);
+  await app.until(async () => (await cards(app)).length > 0);
+  let isAsked = false;
+  await app.page.route('**/route/start', (route) => {
+    isAsked = true;
+    return app.page.evaluate(() => history.back()).then(() => route.continue());
+  });
+  await app.page.tap('#kt-start-route-btn');
+  await app.until(() => isAsked);
+  await app.until(() => app.page.isEnabled('#kt-start-route-btn'));
+  expect(new URL(app.page.url()).pathname).toBe(PICKER);
+  expect(await app.stored('kt_route_state')).toMatchObject(earlier);
+
+  // Another tap starts after all.
+  await app.page.unroute('**/route/start');
+  await app.page.tap('#kt-start-route-btn');
+  await expectGuidance(app);
+});
+
 test('Open Drive finds a way of its own', async ({ app }) => {
   await app.open('/korvel-tambo-shell/open-drive');
   await standHere(app);

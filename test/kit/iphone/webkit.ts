@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
 const SCREEN = { width: 390, height: 844 };
-/** On a busy machine, too. Now and then WebKit hangs instead, and is started anew. */
+/** On a busy machine, too. */
 const ANSWERS_WITHIN_MS = 30_000;
 const TRIES = 4;
 
@@ -81,7 +81,7 @@ async function startIn(folder: string, started: ChildProcess[]): Promise<Omit<We
     // Containers have none, and only the app's own pages are opened.
     WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1',
   };
-  start(started, 'WebKitWebDriver', [`--port=${port}`], { stdio: 'ignore', env });
+  const driver = start(started, 'WebKitWebDriver', [`--port=${port}`], { stdio: 'ignore', env });
 
   const ask = async <T>(method: string, path: string, body?: object): Promise<T> => {
     const answer = await fetch(`http://127.0.0.1:${port}${path}`, { method, body: body && JSON.stringify(body), signal: AbortSignal.timeout(ANSWERS_WITHIN_MS) });
@@ -90,6 +90,8 @@ async function startIn(folder: string, started: ChildProcess[]): Promise<Omit<We
     return value;
   };
   for (const patienceEnds = Date.now() + ANSWERS_WITHIN_MS; !(await ask('GET', '/status').catch(() => null)); await pause(50)) {
+    // Somebody else was given its port meanwhile.
+    if (driver.exitCode !== null) throw new Error("WebKit's driver has ended");
     if (Date.now() > patienceEnds) throw new Error("WebKit's driver doesn't answer");
   }
   // Without the full screen its toolbar keeps the window wider than a phone.
