@@ -1,4 +1,8 @@
 import type { LatLng } from '../lib/geo.ts';
+import { placeOnRoute } from '../lib/route/journey.ts';
+import { type WayLeft, wayLeft } from '../lib/route/way-ahead.ts';
+import { driverHeading } from './driver-heading.ts';
+import { theJourney } from './journey.ts';
 import { kt2 } from './kt2.ts';
 import { guessedPlace } from './weak-signal.ts';
 
@@ -20,9 +24,15 @@ function placeOnTheWay(): DriverPlace | null {
 }
 
 export function driverForWarnings(): DriverPlace | null {
-  const { gpsPosition: fix, activeHeading, compassHeading } = kt2();
-  const lastFix = fix && { lat: fix.lat, lng: fix.lng, speed: fix.speed, heading: activeHeading || compassHeading || fix.heading || 0 };
+  const { gpsPosition: fix } = kt2();
+  const lastFix = fix && { lat: fix.lat, lng: fix.lng, speed: fix.speed, heading: driverHeading() ?? 0 };
   return placeOnTheWay() ?? lastFix ?? null;
+}
+
+/** The way before the driver, who may follow a route. Nothing lies ahead of who hasn't moved yet, unless the phone has a compass. */
+export function wayBefore({ lat, lng }: LatLng): WayLeft {
+  const journey = theJourney();
+  return wayLeft({ lat, lng, heading: driverHeading() ?? Number.NaN, road: kt2().currentRoadName }, journey && placeOnRoute(journey, { lat, lng }));
 }
 
 /** Calls with each place of the driver: those of good readings, and those on the route that the journey is sure of. */

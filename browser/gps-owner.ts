@@ -1,4 +1,5 @@
 import { type GpsFix, isAccurateEnough, toGpsFix, toReading, withMotion } from '../lib/gps-fix.ts';
+import { keepCourse } from './driver-heading.ts';
 import { announce } from './events.ts';
 import { kt2 } from './kt2.ts';
 import { askAgainForPosition, readPosition, storePosition, watchPosition } from './position.ts';
@@ -34,6 +35,7 @@ export function startPositions({ isPositionKnown, onFirstReading, onFix, onWeakS
     onReading: (coords) => {
       const reading = toReading(coords, Date.now());
       kt2().newestReading = reading;
+      keepCourse(reading, lately);
       if (isRefused) onAllowed?.();
       isRefused = false;
       const fix = withMotion(toGpsFix(coords, reading.ts), coords, lately);

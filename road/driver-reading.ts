@@ -1,4 +1,4 @@
-import { kt2 } from '../browser/kt2.ts';
+import { driverHeading } from '../browser/driver-heading.ts';
 import type { LatLng } from '../lib/geo.ts';
 
 /** Where the driver is, as modules that keep their own rhythm read it from the page. */
@@ -12,7 +12,5 @@ export function readDriver(): DriverReading | null {
   const state = window.KTState;
   if (!state?.userPos) return null;
   const [lng, lat] = state.userPos;
-  const shared = kt2();
-  const heading = [shared.activeHeading ?? shared.compassHeading, state.heading].find((value) => Number.isFinite(value));
-  return { lat, lng, speedMph: Number(state.speedMph) || 0, heading, ts: Date.now() };
+  return { lat, lng, speedMph: Number(state.speedMph) || 0, heading: driverHeading(), ts: Date.now() };
 }

@@ -1,14 +1,13 @@
-import { watchForWarnings } from '../browser/driver-for-warnings.ts';
+import { watchForWarnings, wayBefore } from '../browser/driver-for-warnings.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { askJson } from '../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
 import { CAMERA_QUESTIONS, isUrgentName, lastsMs } from '../lib/hazards/kinds.ts';
 import type { HazardOverride } from '../lib/guidance/guidance-packet.ts';
 import { PRIORITY } from '../lib/guidance/guidance-priority.ts';
-import type { WayAhead } from '../lib/route/way-ahead.ts';
+import type { WayLeft } from '../lib/route/way-ahead.ts';
 import { METRES_PER_MILE } from '../lib/units.ts';
 import { largestFirst, type VisionDetection } from '../lib/vision-detection.ts';
-import { driverWay } from './driver-way.ts';
 import type { HazardList, PlacedHazard } from './listed-hazard.ts';
 import { hazardsIn, type HazardToTell, warnings } from './warnings.ts';
 
@@ -92,14 +91,14 @@ export function installHazardOverride(): void {
   watchForWarnings((fix) => {
     if (!askedFrom || distanceBetween(fix.lat, fix.lng, askedFrom.lat, askedFrom.lng) > ASK_WITHIN_M / 2) void refresh();
     const mph = fix.speed || 0;
-    let isAhead: WayAhead | undefined;
+    let left: WayLeft | undefined;
     for (const hazard of hazards) {
       const override = overrideFor(hazard, fix.lat, fix.lng, mph);
       // After hours in a pocket or a dead spot the list is as old.
       if (!override || Date.now() - listedAt > lastsMs(override.type)) continue;
       // A hazard may block the road for both directions, whichever way its reporter went.
-      isAhead ??= driverWay(fix);
-      const comesTo = ({ lat, lng }: HazardToTell, withinM: number) => isAhead!({ lat, lng }, withinM);
+      left ??= wayBefore(fix);
+      const comesTo = ({ lat, lng }: HazardToTell, withinM: number) => left!({ lat, lng }, withinM) !== null;
       if (!comesTo(hazard, alertRadius(mph))) {
         // The driver has passed it.
         if (shown?.id && shown.id === override.id) giveBack();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { byName } from '../lib/hazards/kinds.ts';
 import { WARNED } from '../lib/hazards/table.ts';
-import { wayAhead } from '../lib/route/way-ahead.ts';
+import { wayLeft } from '../lib/route/way-ahead.ts';
 import { announcementBuilder } from './hazard-announcement.ts';
 import { briefly, confidencePercent, nextHazard } from './hazards-ahead.ts';
 
@@ -9,7 +9,7 @@ const hazard = (id: string, _distM: number, headingDeg?: number | null) => ({ id
 
 test('one hazard at a time: unspoken, near, and reported on the way ahead', () => {
   const list = [hazard('far', 901), hazard('oncoming', 100, 81), hazard('said', 50), hazard('next', 900, 80), hazard('later', 10, null)];
-  const heading = (degrees: number) => wayAhead({ lat: 42, lng: -71, heading: degrees });
+  const heading = (degrees: number) => wayLeft({ lat: 42, lng: -71, heading: degrees });
   expect(nextHazard(list, heading(10), new Set(['said']))?.id).toBe('next');
   expect(nextHazard([hazard('across north', 10, 20)], heading(350), new Set())?.id).toBe('across north');
 });

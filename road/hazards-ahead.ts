@@ -1,3 +1,4 @@
+import { wayBefore } from '../browser/driver-for-warnings.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { pacedRead } from '../browser/page/paced-read.ts';
 import { markPage } from '../browser/page/page-marks.ts';
@@ -5,12 +6,12 @@ import { say } from '../browser/page-voice.ts';
 import { spokenName } from '../browser/records/driver-name.ts';
 import { askJson } from '../browser/requests.ts';
 import { isSpeaking } from '../browser/speech.ts';
+import { guessedPlace } from '../browser/weak-signal.ts';
 import { hasPosition, type LatLng } from '../lib/geo.ts';
 import type { AnyFix } from '../lib/gps-fix.ts';
 import { hazardLabel } from '../lib/hazards/kinds.ts';
-import type { WayAhead } from '../lib/route/way-ahead.ts';
+import type { WayLeft } from '../lib/route/way-ahead.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
-import { driverWay } from './driver-way.ts';
 import { percentOf } from './hazard-announcement.ts';
 import type { HazardList, ListedHazard } from './listed-hazard.ts';
 import { hazardsIn, type HazardToTell, warnings } from './warnings.ts';
@@ -25,8 +26,8 @@ const TOLD_MS = 300_000;
 const metresTo = (hazard: ListedHazard) => Number(hazard._distM ?? hazard.distanceMeters ?? Number.NaN);
 
 /** The first hazard that hasn't been spoken, is close, and lies on the driver's way. */
-export function nextHazard<T extends ListedHazard & { id: string }>(hazards: T[], isAhead: WayAhead, spoken: ReadonlySet<string>): T | undefined {
-  return hazards.find((hazard) => !spoken.has(hazard.id) && metresTo(hazard) <= ANNOUNCE_WITHIN_M && isAhead(hazard, ANNOUNCE_WITHIN_M));
+export function nextHazard<T extends ListedHazard & { id: string }>(hazards: T[], left: WayLeft, spoken: ReadonlySet<string>): T | undefined {
+  return hazards.find((hazard) => !spoken.has(hazard.id) && metresTo(hazard) <= ANNOUNCE_WITHIN_M && left(hazard, ANNOUNCE_WITHIN_M) !== null);
 }
 
 /** Reports tell how sure they are as a fraction or as a percentage. */
@@ -46,9 +47,11 @@ export function installHazardsAhead(): void {
       cache: 'no-store',
       timeoutMs: CHECK_MIN_INTERVAL_MS,
     });
-    const isAhead = driverWay(fix);
-    const ahead = hazardsIn(reply).filter((hazard) => isAhead(hazard, QUERY_RADIUS_M));
-    const hazard = nextHazard(ahead.filter((one) => warnings.isWorthSaying(one, () => ahead)), isAhead, spoken);
+    const left = wayBefore(fix);
+    // With a weak signal what seems to be so near may lie behind the driver already.
+    const doubtM = guessedPlace()?.withinM ?? 0;
+    const ahead = hazardsIn(reply).filter((hazard) => !((left(hazard, QUERY_RADIUS_M) ?? Number.NEGATIVE_INFINITY) < doubtM));
+    const hazard = nextHazard(ahead.filter((one) => warnings.isWorthSaying(one, () => ahead)), left, spoken);
     if (!hazard) return;
     const isUrgent = isSoon(metresTo(hazard));
     // What is further off can wait until nothing else is being said and no turn comes up.

@@ -148,12 +148,13 @@ const BACK_M = 50;
 const ON_M = 150;
 
 /**
- * Where on the route a position lies that may be newer than the journey. Null for who has left the route or missed a turn of
- * it, and for who has yet to come to it.
+ * Where on the route a position lies that may be newer than the journey; a weak one shows less than the journey knows. Null for
+ * who has left the route or missed a turn of it, and for who has yet to come to it.
  */
 export function placeOnRoute({ way: { line }, where, leaving }: Journey, at: LatLng): OnRoute | null {
   const last = where._lastRouteProgressM;
   if (last === null || leaving.isPast || isOffRoute(leaving)) return null;
+  if (where._whereabouts) return { line, along: last };
   const place = placeOn(line, at, null, { from: last - BACK_M, to: last + ON_M, along: last });
   return { line, along: place && place.along >= last - BACK_M && place.along <= last + ON_M ? place.along : last };
 }

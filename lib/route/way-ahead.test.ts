@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type LatLng, type LngLat, pointAt } from '../geo.ts';
 import { lineOf } from './route-line.ts';
-import { wayAhead } from './way-ahead.ts';
+import { type Reported, wayLeft } from './way-ahead.ts';
 
 const start = { lat: 42, lng: -71 };
 /** So many metres north and east of the start. */
@@ -10,6 +10,8 @@ const at = (north: number, east = 0): LatLng => {
   return pointAt(lat, lng, 90, east);
 };
 const lngLat = ({ lat, lng }: LatLng): LngLat => [lng, lat];
+
+const wayAhead = (...driver: Parameters<typeof wayLeft>) => (report: Reported, withinM: number) => wayLeft(...driver)(report, withinM) !== null;
 
 // North, then east, and back on the same roads.
 const corner = at(600);

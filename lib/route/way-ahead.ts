@@ -20,9 +20,6 @@ export interface Driver extends LatLng {
   road?: string;
 }
 
-/** Tells whether the driver comes to a reported place within so many metres. */
-export type WayAhead = (report: Reported, withinM: number) => boolean;
-
 /** Half of a wide road, and what a reporter's signal may be off. */
 const ON_ROAD_M = 40;
 const AHEAD_DEG = 70;
@@ -50,9 +47,4 @@ export function wayLeft(driver: Driver, onRoute?: OnRoute | null): WayLeft {
     const isSameRoad = Boolean(road) && road === driver.road && isAhead(bearingBetween(driver.lat, driver.lng, report.lat, report.lng));
     return isSameRoad || isStraightAhead(driver, report) ? distanceBetween(driver.lat, driver.lng, report.lat, report.lng) : null;
   };
-}
-
-export function wayAhead(driver: Driver, onRoute?: OnRoute | null): WayAhead {
-  const left = wayLeft(driver, onRoute);
-  return (report, withinM) => left(report, withinM) !== null;
 }

@@ -1,6 +1,5 @@
 import { askAsDriver } from '../../browser/driver-requests.ts';
-import { driverForWarnings, type DriverPlace, watchForWarnings } from '../../browser/driver-for-warnings.ts';
-import { theJourney } from '../../browser/journey.ts';
+import { driverForWarnings, type DriverPlace, watchForWarnings, wayBefore } from '../../browser/driver-for-warnings.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import type { HazardVote } from '../../browser/records/hazard-votes.ts';
 import { isKnownReport, rememberReport } from '../../browser/records/known-reports.ts';
@@ -9,8 +8,6 @@ import { isSpeaking } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { hazardLabel } from '../../lib/hazards/kinds.ts';
 import { hazardWarnings } from '../../lib/hazards/warnings.ts';
-import { placeOnRoute } from '../../lib/route/journey.ts';
-import { wayLeft } from '../../lib/route/way-ahead.ts';
 import { distanceWords } from '../../lib/speech/spoken-distance.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { type Approach, approachesAt, nearest, type NearbyHazardReport } from './hazard-approach.ts';
@@ -46,12 +43,6 @@ const told = new Map<string, { at: number; isFar: boolean }>();
 let isAsking = false;
 
 const mps = () => Math.max(LEAST_MPS, (kt2().currentSpeedMph ?? 0) / MPH_PER_MPS);
-
-/** The way before the driver. */
-function leftFrom(driver: DriverPlace) {
-  const journey = theJourney();
-  return wayLeft({ ...driver, road: kt2().currentRoadName }, journey && placeOnRoute(journey, driver));
-}
 
 async function pollNearbyReports(): Promise<void> {
   const { currentRoadName = '', routeGet } = kt2();
@@ -94,7 +85,7 @@ function follow(driver: DriverPlace): void {
     removeHazardCard();
     return;
   }
-  const after = approachesAt(approaches, driver, leftFrom(driver), NEARBY_RADIUS_M, Date.now());
+  const after = approachesAt(approaches, driver, wayBefore(driver), NEARBY_RADIUS_M, Date.now());
   approaches = after.filter(({ report, hazard }) => !isOver(report, hazard.id));
   const next = nearest(approaches, mps());
   if (!next) return removeHazardCard();
