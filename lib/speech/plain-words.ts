@@ -9,7 +9,6 @@ const SHORT_FORMS: ReadonlyArray<[short: RegExp, long: string]> = [
   [/'s(?= been\b)/gi, ' has'],
   [/\b(it|that|there|here|what|where|who|how|when|he|she|someone|somebody)'s\b/gi, '$1 is'],
   // "My wife's not breathing", and not "my wife's car".
-  [/'s(?= (?:not|on fire|in|gone|having|going|getting|been|being|got|hurt|bleeding|choking|trapped|unconscious|trying)\b)/gi, ' is'],
   [/'s(?= (?!(?:building|clothing|evening|meeting|morning|painting|parking|wedding)\b)\w{2,}ing\b)/gi, ' is'],
   [/\bi'?m\b/gi, 'I am'],
   [/'re\b/gi, ' are'],

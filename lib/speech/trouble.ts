@@ -40,6 +40,7 @@ const TROUBLES = rows(
   '{person} {lies} {obstacle}|{lonely}',
   '{person} {lost}',
   'cannot find {person}',
+  'cannot get {person}|{part} out|off|open|down',
   '{attacker}|{machine}|{part}|{harm} {attacks} {victim}|mine',
   'i|we hit {person}',
   '{attacker} ongoing {pursues} {victim}|mine',
@@ -66,10 +67,11 @@ const ANYBODY = phrases('someone|somebody|anyone|anybody');
 const REPORTS = rows(
   '{sufferer} {needs} {rescue}',
   '{needs} {hospital}',
-  'report {accident}|{crime}',
+  'report {crime}',
   '{person} {needs} help',
   'need someone|somebody come|help|cut',
 );
+const SENDS = rows('{calls} {rescue}', 'send help|someone|somebody');
 
 /** "A car next to me burns" */
 const BESIDE = /\b(?:in front of|next to|behind|ahead of|beside|near|across from) (?:me|us|him|her|them)\b|\b(?:over there|up ahead|outside)\b/gi;
@@ -108,6 +110,6 @@ export function readHelp(clause: Clause): 'called' | 'likely' | null {
   const signs = signsIn(words);
   if (isCall(clause)) return isPlain && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';
   if (act === 'asks' || ELSEWHERE.test(words.replace(RECENT, ''))) return null;
-  if (signs.has(REPORTS) || (act === 'wants' && signs.has(CALLS))) return 'likely';
+  if (signs.has(REPORTS) || (act === 'wants' && signs.has(SENDS))) return 'likely';
   return isPlain && signsIn(words.replace(BESIDE, '')).has(TROUBLES) ? 'likely' : null;
 }

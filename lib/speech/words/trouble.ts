@@ -5,24 +5,24 @@ export const TROUBLE = {
     ambulance, air ambulance, paramedic, medic, police, cop, police officer, sheriff, highway patrol, state trooper, fire brigade,
     fire department, fire service, fire truck, fire engine, firefighter, fireman, firemen, coast guard, coastguard, mountain rescue, rescue,
     rescue team, rescue crew, rescue helicopter, emergency, emergency service, emergency number, emergency operator, emergency crew,
-    emergency call, emergency contact, emergency help, emergency room, medical help, medical assistance, medical attention, medical aid,
-    first aid, authorities, sos, sos call, mayday, 911, poison control, suicide hotline, 999, 112, ambulance service, police department`,
+    emergency call, emergency contact, emergency help, medical help, medical assistance, medical attention, medical aid, first aid, authorities,
+    sos, sos call, mayday, 911, poison control, suicide hotline, 999, 112, ambulance service, police department`,
   /** They come as well, but are also called for less. */
   helper: `help, doctor, assistance, helicopter, rescuing, someone, somebody, anyone, anybody`,
   /** Enough to say. */
   cry: `sos, sos call, mayday, ambulance, mountain rescue, get me out, get us out, let me out, let us out, emergency contact`,
   calls: `
     call, ring, phone, dial, get, send, contact, connect, put through, alert, notify, tell, fetch, ask for, request, bring, give, get hold of,
-    start, trigger, activate, press, let, reach, summon, speak to, talk to, make, put me through, put us through, rush`,
+    start, trigger, activate, press, reach, summon, make, put me through, put us through, rush`,
   needs: `need, want, have to have, beg for`,
   /** What is said around a call, and changes nothing. */
   urging: `
     please, quick, quickly, hurry, fast, immediately, urgent, urgently, now, here, away, me, us, for me, straight away, god, jesus, christ, oh,
     emergency, right, right here, asap, at once, to my location, location, where, just, in, on, line, signal, alert, out, at, need, over, listen,
-    as, soon, possible, desperately, real, medical, life, threatening, mr, hey, there, back, this is, how, from, need you to, button`,
+    as, soon, possible, desperately, real, medical, life, hey, there, back, this is, how, from, button, threatening`,
   hospital: `hospital, surgeon, oxygen, insulin, surgery`,
   accident: `accident, crash, wreck, collision, pile up, pileup, roll over, roll down, spin out, skid, rear end`,
-  crime: `robbery, shooting, murder, kidnapping, assault, stabbing, crime, break in, carjacking, fire, emergency, attack, theft`,
+  crime: `robbery, shooting, murder, kidnapping, assault, stabbing, crime, break in, carjacking, emergency, attack, theft`,
   /** "There is …" */
   disaster: `
     explosion, shooting, bomb, riot, flame, smoke, fire, burglar, gunman, dead body, man down, emergency, gunshot, avalanche, landslide,
@@ -48,10 +48,10 @@ export const TROUBLE = {
     heatstroke, go blue, turn blue, go grey, go gray, go pale, go purple, look pale, drowning, throw up blood, cough blood, vomit blood,
     swallow tongue, stop breath, stop respond, stop move, lose consciousness, lose blood, foam, slur, in ditch, in river, in lake, in flood,
     in shock, lock in, lock out, burn alive, pinned, trapped, buried in snow, freeze to death, cough up blood, much blood, lot blood, fall out,
-    fall through, drunk driving, stop talking, stop cry, burn up, screaming for help, shout for help, go stiff, go blind, having sort attack,
-    lot pain, much pain, fall down, having emergency, medical emergency, in coma, under attack, dying, sinking, heat exhaustion, head injury,
-    cardiac arrest, lock inside, snake bite, lifeless, out cold, stuck inside, stuck under, having fit, having baby, having attack,
-    having reaction, having miscarriage, having seizure`,
+    fall through, drunk driving, stop talking, stop cry, burn up, screaming for help, shout for help, go stiff, go blind, lot pain, much pain,
+    fall down, having emergency, medical emergency, in coma, under attack, dying, sinking, heat exhaustion, head injury, cardiac arrest,
+    lock inside, snake bite, lifeless, out cold, stuck inside, stuck under, having fit, having baby, having attack, having reaction,
+    having miscarriage, having seizure`,
   symptom: `vomit, bleed, shake, cough, shiver, throw up, scream, cry, choke, jerk, convulse, hurt`,
   /** … and so does whoever these were done to, … */
   harmed: `
@@ -63,8 +63,7 @@ export const TROUBLE = {
   /** … can not, … */
   able: `
     move, get out, get up, walk, brake, slow down, stop car, stop truck, calm down, lift arm, see anything, feel leg, feel arm, feel face,
-    feel side, keep eye open, stay awake, get air, undo, steer, drive, get door, get belt, get seat belt, find way out, open door, stop it,
-    feel anything, get it open, get him out, talk, control, unlock`,
+    feel side, keep eye open, stay awake, get air, undo, steer, drive, find way out, open door, stop it, feel anything, talk, control, unlock`,
   moves: `move, get up, stand up, answer, cry, open eye, make sense`,
   healthy: `feel well, okay, ok`,
   body: `
@@ -86,7 +85,7 @@ export const TROUBLE = {
   inside: `in {body}, stick out, in throat`,
   machine: `
     car, truck, lorry, van, bus, minibus, vehicle, trailer, caravan, motorbike, motorcycle, bike, scooter, taxi, cab, tanker, tractor, engine,
-    train, motor, coach, camper, rv, semi, suv, jeep, plane, helicopter, hood, bonnet, dashboard, dash, tire, seat, battery, trunk, boot`,
+    train, motor, coach, camper, rv, semi, suv, jeep, plane, helicopter, hood, bonnet, dashboard, dash, tire, seat, trunk, boot`,
   building: `
     house, building, forest, field, tree, grass, hill, tunnel, road, petrol station, gas station, flat, apartment, bridge`,
   ablaze: `
@@ -150,8 +149,8 @@ export const TROUBLE = {
     unconscious, unresponsive, cardiac arrest, overdose, gunshot, shots fired, gunman, hostage, carjack, jackknife, hit and run, kill myself,
     hurt myself, end life, carbon monoxide, gunpoint, knifepoint, pileup, pile up, airbag, wrong way, wrong side, water break, blood everywhere,
     too many pill, anaphylactic, suicidal, defibrillator, turn blue, stop breath, much blood, contraction, cover in blood, hand tied, explosion,
-    eye roll back, chest pain, pain in chest, pain in heart, run red light, go blind, low sugar, sugar low, sugar drop, sugar dangerously low,
-    having baby right, give birth, driver drunk, drunk driver, chest kill, heart kill, driver fall asleep, fall asleep wheel`,
+    eye roll back, chest pain, pain in chest, pain in heart, run red light, go blind, low sugar, sugar low, sugar drop, having baby right,
+    give birth, driver drunk, drunk driver, chest kill, heart kill, driver fall asleep, fall asleep wheel`,
   /** What is told of another time, of a story, or as a joke. */
   elsewhere: `
     did, used, last, yesterday, ago, always, usually, never, often, once, if, when, would, movie, film, show, story, book, game, games, news,
@@ -161,7 +160,8 @@ export const TROUBLE = {
     price, sale, calories, messages, party, sometimes, than, dying for, drowning in, traffic, scared of, bill, season, drill, alarm clock,
     at work, was, were, ought, report of, headache, flu, cough, a cold, cramps, learned, learnt, noticed, told, referee, player, players, match,
     goal, coach, penalty, morning, nineties, war, as a child, back in, at college, in college, weeks, months, years, holiday, vacation, dying to,
-    saw, eighties, seventies, sixties`,
+    saw, eighties, seventies, sixties, police station, fire station, emergency room, police report, accident ahead, crash ahead, wreck ahead,
+    fire ahead, flood ahead`,
 };
 
 /** Small words that tell how the next one is meant. */
