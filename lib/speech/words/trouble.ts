@@ -137,7 +137,7 @@ export const TROUBLE = {
     train, tree, rock, blood, lightning, bear, snake, wire, wave, acid, exhaust, sparks, ice, sewage, carbon monoxide`,
   comes: `
     come in, come down, come through, come out, come at, come toward, come up, rise, pour, leak, fill, surround, spread, sweep, carry, get close,
-    get closer, everywhere, fall on, all over, strike, hit, in car, in truck, straight for, too high, come from, on car, bite, spark, gush, block`,
+    get closer, everywhere, all over, strike, hit, in car, in truck, straight for, too high, come from, on car, bite, spark, gush, block`,
   lonely: `
     fast lane, motorway, freeway, highway, hard shoulder, tunnel, level crossing, railway, railroad, bridge, desert, blizzard, middle of nowhere,
     snow, junction, wood, forest, mountain, mud, sand, ditch, embankment, water, river, flood`,
@@ -166,7 +166,7 @@ export const TROUBLE = {
 
 /** Small words that tell how the next one is meant. */
 export const MARKS = {
-  not: `not, no, never, nobody, without, barely, hardly, cannot, nowhere`,
+  not: `not, no, never, nobody, without, barely, hardly, cannot`,
   cannot: `cannot`,
   mine: `my, our`,
   passive: `been, being, got, getting, was, were`,
