@@ -21,7 +21,7 @@ test('who stands at a light goes on as they came, however the phone lies', () =>
   expect(driverHeading()).toBe(90);
   // With a weak signal the phone still knows its course, but places are too far off to measure one.
   keepCourse(reading(20, 180, { accuracy: 60 }), []);
-  const before = [reading(20, null, { lng: -70.999, ts: 0 }) as GpsFix];
+  const before = [reading(20, null, { lng: -70.9996, ts: 0 }) as GpsFix];
   keepCourse(reading(null, null, { accuracy: 60 }), before);
   expect(driverHeading()).toBe(180);
   keepCourse(reading(null, null), before);

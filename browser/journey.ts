@@ -32,7 +32,8 @@ export function keepJourney(journey: Journey | null): void {
 /** A new drive, or one that the driver was on already when the page opened. */
 export function beginJourney(way: FollowedRoute, beginning: Beginning): Journey {
   if (!beginning.comesBack) forgetDriven();
-  return setOut(way, { ...beginning, driven: beginning.comesBack ? storedDriven(lengthOf(way.line)) : null });
+  const mph = theJourney()?.where.speedMph;
+  return setOut(way, { mph, ...beginning, driven: beginning.comesBack ? storedDriven(lengthOf(way.line)) : null });
 }
 
 /** The next maneuver, or the way there, lies behind the driver: nobody should hear or read of it any more. */

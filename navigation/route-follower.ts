@@ -170,7 +170,7 @@ function swapRoute(nav: FollowerNav, response: DirectionsResponse, reason: strin
   const journey = theJourney();
   // The answer may come after the driver has stopped or arrived.
   if (!route || !journey || journey.end) return false;
-  takeRoute(nav, route, { via: route.via, lastDriven: journey.lastDriven });
+  takeRoute(nav, route, { via: route.via, lastDriven: journey.lastDriven, mph: journey.where.speedMph });
   draw(nav);
   try {
     const record = storedRoute();

@@ -166,9 +166,11 @@ function whereSeen({ line }: FollowedRoute, before: Progress, reading: Reading |
     const [lng, lat] = line.points[0]!;
     const fromStart = distanceBetween(lat, lng, reading.lat, reading.lng);
     // A new route for somebody who drives begins ahead of them.
-    if (_lastRouteProgressM === null && (reading.speed ?? 0) >= MOVING_MPH && fromStart < Math.max(AHEAD_M, 3 * accuracy)) {
+    if (_lastRouteProgressM === null && (reading.speed ?? speedMph) >= MOVING_MPH && fromStart < Math.max(AHEAD_M, 3 * accuracy)) {
       const astray = angleBetween(bearingBetween(lat, lng, reading.lat, reading.lng), pointAlong(line, 0).heading);
-      return around(fromStart * Math.cos((astray * Math.PI) / 180), 1.2 * accuracy, reading.speed!, now);
+      // One found on the way begins where a reading showed the driver that was as weak.
+      const withinM = (speedMph >= MOVING_MPH ? 2 : 1.2) * accuracy;
+      return around(fromStart * Math.cos((astray * Math.PI) / 180), withinM, reading.speed ?? speedMph, now);
     }
     if (place && fromStart > 3 * accuracy) return around(place.along, 2 * accuracy, reading.speed ?? speedMph, now);
   }

@@ -135,3 +135,16 @@ test('a drive ends at its destination, once its app lets it', () => {
   const drives = (mayArrive?: Manner['mayArrive']) => follow(setOut(road), drive([START, at(1000, 0), at(1000, 3000)]), { mayArrive }).end;
   expect([drives(), drives(() => false), drives((_, share) => share > 0.9)]).toEqual(['arrived', null, 'arrived']);
 });
+
+test.each([{ speed: 30, within: 50 }, { speed: null, within: 60 }])('who gets a new way while driving is found on it soon, though a weak reading showed them far back: %j', ({ speed, within }) => {
+  // The way begins where the phone was thought to be, 85 m behind the driver.
+  let journey = setOut(road, { mph: 30 });
+  const errors: number[] = [];
+  for (let second = 1; second <= 25; second += 1) {
+    const driven = 85 + 13.4 * second;
+    const readAt = driven - 85 * Math.exp(-second / 5);
+    journey = goOn(journey, { ...at(readAt, 0), accuracy: 60, speed, heading: speed && 0, ts: second * 1000 }, second * 1000);
+    errors.push(Math.abs(journey.where._lastRouteProgressM! - driven));
+  }
+  expect(Math.max(...errors.slice(12))).toBeLessThan(within);
+});

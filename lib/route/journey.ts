@@ -41,11 +41,13 @@ export interface Beginning {
   comesBack?: boolean;
   /** What is known of how far they had come. */
   driven?: Driven | null;
+  /** How fast the driver was on the route before this one. */
+  mph?: number;
 }
 
-export const setOut = (way: FollowedRoute, { via, lastDriven = null, comesBack = false, driven = null }: Beginning = {}): Journey => ({
+export const setOut = (way: FollowedRoute, { via, lastDriven = null, comesBack = false, driven = null, mph = 0 }: Beginning = {}): Journey => ({
   way,
-  where: { ...atStart(), lastTick: 0, ...(comesBack && { _lastProjTickAt: driven?.at ?? 0, _lastRouteProgressM: driven?.along ?? null }) },
+  where: { ...atStart(), lastTick: 0, speedMph: mph, ...(comesBack && { _lastProjTickAt: driven?.at ?? 0, _lastRouteProgressM: driven?.along ?? null }) },
   leaving: onTheRoute(),
   ahead: placesOn(via, driven?.along),
   lastDriven,

@@ -7,6 +7,8 @@ import { freshest, turnOff } from './there-and-back.ts';
 export type AskRoutes = (from: LatLng, to: LatLng, wishes: RouteWishes) => Promise<AdaptedRoute[]>;
 
 const MOST_CUTS = 3;
+/** Turning off earlier that saves less way leads to the same U-turn, and would do so again. */
+const SHORTER_M = 20;
 
 /**
  * One route by several places, the last of which is its end. It is asked for leg by leg, each in the direction in which the
@@ -36,7 +38,10 @@ export async function routeThrough(
       const shorter = cutRoute(before, metres);
       room -= before.distance - shorter.distance;
       legs.splice(-1, 1, shorter);
-      leg = await askOn(place, onward);
+      const next = await askOn(place, onward);
+      const isFutile = next.distance + shorter.distance > leg.distance + before.distance - SHORTER_M;
+      leg = next;
+      if (isFutile) break;
     }
     legs.push(leg);
   }

@@ -28,7 +28,7 @@ function shareDriven(route: AdaptedRoute, before: AdaptedRoute[]): number {
   return again.length / Math.max(1, samples.length);
 }
 
-const isUturn = ({ maneuver }: RouteStep) => maneuver?.modifier === 'uturn';
+export const isUturn = ({ maneuver }: RouteStep) => maneuver?.modifier === 'uturn';
 /** A longer way is better than turning round on the road. */
 const UTURN_S = 300;
 

@@ -71,6 +71,24 @@ test('a driver hears each warning once, in time, and sees the limit of the road'
   expect(Math.abs(lower - change!.metres - Number(feet) / FEET_PER_METRE)).toBeLessThan(50);
 });
 
+test('with a weak signal all the way a driver hears of what lies ahead on their route, not of the next street or of what lies behind', async ({ app }) => {
+  const line = await startRoute(app);
+  const [lng, lat] = at(line, 0.6);
+  await report(app, 'pothole', at(line, 0.8), 90);
+  await report(app, 'debris', [lng, lat + 0.0012], 90);
+  const track = driveAlong(line);
+  const weak = during(during(track, [0, track.length], jitter(45)), [0, track.length], { accuracy: 60 });
+  await app.open('/kt?nav=1');
+  await app.pass(2);
+  const half = Math.round(track.length / 2);
+  const first = await app.drive(weak.slice(0, half));
+  await report(app, 'construction', at(line, 0.35), 90);
+  const second = await app.drive(weak.slice(half));
+  const heard = [...first.heard, ...second.heard].map(({ text }) => text);
+  expect(heard.filter((text) => /pothole/i.test(text))).toHaveLength(1);
+  expect(heard.filter((text) => /debris|object|construction|work zone/i.test(text))).toEqual([]);
+});
+
 test('the sign keeps to the limit of the road with a weak signal, is red for who drives faster, and shows none after an unanswered turn or off the road', async ({ app }) => {
   const track = driveAlong(await startRoute(app));
   await app.open('/kt?nav=1');
