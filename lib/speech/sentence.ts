@@ -28,6 +28,9 @@ const UNNAMED = /^(?:the )?places?$/;
 
 const FAVOUR = phrases('help');
 
+/** Who is in trouble tells of it in fewer letters; this is a story. */
+const STORY = 140;
+
 /** Nobody sets out now, or in this car, who speaks of it. */
 const ANOTHER_DAY = phrases('…* {anotherDay}', '…* by bus|train|plane|boat');
 
@@ -59,7 +62,7 @@ export function readSentence(said: string): Sentence {
   const route = isCompany ? null : routeOf(clauses);
   // "I need to find a hotel, can you help?"
   const isFavour = ({ act, words }: Clause, at: number) => act === 'asks' && FAVOUR.test(words) && (route || at > 0);
-  const help = clauses.map((clause, at) => (isFavour(clause, at) ? null : readHelp(clause)));
+  const help = clauses.map((clause, at) => (isFavour(clause, at) ? null : readHelp(clause))).filter((one) => one === 'called' || said.length < STORY);
   return {
     clauses,
     help: help.find((one) => one === 'called') ?? help.find(Boolean) ?? null,

@@ -58,7 +58,7 @@ const TROUBLES = rows(
 const CALLS = rows('{calls} {rescue}|{helper}');
 const NEEDS = rows('{sufferer} {needs} {rescue}|{helper}');
 const CRIES = rows('{cry}', '{rescue} please|now|fast|quick');
-const EMERGENCY = rows('it|i|we emergency|urgent');
+const EMERGENCY = rows('emergency|urgent');
 /** For a doctor alone no SOS begins. */
 const RESCUE = rows('{rescue}', '{calls}|need help');
 const HELP = /^(?:\W*(?:please|oh|my|god|hurry|quick|some(?:one|body)|any(?:one|body)))*\W*(?:help|emergency)\b/i;
