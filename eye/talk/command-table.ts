@@ -59,6 +59,12 @@ const leading =
   ({ route, clauses }) =>
     route?.isPlain && clauses.some(({ act, words }) => act === 'wants' && begins.test(words)) ? [] : null;
 
+/** The same words mean a place that was named beside them: "We're going to the zoo, start the route". */
+const unlessAbout =
+  (hear: Command['hear'], isOther = (_route: RouteWish) => true): Command['hear'] =>
+  (sentence, said) =>
+    sentence.route && isOther(sentence.route) ? null : hear(sentence, said);
+
 /** Something on the road is told of. Whoever reports it may say more of it than where it is. */
 const reported =
   (begins: string, things: string): Command['hear'] =>
@@ -148,14 +154,17 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'go-there',
-    hear: wanted(/^(?:take me|go|drive|navigate|get me|find)(?: back)?(?: to)? (?:there|it|that|this|(?:the )?(?:\w+ )?one)(?: instead)?$/i),
+    hear: unlessAbout(
+      wanted(/^(?:take me|go|drive|navigate|get me|find)(?: back)?(?: to)? (?:there|it|that|this|(?:the )?(?:\w+ )?one)(?: instead)?$/i),
+      ({ isPlain }) => !isPlain,
+    ),
     // "My friend is at the harbor, take me there"
     run: (doing, _, { route }) => (route?.isPlain ? lead(route, doing) : doing.answer(WHERE_TO)),
   },
   { name: 'go-home', hear: ({ route }) => (route?.isPlain && route.name === 'home' ? [] : null), run: (doing, _, { route }) => lead(route!, doing) },
   {
     name: 'start-navigation',
-    hear: wanted(thing('start|begin|launch', 'nav|navigation|drive|driving|route')),
+    hear: unlessAbout(wanted(thing('start|begin|launch', 'nav|navigation|drive|driving|route'))),
     run: (doing) =>
       doing.safely('startNavigation', () => (app().searchStartDrive ? void app().searchStartDrive!() : toast('Set a destination first'))),
   },

@@ -44,6 +44,7 @@ const TELL_ME = phrases(
 );
 /** "Do you know a good restaurant?" */
 const KNOW_OF = phrases('do you {also}* know|have|see of?', 'any chance|idea if? there is');
+const SHOW_WHERE = /^show (?:me|us) where (?!(?:he|she|it|they|that|this|you|I|we) )(.+) (?:is|are)$/i;
 const THING = phrases('{the}', '{quick}* {way}');
 const ASKING = phrases('{asking}');
 const QUESTION = phrases('{wh}', '{aux} not? {subject}', 'is|are|was|were|does|did|has', 'any|anything|anybody|anyone');
@@ -120,6 +121,7 @@ const JOINS = phrases('and|but|so|because|while|since|then');
 const JOINED_SUBJECT = phrases('{joining} {joining}* {pronoun} …', '{joining} {wh} {aux}|{place}', '{joining} let us|me');
 const JOINED_DEED = phrases(
   'and|but|then {also}* need|want|have|got to',
+  'and|but need|want {the}',
   'and|then then? {lead}|{find}|{go}|show|give|call|stop|avoid|report|play|turn|cancel',
 );
 
@@ -154,12 +156,14 @@ function readClause(part: string, isQuestion: boolean): Clause | null {
   const clause = (act: Clause['act'], words: string, isWish = false): Clause => ({ act, words, isWish });
   const text = withoutPolite(said);
   const told = TELL_ME.after(text);
+  const [, shown] = SHOW_WHERE.exec(text) ?? [];
   const forbidden = FORBIDS.after(text);
   // Who asks anybody to help may want it with the dishes.
   const isFavour = text !== said && HELP.test(text);
   const wished = WISHES.after(text);
   const asked = MAY_WE.after(text);
   if (!text) return null;
+  if (shown) return clause('wants', `find ${shown}`);
   if (told && ASKING.test(told)) return clause('asks', told);
   const sensed = CAN_YOU.after(text);
   if (sensed && TELL_ME.test(sensed)) return clause('asks', TELL_ME.after(sensed)!);

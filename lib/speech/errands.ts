@@ -1,4 +1,4 @@
-import { type Phrases, wholePhrases } from './phrases.ts';
+import { onlyPhrases, type Phrases, wholePhrases } from './phrases.ts';
 
 /** "I have to mail a package" */
 const ERRANDS: Array<[deed: Pick<Phrases, 'test'>, place: string]> = [
@@ -20,6 +20,7 @@ const ERRANDS: Array<[deed: Pick<Phrases, 'test'>, place: string]> = [
   [wholePhrases('when', 'fill up? {the}* car|truck|tank', 'fill up', 'get {the}* gas|fuel', 'refuel'), 'gas station'],
   [wholePhrases('when', 'leave|park {the}* car|truck', 'park'), 'parking'],
   [wholePhrases('when', 'charge {the}* car|battery', 'charge up'), 'charging station'],
+  [wholePhrases('when', 'go? shopping'), 'shopping center'],
 ];
 
 /** What everybody does, wherever they are, unless they ask for a place to do it: "somewhere to eat". */
@@ -28,11 +29,19 @@ const OCCASIONS: typeof ERRANDS = [
   [wholePhrases('when', 'rest|stop|relax and? rest|relax|sleep|eat?', 'take {the}* break|nap|rest'), 'rest stop'],
   [wholePhrases('when', 'sleep|stay', 'spend the night'), 'hotel'],
   [wholePhrases('when', 'charge {the}* …?'), 'charging station'],
-  [wholePhrases('when', '{the}* gas|gasoline|fuel|petrol|diesel'), 'gas station'],
-  [wholePhrases('when', '{the}* groceries|produce'), 'grocery store'],
   [wholePhrases('when', '{the}* medicine|medication'), 'pharmacy'],
   [wholePhrases('when', '{the}* cash'), 'ATM'],
 ];
+
+/** What is sold is searched for by the shops that sell it; a pizza is called as the place is. */
+const SOLD_AT: Array<[goods: Pick<Phrases, 'test'>, place: string]> = [
+  [onlyPhrases('{fine}|{the}', 'gas|gasoline|fuel|petrol|diesel'), 'gas station'],
+  [onlyPhrases('{fine}|{the}', '{provisions}'), 'grocery store'],
+  [onlyPhrases('{fine}|{the}', '{wares}'), 'shopping center'],
+  [onlyPhrases('{fine}|{the}', '{brew}'), 'coffee shop'],
+];
+
+export const placeSelling = (goods: string): string | undefined => SOLD_AT.find(([one]) => one.test(goods))?.[1];
 
 /** What a place is called for what one does or gets there. */
 export const placeFor = (deed: string): string | undefined => [...ERRANDS, ...OCCASIONS].find(([one]) => one.test(deed))?.[1];

@@ -28,7 +28,7 @@ const PLACE_TO = phrases(
   '{the}* {near}* {fine}* {somewhere} {near}* {when}* where? {we} can|could',
   '{the}* {near}* {fine}* {somewhere} {fine}* for|with',
   'where|wherever {we} can|could',
-  '{the}* {near}* {fine}* {somewhere} that|which|with sell|sells|serve|serves|have|has',
+  '{the}* {near}* {fine}* {somewhere} {near}* {when}* that|which|with sell|sells|serve|serves|have|has',
 );
 const OBTAIN = phrases('{obtain}');
 
@@ -43,6 +43,7 @@ const NAME_ENDS = phrases(
   'around|in|from here|there|me|us|town|this|where',
   'in|within the? {near}? …? …? …? minutes|hour|hours|blocks|mile|miles',
   '{farness}',
+  '… miles|mile|minutes|blocks away|or',
   'around|in|from {the} …? {area}',
   'by|via|using|on|along|through|taking {the}? …? {way}',
   'the {quick}* way|route',
@@ -74,7 +75,7 @@ const NEAREST = anyOf(
   'not (?:too |that |so |very )?far|(?:least|fewest) (?:distance|miles)',
 );
 /** They say less than what else is spoken of: "I want pizza, find a restaurant". */
-const GENERAL = /^(?:the )?(?:(?:nearest )?(?:restaurant|place|store|shop|stop|food|drink|snack|bite)|nearest station)s?$/;
+const GENERAL = /^(?:the )?(?:(?:nearest )?(?:restaurant|place|store|shop|stop|food|drink|snack|bite|anywhere|somewhere)|nearest station)s?$/;
 export const isGeneral = (place: Place): boolean => GENERAL.test(placeOf(place));
 
 const OF_WAY = anyOf('on (?:the|my|our) (?:way|route)|traffic|directions|now|asap|ahead|coming up|quick|fast|(?:quick|fast|short)est');
@@ -135,11 +136,11 @@ export function placeIn(words: string, proof: Proof): Place | null {
   const behindWay = without(words, WAY);
   const led = behindWay === words ? null : WAY_TO.after(behindWay);
   const way = words.slice(0, words.length - behindWay.length).trim();
-  if (led) return placeIn(led, VAGUE_WAY.test(way) && !/^(?:the |my |[A-Z\d])/.test(led) ? 'place' : 'none');
+  if (led) return placeIn(led, VAGUE_WAY.test(way) && !/^(?:the |my |an? |[A-Z\d])/.test(led) ? 'place' : 'none');
   if (behindWay !== words && HOME.test(behindWay)) return placeIn(behindWay, 'place');
-  if ((proof === 'near' && !NEAREST.test(words)) || (proof === 'way' && !isOfWay(words))) return null;
-  const isNearest = NEAREST.test(words) || ANY.test(words);
   const todo = PLACE_TO.after(words);
+  if ((proof === 'near' && !NEAREST.test(words)) || (proof === 'way' && !todo && !isOfWay(words))) return null;
+  const isNearest = NEAREST.test(words) || (ANY.test(words) && !SOMEBODYS.test(withoutEnd(words)));
   const [, deed, there = ''] = /^(.+?)( (?:near|close to) .+)?$/i.exec(withoutEnd(todo ?? words) || (todo ?? words)) ?? [];
   const usual = deed && (todo || proof === 'goods') && placeFor(deed);
   if (usual) return { name: usual + there, isNearest: true };

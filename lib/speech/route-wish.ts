@@ -51,7 +51,7 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
     [phrases('where {may}|do {we} go|stop? for?', 'where {we} {may}', 'who has|sells|serves'), 'goods'],
     [phrases('how do|can|should {we} {go}', 'how to {go}', 'which|what {way} do|should|can {we} go|take? to? {go}?'), 'place'],
     [phrases('what is {near}|there|good to', 'is there anything|something to'), 'goods'],
-    [phrases('which|what way is'), 'place'],
+    [phrases('which|what way is', 'what is at|on'), 'place'],
     [phrases('is|are'), 'near'],
     [phrases('how far|long away? is|are? it? to? from here?', 'how many miles|minutes is? it? away? to|is|are'), 'near'],
     [phrases('do we have|pass', 'does {the} {area} have'), 'place'],
@@ -65,6 +65,8 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
       phrases(
         '{we}? {also}* need|want|require',
         '{we} would like|love',
+        '{we} can|could not {also}* {find}',
+        'there is nowhere',
         '{we} am|are in need of',
         'there must|has to? be',
       ),
@@ -76,7 +78,7 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
         '{we} {also}* could|can {also}* go for',
         '{we} {also}* could|can {also}* do with',
         '{we} am|are {also}* dying for',
-        '{we} {also}* feel like',
+        '{we} {also}* feel like {having}?',
         '{we} am|are {also}* craving',
         '{we} am|are in the mood for',
       ),
@@ -102,6 +104,8 @@ const POINTS = wholePhrases(
   'how do|can {we} {go} there',
   '{fetch}? {me}? {the}* {quick}* {way} there',
   'where to',
+  '{fetch}? {me}? {the}* {quick}* {way} to it',
+  'navigate|drive',
   'where {may}|do {we} {also}* go|eat|drink to?',
   'where {may}? {we}? {may}? {also}* go? to? {obtain} some|any|it|one|that|them',
   '{fetch}? {me}? the|a|an? {quick}* {way}',
@@ -113,7 +117,7 @@ const POINTS = wholePhrases(
 const THEIRS = /\b(?:his|her|their) (?:house|place|home|address)\b|\bwhere (?:does )?(?:he|she|they) lives?\b/i;
 const SOMEBODY = /\b(?:[Mm]y|[Oo]ur|an?) ((?:(?:girl|boy)?friend|son|daughter|mother|mom|father|dad|brother|sister|aunt|uncle)(?: [A-Z]\w+)?)\b/;
 const HEADING = phrases(
-  '{we} am|are {also}* going|heading|driving {to}',
+  '{we} am|are {also}* going|heading|headed|driving {to}',
   '{we} am|are on {my} way {to}',
   'be at|in',
   'visit|see|meet',
@@ -169,11 +173,16 @@ const DOUBTFUL = phrases('{call}', '{to}');
 const LIVES =
   /^where does (.+?) live\b|\bwhere (.+?) lives\b|\b((?:my|our) friends?(?: \w+)?) lives?\b|(?:^what is |\b(?=my |our ))(.+?)'s (?:home )?address$/i;
 
+/** How far it is to the homes that people know, nobody else can tell. */
+const FAR_HOME = /^(?:how (?:far|long|many)\b|.*\btraffic\b).* (?:is|to|from|get|am) (home|(?:(?:my|our|an?) )?\S+?(?:'s|s) (?:house|place))\b/i;
+
 /** Where the speaker wants to go, if that is what a clause is about. */
 export function readRoute({ act, words, isWish }: Clause): RouteWish | null {
   if (act === 'forbids') return null;
   const somebody = act === 'tells' ? undefined : LIVES.exec(words)?.slice(1).find(Boolean);
   if (somebody && !NO_PLACE.test(somebody)) return { name: `${somebody}'s house`, isNearest: false, isPlain: false };
+  const [, home] = (act === 'asks' && FAR_HOME.exec(words)) || [];
+  if (home) return { name: home.toLowerCase() === 'home' ? 'home' : home, isNearest: false, isPlain: false };
   const errand = errandIn(words, isWish);
   if (errand) return { name: errand, isNearest: true, isPlain: false };
   for (const [begins, proof] of BEGINNINGS[isWish ? 'wishes' : act]) {

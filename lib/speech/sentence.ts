@@ -1,4 +1,5 @@
 import { type Clause, readClauses } from './clauses.ts';
+import { placeSelling } from './errands.ts';
 import { isGeneral, placeOf, spokenOf } from './place-name.ts';
 import { readPointing, readRoute, type RouteWish } from './route-wish.ts';
 import { readHelp } from './trouble.ts';
@@ -24,7 +25,7 @@ const isAddressed = (said: string) => /\bexcuse me\b/i.test(said) || said.split(
 const CALLED = /^\W*(?:(?:hey|hi|ok|okay) )?(?:korvel|car)\b/i;
 const OF_YOU = /\b(?:you(?! (?:recommend|suggest)\b)|yours?|yourself)\b/i;
 
-const UNNAMED = /^(?:the )?places?$/;
+const UNNAMED = /^(?:the )?(?:places?|anywhere|somewhere)$/;
 
 const FAVOUR = phrases('help');
 
@@ -35,6 +36,12 @@ const STORY = 140;
 const ANOTHER_DAY = phrases('…* {anotherDay}', '…* by bus|train|plane|boat');
 
 function routeOf(clauses: Clause[]): RouteWish | null {
+  const wish = wishIn(clauses);
+  const shop = wish && placeSelling(wish.name);
+  return shop ? { ...wish, name: shop, isNearest: true } : wish;
+}
+
+function wishIn(clauses: Clause[]): RouteWish | null {
   const wishes = clauses.flatMap((clause) => readRoute(clause) ?? []);
   const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1) ?? readPointing(clauses);
   if (!wish || (!wish.isPlain && clauses.some(({ words }) => ANOTHER_DAY.test(words)))) return null;

@@ -17,7 +17,7 @@ export const PLACES = {
     parking space, parking spot, parking structure, pet store, petrol station, pharmacy, pier, pizzeria, place, plaza,
     playground, police station, pool, post office, preschool, pub, race track, railroad station, railway station, rest area,
     rest room, rest stop, restaurant, restroom, retirement home, salon, school, seaport, shop, shopping area, shopping center,
-    shopping centre, shopping mall, shopping place, shopping plaza, spa, stadium, state park, station, steakhouse, store,
+    shopping, shopping centre, shopping mall, shopping place, shopping plaza, spa, stadium, state park, station, steakhouse, store,
     stop, strip mall, subway station, supermarket, swimming pool, synagogue, takeaway, takeout, take out, tavern, taxi stand,
     tea house, tea place, temple, theater, theatre, theme park, tire shop, toilet, tow truck, tow company, tourist office,
     town hall, trailhead, train station, truck stop, university, urgent care, vet, veterinarian, viewpoint, vineyard,
@@ -37,11 +37,13 @@ export const PLACES = {
     sandwiches, seafood, snack, snacks, something to eat, steak, sushi, taco, tacos, takeout, take out, take-out, wings`,
   /** What they drive somewhere for. */
   goods: `
-    {food}, alcohol, charger, phone charger, auto parts, bait, batteries, beer, books, boba, bubble tea, cash, cigarettes,
-    clothes, coffee, diapers, diesel, beverage, drink, drinks, electronics, haircut, espresso, latte, oil change, flowers,
-    fuel, gas, gasoline, gifts, groceries, ice, a beer, a coffee, a drink, a haircut, a snack, an oil change, medicine,
-    medication, milk, petrol, prescription, produce, shoes, something to drink, tea, tires, tools, toys, water, wifi, wi-fi,
-    wine`,
+    {food}, {provisions}, {wares}, {brew}, alcohol, charger, phone charger, auto parts, bait, batteries, beer, books, boba, bubble tea,
+    cash, cigarettes, coffee, diesel, beverage, drink, drinks, haircut, oil change, flowers, fuel, gas, gasoline, ice, a beer, a coffee,
+    a drink, a haircut, a snack, an oil change, medicine, medication, petrol, prescription, something to drink, tea, tires, tools, water,
+    wifi, wi-fi, wine`,
+  provisions: `milk, eggs, bread, butter, cheese, fruit, vegetables, groceries, produce, diapers, toilet paper`,
+  wares: `shopping, clothes, clothing, shoes, a gift, gift, gifts, present, presents, toys, electronics, a dress, jacket, jeans, sneakers`,
+  brew: `latte, cappuccino, espresso, mocha, americano, caffeine`,
   to: `to, towards, toward, into, back to, over to, on to, onto, down to, up to, out to, right to, straight to, over towards`,
   lead: `take, reroute, bring, drive, get, lead, guide, navigate, direct, route, send, steer, point, carry, return`,
   go: `go, drive, head, head over, go over, navigate, travel, ride, get, run, return, move, walk`,
@@ -70,6 +72,7 @@ export const PLACES = {
   somewhere: `place, places, somewhere, someplace, anywhere, spot, something, options`,
   /** "Where can I …" */
   obtain: `get, find, buy, eat, have, drink, grab, pick up, purchase, order, see`,
+  having: `having, getting, eating, drinking, grabbing`,
   /** "In this …" */
   area: `
     area, vicinity, neighborhood, neighbourhood, city, town, location, position, surroundings, region, way, map, route, road`,
