@@ -170,7 +170,8 @@ function readClause(part: string, isQuestion: boolean): Clause | null {
   const known = KNOW_OF.after(text);
   if (known && THING.test(known)) return clause('asks', `is there ${known}`);
   if (forbidden !== null) return clause('forbids', forbidden);
-  if (wished) return clause('tells', wished, true);
+  // "Let me out" asks to be freed.
+  if (wished && !/^out\b/i.test(wished)) return clause('tells', wished, true);
   if (asked || isFavour) return clause('asks', asked ?? text, true);
   if (QUESTION.test(text)) return clause('asks', text);
   if (TELLS.test(text)) return clause(isQuestion ? 'asks' : 'tells', text);

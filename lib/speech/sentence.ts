@@ -2,7 +2,7 @@ import { type Clause, readClauses } from './clauses.ts';
 import { placeSelling } from './errands.ts';
 import { isGeneral, placeOf, spokenOf } from './place-name.ts';
 import { readPointing, readRoute, type RouteWish } from './route-wish.ts';
-import { readHelp } from './trouble.ts';
+import { isFiction, readHelp } from './trouble.ts';
 import { onlyPhrases, type Phrases, phrases, readAhead, without } from './phrases.ts';
 
 export { placeOf };
@@ -69,7 +69,8 @@ export function readSentence(said: string): Sentence {
   const route = isCompany ? null : routeOf(clauses);
   // "I need to find a hotel, can you help?"
   const isFavour = ({ act, words }: Clause, at: number) => act === 'asks' && FAVOUR.test(words) && (route || at > 0);
-  const help = clauses.map((clause, at) => (isFavour(clause, at) ? null : readHelp(clause))).filter((one) => one === 'called' || said.length < STORY);
+  const isStory = said.length >= STORY || isFiction(clauses);
+  const help = clauses.map((clause, at) => (isFavour(clause, at) ? null : readHelp(clause))).filter((one) => one === 'called' || !isStory);
   return {
     clauses,
     help: help.find((one) => one === 'called') ?? help.find(Boolean) ?? null,

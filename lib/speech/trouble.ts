@@ -8,6 +8,9 @@ const TROUBLES = rows(
   'there {disaster}|{stricken}',
   'there dead {person}',
   'armed {person}',
+  '{person} armed',
+  '{person} drunk drive',
+  '{person} not stop {machine}',
   '{sufferer} {stricken}',
   'i|we {accident}',
   '{person} ongoing {accident}',
@@ -18,17 +21,30 @@ const TROUBLES = rows(
   'i|we not {healthy}',
   'not stop {symptom}|{pursues}',
   'not|out|need {medicine}',
+  '{medicine} out|empty|gone',
   '{sufferer} {swallows} {dose}',
   '{body} {broken}',
   '{core} {sore}',
+  '{core}|neck|side|spine|back|belly hurt|pain badly',
+  'badly pain',
+  'pain badly|worse',
+  'pain down arm',
+  'hurt much',
+  'something wrong me|us|{person}',
+  'he|she dead',
+  'sugar low|drop',
   '{breaks} {limb}',
   'cannot feel {limb}',
+  'cannot see left|right|out|from eye',
   '{splinter} {inside}',
   'hurt|pain|sore after|since {accident}',
   '{machine}|{building} {ablaze}',
   'it on fire',
   '{machine} {wrecked}',
-  '{machine} not {stops}',
+  '{machine} not {stops}|start',
+  '{rider} go down',
+  'something|battery {ablaze}',
+  'smell burn',
   '{part} {fails}',
   '{part} not {works}',
   'not {controls}',
@@ -39,8 +55,13 @@ const TROUBLES = rows(
   '{sufferer}|{machine} {stuck} {lonely}',
   '{person} {lies} {obstacle}|{lonely}',
   '{person} {lost}',
+  '{person} under {machine}',
+  '{sufferer} fall|hang off|from roof|ladder|balcony|ledge|building',
+  '{helpless} alone|left in {machine}',
+  'lock {helpless} in|inside {machine}',
+  'key in|inside {helpless}',
   'cannot find {person}',
-  'cannot get {person}|{part} out|off|open|down',
+  'cannot get {victim}|{part} out|off|open|down',
   '{attacker}|{machine}|{part}|{harm} {attacks} {victim}|mine',
   'i|we hit {person}',
   '{attacker} ongoing {pursues} {victim}|mine',
@@ -49,6 +70,8 @@ const TROUBLES = rows(
   '{attacker} {weapon}',
   '{stranger} {takes} {belongings}',
   '{stranger} {refuge}',
+  '{stranger} get|jump|climb in mine {machine}',
+  '{stranger} ongoing break in',
   '{stranger} break|smash window|door',
   'i|we ongoing hide',
   'not {free}',
@@ -76,7 +99,8 @@ const SENDS = rows('{calls} {rescue}', 'send help|someone|somebody');
 /** "A car next to me burns" */
 const BESIDE = /\b(?:in front of|next to|behind|ahead of|beside|near|across from) (?:me|us|him|her|them)\b|\b(?:over there|up ahead|outside)\b/gi;
 /** "I was robbed" is told by whoever still stands there, "he was robbed" by anybody. */
-const RECENT = /\b(?:(?:i|we|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were))\b/gi;
+const RECENT =
+  /\b(?:(?:i|we|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were|had)|(?:(?:i|we|there|has|have|(?:my|our) \w+) (?:just )?|just )had|heard (?=(?:gun)?shots|gunfire))\b/gi;
 const ELSEWHERE = phrases('…* {elsewhere}');
 
 /** Whoever wants to is in danger of their life, … */
@@ -99,6 +123,11 @@ function isCall({ act, words, isWish }: Clause): boolean {
     (has(isTold ? NEEDS : CALLS) && areOnly('{urging}', '{calls}', '{needs}', '{rescue}', '{helper}', '{sufferer}'))
   );
 }
+
+const FICTION = phrases('…* {fiction}');
+
+/** "He hit him too hard; the referee saw it" */
+export const isFiction = (clauses: Clause[]): boolean => clauses.some(({ words }) => FICTION.test(words));
 
 /** Whether somebody calls for help, or only may need it. */
 export function readHelp(clause: Clause): 'called' | 'likely' | null {

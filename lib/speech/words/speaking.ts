@@ -49,7 +49,7 @@ export const SPEAKING = {
   seeking: `trying, looking, hoping, wanting, wishing, desiring, needing`,
   /** Whoever is asked whether they do these is asked a question; everything else is something to do. */
   sense: `
-    see, hear, tell, know, say, describe, explain, look, believe, imagine, speak, remember, think, like, want, be, have, mind,
+    see, hear, smell, feel, tell, know, say, describe, explain, look, believe, imagine, speak, remember, think, like, want, be, have, mind,
     not, rather`,
   /** What a question of the Eye offers to do. */
   deed: `do, save, report, find, check, start, get, show, send, reply, respond, open, take me, get me, find me, show me`,

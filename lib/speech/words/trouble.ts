@@ -8,7 +8,7 @@ export const TROUBLE = {
     emergency call, emergency contact, emergency help, medical help, medical assistance, medical attention, medical aid, first aid, authorities,
     sos, sos call, mayday, 911, poison control, suicide hotline, 999, 112, ambulance service, police department`,
   /** They come as well, but are also called for less. */
-  helper: `help, doctor, assistance, helicopter, rescuing, someone, somebody, anyone, anybody`,
+  helper: `help, roadside assistance, breakdown service, roadside help, doctor, assistance, helicopter, rescuing, someone, somebody, anyone, anybody`,
   /** Enough to say. */
   cry: `sos, sos call, mayday, ambulance, mountain rescue, get me out, get us out, let me out, let us out, emergency contact`,
   calls: `
@@ -32,7 +32,7 @@ export const TROUBLE = {
     {relative}, he, she, they, someone, somebody, people, everybody, man, guy, bloke, woman, lady, person, boy, girl, lad, chap, driver,
     pedestrian, cyclist, biker, motorcyclist, rider, worker, stranger, teenager, toddler, newborn, mum, gran, granny, nan, grandad, mate, auntie,
     cousin, nephew, niece, neighbor, neighbour, ex, fiance, fiancee, colleague, coworker, boss, little one, twin, couple, stepdad, stepmom, mommy,
-    daddy, officer, teen, granddaughter, grandson, grandchild, wife, fella, dude, pal`,
+    daddy, passenger, officer, skier, climber, hiker, swimmer, farmer, patient, teen, granddaughter, grandson, grandchild, wife, fella, dude, pal`,
   sufferer: `i, we, {person}`,
   victim: `me, us, him, her, them, {person}`,
   attacker: `
@@ -44,7 +44,7 @@ export const TROUBLE = {
     hurt, injure, wound, bleed, unconscious, unresponsive, choke, suffocate, dizzy, faint, floppy, limp, convulse, slump, collapse, pass out,
     black out, keel over, hyperventilate, in pain, agony, in labor, give birth, overdose, electrocute, seizure, stroke, heart attack,
     asthma attack, panic attack, chest pain, convulsion, concussion, contraction, miscarriage, allergic reaction, kidnap, abduct, carjack, strand,
-    upside down, underwater, danger, run over, knock down, knock over, wheeze, throw from, throw out, frostbite, hypothermia, hypothermic,
+    upside down, underwater, under water, danger, run over, knock down, knock over, wheeze, throw from, throw out, frostbite, hypothermia, hypothermic,
     heatstroke, go blue, turn blue, go grey, go gray, go pale, go purple, look pale, drowning, throw up blood, cough blood, vomit blood,
     swallow tongue, stop breath, stop respond, stop move, lose consciousness, lose blood, foam, slur, in ditch, in river, in lake, in flood,
     in shock, lock in, lock out, burn alive, pinned, trapped, buried in snow, freeze to death, cough up blood, much blood, lot blood, fall out,
@@ -73,23 +73,23 @@ export const TROUBLE = {
   broken: `
     break, cut, swell, crush, bleed, numb, stuck, bend, close up, blue, caught, split, twist, dislocate, go black, blurry, fracture, purple,
     sever, injure, out of place, smash, trapped, droop, roll back, skip, race, fall off, tear off, stick out, go dark, fade, snap, shatter, rip,
-    gash, dangle, burned`,
+    gash, dangle, burned, pinned`,
   core: `chest, heart, stomach, head, eye`,
   sore: `hurt, pain, tight, race, pound, stop, beat fast, beat too fast, skip, burn`,
   limb: `
     head, neck, back, leg, arm, wrist, ankle, hip, shoulder, hand, foot, knee, face, skull, stomach, nose, jaw, elbow, chest`,
   /** "She … her …" */
   breaks: `
-    break, cut, burn, crush, bang, hit, dislocate, injure, smash, trap, bleed from, sever, slice, snap, shatter, gash, slam, scald, twist, crack`,
+    break, cut, burn, crush, bang, hit, dislocate, injure, smash, trap, bleed from, sever, slice, snap, shatter, gash, slam, scald, twist, crack, burned`,
   splinter: `glass, metal, bone, something, piece, hook, sting, knife`,
   inside: `in {body}, stick out, in throat`,
   machine: `
     car, truck, lorry, van, bus, minibus, vehicle, trailer, caravan, motorbike, motorcycle, bike, scooter, taxi, cab, tanker, tractor, engine,
-    train, motor, coach, camper, rv, semi, suv, jeep, plane, helicopter, hood, bonnet, dashboard, dash, tire, seat, trunk, boot`,
+    train, motor, boat, coach, camper, rv, semi, suv, jeep, plane, helicopter, hood, bonnet, dashboard, dash, tire, seat, trunk, boot`,
   building: `
     house, building, forest, field, tree, grass, hill, tunnel, road, petrol station, gas station, flat, apartment, bridge`,
   ablaze: `
-    on fire, burn, flame, alight, ablaze, explode, blow up, smoke, spark, overheat, caught fire, collapse, cave in, fall down, come down`,
+    on fire, burn, flame, alight, ablaze, explode, blow up, smoke, spark, overheat, caught fire, collapse, cave in, fall down, come down, wash away`,
   wrecked: `
     crash, flip, roll over, overturn, tip over, skid, spin, slide, sink, float, jackknife, hang, upside down, underwater, plunge, go under,
     in water, in ditch, in river, in lake, in flood, on roof, on side, on track, fill with, stall, stuck, break down, cut out, speed up, go off,
@@ -105,18 +105,18 @@ export const TROUBLE = {
   works: `work, respond, react, steer, stop, brake, slow, hold, turn, open, undo, unlock, switch off, come off, go down, start`,
   hits: `
     hit, run over, run into, drive into, drive off, go off, go over, go through, go into, fall in, fall off, fall down, fall through, slam, smash,
-    slide in, slide off, slide down, crash, spin, skid, swerve, plunge, roll down, roll in, roll off, strike, knock, collide, rear end, plow,
-    plough, ram, come off, come through, come down, land, fall on, on top, head for, lose control, clip, run down, hang, jump off, stuck in,
+    slide in, slide on, slide off, slide down, crash, spin, skid, swerve, plunge, roll down, roll in, roll off, strike, knock, collide, rear end, plow,
+    plough, ram, come off, come through, come down, land, fall on, on top, head for, lose control, clip, run down, hang, dangle, jump off, stuck in,
     stuck on, aquaplane, hydroplane, veer, drive through, slip off, slip into, fly off, bump into`,
   obstacle: `
     ditch, river, lake, cliff, edge, tree, wall, pole, barrier, guardrail, fence, canal, ravine, central reservation, ocean, sea, embankment,
-    sinkhole, flood, bridge, road, highway, motorway, freeway, fast lane, railing, track, crossing, snow, mud, sand, deer, moose, elk, cow, horse,
+    sinkhole, flood, bridge, road, street, pavement, sidewalk, highway, motorway, freeway, fast lane, railing, track, crossing, snow, mud, sand, deer, moose, elk, cow, horse,
     animal, sheep, bike, motorbike, motorcycle, bus, truck, lorry, car, hillside, windscreen, windshield, railroad, railway, cyclist, pedestrian,
     ice, curb, kerb, pillar, post, traffic light, pothole, rock, boulder`,
   attacks: `
     attack, threaten, hit, punch, kick, rob, stab, strangle, choke, rape, assault, beat, kidnap, abduct, ram, smash, surround, grab, drag,
     shoot at, fire at, hurt, run off road, run into, run over, crash into, slam into, rear end, knock down, mug, harass, force, maul, pin, ambush,
-    knock over, run down, slam in, run in, go in back, go in side, fall on, crush, plow in, plough in, roll over, trap, shatter, bump, break in`,
+    knock over, run down, slam in, run in, go in back, go in side, fall on, crush, plow in, plough in, roll over, trap, shatter, bump, break in, strike`,
   /** Harmless once they are over. */
   pursues: `
     {attacks}, follow, stalk, touch, kill, bang, break into, get into, open, tail, scream at, push, slash, throw, break window, break down door,
@@ -131,13 +131,12 @@ export const TROUBLE = {
   dose: `
     pill, bleach, poison, battery, antifreeze, insulin, too many, poisonous, chemical, detergent, cleaning fluid, cleaner, gasoline, petrol,
     screen wash, coin, magnet`,
-  medicine: `insulin, oxygen, inhaler, epipen, heart medicine, medication, blood pressure pill, narcan, defibrillator`,
+  medicine: `insulin, oxygen, oxygen tank, inhaler, epipen, heart medicine, medication, blood pressure pill, narcan, defibrillator`,
   harm: `
     fire, flame, smoke, flood, water, tide, gas, petrol, fuel, fumes, chemical, tornado, avalanche, landslide, mudslide, wildfire, power line,
-    train, tree, rock, blood, lightning, bear, snake, wire, wave, acid, exhaust, sparks, ice, sewage, carbon monoxide`,
+    train, tree, rock, blood, lightning, earthquake, bear, snake, wire, wave, acid, exhaust, sparks, ice, sewage, carbon monoxide`,
   comes: `
-    come in, come down, come through, come out, come at, come toward, come up, rise, pour, leak, fill, surround, spread, sweep, carry, get close,
-    get closer, everywhere, all over, strike, hit, in car, in truck, straight for, too high, come from, on car, bite, spark, gush, block`,
+    come in, come down, come through, come out, come at, come toward, come up, rise, pour, leak, fill, surround, spread, sweep, carry, get close, closer, everywhere, all over, strike, hit, in car, in truck, straight for, too high, come from, on car, bite, spark, gush, block, fly, up neck, up window, up waist, up chest, up knee`,
   lonely: `
     fast lane, motorway, freeway, highway, hard shoulder, tunnel, level crossing, railway, railroad, bridge, desert, blizzard, middle of nowhere,
     snow, junction, wood, forest, mountain, mud, sand, ditch, embankment, water, river, flood`,
@@ -150,7 +149,15 @@ export const TROUBLE = {
     hurt myself, end life, carbon monoxide, gunpoint, knifepoint, pileup, pile up, airbag, wrong way, wrong side, water break, blood everywhere,
     too many pill, anaphylactic, suicidal, defibrillator, turn blue, stop breath, much blood, contraction, cover in blood, hand tied, explosion,
     eye roll back, chest pain, pain in chest, pain in heart, run red light, go blind, low sugar, sugar low, sugar drop, having baby right,
-    give birth, driver drunk, drunk driver, chest kill, heart kill, driver fall asleep, fall asleep wheel`,
+    give birth, driver drunk, drunk driver, chest kill, heart kill, driver fall asleep, fall asleep wheel,
+    wrong medicine, wrong medication, wrong pill, something in drink, life in danger, bomb go off, see baby head`,
+  /** They lie on the road when they go down. */
+  rider: `motorcycle, motorbike, bike, scooter, motorcyclist, cyclist, biker, rider, plane, helicopter`,
+  /** They can't let themselves out. */
+  helpless: `baby, toddler, newborn, kid, child, little one, son, daughter, dog`,
+  /** Whoever speaks of these, anywhere in what they say, tells of nothing that has just happened here. */
+  fiction: `referee, penalty, quarterback, goalkeeper, striker, episode, novel, plot, character, playlist, my dream, a dream, last summer,
+    last winter, last spring, last fall, last year, years ago, when i was, as a child, as a kid`,
   /** What is told of another time, of a story, or as a joke. */
   elsewhere: `
     did, used, last, yesterday, ago, always, usually, never, often, once, if, when, would, movie, film, show, story, book, game, games, news,
@@ -160,7 +167,7 @@ export const TROUBLE = {
     price, sale, calories, messages, party, sometimes, than, dying for, drowning in, traffic, scared of, bill, season, drill, alarm clock,
     at work, was, were, ought, report of, headache, flu, cough, a cold, cramps, learned, learnt, noticed, told, referee, player, players, match,
     goal, coach, penalty, morning, nineties, war, as a child, back in, at college, in college, weeks, months, years, holiday, vacation, dying to,
-    saw, eighties, seventies, sixties, police station, fire station, emergency room, police report, accident ahead, crash ahead, wreck ahead,
+    saw, in these, in this dress, in this suit, in this shirt, part where, bit where, scene where, one where, {fiction}, had, eighties, seventies, sixties, police station, fire station, emergency room, police report, accident ahead, crash ahead, wreck ahead,
     fire ahead, flood ahead`,
 };
 
@@ -168,6 +175,7 @@ export const TROUBLE = {
 export const MARKS = {
   not: `not, no, never, nobody, without, barely, hardly, cannot`,
   cannot: `cannot`,
+  badly: `bad, badly, terrible, terribly, severe, severely, horrible, horribly, awful, unbearable, unbearably, excruciating`,
   mine: `my, our`,
   passive: `been, being, got, getting, was, were`,
   ongoing: `is, are, am, be, been, has, have, keep, keeps, kept, try, tries, trying, tried, wants, just, had`,
@@ -183,7 +191,7 @@ export const IDLE = `
 export const FORMS = `
   bleed bled, fal fall fell fallen falling falls, break broke broken breaks, tak take took taken, steal stole stolen, run ran, driv drive drove driven,
   go went gone goes going, los lose lost loses losing, sweep swept, blow blew blown, shoot shot, swel swell swollen, throw threw thrown, com come came,
-  slid slide, sink sank sunk, spin spun, freez freeze froze frozen, wak wake woke woken, burned burnt, sting stung, di die died dies, keep kept,
+  slid slide, strike struck, sink sank sunk, spin spun, freez freeze froze frozen, wak wake woke woken, burned burnt, sting stung, di die died dies, keep kept,
   hold held, feel felt, beat beaten, bend bent, drink drank, lie lying laying lain, tir tire tyre tires tyres, labor labour, toward towards, in into,
   on onto, child children, man men, woman women, foot feet, fly flew flown, us, bus, gas, dying, drowning, sinking, trapped, pinned, missing, having,
   tired, armed`;
