@@ -215,6 +215,8 @@ test.each<[said: string, ...happens: string[]]>([
   ['there is a car in front of us', 'asks chat', 'asks copilot', '“An answer.”'],
   ['report roadworks', '“Opening hazard capture. I will not submit it until you confirm.”', 'hazardOpen'],
   ['I have a flat tire', '“Should I start a route to the nearest mechanic?”'],
+  ['I need gas', '“Want me to find the nearest gas station?”', 'asks copilot'],
+  ['I need a haircut', '“Should I start a route to the nearest barbershop?”'],
   ['I ran out of gas', '“Want me to find the nearest gas station?”', 'asks copilot'],
   ['the road is icy', '“Want me to report that?”', 'asks copilot'],
   ['look at the dog', 'asks chat', 'asks copilot', '“An answer.”'],

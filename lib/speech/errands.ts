@@ -2,7 +2,7 @@ import { onlyPhrases, type Phrases, wholePhrases } from './phrases.ts';
 
 /** "I have to mail a package" */
 const ERRANDS: Array<[deed: Pick<Phrases, 'test'>, place: string]> = [
-  [wholePhrases('when', 'mail|send|ship {the}* package|parcel|letter|postcard|mail'), 'post office'],
+  [wholePhrases('when', 'mail|send|ship|return|drop off? {the}* package|parcel|letter|postcard|mail'), 'post office'],
   [wholePhrases('when', 'get|withdraw|take {the}* out? cash|money out?'), 'ATM'],
   [wholePhrases('when', 'go|do {the}* grocery|food shopping', 'do {the}* groceries'), 'grocery store'],
   [wholePhrases('when', 'do|wash {the}* laundry|clothes'), 'laundromat'],
@@ -11,7 +11,7 @@ const ERRANDS: Array<[deed: Pick<Phrases, 'test'>, place: string]> = [
     wholePhrases(
       'when',
       'fix|repair {the}* car|truck|tire|brakes',
-      'get {the}* car|truck|tire|brakes {also}* fixed|repaired|serviced|checked|changed|replaced',
+      'get {the}* car|truck|tire|tires|brakes|oil {also}* fixed|repaired|serviced|checked|changed|replaced|rotated|inspected',
     ),
     'mechanic',
   ],
@@ -39,6 +39,7 @@ const SOLD_AT: Array<[goods: Pick<Phrases, 'test'>, place: string]> = [
   [onlyPhrases('{fine}|{the}', '{provisions}'), 'grocery store'],
   [onlyPhrases('{fine}|{the}', '{wares}'), 'shopping center'],
   [onlyPhrases('{fine}|{the}', '{brew}'), 'coffee shop'],
+  [onlyPhrases('{fine}|{the}', 'haircut'), 'barbershop'],
 ];
 
 export const placeSelling = (goods: string): string | undefined => SOLD_AT.find(([one]) => one.test(goods))?.[1];

@@ -50,6 +50,7 @@ const NAME_ENDS = phrases(
   'that|which|who|for|to|so|because|before|after|if|where|when|while|as|by|{aux}',
   'my destination',
   'but',
+  'off {the}',
   'and {nowhere}|{lead}|{fetch}|{go}',
 );
 const LAST_WORDS = onlyPhrases('{near}', 'for? {when}', '{quick} {quick}* {way} possible?', 'the {quick}');
@@ -72,7 +73,7 @@ const NEAREST = anyOf(
   String.raw`near(?= (?:me|here|us|by|this)\b|\W*$)|around(?= (?:here|me)\b|\W*$)|close(?= (?:by|to (?:here|me|us))\b|\W*$)`,
   String.raw`within [\w. ]{1,16} (?:miles?|minutes|blocks)|(?:less than|under) \S+ miles?|mile radius`,
   'in (?:the|this|my) (?:area|vicinity|neighborhood|town)',
-  'not (?:too |that |so |very )?far|(?:least|fewest) (?:distance|miles)',
+  'far (?:from here|away)|not (?:too |that |so |very )?far|(?:least|fewest) (?:distance|miles)',
 );
 /** They say less than what else is spoken of: "I want pizza, find a restaurant". */
 const GENERAL = /^(?:the )?(?:(?:nearest )?(?:restaurant|place|store|shop|stop|food|drink|snack|bite|anywhere|somewhere)|nearest station)s?$/;

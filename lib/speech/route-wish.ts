@@ -63,7 +63,6 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
   tells: [
     [
       phrases(
-        '{we}? {also}* need|want|require',
         '{we} would like|love',
         '{we} can|could not {also}* {find}',
         'there is nowhere',
@@ -74,6 +73,7 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
     ],
     [
       phrases(
+        '{we}? {also}* need|want|require',
         '{we} {also}* could|can {also}* use',
         '{we} {also}* could|can {also}* go for',
         '{we} {also}* could|can {also}* do with',
@@ -174,11 +174,13 @@ const LIVES =
   /^where does (.+?) live\b|\bwhere (.+?) lives\b|\b((?:my|our) friends?(?: \w+)?) lives?\b|(?:^what is |\b(?=my |our ))(.+?)'s (?:home )?address$/i;
 
 /** How far it is to the homes that people know, nobody else can tell. */
-const FAR_HOME = /^(?:how (?:far|long|many)\b|.*\btraffic\b).* (?:is|to|from|get|am) (home|(?:(?:my|our|an?) )?\S+?(?:'s|s) (?:house|place))\b/i;
+const FAR_HOME = /^(?:how (?:far|long|many)\b|.*\btraffic\b).* (?:is|to|from|get|am) (home|(?:(?:my|our|an?) )?\S+?(?:'s|s'?) (?:house|place))\b/i;
+
+const DAILY = wholePhrases('when', '{we}? {also}* need|want|require {the}* {daily}');
 
 /** Where the speaker wants to go, if that is what a clause is about. */
 export function readRoute({ act, words, isWish }: Clause): RouteWish | null {
-  if (act === 'forbids') return null;
+  if (act === 'forbids' || DAILY.test(words)) return null;
   const somebody = act === 'tells' ? undefined : LIVES.exec(words)?.slice(1).find(Boolean);
   if (somebody && !NO_PLACE.test(somebody)) return { name: `${somebody}'s house`, isNearest: false, isPlain: false };
   const [, home] = (act === 'asks' && FAR_HOME.exec(words)) || [];

@@ -96,6 +96,8 @@ test.each([
   ['the keys are in the car with our baby', 'likely'],
   ['we sat at dinner and my uncle just had a seizure', 'likely'],
   ['let us out of here', 'likely'],
+  ['this is an emergency, we forgot the chocolate', 'likely'],
+  ['this is an emergency, my son is bleeding', 'called'],
   ['he had a seizure', null],
   ['we can not see eye to eye', null],
   ["I can't breathe in these boots", null],

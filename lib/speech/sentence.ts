@@ -27,6 +27,9 @@ const OF_YOU = /\b(?:you(?! (?:recommend|suggest)\b)|yours?|yourself)\b/i;
 
 const UNNAMED = /^(?:the )?(?:places?|anywhere|somewhere)$/;
 
+/** "It's an emergency, we have no more coffee" */
+const IS_EMERGENCY = /^(?:it|this|we)\b.*\bemergency$/i;
+
 const FAVOUR = phrases('help');
 
 /** Who is in trouble tells of it in fewer letters; this is a story. */
@@ -71,9 +74,10 @@ export function readSentence(said: string): Sentence {
   const isFavour = ({ act, words }: Clause, at: number) => act === 'asks' && FAVOUR.test(words) && (route || at > 0);
   const isStory = said.length >= STORY || isFiction(clauses);
   const help = clauses.map((clause, at) => (isFavour(clause, at) ? null : readHelp(clause))).filter((one) => one === 'called' || !isStory);
+  const isDoubtful = clauses.length > 1 && help.filter(Boolean).length === 1 && clauses.some(({ words }) => IS_EMERGENCY.test(words));
   return {
     clauses,
-    help: help.find((one) => one === 'called') ?? help.find(Boolean) ?? null,
+    help: (!isDoubtful && help.find((one) => one === 'called')) || (help.some(Boolean) ? 'likely' : null),
     route,
     isCompany,
   };

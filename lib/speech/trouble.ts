@@ -25,7 +25,7 @@ const TROUBLES = rows(
   '{sufferer} {swallows} {dose}',
   '{body} {broken}',
   '{core} {sore}',
-  '{core}|neck|side|spine|back|belly hurt|pain badly',
+  '{core}|head|neck|side|spine|back|belly hurt|pain badly',
   'badly pain',
   'pain badly|worse',
   'pain down arm',

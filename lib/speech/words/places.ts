@@ -37,13 +37,17 @@ export const PLACES = {
     sandwiches, seafood, snack, snacks, something to eat, steak, sushi, taco, tacos, takeout, take out, take-out, wings`,
   /** What they drive somewhere for. */
   goods: `
-    {food}, {provisions}, {wares}, {brew}, alcohol, charger, phone charger, auto parts, bait, batteries, beer, books, boba, bubble tea,
-    cash, cigarettes, coffee, diesel, beverage, drink, drinks, haircut, oil change, flowers, fuel, gas, gasoline, ice, a beer, a coffee,
-    a drink, a haircut, a snack, an oil change, medicine, medication, petrol, prescription, something to drink, tea, tires, tools, water,
+    {food}, {provisions}, {wares}, {brew}, {daily}, alcohol, charger, phone charger, auto parts, bait, batteries, beer, books, boba, bubble tea,
+    cash, cigarettes, diesel, beverage, drink, drinks, haircut, oil change, flowers, ice, a beer, a coffee,
+    a drink, a haircut, a snack, an oil change, medicine, medication, prescription, something to drink, tea, tires, tools, water,
     wifi, wi-fi, wine`,
   provisions: `milk, eggs, bread, butter, cheese, fruit, vegetables, groceries, produce, diapers, toilet paper`,
   wares: `shopping, clothes, clothing, shoes, a gift, gift, gifts, present, presents, toys, electronics, a dress, jacket, jeans, sneakers`,
-  brew: `latte, cappuccino, espresso, mocha, americano, caffeine`,
+  /** Whoever only says that they need these gets an offer of its own. */
+  daily: `
+    gas, gasoline, fuel, petrol, coffee, caffeine, food, something to eat, pizza, burger, burgers, sandwich, sandwiches, snack, snacks,
+    lunch, dinner, breakfast`,
+  brew: `latte, cappuccino, espresso, mocha, americano`,
   to: `to, towards, toward, into, back to, over to, on to, onto, down to, up to, out to, right to, straight to, over towards`,
   lead: `take, reroute, bring, drive, get, lead, guide, navigate, direct, route, send, steer, point, carry, return`,
   go: `go, drive, head, head over, go over, navigate, travel, ride, get, run, return, move, walk`,
@@ -87,7 +91,7 @@ export const PLACES = {
     distance, range, price, prices, reviews, rating, ratings, congestion, jams, construction`,
   /** No place begins so. */
   nowhere: `
-    {aux}, he, she, they, we, i, take, off, along, through, down, up, straight, across, look, {me}, about, find, get, eat, have,
+    {aux}, in the, on the, at the, in a, on a, at a, he, she, they, we, i, take, off, along, through, down, up, straight, across, look, {me}, about, find, get, eat, have,
     talk, do, be, make, see, buy, know, anything, class, sick, him, her, them, you, your, his, their, it, its, what, why, how,
     who, when, if, whether, that, this, there, here, everything, nothing, out, sleep, bed, hell, jail, war, waste, pieces,
     someone, somebody, something, another, each other, myself`,
@@ -98,7 +102,7 @@ export const PLACES = {
   view: `eye view, camera view, map view, korvel eye`,
   /** "The end" and "the other one" lead nowhere. */
   thing: `
-    end, back, front, top, bottom, left, right, side, point, other, beginning, start, way, same, rest of, kitchen, bedroom,
+    end, corner, back, front, top, bottom, left, right, side, point, other, beginning, start, way, same, rest of, kitchen, bedroom,
     fitting, party, meeting, wedding, game, show, concert, trip, time, day, week, thing, things, guy, man, woman, job, book,
     problem`,
 };

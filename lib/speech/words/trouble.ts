@@ -74,7 +74,7 @@ export const TROUBLE = {
     break, cut, swell, crush, bleed, numb, stuck, bend, close up, blue, caught, split, twist, dislocate, go black, blurry, fracture, purple,
     sever, injure, out of place, smash, trapped, droop, roll back, skip, race, fall off, tear off, stick out, go dark, fade, snap, shatter, rip,
     gash, dangle, burned, pinned`,
-  core: `chest, heart, stomach, head, eye`,
+  core: `chest, heart, stomach, eye`,
   sore: `hurt, pain, tight, race, pound, stop, beat fast, beat too fast, skip, burn`,
   limb: `
     head, neck, back, leg, arm, wrist, ankle, hip, shoulder, hand, foot, knee, face, skull, stomach, nose, jaw, elbow, chest`,
@@ -160,7 +160,7 @@ export const TROUBLE = {
     last winter, last spring, last fall, last year, years ago, when i was, as a child, as a kid`,
   /** What is told of another time, of a story, or as a joke. */
   elsewhere: `
-    did, used, last, yesterday, ago, always, usually, never, often, once, if, when, would, movie, film, show, story, book, game, games, news,
+    did, finally, under pressure, old friend, fire door, fire exit, used, last, yesterday, ago, always, usually, never, often, once, if, when, would, movie, film, show, story, book, game, games, news,
     song, joke, scene, series, character, played, episode, tv, watch, watching, read, reading, almost, nearly, laughing, laugh, emails, money,
     debt, exam, homework, said, says, heard, you, your, yours, boss, should, might, may, must, video, photo, picture, toy, fun, love, remember,
     couch, sofa, bed, online, most, {anotherDay}, computer, laptop, app, internet, website, server, market, cake, steak, band, concert, team,
