@@ -51,6 +51,8 @@ const TROUBLES = rows(
   '{sufferer}|{machine} {hits} {obstacle}',
   '{harm} {comes}',
   'baby ongoing come',
+  '{person} ongoing shake',
+  'i|we|{person} feel weak',
   'smell|see {harm}',
   '{sufferer}|{machine} {stuck} {lonely}',
   '{person} {lies} {obstacle}|{lonely}',

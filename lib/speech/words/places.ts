@@ -54,7 +54,7 @@ export const PLACES = {
   /** "… the bank" */
   call: `
     swing by, drop by, stop by, stop at, stop off at, stop in at, stop over at, pop into, go by, go past, pass by, run by,
-    come by, pull into, pull over at, hit, hit up, check out, visit, make a stop at, make a stop by`,
+    come by, try, try out, pull into, pull over at, hit, hit up, check out, visit, make a stop at, make a stop by`,
   find: `find, search for, search, look for, look up, locate`,
   /** "Give me the way to …" */
   fetch: `

@@ -67,5 +67,5 @@ export const SPEAKING = {
   when: `
     right now, now, asap, as soon as possible, as quickly as possible, as fast as possible, immediately, quickly, quick, fast, fastest, quickest,
     hurry, today, somewhere, tonight, tomorrow, instead, again, then, too, first, later, soon, almost, already,
-    there, here, this early, this late, located, coming up, around, nearby, close by, at, me, us, lunch, dinner, the night, a while, please, ahead`,
+    there, here, real quick, really quick, this early, this late, located, coming up, around, nearby, close by, at, me, us, lunch, dinner, the night, a while, please, ahead`,
 };

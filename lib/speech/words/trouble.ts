@@ -139,7 +139,7 @@ export const TROUBLE = {
     come in, come down, come through, come out, come at, come toward, come up, rise, pour, leak, fill, surround, spread, sweep, carry, get close, closer, everywhere, all over, strike, hit, in car, in truck, straight for, too high, come from, on car, bite, spark, gush, block, fly, up neck, up window, up waist, up chest, up knee`,
   lonely: `
     fast lane, motorway, freeway, highway, hard shoulder, tunnel, level crossing, railway, railroad, bridge, desert, blizzard, middle of nowhere,
-    snow, junction, wood, forest, mountain, mud, sand, ditch, embankment, water, river, flood`,
+    snow, snowdrift, snowbank, junction, wood, forest, mountain, mud, sand, ditch, embankment, water, river, flood`,
   stuck: `stuck, break down, strand, stop, stall, die, lost, run out, block, trapped, buried`,
   lies: `lie, sit, wander, crawl, unconscious, trapped, stuck, run`,
   lost: `missing, disappear, vanish, wander off`,
@@ -167,7 +167,8 @@ export const TROUBLE = {
     price, sale, calories, messages, party, sometimes, than, dying for, drowning in, traffic, scared of, bill, season, drill, alarm clock,
     at work, was, were, ought, report of, headache, flu, cough, a cold, cramps, learned, learnt, noticed, told, referee, player, players, match,
     goal, coach, penalty, morning, nineties, war, as a child, back in, at college, in college, weeks, months, years, holiday, vacation, dying to,
-    saw, in these, in this dress, in this suit, in this shirt, part where, bit where, scene where, one where, {fiction}, had, eighties, seventies, sixties, police station, fire station, emergency room, police report, accident ahead, crash ahead, wreck ahead,
+    {pronoun} saw, just saw, dead wrong, dead right, dead serious, dead tired, dead set, dead to, crush on, beat {me} at, beat him at,
+    beat her at, shaking his head, shaking her head, shaking hands, in these, in this dress, in this suit, in this shirt, part where, bit where, scene where, one where, {fiction}, had, eighties, seventies, sixties, police station, fire station, emergency room, police report, accident ahead, crash ahead, wreck ahead,
     fire ahead, flood ahead`,
 };
 
