@@ -1,35 +1,54 @@
 import { onlyPhrases } from './phrases.ts';
 import { plainWords } from './plain-words.ts';
+import { readSentence } from './sentence.ts';
 
-/** Between the words of an answer. */
-const AROUND = ['thanks|please|then|so|now|korvel|eye', 'thank you', 'hey korvel'];
+/** Said around an answer, and none by themselves. */
+const AROUND = [
+  'thanks|please|then|so|now|korvel|eye|oh|uh|um|uhm|ah|er|oops|whoops|sorry|wait|hey|well|actually|listen|look|really|god|gosh|dear',
+  'thank you',
+  'my god',
+];
+/** Who agrees also urges, … */
+const URGING = ['hurry up?', 'quick|quickly|fast', 'and avoid {the}* tolls|traffic|highways'];
+/** … and who takes something back asks for it, or begins with a yes. */
+const ASKING = ['yes|yeah|yep|okay|ok|alright', 'can|could|would|will you', '{we} {also}* want|need|said|say to?', '{we} would like to'];
 const GIVE_UP = ['no? nevermind|cancel', 'no? never mind', 'no? forget|cancel it|that'];
 const CALL_OFF = [...GIVE_UP, 'no|nope|nah|stop', 'do not', 'stop it|that', 'do not {deed} {that}?'];
+const FINE = '{we}|he|she|it|that|they|everything|everybody|everyone|all am|is|are|was {also}* fine|good|okay|ok|alright|safe';
 const FALSE_ALARM = [
   ...CALL_OFF,
-  'cancel|stop|end|abort|undo {the}* sos|alarm|alert|emergency|call|countdown',
+  'cancel|stop|end|abort|undo it|that|this',
+  'cancel|stop|end|abort|undo {the}* emergency? sos|alarm|alert|emergency|call|countdown|message',
+  'do not {also}* call|ring|alert|notify|tell|send|get|start {the}* emergency? {rescue}|sos|alarm|alert|call|anyone|anybody|them|it|that|help',
   'it|that|this? is|was? {also}* {the}* false alarm',
-  'it|that|this? is|was? {also}* {the}* mistake|accident',
-  '{we} did|do not {also}* mean|need it|that|to|help',
-  '{we} am|are {also}* fine|good|okay|ok|alright',
+  'it|that|this? is|was? {also}* {the}* mistake|joke',
+  'it|that was {also}* an accident',
+  '{we} did|do not {also}* mean|need|want it|that|to|help|you|any|an? {rescue}?',
+  '{we}? am|was|are|were? {also}* kidding|joking',
+  FINE,
   'no|not {the}* emergency',
   'by mistake|accident',
 ];
 const NO = [
   ...CALL_OFF,
+  'nuh|uh uh',
   'not now|really|yet|today',
   'not right now',
   'no need',
   'maybe? later',
   'skip|pass|dismiss|wrong {that}?',
   'it|that is|was fine|good|okay|ok|wrong',
-  '{we} am|are fine|good|okay|ok|alright',
+  'yes|yeah|no? {we} am|are {also}* fine|good|okay|ok|alright',
   '{we} am|are not {refusing}',
+  '{we} do|would|did not {also}* want|need|think? {that}|any|to|help?',
 ];
 const PLAIN_YES = ['yes|yeah|yep|yup|sure', 'reply|respond', 'yes|yeah|yep|yup|sure {deed} {that}?', 'yes|yeah|yep|yup|sure take|bring {me} to? {that}'];
 const YES = [
   ...PLAIN_YES,
-  'okay|ok|right|correct|exactly|definitely|absolutely',
+  'please hurry|do? up?',
+  'okay|ok|right|correct|exactly|definitely|absolutely|mhm|mmhmm',
+  'uh|mm|mmm|hm huh|hmm|hm|mm',
+  '{we} {also}* guess|think|suppose|believe|hope so',
   'of course',
   'go ahead',
   'go for it',
@@ -38,23 +57,25 @@ const YES = [
   'sounds good',
   'that? would be great|good|nice',
   '{we} do|am|would',
+  'you can|may|should',
   'that|it is right|correct',
   '{deed} {that}?',
   'take|bring {me} to? {that}',
 ];
 
-const anyThanks = onlyPhrases(...AROUND);
-const says = (...rows: string[]) => {
-  const phrase = onlyPhrases(...rows, ...AROUND);
-  return (words: string) => phrase.test(words) && !anyThanks.test(words);
+const says = (rows: string[], ...around: string[]) => {
+  const phrase = onlyPhrases(...rows, ...AROUND, ...around);
+  const idle = onlyPhrases(...AROUND, ...around);
+  const own = onlyPhrases(...rows);
+  return (words: string) => phrase.test(words) && (!idle.test(words) || own.test(words));
 };
 const [givesUp, callsOff, callsFalse, declines, agrees, agreesPlainly] = [
-  says(...GIVE_UP),
-  says(...CALL_OFF),
-  says(...FALSE_ALARM),
-  says(...NO),
-  says(...YES),
-  says(...PLAIN_YES),
+  says(GIVE_UP),
+  says(CALL_OFF),
+  says(FALSE_ALARM, ...ASKING),
+  says(NO),
+  says(YES, ...URGING),
+  says(PLAIN_YES),
 ];
 
 const wordsOf = (said: string) =>
@@ -65,18 +86,50 @@ const wordsOf = (said: string) =>
 /** The driver stops what is about to happen. A thank you doesn't. */
 export const isCalledOff = (said: string): boolean => callsOff(wordsOf(said));
 
-/** Nobody needs the help that is being called. */
-export const isFalseAlarm = (said: string): boolean => callsFalse(wordsOf(said));
+/** What takes back whatever else is said with it, unless it is forbidden or about something else. */
+const TAKES_BACK = /\b(?:cancel(?! (?:the|my|our|your|his|her) (?!sos|alarm|alert|call|emergency|countdown))|false alarm)\b/i;
+const KEEPS =
+  /\b(?:not|never|nobody|dare)(?: (?:you|dare|let|him|her|it|them|anyone|anybody|want|need|going|ever|please|to|me|us|even|try|just|an?|the))* (?:cancel|false alarm)\b|\bis no false alarm\b/i;
+
+/**
+ * Nobody needs the help that is being called. Whoever still tells of trouble does: an alert too many is explained by a call,
+ * one too few may cost a life.
+ */
+export function isFalseAlarm(said: string): boolean {
+  const words = wordsOf(said);
+  if (KEEPS.test(plainWords(said))) return false;
+  return callsFalse(words) || (TAKES_BACK.test(words) && !readSentence(said).help);
+}
 
 /** The same of a dictation, in which "no" may be what somebody is to be told. */
 export const isGivenUp = (said: string): boolean => givesUp(wordsOf(said));
 
-/** What somebody answers who has been asked for a yes or a no; null when they speak of something else. */
+const onlyAround = onlyPhrases(...AROUND);
+const isThanks = (words: string) => /\bthank/i.test(words) && onlyAround.test(words);
+
+/** What is said and nothing else, if it answers a yes or a no; null when they speak of something else. */
 export function readAnswer(said: string): 'yes' | 'no' | null {
   const words = wordsOf(said);
-  if (declines(words) || anyThanks.test(words)) return 'no';
+  if (declines(words) || isThanks(words)) return 'no';
   return agrees(words) ? 'yes' : null;
 }
+
+const BEGINS = '^(?:(?:oh|uh|um|well|hell|heck|god|my|okay|ok|please|actually|korvel|hey) )*';
+const BEGINS_NO = new RegExp(`${BEGINS}(?:(?:yes|yeah) )?(?:no|nope|nah)\\b(?! (?:one|idea|problem|doubt|wonder|matter|worries|kidding)\\b)`, 'i');
+const BEGINS_YES = new RegExp(`${BEGINS}(?:yes|yeah|yep|yup)\\b`, 'i');
+/** "Absolutely not", but not "he did not" */
+const ENDS_NO = /^(?:\w+ ){0,3}?(?:(?<!\b(?:is|are|was|were|has|have|had|did|does|can|could|will|or|why) )not|no|nope|nah|no way)$/i;
+
+/** The same of somebody who has just been asked: their first and last words decide, whatever reasons they give. */
+export function readReply(said: string): 'yes' | 'no' | null {
+  const words = wordsOf(said);
+  const answer = readAnswer(said);
+  if (answer || !(BEGINS_NO.test(words) || ENDS_NO.test(words))) return answer;
+  return readSentence(said).help ? null : 'no';
+}
+
+/** To a question about help, a yes is one whatever is wrong: "Yes, my leg is broken" */
+export const readHelpReply = (said: string): 'yes' | 'no' | null => readReply(said) ?? (BEGINS_YES.test(wordsOf(said)) ? 'yes' : null);
 
 /** For what can't be taken back: "okay" and "right" are also said to others in the car. */
 export const isPlainYes = (said: string): boolean => agreesPlainly(wordsOf(said));

@@ -1,4 +1,4 @@
-import { isCalledOff, isPlainYes, readAnswer } from './answers.ts';
+import { isCalledOff, isPlainYes, readReply } from './answers.ts';
 import { phrases } from './phrases.ts';
 import { plainWords } from './plain-words.ts';
 
@@ -15,11 +15,11 @@ const awaitsAnswer = (said: string) => YES_OR_NO.test(plainWords(said).split(/[,
  * question that was asked. Once others talk, and for what can't be taken back, it takes a plain yes or no: "of course" and
  * "go ahead" are also said to them.
  */
-export function answersTo({ isFinal = false }): (words: string, now: number) => boolean {
+export function answersTo({ isFinal = false, read = readReply }): (words: string, now: number) => boolean {
   let hasOthers = isFinal;
   let othersWaitUntil = 0;
   return (words, now) => {
-    const answer = readAnswer(words);
+    const answer = read(words);
     const isTheirs = now < othersWaitUntil;
     othersWaitUntil = !answer && awaitsAnswer(words) ? now + REPLIES_WITHIN_MS : 0;
     hasOthers ||= !answer || isTheirs;

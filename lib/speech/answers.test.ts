@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { isCalledOff, isFalseAlarm, readHelpReply, readReply } from './answers.ts';
+
+test.each([
+  ['yes', ['please', 'please hurry', 'oh god yes', 'yes hurry', 'uh huh', 'mm-hmm', 'I guess so', 'I think so', 'yes you can', 'yes and avoid tolls']],
+  ['no', ['absolutely not', 'hell no', 'yeah no', 'of course not', 'no way', "no, I already got some", "no I don't", "I don't want that", 'no, to work', 'thank you']],
+  [null, ['Korvel', 'now', 'so', 'he did not', 'no one told me', 'yes and then he left', 'no, she is bleeding', "I can't"]],
+] as const)('%s is said in many ways', (answer, said) => {
+  expect(said.filter((words) => readReply(words) !== answer)).toEqual([]);
+});
+
+test('who is asked about help says yes whatever is wrong', () => {
+  expect(['yes, call someone', 'yes my leg is broken', "yes I'm fine", 'yeah no', 'it hurts'].map(readHelpReply)).toEqual(['yes', 'yes', 'no', 'no', null]);
+});
+
+test.each([
+  [true, ['oh no, cancel', 'uh cancel', 'hey, stop that', 'wait stop', 'can you cancel that', 'I want to cancel', 'end it', 'false alarm, sorry', "no it's fine, false alarm"]],
+  [true, ['oops, cancel', 'can you cancel the SOS', 'stop the emergency call', "don't call 911", "don't call them", 'just kidding', 'everything is fine']],
+  [true, ['yes cancel', 'cancel it I was talking to my kids', 'I think that was a false alarm', "sorry, I didn't mean that", "no don't, cancel it", "we're okay, we don't need help"]],
+  [false, ["don't cancel", "please don't cancel it", "no no don't you dare cancel that", "it's not a false alarm", "no, he's hurting me", "cancel my appointment, I can't breathe"]],
+  [false, ['okay', 'yes', 'thank you', 'please', 'wait', 'sorry', 'hurry', 'an accident', 'cancel my meeting', "I'm not okay", 'help me']],
+])('an SOS is taken back (%s)', (isBack, said) => {
+  expect(said.filter((words) => isFalseAlarm(words) !== isBack)).toEqual([]);
+});
+
+test('a way is called off behind a sigh, and by no sigh alone', () => {
+  expect(['actually never mind', 'oh no wait stop', 'wait', 'sorry'].map(isCalledOff)).toEqual([true, true, false, false]);
+});
