@@ -3,8 +3,15 @@ import { plainWords } from './plain-words.ts';
 
 /** Between the words of an answer. */
 const AROUND = ['thanks|please|then|so|now|korvel|eye', 'thank you', 'hey korvel'];
-const GIVE_UP = ['no? nevermind|cancel', 'no? never mind', 'no? forget|cancel it|that'];
-const CALL_OFF = [...GIVE_UP, 'no|nope|nah|stop', 'do not', 'stop it|that', 'do not {deed} {that}?'];
+const CALL_OFF = [
+  'no? nevermind|cancel',
+  'no? never mind',
+  'no? forget|cancel it|that',
+  'no|nope|nah|stop',
+  'do not',
+  'stop it|that',
+  'do not {deed} {that}?',
+];
 const FALSE_ALARM = [
   ...CALL_OFF,
   'cancel|stop|end|abort|undo {the}* sos|alarm|alert|emergency|call|countdown',
@@ -26,7 +33,14 @@ const NO = [
   '{we} am|are fine|good|okay|ok|alright',
   '{we} am|are not {refusing}',
 ];
-const PLAIN_YES = ['yes|yeah|yep|yup|sure', 'reply|respond', 'yes|yeah|yep|yup|sure {deed} {that}?', 'yes|yeah|yep|yup|sure take|bring {me} to? {that}'];
+const PLAIN_YES = [
+  'yes|yeah|yep|yup|sure',
+  'reply|respond',
+  'send it|that',
+  'yes|yeah|yep|yup|sure {we}? would? like|love|want? to reply|respond',
+  'yes|yeah|yep|yup|sure {deed} {that}?',
+  'yes|yeah|yep|yup|sure take|bring {me} to? {that}',
+];
 const YES = [
   ...PLAIN_YES,
   'okay|ok|right|correct|exactly|definitely|absolutely',
@@ -48,8 +62,7 @@ const says = (...rows: string[]) => {
   const phrase = onlyPhrases(...rows, ...AROUND);
   return (words: string) => phrase.test(words) && !anyThanks.test(words);
 };
-const [givesUp, callsOff, callsFalse, declines, agrees, agreesPlainly] = [
-  says(...GIVE_UP),
+const [callsOff, callsFalse, declines, agrees, agreesPlainly] = [
   says(...CALL_OFF),
   says(...FALSE_ALARM),
   says(...NO),
@@ -67,9 +80,6 @@ export const isCalledOff = (said: string): boolean => callsOff(wordsOf(said));
 
 /** Nobody needs the help that is being called. */
 export const isFalseAlarm = (said: string): boolean => callsFalse(wordsOf(said));
-
-/** The same of a dictation, in which "no" may be what somebody is to be told. */
-export const isGivenUp = (said: string): boolean => givesUp(wordsOf(said));
 
 /** What somebody answers who has been asked for a yes or a no; null when they speak of something else. */
 export function readAnswer(said: string): 'yes' | 'no' | null {
