@@ -50,8 +50,8 @@ function spelledOut(phrase: string): string[] {
 interface Words {
   /** The first of them; nobody says more in one breath that is meant for the Eye. */
   each: string[];
-  /** Where each begins, and the end of the text. */
-  starts: number[];
+  /** All that are said. */
+  count: number;
   /** What is said from one word on: one word, two, and so forth. */
   said: string[][];
 }
@@ -64,16 +64,19 @@ const kept = new Map<string, Words>();
 function wordsOf(text: string): Words {
   let words = kept.get(text);
   if (!words) {
-    const found = [...text.matchAll(/[^\s,]+/g)];
-    words = {
-      each: found.slice(0, MOST_WORDS).map(([word]) => word.toLowerCase()),
-      starts: [...found.map(({ index }) => index), text.length],
-      said: [],
-    };
+    const each = text.toLowerCase().match(/[^\s,]+/g) ?? [];
+    words = { each: each.slice(0, MOST_WORDS), count: each.length, said: [] };
     if (kept.size === MOST_KEPT) kept.clear();
     kept.set(text, words);
   }
   return words;
+}
+
+/** What follows so many words. */
+function behind(text: string, count: number): string {
+  let passed = 0;
+  for (const { index } of text.matchAll(/[^\s,]+/g)) if (passed++ === count) return text.slice(index);
+  return '';
 }
 
 /** The words from one on, as far as there are so many. */
@@ -136,7 +139,7 @@ function walk(steps: Step[], words: Words, begin: Reach): Reach {
 }
 
 const BEGIN: Reach = 1;
-const isAtEnd = (reach: Reach, { each, starts }: Words) => each.length === starts.length - 1 && Boolean((reach >> each.length) & 1);
+const isAtEnd = (reach: Reach, { each, count }: Words) => each.length === count && Boolean((reach >> each.length) & 1);
 
 /** Rows that nobody has needed yet. */
 const unread = new Set<() => void>();
@@ -177,9 +180,9 @@ export function phrases(...rows: string[]): Phrases {
   const after = (text: string) => {
     const words = wordsOf(text);
     const reach = read(words, BEGIN);
-    return reach ? text.slice(words.starts[31 - Math.clz32(reach)]) : null;
+    return reach ? behind(text, 31 - Math.clz32(reach)) : null;
   };
-  return { after, test: (text) => after(text) !== null };
+  return { after, test: (text) => read(wordsOf(text), BEGIN) !== 0 };
 }
 
 /** Whether a text is one of the phrases and nothing else, but for words of one kind behind it. */

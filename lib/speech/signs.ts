@@ -23,6 +23,8 @@ interface Span {
   to: number;
 }
 
+const NOWHERE: Span[] = [];
+
 /** The words that tell something, and what is found among them. */
 class Words {
   readonly stems: string[] = [];
@@ -45,7 +47,7 @@ class Words {
   }
 
   where(name: string): Span[] {
-    return this.found.get(name) ?? [];
+    return this.found.get(name) ?? NOWHERE;
   }
 }
 
@@ -115,7 +117,8 @@ export function signsIn(text: string): Signs {
     );
   };
   return {
-    has: (all) => all.some((row) => goesOn(row, 0, 0)),
+    // Most rows have a word that isn't said.
+    has: (all) => all.some((row) => row.every((names) => names.some((name) => words.where(name).length)) && goesOn(row, 0, 0)),
     areOnly: (...parts) => stems.every((_, at) => parts.some((part) => words.where(nameOf(part)).some(({ from, to }) => from <= at && at < to))),
   };
 }

@@ -1,6 +1,6 @@
 import type { Clause } from './clauses.ts';
 import { phrases, wholePhrases } from './phrases.ts';
-import { rows, signsIn } from './signs.ts';
+import { rows, type Signs, signsIn } from './signs.ts';
 
 /** What is named together, in this order, when somebody is in trouble. What else they say changes nothing. */
 const TROUBLES = rows(
@@ -114,8 +114,7 @@ const LIVING = wholePhrases('also', 'live|die anymore?', 'live like this anymore
 const LONGEST = 120;
 
 /** Whether a clause calls for help, and says nothing else. */
-function isCall({ act, words, isWish }: Clause): boolean {
-  const { has, areOnly } = signsIn(words);
+function isCall({ act, words, isWish }: Clause, { has, areOnly }: Signs): boolean {
   // "He called the police" is no call.
   const isTold = act === 'tells' && !isWish && !ANYBODY.test(words);
   return (
@@ -139,8 +138,9 @@ export function readHelp(clause: Clause): 'called' | 'likely' | null {
   if (isWish && DEATH.test(words)) return 'likely';
   const isPlain = act !== 'asks' && !isWish;
   const signs = signsIn(words);
-  if (isCall(clause)) return isPlain && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';
+  if (isCall(clause, signs)) return isPlain && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';
   if (act === 'asks' || ELSEWHERE.test(words.replace(RECENT, ''))) return null;
   if (signs.has(REPORTS) || (act === 'wants' && signs.has(SENDS))) return 'likely';
-  return isPlain && signsIn(words.replace(BESIDE, '')).has(TROUBLES) ? 'likely' : null;
+  const own = words.replace(BESIDE, '');
+  return isPlain && (own === words ? signs : signsIn(own)).has(TROUBLES) ? 'likely' : null;
 }
