@@ -12,8 +12,15 @@ const AROUND = [
 const URGING = ['hurry up?', 'quick|quickly|fast', 'and avoid {the}* tolls|traffic|highways'];
 /** … and who takes something back asks for it, or begins with a yes. */
 const ASKING = ['yes|yeah|yep|okay|ok|alright', 'can|could|would|will you', '{we} {also}* want|need|said|say to?', '{we} would like to'];
-const GIVE_UP = ['no? nevermind|cancel', 'no? never mind', 'no? forget|cancel it|that'];
-const CALL_OFF = [...GIVE_UP, 'no|nope|nah|stop', 'do not', 'stop it|that', 'do not {deed} {that}?'];
+const CALL_OFF = [
+  'no? nevermind|cancel',
+  'no? never mind',
+  'no? forget|cancel it|that',
+  'no|nope|nah|stop',
+  'do not',
+  'stop it|that',
+  'do not {deed} {that}?',
+];
 const FINE = '{we}|he|she|it|that|they|everything|everybody|everyone|all am|is|are|was {also}* fine|good|okay|ok|alright|safe';
 const FALSE_ALARM = [
   ...CALL_OFF,
@@ -42,7 +49,14 @@ const NO = [
   '{we} am|are not {refusing}',
   '{we} do|would|did not {also}* want|need|think? {that}|any|to|help?',
 ];
-const PLAIN_YES = ['yes|yeah|yep|yup|sure', 'reply|respond', 'yes|yeah|yep|yup|sure {deed} {that}?', 'yes|yeah|yep|yup|sure take|bring {me} to? {that}'];
+const PLAIN_YES = [
+  'yes|yeah|yep|yup|sure',
+  'reply|respond',
+  'send it|that',
+  'yes|yeah|yep|yup|sure {we}? would? like|love|want? to reply|respond',
+  'yes|yeah|yep|yup|sure {deed} {that}?',
+  'yes|yeah|yep|yup|sure take|bring {me} to? {that}',
+];
 const YES = [
   ...PLAIN_YES,
   'please hurry|do? up?',
@@ -69,8 +83,7 @@ const says = (rows: string[], ...around: string[]) => {
   const own = onlyPhrases(...rows);
   return (words: string) => phrase.test(words) && (!idle.test(words) || own.test(words));
 };
-const [givesUp, callsOff, callsFalse, declines, agrees, agreesPlainly] = [
-  says(GIVE_UP),
+const [callsOff, callsFalse, declines, agrees, agreesPlainly] = [
   says(CALL_OFF),
   says(FALSE_ALARM, ...ASKING),
   says(NO),
@@ -100,9 +113,6 @@ export function isFalseAlarm(said: string): boolean {
   if (KEEPS.test(plainWords(said))) return false;
   return callsFalse(words) || (TAKES_BACK.test(words) && !readSentence(said).help);
 }
-
-/** The same of a dictation, in which "no" may be what somebody is to be told. */
-export const isGivenUp = (said: string): boolean => givesUp(wordsOf(said));
 
 const onlyAround = onlyPhrases(...AROUND);
 const isThanks = (words: string) => /\bthank/i.test(words) && onlyAround.test(words);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dictated } from './dictation.ts';
+import { dictated, isDoubtful } from './dictation.ts';
 
 test.each<[said: string[], text: string, isOver: boolean]>([
   [['I am almost there'], 'I am almost there', false],
@@ -9,6 +9,18 @@ test.each<[said: string[], text: string, isOver: boolean]>([
   [['No'], 'No', false],
   [['We are nearly', 'no, never mind'], '', true],
   [["I'll be late. Never mind."], '', true],
+  [['We are nearly', "No, wait, don't send that"], '', true],
+  [["I'm on my way cancel"], '', true],
+  [["I don't want to reply"], '', true],
+  [['On my way', 'okay, send'], 'On my way', true],
+  [['On my way, you can send it'], 'On my way', true],
+  [["I'll print it and send it"], "I'll print it and send it", false],
+  [['We had to cancel dinner'], 'We had to cancel dinner', false],
 ])('%j', (said, text, isOver) => {
   expect(said.reduce((so, words) => dictated(so.text, words), { text: '', isOver: false })).toEqual({ text, isOver });
+});
+
+test('what the writer may have said to the phone is no message yet', () => {
+  expect(['We had to cancel dinner', "No, don't", "I'll send it"].filter(isDoubtful)).toHaveLength(3);
+  expect(["I'll send it tomorrow", "Don't forget the milk", 'No', 'We stop at the store'].filter(isDoubtful)).toEqual([]);
 });

@@ -1,7 +1,60 @@
-import { isGivenUp } from './answers.ts';
+import { type Clause, readClauses } from './clauses.ts';
+import { phrases, wholePhrases, without } from './phrases.ts';
+import { plainWords } from './plain-words.ts';
 
-const SEND = /^(?:(?:korvel|okay|ok|now|and|please)[ ,]+)*send (?:it|that|this|the message)(?:[ ,]+(?:now|please))*\W*$/i;
 const SENTENCE = /[^.!?]+[.!?]*\s*/g;
+
+const HESITATION = phrases('{hesitating}|{greeting}');
+const SENDS = wholePhrases('also', 'send {the}* {written}? off|away|out?');
+const DROPS = wholePhrases(
+  'also',
+  'nevermind',
+  'never mind {the}* {written}?',
+  'cancel|delete|erase|discard|scratch|abort|undo {the}* {written}?',
+  'forget about? {the}* {written}',
+  'get rid of {the}* {written}',
+  'stop sending|writing {the}* {written}?',
+  '{we} {also}* changed my mind',
+  '{we} {also}* take {written} back',
+);
+/** Behind other words it is the bus stop. */
+const STOPS = wholePhrases('also', 'stop {the}* {written}?');
+const WRITES = wholePhrases('also', 'send|reply|respond|answer|write|text back? {the}* {written}? yet|anymore?');
+
+/** "We had to cancel", "I'll print it and send it": what comes next is part of the message. */
+const LEADS_ON =
+  /(?:^|[\s'])(?:to|not|never|can|could|will|would|should|must|may|might|shall|do|does|did|t|ll|d|i|you|we|they|he|she|it|who|and|or|if|when|a|an|the|my|your|his|her|our|their|please|just)$/i;
+const JOINED = /^(?:and|or|then)\b/i;
+const GO_AHEAD = /\b(?:go ahead and|you can)(?= send\b)/gi;
+/** Nobody puts more words into an order. */
+const LONGEST_ORDER = 9;
+
+/** What somebody says to the phone and not to whom they write; not all of it can be told from a message. */
+const MAY_BE_ORDER =
+  /\b(?:cancel|delete|erase|discard|abort|never ?mind|scratch that|changed my mind|(?:not|never) (?:\w+ ){0,3}(?:send|reply|respond|write))\b|\b(?:stop|forget|send|wait|do not)(?: (?:it|that|this|the|my|message|text|reply|please|now|off|korvel|eye))*\W*$/i;
+
+type Order = 'send' | 'drop';
+
+function orderOf({ act, words, isWish }: Clause, isAlone: boolean): Order | null {
+  const order = without(words, HESITATION);
+  if (act === 'forbids') return WRITES.test(order) ? 'drop' : null;
+  if (DROPS.test(order) || (isAlone && STOPS.test(order))) return 'drop';
+  return (act === 'wants' || isWish) && SENDS.test(order) ? 'send' : null;
+}
+
+/** The order that a sentence ends on, and what was dictated before it. */
+function lastOrder(sentence: string): { order: Order; before: string } | null {
+  const starts = [...sentence.matchAll(/[^\s,]+/g)].map(({ index }) => index);
+  for (const start of starts.slice(-LONGEST_ORDER)) {
+    const before = sentence.slice(0, start).replace(/[\s,]+$/, '');
+    const rest = sentence.slice(start);
+    const isPart = LEADS_ON.test(before) || (before && JOINED.test(rest));
+    const clauses = isPart ? [] : readClauses(rest.replace(GO_AHEAD, ''));
+    const order = clauses.length === 1 ? orderOf(clauses[0]!, !before) : null;
+    if (order) return { order, before };
+  }
+  return null;
+}
 
 export interface Dictated {
   text: string;
@@ -12,9 +65,12 @@ export interface Dictated {
 /** What was dictated so far with the next words, as they come when somebody draws breath. */
 export function dictated(before: string, words: string): Dictated {
   const sentences = words.match(SENTENCE) ?? [];
-  const last = sentences.at(-1) ?? '';
-  if (isGivenUp(words) || isGivenUp(last)) return { text: '', isOver: true };
-  const isOver = SEND.test(last.trim());
-  const said = isOver ? sentences.slice(0, -1).join('') : words;
-  return { text: `${before} ${said}`.trim(), isOver };
+  const last = lastOrder(sentences.at(-1) ?? '');
+  if (last?.order === 'drop') return { text: '', isOver: true };
+  const text = last && `${before} ${sentences.slice(0, -1).join('')}${last.before}`.trim();
+  // Whoever has dictated nothing yet may answer so.
+  return text ? { text, isOver: true } : { text: `${before} ${words}`.trim(), isOver: false };
 }
+
+/** Whether some of a message may have been meant for the phone, so that its writer should hear it before anybody else. */
+export const isDoubtful = (text: string): boolean => MAY_BE_ORDER.test(plainWords(text));

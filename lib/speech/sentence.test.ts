@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isCalledOff, isFalseAlarm, isGivenUp, isPlainYes, readAnswer } from './answers.ts';
+import { isCalledOff, isFalseAlarm, isPlainYes, readAnswer } from './answers.ts';
 import { corrected } from './correction.ts';
 import { readSentence } from './sentence.ts';
 
@@ -137,8 +137,7 @@ test('who needs no help says so in many ways', () => {
 });
 
 test('a message is begun by a plain yes alone, and no is a message', () => {
-  expect(['yes please', 'reply', 'okay', "no, don't reply", "I'm not sure", 'yes and then he left'].map(isPlainYes)).toEqual([true, true, false, false, false, false]);
-  expect(['no, cancel that', 'never mind', 'no', 'never mind the weather'].map(isGivenUp)).toEqual([true, true, false, false]);
+  expect(['yes please', 'reply', 'okay', "no, don't reply", "I'm not sure", 'yes and then he left', 'yes, I would like to reply'].map(isPlainYes)).toEqual([true, true, false, false, false, false, true]);
 });
 
 test.each([

@@ -2,13 +2,15 @@ import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { tell } from '../../browser/page-voice.ts';
 import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
-import { areLinesHeld, holdLines, isSpeaking, onLineEnd } from '../../browser/speech.ts';
+import { areLinesHeld, holdLines, isSpeaking, onLineEnd, saidLately } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
 import type { GuidanceTick } from '../../lib/guidance/guidance-packet.ts';
 import { isPlainYes, readAnswer } from '../../lib/speech/answers.ts';
-import { dictated } from '../../lib/speech/dictation.ts';
+import { dictated, isDoubtful } from '../../lib/speech/dictation.ts';
+import { whoSpoke } from '../../lib/speech/echo.ts';
 import { answersTo } from '../../lib/speech/overheard.ts';
+import { readSentence } from '../../lib/speech/sentence.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { installReadAloudButtons } from './read-aloud-buttons.ts';
 
@@ -88,11 +90,13 @@ async function momentFor(line: string): Promise<void> {
   while (isMuted() || isSpeaking() || areLinesHeld() || isListening() || isTurnNear()) await pause(LOOK_AGAIN_MS);
 }
 
+type Take<T> = (words: string, giveMore: (ms: number) => void) => T | undefined;
+
 /**
  * Listens for some ms, or until the words are enough: then it gives what is made of them. Whoever takes them may give the
  * driver so many ms more. The microphone button takes the recogniser away at any time.
  */
-async function hear<T>(ms: number, take: (words: string, giveMore: (ms: number) => void) => T | undefined): Promise<T | undefined> {
+async function hear<T>(ms: number, take: Take<T>, takeDrowned: Take<T>): Promise<T | undefined> {
   if (isListening()) return undefined;
   const letOthersSpeak = holdLines();
   let listener: Listener | undefined;
@@ -106,12 +110,11 @@ async function hear<T>(ms: number, take: (words: string, giveMore: (ms: number) 
           ending = setTimeout(() => resolve(undefined), LAST_WORDS_MS);
         }, left);
       };
-      const onWords = (words: string) => {
-        const taken = words ? take(words, endIn) : undefined;
+      const taking = (by: Take<T>) => (words: string) => {
+        const taken = words ? by(words, endIn) : undefined;
         if (taken !== undefined) resolve(taken);
       };
-      // Who answers at once may do so into the echo of the question.
-      listener = listen({ onWords, onDrowned: (words) => isPlainYes(words) && onWords(words), onEnd: () => resolve(undefined) });
+      listener = listen({ onWords: taking(take), onDrowned: taking(takeDrowned), onEnd: () => resolve(undefined) });
       endIn(ms);
     });
   } catch {
@@ -123,29 +126,62 @@ async function hear<T>(ms: number, take: (words: string, giveMore: (ms: number) 
   }
 }
 
+const tellEye = (words: string) => void eye().eyeCommand?.(words);
 /** Whoever calls the Eye by its name wants something else than to write. */
-const isForEye = (words: string) => /^\W*(?:hey )?korvel\b/i.test(words) && readAnswer(words) === null && !dictated('', words).isOver;
+const isForEye = (words: string, text = '') => /^\W*(?:hey )?korvel\b/i.test(words) && readAnswer(words) === null && !dictated(text, words).isOver;
 
 /** The others in the car may talk on meanwhile. */
-async function isReplyWanted(): Promise<boolean> {
+async function isYesSaid(): Promise<boolean> {
   const isAnswer = answersTo({ isFinal: true });
-  const said = await hear(ANSWER_MS, (words) => (isForEye(words) || isAnswer(words, Date.now()) ? words : undefined));
-  if (said && isForEye(said)) eye().eyeCommand?.(said);
+  const concernsEye = (words: string) => isForEye(words) || readSentence(words).help !== null;
+  const said = await hear(
+    ANSWER_MS,
+    (words) => (concernsEye(words) || isAnswer(words, Date.now()) ? words : undefined),
+    // Who answers at once may do so into the echo of the question.
+    (words) => (concernsEye(words) || isPlainYes(words) ? words : undefined),
+  );
+  if (said && concernsEye(said)) tellEye(said);
   return said !== undefined && isPlainYes(said);
 }
 
-/** Undefined when nothing was said, and empty when they think better of it. */
-async function takeDictation(): Promise<string | undefined> {
-  let text: string | undefined;
-  const command = await hear(DICTATION_MS, (words, giveMore) => {
-    if (isForEye(words)) return words;
-    const { isOver, text: all } = dictated(text ?? '', words);
-    text = all;
+type Dictation = { text: string } | 'nothing' | 'dropped' | 'drowned' | { forEye: string };
+
+async function takeDictation(): Promise<Dictation> {
+  let text = '';
+  const take: Take<Dictation> = (words, giveMore) => {
+    // Of an accident one also tells a friend.
+    if (isForEye(words, text) || readSentence(words).help === 'called') return { forEye: words };
+    const next = dictated(text, words);
+    text = next.text;
     giveMore(BREATH_MS);
-    return isOver ? '' : undefined;
-  });
-  if (!command) return text;
-  eye().eyeCommand?.(command);
+    if (!next.isOver) return undefined;
+    return text ? { text } : 'dropped';
+  };
+  const takeDrowned: Take<Dictation> = (words, giveMore) => {
+    if (whoSpoke(words, saidLately) === 'page') return undefined;
+    // With a turn among its words nobody knows what the message was.
+    const isMixed = words.split(/\s+/).some((word) => whoSpoke(word, saidLately.slice(-1)) === 'page');
+    return take(words, giveMore) ?? (isMixed ? 'drowned' : undefined);
+  };
+  return (await hear(DICTATION_MS, take, takeDrowned)) ?? (text ? { text } : 'nothing');
+}
+
+/** What the driver wants to have sent, and has heard again if some of it may have been meant for the phone. */
+async function messageToSend(): Promise<string | undefined> {
+  let dictation: Dictation = 'drowned';
+  for (let tries = 0; dictation === 'drowned' && tries < MOST_TRIES; tries++) {
+    await speak(tries ? 'I missed some of that. Say your message again, please.' : 'What would you like to say?');
+    dictation = await takeDictation();
+  }
+  if (dictation === 'nothing') return undefined;
+  if (typeof dictation === 'object' && 'forEye' in dictation) return void tellEye(dictation.forEye);
+  if (typeof dictation === 'object') {
+    const { text } = dictation;
+    if (!isDoubtful(text)) return text;
+    await speak(`Your message: ${text}. Should I send it?`);
+    if (await isYesSaid()) return text;
+  }
+  tell('Okay, nothing was sent.');
   return undefined;
 }
 
@@ -153,10 +189,8 @@ async function offerReply({ senderId }: UnreadMessage): Promise<void> {
   const offer = 'Would you like to reply? Say yes to respond.';
   if (!canListen() || isMuted() || secondsToTurn() < secondsFor(offer) + TURN_CALL_S) return;
   await speak(offer);
-  if (!(await isReplyWanted())) return;
-  await speak('What would you like to say?');
-  const text = await takeDictation();
-  if (text === '') tell('Okay, nothing was sent.');
+  if (!(await isYesSaid())) return;
+  const text = await messageToSend();
   if (!text) return;
   const clientId = `voice_${Date.now()}_${randomDigits(5)}`;
   try {

@@ -281,10 +281,11 @@ test('whoever asks for their messages hears them, also at a stand', async ({ app
 });
 
 test('a driver answers by voice', async ({ app }) => {
-  await withUnread(app);
+  const receiverId = await withUnread(app);
   await app.open('/kt');
-  const track = driveAlong([[home.lng, home.lat], [home.lng, home.lat + 0.05]]);
-  const says = (text: string) => app.heard.some((line) => line.text.startsWith(text));
+  const track = driveAlong([[home.lng, home.lat], [home.lng, home.lat + 0.2]]);
+  let heardBefore = 0;
+  const says = (text: string) => app.heard.slice(heardBefore).some((line) => line.text.startsWith(text));
   let second = 0;
   const driveUntil = async (text: string, pause = 4) => {
     while (!says(text)) {
@@ -312,4 +313,26 @@ test('a driver answers by voice', async ({ app }) => {
   await app.phone.say('almost there');
   await driveUntil('Message sent.');
   expect((await ask(app, BEN, '/messages/unread')).messages).toMatchObject([{ senderName: 'Ada', text: 'We are almost there' }]);
+
+  // Nothing goes out of which a turn has drowned a part, or that may have been meant for the phone.
+  const answerNext = async () => {
+    heardBefore = app.heard.length;
+    await ask(app, BEN, '/tambo-messages', { receiverId, body: 'Is dinner at eight?' });
+    await driveUntil('Would you like to reply?');
+    await app.phone.say('Yes, I would like to reply');
+    await driveUntil('What would you like to say?');
+  };
+  await answerNext();
+  await app.page.evaluate(() => window.ktSpeakOnce!('Turn left now.', { isUrgent: true }));
+  await app.phone.say('turn left now but not before nine');
+  await driveUntil('I missed some of that.');
+  await app.phone.say('We had to cancel');
+  await driveUntil('Your message: We had to cancel. Should I send it?');
+  await app.phone.say('No');
+  await driveUntil('Okay, nothing was sent.');
+
+  await answerNext();
+  await app.phone.say('Help me, call 911');
+  await driveUntil('Starting an SOS.', 0);
+  expect((await ask(app, BEN, '/messages/unread')).messages).toHaveLength(1);
 });
