@@ -1,6 +1,7 @@
 import { silenceSpeech } from '../../browser/speech.ts';
-import { wholePhrases } from '../../lib/speech/phrases.ts';
+import { phrases, wholePhrases } from '../../lib/speech/phrases.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
+import { rows, signsIn } from '../../lib/speech/signs.ts';
 import { setMode } from '../navigation/drive-control.ts';
 import { note } from '../state/diagnostics.ts';
 import { own } from '../state/drive.ts';
@@ -31,14 +32,33 @@ export const safety = {
 };
 
 const PHRASES = wholePhrases('also', ...safety.phrases);
+/** These mean nothing else, however they are asked for. */
+const NAMES = /\b(?:silent safety|danger mode)\b/i;
+const ENDS = /\b(?:off|stop|end|exit|leave|disable|deactivate|not|no)\b/i;
+const CRY = /\bhelp (?:me|us)\b/i;
+const CRY_TO = wholePhrases('also', '{addressed}|{hesitating} {addressed}|{hesitating}* help me|us');
+const FOLLOWED = phrases('{we} {is} {also}* being followed|chased|stalked|threatened|kidnapped|robbed');
+/** Whoever does this sits beside the driver, or is near enough to hear the page. */
+const THREATS = rows(
+  '{person}|{machine} ongoing follow|chase me|us',
+  '{person} ongoing|go {violence} me|us',
+  '{person} {weapon}',
+  '{person} not {free}',
+);
 
 /**
- * Whether a phrase is all that a clause says, as in "help me, I'm being followed". Who asks "where can I pull over" wants an
- * answer, and who asks somebody to pull over a rest, not silence for the rest of the drive.
+ * Whether somebody wants silence, or is in danger from others. Who asks "where can I pull over" wants an answer, and who
+ * asks somebody to pull over a rest, not silence for the rest of the drive.
  */
-export const isSafetyPhrase = (heard: string): boolean =>
-  !/\byou\b/i.test(heard) &&
-  readSentence(heard).clauses.some(({ act, words, isWish }) => (act === 'wants' || act === 'tells') && !isWish && PHRASES.test(words));
+export function isSafetyPhrase(heard: string): boolean {
+  const { clauses, help, isCompany } = readSentence(heard);
+  const said = clauses.filter(({ act }) => act !== 'forbids');
+  if (said.some(({ words }) => NAMES.test(words) && !ENDS.test(words))) return true;
+  if (said.some(({ words }) => (help === 'called' && CRY.test(words)) || CRY_TO.test(words))) return true;
+  if (isCompany) return false;
+  const told = said.filter(({ act, isWish }) => act !== 'asks' && !isWish);
+  return told.some(({ words }) => PHRASES.test(words) || FOLLOWED.test(words) || (help !== null && signsIn(words).has(THREATS)));
+}
 
 export function installSafety(): void {
   window.KTSafety = safety;

@@ -122,6 +122,9 @@ export const TROUBLE = {
     {attacks}, follow, stalk, touch, kill, bang, break into, get into, open, tail, scream at, push, slash, throw, break window, break down door,
     drag, pull me out, steal, shoot, chase, snatch, tailgate, harass, yell at, shout at, smash, kick, threaten, tie, come at, come toward,
     come straight at`,
+  /** What people do to each other. */
+  violence: `
+    stalk, threaten, hit, punch, kick, beat, choke, strangle, hurt, kill, stab, shoot, grab, rob, mug, kidnap, abduct, attack, assault, rape`,
   weapon: `gun, knife, knives, weapon, rifle, pistol, baseball bat, hammer, axe, machete, bomb, shotgun`,
   takes: `take, snatch, grab, steal`,
   belongings: `purse, bag, handbag, car, truck, van, phone, {relative}`,
