@@ -100,7 +100,7 @@ function routeOf({ isGuided, destination, minutesLeft, milesLeft }: Pick<Facts, 
 }
 
 /** Without its distance a turn must not sound as if it were here. */
-const comingUp = (turn: string) => (/^(?:in|you) /i.test(turn) ? turn : `Next, ${turn[0]!.toLowerCase()}${turn.slice(1)}`);
+const comingUp = (turn: string) => (/^(?:in |you |next, )/i.test(turn) ? turn : `Next, ${turn[0]!.toLowerCase()}${turn.slice(1)}`);
 
 const SCENE =
   /\bwhat (?:do|can|did) you see\b|\bwhat are you (?:seeing|looking at)\b|\bdo you see (?:anything|something)\b|\bdescribe\b|\blook (?:around|ahead)\b|\bscan\b|\bwhat(?: is|'s) (?:ahead|in front|around)\b/;

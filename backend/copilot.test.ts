@@ -83,6 +83,11 @@ test.each([
   expect(reply).toEqual(typeof answer === 'string' ? answer : expect.stringMatching(answer));
 });
 
+test('the drive page, which words its turns itself, hears them so', async () => {
+  const asked = { transcript: 'where do I turn', appState: { navigating: true }, route: { nextInstruction: 'Next, turn right onto Depot Road.' } };
+  expect(await post('korvel-eye/copilot', asked)).toMatchObject({ copilot: { reply: 'Next, turn right onto Depot Road.' } });
+});
+
 test('what drivers reported is known to the next one', async () => {
   const ask = (transcript = 'anything ahead?') => post('korvel-eye/chat', { transcript, gps: HERE });
   expect(await ask()).toMatchObject({ reply: { text: 'Nobody has reported anything near you.' } });

@@ -12,7 +12,7 @@ let lines = 0;
 /** The co-pilot's voice. Its words aren't shown: a driver has no time to read them. */
 export const korvelEye = {
   bubble: (text: string): void => note('EYE', 'Bubble suppressed', { text }),
-  speak: (text?: string, options?: { force?: boolean }): boolean | undefined => (text ? speech.eye(text, options) : undefined),
+  speak: (text?: string, options?: { force?: boolean; isAsked?: boolean }): boolean | undefined => (text ? speech.eye(text, options) : undefined),
   _rawSpeak(text?: string): void {
     if (!text) return;
     korvelEye.bubble(text);
@@ -37,7 +37,7 @@ export const korvelEye = {
     try {
       const body = { transcript, context: { gps: drive.gps, navigating: drive.navigating } };
       const { response } = await askJson<{ response?: string }>('/api/kt/command', { body, timeoutMs: ANSWERED_MS });
-      if (response) korvelEye.speak(response);
+      if (response) korvelEye.speak(response, { isAsked: true });
       else korvelEye.bubble('Korvel Eye is online, but no response came back.');
     } catch (error) {
       note('EYE', 'Command failed', { error: String(error) });

@@ -15,6 +15,8 @@ const CHARACTER_MS = 80;
 interface Options {
   /** Goes before what is being said, and may repeat it. */
   force?: boolean;
+  /** Somebody has asked for it: it may repeat what was said, ends an earlier answer, and comes after a turn instead of never. */
+  isAsked?: boolean;
 }
 
 interface Said {
@@ -24,23 +26,28 @@ interface Said {
   _activeUntil: number;
 }
 
+/** Whether nothing more important is being said. */
+function isFree(category: string, { _activeOwner, _activeUntil, _lastAt }: Said, now: number): boolean {
+  const isTaken = _activeOwner !== null && _activeUntil > now && (_lastAt[_activeOwner] ?? 0) <= now;
+  return !isTaken || (PRI[category] ?? 0) >= (PRI[_activeOwner!] ?? 0);
+}
+
 /** Whether a line may be said now. */
 export function mayBeSaid(
   text: string | undefined,
   category: string,
-  { force }: Options,
+  { force, isAsked }: Options,
   { safetyMode, audioEnabled, eyeMuted }: Pick<ReadonlyDrive, 'safetyMode' | 'audioEnabled' | 'eyeMuted'>,
   said: Said,
   now: number,
 ): text is string {
   if (!text?.trim() || safetyMode) return false;
   if (category !== 'HAZARD' && (!audioEnabled || eyeMuted)) return false;
-  if (force) return true;
+  if (force || isAsked) return true;
   // The phone's clock may be put back.
   const since = Math.abs(now - (said._lastAt[category] ?? Number.NEGATIVE_INFINITY));
   if (since < (COOL[category] ?? 0) || (since < SAME_LINE_MS && said._lastText[category] === text)) return false;
-  const isTaken = said._activeOwner !== null && said._activeUntil > now && (said._lastAt[said._activeOwner] ?? 0) <= now;
-  return !isTaken || (PRI[category] ?? 0) >= (PRI[said._activeOwner!] ?? 0);
+  return isFree(category, said, now);
 }
 
 function sayNavigation(text: string): void {
@@ -50,6 +57,10 @@ function sayNavigation(text: string): void {
 
 function say(text?: string, category = 'NAV', options: Options = {}): boolean {
   const now = Date.now();
+  if (options.isAsked && !isFree(category, speech, now)) {
+    setTimeout(() => say(text, category, options), speech._activeUntil - now);
+    return true;
+  }
   if (!mayBeSaid(text, category, options, drive, speech, now)) return false;
   speech._lastAt[category] = now;
   speech._lastText[category] = text;

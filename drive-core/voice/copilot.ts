@@ -70,10 +70,12 @@ function wake(heard: string, cleaned: string): void {
   note('VOICE', 'Wake phrase heard', { heard, cleaned });
 }
 
-function tell({ reply: told = '', shouldShowBubble, shouldSpeak, navigationAdvice }: NonNullable<CopilotReply['copilot']>): void {
+function tell({ reply: told = '', shouldShowBubble, shouldSpeak, navigationAdvice }: NonNullable<CopilotReply['copilot']>, askedAt: number): void {
   const reply = told.trim();
+  // The driver has heard a question instead, and nothing talks into that.
+  const isOfferOpen = Number(window.KTPassiveMemory?.lastOfferAt) >= askedAt;
   if (reply && shouldShowBubble) window.KorvelEye?.bubble(reply);
-  if (reply && shouldSpeak && drive.audioEnabled && !drive.eyeMuted) window.KorvelEye?.speak(reply);
+  if (reply && shouldSpeak && !isOfferOpen && drive.audioEnabled && !drive.eyeMuted) window.KorvelEye?.speak(reply, { isAsked: true });
   if (!navigationAdvice?.action || navigationAdvice.action === 'none') return;
   own('guidance').guidance.copilotAction = navigationAdvice;
   note('COPILOT', 'Navigation advice stored', navigationAdvice);
@@ -89,18 +91,19 @@ export const copilot = {
     if (WAKE.test(heard)) wake(heard, text);
     if (!text) {
       window.KorvelEye?.bubble(greeting());
-      if (drive.audioEnabled && !drive.eyeMuted) window.KorvelEye?.speak(greeting());
+      if (drive.audioEnabled && !drive.eyeMuted) window.KorvelEye?.speak(greeting(), { isAsked: true });
       return true;
     }
     const firstWords = takeAwaitedName(text);
     if (firstWords) return meet(firstWords);
+    const askedAt = Date.now();
     try {
       if (window.KTLocalBrain?.handle(text)) return true;
       note('COPILOT', 'Sending speech to Korvel Eye co-pilot', { text });
       const reply = await askJson<CopilotReply>('/api/korvel-eye/copilot', { body: requestFor(text), timeoutMs: ANSWERED_MS });
       note('COPILOT', 'Co-pilot response', reply);
       if (!reply.ok || !reply.copilot) return false;
-      tell(reply.copilot);
+      tell(reply.copilot, askedAt);
       return true;
     } catch (error) {
       note('COPILOT', 'Co-pilot failed', { error: String(error) });

@@ -214,7 +214,7 @@ export const handsFree = {
   isArmed: (): boolean => Date.now() < handsFree.armedUntil,
   say(text: string): void {
     window.KorvelEye?.bubble(text);
-    if (drive.audioEnabled && !drive.eyeMuted) window.KorvelEye?.speak(text);
+    if (drive.audioEnabled && !drive.eyeMuted) window.KorvelEye?.speak(text, { isAsked: true });
   },
   normalizeNumberWord: (text: string): number | null => NUMBERS.find(([, word]) => word.test(text))?.[0] ?? null,
   handle,

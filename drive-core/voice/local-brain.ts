@@ -1,3 +1,4 @@
+import { onLineEnd } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { eyeState } from '../eye/eye-state.ts';
 import { endDrive } from '../navigation/drive-control.ts';
@@ -13,10 +14,17 @@ import { forgetPilotName, says, spokenWords } from './wake-phrase.ts';
 import { whereNow } from './where-now.ts';
 
 const mine = own('korvelRouteVoiceRequested');
+const CALL_FOR_HELP = 'Call the emergency number if anybody needs help.';
 const INTRO_KEY = 'ktKorvelEyeIntroDone';
 
 const say = (text: string): true => {
-  speech.eye(text, { force: true });
+  speech.eye(text, { isAsked: true });
+  return true;
+};
+
+/** Whoever needs help hears it at once, also from an Eye that was told to be quiet. */
+const tellOfHelp = () => {
+  speech.hazard(CALL_FOR_HELP, { force: true });
   return true;
 };
 
@@ -106,9 +114,10 @@ export const localBrain = {
     const text = spokenWords(heard);
     if (!text) return false;
     eyeState.listen();
+    const sentence = readSentence(text);
+    if (sentence.help) return tellOfHelp();
     const first = among(FIRST, text);
     if (first) return first.act();
-    const sentence = readSentence(text);
     const { route } = sentence;
     if (route?.isPlain) {
       const destination = placeOf(route);
@@ -129,5 +138,7 @@ export const localBrain = {
 };
 
 export function installLocalBrain(): void {
+  // A turn may have cut it off.
+  onLineEnd((line, wasCut) => line === CALL_FOR_HELP && wasCut && speech.hazard(line, { isAsked: true }));
   window.KTLocalBrain = localBrain;
 }

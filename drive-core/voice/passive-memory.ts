@@ -15,7 +15,7 @@ const SENSITIVE =
   /\b(?:suicide|kill myself|medical|doctor|lawyer|lawsuit|court|therapy|therapist|diagnosed|medication|bank|password|social security)\b/i;
 const USEFUL = /\b(?:remind me|appointment|meeting|dentist|birthday|anniversary|pick up|drop off|idea|project|remember)\b/i;
 
-const say = (text: string) => speech.eye(text, { force: true });
+const say = (text: string) => speech.eye(text, { isAsked: true });
 
 interface Memory {
   text: string;

@@ -76,6 +76,8 @@ test('on the way the Eye tells how far it still is and, at a corner, of this tur
   const before = app.backend.faults.received.length;
   await app.page.evaluate(() => window.KTCopilot!.handleSpeech('how far is it'));
   const shown = await app.page.textContent('#ktRouteTime');
+  // A turn may be called just now.
+  await app.pass(5);
   expect(app.heard.at(-1)!.text).toMatch(new RegExp(`^About ${Number.parseInt(shown!, 10)} minutes? remaining\\. Arriving around .* miles to go\\.$`));
   expect(app.backend.faults.received.slice(before).filter(({ path }) => path.includes('korvel-eye'))).toEqual([]);
 
@@ -89,6 +91,20 @@ test('on the way the Eye tells how far it still is and, at a corner, of this tur
   const tell = (text: string) => app.page.evaluate((text) => window.KTCopilot!.handleSpeech(text), text);
   for (const talk of ['She told me to cancel the route.', 'We should end the route soon.', "Stop navigation. No, don't."]) await tell(talk);
   expect(await app.page.evaluate(() => window.KTState!.navigating)).toBe(true);
+
+  // What was asked while a turn is called comes after it, and help before everything.
+  const askOverTurn = async (question: string) => {
+    const before = app.heard.length;
+    await app.page.evaluate((question) => {
+      window.KTSpeech!.nav('Turn left.', { force: true });
+      void window.KTCopilot!.handleSpeech(question);
+    }, question);
+    await app.pass(8);
+    return app.heard.slice(before).filter(({ cut }) => !cut).map(({ text }) => text);
+  };
+  expect(await askOverTurn('how far is it')).toEqual(['Turn left.', expect.stringMatching(/^About /)]);
+  await app.page.evaluate(() => void (window.KTState!.eyeMuted = true));
+  expect(await askOverTurn('My wife is not breathing')).toEqual(['Call the emergency number if anybody needs help.']);
 
   // Ways asked for on the way leave what the driver may need, and go with the drive.
   await hear(app, 'Korvel, make it scenic');
