@@ -53,3 +53,7 @@ export async function onePagePlace(type: FixedPlace): Promise<KeptPlace | null> 
   const own = placeOfType(placesOnPhone(), type);
   return own ?? placeOfType((await askAsDriver<{ savedPlaces?: KeptPlace[] }>('user/profile', asking)).savedPlaces, type);
 }
+
+/** For a page that keeps none itself. */
+export const ownPlace = async (type: FixedPlace): Promise<KeptPlace | null> =>
+  placeOfType(await profilePagePlaces(), type) ?? onePagePlace(type);

@@ -9,7 +9,7 @@ import { forwardOrigin, fromDriver as beginAtDriver } from '../../lib/route/rero
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import type { DriveDestination, RouteFeature } from '../state/route.ts';
-import { findDestination } from './destination-search.ts';
+import { findDestination, findOwn, ownNamed } from './destination-search.ts';
 import { goBy, startNav, updateGuidance } from './drive-control.ts';
 import { fromDriver } from './lead-in.ts';
 import { areCardsOpen, nameFoundPlace, showCard, showRoutes } from './route-cards.ts';
@@ -172,9 +172,12 @@ const searchWith = (holdDestination?: Holder) => async (text?: string): Promise<
     const at = await awaitPosition(isWanted);
     if (!at) return;
     showCard('Searching...', 'Finding Korvel routes...');
-    const dest = await findDestination(query, at);
+    const own = ownNamed(query);
+    const dest = own ? await findOwn(own, at) : await findDestination(query, at);
     if (!isWanted()) return;
-    if (!dest) {
+    if (!dest && own) {
+      showCard(`No ${own} address found`, 'Save one in your places.');
+    } else if (!dest) {
       showCard('No destination found', 'Try a clearer search.');
     } else if (holdDestination && !drive.environment.outdoorReady) {
       holdDestination(dest);

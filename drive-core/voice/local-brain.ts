@@ -119,7 +119,10 @@ export const localBrain = {
     const first = among(FIRST, text);
     if (first) return first.act();
     const { route } = sentence;
-    if (route?.isPlain) {
+    // Only one who is already led somewhere has something to lose.
+    const isWished = route && !route.isNearest && sentence.clauses.some(({ isWish }) => isWish);
+    if (isWished && !route.isPlain && drive.navigating) return say(`To go there, say "take me ${route.name === 'home' ? '' : 'to '}${route.name}".`);
+    if (route?.isPlain || isWished) {
       const destination = placeOf(route);
       if (!isLiveVoiceOnIt()) void window.KTRoute?.search(destination);
       return say(`Searching route to ${destination}.`);

@@ -127,6 +127,29 @@ test('a place named twice at once, by the live voice and by its transcript, is d
   expect(result).toBe(true);
 });
 
+test('home is where the driver lives, and who is on the way elsewhere keeps that way until they say so', async ({ app }) => {
+  const deviceId = 'ktd-0123456789abcdef';
+  await app.store('kt_device_id', deviceId);
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  await app.drive(standAt(home, 2));
+  const tell = (text: string) => app.page.evaluate((text) => void window.KTCopilot!.handleSpeech(text), text);
+  await tell('I want to go home');
+  await app.page.getByText('No home address found').waitFor();
+  await app.page.evaluate(
+    (body) => fetch('/api/korvel-tambo/saved-places/save', { method: 'POST', headers: { 'Content-Type': 'application/json' }, body }),
+    JSON.stringify({ deviceId, place: { type: 'home', address: '54 Magnolia Lane' } }),
+  );
+  await tell('I want to go home');
+  await app.until(() => app.page.isVisible('.route-card[data-route="0"]'));
+  expect(await app.page.evaluate(() => window.KTState!.voiceRouteDest!.name)).toBe('Home');
+  await app.page.click('.route-card[data-route="0"]');
+  await app.pass(10);
+  await tell('I want to go to the museum');
+  await app.until(() => app.heard.at(-1)!.text === 'To go there, say "take me to the museum".');
+  expect(await app.page.isVisible('.route-card')).toBe(false);
+});
+
 test('the voice button says when there is no live voice', async ({ app }) => {
   await enterDrive(app);
   app.faults.allow(/503/);
