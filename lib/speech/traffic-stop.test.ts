@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { readSentence } from './sentence.ts';
-import { isBeingStopped } from './traffic-stop.ts';
+import { isBeingStopped, needsMoreHelp } from './traffic-stop.ts';
 
 test.each([
   ["I'm being pulled over", true],
@@ -12,6 +12,12 @@ test.each([
   ["I'm getting pulled over right now", true],
   ['traffic stop', true],
   ['police are stopping me', true],
+  ["oh my god I'm being pulled over", true],
+  ['the police are pulling us over', true],
+  ["there's a cop behind me with his lights on", true],
+  ['The cop behind me just put his lights on.', true],
+  ['I see flashing lights in my mirror', true],
+  ["there's a car behind me with its lights on", false],
   ['he pulled me over last year', false],
   ['my brother is always getting pulled over', false],
   ["if he pulls me over I'm late", false],
@@ -21,4 +27,9 @@ test.each([
   ['where can I pull over', false],
 ])('%s', (said, isStopped) => {
   expect(isBeingStopped(readSentence(said))).toBe(isStopped);
+});
+
+test('who needs more than a recording is told from who is only being stopped', () => {
+  const said = ["I'm being pulled over and my chest hurts", "help, I'm being pulled over", 'he is pulling me over'];
+  expect(said.map((words) => needsMoreHelp(readSentence(words)))).toEqual([true, true, false]);
 });

@@ -43,6 +43,11 @@ test.each([
   ['go to the market by the railroad', null],
   ['what is the speed limit', null],
   ['Do you see any construction', null],
+  ['police', null],
+  ['red light!', null],
+  ['police ahead', { kind: 'hazard', type: 'police' }],
+  ['report a pothole, he is not breathing', null],
+  ["there's an accident and somebody is bleeding", null],
 ])('%j on a trip', (said, request) => {
   expect(tripRequest(said)).toEqual(request);
 });

@@ -22,6 +22,8 @@ const SIGN_WORDS: Array<[phrase: string, type: string]> = [
 ];
 const SIGNS = SIGN_WORDS.map(([phrase]) => phrase).join('|');
 const SIGN = new RegExp(`(?:${SIGNS})s?\\b`, 'i');
+/** Who says nothing but "police" may want anything of them. */
+const LONE = new RegExp(`^(?:(?:an?|the|this|that) )*(?:${SIGNS})s?$`, 'i');
 const REPORT = new RegExp(`^(?:add|mark|save|report) (?:(?:an?|the|this|that) )*(?:${SIGNS})s?\\b`, 'i');
 /** Whoever asks for restaurants around, or whether to turn at the lights, asks for something else. */
 const ROAD_DATA =
@@ -33,7 +35,10 @@ export type TripRequest = { kind: 'control' | 'hazard'; type: string } | { kind:
 export function tripRequest(said: string): TripRequest | null {
   const text = said.toLowerCase().replaceAll('’', "'");
   const sentence = readSentence(said);
-  const isReport = sightingIn(sentence, SIGN) !== null || sentence.clauses.some(({ act, words }) => act === 'wants' && REPORT.test(words));
+  // Whoever may need help comes first, and the Eye asks about that.
+  if (sentence.help) return null;
+  const told = sentence.clauses.filter(({ words }) => !LONE.test(words));
+  const isReport = sightingIn({ ...sentence, clauses: told }, SIGN) !== null || sentence.clauses.some(({ act, words }) => act === 'wants' && REPORT.test(words));
   const type = isReport && SIGN_WORDS.find(([phrase]) => text.includes(phrase))?.[1];
   if (type) return { kind: isHazardName(type) ? 'hazard' : 'control', type };
   return ROAD_DATA.test(text) ? { kind: 'road data' } : null;

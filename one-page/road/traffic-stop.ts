@@ -11,7 +11,7 @@ import { deviceStore } from '../../browser/storage.ts';
 import { latestPlace } from '../../browser/weak-signal.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
-import { isBeingStopped } from '../../lib/speech/traffic-stop.ts';
+import { isBeingStopped, needsMoreHelp } from '../../lib/speech/traffic-stop.ts';
 import { recordSafely, type SafetyRecorder } from './safety-recorder.ts';
 import { clearSafetyView, refreshSafetyPreview, showSafetyBar, showSafetyPreview } from './safety-view.ts';
 
@@ -42,11 +42,12 @@ const COERCION_PHRASES = [
   'stop the recording',
 ];
 
+/** Whoever is being stopped says one of these; what else they say decides whether they are. */
 const TRIGGERS = [
-  /\b(being pulled over|pulling me over|pulled me over|pull me over)\b/,
-  /\b(cop behind me|police behind me|officer behind me|lights behind me|cherries behind)\b/,
-  /\b(traffic stop|i am being stopped|getting pulled)\b/,
-  /\b(officer pulled|trooper pulled|police are stopping)\b/,
+  /\bpull(?:ed|ing)? (?:(?:me|us) )?over\b/,
+  /\b(?:behind|following) (?:me|us)\b|\bcherries behind\b|\bmirrors?\b/,
+  /\b(?:traffic stop|safety mode|getting pulled)\b/,
+  /\bstopp(?:ed|ing)\b/,
 ];
 
 export interface SafetySession {
@@ -266,12 +267,14 @@ function wrapCommands(): void {
     const heard = (text ?? '').toLowerCase();
     checkCoercion(heard);
     const isNamed = shared._trafficStopTriggerPatterns?.some((pattern) => pattern.test(heard));
-    if (!isNamed || !isBeingStopped(readSentence(heard))) return handle?.(text) ?? false;
+    const sentence = isNamed && readSentence(heard);
+    if (!sentence || !isBeingStopped(sentence)) return handle?.(text) ?? false;
+    const isHurt = needsMoreHelp(sentence);
     if (!stop) {
-      speak('Safety mode activating. Stay calm.');
+      if (!isHurt) speak('Safety mode activating. Stay calm.');
       void shared.trafficStopStart?.('voice');
     }
-    return true;
+    return isHurt ? (handle?.(text) ?? false) : true;
   };
 }
 
