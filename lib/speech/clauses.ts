@@ -46,6 +46,8 @@ const TELL_ME = phrases(
 const KNOW_OF = phrases('do you {also}* know|have|see of?', 'any chance|idea if? there is');
 const SHOW_WHERE = /^show (?:me|us) where (?!(?:he|she|it|they|that|this|you|I|we) )(.+) (?:is|are)$/i;
 const THING = phrases('{the}', '{quick}* {way}');
+/** "The fastest way home" */
+const WAY_ALONE = phrases('the|a {quick}* {way} home|{to}');
 const ASKING = phrases('{asking}');
 const QUESTION = phrases('{wh}', '{aux} not? {subject}', 'is|are|was|were|does|did|has', 'any|anything|anybody|anyone');
 
@@ -174,6 +176,7 @@ function readClause(part: string, isQuestion: boolean): Clause | null {
   if (wished && !/^out\b/i.test(wished)) return clause('tells', wished, true);
   if (asked || isFavour) return clause('asks', asked ?? text, true);
   if (QUESTION.test(text)) return clause('asks', text);
+  if (WAY_ALONE.test(text)) return clause('wants', text);
   if (TELLS.test(text)) return clause(isQuestion ? 'asks' : 'tells', text);
   return clause('wants', text);
 }

@@ -29,7 +29,7 @@ const OCCASIONS: typeof ERRANDS = [
   [wholePhrases('when', 'rest|stop|relax and? rest|relax|sleep|eat?', 'take {the}* break|nap|rest'), 'rest stop'],
   [wholePhrases('when', 'sleep|stay', 'spend the night'), 'hotel'],
   [wholePhrases('when', 'charge {the}* …?'), 'charging station'],
-  [wholePhrases('when', '{the}* medicine|medication'), 'pharmacy'],
+  [wholePhrases('when', 'go? for? a walk', 'walk {the} dog'), 'park'],
   [wholePhrases('when', '{the}* cash'), 'ATM'],
 ];
 
@@ -39,6 +39,7 @@ const SOLD_AT: Array<[goods: Pick<Phrases, 'test'>, place: string]> = [
   [onlyPhrases('{fine}|{the}', '{provisions}'), 'grocery store'],
   [onlyPhrases('{fine}|{the}', '{wares}'), 'shopping center'],
   [onlyPhrases('{fine}|{the}', '{brew}'), 'coffee shop'],
+  [onlyPhrases('{fine}|{the}', 'prescription|medicine|medication'), 'pharmacy'],
   [onlyPhrases('{fine}|{the}', 'haircut'), 'barbershop'],
 ];
 

@@ -50,7 +50,7 @@ const NAME_ENDS = phrases(
   'that|which|who|for|to|so|because|before|after|if|where|when|while|as|by|{aux}',
   'my destination',
   'but',
-  'off {the}',
+  'off|along {the}',
   'and {nowhere}|{lead}|{fetch}|{go}',
 );
 const LAST_WORDS = onlyPhrases('{near}', 'for? {when}', '{quick} {quick}* {way} possible?', 'the {quick}');
@@ -140,7 +140,7 @@ export function placeIn(words: string, proof: Proof): Place | null {
   if (led) return placeIn(led, VAGUE_WAY.test(way) && !/^(?:the |my |an? |[A-Z\d])/.test(led) ? 'place' : 'none');
   if (behindWay !== words && HOME.test(behindWay)) return placeIn(behindWay, 'place');
   const todo = PLACE_TO.after(words);
-  if ((proof === 'near' && !NEAREST.test(words)) || (proof === 'way' && !todo && !isOfWay(words))) return null;
+  if ((proof === 'near' && !todo && !NEAREST.test(words)) || (proof === 'way' && !todo && !isOfWay(words))) return null;
   const isNearest = NEAREST.test(words) || (ANY.test(words) && !SOMEBODYS.test(withoutEnd(words)));
   const [, deed, there = ''] = /^(.+?)( (?:near|close to) .+)?$/i.exec(withoutEnd(todo ?? words) || (todo ?? words)) ?? [];
   const usual = deed && (todo || proof === 'goods') && placeFor(deed);
@@ -153,7 +153,7 @@ export function placeIn(words: string, proof: Proof): Place | null {
   const name = withoutEnd(nameIn(words.replace(BEFORE_NEAREST, ''))).replace(/^ones?$/i, isNearest ? 'place' : '$&');
   if (name.length < 2 || NO_PLACE.test(words) || isNoPlace(name) || !isProof(proof, name, words)) return null;
   // Whoever wants groceries has no certain place in mind.
-  const isAny = isNearest || (proof !== 'none' && GOODS.test(name)) || (proof === 'way' && ANY_KIND.test(name) && !THE.test(words));
+  const isAny = isNearest || (proof !== 'none' && GOODS.test(name)) || (proof !== 'none' && ANY_KIND.test(name) && !THE.test(words));
   return { name: THE.test(words) && !isAny ? `the ${name}` : name, isNearest: isAny };
 }
 

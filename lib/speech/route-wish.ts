@@ -11,7 +11,7 @@ export interface RouteWish extends Place {
 /** How wishes begin, by how a clause is put. What follows is the place. */
 const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: Phrases, proof: Proof]>> = {
   wants: [
-    [phrases('{lead} {me} {to}', '{go} {to}', 'search for', 'drop {me} off? at|in'), 'none'],
+    [phrases('{lead} {me} {to}', '{go} {to}', 'search for', 'head for', 'drop {me} off? at|in'), 'none'],
     [phrases('add|make {the}* stop|waypoint at|by|in|to|for', 'change|switch|update {the}* {way} to'), 'none'],
     [phrases('{call}'), 'place'],
     [phrases('{lead} {me}', '{fetch} {me}? for|about?'), 'place'],
@@ -22,6 +22,7 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
   ],
   wishes: [
     [phrases('{lead} {me}? {to}', '{go} {to}', 'get going|moving {to}', 'swing|drop|stop|run|come by'), 'none'],
+    [phrases('eat|dine at'), 'none'],
     [phrases('{lead} {my} … {to}'), 'place'],
     [phrases('{call}'), 'place'],
     [
@@ -51,6 +52,7 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
     [phrases('where {may}|do {we} go|stop? for?', 'where {we} {may}', 'who has|sells|serves'), 'goods'],
     [phrases('how do|can|should {we} {go}', 'how to {go}', 'which|what {way} do|should|can {we} go|take? to? {go}?'), 'place'],
     [phrases('what is {near}|there|good to', 'is there anything|something to'), 'goods'],
+    [phrases('how do|can|could|should|to {we}? reach'), 'place'],
     [phrases('which|what way is', 'what is at|on'), 'place'],
     [phrases('is|are'), 'near'],
     [phrases('how far|long away? is|are? it? to? from here?', 'how many miles|minutes is? it? away? to|is|are'), 'near'],
@@ -63,7 +65,6 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
   tells: [
     [
       phrases(
-        '{we} would like|love',
         '{we} can|could not {also}* {find}',
         'there is nowhere',
         '{we} am|are in need of',
@@ -74,6 +75,8 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
     [
       phrases(
         '{we}? {also}* need|want|require',
+        '{we} would like|love',
+        '{the} {relative} {also}* want|wants|need|needs',
         '{we} {also}* could|can {also}* use',
         '{we} {also}* could|can {also}* go for',
         '{we} {also}* could|can {also}* do with',
@@ -123,7 +126,7 @@ const HEADING = phrases(
   'visit|see|meet',
   '{go} {to}',
 );
-const SAID_PLACE = / (?:at|to|from|called|named) (?!.* (?:at|to|from|called|named) )(.+)$/i;
+const SAID_PLACE = / (?:at|to|from|called|named|lives [io]n) (?!.* (?:at|to|from|called|named) )(.+)$/i;
 
 /** The place that is spoken of beside a wish that names none: "My friend is at the harbor, take me there". */
 function placeSpokenOf(clauses: Clause[]): Place | null {

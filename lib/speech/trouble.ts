@@ -29,7 +29,7 @@ const TROUBLES = rows(
   'badly pain',
   'pain badly|worse',
   'pain down arm',
-  'hurt much',
+  'hurt much|breath',
   'something wrong me|us|{person}',
   'he|she dead',
   'sugar low|drop',

@@ -8,7 +8,7 @@ export const PLACES = {
     car dealership, car wash, casino, cathedral, center, car charger, ev charger, charging station, church, cinema, city hall,
     clinic, club, coffee house, coffee place, coffee shop, coffeehouse, college, concert hall, consulate, convention center,
     doctor, convenience store, courthouse, daycare, dealership, deli, dentist, department store, diner, downtown,
-    drive through, drive-through, drive thru, drive-thru, drugstore, dry cleaner, emergency room, embassy, farmers market,
+    drive through, drive-through, drive thru, drive-thru, drugstore, dry cleaner, emergency room, embassy, fair, fairground, farmers market,
     fast food, ferry, ferry terminal, fire station, florist, food court, food truck, fuel station, fun park, gallery, garage,
     garden center, gas station, golf course, grill, grocer, grocery, grocery store, gym, hairdresser, harbor, hardware store,
     hospital, hostel, hotel, ice rink, inn, jail, kindergarten, lake, laundromat, laundry, library, locksmith, liquor store,
@@ -72,7 +72,7 @@ export const PLACES = {
   near: `nearest, closest, near, nearby, close, close by, closeby, local, next, nearest available`,
   fine: `
     good, nice, decent, cheap, cheaper, cheapest, best, great, quick, quickest, fastest, inexpensive, affordable, clean,
-    quiet, open, new, different, other, available, well rated, top rated, highest rated, popular, cool, hot, cold, fresh, tasty, big, small, little`,
+    quiet, open, new, different, other, available, well rated, top rated, highest rated, popular, cool, hot, cold, fresh, fried, grilled, spicy, iced, tasty, big, small, little`,
   somewhere: `place, places, somewhere, someplace, anywhere, spot, something, options`,
   /** "Where can I …" */
   obtain: `get, find, buy, eat, have, drink, grab, pick up, purchase, order, see`,

@@ -25,7 +25,7 @@ export const TROUBLE = {
   crime: `robbery, shooting, murder, kidnapping, assault, stabbing, crime, break in, carjacking, emergency, attack, theft`,
   /** "There is …" */
   disaster: `
-    explosion, shooting, bomb, riot, flame, smoke, fire, burglar, gunman, dead body, man down, emergency, gunshot, avalanche, landslide,
+    explosion, shooting, bomb, riot, body in road, body on road, flame, smoke, fire, burglar, gunman, dead body, man down, emergency, gunshot, avalanche, landslide,
     earthquake, wildfire, flood, knife, gun, fight in road, people hurt, accident, crash, wreck, collision, pile up, pileup, shooter,
     drunk driver, kidnapping, stabbing, sinkhole, mudslide, gas leak, chemical spill, power line, live wire`,
   person: `
@@ -91,7 +91,7 @@ export const TROUBLE = {
   ablaze: `
     on fire, burn, flame, alight, ablaze, explode, blow up, smoke, spark, overheat, caught fire, collapse, cave in, fall down, come down, wash away`,
   wrecked: `
-    crash, flip, roll over, overturn, tip over, skid, spin, slide, sink, float, jackknife, hang, upside down, underwater, plunge, go under,
+    crash, flood, flip, roll over, overturn, tip over, skid, spin, slide, sink, float, jackknife, hang, upside down, underwater, plunge, go under,
     in water, in ditch, in river, in lake, in flood, on roof, on side, on track, fill with, stall, stuck, break down, cut out, speed up, go off,
     roll away, roll back, roll toward, roll backwards, roll down, drift, teeter, over edge, over cliff, leak, on top, plow, plough, swerve, smash,
     trapped, dead, collide, sweep off, sweep away, wash away, crush, catch fire, sinking, aquaplane, hydroplane, overheat, pile up, totaled,
@@ -163,7 +163,7 @@ export const TROUBLE = {
     last winter, last spring, last fall, last year, years ago, when i was, as a child, as a kid`,
   /** What is told of another time, of a story, or as a joke. */
   elsewhere: `
-    did, finally, under pressure, old friend, fire door, fire exit, used, last, yesterday, ago, always, usually, never, often, once, if, when, would, movie, film, show, story, book, game, games, news,
+    did, finally, passed a, passed an, this cold, my cold, under pressure, old friend, fire door, fire exit, used, last, yesterday, ago, always, usually, never, often, once, if, when, would, movie, film, show, story, book, game, games, news,
     song, joke, scene, series, character, played, episode, tv, watch, watching, read, reading, almost, nearly, laughing, laugh, emails, money,
     debt, exam, homework, said, says, heard, you, your, yours, boss, should, might, may, must, video, photo, picture, toy, fun, love, remember,
     couch, sofa, bed, online, most, {anotherDay}, computer, laptop, app, internet, website, server, market, cake, steak, band, concert, team,
