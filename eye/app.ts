@@ -74,7 +74,8 @@ interface AppMembers {
   closePanels?: () => void;
   setTransportMode?: (mode: string) => void;
   transportMode?: string;
-  sosTrigger?: () => unknown;
+  /** Its seconds count from when the driver has been told. */
+  sosTrigger?: (isTold?: Promise<unknown>) => unknown;
   store?: {
     getPlaces?(): SavedPlace[];
     getHome?(): SavedPlace | null;

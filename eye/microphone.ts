@@ -2,11 +2,12 @@ import { byId } from '../browser/dom.ts';
 import { canListen, listen, type Listener, prepareToHear } from '../browser/recognition.ts';
 import { holdLines, saidLately } from '../browser/speech.ts';
 import { whoSpoke } from '../lib/speech/echo.ts';
-import { answersTo } from '../lib/speech/overheard.ts';
+import type { answersTo } from '../lib/speech/overheard.ts';
 import { continued, isUnfinished } from '../lib/speech/unfinished.ts';
 import { withoutWakeWords } from '../lib/speech/wake-words.ts';
 import { app, page } from './app.ts';
 import { show, unshow } from './shown.ts';
+import { asOverheard } from './overheard.ts';
 import { askInWriting } from './typed-question.ts';
 import { hush, speak } from './voice.ts';
 
@@ -22,6 +23,8 @@ const AGAIN = 'Say that again, please.';
 const STOP_RECORDING =
   /^\W*(?:stop(?: now| it)?|(?:stop|end|finish|done)(?: the)? recording|(?:no\W+)*(?:cancel|delete)(?: (?:it|that|this|(?:the )?recording))?)\W*$/;
 
+type IsAnswer = ReturnType<typeof answersTo>;
+
 let session: { isWanted: boolean; end: () => void } | null = null;
 
 /** The driver's tap: the Eye listens, or no longer does. */
@@ -33,8 +36,8 @@ export function ktListen(): void {
 }
 
 /** After a question of its own the Eye listens without a tap or its name while that is open, and makes nothing of silence. */
-export function listenForAnswer(isOpen: () => boolean, isFinal = false): void {
-  if (!session && canListen()) listenTo(false, isOpen, answersTo({ isFinal }));
+export function listenForAnswer(isOpen: () => boolean, isAnswer: IsAnswer): void {
+  if (!session && canListen()) listenTo(false, isOpen, isAnswer);
 }
 
 /** The driver has answered by a tap, and what is said now is meant for somebody else. */
@@ -47,7 +50,7 @@ function stopListening(): void {
   unshow(LISTENING);
 }
 
-function listenTo(isWanted: boolean, isOpen = () => true, isAnswer = answersTo({})): void {
+function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = () => false): void {
   if (!canListen()) {
     show('Voice not supported', NO_ENGINE_MS);
     askInWriting(take);
@@ -77,6 +80,7 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer = answersTo({
   // An open microphone also hears the others in the car, and the radio.
   const isMeant = (words: string) =>
     mine.isWanted || /\bkorvel\b/i.test(words) || isAnswer(words, Date.now()) || isUnfinished(words) || Boolean(app().isEyeCommand?.(words));
+  const takeHeard = (words: string) => (mine.isWanted || /\bkorvel\b/i.test(words) ? take(words) : asOverheard(() => take(words)));
   session = mine;
   button?.classList.add('listening');
   if (isWanted) show(LISTENING, 0);
@@ -92,19 +96,19 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer = answersTo({
           return;
         }
         mine.end();
-        take(heard);
+        takeHeard(heard);
       },
       onDrowned(words) {
         const speaker = whoSpoke(words, saidLately);
         if (speaker === 'page' || (speaker === 'driver' && !isMeant(words))) return;
         mine.end();
-        if (speaker === 'driver') return take(continued(begun, words));
+        if (speaker === 'driver') return takeHeard(continued(begun, words));
         show(AGAIN);
         speak(AGAIN, { onSaid: () => session ?? ((mine.isWanted || isOpen()) && listenTo(mine.isWanted, isOpen, isAnswer)) });
       },
       onEnd(error) {
         mine.end();
-        if (begun) take(begun);
+        if (begun) takeHeard(begun);
         else if (mine.isWanted) explain(error);
       },
     });

@@ -2,15 +2,20 @@ import { app } from './app.ts';
 import { endAnswer, listenForAnswer } from './microphone.ts';
 import { show } from './shown.ts';
 import { speak } from './voice.ts';
-import { readAnswer } from '../lib/speech/answers.ts';
+import { readAnswer, readReply } from '../lib/speech/answers.ts';
+import { answersTo } from '../lib/speech/overheard.ts';
 
 const OPEN_MS = 20_000;
 
-interface Answers {
+export interface Answers {
   yes: () => void;
   no?: () => void;
   /** What a yes does can't be taken back. */
   isFinal?: boolean;
+  /** Somebody may be in danger: a muted Eye asks aloud. */
+  isVital?: boolean;
+  /** What else answers this question. */
+  read?: typeof readReply;
 }
 
 let open: (Answers & { until: number }) | null = null;
@@ -21,17 +26,18 @@ let open: (Answers & { until: number }) | null = null;
  */
 export function askDriver(question: string, answers: Answers, say = speak): () => void {
   // A question that another line pushed aside was never heard, and nobody's yes means it.
-  const asked = { ...answers, until: app()._eyeMuted ? Date.now() + OPEN_MS : 0 };
+  const asked = { ...answers, until: app()._eyeMuted && !answers.isVital ? Date.now() + OPEN_MS : 0 };
   const isOpen = () => open === asked;
   const keepOpen = () => void (asked.until = Date.now() + OPEN_MS);
   open = asked;
   show(question, OPEN_MS);
   say(question, {
+    isVital: answers.isVital,
     onBegin: keepOpen,
     onSaid() {
       if (!isOpen()) return;
       keepOpen();
-      listenForAnswer(isOpen, answers.isFinal);
+      listenForAnswer(isOpen, answersTo(answers));
     },
   });
   return () => {
@@ -41,13 +47,21 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
   };
 }
 
-/** Takes a plain yes or no to the last question; false for anything else. */
+/** Something more important has begun, and the next yes or no is about that. */
+export function dropQuestion(): void {
+  open = null;
+  endAnswer();
+}
+
+/** Takes a yes or a no to the last question; false for anything else. */
 export function answerQuestion(said: string): boolean {
   if (!open || Date.now() > open.until) return false;
-  const answer = readAnswer(said);
+  const { yes, no, read = readReply } = open;
+  const answer = read(said);
   if (!answer) return false;
-  const { yes, no } = open;
   open = null;
+  // "No, take me to work" wants something else instead.
+  if (answer === 'no' && !readAnswer(said) && app().isEyeCommand?.(said)) return false;
   if (answer === 'no') no?.();
   else yes();
   return true;

@@ -1,5 +1,5 @@
 import { app } from './app.ts';
-import { askDriver } from './question.ts';
+import { type Answers, askDriver } from './question.ts';
 import { show, showBelow, showThinking } from './shown.ts';
 import { speak, type Words, wordsNow } from './voice.ts';
 
@@ -25,8 +25,8 @@ interface Request {
 
 /** One voice's share in a request. Two may answer the same words, and the driver hears one of them. */
 export interface Share {
-  answer(words: Words): void;
-  ask(question: string, yes: () => void): void;
+  answer(words: Words, manner?: Pick<Answers, 'isVital'>): void;
+  ask(question: string, yes: () => void, manner?: Omit<Answers, 'yes'>): void;
   /** What was asked for is done, or being done. */
   finish(): void;
   /** A reply is on its way. */
@@ -94,19 +94,19 @@ export function joinRequest(voice: Voice): Share {
   };
 
   return {
-    answer(words) {
+    answer(words, manner) {
       const line = wordsNow(words);
       if (isHeard()) {
         request.answer = line;
         show(line);
-        speak(words, { onBegin: () => words !== line && show(wordsNow(words)) });
+        speak(words, { ...manner, onBegin: () => words !== line && show(wordsNow(words)) });
         settle(voice);
       } else if (!request.isOver && !request.isAsking && line !== request.answer) showBelow(line);
     },
-    ask(question, yes) {
+    ask(question, yes, manner) {
       if (!isHeard()) return;
       request.isAsking = true;
-      askDriver(question, { yes });
+      askDriver(question, { ...manner, yes });
       settle(voice);
     },
     finish() {

@@ -19,6 +19,8 @@ interface Hooks {
   onBegin?: () => void;
   /** They have heard it whole. */
   onSaid?: () => void;
+  /** Somebody may be in danger: a muted Eye says it, too. */
+  isVital?: boolean;
 }
 
 interface Line extends Hooks {
@@ -37,14 +39,14 @@ let current: (Line & { heardAs: string; since: number }) | null = null;
  * What still waited is stale by then and gives way.
  */
 export function speak(text: Words, hooks?: Hooks): void {
-  if (!text || app()._eyeMuted) return;
+  if (!text || (app()._eyeMuted && !hooks?.isVital)) return;
   waiting = [];
   speakNext(text, hooks);
 }
 
 /** The same behind what is waiting already. */
 export function speakNext(text: Words, hooks?: Hooks): void {
-  if (!text || app()._eyeMuted) return;
+  if (!text || (app()._eyeMuted && !hooks?.isVital)) return;
   if (!waiting.length) waitingSince = Date.now();
   waiting.push({ text, ...hooks, repeats: 0 });
   sayNext();

@@ -6,16 +6,10 @@ import { corrected } from '../../lib/speech/correction.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { giveUpWay } from './navigate-to.ts';
-import { cancelSos } from './spoken-sos.ts';
+import { cancelSos, isSosStarting } from './spoken-sos.ts';
 
 const CORE_FIRST =
   /\b(?:what can you do|capabilities|eye status|where are we|where am i(?! (?:supposed|turning))|current location|what road(?! (?:do|should|comes))|what do you see|scan ahead|scan the road|remember this|throw that away|forget this|save to memory)\b/;
-
-/** What a plain no stops before it happens, in words; empty when nothing is about to. */
-function callOff(said: string): string {
-  if (isFalseAlarm(said) && cancelSos()) return 'SOS cancelled.';
-  return isCalledOff(said) && giveUpWay() ? "Okay, I won't go there." : '';
-}
 
 /** Decides who answers a request: the capability core, the command router that was there before, or both. */
 export function installCommandBridge(): void {
@@ -44,17 +38,24 @@ export function installCommandBridge(): void {
   const eyeCommand = (said: unknown): boolean => {
     const text = corrected(String(said ?? '').trim());
     if (!text) return false;
-    if (answerQuestion(text)) return true;
-    const calledOff = callOff(text);
-    if (calledOff) {
-      joinRequest('router').answer(calledOff);
+    // While an SOS is about to be sent, no word is about anything else.
+    if (isSosStarting()) {
+      if (isFalseAlarm(text) && cancelSos()) {
+        joinRequest('router').answer('SOS cancelled.', { isVital: true });
+        return true;
+      }
+    } else if (answerQuestion(text)) return true;
+    if (isCalledOff(text) && giveUpWay()) {
+      joinRequest('router').answer("Okay, I won't go there.");
       return true;
     }
+    const { route, help } = readSentence(text);
     return asOneRequest(
       () =>
         (CORE_FIRST.test(withoutWakeWords(text)) &&
           // "A hotel near my current location"
-          !readSentence(text).route &&
+          !route &&
+          !help &&
           askCore(text, 'eyeCommand-core-first-v52')) ||
         attempt(() => router?.(text) === true) ||
         askCore(text, 'eyeCommand-fallback-v52'),

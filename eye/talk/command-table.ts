@@ -1,11 +1,13 @@
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
+import { readReply } from '../../lib/speech/answers.ts';
 import type { Phrases } from '../../lib/speech/phrases.ts';
-import { type Clause, findWhole, placeOf, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
+import { type Clause, findWhole, placeOf, readSentence, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
 import { isOnTheRoad } from '../../lib/speech/sightings.ts';
-import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { readHelp } from '../../lib/speech/trouble.ts';
+import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { asksForWayLeft } from '../../lib/speech/way-questions.ts';
+import { isOverheard } from '../overheard.ts';
 import { askDriver } from '../question.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
@@ -53,6 +55,8 @@ const wanted = hearIn(({ act, isWish }, isCompany) => !isCompany && (act === 'wa
 /** Something is to be answered, however it is put. */
 const asked = hearIn(({ act }) => act !== 'forbids');
 
+const endsIt = wanted(/^(?:wait )?(?:cancel|stop|end)(?: (?:it|that|this|(?:the|my) (?:route|navigation)))?$/i);
+
 /** The way to a place is wanted, in such words. */
 const leading =
   (begins: RegExp): Command['hear'] =>
@@ -68,11 +72,11 @@ const unlessAbout =
 /** Something on the road is told of. Whoever reports it may say more of it than where it is. */
 const reported =
   (begins: string, things: string): Command['hear'] =>
-  ({ clauses }) => {
+  ({ clauses, help }) => {
     for (const clause of clauses) {
       const { act, words } = clause;
       // "There's an accident and somebody is trapped" is more than a report.
-      if (clauses.some((other) => other !== clause && readHelp(other))) continue;
+      if (help && clauses.some((other) => other !== clause && readHelp(other))) continue;
       const heard = new RegExp(`^(?:${begins}) (?:(?:big|huge|large|small|bad|terrible) )*(${things})\\b`, 'i').exec(words);
       if (heard && act !== 'asks' && act !== 'forbids' && (/^report/i.test(words) || isOnTheRoad(words.slice(heard[0].length)))) return heard;
     }
@@ -170,7 +174,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'stop-navigation',
-    hear: wanted(thing('stop|end|cancel|turn off', 'nav|navigation|navigating|drive|driving|route')),
+    hear: wanted(thing('stop|end|cancel|turn off', '(?:nav|navigation|navigating|drive|driving|route)(?: home| to .+)?')),
     run: (doing) => doing.safely('stopNavigation', () => endRoute(doing)),
   },
   {
@@ -229,9 +233,15 @@ export const COMMANDS: Command[] = [
     name: 'cancel-something',
     hear: (sentence) =>
       app().routeGet?.()?.active && sentence.clauses.length === 1
-        ? wanted(/^(?:wait )?(?:cancel|stop|end)(?: (?:it|that|this))?$/i)(sentence, '')
+        ? endsIt(sentence, '')
         : null,
-    run: (doing) => askDriver('Should I end the route?', { yes: () => endRoute(doing), isFinal: true }),
+    run: (doing) =>
+      askDriver('Should I end the route?', {
+        yes: () => endRoute(doing),
+        isFinal: true,
+        // Whoever says it again means it.
+        read: (said) => (!/^\W*no\b/i.test(said) && endsIt(readSentence(said), said) ? 'yes' : readReply(said)),
+      }),
   },
   {
     name: 'next-track',
@@ -373,7 +383,8 @@ export const COMMANDS: Command[] = [
   {
     name: 'mute-voice',
     hear: (sentence, said) =>
-      sentence.clauses.length > 1
+      // Children are told to be quiet, too.
+      sentence.clauses.length > 1 || (isOverheard() && !/\b(?:mute|voice)\b/i.test(said))
         ? null
         : wanted(/\b(?:mute|(?:be )?quiet|silence|stop talking|stop speaking|turn off (?:the |your )?voice|shut up)(?: voice| yourself)?\b/i)(
             sentence,
@@ -387,7 +398,9 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'unmute-voice',
-    hear: wanted(/\b(?:unmute|speak again|restore voice|turn (?:voice|sound) back on)\b/i),
+    hear: (sentence, said) =>
+      wanted(/\b(?:unmute|speak again|restore voice|turn (?:voice|sound) back on)\b/i)(sentence, said) ??
+      (app()._eyeMuted ? /^\W*(?:you (?:can|may) )?(?:now )?(?:speak|talk)(?: again| now| to me)*\W*$/i.exec(withoutWakeWords(said)) : null),
     run(doing) {
       setMuted(false);
       doing.answer("I'm back. How can I help?");
@@ -430,8 +443,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'way-to',
-    // Who may need help is asked about that first.
-    hear: ({ route, help }) => (route && !help ? [] : null),
+    hear: ({ route }) => (route ? [] : null),
     // Only a wish: the driver may be on another way already.
     run: (_doing, _heard, { route }) =>
       askDriver(`Should I start a route ${route!.name === 'home' ? '' : 'to '}${nameOf(route!)}?`, {

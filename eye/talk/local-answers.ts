@@ -53,7 +53,8 @@ export function localAnswer(asked: string, sentence: Sentence): Words {
   )
     return nextTurn;
   // How far it is, or what lies on the route, others know.
-  if (has('route', 'navigat', 'destination') && has('active', 'going', 'on') && !/\b(?:how|when|what time|why|any|there)\b/.test(asked)) {
+  const isNamed = has('route', 'navigat', 'destination') && has('active', 'going', 'on');
+  if (isNamed && !sentence.clauses.some(({ act }) => act === 'wants') && !/\b(?:how|when|what time|why|any|there)\b/.test(asked)) {
     const route = app().routeGet?.();
     const name = route?.active && route.destination && (route.destination.name || app().currentDestination);
     return name ? `Navigating to ${name}.` : 'No active route right now.';

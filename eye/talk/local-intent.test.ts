@@ -2,7 +2,12 @@ import { expect, test } from 'vitest';
 import { eyeClassifyIntent } from './local-intent.ts';
 
 test.each([
-  ['help me report a hazard', 'capabilities'],
+  ['can you help me with this', 'capabilities'],
+  ['how can you help me', 'capabilities'],
+  ['need some help', 'copilot'],
+  ['thanks for the help', 'copilot'],
+  ["I can't help it", 'copilot'],
+  ['help me report a hazard', 'open_hazard_capture'],
   ['report a speed trap', 'context'],
   ['take a picture of this pothole', 'open_hazard_capture'],
   ['take a picture', 'open_camera_capture'],

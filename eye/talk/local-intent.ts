@@ -24,6 +24,10 @@ const wants =
   ({ clauses }) =>
     clauses.some(({ act, words: said }) => act === 'wants' && findWhole(said, words));
 
+/** "Help with this", "how can you help me": neither who is in need nor who gives thanks wants to know what the Eye can do. */
+const asksForHelp = ({ clauses }: Sentence) =>
+  clauses.some(({ act, words }) => (act === 'wants' && /^help\b/i.test(words)) || (act === 'asks' && /^help\b|\byou\b.*\bhelp\b/i.test(words)));
+
 /** Whatever drivers can be warned of can be reported. */
 const HAZARDS = HAZARD_KEYS.flatMap((key) => REPORTED[key].voice?.words ?? []).join('|');
 const REPORT = new RegExp(
@@ -35,7 +39,10 @@ const AHEAD = /(?:(?:hazard|accident|pothole|debris) ahead|object in the road)\b
 /** The first that is meant decides. */
 const INTENTS: Array<[isMeant: Meant, record: LocalIntent]> = [
   [holds(/^$/), { intent: 'empty', sensitive: false }],
-  [holds(/\b(?:what can you do|capabilities|commands|help|korvel status|eye status)\b/), { intent: 'capabilities', sensitive: false }],
+  [
+    (sentence, said) => holds(/\b(?:what can you do|capabilities|commands|korvel status|eye status)\b/)(sentence, said) || asksForHelp(sentence),
+    { intent: 'capabilities', sensitive: false },
+  ],
   [
     holds(
       /\b(?:where am i(?! (?:supposed|turning)\b)|what road(?! (?:do|should|comes)\b)|current location|gps|speed(?! (?:camera|bump)s?\b)|how fast|(?<!\b(?:am i|are we) )heading|route status|where are we)\b/,

@@ -1,7 +1,8 @@
-import { isFalseAlarm, readAnswer } from '../../lib/speech/answers.ts';
+import { isFalseAlarm, readAnswer, readHelpReply } from '../../lib/speech/answers.ts';
 import { isQuestion, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
 import { tellsOfDanger } from '../../lib/speech/sightings.ts';
 import { app } from '../app.ts';
+import { asOverheard, isOverheard } from '../overheard.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
 import { toast } from '../shown.ts';
 import { installVoiceWatch } from '../voice.ts';
@@ -28,8 +29,32 @@ import { eyeVisionHook } from './vision-hook.ts';
 /** True when a command took the text, false when there was none; every other answer comes by itself. */
 type Result = boolean | undefined;
 
-function runCommand(said: string, sentence: Sentence, share: Share): boolean {
-  for (const { name, hear, run } of COMMANDS) {
+/** What nobody has said to the Eye is a wish at most: it asks before it calls for help, or leaves the way that they are on. */
+function readHeard(said: string): Sentence {
+  const sentence = readSentence(said);
+  if (!isOverheard()) return sentence;
+  const { help, route } = sentence;
+  return { ...sentence, help: help && 'likely', route: route && { ...route, isPlain: route.isPlain && !app().routeGet?.()?.active } };
+}
+
+/** Whoever may need help comes before all else that they have said; that is done once they need none. */
+function helpFirst(said: string, sentence: Sentence, share: Share): boolean {
+  if (!sentence.help || !app().sosTrigger) return false;
+  if (sentence.help === 'called') return runCommand(said, sentence, share, CALL);
+  if (REPORTS.some(({ hear }) => hear(sentence, said))) return false;
+  share.ask('Do you need help? Should I start an SOS?', startSos, {
+    no: () => void runCommand(said, { ...sentence, help: null }, joinRequest('router')),
+    read: readHelpReply,
+    isVital: true,
+  });
+  return true;
+}
+
+const CALL = COMMANDS.filter(({ name }) => name === 'sos');
+const REPORTS = COMMANDS.filter(({ name }) => name.startsWith('report-'));
+
+function runCommand(said: string, sentence: Sentence, share: Share, commands = COMMANDS): boolean {
+  for (const { name, hear, run } of commands) {
     const heard = hear(sentence, said);
     if (!heard) continue;
     try {
@@ -65,8 +90,6 @@ function converse(said: string, sentence: Sentence, share: Share): void {
   if (readAnswer(said) === 'no' || (sentence.clauses.length && sentence.clauses.every(({ act }) => act === 'forbids'))) {
     // A no needs no answer.
     share.finish();
-  } else if (app().sosTrigger && sentence.help) {
-    share.ask('Do you need help? Should I start an SOS?', startSos);
   } else if (family && isOfferFor(family, sentence)) makeOffer(family, sentence, share);
   else if (app().hazardOpen && tellsOfDanger(sentence)) share.ask('Want me to report that?', () => app().hazardOpen?.());
   else if (isSceneQuestion(said)) void describe(share);
@@ -92,8 +115,8 @@ async function describe(share: Share): Promise<void> {
 function route(said: unknown): Result {
   if (typeof said !== 'string' || !said) return false;
   const share = joinRequest('router');
-  const sentence = readSentence(said);
-  if (runCommand(said, sentence, share)) return true;
+  const sentence = readHeard(said);
+  if (helpFirst(said, sentence, share) || runCommand(said, sentence, share)) return true;
   converse(said, sentence, share);
   return undefined;
 }
@@ -111,11 +134,11 @@ const eyeCommand = (said: string): Result =>
 
 /** Whether words that nobody asked for are plainly meant for the Eye: all of them want what it can do. */
 function isEyeCommand(said: string): boolean {
-  if (isSosStarting() && isFalseAlarm(said)) return true;
+  if (isSosStarting()) return isFalseAlarm(said);
   const sentence = readSentence(said);
-  if (sentence.help === 'called') return true;
+  if (sentence.help) return true;
   const isWanted = sentence.clauses.length > 0 && sentence.clauses.every(({ act }) => act === 'wants');
-  return isWanted && !sentence.isCompany && COMMANDS.some(({ hear }) => hear(sentence, said));
+  return isWanted && !sentence.isCompany && asOverheard(() => COMMANDS.some(({ hear }) => hear(sentence, said)));
 }
 
 /** The Eye's way from words to commands and answers. */

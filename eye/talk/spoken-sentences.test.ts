@@ -24,7 +24,7 @@ const mapPage = () => ({
   mapRecenter: note('mapRecenter'),
   setTransportMode: note('setTransportMode'),
   screenShow: note('screenShow'),
-  sosTrigger: note('sosTrigger'),
+  sosTrigger: () => note('sosTrigger')(),
   hazardOpen: note('hazardOpen'),
   cameraOpen: note('cameraOpen'),
   chooseSurface: (surface: string) => note('shows')(surface),
@@ -86,6 +86,7 @@ beforeEach(async () => {
 }, 60_000);
 
 const SOS = '“Starting an SOS. Say cancel to stop it.”';
+const HELP = '“Do you need help? Should I start an SOS?”';
 const EAT = '“Want me to find somewhere to eat nearby?”';
 
 test.each<[said: string, ...happens: string[]]>([
@@ -122,7 +123,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['call 911, oh no, stop', 'sosTrigger', SOS],
   ['call emergency services', 'sosTrigger', SOS],
   ['we need an emergency crew', 'sosTrigger', SOS],
-  ['she is hurt, take me home', '“No home address saved yet. Add one in Saved Places.”'],
+  ['she is hurt, take me home', '“Do you need help? Should I start an SOS?”'],
   ['take me home, they close on Monday', '“No home address saved yet. Add one in Saved Places.”'],
   ['find a restaurant with no wait', '“Searching for the nearest restaurant with no wait.”', '“Found restaurant with no wait. Building your route now.”', 'route to restaurant with no wait', '“Starting route to restaurant with no wait. Drive safe.”'],
   ['cancel that', '“Should I end the route?”'],
@@ -199,7 +200,7 @@ test.each<[said: string, ...happens: string[]]>([
   ["there's an accident", '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
   ["there's a cop", '“cop detected. Capturing evidence and preparing report.”', 'hazardOpen'],
   ["do you know if there's an accident ahead", 'asks chat', 'asks copilot', '“An answer.”'],
-  ["there's an accident and somebody is trapped", '“Do you need help? Should I start an SOS?”', 'asks copilot'],
+  ["there's an accident and somebody is trapped", '“Do you need help? Should I start an SOS?”'],
   ["don't report that accident", 'asks copilot'],
   ['the accident is gone', 'asks chat', 'asks copilot', '“An answer.”'],
   ["wasn't there a crash here", 'asks chat', 'asks copilot', '“An answer.”'],
@@ -225,9 +226,13 @@ test.each<[said: string, ...happens: string[]]>([
   ['I need help', 'sosTrigger', SOS],
   ['can you help me with the music', 'asks chat', expect.stringMatching(/^“I can help with/)],
   ["where's the nearest emergency room", '“Should I start a route to the nearest emergency room?”'],
-  ["I don't feel well", '“Do you need help? Should I start an SOS?”', 'asks copilot'],
+  ["I don't feel well", '“Do you need help? Should I start an SOS?”'],
   ['emergency contacts', 'sosTrigger', SOS],
-  ["I've had an accident", '“Do you need help? Should I start an SOS?”', 'asks copilot'],
+  ["I've had an accident", '“Do you need help? Should I start an SOS?”'],
+  // … which nothing else goes before.
+  ...['we need a hospital', 'my wife is bleeding, we need a hospital', "record this, he's hitting me", 'report the accident, someone is bleeding', "I don't want to live anymore"].map(
+    (said): [string, string] => [said, HELP],
+  ),
   ['traffic stop', '“Stay calm. Safety mode is not available here.”', 'asks copilot'],
   // What isn't there is said to be so.
   ['open help', '“There is no help page here. Ask me what I can do.”'],
@@ -345,7 +350,7 @@ test('who changes their mind while a way is looked for stays on theirs', async (
 });
 
 test('who says that they are not okay has not declined help', async () => {
-  const help = '“Do you need help? Should I start an SOS?”';
+  const help = HELP;
   eyeCommand('my wife is hurt');
   await vi.advanceTimersByTimeAsync(3000);
   eyeCommand("I'm not okay");

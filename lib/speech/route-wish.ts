@@ -171,7 +171,7 @@ const ACTIVITY = onlyPhrases('{activity}');
 const OWN_THING = phrases('{find} {me}? for? {my}|his|her|their', 'look for');
 
 /** Those who say so may want to go on somewhere else, or answer somebody. */
-const DOUBTFUL = phrases('{call}', '{to}');
+const DOUBTFUL = phrases('{call}', '{to}', 'add|make {the}* stop|waypoint');
 
 const LIVES =
   /^where does (.+?) live\b|\bwhere (.+?) lives\b|\b((?:my|our) friends?(?: \w+)?) lives?\b|(?:^what is |\b(?=my |our ))(.+?)'s (?:home )?address$/i;

@@ -71,7 +71,7 @@ interface Members extends Partial<Record<Called, () => unknown>> {
 
   transportMode?: string;
   setTransportMode?: (mode: string) => void;
-  sosTrigger?: () => Promise<void>;
+  sosTrigger?: (isTold?: Promise<unknown>) => Promise<void>;
   applySettings?: (settings?: Record<string, unknown>) => void;
   applyNightMode?: (mode?: string) => void;
   startChaseCam?: () => boolean;

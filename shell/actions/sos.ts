@@ -23,10 +23,11 @@ function addOverlay(id: string, content: unknown, onDismiss: () => void): HTMLEl
   return overlay;
 }
 
-/** Gives the driver some seconds to cancel; false when they did. */
-function countDown(): Promise<boolean> {
+/** Gives the driver some seconds to cancel, once they have been told; false when they did. */
+function countDown(isTold?: Promise<unknown>): Promise<boolean> {
   return new Promise((resolve) => {
     let left = COUNT_FROM;
+    let counting: ReturnType<typeof setInterval> | undefined;
     const end = () => {
       clearInterval(counting);
       overlay.remove();
@@ -45,16 +46,21 @@ function countDown(): Promise<boolean> {
         <button id="kt-sos-cancel" data-back @click=${cancel}>CANCEL</button>`,
       cancel,
     );
-    const counting = setInterval(() => {
+    const count = () => {
       left -= 1;
       for (const id of ['kt-sos-count', 'kt-sos-count2']) {
-        const count = byId(id);
-        if (count) count.textContent = String(left);
+        const shown = byId(id);
+        if (shown) shown.textContent = String(left);
       }
       if (left > 0) return;
       end();
       resolve(true);
-    }, 1000);
+    };
+    const begin = () => {
+      if (overlay.isConnected) counting = setInterval(count, 1000);
+    };
+    if (isTold) void isTold.then(begin);
+    else begin();
   });
 }
 
@@ -84,10 +90,10 @@ function tellFailure(): void {
   speakUrgently(`The SOS alert was not sent. Nobody has been told. Please call ${spoken}.`);
 }
 
-async function alertAfterCountdown(): Promise<void> {
+async function alertAfterCountdown(isTold?: Promise<unknown>): Promise<void> {
   byId(FAILED)?.remove();
   const fix = driverPlace();
-  if (!(await countDown())) return;
+  if (!(await countDown(isTold))) return;
   notify('🆘 Sending SOS alert…');
   const isSent = await sendAlert(fix);
   app().intersectionFlagIncident?.();
@@ -102,8 +108,8 @@ async function alertAfterCountdown(): Promise<void> {
 let running: Promise<void> | null = null;
 
 /** A second call while one runs is the same cry for help. */
-function sosTrigger(): Promise<void> {
-  running ??= alertAfterCountdown().finally(() => {
+function sosTrigger(isTold?: Promise<unknown>): Promise<void> {
+  running ??= alertAfterCountdown(isTold).finally(() => {
     running = null;
   });
   return running;

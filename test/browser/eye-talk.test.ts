@@ -88,8 +88,12 @@ test('help that nobody can give by voice becomes an emergency call', async ({ ap
   await stand(app);
   await ask(app, 'I need help');
   await app.until(() => app.page.isVisible('#kt-sos-countdown'));
-  await app.page.tap('#kt-sos-cancel');
-  expect(await bubble(app)).toBe('SOS cancelled.');
+  // Its seconds begin when the driver has heard of it, and can be heard.
+  await app.until(() => isListening(app));
+  await app.pass(3.5);
+  await app.phone.say('yes');
+  await app.phone.say('oh no, cancel');
+  await hears(app, 'SOS cancelled.');
   await app.pass(6);
   expect(app.backend.faults.received.map(({ path }) => path)).not.toContain('/sos/alert');
 
