@@ -141,7 +141,10 @@ export const localBrain = {
 };
 
 export function installLocalBrain(): void {
-  // A turn may have cut it off.
-  onLineEnd((line, wasCut) => line === CALL_FOR_HELP && wasCut && speech.hazard(line, { isAsked: true }));
+  onLineEnd((line, wasCut) => {
+    const isSaidAnew = speech._activeOwner === 'HAZARD' && speech._lastText.HAZARD === line;
+    // A turn has cut it off.
+    if (line === CALL_FOR_HELP && wasCut && !isSaidAnew) speech.hazard(line, { isAsked: true });
+  });
   window.KTLocalBrain = localBrain;
 }
