@@ -1,10 +1,8 @@
 import { fetchFiles } from '../files.ts';
-import { followAddress } from './page-address.ts';
+import { followAddress, isAddressOfAnotherPage } from './page-address.ts';
 import { endPage, whilePageLasts } from './page-life.ts';
+import { fetchPatiently, type Get, NotToBeHad } from './patient-fetch.ts';
 import { buildAnew } from './ready.ts';
-
-/** Then the page comes the usual way, which has more patience. */
-const PATIENCE_MS = 5000;
 
 /** Styles that scripts have loaded stay: whoever asks for them again gets none. */
 const ownStyles = new Set(document.querySelectorAll('link[rel="stylesheet"]'));
@@ -27,24 +25,38 @@ export function giveEntryBack(): void {
   if (isEntryReserved()) history.back();
 }
 
+/** Opens the page that was fetched; `undo` runs for a driver who goes Back while it is being put together. */
+export type OpenPage = (undo: () => void) => Promise<void>;
+
 /**
- * Opens a page without leaving this one, and with it the voice that the driver's tap has woken: iPhones let each new page
- * speak only once it has been touched. Where that can't be done, the page opens like any other. It takes the entry that was
- * reserved; false when the driver has gone Back from there.
+ * Fetches a page that opens without leaving this one, and with it the voice that the driver's tap has woken: iPhones let each
+ * new page speak only once it has been touched. It takes the entry that was reserved. Null when there is no connection, or
+ * when the driver has gone Back from there.
  */
-export async function turnInto(address: string): Promise<boolean> {
-  const late = new Promise<null>((resolve) => setTimeout(resolve, PATIENCE_MS, null));
-  const page = await Promise.race([fetchPage(address).catch(() => null), late]);
-  if (!isEntryReserved()) return false;
-  if (!page) {
-    location.replace(address);
-    return true;
+export async function fetchPage(address: string): Promise<OpenPage | null> {
+  try {
+    const page = await fetchPatiently((get) => fetchWhole(address, get), isEntryReserved);
+    return page && ((undo) => turnInto(page, address, undo));
+  } catch {
+    // Not a page of this app, or one that has changed just now: the browser shows what it is.
+    return () => Promise.resolve(location.replace(address));
   }
+}
+
+async function turnInto(page: NextPage, address: string, undo: () => void): Promise<void> {
   endPage();
   history.replaceState(null, '', address);
   followAddress();
+  const building = new AbortController();
+  const onBack = (event: PopStateEvent) => {
+    if (!isAddressOfAnotherPage()) return;
+    event.stopImmediatePropagation();
+    undo();
+    location.reload();
+  };
+  window.addEventListener('popstate', onBack, { signal: building.signal });
   await show(page);
-  return true;
+  building.abort();
 }
 
 interface NextPage {
@@ -52,13 +64,11 @@ interface NextPage {
   styles: HTMLLinkElement[];
 }
 
-async function fetchPage(address: string): Promise<NextPage> {
-  const answer = await fetch(address);
-  if (!answer.ok) throw new Error(`${address}: ${answer.status}`);
-  const page = new DOMParser().parseFromString(await answer.text(), 'text/html');
-  if (!page.querySelector('script[type="module"]')) throw new Error(`${address} is no page of the app`);
+async function fetchWhole(address: string, get: Get): Promise<NextPage> {
+  const page = new DOMParser().parseFromString(await (await get(address)).text(), 'text/html');
+  if (!page.querySelector('script[type="module"]')) throw new NotToBeHad(`${address} is no page of the app`);
   const files = [...page.querySelectorAll('link[rel="stylesheet"], link[rel="modulepreload"], script[src]')];
-  await fetchFiles(files.map((file) => file.getAttribute('src') ?? file.getAttribute('href')!));
+  await fetchFiles(files.map((file) => file.getAttribute('src') ?? file.getAttribute('href')!), get);
   return { markup: page, styles: await loadStyles(page) };
 }
 
@@ -73,7 +83,10 @@ async function loadStyles(page: Document): Promise<HTMLLinkElement[]> {
   const loaded = styles.map(settled);
   document.head.prepend(...styles);
   await Promise.all(loaded);
-  if (styles.some(({ sheet }) => !sheet)) throw new Error('a style was lost');
+  if (styles.some(({ sheet }) => !sheet)) {
+    for (const style of styles) style.remove();
+    throw new Error('a style was lost');
+  }
   return styles;
 }
 

@@ -2,11 +2,11 @@ import { pageAddress } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { mapPage } from '../../browser/map-page.ts';
 import { readPosition } from '../../browser/position.ts';
-import { rememberRoute, storeRoute } from '../../browser/records/route-store.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../../browser/storage.ts';
+import { isConnected } from '../../browser/page/leave-page.ts';
 import { whilePageLasts } from '../../browser/page/page-life.ts';
-import { giveEntryBack, isEntryReserved, reserveEntry, turnInto, whenTakenBack } from '../../browser/page/turn-into.ts';
+import { giveEntryBack, isEntryReserved, reserveEntry } from '../../browser/page/turn-into.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { DRIVE_END, handOver, milesText, moodOf, OPEN_DRIVE_KEY, optionFor, summarize, targetPoint } from '../../lib/open-drive.ts';
 import { type CardPick, PICKER_KEY, type PickerState, readPickerState } from '../../lib/picker-state.ts';
@@ -16,10 +16,11 @@ import { findLoop } from '../../lib/route/loop.ts';
 import { asDirections, asOption, minutesText, type RouteOption, type RouteReply } from '../../lib/route/route-option.ts';
 import type { RouteRecord, StoredPlace } from '../../lib/route/route-record.ts';
 import { type AskRoutes, routeThrough } from '../../lib/route/route-through.ts';
-import { whyNotKept } from '../../ui/not-kept.ts';
 import { paintSwitch } from '../../ui/switch.ts';
+import { beginDrive, LOADING_MAP, noConnection } from '../begin-drive.ts';
 
 const ROUTE_LIMIT_MS = 20_000;
+const BUTTON = 'Start Open Drive';
 
 const PREFERENCES = {
   allowTolls: false,
@@ -107,20 +108,21 @@ async function startOpenDrive(): Promise<void> {
   const state = loadState();
   showStarting(true);
   reserveEntry();
-  const failure = await findAndStart(state).catch((error: unknown) => {
+  const failure = await findAndStart(state).catch(async (error: unknown) => {
     if (error instanceof NoRoute) return 'Could not generate an Open Drive route right now. Please try again.';
     console.error('[KTOpenDrive] start failed:', error);
-    return 'Could not start Open Drive. Please try again.';
+    return (await isConnected()) ? 'Could not start Open Drive. Please try again.' : noConnection(BUTTON);
   });
   if (!failure) return;
+  const isWanted = isEntryReserved();
   giveEntryBack();
-  alert(failure);
+  if (isWanted) alert(failure);
   showStarting(false);
 }
 
 function showStarting(isStarting: boolean): void {
   byId('start-btn')?.toggleAttribute('disabled', isStarting);
-  setText('start-btn', isStarting ? 'Finding a route…' : 'Start Open Drive');
+  setText('start-btn', isStarting ? 'Finding a route…' : BUTTON);
 }
 
 /** Answers what went wrong, or nothing once the map page is opening or the driver has gone Back. */
@@ -130,17 +132,21 @@ async function findAndStart(state: OpenDriveState): Promise<string | undefined> 
   const { option, to, via } = state.mood === 'loop' ? await findRound(state, from) : await findWayOut(state, from);
 
   const { mood, preferences = {} } = state;
-  const startedAt = new Date().toISOString();
   const destination = { name: moodOf(mood)?.startName ?? 'Open Drive', address: via ? DRIVE_END.loop : DRIVE_END.elsewhere, ...to };
-  const record = { destination, origin: from, selectedRoute: handOver(option, mood), preferences, active: true, startedAt, isOpenDrive: true, via };
-  if (!isEntryReserved()) return void showStarting(false);
-  const undo = rememberRoute();
-  if (!storeRoute(record)) return whyNotKept('Could not save the route. Please try again.');
-  whenTakenBack(undo);
-  // From here on the drive has begun: the page's own record is only what the next visit shows.
-  saveState({ isActive: true, startedAt, destination, selectedRoute: { ...summarize(option, mood), raw: option } as CardPick });
-  console.log('[KTOpenDrive] Started with real route:', record);
-  if (!(await turnInto(pageAddress(mapPage())))) showStarting(false);
+  const selectedRoute = handOver(option, mood);
+  setText('start-btn', LOADING_MAP);
+  const now = () => new Date().toISOString();
+  const isStarted = await beginDrive({
+    address: pageAddress(mapPage()),
+    button: BUTTON,
+    route: () => ({ destination, origin: from, selectedRoute, preferences, active: true, startedAt: now(), isOpenDrive: true, via }),
+    prepare(record) {
+      // From here on the drive has begun: the page's own record is only what the next visit shows.
+      saveState({ isActive: true, startedAt: now(), destination, selectedRoute: { ...summarize(option, mood), raw: option } as CardPick });
+      console.log('[KTOpenDrive] Started with real route:', record);
+    },
+  });
+  if (!isStarted) showStarting(false);
   return undefined;
 }
 

@@ -7,11 +7,12 @@ import { askJson } from '../../browser/requests.ts';
 import { readPick } from '../../browser/records/destination-pick.ts';
 import { readPosition } from '../../browser/position.ts';
 import { deviceStore } from '../../browser/storage.ts';
-import { giveEntryBack, reserveEntry } from '../../browser/page/turn-into.ts';
+import { reserveEntry } from '../../browser/page/turn-into.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { PICKER_KEY, type PickedDestination, readPickerState, type RoutePick } from '../../lib/picker-state.ts';
 import { cardsFor, type PickerTab, type RouteCard, type RouteReply, slimRoute } from '../../lib/route/route-option.ts';
 import { hopTo } from '../../ui/page-hop.ts';
+import { LOADING_MAP } from '../begin-drive.ts';
 import { ktDebugLog } from './picker-log.ts';
 import { findOrigin, labelOrigin, type Origin } from './picker-origin.ts';
 import { chosenPreferences, installPreferences, keepTollChoice, type Preferences, showTollChoice } from './picker-preferences.ts';
@@ -261,7 +262,6 @@ async function start(): Promise<void> {
   await Promise.race([refreshSelection(selection), new Promise((resolve) => setTimeout(resolve, START_WITHIN_MS))]);
   const { card, earlierRouteId, destination, origin } = selection;
   const isStarted = await startRoute(card, { destination, origin, preferences: prefs() }, card.raw.routeId ?? earlierRouteId, headingNow());
-  if (!isStarted) giveEntryBack();
   showStarting(isStarted);
 }
 
@@ -279,5 +279,7 @@ const isSame = (one: Preferences, other: Preferences) => JSON.stringify(one) ===
 const isFar = (at: LatLng, from: LatLng) => distanceBetween(at.lat, at.lng, from.lat, from.lng) > MOVED_ON_M;
 
 function showStarting(isStarting: boolean): void {
-  byId('kt-start-route-btn')?.toggleAttribute('disabled', isStarting);
+  const button = byId('kt-start-route-btn');
+  button?.toggleAttribute('disabled', isStarting);
+  if (button) button.textContent = isStarting ? LOADING_MAP : '▶ Start Route';
 }

@@ -6,7 +6,9 @@ import { type App, driveAlong, goingStraightAfter, test } from '../kit/test.ts';
 const HERE = { lat: 42.3601, lng: -71.0589 };
 const THERE = { name: 'Harbor Diner', address: '12 Elm Street', lat: 42.378, lng: -71.04, type: 'restaurant' };
 const PICKER = '/korvel-tambo-shell/route-picker';
+const OPEN_DRIVE = '/korvel-tambo-shell/open-drive';
 const PICKED = 'kt_route_picker_state_v1';
+const EARLIER = { active: true, startedAt: 1, destination: { name: 'Work' }, selectedRoute: { name: 'The way to work' } };
 
 const standHere = (app: App) => app.phone.moveTo(HERE);
 const cards = (app: App) => app.page.locator('.kt-route-what strong').allInnerTexts();
@@ -68,9 +70,8 @@ test('from an empty phone to a guided drive: search, compare, start', async ({ a
 });
 
 test('who goes Back before the map is there stays with the routes, and keeps the drive that was under way', async ({ app }) => {
-  const earlier = { active: true, startedAt: 1, destination: { name: 'Work' }, selectedRoute: { name: 'The way to work' } };
   await openPicker(app);
-  await app.store('kt_route_state', earlier);
+  await app.store('kt_route_state', EARLIER);
   await app.until(async () => (await cards(app)).length > 0);
   let isAsked = false;
   await app.page.route('**/route/start', (route) => {
@@ -81,7 +82,7 @@ test('who goes Back before the map is there stays with the routes, and keeps the
   await app.until(() => isAsked);
   await app.until(() => app.page.isEnabled('#kt-start-route-btn'));
   expect(new URL(app.page.url()).pathname).toBe(PICKER);
-  expect(await app.stored('kt_route_state')).toMatchObject(earlier);
+  expect(await app.stored('kt_route_state')).toMatchObject(EARLIER);
 
   // Another tap starts after all.
   await app.page.unroute('**/route/start');
@@ -89,8 +90,46 @@ test('who goes Back before the map is there stays with the routes, and keeps the
   await expectGuidance(app);
 });
 
+test.for<[path: string, button: string]>([
+  [PICKER, '#kt-start-route-btn'],
+  [OPEN_DRIVE, '#start-btn'],
+])('%s stays where the network dies after the tap, waits for a slow one, and keeps the earlier drive meanwhile', async ([path, button], { app }) => {
+  await app.store(PICKED, { destination: THERE });
+  await app.store('kt_route_state', EARLIER);
+  await app.open(path);
+  await standHere(app);
+  await app.pass(3);
+  const words = await app.page.innerText(button);
+  const expectStay = async () => {
+    await app.until(() => app.page.isEnabled(button));
+    expect([new URL(app.page.url()).pathname, await app.page.innerText(button)]).toEqual([path, words]);
+    expect(await app.stored('kt_route_state')).toMatchObject(EARLIER);
+  };
+  await app.page.route('**/kt?*', (route) => app.page.context().setOffline(true).then(() => route.abort()));
+  await app.page.tap(button);
+  await app.page.getByText('No connection. Tap Start').waitFor();
+  await expectStay();
+
+  await app.page.unroute('**/kt?*');
+  await app.page.context().setOffline(false);
+  await app.phone.delayReplies({ '/kt': 25 });
+  await app.page.tap(button);
+  await app.pass(20);
+  expect(await app.page.innerText(button)).toBe('Loading the map…');
+  await app.screenshot(`loading-map${path.replaceAll('/', '-')}`);
+  await app.page.evaluate(() => history.back());
+  await expectStay();
+
+  await app.page.tap(button);
+  await app.pass(27);
+  await app.phone.delayReplies({});
+  await expectGuidance(app);
+  // The voice would have stayed behind.
+  expect(app.leftFor).toEqual([]);
+});
+
 test('Open Drive finds a way of its own', async ({ app }) => {
-  await app.open('/korvel-tambo-shell/open-drive');
+  await app.open(OPEN_DRIVE);
   await standHere(app);
   await app.page.tap('[data-value=scenic]');
   await app.page.tap('[data-value="15"]');
@@ -100,7 +139,7 @@ test('Open Drive finds a way of its own', async ({ app }) => {
 });
 
 test('a loop of Open Drive leads back to where it began, also after a missed turn', async ({ app }) => {
-  await app.open('/korvel-tambo-shell/open-drive');
+  await app.open(OPEN_DRIVE);
   await standHere(app);
   // Into a direction in which a missed turn leads onto the way home.
   await app.page.evaluate(() => {
@@ -142,7 +181,7 @@ test('a loop of Open Drive leads back to where it began, also after a missed tur
 });
 
 test('Open Drive that can not begin says why and lets the driver try again', async ({ app }) => {
-  await app.open('/korvel-tambo-shell/open-drive');
+  await app.open(OPEN_DRIVE);
   await standHere(app);
   app.backend.faults.set('/route', { refuse: 'no_route' }, 1);
   await app.page.tap('#start-btn');
@@ -232,7 +271,7 @@ test('a start that the backend never hears of still becomes a drive, one that ca
   await app.arrive('/kt');
   const { startedAt, preferences } = (await app.stored<RouteRecord>('kt_route_state'))!;
   expect(preferences).toMatchObject({ avoidHighways: true });
-  expect(Number(startedAt) - tappedAt).toBeLessThan(10_000);
+  expect(Number(startedAt) - tappedAt).toBeLessThan(15_000);
 });
 
 test('the preview shows the ways while the map below them still loads', async ({ app }) => {
@@ -260,7 +299,7 @@ test('the toll choice outlives the trip, on the phone and at the backend', async
 
 test.for<[path: string, button: string]>([
   [PICKER, '#kt-start-route-btn'],
-  ['/korvel-tambo-shell/open-drive', '#start-btn'],
+  [OPEN_DRIVE, '#start-btn'],
 ])('%s can start again when the driver comes back to it', async ([path, button], { app }) => {
   await app.store(PICKED, { destination: THERE });
   await app.open(path);

@@ -1,0 +1,50 @@
+import { fetchPage, giveEntryBack, isEntryReserved, whenTakenBack } from '../browser/page/turn-into.ts';
+import { rememberRoute, storeRoute } from '../browser/records/route-store.ts';
+import type { RouteRecord } from '../lib/route/route-record.ts';
+import { whyNotKept } from '../ui/not-kept.ts';
+import { showToast } from '../ui/toast.ts';
+
+const NOTICE_MS = 5000;
+/** Stands on the button until the map is there. */
+export const LOADING_MAP = 'Loading the map…';
+
+export const noConnection = (button: string) => `No connection. Tap ${button} again once there is one.`;
+
+interface Beginning {
+  /** Of the map. */
+  address: string;
+  /** Asked for once the map is there: how long ago a drive began tells it from one that goes on. */
+  route: () => RouteRecord;
+  /** The words on the button that was tapped. */
+  button: string;
+  /** Runs once the route is stored, before the map opens. */
+  prepare: (record: RouteRecord) => unknown;
+}
+
+/**
+ * Hands a route over to the map and opens it, however slowly it comes; false when the driver has to stay, and knows why, or
+ * went Back meanwhile. The drive that was under way stays as it is while the map is fetched, and comes back with a driver who
+ * goes Back later.
+ */
+export async function beginDrive({ address, route, button, prepare }: Beginning): Promise<boolean> {
+  const open = await fetchPage(address);
+  if (!isEntryReserved()) return false;
+  if (!open) {
+    giveEntryBack();
+    showToast(noConnection(button), { ms: NOTICE_MS, isWarning: true });
+    return false;
+  }
+  const undo = rememberRoute();
+  const record = route();
+  if (!storeRoute(record)) {
+    undo();
+    giveEntryBack();
+    alert(whyNotKept('Could not save the route. Please try again.'));
+    return false;
+  }
+  whenTakenBack(undo);
+  await prepare(record);
+  if (!isEntryReserved()) return false;
+  await open(undo);
+  return true;
+}
