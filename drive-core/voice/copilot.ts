@@ -1,7 +1,6 @@
 import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
 import { corrected } from '../../lib/speech/correction.ts';
-import { plainWords } from '../../lib/speech/plain-words.ts';
 import { eyeState } from '../eye/eye-state.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { instructionAhead } from '../navigation/nav-tick.ts';
@@ -9,7 +8,7 @@ import { wayLeft } from '../navigation/way-left.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import { takeAwaitedName } from './pilot-name.ts';
-import { isSafetyPhrase, safety } from './safety.ts';
+import { enterSafetyMode, isSafetyPhrase } from './safety.ts';
 import { greeting, showAttention } from './wake-phrase.ts';
 
 const ANSWERED_MS = 15_000;
@@ -86,7 +85,7 @@ export const copilot = {
   async handleSpeech(transcript: string): Promise<boolean> {
     const heard = corrected(transcript.trim());
     if (!heard) return false;
-    if (isSafetyPhrase(heard)) return safety.check(plainWords(heard));
+    if (isSafetyPhrase(heard)) return enterSafetyMode(heard);
     const text = heard.replace(WAKE, '').trim();
     if (WAKE.test(heard)) wake(heard, text);
     if (!text) {

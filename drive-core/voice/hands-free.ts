@@ -1,5 +1,5 @@
 import { corrected } from '../../lib/speech/correction.ts';
-import { placeOf, readSentence } from '../../lib/speech/sentence.ts';
+import { placeOf, readSentence, type RouteWish } from '../../lib/speech/sentence.ts';
 import { eyeState } from '../eye/eye-state.ts';
 import { endDrive } from '../navigation/drive-control.ts';
 import { note } from '../state/diagnostics.ts';
@@ -119,8 +119,9 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
     (text) => destinationIn(text) !== null,
     (text) => {
       const destination = destinationIn(text)!;
-      handsFree.say(`Searching for ${destination}.`);
-      void window.KTRoute?.search(destination);
+      handsFree.say(`Searching for ${placeOf(destination)}.`);
+      // The nearest of that name is found anyway.
+      void window.KTRoute?.search(destination.name);
       handsFree.pendingRouteChoice = true;
       handsFree.arm(CHOICE_MS);
       return true;
@@ -132,9 +133,9 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
   ],
 ];
 
-function destinationIn(text: string): string | null {
+function destinationIn(text: string): RouteWish | null {
   const { route } = readSentence(text);
-  return route?.isPlain ? placeOf(route) : null;
+  return route?.isPlain ? route : null;
 }
 
 /** The route that a number among the words chooses, while one is to be chosen. */

@@ -124,7 +124,7 @@ export const localBrain = {
     if (isWished && !route.isPlain && drive.navigating) return say(`To go there, say "take me ${route.name === 'home' ? '' : 'to '}${route.name}".`);
     if (route?.isPlain || isWished) {
       const destination = placeOf(route);
-      if (!isLiveVoiceOnIt()) void window.KTRoute?.search(destination);
+      if (!isLiveVoiceOnIt()) void window.KTRoute?.search(route.name);
       return say(`Searching route to ${destination}.`);
     }
     if (drive.navigating && drive.route && asksForWayLeft(sentence, drive.route.dest.name)) return say(timeLeft());

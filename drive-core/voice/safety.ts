@@ -19,15 +19,18 @@ export function fallSilent(): void {
   window.KorvelEye?.bubble('Silent Safety Mode is active.');
 }
 
+export function enterSafetyMode(text?: string): true {
+  fallSilent();
+  note('SAFETY', 'Silent Safety Mode enabled', { text });
+  return true;
+}
+
 /** What a driver in danger can say without anybody beside them knowing. */
 export const safety = {
   phrases: ['pull over', 'i am being followed', 'help me', 'silent safety', 'danger mode'],
   check(text?: string): boolean {
     const words = String(text ?? '').toLowerCase();
-    if (!safety.phrases.some((phrase) => words.includes(phrase))) return false;
-    fallSilent();
-    note('SAFETY', 'Silent Safety Mode enabled', { text });
-    return true;
+    return safety.phrases.some((phrase) => words.includes(phrase)) && enterSafetyMode(text);
   },
 };
 

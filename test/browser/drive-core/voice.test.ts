@@ -56,7 +56,7 @@ test('the phone answers what it can itself, keeps what the driver confirms, and 
 
   await tell('Korvel, where can I pull over?');
   expect(await app.page.isVisible('#mode')).toBe(false);
-  await tell("Help me, I'm being followed.");
+  await tell('Someone is following me.');
   const said = app.heard.length;
   await app.pass(12);
   await tell('Hey, Korvel.');
@@ -104,7 +104,14 @@ test('on the way the Eye tells how far it still is and, at a corner, of this tur
   };
   expect(await askOverTurn('how far is it')).toEqual(['Turn left.', expect.stringMatching(/^About /)]);
   await app.page.evaluate(() => void (window.KTState!.eyeMuted = true));
-  expect(await askOverTurn('My wife is not breathing')).toEqual(['Call the emergency number if anybody needs help.']);
+  const callForHelp = 'Call the emergency number if anybody needs help.';
+  expect(await askOverTurn('My wife is not breathing')).toEqual([callForHelp]);
+  // Who calls again before it is over hears it once more, and not for ever.
+  const calledAt = app.heard.length;
+  await tell('Call 911');
+  await tell('I need help');
+  await app.pass(15);
+  expect(app.heard.slice(calledAt).map(({ text, cut }) => [text, cut])).toEqual([[callForHelp, true], [callForHelp, false]]);
 
   // Ways asked for on the way leave what the driver may need, and go with the drive.
   await hear(app, 'Korvel, make it scenic');
