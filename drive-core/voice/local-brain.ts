@@ -106,6 +106,10 @@ function isLiveVoiceOnIt(): boolean {
   return name === 'start_navigation' && at !== undefined && Date.now() - at < SAME_WISH_MS;
 }
 
+function searchFor(name: string): void {
+  if (!isLiveVoiceOnIt()) void window.KTRoute?.search(name);
+}
+
 const among = (intents: readonly Intent[], text: string) => intents.find(({ phrases }) => says(text, phrases));
 
 /** What the phone can do by itself, without asking anybody. */
@@ -115,16 +119,20 @@ export const localBrain = {
     if (!text) return false;
     eyeState.listen();
     const sentence = readSentence(text);
-    if (sentence.help) return tellOfHelp();
+    const { route } = sentence;
+    if (sentence.help) {
+      // The ways to a hospital are only shown; the drive goes on until one is chosen.
+      if (route) searchFor(route.name);
+      return tellOfHelp();
+    }
     const first = among(FIRST, text);
     if (first) return first.act();
-    const { route } = sentence;
     // Only one who is already led somewhere has something to lose.
     const isWished = route && !route.isNearest && sentence.clauses.some(({ isWish }) => isWish);
     if (isWished && !route.isPlain && drive.navigating) return say(`To go there, say "take me ${route.name === 'home' ? '' : 'to '}${route.name}".`);
     if (route?.isPlain || isWished) {
       const destination = placeOf(route);
-      if (!isLiveVoiceOnIt()) void window.KTRoute?.search(route.name);
+      searchFor(route.name);
       return say(`Searching route to ${destination}.`);
     }
     if (drive.navigating && drive.route && asksForWayLeft(sentence, drive.route.dest.name)) return say(timeLeft());

@@ -109,9 +109,11 @@ test('on the way the Eye tells how far it still is and, at a corner, of this tur
   // Who calls again before it is over hears it once more, and not for ever.
   const calledAt = app.heard.length;
   await tell('Call 911');
-  await tell('I need help');
+  await tell('I need a hospital');
   await app.pass(15);
   expect(app.heard.slice(calledAt).map(({ text, cut }) => [text, cut])).toEqual([[callForHelp, true], [callForHelp, false]]);
+  await app.until(() => app.page.isVisible('.route-card[data-route="0"]'));
+  expect(await app.page.evaluate(() => window.KTState!.navigating)).toBe(true);
 
   // Ways asked for on the way leave what the driver may need, and go with the drive.
   await hear(app, 'Korvel, make it scenic');
