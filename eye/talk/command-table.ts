@@ -15,7 +15,7 @@ import { app, page } from '../app.ts';
 import { getEyeSettings } from './eye-settings.ts';
 import { confirmLimit } from './limit-card.ts';
 import { setMuted } from './mute.ts';
-import { giveUpWay, startOffered } from './navigate-to.ts';
+import { giveUpWay } from './navigate-to.ts';
 import { lookForAnotherWay } from './offers.ts';
 import { timeLeft } from './route-answers.ts';
 import { openScreen } from './screens.ts';
@@ -166,7 +166,7 @@ export const COMMANDS: Command[] = [
   {
     name: 'start-navigation',
     hear: unlessAbout(wanted(thing('start|begin|launch', 'nav|navigation|drive|driving|route'))),
-    run: (doing) => doing.safely('startNavigation', () => void (startOffered() || startDrive(doing))),
+    run: (doing) => doing.safely('startNavigation', () => void startDrive(doing)),
   },
   {
     name: 'stop-navigation',

@@ -1,6 +1,8 @@
 import { isConnected } from '../../browser/page/leave-page.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { clearMatch } from '../../lib/clear-match.ts';
+import { readReply } from '../../lib/speech/answers.ts';
+import { readSentence } from '../../lib/speech/sentence.ts';
 import { app, type Destination, type Feature, page } from '../app.ts';
 import { askDriver } from '../question.ts';
 import { show, toast } from '../shown.ts';
@@ -32,25 +34,12 @@ export function giveUpWay(): boolean {
   return wasWanted;
 }
 
-const OFFERED_MS = 20_000;
-/** The first of several places, while the driver may still say that it is the one. */
-let offer: { place: Destination; since: number; withdraw: () => void } | null = null;
-
-/** "Start the drive" answers the question about the place as a yes does, unless the driver has looked at ways to another one since. */
-export function startOffered(): boolean {
-  if (!offer || Date.now() - offer.since > OFFERED_MS || (app()._searchRoutesReadyAt ?? 0) > offer.since) return false;
-  offer.withdraw();
-  void lead(offer.place.name, offer.place);
-  return true;
-}
-
 /** Finds a spoken place and starts the way there; the driver has to look at the search only when there is a choice. */
 export const eyeNavigateTo = (destination?: string): Promise<Outcome> => lead(destination);
 
 /** The place may have been found already. */
 async function lead(destination?: string, place?: Destination): Promise<Outcome> {
   const mine = (wish = {});
-  offer = null;
   try {
     return await goTo(destination, () => wish === mine, place);
   } finally {
@@ -166,13 +155,20 @@ function toPlace({ text, place_name: whole = '', center: [lng, lat], _korvel: ow
 /** Two of a chain differ only by where they are. */
 const nameWithAddress = ({ name, address }: Destination) => (address && address !== name ? `${name}, ${address}` : name);
 
+const DRIVE = /^(?:start|begin) (?:(?:the|my) )*(?:drive|driving|route|trip|navigation|navigating)$/i;
+const startsDrive = (said: string) => readSentence(said).clauses.some(({ act, words }) => act === 'wants' && DRIVE.test(words));
+
 /** Who is guided stays on the map until they want to leave it. On a page with screens the first place can be had without a finger. */
 function offerSearch(found: string, query: string, first?: Destination): void {
   const isGuided = app().routeGet?.()?.active;
   if (first && hasScreens()) {
     if (!isGuided) showSearch(query);
-    const answers = { yes: () => void lead(first.name, first), no: () => void (offer = null) };
-    offer = { place: first, since: Date.now(), withdraw: askDriver(`${found} Should I go to ${nameWithAddress(first)}?`, answers) };
+    const since = Date.now();
+    askDriver(`${found} Should I go to ${nameWithAddress(first)}?`, {
+      yes: () => void lead(first.name, first),
+      // Whoever has tapped another one by now means that.
+      read: (said) => ((app()._searchRoutesReadyAt ?? 0) > since ? null : (readReply(said) ?? (startsDrive(said) ? 'yes' : null))),
+    });
   } else if (!isGuided) openSearch(`${found} Opening search.`, query);
   else askDriver(`${found} Should I open the search?`, { yes: () => showSearch(query), isFinal: true });
 }
