@@ -30,6 +30,7 @@ export interface Feature {
   text?: string;
   place_name?: string;
   center: [lng: number, lat: number];
+  _korvel?: { address?: string; kind?: string };
 }
 
 export interface Destination extends LatLng {
@@ -85,7 +86,8 @@ interface AppMembers {
   searchQuery?: (query: string) => unknown;
   searchSelectPlace?: (place: unknown) => void;
   /** Sets out on the way that the driver is looking at. */
-  searchStartDrive?: () => unknown;
+  searchStartDrive?: () => Promise<boolean>;
+  _searchRoutesReadyAt?: number;
   /** A page with screens begins the first instruction with the greeting. Whoever no longer wants to go there keeps their way. */
   searchExecuteAutoNav?: (place: Destination, greeting?: string, isWanted?: () => boolean) => Promise<unknown>;
   _eyeAutoNav?: boolean;

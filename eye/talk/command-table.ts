@@ -18,8 +18,7 @@ import { setMuted } from './mute.ts';
 import { giveUpWay } from './navigate-to.ts';
 import { lookForAnotherWay } from './offers.ts';
 import { timeLeft } from './route-answers.ts';
-import { hasScreens, openScreen, showScreen } from './screens.ts';
-import { writtenAddress } from './spoken-address.ts';
+import { openScreen } from './screens.ts';
 import { startSos } from './spoken-sos.ts';
 
 const NAMES_AFTER_MS = 300;
@@ -110,14 +109,7 @@ const player = () => document.querySelector('audio');
 
 const nameOf = (route: RouteWish) => placeOf(route).toLowerCase();
 
-/** Pages with screens show what they find; of the nearest, and of home, there is none to choose. */
-function lead(route: RouteWish, doing: Doing): void {
-  if (!hasScreens() || route.isNearest || /^(?:home|work)$/.test(route.name)) return void app().eyeNavigateTo?.(nameOf(route));
-  doing.safely('search', () => {
-    showScreen('search');
-    setTimeout(() => app().searchQuery?.(writtenAddress(nameOf(route))), NAMES_AFTER_MS);
-  });
-}
+const lead = (route: RouteWish) => void app().eyeNavigateTo?.(nameOf(route));
 
 async function readMessages(answer: Doing['answer']): Promise<void> {
   const count = await page()
@@ -125,6 +117,11 @@ async function readMessages(answer: Doing['answer']): Promise<void> {
     .catch(() => undefined);
   if (count === undefined) answer('I can not get to your messages right now.');
   else if (!count) answer('You have no new messages.');
+}
+
+async function startDrive({ answer }: Doing): Promise<void> {
+  const hasStarted = await app().searchStartDrive?.();
+  if (!hasStarted) answer(app().routeGet?.()?.active ? "You're on your way already." : WHERE_TO);
 }
 
 function endRoute({ answer }: Doing): void {
@@ -154,7 +151,7 @@ export const COMMANDS: Command[] = [
   {
     name: 'search-query',
     hear: leading(/^(?:search|find|navigate to|take me (?:back )?to|go to|directions to)\b/i),
-    run: (doing, _, { route }) => lead(route!, doing),
+    run: (_doing, _heard, { route }) => lead(route!),
   },
   {
     name: 'go-there',
@@ -163,14 +160,13 @@ export const COMMANDS: Command[] = [
       ({ isPlain }) => !isPlain,
     ),
     // "My friend is at the harbor, take me there"
-    run: (doing, _, { route }) => (route?.isPlain ? lead(route, doing) : doing.answer(WHERE_TO)),
+    run: (doing, _, { route }) => (route?.isPlain ? lead(route) : doing.answer(WHERE_TO)),
   },
-  { name: 'go-home', hear: ({ route }) => (route?.isPlain && route.name === 'home' ? [] : null), run: (doing, _, { route }) => lead(route!, doing) },
+  { name: 'go-home', hear: ({ route }) => (route?.isPlain && route.name === 'home' ? [] : null), run: (_doing, _heard, { route }) => lead(route!) },
   {
     name: 'start-navigation',
     hear: unlessAbout(wanted(thing('start|begin|launch', 'nav|navigation|drive|driving|route'))),
-    run: (doing) =>
-      doing.safely('startNavigation', () => (app().searchStartDrive ? void app().searchStartDrive!() : toast('Set a destination first'))),
+    run: (doing) => doing.safely('startNavigation', () => void startDrive(doing)),
   },
   {
     name: 'stop-navigation',
@@ -439,7 +435,7 @@ export const COMMANDS: Command[] = [
   {
     name: 'navigate-freeform',
     hear: leading(/^/),
-    run: (_doing, _heard, { route }) => void app().eyeNavigateTo?.(nameOf(route!)),
+    run: (_doing, _heard, { route }) => lead(route!),
   },
   {
     name: 'way-to',
@@ -447,7 +443,7 @@ export const COMMANDS: Command[] = [
     // Only a wish: the driver may be on another way already.
     run: (_doing, _heard, { route }) =>
       askDriver(`Should I start a route ${route!.name === 'home' ? '' : 'to '}${nameOf(route!)}?`, {
-        yes: () => void app().eyeNavigateTo?.(nameOf(route!)),
+        yes: () => lead(route!),
       }),
   },
 ];

@@ -1,6 +1,8 @@
 import { isConnected } from '../../browser/page/leave-page.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { clearMatch } from '../../lib/clear-match.ts';
+import { readReply } from '../../lib/speech/answers.ts';
+import { readSentence } from '../../lib/speech/sentence.ts';
 import { app, type Destination, type Feature, page } from '../app.ts';
 import { askDriver } from '../question.ts';
 import { show, toast } from '../shown.ts';
@@ -33,16 +35,19 @@ export function giveUpWay(): boolean {
 }
 
 /** Finds a spoken place and starts the way there; the driver has to look at the search only when there is a choice. */
-export async function eyeNavigateTo(destination?: string): Promise<Outcome> {
+export const eyeNavigateTo = (destination?: string): Promise<Outcome> => lead(destination);
+
+/** The place may have been found already. */
+async function lead(destination?: string, place?: Destination): Promise<Outcome> {
   const mine = (wish = {});
   try {
-    return await goTo(destination, () => wish === mine);
+    return await goTo(destination, () => wish === mine, place);
   } finally {
     if (wish === mine) wish = null;
   }
 }
 
-async function goTo(destination: string | undefined, isWanted: () => boolean): Promise<Outcome> {
+async function goTo(destination: string | undefined, isWanted: () => boolean, place?: Destination): Promise<Outcome> {
   if (!destination || destination.trim().length < 2) return failed('empty destination');
   const text = writtenAddress(destination);
   if (!driverPlace()?.lat) {
@@ -51,6 +56,7 @@ async function goTo(destination: string | undefined, isWanted: () => boolean): P
     return failed('no gps');
   }
   try {
+    if (place) return await start(place, isWanted);
     const saved = await savedNamed(text);
     if (!isWanted()) return GIVEN_UP;
     if (saved === null) return failed('no saved place');
@@ -62,8 +68,8 @@ async function goTo(destination: string | undefined, isWanted: () => boolean): P
       offerSearch(`I could not find ${text}.`, text);
       return failed('no geocode results');
     }
-    if (found === 'several') {
-      offerSearch(`I found several places for ${text}.`, text);
+    if (Array.isArray(found)) {
+      offerSearch(`I found several places for ${text}.`, text, found[0]);
       return failed('several geocode results');
     }
     return await start(found, isWanted);
@@ -125,7 +131,7 @@ async function savedNamed(text: string): Promise<Destination | null | undefined>
   if (!found[0]) throw new Error(`${type} address not found`);
   const match = clearMatch(found, place.address!);
   if (match) return { ...toPlace(match, name), name };
-  offerSearch(`I found several places for ${place.address}.`, place.address!);
+  offerSearch(`I found several places for ${place.address}.`, place.address!, { ...toPlace(found[0], name), name });
   return null;
 }
 
@@ -134,38 +140,58 @@ const features = async (query: string) => {
   return (await page().ktSearchGeocode!(query, lat, lng)).features;
 };
 
-async function findPlace(text: string): Promise<Destination | 'none' | 'several'> {
+async function findPlace(text: string): Promise<Destination | Destination[] | 'none'> {
   const { query, isNearest } = readDestination(text);
   const found = await features(query);
   if (!found.length) return 'none';
   const match = isNearest ? found[0]! : clearMatch(found, query);
-  return match ? toPlace(match, text) : 'several';
+  return match ? toPlace(match, text) : found.map((one) => toPlace(one, text));
 }
 
-function toPlace({ text, place_name: address = '', center: [lng, lat] }: Feature, asked: string): Destination {
-  return { name: text || address || asked, lat, lng, address };
+function toPlace({ text, place_name: whole = '', center: [lng, lat], _korvel: own }: Feature, asked: string): Destination {
+  return { name: text || whole || asked, lat, lng, address: own?.address || whole };
 }
 
-/** Who is guided stays on the map until they want to leave it. */
-function offerSearch(found: string, query: string): void {
-  if (hasScreens() || !app().routeGet?.()?.active) openSearch(`${found} Opening search.`, query);
-  else askDriver(`${found} Should I open the search?`, { yes: () => void app().searchQuery?.(readDestination(query).query), isFinal: true });
+/** Two of a chain differ only by where they are. */
+const nameWithAddress = ({ name, address }: Destination) => (address && address !== name ? `${name}, ${address}` : name);
+
+const DRIVE = /^(?:start|begin) (?:(?:the|my) )*(?:drive|driving|route|trip|navigation|navigating)$/i;
+const startsDrive = (said: string) => readSentence(said).clauses.some(({ act, words }) => act === 'wants' && DRIVE.test(words));
+
+/** Who is guided stays on the map until they want to leave it. On a page with screens the first place can be had without a finger. */
+function offerSearch(found: string, query: string, first?: Destination): void {
+  const isGuided = app().routeGet?.()?.active;
+  if (first && hasScreens()) {
+    if (!isGuided) showSearch(query);
+    const since = Date.now();
+    askDriver(`${found} Should I go to ${nameWithAddress(first)}?`, {
+      yes: () => void lead(first.name, first),
+      // Whoever has tapped another one by now means that.
+      read: (said) => ((app()._searchRoutesReadyAt ?? 0) > since ? null : (readReply(said) ?? (startsDrive(said) ? 'yes' : null))),
+    });
+  } else if (!isGuided) openSearch(`${found} Opening search.`, query);
+  else askDriver(`${found} Should I open the search?`, { yes: () => showSearch(query), isFinal: true });
+}
+
+function showSearch(query: string): void {
+  const search = () => void app().searchQuery?.(readDestination(query).query);
+  if (!hasScreens()) return search();
+  showScreen('search');
+  setTimeout(search, SEARCH_AFTER_MS);
 }
 
 /** A page that is left takes its voice along, so the line is heard first. */
 function openSearch(line: string, query: string): void {
+  if (hasScreens()) {
+    tell(line);
+    return showSearch(query);
+  }
   const mine = (wish = {});
   const open = () => {
     if (wish !== mine) return;
     wish = null;
-    void app().searchQuery?.(readDestination(query).query);
+    showSearch(query);
   };
-  if (hasScreens()) {
-    tell(line);
-    showScreen('search');
-    setTimeout(open, SEARCH_AFTER_MS);
-  } else {
-    tell(line, open);
-    setTimeout(open, app()._eyeMuted ? SEARCH_AFTER_MS : LEAVE_AT_LATEST_MS);
-  }
+  tell(line, open);
+  setTimeout(open, app()._eyeMuted ? SEARCH_AFTER_MS : LEAVE_AT_LATEST_MS);
 }

@@ -59,7 +59,7 @@ test('a drive that the Eye begins is told of once, and seen whatever was open', 
   await app.page.tap('#kt-bottom-nav >> text=Profile');
   await app.page.locator('[data-screen="profile"]').getByText('Messaging Center', { exact: true }).tap();
   await app.pass(1);
-  await app.page.evaluate(() => void (window.KT2 as { eyeNavigateTo?: (place: string) => void }).eyeNavigateTo!('12 Depot Road'));
+  await say(app, 'take me to 12 Depot Road');
   await hears(app, /^Starting route/);
   await app.pass(8);
   const starts = app.heard.map(({ text }) => text).filter((text) => /Starting route|started/.test(text));
@@ -72,6 +72,22 @@ test('a drive that the Eye begins is told of once, and seen whatever was open', 
   await say(app, 'open settings');
   expect(await app.page.isVisible('[data-screen="settings"]')).toBe(true);
   expect(await app.page.locator('[data-back]:visible').count()).toBe(0);
+});
+
+test('of several places the first is offered, and driven to without a touch', async ({ app }) => {
+  await app.open('/kt2');
+  await app.drive(standAt(HERE, 3));
+  await say(app, 'start the drive');
+  await hears(app, /^Tell me where you want to go\.$/);
+  await say(app, 'take me to Hazel Grill');
+  await hears(app, /^I found several places for hazel grill\. Should I go to Hazel Grill, .+\?$/);
+  expect(await app.page.isVisible('.kt-has-results .kt-search-result')).toBe(true);
+  await say(app, 'start the drive');
+  await hears(app, /^Starting route to Hazel Grill\./);
+  // Who is guided keeps the map while they are asked.
+  await say(app, 'find coffee');
+  await hears(app, /^I found several places for .*coffee/);
+  expect(await app.page.isVisible('[data-screen="search"]')).toBe(false);
 });
 
 test.for([
