@@ -29,12 +29,12 @@ import { eyeVisionHook } from './vision-hook.ts';
 /** True when a command took the text, false when there was none; every other answer comes by itself. */
 type Result = boolean | undefined;
 
-/** What nobody has said to the Eye is a wish at most: it asks before it calls for help, or leaves the way that they are on. */
+/** What nobody has said to the Eye is a wish at most: it asks before it calls for help or leads them anywhere. */
 function readHeard(said: string): Sentence {
   const sentence = readSentence(said);
   if (!isOverheard()) return sentence;
   const { help, route } = sentence;
-  return { ...sentence, help: help && 'likely', route: route && { ...route, isPlain: route.isPlain && !app().routeGet?.()?.active } };
+  return { ...sentence, help: help && 'likely', route: route && { ...route, isPlain: false } };
 }
 
 /** Whoever may need help comes before all else that they have said; that is done once they need none. */

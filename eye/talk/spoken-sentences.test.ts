@@ -381,8 +381,48 @@ test('a muted Eye acts in silence', async () => {
   await vi.advanceTimersByTimeAsync(9000);
   expect(events.filter((event) => event.startsWith('“'))).toEqual([]);
   expect(events).toContain('hazardOpen');
-  eyeCommand('unmute');
+  // Who may be in danger is asked aloud.
+  eyeCommand("I can't breathe");
+  eyeCommand('yes, hurry');
+  expect(events.slice(-3)).toEqual([HELP, 'sosTrigger', SOS]);
+  eyeCommand('you can talk again');
   expect(events.at(-1)).toBe("“I'm back. How can I help?”");
+});
+
+test('an SOS closes the question before it, and the next word is about that alone', () => {
+  let isCounting = false;
+  const button = { click: () => void (isCounting = false) };
+  Object.assign(document, { getElementById: (id: string) => (id === 'kt-sos-cancel' && isCounting ? button : null) });
+  Object.assign(window.KT2!, { sosTrigger: () => void (isCounting = true) });
+  eyeCommand('I want coffee');
+  eyeCommand('help me');
+  eyeCommand("don't cancel");
+  expect(isCounting).toBe(true);
+  eyeCommand('oh no, cancel');
+  expect([isCounting, events.at(-1)]).toEqual([false, '“SOS cancelled.”']);
+  events = [];
+  eyeCommand('yes');
+  expect(events.filter((event) => event.startsWith('“'))).toEqual([]);
+});
+
+test.each([
+  ['help me with this', HELP],
+  ['home', '“Should I start a route home?”'],
+  ['find me a beer', expect.stringMatching(/^“Should I start a route to /)],
+])('"%s" that was only overheard asks first', async (said, question) => {
+  const { asOverheard } = await import('../overheard.ts');
+  asOverheard(() => eyeCommand(said));
+  expect(events).toEqual([question]);
+});
+
+test.each([
+  ['cancel', true],
+  ['yes, end it', true],
+  ['absolutely not', false],
+])('"%s" answers whether the route is to be ended', (said, isEnded) => {
+  eyeCommand('cancel that');
+  eyeCommand(said);
+  expect(events.includes('navStopRoute')).toBe(isEnded);
 });
 
 /** Replies of the two services: an answer after some seconds, or an error. */
