@@ -39,6 +39,20 @@ test('a touch on the notice that asks for one leaves the drive alone, though End
   expect((await route(app)).active).toBe(true);
 });
 
+test('a drive that the route picker has just begun is heard from its first line on, one that goes on is not greeted again', async ({ app }) => {
+  await app.phone.moveTo(HOME);
+  const there = { name: 'Work', lat: 42.3488, lng: -71.0852 };
+  const [selectedRoute] = await app.routes(HOME, there);
+  const openBegunAt = async (startedAt: number) => {
+    await app.store('kt_route_state', { active: true, destination: there, selectedRoute, startedAt });
+    await app.open('/kt2?nav=1');
+    await app.pass(5);
+    return lines(app);
+  };
+  expect(await openBegunAt((await app.phone.now()) - 60_000)).toEqual([]);
+  expect(await openBegunAt(await app.phone.now())).toEqual([expect.stringMatching(/^Navigation started\. /)]);
+});
+
 test('from nothing stored to the door, by a missed turn, and on to the next place', async ({ app }) => {
   await app.phone.moveTo(HOME);
   await app.open('/kt2');
