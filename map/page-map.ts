@@ -1,6 +1,7 @@
 import { byId } from '../browser/dom.ts';
 import { createMap, loadMapLibrary, type MapLibrary } from '../browser/map/map-library.ts';
 import type { LngLat } from '../lib/geo.ts';
+import { showNoMap } from '../ui/map-notice.ts';
 import { keepInPlace, PITCH } from './follow-camera.ts';
 import { addMarker } from './marker.ts';
 import { pageState } from './state.ts';
@@ -17,23 +18,19 @@ const LOAD_AGAIN_MS = 10_000;
 
 /** Creates the page's map as soon as its library has loaded; until then, and on a phone that can't draw it, a notice says so. */
 export async function initMap(center: LngLat | null): Promise<void> {
-  const library = await loadMapLibrary().catch((error: unknown) => showNoMap(error));
+  const notice = byId('ktMapNotice');
+  const library = await loadMapLibrary().catch((error: unknown) => showNoMap(notice, error, true));
   if (!library) {
     // A lost request mustn't cost the map for the whole drive.
     setTimeout(() => void initMap(center), LOAD_AGAIN_MS);
     return;
   }
-  byId('ktMapNotice')?.setAttribute('hidden', '');
+  notice?.setAttribute('hidden', '');
   try {
     create(library, center);
   } catch (error) {
-    showNoMap(error);
+    showNoMap(notice, error);
   }
-}
-
-function showNoMap(error: unknown): void {
-  console.error('[KT10 MAP] no map', error);
-  byId('ktMapNotice')?.removeAttribute('hidden');
 }
 
 /** Without a centre it shows the world. */

@@ -15,15 +15,13 @@ import { newRoute, withNewRoute } from '../lib/route/new-route.ts';
 import { drivenOn, isOver, type LastDriven } from '../lib/route/parking.ts';
 import { lineOf } from '../lib/route/route-line.ts';
 import { pointAlong } from '../lib/route/route-progress.ts';
-import { begunAt, destinationOf, readRoute, type RouteRecord, type StoredRoute } from '../lib/route/route-record.ts';
+import { destinationOf, isSettingOut, readRoute, type RouteRecord, type StoredRoute } from '../lib/route/route-record.ts';
 import { arrowOf } from '../lib/route/route-step.ts';
 import { drawRoute, eraseRoute, hasStyle } from '../ui/route-drawing.ts';
 import { arrive, leavePlace } from './arrival.ts';
 import { installRouteBridge } from './route-bridge.ts';
 
 const START_AFTER_MS = 500;
-/** For so long after a drive was begun the position known may still be that of an earlier one. */
-const SETTING_OUT_MS = 30_000;
 /** Route lines may begin with a short piece across the road. */
 const FIRST_M = 15;
 
@@ -136,7 +134,7 @@ function keep(nav: FollowerNav, journey: Journey): void {
 function resume(nav: FollowerNav, record: RouteRecord): boolean {
   const at = window.KTState?.userPos;
   const now = Date.now();
-  if (!at || !(now - begunAt(record) > SETTING_OUT_MS)) return false;
+  if (!at || isSettingOut(record, now)) return false;
   const here = { lat: at[1], lng: at[0] };
   const { lastDriven } = theJourney()!;
   const journey = guessFrom(beginJourney(wayOf(nav), { via: record.via, lastDriven, comesBack: true }), here, now);

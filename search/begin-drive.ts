@@ -1,4 +1,4 @@
-import { fetchPage, giveEntryBack, isEntryReserved, whenTakenBack } from '../browser/page/turn-into.ts';
+import { fetchPage, giveEntryBack } from '../browser/page/turn-into.ts';
 import { rememberRoute, storeRoute } from '../browser/records/route-store.ts';
 import type { RouteRecord } from '../lib/route/route-record.ts';
 import { whyNotKept } from '../ui/not-kept.ts';
@@ -22,17 +22,17 @@ interface Beginning {
 }
 
 /**
- * Hands a route over to the map and opens it, however slowly it comes; false when the driver has to stay, and knows why, or
- * went Back meanwhile. The drive that was under way stays as it is while the map is fetched, and comes back with a driver who
- * goes Back later.
+ * Hands a route over to the map and opens it, however slowly it comes. Where the driver has to stay, they hear why, and `back`
+ * tells of it as if they had gone Back. The drive that was under way stays as it is while the map is fetched, and comes back
+ * with a driver who goes Back later.
  */
-export async function beginDrive({ address, route, button, prepare }: Beginning): Promise<boolean> {
-  const open = await fetchPage(address);
-  if (!isEntryReserved()) return false;
+export async function beginDrive(back: AbortSignal, { address, route, button, prepare }: Beginning): Promise<void> {
+  const open = await fetchPage(address, back);
+  if (back.aborted) return;
   if (!open) {
     giveEntryBack();
     showToast(noConnection(button), { ms: NOTICE_MS, isWarning: true });
-    return false;
+    return;
   }
   const undo = rememberRoute();
   const record = route();
@@ -40,11 +40,9 @@ export async function beginDrive({ address, route, button, prepare }: Beginning)
     undo();
     giveEntryBack();
     alert(whyNotKept('Could not save the route. Please try again.'));
-    return false;
+    return;
   }
-  whenTakenBack(undo);
+  back.addEventListener('abort', undo);
   await prepare(record);
-  if (!isEntryReserved()) return false;
-  await open(undo);
-  return true;
+  if (!back.aborted) await open(undo);
 }

@@ -7,23 +7,21 @@ import { buildAnew } from './ready.ts';
 /** Styles that scripts have loaded stay: whoever asks for them again gets none. */
 const ownStyles = new Set(document.querySelectorAll('link[rel="stylesheet"]'));
 
-/** Until the driver goes Back. */
-export const isEntryReserved = () => Boolean((history.state as { isForNext?: boolean } | null)?.isForNext);
+const isEntryReserved = () => Boolean((history.state as { isForNext?: boolean } | null)?.isForNext);
 
-/** At the tap that asks for a page: Safari's Back passes over whatever is added to the history ten seconds later. */
-export function reserveEntry(): void {
+/**
+ * At the tap that asks for a page: Safari's Back passes over whatever is added to the history ten seconds later. Who goes Back
+ * from the entry before the page is there doesn't want it any more: the signal that this answers tells of it, to this try alone.
+ */
+export function reserveEntry(): AbortSignal {
+  const back = new AbortController();
   if (!isEntryReserved()) history.pushState({ isForNext: true }, '');
-}
-
-/** Whoever goes Back before the page is there doesn't want it any more. */
-export function whenTakenBack(undo: () => void): void {
-  window.addEventListener('popstate', () => isEntryReserved() || undo(), { once: true, signal: whilePageLasts() });
+  window.addEventListener('popstate', () => isEntryReserved() || back.abort(), { signal: whilePageLasts() });
+  return back.signal;
 }
 
 /** The page doesn't come. */
-export function giveEntryBack(): void {
-  if (isEntryReserved()) history.back();
-}
+export const giveEntryBack = () => history.back();
 
 /** Opens the page that was fetched; `undo` runs for a driver who goes Back while it is being put together. */
 export type OpenPage = (undo: () => void) => Promise<void>;
@@ -33,9 +31,9 @@ export type OpenPage = (undo: () => void) => Promise<void>;
  * new page speak only once it has been touched. It takes the entry that was reserved. Null when there is no connection, or
  * when the driver has gone Back from there.
  */
-export async function fetchPage(address: string): Promise<OpenPage | null> {
+export async function fetchPage(address: string, back: AbortSignal): Promise<OpenPage | null> {
   try {
-    const page = await fetchPatiently((get) => fetchWhole(address, get), isEntryReserved);
+    const page = await fetchPatiently((get) => fetchWhole(address, get), () => !back.aborted);
     return page && ((undo) => turnInto(page, address, undo));
   } catch {
     // Not a page of this app, or one that has changed just now: the browser shows what it is.

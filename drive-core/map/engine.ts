@@ -9,6 +9,7 @@ import type { LngLat } from '../../lib/geo.ts';
 import type { GuessedPlace } from '../../lib/route/guessed-place.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { viewOfWayBack } from '../../lib/route/way-back.ts';
+import { showNoMap } from '../../ui/map-notice.ts';
 import { drive } from '../state/drive.ts';
 import { type EngineFix, type KnownPosition, refusalOf, toEngineFix } from './accepted-fix.ts';
 import { raiseBuildings } from './buildings.ts';
@@ -91,23 +92,19 @@ async function boot(engine: MapEngine, owner: GpsOwner, routeCourse: () => numbe
 async function initMap(engine: MapEngine): Promise<void> {
   const container = byId('ktMap');
   if (engine.initDone || !container) return;
-  const library = await loadMapLibrary().catch(showNoMap);
+  const notice = byId('ktMapNotice');
+  const library = await loadMapLibrary().catch((error: unknown) => showNoMap(notice, error, true));
   if (!library) {
     // A lost request mustn't cost the map for the whole drive.
     setTimeout(initMap, LOAD_AGAIN_MS, engine);
     return;
   }
-  byId('ktMapNotice')?.setAttribute('hidden', '');
+  notice?.setAttribute('hidden', '');
   try {
     openMap(engine, library, container);
   } catch (error) {
-    showNoMap(error);
+    showNoMap(notice, error);
   }
-}
-
-function showNoMap(error: unknown): void {
-  console.error('[KTMap] no map', error);
-  byId('ktMapNotice')?.removeAttribute('hidden');
 }
 
 function openMap(engine: MapEngine, library: MapLibrary, container: HTMLElement): void {

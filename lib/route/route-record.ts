@@ -28,6 +28,10 @@ export interface RouteRecord {
 /** In ms; not a number when the record doesn't tell. */
 export const begunAt = ({ startedAt }: RouteRecord): number => new Date(startedAt ?? Number.NaN).getTime();
 
+const SETTING_OUT_MS = 30_000;
+/** So soon after Start a page that opens begins the drive, and the position known may still be that of an earlier one. */
+export const isSettingOut = (record: RouteRecord, now: number): boolean => !(now - begunAt(record) > SETTING_OUT_MS);
+
 export interface StoredPlace {
   name?: string;
   displayName?: string;

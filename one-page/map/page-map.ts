@@ -4,6 +4,7 @@ import { startPositions } from '../../browser/gps-owner.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { createMap, loadMapLibrary, type MapLibrary } from '../../browser/map/map-library.ts';
 import { storedPosition } from '../../browser/position.ts';
+import { showNoMap } from '../../ui/map-notice.ts';
 import { ownBaseMap } from './base-map.ts';
 import { keepDriverDrawn, placeDriver } from './driver-mark.ts';
 import { showDriverSpeed } from './speed.ts';
@@ -32,23 +33,19 @@ function lastPosition(): [number, number] | null {
 const LOAD_AGAIN_MS = 10_000;
 
 async function openMap(): Promise<void> {
-  const library = await loadMapLibrary().catch((error: unknown) => showNoMap(error));
+  const notice = byId('kt-map-notice');
+  const library = await loadMapLibrary().catch((error: unknown) => showNoMap(notice, error, true));
   if (!library) {
     // A lost request mustn't cost the map for the whole drive.
     setTimeout(() => void openMap(), LOAD_AGAIN_MS);
     return;
   }
-  byId('kt-map-notice')?.setAttribute('hidden', '');
+  notice?.setAttribute('hidden', '');
   try {
     create(library);
   } catch (error) {
-    showNoMap(error);
+    showNoMap(notice, error);
   }
-}
-
-function showNoMap(error: unknown): void {
-  console.error('[KT2 map] no map', error);
-  byId('kt-map-notice')?.removeAttribute('hidden');
 }
 
 function create(library: MapLibrary): void {

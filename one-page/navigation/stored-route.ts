@@ -5,7 +5,7 @@ import { placesOf } from '../../lib/route/joined-route.ts';
 import { drivenOn, isOver } from '../../lib/route/parking.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { slimStep } from '../../lib/route/route-option.ts';
-import { readRoute, type RouteRecord } from '../../lib/route/route-record.ts';
+import { isSettingOut, readRoute, type RouteRecord } from '../../lib/route/route-record.ts';
 import { goOnFrom } from './route-follower.ts';
 
 const PROGRESS_EVERY_MS = 1000;
@@ -75,7 +75,9 @@ function resume(): void {
       },
     ],
   });
-  shared.routeStart?.(undefined, true);
+  // The route picker has just begun it, unless it was driven or says no time.
+  const hasJustBegun = !last && Boolean(stored!.startedAt) && isSettingOut(stored!, Date.now());
+  shared.routeStart?.(undefined, !hasJustBegun);
 }
 
 function tellProgress(): void {

@@ -6,7 +6,7 @@ import { askJson } from '../../browser/requests.ts';
 import { deviceStore, writeMakingRoom } from '../../browser/storage.ts';
 import { isConnected } from '../../browser/page/leave-page.ts';
 import { whilePageLasts } from '../../browser/page/page-life.ts';
-import { giveEntryBack, isEntryReserved, reserveEntry } from '../../browser/page/turn-into.ts';
+import { giveEntryBack, reserveEntry } from '../../browser/page/turn-into.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { DRIVE_END, handOver, milesText, moodOf, OPEN_DRIVE_KEY, optionFor, summarize, targetPoint } from '../../lib/open-drive.ts';
 import { type CardPick, PICKER_KEY, type PickerState, readPickerState } from '../../lib/picker-state.ts';
@@ -107,17 +107,16 @@ class NoRoute extends Error {}
 async function startOpenDrive(): Promise<void> {
   const state = loadState();
   showStarting(true);
-  reserveEntry();
-  const failure = await findAndStart(state).catch(async (error: unknown) => {
+  const back = reserveEntry();
+  back.addEventListener('abort', () => showStarting(false));
+  const failure = await findAndStart(state, back).catch(async (error: unknown) => {
     if (error instanceof NoRoute) return 'Could not generate an Open Drive route right now. Please try again.';
     console.error('[KTOpenDrive] start failed:', error);
     return (await isConnected()) ? 'Could not start Open Drive. Please try again.' : noConnection(BUTTON);
   });
-  if (!failure) return;
-  const isWanted = isEntryReserved();
+  if (!failure || back.aborted) return;
   giveEntryBack();
-  if (isWanted) alert(failure);
-  showStarting(false);
+  alert(failure);
 }
 
 function showStarting(isStarting: boolean): void {
@@ -126,7 +125,7 @@ function showStarting(isStarting: boolean): void {
 }
 
 /** Answers what went wrong, or nothing once the map page is opening or the driver has gone Back. */
-async function findAndStart(state: OpenDriveState): Promise<string | undefined> {
+async function findAndStart(state: OpenDriveState, back: AbortSignal): Promise<string | undefined> {
   const from = await _getCurrentPosition();
   if (!from) return 'Could not get your current location. Please enable location access and try again.';
   const { option, to, via } = state.mood === 'loop' ? await findRound(state, from) : await findWayOut(state, from);
@@ -134,9 +133,10 @@ async function findAndStart(state: OpenDriveState): Promise<string | undefined> 
   const { mood, preferences = {} } = state;
   const destination = { name: moodOf(mood)?.startName ?? 'Open Drive', address: via ? DRIVE_END.loop : DRIVE_END.elsewhere, ...to };
   const selectedRoute = handOver(option, mood);
+  if (back.aborted) return undefined;
   setText('start-btn', LOADING_MAP);
   const now = () => new Date().toISOString();
-  const isStarted = await beginDrive({
+  await beginDrive(back, {
     address: pageAddress(mapPage()),
     button: BUTTON,
     route: () => ({ destination, origin: from, selectedRoute, preferences, active: true, startedAt: now(), isOpenDrive: true, via }),
@@ -146,7 +146,6 @@ async function findAndStart(state: OpenDriveState): Promise<string | undefined> 
       console.log('[KTOpenDrive] Started with real route:', record);
     },
   });
-  if (!isStarted) showStarting(false);
   return undefined;
 }
 

@@ -18,8 +18,11 @@ export function showPreviewMap(origin: LatLng): void {
 async function create(origin: LatLng): Promise<MapInstance | null> {
   const box = byId('kt-route-preview-map');
   if (!box) return null;
+  const lasting = whilePageLasts();
   try {
     const library = await loadMapLibrary();
+    // The drive may have begun in this window meanwhile.
+    if (lasting.aborted) return null;
     box.textContent = '';
     const preview = createMap(library, {
       container: box,
@@ -29,7 +32,7 @@ async function create(origin: LatLng): Promise<MapInstance | null> {
       // One finger scrolls the page.
       cooperativeGestures: true,
     });
-    whilePageLasts().addEventListener('abort', () => preview.remove());
+    lasting.addEventListener('abort', () => preview.remove());
     // Routes don't wait for the tiles below them.
     await new Promise((resolve) => preview.once('style.load', resolve));
     // By night the map is another one, without what was drawn on it.

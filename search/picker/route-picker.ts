@@ -258,11 +258,11 @@ async function start(): Promise<void> {
     return;
   }
   showStarting(true);
-  reserveEntry();
+  const back = reserveEntry();
+  back.addEventListener('abort', () => showStarting(false));
   await Promise.race([refreshSelection(selection), new Promise((resolve) => setTimeout(resolve, START_WITHIN_MS))]);
   const { card, earlierRouteId, destination, origin } = selection;
-  const isStarted = await startRoute(card, { destination, origin, preferences: prefs() }, card.raw.routeId ?? earlierRouteId, headingNow());
-  showStarting(isStarted);
+  await startRoute(back, card, { destination, origin, preferences: prefs() }, card.raw.routeId ?? earlierRouteId, headingNow());
 }
 
 /** What was tapped a moment ago counts, and where the driver is by now. */

@@ -10,15 +10,16 @@ const START_LIMIT_MS = 4000;
 /** How the backend should begin a route for someone who sits in a parked car. */
 export const CALM_START = { preferForward: true, calmStart: true, suppressImmediateTurn: true };
 
-/** False when the driver has to stay, or went Back meanwhile. The record is stored before the backend hears of the route. */
+/** The record is stored before the backend hears of the route. */
 export function startRoute(
+  back: AbortSignal,
   card: RouteCard,
   trip: Pick<RouteRecord, 'destination' | 'origin' | 'preferences'>,
   routeId: string | null | undefined,
   heading: number | null,
-): Promise<boolean> {
+): Promise<void> {
   const address = pageAddress(mapPage(), { nav: 1 });
-  return beginDrive({
+  return beginDrive(back, {
     address,
     button: 'Start Route',
     route: () => ({ ...trip, selectedRoute: slimRoute(card), active: true, startedAt: Date.now() }),

@@ -101,7 +101,7 @@ test.for<[path: string, button: string]>([
   await app.pass(3);
   const words = await app.page.innerText(button);
   const expectStay = async () => {
-    await app.until(() => app.page.isEnabled(button));
+    await app.until(() => app.page.isEnabled(button), 1);
     expect([new URL(app.page.url()).pathname, await app.page.innerText(button)]).toEqual([path, words]);
     expect(await app.stored('kt_route_state')).toMatchObject(EARLIER);
   };
@@ -112,18 +112,19 @@ test.for<[path: string, button: string]>([
 
   await app.page.unroute('**/kt?*');
   await app.page.context().setOffline(false);
-  await app.phone.delayReplies({ '/kt': 25 });
+  await app.phone.delayReplies({ '/kt': 15 });
   await app.page.tap(button);
-  await app.pass(20);
+  await app.pass(12);
   expect(await app.page.innerText(button)).toBe('Loading the map…');
   await app.screenshot(`loading-map${path.replaceAll('/', '-')}`);
   await app.page.evaluate(() => history.back());
   await expectStay();
 
   await app.page.tap(button);
-  await app.pass(27);
+  await app.pass(30);
   await app.phone.delayReplies({});
-  await expectGuidance(app);
+  await app.arrive('/kt');
+  await app.until(() => app.page.evaluate(() => window.KTNav!.active));
   // The voice would have stayed behind.
   expect(app.leftFor).toEqual([]);
 });

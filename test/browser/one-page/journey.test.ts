@@ -23,6 +23,36 @@ async function goTo(app: App, query: string, result: number): Promise<void> {
   await app.pass(1);
 }
 
+test('a touch on the notice that asks for one leaves the drive alone, though End lies below', async ({ app }) => {
+  await app.phone.moveTo(HOME);
+  await app.page.addInitScript(() => void (window.speechSynthesis.speak = () => {}));
+  const there = { name: 'Work', lat: 42.3488, lng: -71.0852 };
+  const [selectedRoute] = await app.routes(HOME, there);
+  await app.store('kt_route_state', { active: true, destination: there, selectedRoute, startedAt: Date.now() });
+  await app.open('/kt2');
+  const notice = app.page.getByText('Tap the screen to hear directions.');
+  await app.until(() => notice.isVisible());
+  await app.pass(1);
+  const { x, y, width, height } = (await notice.boundingBox())!;
+  await app.page.touchscreen.tap(x + width * 0.8, y + height / 2);
+  await app.pass(1);
+  expect((await route(app)).active).toBe(true);
+});
+
+test('a drive that the route picker has just begun is heard from its first line on, one that goes on is not greeted again', async ({ app }) => {
+  await app.phone.moveTo(HOME);
+  const there = { name: 'Work', lat: 42.3488, lng: -71.0852 };
+  const [selectedRoute] = await app.routes(HOME, there);
+  const openBegunAt = async (startedAt: number) => {
+    await app.store('kt_route_state', { active: true, destination: there, selectedRoute, startedAt });
+    await app.open('/kt2?nav=1');
+    await app.pass(5);
+    return lines(app);
+  };
+  expect(await openBegunAt((await app.phone.now()) - 60_000)).toEqual([]);
+  expect(await openBegunAt(await app.phone.now())).toEqual([expect.stringMatching(/^Navigation started\. /)]);
+});
+
 test('from nothing stored to the door, by a missed turn, and on to the next place', async ({ app }) => {
   await app.phone.moveTo(HOME);
   await app.open('/kt2');

@@ -1,0 +1,10 @@
+const UNFIT = "This phone can't draw the map. Guidance goes on without it.";
+const ON_ITS_WAY = 'The map needs a better connection and comes once there is one. Guidance goes on without it.';
+
+/** Says why a page has no map: a phone that can't draw one, or only a dead spot while it loads. */
+export function showNoMap(notice: HTMLElement | null, error: unknown, isOnItsWay = false): void {
+  console.error('[KT map] no map', error);
+  if (!notice) return;
+  notice.textContent = isOnItsWay ? ON_ITS_WAY : UNFIT;
+  notice.hidden = false;
+}
