@@ -20,6 +20,9 @@ const SHORT_FORMS: ReadonlyArray<[short: RegExp, long: string]> = [
   [/\bgotta\b/gi, 'got to'],
   [/\blemme\b/gi, 'let me'],
   [/\bgimme\b/gi, 'give me'],
+  [/\b(?:nine[ -]one[ -]one|9[ -]1[ -]1)\b/gi, '911'],
+  [/\bnine[ -]nine[ -]nine\b/gi, '999'],
+  [/\bs[. ]*o[. ]*s\b\.?/gi, 'sos'],
 ];
 
 /** What was said, with one form of each word. Apostrophes come in two shapes, and with a space behind them. */

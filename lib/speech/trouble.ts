@@ -87,6 +87,10 @@ const EMERGENCY = rows('emergency|urgent');
 /** For a doctor alone no SOS begins. */
 const RESCUE = rows('{rescue}', '{calls}|need help');
 const HELP = /^(?:\W*(?:please|oh|my|god|hurry|quick|some(?:one|body)|any(?:one|body)))*\W*(?:help|emergency)\b/i;
+/** "911", "he fell, help!", "oh my god call 911" */
+const LAST_CRY = /^(?:911|999)$|(?:,|\bgod) (?:please )?(?:help(?: me| us)?|(?:call|dial) (?:911|999|112|an ambulance|the police))$/i;
+/** "Help, I fell"; some help may be wanted with the dishes. */
+const FIRST_CRY = /^help,? (?:i|we|he|she|they|my|there)\b|\bneed some help(?: here| now)?$/i;
 const ANYBODY = phrases('someone|somebody|anyone|anybody');
 /** A call within more words: "She needs an ambulance because …" */
 const REPORTS = rows(
@@ -107,8 +111,8 @@ const ELSEWHERE = phrases('…* {elsewhere}');
 
 /** Whoever wants to is in danger of their life, … */
 const DEATH = wholePhrases('also', 'die', 'kill|hurt|shoot|drown myself', 'end it all?', 'end my life');
-/** … and so is whoever does not want to. */
-const LIVING = wholePhrases('also', 'live|die anymore?', 'live like this anymore?', 'be|stay alive|here anymore?');
+/** … and so is whoever does not want to, or pleads for it. */
+const LIVING = wholePhrases('also', 'live|die anymore?', 'live like this anymore?', 'be|stay alive|here anymore?', 'hurt|kill {me}', 'shoot {me}?', 'let {me}|him|her die');
 
 /** Who is in trouble says it in few words. */
 const LONGEST = 120;
@@ -138,9 +142,10 @@ export function readHelp(clause: Clause): 'called' | 'likely' | null {
   if (isWish && DEATH.test(words)) return 'likely';
   const isPlain = act !== 'asks' && !isWish;
   const signs = signsIn(words);
+  if (isPlain && LAST_CRY.test(words)) return 'called';
   if (isCall(clause, signs)) return isPlain && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';
   if (act === 'asks' || ELSEWHERE.test(words.replace(RECENT, ''))) return null;
-  if (signs.has(REPORTS) || (act === 'wants' && signs.has(SENDS))) return 'likely';
+  if ((isPlain && FIRST_CRY.test(words)) || signs.has(REPORTS) || (act === 'wants' && signs.has(SENDS))) return 'likely';
   const own = words.replace(BESIDE, '');
   return isPlain && (own === words ? signs : signsIn(own)).has(TROUBLES) ? 'likely' : null;
 }

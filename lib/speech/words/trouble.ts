@@ -10,7 +10,8 @@ export const TROUBLE = {
   /** They come as well, but are also called for less. */
   helper: `help, roadside assistance, breakdown service, roadside help, doctor, assistance, helicopter, rescuing, someone, somebody, anyone, anybody`,
   /** Enough to say. */
-  cry: `sos, sos call, mayday, ambulance, mountain rescue, get me out, get us out, let me out, let us out, emergency contact`,
+  cry: `sos, sos call, mayday, ambulance, mountain rescue, get me out, get us out, let me out, let us out, emergency contact,
+    need help, need police, medical emergency`,
   calls: `
     call, ring, phone, dial, get, send, contact, connect, put through, alert, notify, tell, fetch, ask for, request, bring, give, get hold of,
     start, trigger, activate, press, reach, summon, make, put me through, put us through, rush`,
