@@ -18,6 +18,8 @@ test.each([
   [true, ['oops, cancel', 'can you cancel the SOS', 'stop the emergency call', "don't call 911", "don't call them", 'just kidding', 'everything is fine']],
   [true, ['yes cancel', 'cancel it I was talking to my kids', 'I think that was a false alarm', "sorry, I didn't mean that", "no don't, cancel it", "we're okay, we don't need help"]],
   [false, ["don't cancel", "please don't cancel it", "no no don't you dare cancel that", "it's not a false alarm", "no, he's hurting me", "cancel my appointment, I can't breathe"]],
+  // Cries at somebody else
+  [false, ["don't stop", "don't, please don't", 'oh my god no', 'no no no please', 'please stop it']],
   [false, ['okay', 'yes', 'thank you', 'please', 'wait', 'sorry', 'hurry', 'an accident', 'cancel my meeting', "I'm not okay", 'help me']],
 ])('an SOS is taken back (%s)', (isBack, said) => {
   expect(said.filter((words) => isFalseAlarm(words) !== isBack)).toEqual([]);

@@ -104,13 +104,17 @@ const TAKES_BACK = /\b(?:cancel(?! (?:the|my|our|your|his|her) (?!sos|alarm|aler
 const KEEPS =
   /\b(?:not|never|nobody|dare)(?: (?:you|dare|let|him|her|it|them|anyone|anybody|want|need|going|ever|please|to|me|us|even|try|just|an?|the))* (?:cancel|false alarm)\b|\bis no false alarm\b/i;
 
+/** "No!" and "stop!" may be cried at an attacker: they count when they are said once and alone. */
+const BARE = /^(?:(?:no|nope|nah|stop|do|not|it|that|oh|please|god|my|hey|wait) ?)+$/i;
+const ONCE = /^(?:(?:uh|um|wait|hey|korvel) )*(?:no|nope|nah|stop(?: it| that)?|do not)(?: korvel)?$/i;
+
 /**
  * Nobody needs the help that is being called. Whoever still tells of trouble does: an alert too many is explained by a call,
  * one too few may cost a life.
  */
 export function isFalseAlarm(said: string): boolean {
   const words = wordsOf(said);
-  if (KEEPS.test(plainWords(said))) return false;
+  if (KEEPS.test(plainWords(said)) || (BARE.test(words) && !ONCE.test(words))) return false;
   return callsFalse(words) || (TAKES_BACK.test(words) && !readSentence(said).help);
 }
 
