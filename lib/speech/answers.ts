@@ -105,7 +105,7 @@ const KEEPS =
   /\b(?:not|never|nobody|dare)(?: (?:you|dare|let|him|her|it|them|anyone|anybody|want|need|going|ever|please|to|me|us|even|try|just|an?|the))* (?:cancel|false alarm)\b|\bis no false alarm\b/i;
 
 /** "No!" and "stop!" may be cried at an attacker: they count when they are said once and alone. */
-const BARE = /^(?:(?:no|nope|nah|stop|do|not|it|that|oh|please|god|my|hey|wait) ?)+$/i;
+const BARE = /^(?:(?:no|nope|nah|stop|do|not|it|that|oh|please|god|my|hey|wait)\b *)+$/i;
 const ONCE = /^(?:(?:uh|um|wait|hey|korvel) )*(?:no|nope|nah|stop(?: it| that)?|do not)(?: korvel)?$/i;
 
 /**
