@@ -93,7 +93,7 @@ const [callsOff, callsFalse, declines, agrees, agreesPlainly] = [
 
 const wordsOf = (said: string) =>
   plainWords(said)
-    .replace(/[^\w\s']+/g, ' ')
+    .replace(/[^\w']+/g, ' ')
     .trim();
 
 /** The driver stops what is about to happen. A thank you doesn't. */
