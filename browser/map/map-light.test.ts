@@ -9,7 +9,7 @@ test('night that falls in a dead spot takes no map away, and is shown once the n
   vi.stubGlobal('localStorage', { getItem: () => null });
   const { freeMapStyle, keepInLight } = await import('./map-light.ts');
   const setStyle = vi.fn();
-  keepInLight({ getStyle: () => ({ sources: { streets: { type: 'vector' } } }), setStyle } as unknown as MapInstance);
+  keepInLight({ getStyle: () => ({ sources: { streets: { type: 'vector' } } }), setStyle, once: vi.fn() } as unknown as MapInstance);
 
   await vi.advanceTimersByTimeAsync(180_000);
   expect(network).toHaveBeenCalled();
