@@ -64,7 +64,7 @@ export function withoutEnd(text: string): string {
 }
 
 /** Nobody is led there, whoever speaks of it. */
-const IS_THING = onlyPhrases('{thing}|{way}|friend|relative|neighbor|movie|options');
+const IS_THING = onlyPhrases('{thing}|{way}|friend|relative|neighbor|movie|options|light|lights|window|song|lane', 'stop sign', 'traffic light');
 export const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* one|ones');
 /** Whether a text has one of the words anywhere. */
 export const anyOf = (...words: string[]): RegExp => new RegExp(`\\b(?:${words.join('|')})\\b`, 'i');

@@ -91,6 +91,8 @@ const HELP = /^(?:\W*(?:please|oh|my|god|hurry|quick|some(?:one|body)|any(?:one|
 const LAST_CRY = /^(?:911|999)$|(?:,|\bgod) (?:please )?(?:help(?: me| us)?|(?:call|dial) (?:911|999|112|an ambulance|the police))$/i;
 /** "Help, I fell"; some help may be wanted with the dishes. */
 const FIRST_CRY = /^help,? (?:i|we|he|she|they|my|there)\b|\bneed some help(?: here| now)?$/i;
+/** "Help me with this" */
+const CHORE = /\bhelp (?:me |us )?(?:with|out)\b/i;
 const ANYBODY = phrases('someone|somebody|anyone|anybody');
 /** A call within more words: "She needs an ambulance because …" */
 const REPORTS = rows(
@@ -122,7 +124,7 @@ function isCall({ act, words, isWish }: Clause, { has, areOnly }: Signs): boolea
   // "He called the police" is no call.
   const isTold = act === 'tells' && !isWish && !ANYBODY.test(words);
   return (
-    (HELP.test(words) && (act !== 'tells' || !isWish) && areOnly('{urging}', '{helper}', '{person}')) ||
+    (HELP.test(words) && !CHORE.test(words) && (act !== 'tells' || !isWish) && areOnly('{urging}', '{helper}', '{person}')) ||
     (has(CRIES) && areOnly('{urging}', '{rescue}', '{cry}', 'help')) ||
     (has(EMERGENCY) && act === 'tells' && areOnly('{urging}', 'i', 'we', 'it')) ||
     (has(isTold ? NEEDS : CALLS) && areOnly('{urging}', '{calls}', '{needs}', '{rescue}', '{helper}', '{sufferer}'))
