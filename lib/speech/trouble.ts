@@ -92,7 +92,7 @@ const LAST_CRY = /^(?:911|999)$|(?:,|\bgod) (?:please )?(?:help(?: me| us)?|(?:c
 /** "Help, I fell"; some help may be wanted with the dishes. */
 const FIRST_CRY = /^help,? (?:i|we|he|she|they|my|there)\b|\bneed some help(?: here| now)?$/i;
 /** "Help me with this" */
-const CHORE = /\bhelp (?:me |us )?(?:with|out)\b/i;
+const CHORE = /^help (?:me |us )?(?:with|out)\b/i;
 const ANYBODY = phrases('someone|somebody|anyone|anybody');
 /** A call within more words: "She needs an ambulance because …" */
 const REPORTS = rows(
@@ -124,7 +124,7 @@ function isCall({ act, words, isWish }: Clause, { has, areOnly }: Signs): boolea
   // "He called the police" is no call.
   const isTold = act === 'tells' && !isWish && !ANYBODY.test(words);
   return (
-    (HELP.test(words) && !CHORE.test(words) && (act !== 'tells' || !isWish) && areOnly('{urging}', '{helper}', '{person}')) ||
+    (HELP.test(words) && (act !== 'tells' || !isWish) && areOnly('{urging}', '{helper}', '{person}')) ||
     (has(CRIES) && areOnly('{urging}', '{rescue}', '{cry}', 'help')) ||
     (has(EMERGENCY) && act === 'tells' && areOnly('{urging}', 'i', 'we', 'it')) ||
     (has(isTold ? NEEDS : CALLS) && areOnly('{urging}', '{calls}', '{needs}', '{rescue}', '{helper}', '{sufferer}'))
@@ -145,7 +145,7 @@ export function readHelp(clause: Clause): 'called' | 'likely' | null {
   const isPlain = act !== 'asks' && !isWish;
   const signs = signsIn(words);
   if (isPlain && LAST_CRY.test(words)) return 'called';
-  if (isCall(clause, signs)) return isPlain && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';
+  if (isCall(clause, signs)) return isPlain && !CHORE.test(words) && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';
   if (act === 'asks' || ELSEWHERE.test(words.replace(RECENT, ''))) return null;
   if ((isPlain && FIRST_CRY.test(words)) || signs.has(REPORTS) || (act === 'wants' && signs.has(SENDS))) return 'likely';
   const own = words.replace(BESIDE, '');
