@@ -14,6 +14,7 @@ import { lastsMs } from '../../lib/hazards/kinds.ts';
 import { KNOWN_HAZARD } from '../../lib/known-hazard.ts';
 import { whoSpoke } from '../../lib/speech/echo.ts';
 import { answersTo } from '../../lib/speech/overheard.ts';
+import { callsEye } from '../../lib/speech/wake-words.ts';
 import { hazardAnswer, isNothing, namesReport } from './hazard-answer.ts';
 import { captureEvidence } from './hazard-evidence.ts';
 import { classifyHazardText, hazardGetEntry } from './hazard-types.ts';
@@ -72,11 +73,9 @@ function finish(): void {
   kt2().eyeWaveform?.setStatus('listening');
 }
 
-const CALLED = /^\W*(?:hey )?korvel\b/i;
-
 /** Whoever calls the Eye for something else is done with the report. */
 function isForEye(words: string): boolean {
-  if (!CALLED.test(words) || isNothing(words) || hazardAnswer(words)) return false;
+  if (!callsEye(words) || isNothing(words) || hazardAnswer(words)) return false;
   finish();
   hideHazardSheet();
   kt2().eyeCommand?.(words);

@@ -11,6 +11,7 @@ import { dictated, isDoubtful } from '../../lib/speech/dictation.ts';
 import { whoSpoke } from '../../lib/speech/echo.ts';
 import { answersTo } from '../../lib/speech/overheard.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
+import { callsEye } from '../../lib/speech/wake-words.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { installReadAloudButtons } from './read-aloud-buttons.ts';
 
@@ -128,7 +129,7 @@ async function hear<T>(ms: number, take: Take<T>, takeDrowned: Take<T>): Promise
 
 const tellEye = (words: string) => void eye().eyeCommand?.(words);
 /** Whoever calls the Eye by its name wants something else than to write. */
-const isForEye = (words: string, text = '') => /^\W*(?:hey )?korvel\b/i.test(words) && readAnswer(words) === null && !dictated(text, words).isOver;
+const isForEye = (words: string, text = '') => callsEye(words) && readAnswer(words) === null && !dictated(text, words).isOver;
 
 /** The others in the car may talk on meanwhile. */
 async function isYesSaid(): Promise<boolean> {
