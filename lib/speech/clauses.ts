@@ -11,7 +11,8 @@ export interface Clause {
 }
 
 const GREETING = phrases('{greeting}');
-const AS_IT_STANDS = phrases('car mode');
+/** "Car is on fire" calls nobody. */
+const AS_IT_STANDS = /^car (?:mode|has|will|does|did|(?:is|was) (?!there\b|it\b|this\b|that\b))/i;
 const POLITE_END = /(?:[\s,]+(?:please|thanks|thank you|(?:hey )?korvel(?: eye)?)|, ?(?:okay|ok))$/i;
 const IF_YOU_CAN = /[\s,]+(?:(?:if|as (?:fast|quickly|soon) as) )?(?:possible|you (?:can|could|would|do not mind))$/i;
 

@@ -2,10 +2,17 @@
 const SHORT_FORMS: ReadonlyArray<[short: RegExp, long: string]> = [
   [/\b(?:can't|cannot)\b/gi, 'can not'],
   [/\bwon't\b/gi, 'will not'],
+  // Some engines and fingers leave out apostrophes.
+  [/\bcant\b/gi, 'can not'],
+  [/\bwont\b/gi, 'will not'],
+  [/\b(he|she|who|that)s\b/gi, "$1's"],
+  [/\b(they|you)re\b/gi, '$1 are'],
+  [/\b(i|we|they|you)ve\b/gi, '$1 have'],
+  [/(?<=^|[.,!?] )were(?= \w+ing\b)/gi, 'we are'],
   [/n't\b/gi, ' not'],
   [/\blet's\b/gi, 'let us'],
   [/\b(there|what|where|how)s\b/gi, '$1 is'],
-  [/\b(do|does|did|is|are|was|would|could)nt\b/gi, '$1 not'],
+  [/\b(do|does|did|is|are|was|would|could|should|has|have|had)nt\b/gi, '$1 not'],
   [/'s(?= been\b)/gi, ' has'],
   [/\b(it|that|there|here|what|where|who|how|when|he|she|someone|somebody)'s\b/gi, '$1 is'],
   // "My wife's not breathing", and not "my wife's car".
@@ -22,6 +29,7 @@ const SHORT_FORMS: ReadonlyArray<[short: RegExp, long: string]> = [
   [/\bgimme\b/gi, 'give me'],
   [/\b(?:nine[ -]one[ -]one|9[ -]1[ -]1)\b/gi, '911'],
   [/\bnine[ -]nine[ -]nine\b/gi, '999'],
+  [/\bhit and run\b/gi, 'hit-and-run'],
   [/\bs[. ]*o[. ]*s\b\.?/gi, 'sos'],
 ];
 
