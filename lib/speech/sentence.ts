@@ -65,11 +65,11 @@ export function readSentence(said: string): Sentence {
   const clauses = readClauses(said);
   const isCompany = !clauses.length || (!CALLED.test(said) && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
   const route = isCompany ? null : routeOf(clauses);
-  const isStory = said.length >= STORY || isFiction(clauses);
+  const isStory = () => said.length >= STORY || isFiction(clauses);
   const help = asksForRescue(said) ? 'called' : helpIn(clauses, route?.name);
   return {
     clauses,
-    help: isStory && help === 'likely' ? null : help,
+    help: help === 'likely' && isStory() ? null : help,
     route,
     isCompany,
   };

@@ -181,34 +181,43 @@ const HELPERS = /\b(?:hospital|clinic|doctor|emergency|urgent care|police|vet)\b
 export function helpIn(clauses: Clause[], place?: string): 'called' | 'likely' | null {
   // "I need to find a hotel, can you help?"
   const isFavour = ({ act, words }: Clause, at: number) => act === 'asks' && FAVOUR.test(words) && (place || at > 0);
-  const isComfort = clauses.some(({ words }) => WANTS_AIR.test(words));
   const found = clauses.flatMap((clause, at) => {
-    const help = !isFavour(clause, at) && readHelp(clause);
-    return help && !(isComfort && signsIn(clause.words).has(DISCOMFORT)) ? [{ help, words: clause.words }] : [];
+    const help = isFavour(clause, at) ? null : readHelp(clause);
+    return help ? [{ help, words: clause.words }] : [];
   });
-  const [only] = found.length === 1 ? found : [];
-  const isEmergency = IS_EMERGENCY.test(only?.words ?? '');
-  if (isEmergency && place && !HELPERS.test(place)) return null;
-  if ((isEmergency || IS_CRY.test(only?.words ?? '')) && clauses.some(({ act, words }) => act === 'tells' && words !== only!.words)) return 'likely';
-  return (found.find(({ help }) => help === 'called') ?? found[0])?.help ?? null;
+  if (!found.length) return null;
+  const isComfort = clauses.some(({ words }) => WANTS_AIR.test(words));
+  if (isComfort && found.every(({ words }) => signsIn(words).has(DISCOMFORT))) return null;
+  const [{ words: cry }] = found as [{ words: string }];
+  const isEmergency = IS_EMERGENCY.test(cry);
+  if (found.length === 1 && (isEmergency || IS_CRY.test(cry))) {
+    if (isEmergency && place && !HELPERS.test(place)) return null;
+    if (clauses.some(({ act, words }) => act === 'tells' && words !== cry)) return 'likely';
+  }
+  return found.some(({ help }) => help === 'called') ? 'called' : 'likely';
 }
 
 /** Whether somebody calls for help, or only may need it. */
 export function readHelp(clause: Clause): 'called' | 'likely' | null {
+  const help = clause.words.length > LONGEST ? null : hearHelp(clause);
+  return help && !HARMLESS.test(clause.words) ? help : null;
+}
+
+function hearHelp(clause: Clause): 'called' | 'likely' | null {
   const { act, words, isWish } = clause;
-  if (words.length > LONGEST) return null;
-  if (HARMLESS.test(words)) return null;
   if (act === 'forbids') return LIVING.test(words) ? 'likely' : null;
-  if (isWish && (DEATH.test(words) || LEAP.test(words))) return 'likely';
-  if (act === 'tells' && ORDERED.test(words)) return 'likely';
+  if ((isWish && (DEATH.test(words) || LEAP.test(words))) || (act === 'tells' && ORDERED.test(words))) return 'likely';
   const isPlain = act !== 'asks' && !isWish;
-    const reason = (act === 'wants' || isWish) && CALL_FIRST.after(words);
+  const reason = (act === 'wants' || isWish) && CALL_FIRST.after(words);
   if (reason && readHelp({ act: 'tells', words: reason, isWish: false })) return isPlain ? 'called' : 'likely';
   const signs = signsIn(words);
   if (isPlain && LAST_CRY.test(words)) return 'called';
   if (isCall(clause, signs)) return isPlain && !CHORE.test(words) && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';
-  if (act === 'asks' || isElsewhere(words.replace(RECENT, ''))) return null;
-  if ((isPlain && FIRST_CRY.test(words)) || (signs.has(REPORTS) && !FOR_THINGS.test(words)) || (act === 'wants' && signs.has(SENDS))) return 'likely';
+  if (act === 'asks') return null;
   const own = words.replace(BESIDE, '');
-  return isPlain && (own === words ? signs : signsIn(own)).has(TROUBLES) ? 'likely' : null;
+  const isHeard =
+    (isPlain && (FIRST_CRY.test(words) || (own === words ? signs : signsIn(own)).has(TROUBLES))) ||
+    (signs.has(REPORTS) && !FOR_THINGS.test(words)) ||
+    (act === 'wants' && signs.has(SENDS));
+  return isHeard && !isElsewhere(words.replace(RECENT, '')) ? 'likely' : null;
 }
