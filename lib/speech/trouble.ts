@@ -185,10 +185,10 @@ export function helpIn(clauses: Clause[], place?: string): 'called' | 'likely' |
     const help = isFavour(clause, at) ? null : readHelp(clause);
     return help ? [{ help, words: clause.words }] : [];
   });
-  if (!found.length) return null;
+  const cry = found[0]?.words;
+  if (!cry) return null;
   const isComfort = clauses.some(({ words }) => WANTS_AIR.test(words));
   if (isComfort && found.every(({ words }) => signsIn(words).has(DISCOMFORT))) return null;
-  const [{ words: cry }] = found as [{ words: string }];
   const isEmergency = IS_EMERGENCY.test(cry);
   if (found.length === 1 && (isEmergency || IS_CRY.test(cry))) {
     if (isEmergency && place && !HELPERS.test(place)) return null;
