@@ -127,6 +127,7 @@ async function hear<T>(ms: number, take: Take<T>, takeDrowned: Take<T>): Promise
   }
 }
 
+const IS_HURT = 'Someone is hurt';
 const tellEye = (words: string) => void eye().eyeCommand?.(words);
 /** Whoever calls the Eye by its name wants something else than to write. */
 const isForEye = (words: string, text = '') => callsEye(words) && readAnswer(words) === null && !dictated(text, words).isOver;
@@ -193,6 +194,8 @@ async function offerReply({ senderId }: UnreadMessage): Promise<void> {
   if (!(await isYesSaid())) return;
   const text = await messageToSend();
   if (!text) return;
+  // The Eye asks whether it should call for help; of what happened only the friend is told.
+  if (readSentence(text).help) tellEye(IS_HURT);
   const clientId = `voice_${Date.now()}_${randomDigits(5)}`;
   try {
     const body = { recipientId: senderId, text, voiceReply: true, clientId };
