@@ -4,6 +4,7 @@ import { isGeneral, placeOf, spokenOf } from './place-name.ts';
 import { readPointing, readRoute, type RouteWish } from './route-wish.ts';
 import { asksForRescue, helpIn, isFiction } from './trouble.ts';
 import { onlyPhrases, type Phrases, phrases, readAhead, without } from './phrases.ts';
+import { callsEye } from './wake-words.ts';
 
 export { placeOf };
 export type { Clause, RouteWish };
@@ -22,7 +23,7 @@ export interface Sentence {
 const ADDRESSED = onlyPhrases('{addressed}');
 const isAddressed = (said: string) => /\bexcuse me\b/i.test(said) || said.split(/[,.!?]+/).some((part) => ADDRESSED.test(part));
 /** Some call the Eye by what they sit in. */
-const CALLED = /^\W*(?:(?:hey|hi|ok|okay) )?(?:korvel|car)\b/i;
+const CALLS_CAR = /^\W*(?:(?:hey|hi|ok|okay) )?car\b/i;
 const OF_YOU = /\b(?:you(?! (?:recommend|suggest)\b)|yours?|yourself)\b/i;
 
 const UNNAMED = /^(?:the )?(?:places?|anywhere|somewhere)$/;
@@ -63,7 +64,7 @@ export function findWhole(words: string, phrase: RegExp, idle: Phrases = IDLE): 
 
 export function readSentence(said: string): Sentence {
   const clauses = readClauses(said);
-  const isCompany = !clauses.length || (!CALLED.test(said) && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
+  const isCompany = !clauses.length || (!callsEye(said) && !CALLS_CAR.test(said) && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
   const route = isCompany ? null : routeOf(clauses);
   const isStory = () => said.length >= STORY || isFiction(clauses);
   const help = asksForRescue(said) ? 'called' : helpIn(clauses, route?.name);
