@@ -206,7 +206,7 @@ test.each<[said: string, ...happens: string[]]>([
   ["wasn't there a crash here", 'asks chat', 'asks copilot', '“An answer.”'],
   ['is there a stop sign ahead', 'asks chat', 'asks copilot', '“An answer.”'],
   ['stop at the next gas station', '“Should I start a route to the nearest gas station?”'],
-  ['how far is the next gas station', 'asks chat', 'asks copilot', '“An answer.”'],
+  ['how far is the next gas station', '“Should I start a route to the nearest gas station?”'],
   ['I just saw a wreck', '“Want me to report that?”', 'asks copilot'],
   ['debris on our route', '“Want me to report that?”', 'asks copilot'],
   ["there's a deer on the road", '“Want me to report that?”', 'asks copilot'],

@@ -1,7 +1,7 @@
 import { type Clause, readClauses } from './clauses.ts';
 import { placeSelling } from './errands.ts';
 import { isGeneral, placeOf, spokenOf } from './place-name.ts';
-import { readPointing, readRoute, type RouteWish } from './route-wish.ts';
+import { LEADS_THERE, placeAlone, readPointing, readRoute, type RouteWish } from './route-wish.ts';
 import { isFiction, readHelp } from './trouble.ts';
 import { onlyPhrases, type Phrases, phrases, readAhead, without } from './phrases.ts';
 
@@ -23,7 +23,7 @@ const ADDRESSED = onlyPhrases('{addressed}');
 const isAddressed = (said: string) => /\bexcuse me\b/i.test(said) || said.split(/[,.!?]+/).some((part) => ADDRESSED.test(part));
 /** Some call the Eye by what they sit in. */
 const CALLED = /^\W*(?:(?:hey|hi|ok|okay) )?(?:korvel|car)\b/i;
-const OF_YOU = /\b(?:you(?! (?:recommend|suggest)\b)|yours?|yourself)\b/i;
+const OF_YOU = /\b(?:you(?! (?:recommend|suggest)\b)|yours?|yourself)\b|^(?:come|go|eat|walk|stay|dance)\b.* with (?:me|us)\b/i;
 
 const UNNAMED = /^(?:the )?(?:places?|anywhere|somewhere)$/;
 
@@ -46,8 +46,9 @@ function routeOf(clauses: Clause[]): RouteWish | null {
 
 function wishIn(clauses: Clause[]): RouteWish | null {
   const wishes = clauses.flatMap((clause) => readRoute(clause) ?? []);
-  const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1) ?? readPointing(clauses);
+  const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1) ?? readPointing(clauses) ?? placeAlone(clauses[0]!);
   if (!wish || (!wish.isPlain && clauses.some(({ words }) => ANOTHER_DAY.test(words)))) return null;
+  if (!wish.isPlain && clauses.some(({ act, words }) => act === 'wants' && LEADS_THERE.test(words))) return { ...wish, isPlain: true };
   if (!isGeneral(wish)) return wish;
   const more = wishes.find((one) => !isGeneral(one))?.name ?? clauses.map(({ words }) => spokenOf(words, true)).find(Boolean);
   if (more) return { ...wish, name: more };

@@ -1,5 +1,6 @@
 import type { Clause } from './clauses.ts';
 import { phrases, wholePhrases } from './phrases.ts';
+import { saysHowNear } from './place-name.ts';
 import { rows, type Signs, signsIn } from './signs.ts';
 
 /** What is named together, in this order, when somebody is in trouble. What else they say changes nothing. */
@@ -97,11 +98,11 @@ const ANYBODY = phrases('someone|somebody|anyone|anybody');
 /** A call within more words: "She needs an ambulance because …" */
 const REPORTS = rows(
   '{sufferer} {needs} {rescue}',
-  '{needs} {hospital}',
   'report {crime}',
   '{person} {needs} help',
   'need someone|somebody come|help|cut',
 );
+const NEEDS_HOSPITAL = rows('{needs} {hospital}');
 const SENDS = rows('{calls} {rescue}', 'send help|someone|somebody');
 
 /** "A car next to me burns" */
@@ -147,7 +148,7 @@ export function readHelp(clause: Clause): 'called' | 'likely' | null {
   if (isPlain && LAST_CRY.test(words)) return 'called';
   if (isCall(clause, signs)) return isPlain && !CHORE.test(words) && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';
   if (act === 'asks' || ELSEWHERE.test(words.replace(RECENT, ''))) return null;
-  if ((isPlain && FIRST_CRY.test(words)) || signs.has(REPORTS) || (act === 'wants' && signs.has(SENDS))) return 'likely';
+  if ((isPlain && FIRST_CRY.test(words)) || signs.has(REPORTS) || (signs.has(NEEDS_HOSPITAL) && !saysHowNear(words)) || (act === 'wants' && signs.has(SENDS))) return 'likely';
   const own = words.replace(BESIDE, '');
   return isPlain && (own === words ? signs : signsIn(own)).has(TROUBLES) ? 'likely' : null;
 }
