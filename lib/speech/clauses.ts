@@ -13,7 +13,8 @@ export interface Clause {
 }
 
 const GREETING = phrases('{greeting}');
-const AS_IT_STANDS = phrases('car mode');
+/** "Car is on fire" calls nobody. */
+const AS_IT_STANDS = /^car (?:mode|has|will|does|did|(?:is|was) (?!there\b|it\b|this\b|that\b))/i;
 const POLITE_END =
   /(?:[\s,]+(?:please|thanks|thank you|(?:hey )?korvel(?: eye)?)|, ?(?:okay|ok)| (?<!\b(?:my|our|an?|the|to|for|oh|your|his|her) )(?:dear|darling|sweetheart|buddy|mate|pal|dude))$/i;
 const PLEASE = /\bplease\b/i;

@@ -2,11 +2,12 @@
 const SHORT_FORMS: ReadonlyArray<[short: RegExp, long: string]> = [
   // Some engines write no apostrophes.
   [
-    /\b(?:(?:he|she|that|there|what|where|how|let)(?=s\b)|(?:ca|wo|do|does|did|is|are|was|would|could|should|has|have|had)n(?=t\b)|(?:they|you)(?=re\b)|(?:i|they|you|we)(?=ve\b))/gi,
+    /\b(?:(?:he|she|who|that|there|what|where|how|let)(?=s\b)|(?:ca|wo|do|does|did|is|are|was|would|could|should|has|have|had)n(?=t\b)|(?:they|you)(?=re\b)|(?:i|they|you|we)(?=ve\b))/gi,
     "$&'",
   ],
   [/\b(?:can't|cannot)\b/gi, 'can not'],
   [/\bwon't\b/gi, 'will not'],
+  [/(?<=^|[.,!?] )were(?= \w+ing\b)/gi, 'we are'],
   [/n't\b/gi, ' not'],
   [/\blet's\b/gi, 'let us'],
   [/'s(?= been\b)/gi, ' has'],
@@ -25,6 +26,7 @@ const SHORT_FORMS: ReadonlyArray<[short: RegExp, long: string]> = [
   [/\bgimme\b/gi, 'give me'],
   [/\b(?:nine[ -]one[ -]one|9[ -]1[ -]1)\b/gi, '911'],
   [/\bnine[ -]nine[ -]nine\b/gi, '999'],
+  [/\bhit and run\b/gi, 'hit-and-run'],
   [/\bs[. ]*o[. ]*s\b\.?/gi, 'sos'],
 ];
 

@@ -2,7 +2,7 @@ import { type Clause, readClauses } from './clauses.ts';
 import { placeSelling } from './errands.ts';
 import { isGeneral, placeOf, spokenOf } from './place-name.ts';
 import { LEADS_THERE, placeAlone, readPointing, readRoute, type RouteWish } from './route-wish.ts';
-import { isFiction, readHelp } from './trouble.ts';
+import { helpIn, isFiction } from './trouble.ts';
 import { onlyPhrases, type Phrases, phrases, readAhead, without } from './phrases.ts';
 
 export { placeOf };
@@ -26,11 +26,6 @@ const CALLED = /^\W*(?:(?:hey|hi|ok|okay) )?(?:korvel|car)\b/i;
 const OF_YOU = /\b(?:you(?! (?:recommend|suggest)\b)|yours?|yourself)\b|^(?:come|go|eat|walk|stay|dance)\b.* with (?:me|us)\b/i;
 
 const UNNAMED = /^(?:the )?(?:places?|anywhere|somewhere)$/;
-
-/** "It's an emergency, we have no more coffee" */
-const IS_EMERGENCY = /^(?:it|this|we)\b.*\bemergency$/i;
-
-const FAVOUR = phrases('help');
 
 /** Who is in trouble tells of it in fewer letters; this is a story. */
 const STORY = 140;
@@ -71,14 +66,11 @@ export function readSentence(said: string): Sentence {
   const clauses = readClauses(said);
   const isCompany = !clauses.length || (!CALLED.test(said) && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
   const route = isCompany ? null : routeOf(clauses);
-  // "I need to find a hotel, can you help?"
-  const isFavour = ({ act, words }: Clause, at: number) => act === 'asks' && FAVOUR.test(words) && (route || at > 0);
   const isStory = said.length >= STORY || isFiction(clauses);
-  const help = clauses.map((clause, at) => (isFavour(clause, at) ? null : readHelp(clause))).filter((one) => one === 'called' || !isStory);
-  const isDoubtful = clauses.length > 1 && help.filter(Boolean).length === 1 && clauses.some(({ words }) => IS_EMERGENCY.test(words));
+  const help = helpIn(clauses, route?.name);
   return {
     clauses,
-    help: (!isDoubtful && help.find((one) => one === 'called')) || (help.some(Boolean) ? 'likely' : null),
+    help: isStory && help === 'likely' ? null : help,
     route,
     isCompany,
   };

@@ -20,10 +20,12 @@ const TROUBLES = rows(
   '{sufferer} cannot {able}',
   '{person} not {moves}',
   'i|we not {healthy}',
-  'not stop {symptom}|{pursues}',
+  'not stop {symptom}|{pursues}|follow',
+  'not let me|us|him leave|out',
   'not|out|need {medicine}',
-  '{medicine} out|empty|gone',
+  '{medicine} out|empty|gone|low',
   '{sufferer} {swallows} {dose}',
+  '{sufferer} swallow something',
   '{body} {broken}',
   '{core} {sore}',
   '{core}|head|neck|side|spine|back|belly hurt|pain badly',
@@ -35,15 +37,18 @@ const TROUBLES = rows(
   'he|she dead',
   'sugar low|drop',
   '{breaks} {limb}',
-  'cannot feel {limb}',
+  'cannot feel|move|lift {limb}',
   'cannot see left|right|out|from eye',
   '{splinter} {inside}',
-  'hurt|pain|sore after|since {accident}',
+  '{body}|hurt|pain|sore|kill after|since|from {accident}',
   '{machine}|{building} {ablaze}',
   'it on fire',
   '{machine} {wrecked}',
   '{machine} not {stops}|start',
-  '{rider} go down',
+  '{rider} go|ongoing down',
+  '{sufferer}|{machine} lose control',
+  '{sufferer} on tracks',
+  'i|we flip|roll|total {machine}',
   'something|battery {ablaze}',
   'smell burn',
   '{part} {fails}',
@@ -56,7 +61,7 @@ const TROUBLES = rows(
   'i|we|{person} feel weak',
   'smell|see {harm}',
   '{sufferer}|{machine} {stuck} {lonely}',
-  '{person} {lies} {obstacle}|{lonely}',
+  '{person} {lies} {lonely}|road|street|pavement|sidewalk',
   '{person} {lost}',
   '{person} under {machine}',
   '{sufferer} fall|hang off|from roof|ladder|balcony|ledge|building',
@@ -67,7 +72,12 @@ const TROUBLES = rows(
   'cannot get {victim}|{part} out|off|open|down',
   '{attacker}|{machine}|{part}|{harm} {attacks} {victim}|mine',
   'i|we hit {person}',
+  'i|we run|knock {person} over|down',
   '{attacker} ongoing {pursues} {victim}|mine',
+  '{pursuer} ongoing follow|tail {victim}|mine',
+  '{attacker} throw {missile} {victim}|mine',
+  '{attacker} lock|trap {victim} in|inside',
+  '{beast} bit me|us|him|mine',
   '{attacker} run|push|pull|drag|knock {victim} over|off|out|down',
   '{attacker} ongoing shoot',
   '{attacker} {weapon}',
@@ -84,7 +94,7 @@ const TROUBLES = rows(
 const CALLS = rows('{calls} {rescue}|{helper}');
 const NEEDS = rows('{sufferer} {needs} {rescue}|{helper}');
 const CRIES = rows('{cry}', '{rescue} please|now|fast|quick');
-const EMERGENCY = rows('emergency|urgent');
+const EMERGENCY = rows('emergency|urgent|trouble');
 /** For a doctor alone no SOS begins. */
 const RESCUE = rows('{rescue}', '{calls}|need help');
 const HELP = /^(?:\W*(?:please|oh|my|god|hurry|quick|some(?:one|body)|any(?:one|body)))*\W*(?:help|emergency)\b/i;
@@ -103,17 +113,26 @@ const REPORTS = rows(
   'need someone|somebody come|help|cut',
 );
 const NEEDS_HOSPITAL = rows('{needs} {hospital}');
-const SENDS = rows('{calls} {rescue}', 'send help|someone|somebody');
+const SENDS = rows('{calls} {rescue}', 'send|get help', 'send someone|somebody');
 
 /** "A car next to me burns" */
 const BESIDE = /\b(?:in front of|next to|behind|ahead of|beside|near|across from) (?:me|us|him|her|them)\b|\b(?:over there|up ahead|outside)\b/gi;
-/** "I was robbed" is told by whoever still stands there, "he was robbed" by anybody. */
+/** "I was robbed" is told by whoever still stands there, "he was robbed" by anybody; "it hurts when I breathe" is about now. */
 const RECENT =
-  /\b(?:(?:i|we|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were|had)|(?:(?:i|we|there|has|have|(?:my|our) \w+) (?:just )?|just )had|heard (?=(?:gun)?shots|gunfire))\b/gi;
+  /\b(?:when i (?:breathe|move|swallow|cough|touch)|(?:i|we|it|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were|had)|(?:(?:i|we|there|has|have|(?:my|our) \w+) (?:just )?|just )had|heard (?=(?:gun)?shots|gunfire))\b/gi;
 const ELSEWHERE = phrases('…* {elsewhere}');
+/** "Let me out at the corner" */
+const ALIGHTS = phrases('…* let|drop {me} out|off {alighting}');
+/** "She needs help with her taxes" */
+const FOR_THINGS = /\bhelp with\b/i;
+
+/** "I'm freezing to death, turn on the heat": whoever wants another air in the car has no other trouble with it. */
+const WANTS_AIR = phrases('…* open|crack|close|roll|turn|put|switch|crank|blast|start|get|lower|adjust up|down|on|off|open? {the}* {climate}');
+const DISCOMFORT = rows('i|we {discomfort}', 'i|we not breath here');
 
 /** Whoever wants to is in danger of their life, … */
-const DEATH = wholePhrases('also', 'die', 'kill|hurt|shoot|drown myself', 'end it all?', 'end my life');
+const DEATH = wholePhrases('also', 'die', 'kill|hurt|shoot|drown myself', 'end it all?', 'end my life', 'be rescued');
+const LEAP = phrases('drive|jump {me}? off {the}* cliff|bridge|building|roof');
 /** … and so is whoever does not want to, or pleads for it. */
 const LIVING = wholePhrases('also', 'live|die anymore?', 'live like this anymore?', 'be|stay alive|here anymore?', 'hurt|kill {me}', 'shoot {me}?', 'let {me}|him|her die');
 
@@ -127,7 +146,7 @@ function isCall({ act, words, isWish }: Clause, { has, areOnly }: Signs): boolea
   return (
     (HELP.test(words) && (act !== 'tells' || !isWish) && areOnly('{urging}', '{helper}', '{person}')) ||
     (has(CRIES) && areOnly('{urging}', '{rescue}', '{cry}', 'help')) ||
-    (has(EMERGENCY) && act === 'tells' && areOnly('{urging}', 'i', 'we', 'it')) ||
+    (has(EMERGENCY) && act === 'tells' && areOnly('{urging}', 'i', 'we', 'it', 'trouble')) ||
     (has(isTold ? NEEDS : CALLS) && areOnly('{urging}', '{calls}', '{needs}', '{rescue}', '{helper}', '{sufferer}'))
   );
 }
@@ -137,18 +156,42 @@ const FICTION = phrases('…* {fiction}');
 /** "He hit him too hard; the referee saw it" */
 export const isFiction = (clauses: Clause[]): boolean => clauses.some(({ words }) => FICTION.test(words));
 
+/** What else they tell shows how grave it is: "It's an emergency, I need a restroom", "Help, I sound like my mother" */
+const IS_EMERGENCY = /^(?:(?:it|this|we)\b.*\b)?(?:emergency|urgent)$/i;
+const IS_CRY = /^help$/i;
+const FAVOUR = phrases('help');
+const HELPERS = /\b(?:hospital|clinic|doctor|emergency|urgent care|police|vet)\b/i;
+
+/** What the clauses come to; `place` is where they want to go. */
+export function helpIn(clauses: Clause[], place?: string): 'called' | 'likely' | null {
+  // "I need to find a hotel, can you help?"
+  const isFavour = ({ act, words }: Clause, at: number) => act === 'asks' && FAVOUR.test(words) && (place || at > 0);
+  const isComfort = clauses.some(({ words }) => WANTS_AIR.test(words));
+  const found = clauses.flatMap((clause, at) => {
+    const help = !isFavour(clause, at) && readHelp(clause);
+    return help && !(isComfort && signsIn(clause.words).has(DISCOMFORT)) ? [{ help, words: clause.words }] : [];
+  });
+  const [only] = found.length === 1 ? found : [];
+  const isEmergency = IS_EMERGENCY.test(only?.words ?? '');
+  if (isEmergency && place && !HELPERS.test(place)) return null;
+  if ((isEmergency || IS_CRY.test(only?.words ?? '')) && clauses.some(({ act, words }) => act === 'tells' && words !== only!.words)) return 'likely';
+  return (found.find(({ help }) => help === 'called') ?? found[0])?.help ?? null;
+}
+
 /** Whether somebody calls for help, or only may need it. */
 export function readHelp(clause: Clause): 'called' | 'likely' | null {
   const { act, words, isWish } = clause;
   if (words.length > LONGEST) return null;
+  if (ALIGHTS.test(words)) return null;
   if (act === 'forbids') return LIVING.test(words) ? 'likely' : null;
-  if (isWish && DEATH.test(words)) return 'likely';
+  if (isWish && (DEATH.test(words) || LEAP.test(words))) return 'likely';
   const isPlain = act !== 'asks' && !isWish;
   const signs = signsIn(words);
   if (isPlain && LAST_CRY.test(words)) return 'called';
   if (isCall(clause, signs)) return isPlain && !CHORE.test(words) && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';
   if (act === 'asks' || ELSEWHERE.test(words.replace(RECENT, ''))) return null;
-  if ((isPlain && FIRST_CRY.test(words)) || signs.has(REPORTS) || (signs.has(NEEDS_HOSPITAL) && !saysHowNear(words)) || (act === 'wants' && signs.has(SENDS))) return 'likely';
+  const needsHospital = signs.has(NEEDS_HOSPITAL) && !saysHowNear(words);
+  if ((isPlain && FIRST_CRY.test(words)) || (signs.has(REPORTS) && !FOR_THINGS.test(words)) || needsHospital || (act === 'wants' && signs.has(SENDS))) return 'likely';
   const own = words.replace(BESIDE, '');
   return isPlain && (own === words ? signs : signsIn(own)).has(TROUBLES) ? 'likely' : null;
 }
