@@ -1,3 +1,4 @@
+import { isOverheard } from '../../browser/hearing.ts';
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
 import { readReply } from '../../lib/speech/answers.ts';
@@ -7,7 +8,6 @@ import { isOnTheRoad } from '../../lib/speech/sightings.ts';
 import { readHelp } from '../../lib/speech/trouble.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { asksForWayLeft } from '../../lib/speech/way-questions.ts';
-import { isOverheard } from '../overheard.ts';
 import { askDriver } from '../question.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';

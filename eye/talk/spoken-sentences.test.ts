@@ -410,8 +410,8 @@ test.each([
   ['home', '“Should I start a route home?”'],
   ['find me a beer', expect.stringMatching(/^“Should I start a route to /)],
 ])('"%s" that was only overheard asks first', async (said, question) => {
-  const { asOverheard } = await import('../overheard.ts');
-  asOverheard(() => eyeCommand(said));
+  const { heardAs } = await import('../../browser/hearing.ts');
+  heardAs('overheard', () => eyeCommand(said));
   expect(events).toEqual([question]);
 });
 

@@ -71,12 +71,14 @@ const FORBIDS = phrases(
   'there? is? no need to|for?',
   'no {rescue}|{harm}|{accident}',
 );
+/** "No, gas" doesn't do without it. */
+const NO_PAUSE = /^no, /i;
 const WISHES = phrases(
   'let us|me',
   'why do not we',
   '{we} {also}* {want} {also}* {me}? to',
   'need|want|got|have {also}* to',
-  '{my} {relative} {also}* wants|want|needs|need to',
+  '{the}? {relative} {also}* wants|want|needs|need to',
   '{we} {also}* must|should',
   '{we} had better',
   'it? is? time to',
@@ -111,14 +113,14 @@ const NEW_SUBJECT = phrases(
   '{asking} {aux}',
   'if|because|when',
 );
-const NEW_DEED = phrases('{greeting}* {joining}* {also}* {lead}|{find}|{fetch}|{go}|call|stop|avoid|report|play|turn|cancel');
+const NEW_DEED = phrases('{greeting}* {joining}* {also}* {lead}|{find}|{fetch}|{go}|call|stop|end|avoid|report|play|turn|cancel');
 const CAN_YOU_ANEW = phrases('can|could|would|will you …', 'where is|are|can', 'what is {the}* {near}|{quick}', 'how do {we} {go}');
 /** "Take me home I am tired": some engines write no pauses. */
 const TELLS_MORE = phrases('i|we|he|she|they|it|there {aux}|need|want|just', '{my} {relative} {aux}');
 /** "Before we go home I want to stop at the bank" */
 const CONDITION = phrases('before|after|when|if|while|since|because|as {pronoun} …');
 const WANTS_MORE = phrases('{we} {also}* {want}');
-const LEAD_ME = phrases('{lead} {me} home|{to}', 'find|locate|show {me}? {the}|{near}|{goods}|{place}');
+const LEAD_ME = phrases('{lead} {me} home|{to}', 'stop|end|cancel {the}* route|navigation', 'find|locate|show {me}? {the}|{near}|{goods}|{place}');
 const STATE = /\b(?:am|is|are|was|have|has|needs?|wants?)\b.* (?!(?:to|will|can|could|would|and|or|you|not|always|please)$)\S+$/i;
 const DEED = phrases('{greeting}* {lead}|{find}|{go}|help|call|stop {me}?');
 const LEADS_ON =
@@ -173,7 +175,7 @@ function withoutEnd(text: string): string {
 }
 
 function readClause(part: string, isQuestion: boolean, isPolite: boolean): Clause | null {
-  const said = withoutEnd(AS_IT_STANDS.test(part) || FORBIDS.test(part) ? part : without(part, GREETING));
+  const said = withoutEnd(AS_IT_STANDS.test(part) || (FORBIDS.test(part) && !NO_PAUSE.test(part)) ? part : without(part, GREETING));
   const clause = (act: Clause['act'], words: string, isWish = false): Clause => ({ act, words, isWish, isPolite });
   const text = withoutPolite(said);
   const told = TELL_ME.after(text);

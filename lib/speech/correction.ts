@@ -1,6 +1,5 @@
 import { isCalledOff } from './answers.ts';
 import { readClauses } from './clauses.ts';
-import { placeIn } from './place-name.ts';
 import { phrases, wholePhrases } from './phrases.ts';
 import { readSentence } from './sentence.ts';
 
@@ -13,7 +12,9 @@ const SECOND_THOUGHTS = phrases(
 );
 /** One such word may be said about anything; it changes the place only when another one follows. */
 const HESITATION = phrases('{hesitating}', '{hesitating}* make it');
-const OTHER_PLACE = wholePhrases('when', '{to} …* {place}', '{the} …? …? {place}|{street}', '{chain}', 'home', '…? …? {street}');
+const OTHER_PLACE = wholePhrases('when', '{to} …* {place}|work|home', '{the} …? …? {place}|{street}', '{chain}', 'home', '…? …? {street}');
+/** "Find pizza, actually sushi", but "a pizza, no cheese" */
+const OTHER_GOODS = wholePhrases('when', 'sorry|actually|wait|oops|whoops|hmm {the}? {goods}');
 /** "A restaurant with no wait" is none. */
 const LEADS_ON = /\b(?:with|is|has|have|what|if)$/i;
 /** "A rest stop, please" stops nothing. */
@@ -27,12 +28,20 @@ const leads = (said: string) => readSentence(said).route !== null;
 /** Only a way is worth it: a report or a call for help counts, whatever is cried out behind it. */
 const isOfWay = (said: string) => leads(said) || readClauses(said).some(({ words }) => ENDS_ROUTE.test(words));
 
+/** "Home via the bank" */
+const VIA = phrases('via|past', 'by way of', 'with a stop at', 'stopping at|by');
+const STOP_AT = wholePhrases('when', '{the}|{near}* {place}');
+
 /** What they want instead, behind a second thought. */
 function meantBy(rest: string): string | null {
   const meant = SECOND_THOUGHTS.after(rest);
   if (meant !== null) return meant;
+  const first = VIA.after(rest);
+  if (first && STOP_AT.test(first)) return first;
   const other = HESITATION.after(rest);
-  return other && OTHER_PLACE.test(other) && placeIn(other.replace(/^to /i, ''), 'place') ? other : null;
+  if (other && OTHER_GOODS.test(rest)) return `find the nearest ${other}`;
+  const isOther = other && (OTHER_PLACE.test(other) || (DEED.test(other) && leads(other)));
+  return isOther ? other : null;
 }
 
 /** What drivers mean by a sentence about their way that they corrected while saying it. */

@@ -50,9 +50,12 @@ const NAME_ENDS = phrases(
   '{farness}',
   '… miles|mile|minutes|blocks away|or',
   'around|in|from {the} …? {area}',
-  'by|via|using|on|along|through|taking {the}? …? {way}',
+  'by|via|using|along|through|taking {the}? …? {way}',
+  'on {the} …? {way}',
+  'via {the}? …? …? {street}',
   'the {quick}* way|route',
-  'that|which|who|for|to|so|because|before|after|if|where|when|while|as|by|{aux}',
+  'that|which|who|for|to|so|because|before|after|if|where|when|while|as|{aux}',
+  'by {hour}',
   'my destination',
   'but',
   // Whoever names two goes to the first of them first.
@@ -81,7 +84,7 @@ export function withoutEnd(text: string): string {
 
 /** Nobody is led there, whoever speaks of it. */
 const IS_THING = onlyPhrases('{thing}|{way}|friend|relative|neighbor|movie|options|light|lights|window|song|lane', 'stop sign', 'traffic light');
-export const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* one|ones');
+export const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* first|second|third|last? one|ones', '{the} old|previous|earlier|original {way}');
 /** Whether a text has one of the words anywhere. */
 export const anyOf = (...words: string[]): RegExp => new RegExp(`\\b(?:${words.join('|')})\\b`, 'i');
 const NEAREST = anyOf(
@@ -126,6 +129,9 @@ const ANY_KIND = onlyPhrases('{place}');
 const GOODS = onlyPhrases('{fine}* {goods}');
 /** "I need my books" */
 const OWN_GOODS = phrases('{my} {goods}');
+
+/** "The corner of Fifth and Main" */
+const CORNER = phrases('{the}? corner|intersection|junction of … …? and …');
 
 const isNoPlace = (name: string) =>
   NO_PLACE.test(name) || IS_THING.test(name) || (DOING.test(name) && !KIND.test(headOf(name)) && !GOODS.test(name));
@@ -178,7 +184,7 @@ export function placeIn(words: string, proof: Proof): Place | null {
   const own = OWN.find(([called]) => called.after(words) !== null && !withoutEnd(called.after(words)!));
   if (own) return { name: own[1], isNearest: false };
   const name = withoutEnd(nameIn(words.replace(BEFORE_NEAREST, ''))).replace(/^ones?$/i, isNearest ? 'place' : '$&');
-  if (name.length < 2 || NO_PLACE.test(words) || isNoPlace(name) || !isProof(proof, name, words)) return null;
+  if (name.length < 2 || (!CORNER.test(words) && (NO_PLACE.test(words) || isNoPlace(name))) || !isProof(proof, name, words)) return null;
   // Whoever wants groceries has no certain place in mind.
   const isAny = isNearest || (proof !== 'none' && GOODS.test(name)) || (proof !== 'none' && ANY_KIND.test(name) && !THE.test(words));
   return { name: THE.test(words) && !isAny ? `the ${name}` : name, isNearest: isAny };

@@ -77,6 +77,13 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
       'place',
     ],
     [
+      phrases('{we} {also}* need help|assistance in|with? finding|locating', '{we} {also}* need help|assistance in|with? getting {to}'),
+      'none',
+    ],
+    // "I want go to hotel"
+    [phrases('{we} {also}* want|need|like {go} {to}', 'you {lead} {me} {to}'), 'none'],
+    [phrases('{we} {find} {me}? for?'), 'place'],
+    [
       phrases(
         '{we}? {also}* need|want|require',
         '{we} would like|love',
@@ -92,10 +99,6 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
       'goods',
     ],
     [phrases('{we}? am|are? looking|trying to {obtain}', '{we}? am|are? looking|searching|hungry|thirsty for'), 'goods'],
-    [
-      phrases('{we} {also}* need help|assistance in|with? finding|locating', '{we} {also}* need help|assistance in|with? getting {to}'),
-      'none',
-    ],
   ],
 };
 
@@ -190,6 +193,8 @@ const DOUBTFUL = phrases('{call}', '{to}', 'add|make {the}* stop|waypoint');
 const ALONG = /^(?:take|use) (?!me\b|us\b|.* (?:to|home)\b)/i;
 /** "Post office, please" */
 const ALONE = wholePhrases('when', '{the}|{near}|{fine}* {place}', '{the}? {somewhere} to {obtain}');
+/** "Mill Pond" */
+const NAME = /^[A-Z][\w'&-]*(?: (?:of |the |and )?[A-Z\d][\w'&-]*){1,4}$/;
 const BEGINS_ALONE = phrases('{the}|{near}|{fine}* …? …? {place}|{street}|{somewhere}|work', '… …? …? …? …? {street}|{byway}');
 const WORK_ALONE = wholePhrases('when', '{the}* work');
 /** A doctor may be spoken to, and "stop" is none. */
@@ -210,12 +215,13 @@ const FAR_HOME = /^(?:how (?:far|long|many)\b|.*\btraffic\b).* (?:is|to|from|get
 const DAILY = wholePhrases('when', '{we}? {also}* need|want|require {the}* {daily}');
 
 /** "Hardware store, I need screws": who says nothing but a place wants to go there. */
-export function placeAlone({ act, words, isWish, isPolite }: Clause): RouteWish | null {
+export function placeAlone({ act, words, isWish, isPolite }: Clause, isCalled = false): RouteWish | null {
   const named = TO.after(words) ?? words;
+  if (isCalled && NAME.test(words)) return { name: words, isNearest: false, isPlain: false };
   if (act === 'asks' || isWish || !BEGINS_ALONE.test(named) || STATES.test(words)) return null;
   const alone = withoutEnd(named);
-  const isAlone = isAddress(named) || ALONE.test(alone) || (isPolite && NAMED_ALONE.test(alone));
-  if (isPolite && WORK_ALONE.test(alone)) return { name: 'work', isNearest: false, isPlain: false };
+  const isAlone = isAddress(named) || ALONE.test(alone) || ((isPolite || isCalled) && NAMED_ALONE.test(alone));
+  if ((isPolite || isCalled) && WORK_ALONE.test(alone)) return { name: 'work', isNearest: false, isPlain: false };
   const place = isAlone && !NO_WISH.test(alone) ? placeIn(named, 'place') : null;
   return place && { ...place, isPlain: false };
 }

@@ -74,6 +74,11 @@ test.each([
   ['take me to the lake my wife is late', 'to the lake'],
   ['take me to the vet then home', 'to the vet'],
   ['take me to Mill Road, not the highway', 'to Mill Road'],
+  ['take me to the Walmart on Route 9', 'to the Walmart on Route 9'],
+  ['take me to the corner of Fifth and Main', 'to the corner of Fifth and Main'],
+  ['take me back to the old route', null],
+  ['I want go to hotel', 'ask about hotel'],
+  ['I need help finding the mall', 'ask about the mall'],
   ['I have to be at Harbor View by six, quickest way', 'ask about Harbor View'],
   ['I have to return a book at the Elm Street library', 'ask about the Elm Street library'],
   ['take Mill Road', 'ask about Mill Road'],
@@ -96,6 +101,17 @@ test.each([
   ['Excuse me, sir, where is the bank?', null],
   ["I'll go now. Take the dog. It's late. Take me home. Where is my bag?", null],
 ])('%j leads %s', (said, way) => expect(route(said)).toBe(way));
+
+test.each([
+  ['Excuse me, would you be so kind as to take me to the library?', 'to the library'],
+  ['kind sir, the library', 'ask about the library'],
+  ['Harbor View', 'ask about Harbor View'],
+  ['the office', 'ask about work'],
+  ['how are you', null],
+])('%j leads %s who has called the Eye', (said, way) => {
+  const { route: wish } = readSentence(said, true);
+  expect(wish && `${wish.isPlain ? 'to' : 'ask about'} ${wish.name}`).toBe(way);
+});
 
 test.each([
   ['Somebody help us!', 'called'],
@@ -190,6 +206,9 @@ test.each([
   ['go to Costco no Walmart', 'take me to Walmart'],
   ['go home but first to the pharmacy', 'take me to the pharmacy'],
   ['first go to the bank and then take me home', 'go to the bank'],
+  ['find a pizza place, actually sushi', 'find the nearest sushi'],
+  ['take me home, no, to work', 'take me to work'],
+  ['take me home via the bank', 'take me to the bank'],
   ['take me to the museum no tolls', 'take me to the museum no tolls'],
   ['take me home, make it quick', 'take me home, make it quick'],
   ['call 911, oh no, stop', 'call 911, oh no, stop'],

@@ -33,15 +33,15 @@ const STORY = 140;
 /** Nobody sets out now, or in this car, who speaks of it. */
 const ANOTHER_DAY = phrases('…* {anotherDay}', '…* by bus|train|plane|boat');
 
-function routeOf(clauses: Clause[]): RouteWish | null {
-  const wish = wishIn(clauses);
+function routeOf(clauses: Clause[], isCalled: boolean): RouteWish | null {
+  const wish = wishIn(clauses, isCalled);
   const shop = wish && placeSelling(wish.name);
   return shop ? { ...wish, name: shop, isNearest: true } : wish;
 }
 
-function wishIn(clauses: Clause[]): RouteWish | null {
+function wishIn(clauses: Clause[], isCalled: boolean): RouteWish | null {
   const wishes = clauses.flatMap((clause) => readRoute(clause) ?? []);
-  const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1) ?? readPointing(clauses) ?? placeAlone(clauses[0]!);
+  const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1) ?? readPointing(clauses) ?? (isCalled ? clauses : clauses.slice(0, 1)).map((clause) => placeAlone(clause, isCalled)).find(Boolean);
   if (!wish || (!wish.isPlain && clauses.some(({ words }) => ANOTHER_DAY.test(words)))) return null;
   if (!wish.isPlain && clauses.some(({ act, words }) => act === 'wants' && LEADS_THERE.test(words))) return { ...wish, isPlain: true };
   if (!isGeneral(wish)) return wish;
@@ -62,10 +62,11 @@ export function findWhole(words: string, phrase: RegExp, idle: Phrases = IDLE): 
   return isWhole ? heard : null;
 }
 
-export function readSentence(said: string): Sentence {
+/** Who has called the Eye, by a tap or its name, talks to nobody else. */
+export function readSentence(said: string, isCalled = CALLED.test(said)): Sentence {
   const clauses = readClauses(said);
-  const isCompany = !clauses.length || (!CALLED.test(said) && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
-  const route = isCompany ? null : routeOf(clauses);
+  const isCompany = !clauses.length || (!isCalled && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
+  const route = isCompany ? null : routeOf(clauses, isCalled);
   const isStory = said.length >= STORY || isFiction(clauses);
   const help = helpIn(clauses, route?.name);
   return {

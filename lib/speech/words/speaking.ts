@@ -15,7 +15,7 @@ export const SPEAKING = {
     people, maybe`,
   /** They say nothing of what is wanted. */
   greeting: `
-    hey korvel eye, hey korvel, korvel eye, korvel, hey, yo, right then, hi, hi there, hello, ok, okay, alright, all right, well, so, oh, um,
+    hey korvel eye, hey korvel, korvel eye, korvel, hey, yo, right then, excuse me, {we} meant, {we} said, hi, hi there, hello, ok, okay, alright, all right, well, so, oh, um,
     uh, uhm, and, or, but, then, now, yes, yeah, yep, sure, no, nope, please, kindly, just, maybe, actually, sorry, thanks,
     thank you, of course, you know, by the way, listen, car, {we} think, {we} guess, {we} mean, {we} believe`,
   /** Nobody calls the Eye so. */
@@ -50,7 +50,7 @@ export const SPEAKING = {
     where`,
   want: `
     want, wish, need, hope, have, have got, got, must, should, like, feel like, would like, would love, would prefer,
-    would want, had better, had to, would {also} like, would {also} love`,
+    would want, should like, had better, had to, would {also} like, would {also} love`,
   /** "I am trying to …" */
   seeking: `trying, looking, hoping, wanting, wishing, desiring, needing`,
   /** Whoever is asked whether they do these is asked a question; everything else is something to do. */
@@ -71,6 +71,10 @@ export const SPEAKING = {
     tomorrow, weekend, vacation, holiday, someday, one day, next time, next week, next month, next year, next summer, next winter, next spring,
     next fall, last week, last month, last year, last night, last summer, every day, every week, every year, monday, tuesday,
     wednesday, thursday, friday, saturday, sunday, mondays, tuesdays, wednesdays, thursdays, fridays, saturdays, sundays`,
+  /** "By …" */
+  hour: `
+    noon, midnight, then, tonight, tomorrow, car, bus, train, foot, myself, one, two, three, four, five, six, seven, eight, nine, ten, eleven,
+    twelve, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, half, quarter, lunchtime, lunch, dinner`,
   /** A name is over before these. */
   when: `
     right now, now, asap, as soon as possible, as quickly as possible, as fast as possible, immediately, quickly, quick, fast, fastest, quickest,
