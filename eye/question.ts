@@ -15,10 +15,10 @@ export interface Answers {
   /** Somebody may be in danger: a muted Eye asks aloud. */
   isVital?: boolean;
   /** What else answers this question. */
-  read?: typeof readReply;
+  read?: (said: string) => ReturnType<typeof readReply> | 'unclear';
 }
 
-let open: (Answers & { until: number }) | null = null;
+let open: (Answers & { until: number; question: string }) | null = null;
 
 /**
  * Asks something that one word answers. The Eye listens by itself then; a later yes or no counts too, for some seconds.
@@ -26,7 +26,7 @@ let open: (Answers & { until: number }) | null = null;
  */
 export function askDriver(question: string, answers: Answers, say = speak): () => void {
   // A question that another line pushed aside was never heard, and nobody's yes means it.
-  const asked = { ...answers, until: app()._eyeMuted && !answers.isVital ? Date.now() + OPEN_MS : 0 };
+  const asked = { ...answers, question, until: app()._eyeMuted && !answers.isVital ? Date.now() + OPEN_MS : 0 };
   const isOpen = () => open === asked;
   const keepOpen = () => void (asked.until = Date.now() + OPEN_MS);
   open = asked;
@@ -59,9 +59,13 @@ export function answerQuestion(said: string): boolean {
   const { yes, no, read = readReply } = open;
   const answer = read(said);
   if (!answer) return false;
+  if (answer === 'unclear') {
+    askDriver(open.question, open);
+    return true;
+  }
   open = null;
-  // "No, take me to work" wants something else instead.
-  if (answer === 'no' && !readAnswer(said) && app().isEyeCommand?.(said)) return false;
+  // "No, take me to work" wants something else instead; "no, just take me there" what was asked for.
+  if (answer === 'no' && !readAnswer(said) && !/\bthere$/i.test(said) && app().isEyeCommand?.(said)) return false;
   if (answer === 'no') no?.();
   else yes();
   return true;

@@ -3,6 +3,7 @@ import { isFalseAlarm, readAnswer, readHelpReply } from '../../lib/speech/answer
 import { isQuestion, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
 import { tellsOfDanger } from '../../lib/speech/sightings.ts';
 import { app } from '../app.ts';
+import { dropQuestion } from '../question.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
 import { toast } from '../shown.ts';
 import { installVoiceWatch } from '../voice.ts';
@@ -57,6 +58,8 @@ function runCommand(said: string, sentence: Sentence, share: Share, commands = C
   for (const { name, hear, run } of commands) {
     const heard = hear(sentence, said);
     if (!heard) continue;
+    // The next yes is no longer about what was asked before; a question may be about that.
+    if (!isQuestion(sentence)) dropQuestion();
     try {
       run(doingWith(share), heard, sentence);
     } catch (error) {

@@ -85,7 +85,7 @@ beforeEach(async () => {
   // A busy machine takes its time to load the modules.
 }, 60_000);
 
-const SOS = '“Starting an SOS. Say cancel to stop it.”';
+const SOS = '“Starting an SOS. To stop it, say cancel.”';
 const HELP = '“Do you need help? Should I start an SOS?”';
 const EAT = '“Want me to find somewhere to eat nearby?”';
 
@@ -357,6 +357,41 @@ test('who says that they are not okay has not declined help', async () => {
   await vi.advanceTimersByTimeAsync(3000);
   eyeCommand('yes');
   expect(events.filter((event) => !event.startsWith('asks'))).toEqual([help, help, 'sosTrigger', SOS]);
+});
+
+test.each([
+  ['a plain call for help is a yes', ['call 911']],
+  ['a no that is a cry is none, and is asked again', ["no, he's not okay", 'yes']],
+])('after the question about help %s', async (_name, replies) => {
+  eyeCommand('my dad collapsed');
+  for (const said of replies) eyeCommand(said);
+  expect(events).toEqual([...replies.map(() => HELP), 'sosTrigger', SOS]);
+});
+
+test('the seconds of an SOS count from its line, also on a phone that never tells of its end, and no search leaves the page', async () => {
+  Object.assign(window.KT2!, {
+    routeGet: () => ({ active: false }),
+    sosTrigger: (isTold: Promise<void>) => void isTold.then(() => note('counts')()),
+  });
+  eyeCommand('find coffee');
+  await vi.advanceTimersByTimeAsync(2000);
+  events = [];
+  eyeCommand('help me');
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(events).toEqual([SOS]);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(events).toEqual([SOS, 'counts']);
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(events).toEqual([SOS, 'counts']);
+});
+
+test('a command closes the question before it', async () => {
+  eyeCommand('I need gas');
+  eyeCommand('stop the route');
+  events = [];
+  eyeCommand('yes');
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(events.filter((event) => event.startsWith('“Searching'))).toEqual([]);
 });
 
 test.each([true, false])('a choice between places leaves the map at once only for who is not guided (%s)', async (active) => {

@@ -1,15 +1,19 @@
 import { byId } from '../../browser/dom.ts';
 import { say } from '../../browser/page-voice.ts';
-import { onLineEnd } from '../../browser/speech.ts';
+import { isSpeaking, onLineEnd, saidLately } from '../../browser/speech.ts';
 import { isFalseAlarm } from '../../lib/speech/answers.ts';
 import { app } from '../app.ts';
 import { listenForAnswer } from '../microphone.ts';
 import { dropQuestion } from '../question.ts';
 import { dropWaiting } from '../voice.ts';
+import { giveUpWay } from './navigate-to.ts';
 
-const STARTED = 'Starting an SOS. Say cancel to stop it.';
-/** A turn may be called before it, and a phone without a voice never tells of its end. */
-const SAID_WITHIN_MS = 7000;
+/** Whoever says it at once says it behind the line, where they are heard. */
+const STARTED = 'Starting an SOS. To stop it, say cancel.';
+/** Some phones never tell of the end of a line. */
+const CHARACTER_MS = 80;
+const BEGINS_WITHIN_MS = 500;
+const timeToSay = (line = '') => CHARACTER_MS * line.length;
 
 const cancelButton = () => byId('kt-sos-cancel');
 
@@ -21,9 +25,12 @@ export function startSos(): void {
   // The next word is about this.
   dropQuestion();
   dropWaiting();
+  giveUpWay();
+  // A turn may be called before it.
+  const before = isSpeaking() ? timeToSay(saidLately.at(-1)) : 0;
   const isSaid = new Promise<void>((resolve) => {
     noteSaid = resolve;
-    setTimeout(resolve, SAID_WITHIN_MS);
+    setTimeout(resolve, before + BEGINS_WITHIN_MS + timeToSay(STARTED));
   });
   void app().sosTrigger!(isSaid);
   if (!say(STARTED, ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak'], { isUrgent: true })) noteSaid();

@@ -9,7 +9,7 @@ export interface Clause {
   /** They say what they would like, and leave it to the listener: "I want to go home", "let's go home", "can we go home". */
   isWish: boolean;
   /** They say please. */
-  isPolite: boolean;
+  isPolite?: boolean;
 }
 
 const GREETING = phrases('{greeting}');

@@ -11,7 +11,7 @@ const SHORT_FORMS: ReadonlyArray<[short: RegExp, long: string]> = [
   [/n't\b/gi, ' not'],
   [/\blet's\b/gi, 'let us'],
   [/'s(?= been\b)/gi, ' has'],
-  [/\b(it|that|there|here|what|where|who|how|when|he|she|someone|somebody)'s\b/gi, '$1 is'],
+  [/\b(it|that|there|here|what|where|who|how|when|he|she|someone|somebody|nobody|everyone|everybody|everything)'s\b/gi, '$1 is'],
   // "My wife's not breathing", and not "my wife's car".
   [/'s(?= (?!(?:building|clothing|evening|meeting|morning|painting|parking|wedding)\b)\w{2,}ing\b)/gi, ' is'],
   [/\bi'?m\b/gi, 'I am'],

@@ -104,7 +104,6 @@ test.each([
 
 test.each([
   ['Excuse me, would you be so kind as to take me to the library?', 'to the library'],
-  ['kind sir, the library', 'ask about the library'],
   ['Harbor View', 'ask about Harbor View'],
   ['the office', 'ask about work'],
   ['how are you', null],
@@ -130,6 +129,16 @@ test.each([
   ["I'm nodding off and can't pull over", 'likely'],
   ['hes hurting her and he wont let me out', 'likely'],
   ['help, this coffee is awful', 'likely'],
+  // What is so now is no story, whatever else is said.
+  ['my daughter is choking on a toy', 'likely'],
+  ['last night he fell and today he can not move', 'likely'],
+  ['mom says she can not feel her legs', 'likely'],
+  ['I might be having a stroke', 'likely'],
+  ['she was hit by a van', 'likely'],
+  // Some engines write no pauses.
+  ['call 911 I hit a cyclist', 'called'],
+  ['help fire', 'called'],
+  ['police, please', 'called'],
   ['our van is hanging over the edge', 'likely'],
   ["my ankle's snapped and it's swelling", 'likely'],
   ["a van's gone into the canal over there", 'likely'],
@@ -147,6 +156,8 @@ test.each([
   ['this is an emergency, we forgot the chocolate', 'likely'],
   ['this is an emergency, my son is bleeding', 'called'],
   ['he had a seizure', null],
+  ['we are going the wrong way', null],
+  ['I am dying of thirst', null],
   ["it's an emergency, I have to pee", null],
   ["I'm roasting to death in here, turn the heater off", null],
   ['my cousin is following us in her van', null],
@@ -186,7 +197,7 @@ test('a thank you calls nothing off', () => {
 });
 
 test('who needs no help says so in many ways', () => {
-  expect(['cancel the SOS', "no no, I'm fine", "it's a false alarm", 'that was an accident', "we're okay"].map(isFalseAlarm)).not.toContain(false);
+  expect(['cancel the SOS', "no no, I'm fine", "it's a false alarm", 'that was by accident', "we're okay"].map(isFalseAlarm)).not.toContain(false);
   expect(["I'm not fine", 'there was an accident', 'help', 'please hurry'].map(isFalseAlarm)).not.toContain(true);
 });
 

@@ -2,7 +2,7 @@ import { type Clause, readClauses } from './clauses.ts';
 import { placeSelling } from './errands.ts';
 import { isGeneral, placeOf, spokenOf } from './place-name.ts';
 import { LEADS_THERE, placeAlone, readPointing, readRoute, type RouteWish } from './route-wish.ts';
-import { helpIn, isFiction } from './trouble.ts';
+import { asksForRescue, helpIn, isFiction } from './trouble.ts';
 import { onlyPhrases, type Phrases, phrases, readAhead, without } from './phrases.ts';
 
 export { placeOf };
@@ -67,11 +67,11 @@ export function readSentence(said: string, isCalled = CALLED.test(said)): Senten
   const clauses = readClauses(said);
   const isCompany = !clauses.length || (!isCalled && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
   const route = isCompany ? null : routeOf(clauses, isCalled);
-  const isStory = said.length >= STORY || isFiction(clauses);
-  const help = helpIn(clauses, route?.name);
+  const isStory = () => said.length >= STORY || isFiction(clauses);
+  const help = asksForRescue(said) ? 'called' : helpIn(clauses, route?.name);
   return {
     clauses,
-    help: isStory && help === 'likely' ? null : help,
+    help: help === 'likely' && isStory() ? null : help,
     route,
     isCompany,
   };

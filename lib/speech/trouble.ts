@@ -1,5 +1,5 @@
 import type { Clause } from './clauses.ts';
-import { phrases, wholePhrases } from './phrases.ts';
+import { onlyPhrases, phrases, wholePhrases } from './phrases.ts';
 import { saysHowNear } from './place-name.ts';
 import { rows, type Signs, signsIn } from './signs.ts';
 
@@ -17,6 +17,7 @@ const TROUBLES = rows(
   '{person} ongoing {accident}',
   'passive {harmed}',
   'not|{hardly} {vital}',
+  '{hardly} swallow',
   '{sufferer} cannot {able}',
   '{person} not {moves}',
   'i|we not {healthy}',
@@ -28,7 +29,7 @@ const TROUBLES = rows(
   '{sufferer} swallow something',
   '{body} {broken}',
   '{core} {sore}',
-  '{core}|head|neck|side|spine|back|belly hurt|pain badly',
+  '{core}|head|neck|side|spine|back|belly|stomach hurt|pain badly',
   'badly pain',
   'pain badly|worse',
   'pain down arm',
@@ -46,12 +47,14 @@ const TROUBLES = rows(
   '{machine} {wrecked}',
   '{machine} not {stops}|start',
   '{rider} go|ongoing down',
+  '{machine}|{stranger} wrong way|side',
   '{sufferer}|{machine} lose control',
   '{sufferer} on tracks',
   'i|we flip|roll|total {machine}',
   'something|battery {ablaze}',
   'smell burn',
   '{part} {fails}',
+  '{controls} go',
   '{part} not {works}',
   'not {controls}',
   '{sufferer}|{machine} {hits} {obstacle}',
@@ -105,6 +108,12 @@ const FIRST_CRY = /^help,? (?:i|we|he|she|they|my|there)\b|\bneed some help(?: h
 /** "Help me with this" */
 const CHORE = /^help (?:me |us )?(?:with|out)\b/i;
 const ANYBODY = phrases('someone|somebody|anyone|anybody');
+/** "Call 911 I hit a cyclist": some engines write no pauses. */
+const CALL_FIRST = phrases('{greeting}* call|dial|ring|get|send {the}* {rescue}', '{greeting}* help {me}? please?');
+const ORDERED = phrases('you need|have|must|should|better to? call|dial|ring|get {the}* {rescue}');
+/** Asked for like a coffee */
+const ASKED_FOR = onlyPhrases('please {rescue}', '{rescue} please');
+export const asksForRescue = (said: string): boolean => ASKED_FOR.test(said.replace(/[.!?]+/g, ''));
 /** A call within more words: "She needs an ambulance because …" */
 const REPORTS = rows(
   '{sufferer} {needs} {rescue}',
@@ -119,15 +128,22 @@ const SENDS = rows('{calls} {rescue}', 'send|get help', 'send someone|somebody')
 const BESIDE = /\b(?:in front of|next to|behind|ahead of|beside|near|across from) (?:me|us|him|her|them)\b|\b(?:over there|up ahead|outside)\b/gi;
 /** "I was robbed" is told by whoever still stands there, "he was robbed" by anybody; "it hurts when I breathe" is about now. */
 const RECENT =
-  /\b(?:when i (?:breathe|move|swallow|cough|touch)|(?:i|we|it|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were|had)|(?:(?:i|we|there|has|have|(?:my|our) \w+) (?:just )?|just )had|heard (?=(?:gun)?shots|gunfire))\b/gi;
-const ELSEWHERE = phrases('…* {elsewhere}');
-/** "Let me out at the corner" */
-const ALIGHTS = phrases('…* let|drop {me} out|off {alighting}');
+  /\b(?:would not|(?:he|she) (?:was|got) (?=(?:just )?(?:hit by|shot|stabbed|bitten|run over|knocked))|when i (?:breathe|move|swallow|cough|touch)|(?:i|we|it|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were|had)|(?:(?:i|we|there|has|have|(?:my|our) \w+) (?:just )?|just )had|heard (?=(?:gun)?shots|gunfire))\b/gi;
+const FIGURE = phrases('…* {figure}');
+const OVER = phrases('…* {over}');
+/** "He might be choking", "this morning he fell and now he can't move" */
+const NOW = /\b(?:am|is|are|can not|will not|might|may|must)\b(?! (?:always|finally)\b)/i;
+const isElsewhere = (words: string) => FIGURE.test(words) || (!NOW.test(words) && OVER.test(words));
+/** "Let me out at the corner", "call my doctor" */
+const HARMLESS = phrases('…* let|drop {me} out|off {alighting}', '…* call|phone|ring my|our doctor');
 /** "She needs help with her taxes" */
 const FOR_THINGS = /\bhelp with\b/i;
 
 /** "I'm freezing to death, turn on the heat": whoever wants another air in the car has no other trouble with it. */
-const WANTS_AIR = phrases('…* open|crack|close|roll|turn|put|switch|crank|blast|start|get|lower|adjust up|down|on|off|open? {the}* {climate}');
+const WANTS_AIR = phrases(
+  '…* so|too hot',
+  '…* open|crack|close|roll|turn|put|switch|crank|blast|start|get|lower|adjust up|down|on|off|open? {the}* {climate}',
+);
 const DISCOMFORT = rows('i|we {discomfort}', 'i|we not breath here');
 
 /** Whoever wants to is in danger of their life, … */
@@ -144,7 +160,7 @@ function isCall({ act, words, isWish }: Clause, { has, areOnly }: Signs): boolea
   // "He called the police" is no call.
   const isTold = act === 'tells' && !isWish && !ANYBODY.test(words);
   return (
-    (HELP.test(words) && (act !== 'tells' || !isWish) && areOnly('{urging}', '{helper}', '{person}')) ||
+    (HELP.test(words) && (act !== 'tells' || !isWish) && areOnly('{urging}', '{helper}', '{victim}', '{disaster}', '{rescue}')) ||
     (has(CRIES) && areOnly('{urging}', '{rescue}', '{cry}', 'help')) ||
     (has(EMERGENCY) && act === 'tells' && areOnly('{urging}', 'i', 'we', 'it', 'trouble')) ||
     (has(isTold ? NEEDS : CALLS) && areOnly('{urging}', '{calls}', '{needs}', '{rescue}', '{helper}', '{sufferer}'))
@@ -166,32 +182,44 @@ const HELPERS = /\b(?:hospital|clinic|doctor|emergency|urgent care|police|vet)\b
 export function helpIn(clauses: Clause[], place?: string): 'called' | 'likely' | null {
   // "I need to find a hotel, can you help?"
   const isFavour = ({ act, words }: Clause, at: number) => act === 'asks' && FAVOUR.test(words) && (place || at > 0);
-  const isComfort = clauses.some(({ words }) => WANTS_AIR.test(words));
   const found = clauses.flatMap((clause, at) => {
-    const help = !isFavour(clause, at) && readHelp(clause);
-    return help && !(isComfort && signsIn(clause.words).has(DISCOMFORT)) ? [{ help, words: clause.words }] : [];
+    const help = isFavour(clause, at) ? null : readHelp(clause);
+    return help ? [{ help, words: clause.words }] : [];
   });
-  const [only] = found.length === 1 ? found : [];
-  const isEmergency = IS_EMERGENCY.test(only?.words ?? '');
-  if (isEmergency && place && !HELPERS.test(place)) return null;
-  if ((isEmergency || IS_CRY.test(only?.words ?? '')) && clauses.some(({ act, words }) => act === 'tells' && words !== only!.words)) return 'likely';
-  return (found.find(({ help }) => help === 'called') ?? found[0])?.help ?? null;
+  const cry = found[0]?.words;
+  if (!cry) return null;
+  const isComfort = clauses.some(({ words }) => WANTS_AIR.test(words));
+  if (isComfort && found.every(({ words }) => signsIn(words).has(DISCOMFORT))) return null;
+  const isEmergency = IS_EMERGENCY.test(cry);
+  if (found.length === 1 && (isEmergency || IS_CRY.test(cry))) {
+    if (isEmergency && place && !HELPERS.test(place)) return null;
+    if (clauses.some(({ act, words }) => act === 'tells' && words !== cry)) return 'likely';
+  }
+  return found.some(({ help }) => help === 'called') ? 'called' : 'likely';
 }
 
 /** Whether somebody calls for help, or only may need it. */
 export function readHelp(clause: Clause): 'called' | 'likely' | null {
+  const help = clause.words.length > LONGEST ? null : hearHelp(clause);
+  return help && !HARMLESS.test(clause.words) ? help : null;
+}
+
+function hearHelp(clause: Clause): 'called' | 'likely' | null {
   const { act, words, isWish } = clause;
-  if (words.length > LONGEST) return null;
-  if (ALIGHTS.test(words)) return null;
   if (act === 'forbids') return LIVING.test(words) ? 'likely' : null;
-  if (isWish && (DEATH.test(words) || LEAP.test(words))) return 'likely';
+  if ((isWish && (DEATH.test(words) || LEAP.test(words))) || (act === 'tells' && ORDERED.test(words))) return 'likely';
   const isPlain = act !== 'asks' && !isWish;
+  const reason = (act === 'wants' || isWish) && CALL_FIRST.after(words);
+  if (reason && readHelp({ act: 'tells', words: reason, isWish: false })) return isPlain ? 'called' : 'likely';
   const signs = signsIn(words);
   if (isPlain && LAST_CRY.test(words)) return 'called';
   if (isCall(clause, signs)) return isPlain && !CHORE.test(words) && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';
-  if (act === 'asks' || ELSEWHERE.test(words.replace(RECENT, ''))) return null;
-  const needsHospital = signs.has(NEEDS_HOSPITAL) && !saysHowNear(words);
-  if ((isPlain && FIRST_CRY.test(words)) || (signs.has(REPORTS) && !FOR_THINGS.test(words)) || needsHospital || (act === 'wants' && signs.has(SENDS))) return 'likely';
+  if (act === 'asks') return null;
   const own = words.replace(BESIDE, '');
-  return isPlain && (own === words ? signs : signsIn(own)).has(TROUBLES) ? 'likely' : null;
+  const isHeard =
+    (isPlain && (FIRST_CRY.test(words) || (own === words ? signs : signsIn(own)).has(TROUBLES))) ||
+    (signs.has(REPORTS) && !FOR_THINGS.test(words)) ||
+    (signs.has(NEEDS_HOSPITAL) && !saysHowNear(words)) ||
+    (act === 'wants' && signs.has(SENDS));
+  return isHeard && !isElsewhere(words.replace(RECENT, '')) ? 'likely' : null;
 }

@@ -11,7 +11,7 @@ export const TROUBLE = {
   helper: `help, roadside assistance, breakdown service, roadside help, doctor, assistance, helicopter, rescuing, someone, somebody, anyone, anybody`,
   /** Enough to say. */
   cry: `sos, sos call, mayday, ambulance, mountain rescue, get me out, get us out, let me out, let us out, emergency contact,
-    need help, need police, medical emergency`,
+    need help, need police, medical emergency, fire brigade, fire department, fire service, paramedic, emergency service`,
   calls: `
     call, ring, phone, dial, get, send, contact, connect, put through, alert, notify, tell, fetch, ask for, request, bring, give, get hold of,
     start, trigger, activate, press, reach, summon, make, put me through, put us through, rush`,
@@ -65,12 +65,12 @@ export const TROUBLE = {
     knock down, knock over`,
   hardly: `trouble, difficulty, hard, struggle, fight`,
   /** … and who does not do these, … */
-  vital: `breath, respond, wake, pulse, conscious, responsive, swallow, react, stop bleed`,
+  vital: `breath, respond, wake, pulse, conscious, responsive, react, stop bleed`,
   /** … can not, … */
   able: `
     move, get out, get up, walk, brake, slow down, stop car, stop truck, calm down, lift arm, see anything, feel leg, feel arm, feel face,
-    feel side, keep eye open, stay awake, get air, undo, steer, drive, find way out, open door, stop it, feel anything, talk, control, unlock, pull over, see road`,
-  moves: `move, get up, stand up, answer, open eye, make sense`,
+    feel side, keep eye open, stay awake, get air, undo, steer, drive, find way out, open door, stop it, feel anything, swallow, control, unlock, pull over, see road`,
+  moves: `move, get up, stand up, answer me, open eye, make sense`,
   healthy: `feel well, okay, ok, safe`,
   body: `
     head, neck, spine, leg, arm, hand, foot, finger, thumb, toe, knee, elbow, wrist, ankle, hip, shoulder, face, eye, ear, nose, mouth, throat,
@@ -80,7 +80,7 @@ export const TROUBLE = {
     break, cut, swell, crush, bleed, numb, stuck, bend, close up, blue, caught, split, twist, dislocate, go black, blurry, fracture, purple,
     sever, injure, out of place, smash, trapped, droop, droopy, roll back, skip, race, fall off, tear off, stick out, go dark, fade, snap, shatter, rip,
     gash, dangle, burned, pinned, slam, pop out`,
-  core: `chest, heart, stomach, eye`,
+  core: `chest, heart, eye`,
   sore: `hurt, pain, tight, race, pound, stop, beat fast, beat too fast, skip, burn`,
   limb: `
     head, neck, back, leg, arm, wrist, ankle, hip, shoulder, hand, foot, knee, face, skull, stomach, nose, jaw, elbow, chest`,
@@ -106,7 +106,7 @@ export const TROUBLE = {
   controls: `brake, steering, pedal, accelerator, throttle, handbrake, cruise control`,
   part: `{controls}, wheel, tire, door, seat belt, seatbelt, windscreen, windshield, headlight, wiper, bonnet, hood`,
   fails: `
-    fail, go, dead, stop, quit, break, come off, blow, burst, jam, stuck, lock, loose, give out, slip, smash, shatter, cut out, floor, fall off,
+    fail, dead, stop, quit, break, come off, blow, burst, jam, stuck, lock, loose, give out, slip, smash, shatter, cut out, floor, fall off,
     stiff, soft, wobble, snap, explode, collapse, pack up, catch fire`,
   works: `work, respond, react, steer, stop, brake, slow, hold, turn, open, undo, unlock, switch off, come off, go down, start`,
   hits: `
@@ -118,7 +118,7 @@ export const TROUBLE = {
     ditch, river, lake, cliff, edge, tree, wall, pole, barrier, guardrail, fence, canal, ravine, central reservation, ocean, sea, embankment,
     sinkhole, flood, bridge, road, street, pavement, sidewalk, highway, motorway, freeway, fast lane, railing, tracks, train track, railroad track, pier, dock, quay, crossing, snow, mud, sand, deer, moose, elk, cow, horse,
     animal, sheep, bike, motorbike, motorcycle, bus, truck, lorry, car, hillside, windscreen, windshield, railroad, railway, cyclist, pedestrian,
-    ice, curb, kerb, pillar, post, traffic light, pothole, rock, boulder`,
+    ice, curb, kerb, pillar, post, traffic light, rock, boulder`,
   attacks: `
     attack, threaten, hit, punch, kick, rob, stab, strangle, choke, rape, assault, beat, kidnap, abduct, ram, smash, surround, grab, drag,
     shoot at, fire at, hurt, run off road, run into, run over, crash into, slam into, rear end, knock down, mug, harass, force, maul, pin, ambush,
@@ -164,10 +164,10 @@ export const TROUBLE = {
   /** Nobody says these of what is happening now, unless it is bad. */
   alarm: `
     unconscious, unresponsive, cardiac arrest, overdose, gunshot, shots fired, gunman, hostage, carjack, jackknife, hit and run, kill myself,
-    hurt myself, end life, carbon monoxide, gunpoint, knifepoint, pileup, pile up, airbag, wrong way, wrong side, water break, blood everywhere,
+    hurt myself, end life, carbon monoxide, gunpoint, knifepoint, pileup, pile up, airbag, wrong side of road, water break, blood everywhere,
     too many pill, anaphylactic, suicidal, defibrillator, turn blue, stop breath, much blood, contraction, cover in blood, hand tied, explosion,
     eye roll back, chest pain, pain in chest, pain in heart, go blind, low sugar, sugar low, sugar drop, having baby right,
-    give birth, driver drunk, drunk driver, chest kill, heart kill, driver fall asleep, fall asleep wheel,
+    give birth, driver drunk, drunk driver, chest kill, heart kill, driver fall asleep, asleep at wheel, slump over,
     wrong medicine, wrong medication, wrong pill, something in drink, life in danger, bomb go off, see baby head, spike drink, clutch chest, clutch heart, driver asleep,
     bang on window, bang on door, pound on window, pound on door,
     slur speech, speech slur, feel like end it`,
@@ -182,19 +182,23 @@ export const TROUBLE = {
   alighting: `here, right here, over here, there, over there, at, by, near, on, in front`,
   month: `
     in january, in february, in march, in april, in may, in june, in july, in august, in september, in october, in november, in december`,
-  /** What is told of another time, of a story, or as a joke. */
-  elsewhere: `
-    did, finally, passed a, passed an, this cold, my cold, under pressure, old friend, fire door, fire exit, used, last, yesterday, ago, always, usually, never, often, once, if, when, would, movie, film, show, story, book, game, games, news,
-    song, joke, scene, series, character, played, episode, tv, watch, watching, read, reading, almost, nearly, laughing, laugh, emails, money,
-    debt, exam, homework, said, says, heard, you, your, yours, boss, should, might, may, must, video, photo, picture, toy, fun, love, remember,
-    couch, sofa, bed, online, most, {anotherDay}, computer, laptop, app, internet, website, server, market, cake, steak, band, concert, team,
-    price, sale, calories, messages, party, sometimes, than, dying for, drowning in, traffic, scared of, bill, season, drill, alarm clock,
-    at work, was, were, ought, report of, headache, flu, cough, a cold, cramps, learned, learnt, noticed, told, referee, player, players, match,
-    goal, coach, penalty, morning, nineties, war, as a child, back in, at college, in college, weeks, months, years, holiday, vacation, dying to,
-    {pronoun} saw, just saw, dead wrong, dead right, dead serious, dead tired, dead set, dead to, crush on, beat {me} at, beat him at,
-    beat her at, shaking his head, shaking her head, shaking hands, in these, in this dress, in this suit, in this shirt, part where, bit where, scene where, one where, {fiction}, had, eighties, seventies, sixties, police station, fire station, emergency room, police report, accident ahead, crash ahead, wreck ahead,
-    fire ahead, flood ahead, instagram, facebook, twitter, tiktok, youtube, snapchat, stuffy, my seat,
-    half time, halftime, nil, festival, papers, newspaper, break a leg, {month}`,
+  /** Beside these, trouble is a figure of speech, somebody's habit or plan, or in a picture. */
+  figure: `
+    {fiction}, {month}, tomorrow, weekend, if, when, would, you, your, yours, always, usually, often, sometimes, almost, nearly, laughing, laugh, fun, hilarious,
+    movie, film, show, story, book, in {the} game, video game, games, news, song, joke, scene, series, character, played, episode, tv, watch, watching, video, photo, picture,
+    emails, messages, money, debt, exam, homework, paperwork, bill, price, sale, calories, season, drill, report of, remember,
+    is the bomb, online, computer, laptop, app, internet, website, server, instagram, facebook, twitter, tiktok, youtube, snapchat, papers, newspaper,
+    team, player, players, match, goal, coach, half time, halftime, nil, break a leg, beat {me} at, beat him at, beat her at, in work,
+    of hunger, of thirst, of boredom, of embarrassment, of curiosity, dying for, dying to, killing {me}, under pressure, scared of, crush on, dead wrong, dead right, dead serious, dead tired, dead set, dead to,
+    this cold, my cold, stuffy, passed a, passed an, old friend, shaking his head, shaking her head, shaking hands, my seat,
+    in these, in this dress, in this suit, in this shirt, part where, bit where, scene where, one where, alarm clock,
+    fire door, fire exit, police station, fire station, emergency room, police report, accident ahead, crash ahead, wreck ahead, fire ahead, flood ahead`,
+  /** What is told with these is over, unless somebody "is" or "can't" now. */
+  over: `
+    {anotherDay}, did, finally, used, last, yesterday, ago, never, once, read, reading, said, says, heard, boss, should, might, may, must, toy, love,
+    couch, sofa, bed, most, market, cake, steak, band, concert, party, festival, than, traffic, was, were, had, ought, headache, flu, cough,
+    a cold, cramps, learned, learnt, noticed, told, morning, nineties, eighties, seventies, sixties, war, as a child, back in, at college, in college,
+    weeks, months, years, holiday, vacation, {pronoun} saw, just saw`,
 };
 
 /** Small words that tell how the next one is meant. */
@@ -215,7 +219,7 @@ export const IDLE = `
 
 /** Words that change more than their end, behind what is left of them. */
 export const FORMS = `
-  bleed bled, eat ate eaten, tracks, fal fall fell fallen falling falls, break broke broken breaks, tak take took taken, steal stole stolen, run ran, driv drive drove driven,
+  bleed bled, eat ate eaten, tracks, care cares, plane planes, cute, fal fall fell fallen falling falls, break broke broken breaks, tak take took taken, steal stole stolen, run ran, driv drive drove driven,
   go went gone goes going, los lose lost loses losing, sweep swept, blow blew blown, shoot shot, swel swell swollen, throw threw thrown, com come came,
   slid slide, strike struck, sink sank sunk, spin spun, freez freeze froze frozen, wak wake woke woken, burned burnt, sting stung, di die died dies, keep kept,
   hold held, feel felt, beat beaten, bend bent, drink drank, lie lying laying lain, tir tire tyre tires tyres, labor labour, toward towards, in into,
