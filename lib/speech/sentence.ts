@@ -50,6 +50,18 @@ function wishIn(clauses: Clause[], isCalled: boolean): RouteWish | null {
   return UNNAMED.test(wish.name) ? null : wish;
 }
 
+const GOODS = onlyPhrases('{fine}|{the}', '{goods}', 'instead');
+
+/** What somebody names who was asked where to: "no, to work", "pizza". */
+export function placeNamed(said: string): string | null {
+  const { clauses, help } = readSentence(said, true);
+  const [only, ...others] = clauses;
+  if (help || !only || others.length || only.act === 'asks' || only.act === 'forbids') return null;
+  const place = placeAlone(only, true);
+  if (place) return placeOf(place);
+  return GOODS.test(only.words) ? placeOf({ name: placeSelling(only.words) ?? only.words, isNearest: true }) : null;
+}
+
 /** They want to know something, not to be led somewhere or to have something done. */
 export const isQuestion = ({ clauses }: Sentence): boolean => clauses.some(({ act, isWish }) => act === 'asks' && !isWish);
 
