@@ -27,9 +27,9 @@ test('no phone reads the lines by the rules of its own language', () => {
 
 test('a phone whose voice sleeps until a touch keeps nobody waiting, and the driver is told within two seconds', () => {
   const heard: string[] = [];
-  let isTouched = false;
+  let isAwake = false;
   const speak = (line: SpeechSynthesisUtterance) => {
-    if (!isTouched) return;
+    if (!isAwake) return;
     line.dispatchEvent(new Event('start'));
     heard.push(line.text);
     line.dispatchEvent(new Event('end'));
@@ -45,13 +45,22 @@ test('a phone whose voice sleeps until a touch keeps nobody waiting, and the dri
   expect(asleep).toHaveBeenCalledExactlyOnceWith('Route started.');
   expect([speech.isVoiceAsleep(), woken.mock.calls.length]).toEqual([true, 0]);
 
-  isTouched = true;
+  isAwake = true;
   window.dispatchEvent(new Event('click'));
   expect([speech.isVoiceAsleep(), woken.mock.calls.length]).toEqual([false, 1]);
   speech.sayLine('Turn left.');
   vi.advanceTimersByTime(5000);
   expect(heard).toEqual(['', 'Turn left.']);
   expect(asleep).toHaveBeenCalledTimes(1);
+
+  // A phone call puts it to sleep again.
+  isAwake = false;
+  speech.sayLine('Turn right.');
+  vi.advanceTimersByTime(5000);
+  expect(asleep).toHaveBeenLastCalledWith('Turn right.');
+  isAwake = true;
+  window.dispatchEvent(new Event('click'));
+  expect([speech.isVoiceAsleep(), woken.mock.calls.length]).toEqual([false, 2]);
 });
 
 test('a line is said to its end, and its driver told nothing, by an engine that tells neither its start nor that it speaks', async () => {

@@ -60,8 +60,11 @@ const held = new Set<SpeechSynthesisUtterance>();
 /** Nobody wants to hear these any more. */
 const silenced = new WeakSet<SpeechSynthesisUtterance>();
 
-/** Some phones say nothing until a touch on the page has woken their voice, and don't tell. */
+/** Some phones say nothing until a touch on the page has woken their voice, or after a phone call, and don't tell. */
 let isAwake = false;
+/** A voice that has answered to nothing by then is asleep. */
+const ANSWERS_WITHIN_MS = 1500;
+let hasAnswered = false;
 /** Since a line was lost that way. */
 let isAsleep = false;
 export const isVoiceAsleep = () => isAsleep;
@@ -75,9 +78,16 @@ const wokenWatchers = new Set<() => void>();
 export const onVoiceWoken = (watcher: () => void) => void wokenWatchers.add(watcher);
 
 function tellAsleep(line: string): void {
-  if (!line || isAwake) return;
+  isAwake = hasAnswered = false;
   isAsleep = true;
   for (const watcher of asleepWatchers) watcher(line);
+}
+
+function hearVoice(line: string): void {
+  hasAnswered = true;
+  if (!line) return;
+  isAwake = true;
+  isAsleep = false;
 }
 
 function wakeByTouch(): void {
@@ -109,9 +119,6 @@ const timeFor = (line: string) => LOOK_FOR_END_MS + line.length * CHARACTER_MS +
 const FAR_TOO_LONG = 1.5;
 const isDone = () => !engine()?.speaking && !engine()?.pending;
 
-/** A voice that has answered to nothing by then is asleep. */
-const ANSWERS_WITHIN_MS = 1500;
-let hasAnswered = false;
 let isAsked = false;
 
 /** Hands a line to the engine, behind those it already has. False when nothing will be heard. */
@@ -123,11 +130,12 @@ export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart
   try {
     const utterance = new SpeechSynthesisUtterance(line);
     Object.assign(utterance, { lang: LANGUAGE, rate, pitch, volume });
+    let isBegun = false;
     const end = (how: 'said' | 'cut' | 'unheard') => {
       clearInterval(looking);
       clearTimeout(listening);
       if (!held.delete(utterance)) return;
-      if (how === 'unheard') tellAsleep(line);
+      if (how === 'unheard' && line && !isBegun) tellAsleep(line);
       const isMissed = how === 'cut' && !silenced.has(utterance);
       onEnd?.(isMissed);
       for (const watcher of watchers) watcher(line, isMissed);
@@ -146,16 +154,15 @@ export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart
     const looking = setInterval(look, LOOK_EVERY_MS);
     const listening = setTimeout(() => line && !hasAnswered && isDone() && end('unheard'), ANSWERS_WITHIN_MS);
     utterance.addEventListener('start', () => {
-      hasAnswered = true;
-      isAwake ||= line !== '';
+      isBegun = true;
+      hearVoice(line);
       onStart?.();
       for (const watcher of startWatchers) watcher(line);
     });
     if (onWord) utterance.addEventListener('boundary', ({ name }) => (!name || name === 'word') && onWord());
     utterance.addEventListener('end', () => {
-      hasAnswered = true;
       // Not every engine tells of a start.
-      isAwake ||= line !== '';
+      hearVoice(line);
       end('said');
     });
     utterance.addEventListener('error', ({ error }) => {
