@@ -1,6 +1,6 @@
 import { isShown } from '../browser/dom.ts';
 import { isAnsweringTouch } from '../browser/page/last-touch.ts';
-import { isAddressOfAnotherPage } from '../browser/page/page-address.ts';
+import { isAddressOfAnotherPage, keepHere, openPageOfAddress } from '../browser/page/page-address.ts';
 import { isDriveUnderWay } from '../browser/records/route-store.ts';
 import { tabStore } from '../browser/storage.ts';
 
@@ -37,7 +37,7 @@ window.addEventListener('popstate', (event) => {
   if (!isAddressOfAnotherPage()) return;
   event.stopImmediatePropagation();
   if (isPassingOverDrive()) history.forward();
-  else location.reload();
+  else openPageOfAddress();
 });
 
 /**
@@ -68,6 +68,7 @@ export function installPhoneBack(layers: Layer[]): void {
     const canBeFirm = heldBy() > 0 && !entry().isFirm && isAnsweringTouch();
     if (isOpen && (isMissing || canBeFirm)) history.pushState({ held: HELD, above: heldBy() + 1, isFirm: isAnsweringTouch() }, '');
     else if (!isOpen && heldBy()) move(-heldBy());
+    if (heldBy()) keepHere();
     last = { address: location.href, heldBy: heldBy() };
     if (heldBy() && !entry().isFirm) tabStore.writeText(PASSED_OVER, '1');
     else tabStore.remove(PASSED_OVER);

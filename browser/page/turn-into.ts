@@ -1,5 +1,5 @@
 import { fetchFiles } from '../files.ts';
-import { followAddress, isAddressOfAnotherPage } from './page-address.ts';
+import { followAddress } from './page-address.ts';
 import { endPage, whilePageLasts } from './page-life.ts';
 import { fetchPatiently, type Get, NotToBeHad } from './patient-fetch.ts';
 import { buildAnew } from './ready.ts';
@@ -23,7 +23,7 @@ export function reserveEntry(): AbortSignal {
 /** The page doesn't come. */
 export const giveEntryBack = () => history.back();
 
-/** Opens the page that was fetched; `undo` runs for a driver who goes Back while it is being put together. */
+/** Opens the page that was fetched; `undo` runs for a driver who goes Back before it holds them. */
 export type OpenPage = (undo: () => void) => Promise<void>;
 
 /**
@@ -44,17 +44,8 @@ export async function fetchPage(address: string, back: AbortSignal): Promise<Ope
 async function turnInto(page: NextPage, address: string, undo: () => void): Promise<void> {
   endPage();
   history.replaceState(null, '', address);
-  followAddress();
-  const building = new AbortController();
-  const onBack = (event: PopStateEvent) => {
-    if (!isAddressOfAnotherPage()) return;
-    event.stopImmediatePropagation();
-    undo();
-    location.reload();
-  };
-  window.addEventListener('popstate', onBack, { signal: building.signal });
+  followAddress(undo);
   await show(page);
-  building.abort();
 }
 
 interface NextPage {

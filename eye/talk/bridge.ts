@@ -1,3 +1,4 @@
+import { isCalled } from '../../browser/hearing.ts';
 import { app } from '../app.ts';
 import { answerQuestion } from '../question.ts';
 import { asOneRequest, joinRequest } from '../request.ts';
@@ -49,7 +50,7 @@ export function installCommandBridge(): void {
       joinRequest('router').answer("Okay, I won't go there.");
       return true;
     }
-    const { route, help } = readSentence(text);
+    const { route, help } = readSentence(text, isCalled());
     return asOneRequest(
       () =>
         (CORE_FIRST.test(withoutWakeWords(text)) &&

@@ -158,6 +158,9 @@ const nameWithAddress = ({ name, address }: Destination) => (address && address 
 const DRIVE = /^(?:start|begin) (?:(?:the|my) )*(?:drive|driving|route|trip|navigation|navigating)$/i;
 const startsDrive = (said: string) => readSentence(said).clauses.some(({ act, words }) => act === 'wants' && DRIVE.test(words));
 
+/** Who says more than no wants no other place either. */
+const GIVES_UP = /\b(?:cancel|never ?mind|forget|stop|thanks?)\b/i;
+
 /** Who is guided stays on the map until they want to leave it. On a page with screens the first place can be had without a finger. */
 function offerSearch(found: string, query: string, first?: Destination): void {
   const isGuided = app().routeGet?.()?.active;
@@ -170,7 +173,10 @@ function offerSearch(found: string, query: string, first?: Destination): void {
       read: (said) => ((app()._searchRoutesReadyAt ?? 0) > since ? null : (readReply(said) ?? (startsDrive(said) ? 'yes' : null))),
     });
   } else if (!isGuided) openSearch(`${found} Opening search.`, query);
-  else askDriver(`${found} Should I open the search?`, { yes: () => showSearch(query), isFinal: true });
+  else if (first) {
+    const search = () => offerSearch('There are others.', query);
+    askDriver(`${found} Should I go to ${nameWithAddress(first)}?`, { yes: () => void lead(first.name, first), no: (said) => GIVES_UP.test(said) || search() });
+  } else askDriver(`${found} Should I open the search?`, { yes: () => showSearch(query), isFinal: true });
 }
 
 function showSearch(query: string): void {

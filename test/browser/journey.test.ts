@@ -90,6 +90,35 @@ test('who goes Back before the map is there stays with the routes, and keeps the
   await expectGuidance(app);
 });
 
+test('the drive that was under way comes back with who goes Back until the map guides, and not once it has', async ({ app }) => {
+  await openPicker(app);
+  await app.store('kt_route_state', EARLIER);
+  await app.until(async () => (await cards(app)).length > 0);
+  const start = async () => {
+    await app.page.tap('#kt-start-route-btn');
+    await app.until(() => app.page.isVisible('#ktMap'));
+  };
+  const goBack = async () => {
+    const isLoaded = app.page.waitForEvent('load');
+    await app.page.evaluate(() => history.back());
+    await isLoaded;
+    await app.arrive(PICKER);
+  };
+  await start();
+  expect(await app.page.evaluate(() => Boolean(window.KTNav?.active))).toBe(false);
+  await goBack();
+  expect(await app.stored('kt_route_state')).toMatchObject(EARLIER);
+
+  await standHere(app);
+  await app.until(async () => (await cards(app)).length > 0);
+  await start();
+  await expectGuidance(app);
+  await app.page.tap('#ktEndRouteBtn');
+  await app.until(() => app.page.evaluate(() => history.state === null));
+  await goBack();
+  expect(await app.stored('kt_route_state')).toBeNull();
+});
+
 test.for<[path: string, button: string]>([
   [PICKER, '#kt-start-route-btn'],
   [OPEN_DRIVE, '#start-btn'],
