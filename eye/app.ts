@@ -121,6 +121,8 @@ interface AppMembers {
   // The Eye's own.
   eyeCommand?: (text: string) => unknown;
   isEyeCommand?: (text: string) => boolean;
+  /** Asks whether somebody needs help, before anything else. */
+  offerHelp?: () => void;
   msgCenterHandleVoice?: (text: string) => unknown;
   eyeDo?: (text: string, options?: { source: string }) => Promise<unknown>;
   eyeNavigateTo?: (destination: string) => Promise<unknown>;
@@ -164,7 +166,7 @@ interface PageMembers {
   KTState?: { view: string; speedMph: number };
   KT2_PROFILE_BOOTSTRAP?: { name?: string; preferredName?: string };
   currentDeviceId?: () => string;
-  KTEye?: { readMessages?: () => Promise<number> };
+  KTEye?: { readMessages?: () => Promise<number>; hasJustSent?: () => boolean };
   ktAskKorvelEye?: (text: string) => unknown;
 }
 

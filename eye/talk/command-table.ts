@@ -20,6 +20,7 @@ import { lookForAnotherWay } from './offers.ts';
 import { timeLeft } from './route-answers.ts';
 import { openScreen } from './screens.ts';
 import { startSos } from './spoken-sos.ts';
+import { askWhereTo } from './where-to.ts';
 
 const NAMES_AFTER_MS = 300;
 const HAZARD_SHOWN_MS = 8000;
@@ -121,7 +122,9 @@ async function readMessages(answer: Doing['answer']): Promise<void> {
 
 async function startDrive({ answer }: Doing): Promise<void> {
   const hasStarted = await app().searchStartDrive?.();
-  if (!hasStarted) answer(app().routeGet?.()?.active ? "You're on your way already." : WHERE_TO);
+  if (hasStarted) return;
+  if (app().routeGet?.()?.active) answer("You're on your way already.");
+  else askWhereTo();
 }
 
 function endRoute({ answer }: Doing): void {
@@ -160,7 +163,7 @@ export const COMMANDS: Command[] = [
       ({ isPlain }) => !isPlain,
     ),
     // "My friend is at the harbor, take me there"
-    run: (doing, _, { route }) => (route?.isPlain ? lead(route) : doing.answer(WHERE_TO)),
+    run: (_doing, _heard, { route }) => (route?.isPlain ? lead(route) : askWhereTo()),
   },
   { name: 'go-home', hear: ({ route }) => (route?.isPlain && route.name === 'home' ? [] : null), run: (_doing, _heard, { route }) => lead(route!) },
   {
@@ -448,6 +451,5 @@ export const COMMANDS: Command[] = [
   },
 ];
 
-const WHERE_TO = 'Tell me where you want to go.';
 const NO_GUIDE = 'Korvel Guide is not available here.';
 const NO_REPORTS = 'Hazard reports are not available here.';

@@ -61,7 +61,8 @@ export function makeOffer(family: Family, sentence: Sentence, share: Share): voi
     } else share.answer('Stay calm. Safety mode is not available here.');
     return;
   }
-  if (family.name === 'food') showScreen('search');
+  // Who is guided keeps their map until they want to see something else.
+  if (family.name === 'food' && !app().routeGet?.()?.active) showScreen('search');
   // Who only wants to see it hasn't said how it is.
   const reply =
     isQuestion(sentence) || /^(?:show|check)\b/i.test(sentence.clauses[0]?.words ?? '')
