@@ -119,6 +119,8 @@ interface AppMembers {
   profile?: { data?: { name?: string; preferredName?: string } };
 
   // The Eye's own.
+  prefSet?: (key: string, value: unknown) => void;
+  guidanceSpeaks?: (isOn: boolean) => void;
   eyeCommand?: (text: string) => unknown;
   isEyeCommand?: (text: string) => boolean;
   /** Asks whether somebody needs help, before anything else. */

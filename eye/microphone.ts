@@ -1,4 +1,5 @@
 import { byId } from '../browser/dom.ts';
+import { heardAs } from '../browser/hearing.ts';
 import { canListen, listen, type Listener, prepareToHear } from '../browser/recognition.ts';
 import { holdLines, saidLately } from '../browser/speech.ts';
 import { whoSpoke } from '../lib/speech/echo.ts';
@@ -7,7 +8,6 @@ import { continued, isUnfinished } from '../lib/speech/unfinished.ts';
 import { namesEye, withoutWakeWords } from '../lib/speech/wake-words.ts';
 import { app, page } from './app.ts';
 import { show, unshow } from './shown.ts';
-import { asOverheard } from './overheard.ts';
 import { askInWriting } from './typed-question.ts';
 import { hush, speak } from './voice.ts';
 
@@ -80,7 +80,7 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
   // An open microphone also hears the others in the car, and the radio.
   const isMeant = (words: string) =>
     mine.isWanted || namesEye(words) || isAnswer(words, Date.now()) || isUnfinished(words) || Boolean(app().isEyeCommand?.(words));
-  const takeHeard = (words: string) => (mine.isWanted || namesEye(words) ? take(words) : asOverheard(() => take(words)));
+  const takeHeard = (words: string) => heardAs(mine.isWanted || namesEye(words) ? 'called' : 'overheard', () => take(words));
   session = mine;
   button?.classList.add('listening');
   if (isWanted) show(LISTENING, 0);

@@ -4,12 +4,15 @@ import { show } from './shown.ts';
 import { speak } from './voice.ts';
 import { readAnswer, readReply } from '../lib/speech/answers.ts';
 import { answersTo } from '../lib/speech/overheard.ts';
+import { placeNamed } from '../lib/speech/sentence.ts';
 
 const OPEN_MS = 20_000;
 
 export interface Answers {
   yes: () => void;
-  no?: () => void;
+  no?: (said: string) => void;
+  /** They name another place: "no, to work". */
+  elsewhere?: (place: string) => void;
   /** What a yes does can't be taken back. */
   isFinal?: boolean;
   /** Somebody may be in danger: a muted Eye asks aloud. */
@@ -42,7 +45,7 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
     onSaid() {
       if (!isOpen()) return;
       keepOpen();
-      listenForAnswer(isOpen, answersTo(answers));
+      listenForAnswer(isOpen, answersTo({ ...answers, read: (said) => (answers.read ?? readReply)(said) ?? (otherPlace(answers, said) && 'elsewhere') }));
     },
   });
   return () => {
@@ -58,10 +61,20 @@ export function dropQuestion(): void {
   endAnswer();
 }
 
+/** Where they want to go instead of what was offered, or to the kind of place that was. */
+const otherPlace = ({ elsewhere }: Answers, said: string) => (elsewhere && !readAnswer(said) ? placeNamed(said) : null);
+
 /** Takes a yes or a no to the last question; false for anything else. */
 export function answerQuestion(said: string): boolean {
   if (!open || Date.now() > open.until) return false;
   const { yes, no, read = readReply } = open;
+  const place = otherPlace(open, said);
+  if (place) {
+    const { elsewhere } = open;
+    open = null;
+    elsewhere!(place);
+    return true;
+  }
   const answer = read(said);
   if (!answer) return false;
   if (answer === 'unclear') {
@@ -71,7 +84,7 @@ export function answerQuestion(said: string): boolean {
   open = null;
   // "No, take me to work" wants something else instead; "no, just take me there" what was asked for.
   if (answer === 'no' && !readAnswer(said) && !/\bthere$/i.test(said) && app().isEyeCommand?.(said)) return false;
-  if (answer === 'no') no?.();
+  if (answer === 'no') no?.(said);
   else yes();
   return true;
 }

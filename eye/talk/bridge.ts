@@ -1,3 +1,4 @@
+import { isCalled } from '../../browser/hearing.ts';
 import { app, page } from '../app.ts';
 import { answerQuestion } from '../question.ts';
 import { asOneRequest, joinRequest } from '../request.ts';
@@ -55,7 +56,7 @@ export function installCommandBridge(): void {
       joinRequest('router').answer('Your message has been sent already.');
       return true;
     }
-    const { route, help } = readSentence(text);
+    const { route, help } = readSentence(text, isCalled());
     return asOneRequest(
       () =>
         (CORE_FIRST.test(withoutWakeWords(text)) &&

@@ -37,6 +37,31 @@ export function giveUpWay(): boolean {
 /** Finds a spoken place and starts the way there; the driver has to look at the search only when there is a choice. */
 export const eyeNavigateTo = (destination?: string): Promise<Outcome> => lead(destination);
 
+/** The same of a place as the driver named it. */
+export const leadTo = (place: string): void => void app().eyeNavigateTo?.(place.toLowerCase());
+
+const NO_NAME = /\b(?:it|this|that|me|you)\b/i;
+
+/** Whoever has been asked for a place may say no more than "Boston". */
+function nameIn(answer: string): string | null {
+  const [clause, ...others] = readSentence(answer, true).clauses;
+  if (!clause || others.length || /asks|forbids/.test(clause.act) || NO_NAME.test(answer) || app().isEyeCommand?.(answer)) return null;
+  return readSentence(`take me to ${clause.words}`).route?.name ?? null;
+}
+
+export function askWhereTo(): void {
+  let name: string | null = null;
+  askDriver('Tell me where you want to go.', {
+    yes: () => leadTo(name!),
+    elsewhere: leadTo,
+    read(said) {
+      if (readReply(said) === 'no') return 'no';
+      name = nameIn(said);
+      return name ? 'yes' : null;
+    },
+  });
+}
+
 /** The place may have been found already. */
 async function lead(destination?: string, place?: Destination): Promise<Outcome> {
   const mine = (wish = {});
@@ -158,6 +183,9 @@ const nameWithAddress = ({ name, address }: Destination) => (address && address 
 const DRIVE = /^(?:start|begin) (?:(?:the|my) )*(?:drive|driving|route|trip|navigation|navigating)$/i;
 const startsDrive = (said: string) => readSentence(said).clauses.some(({ act, words }) => act === 'wants' && DRIVE.test(words));
 
+/** Who says more than no wants no other place either. */
+const GIVES_UP = /\b(?:cancel|never ?mind|forget|stop|thanks?)\b/i;
+
 /** Who is guided stays on the map until they want to leave it. On a page with screens the first place can be had without a finger. */
 function offerSearch(found: string, query: string, first?: Destination): void {
   const isGuided = app().routeGet?.()?.active;
@@ -170,7 +198,10 @@ function offerSearch(found: string, query: string, first?: Destination): void {
       read: (said) => ((app()._searchRoutesReadyAt ?? 0) > since ? null : (readReply(said) ?? (startsDrive(said) ? 'yes' : null))),
     });
   } else if (!isGuided) openSearch(`${found} Opening search.`, query);
-  else askDriver(`${found} Should I open the search?`, { yes: () => showSearch(query), isFinal: true });
+  else if (first) {
+    const search = () => offerSearch('There are others.', query);
+    askDriver(`${found} Should I go to ${nameWithAddress(first)}?`, { yes: () => void lead(first.name, first), no: (said) => GIVES_UP.test(said) || search() });
+  } else askDriver(`${found} Should I open the search?`, { yes: () => showSearch(query), isFinal: true });
 }
 
 function showSearch(query: string): void {

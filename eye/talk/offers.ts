@@ -61,12 +61,13 @@ export function makeOffer(family: Family, sentence: Sentence, share: Share): voi
     } else share.answer('Stay calm. Safety mode is not available here.');
     return;
   }
-  // Who is guided keeps their map until they want to see something else.
+  // Who is guided keeps the map.
   if (family.name === 'food' && !app().routeGet?.()?.active) showScreen('search');
   // Who only wants to see it hasn't said how it is.
   const reply =
     isQuestion(sentence) || /^(?:show|check)\b/i.test(sentence.clauses[0]?.words ?? '')
       ? family.reply.replace('Traffic looks rough. ', '')
       : family.reply;
-  share.ask(reply, ACCEPTED[family.name]);
+  const isOfPlace = ['food', 'gas', 'bathroom', 'coffee', 'tired'].includes(family.name);
+  share.ask(reply, ACCEPTED[family.name], isOfPlace ? { elsewhere: (place) => goTo(place.toLowerCase())() } : {});
 }

@@ -1,8 +1,8 @@
+import { heardAs, isCalled, isOverheard } from '../../browser/hearing.ts';
 import { isFalseAlarm, readAnswer } from '../../lib/speech/answers.ts';
 import { isQuestion, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
 import { tellsOfDanger } from '../../lib/speech/sightings.ts';
 import { app } from '../app.ts';
-import { asOverheard, isOverheard } from '../overheard.ts';
 import { dropQuestion } from '../question.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
 import { toast } from '../shown.ts';
@@ -32,7 +32,7 @@ type Result = boolean | undefined;
 
 /** What nobody has said to the Eye is a wish at most: it asks before it calls for help or leads them anywhere. */
 function readHeard(said: string): Sentence {
-  const sentence = readSentence(said);
+  const sentence = readSentence(said, isCalled());
   if (!isOverheard()) return sentence;
   const { help, route } = sentence;
   return { ...sentence, help: help && 'likely', route: route && { ...route, isPlain: false } };
@@ -142,7 +142,7 @@ function isEyeCommand(said: string): boolean {
   const sentence = readSentence(said);
   if (sentence.help) return true;
   const isWanted = sentence.clauses.length > 0 && sentence.clauses.every(({ act }) => act === 'wants');
-  return isWanted && !sentence.isCompany && asOverheard(() => COMMANDS.some(({ hear }) => hear(sentence, said)));
+  return isWanted && !sentence.isCompany && heardAs('overheard', () => COMMANDS.some(({ hear }) => hear(sentence, said)));
 }
 
 /** The Eye's way from words to commands and answers. */

@@ -32,6 +32,7 @@ const mapPage = () => ({
   rerouteController: { silentRerouteFromGps: async () => 'same' },
   searchExecuteAutoNav: async ({ name }: { name: string }) => note('route to')(name),
   searchQuery: note('search page for'),
+  guidanceSpeaks: note('turns are announced'),
 });
 
 type Reply = { after?: number; status?: number; refuses?: true } | 'offline';
@@ -106,7 +107,7 @@ test.each<[said: string, ...happens: string[]]>([
     'route to 27 1/2 main street',
     '“Starting route to 27 1/2 main street. Drive safe.”',
   ],
-  ['find coffee', '“Searching for coffee.”', '“I found several places for coffee. Should I open the search?”'],
+  ['find coffee', '“Searching for coffee.”', '“I found several places for coffee. Should I go to Corner Mug?”'],
   ['go to atlantis', '“Searching for atlantis.”', '“I could not find atlantis. Should I open the search?”'],
   ['go to the other one', '“Tell me where you want to go.”'],
   ['take me there instead', '“Tell me where you want to go.”'],
@@ -206,7 +207,7 @@ test.each<[said: string, ...happens: string[]]>([
   ["wasn't there a crash here", 'asks chat', 'asks copilot', '“An answer.”'],
   ['is there a stop sign ahead', 'asks chat', 'asks copilot', '“An answer.”'],
   ['stop at the next gas station', '“Should I start a route to the nearest gas station?”'],
-  ['how far is the next gas station', 'asks chat', 'asks copilot', '“An answer.”'],
+  ['how far is the next gas station', '“Should I start a route to the nearest gas station?”'],
   ['I just saw a wreck', '“Want me to report that?”', 'asks copilot'],
   ['debris on our route', '“Want me to report that?”', 'asks copilot'],
   ["there's a deer on the road", '“Want me to report that?”', 'asks copilot'],
@@ -256,6 +257,11 @@ test.each<[said: string, ...happens: string[]]>([
   ['stop talking'],
   ['mute', '“Voice muted. Say unmute to restore.”'],
   ['turn off the voice', '“Voice muted. Say unmute to restore.”'],
+  ['turn off the navigation voice', 'turns are announced false', '“Turns are only shown now. Say turn on voice guidance to hear them again.”'],
+  ['turn the voice guidance back on', 'turns are announced true', "“I'll announce your turns again.”"],
+  ["I don't want to go there anymore", '“Should I end the route?”'],
+  ['stop, stop', '“Should I end the route?”'],
+  ['I need to stop', '“Want me to find a rest stop nearby?”', 'asks copilot'],
 ])('%s', async (said, ...happens) => {
   expect(eyeCommand(said)).toBe(true);
   await vi.advanceTimersByTimeAsync(7000);
@@ -277,6 +283,18 @@ test.each([
   await vi.advanceTimersByTimeAsync(7000);
   expect(events.includes('route to Corner Mug')).toBe(isYes);
   expect(events.length > 0).toBe(isYes);
+});
+
+test.each([
+  ["I'm hungry", 'pizza', 'pizza'],
+  ['take me there', 'the library, please', 'the library'],
+  ['I want to go home', 'no, to work', 'work'],
+])('%s, and then "%s" leads there', async (said, place, named) => {
+  eyeCommand(said);
+  events = [];
+  eyeCommand(place);
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(events[0]).toMatch(named === 'work' ? 'No work address' : `Searching for ${named === 'pizza' ? 'the nearest pizza' : named}`);
 });
 
 test('a yes answers the last question, a no closes it, and both mean nothing without one', async () => {
@@ -446,6 +464,7 @@ test.each([true, false])('a choice between places leaves the map at once only fo
   eyeCommand('find coffee');
   await vi.advanceTimersByTimeAsync(7000);
   expect(events.includes('search page for coffee')).toBe(!active);
+  eyeCommand('no');
   eyeCommand('yes');
   expect(events).toContain('search page for coffee');
   eyeCommand("I'm hungry");
@@ -494,8 +513,8 @@ test.each([
   ['home', '“Should I start a route home?”'],
   ['find me a beer', expect.stringMatching(/^“Should I start a route to /)],
 ])('"%s" that was only overheard asks first', async (said, question) => {
-  const { asOverheard } = await import('../overheard.ts');
-  asOverheard(() => eyeCommand(said));
+  const { heardAs } = await import('../../browser/hearing.ts');
+  heardAs('overheard', () => eyeCommand(said));
   expect(events).toEqual([question]);
 });
 

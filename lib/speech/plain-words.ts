@@ -1,18 +1,15 @@
 /** Short forms as they are written out, so that whoever reads on meets one form alone. */
 const SHORT_FORMS: ReadonlyArray<[short: RegExp, long: string]> = [
+  // Some engines write no apostrophes.
+  [
+    /\b(?:(?:he|she|who|that|there|what|where|how|let)(?=s\b)|(?:ca|wo|do|does|did|is|are|was|would|could|should|has|have|had)n(?=t\b)|(?:they|you)(?=re\b)|(?:i|they|you|we)(?=ve\b))/gi,
+    "$&'",
+  ],
   [/\b(?:can't|cannot)\b/gi, 'can not'],
   [/\bwon't\b/gi, 'will not'],
-  // Some engines and fingers leave out apostrophes.
-  [/\bcant\b/gi, 'can not'],
-  [/\bwont\b/gi, 'will not'],
-  [/\b(he|she|who|that)s\b/gi, "$1's"],
-  [/\b(they|you)re\b/gi, '$1 are'],
-  [/\b(i|we|they|you)ve\b/gi, '$1 have'],
   [/(?<=^|[.,!?] )were(?= \w+ing\b)/gi, 'we are'],
   [/n't\b/gi, ' not'],
   [/\blet's\b/gi, 'let us'],
-  [/\b(there|what|where|how)s\b/gi, '$1 is'],
-  [/\b(do|does|did|is|are|was|would|could|should|has|have|had)nt\b/gi, '$1 not'],
   [/'s(?= been\b)/gi, ' has'],
   [/\b(it|that|there|here|what|where|who|how|when|he|she|someone|somebody|nobody|everyone|everybody|everything)'s\b/gi, '$1 is'],
   // "My wife's not breathing", and not "my wife's car".

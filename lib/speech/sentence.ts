@@ -1,7 +1,7 @@
 import { type Clause, readClauses } from './clauses.ts';
 import { placeSelling } from './errands.ts';
 import { isGeneral, placeOf, spokenOf } from './place-name.ts';
-import { readPointing, readRoute, type RouteWish } from './route-wish.ts';
+import { LEADS_THERE, placeAlone, readPointing, readRoute, type RouteWish } from './route-wish.ts';
 import { asksForRescue, helpIn, isFiction } from './trouble.ts';
 import { onlyPhrases, type Phrases, phrases, readAhead, without } from './phrases.ts';
 import { callsEye } from './wake-words.ts';
@@ -24,7 +24,7 @@ const ADDRESSED = onlyPhrases('{addressed}');
 const isAddressed = (said: string) => /\bexcuse me\b/i.test(said) || said.split(/[,.!?]+/).some((part) => ADDRESSED.test(part));
 /** Some call the Eye by what they sit in. */
 const CALLS_CAR = /^\W*(?:(?:hey|hi|ok|okay) )?car\b/i;
-const OF_YOU = /\b(?:you(?! (?:recommend|suggest)\b)|yours?|yourself)\b/i;
+const OF_YOU = /\b(?:you(?! (?:recommend|suggest)\b)|yours?|yourself)\b|^(?:come|go|eat|walk|stay|dance)\b.* with (?:me|us)\b/i;
 
 const UNNAMED = /^(?:the )?(?:places?|anywhere|somewhere)$/;
 
@@ -34,20 +34,33 @@ const STORY = 140;
 /** Nobody sets out now, or in this car, who speaks of it. */
 const ANOTHER_DAY = phrases('…* {anotherDay}', '…* by bus|train|plane|boat');
 
-function routeOf(clauses: Clause[]): RouteWish | null {
-  const wish = wishIn(clauses);
+function routeOf(clauses: Clause[], isCalled: boolean): RouteWish | null {
+  const wish = wishIn(clauses, isCalled);
   const shop = wish && placeSelling(wish.name);
   return shop ? { ...wish, name: shop, isNearest: true } : wish;
 }
 
-function wishIn(clauses: Clause[]): RouteWish | null {
+function wishIn(clauses: Clause[], isCalled: boolean): RouteWish | null {
   const wishes = clauses.flatMap((clause) => readRoute(clause) ?? []);
-  const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1) ?? readPointing(clauses);
+  const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1) ?? readPointing(clauses) ?? (isCalled ? clauses : clauses.slice(0, 1)).map((clause) => placeAlone(clause, isCalled)).find(Boolean);
   if (!wish || (!wish.isPlain && clauses.some(({ words }) => ANOTHER_DAY.test(words)))) return null;
+  if (!wish.isPlain && clauses.some(({ act, words }) => act === 'wants' && LEADS_THERE.test(words))) return { ...wish, isPlain: true };
   if (!isGeneral(wish)) return wish;
   const more = wishes.find((one) => !isGeneral(one))?.name ?? clauses.map(({ words }) => spokenOf(words, true)).find(Boolean);
   if (more) return { ...wish, name: more };
   return UNNAMED.test(wish.name) ? null : wish;
+}
+
+const GOODS = onlyPhrases('{fine}|{the}', '{goods}', 'instead');
+
+/** What somebody names who was asked where to: "no, to work", "pizza". */
+export function placeNamed(said: string): string | null {
+  const { clauses, help } = readSentence(said, true);
+  const [only, ...others] = clauses;
+  if (help || !only || others.length || only.act === 'asks' || only.act === 'forbids') return null;
+  const place = placeAlone(only, true);
+  if (place) return placeOf(place);
+  return GOODS.test(only.words) ? placeOf({ name: placeSelling(only.words) ?? only.words, isNearest: true }) : null;
 }
 
 /** They want to know something, not to be led somewhere or to have something done. */
@@ -62,10 +75,11 @@ export function findWhole(words: string, phrase: RegExp, idle: Phrases = IDLE): 
   return isWhole ? heard : null;
 }
 
-export function readSentence(said: string): Sentence {
+/** Who has called the Eye, by a tap or its name, talks to nobody else. */
+export function readSentence(said: string, isCalled = callsEye(said) || CALLS_CAR.test(said)): Sentence {
   const clauses = readClauses(said);
-  const isCompany = !clauses.length || (!callsEye(said) && !CALLS_CAR.test(said) && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
-  const route = isCompany ? null : routeOf(clauses);
+  const isCompany = !clauses.length || (!isCalled && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
+  const route = isCompany ? null : routeOf(clauses, isCalled);
   const isStory = () => said.length >= STORY || isFiction(clauses);
   const help = asksForRescue(said) ? 'called' : helpIn(clauses, route?.name);
   return {

@@ -1,5 +1,6 @@
 import type { Clause } from './clauses.ts';
 import { onlyPhrases, phrases, wholePhrases } from './phrases.ts';
+import { saysHowNear } from './place-name.ts';
 import { rows, type Signs, signsIn } from './signs.ts';
 
 /** What is named together, in this order, when somebody is in trouble. What else they say changes nothing. */
@@ -116,11 +117,11 @@ export const asksForRescue = (said: string): boolean => ASKED_FOR.test(said.repl
 /** A call within more words: "She needs an ambulance because …" */
 const REPORTS = rows(
   '{sufferer} {needs} {rescue}',
-  '{needs} {hospital}',
   'report {crime}',
   '{person} {needs} help',
   'need someone|somebody come|help|cut',
 );
+const NEEDS_HOSPITAL = rows('{needs} {hospital}');
 const SENDS = rows('{calls} {rescue}', 'send|get help', 'send someone|somebody');
 
 /** "A car next to me burns" */
@@ -218,6 +219,7 @@ function hearHelp(clause: Clause): 'called' | 'likely' | null {
   const isHeard =
     (isPlain && (FIRST_CRY.test(words) || (own === words ? signs : signsIn(own)).has(TROUBLES))) ||
     (signs.has(REPORTS) && !FOR_THINGS.test(words)) ||
+    (signs.has(NEEDS_HOSPITAL) && !saysHowNear(words)) ||
     (act === 'wants' && signs.has(SENDS));
   return isHeard && !isElsewhere(words.replace(RECENT, '')) ? 'likely' : null;
 }
