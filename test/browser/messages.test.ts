@@ -332,7 +332,15 @@ test('a driver answers by voice', async ({ app }) => {
   await driveUntil('Okay, nothing was sent.');
 
   await answerNext();
+  await app.phone.say('Okay Korvel, how fast am I going');
+  await driveUntil('You are going ');
+  await answerNext();
+  await app.phone.say('He is not breathing');
+  await driveUntil('Do you need help?');
+  await app.phone.say("No, I'm fine");
+
+  await answerNext();
   await app.phone.say('Help me, call 911');
   await driveUntil('Starting an SOS.', 0);
-  expect((await ask(app, BEN, '/messages/unread')).messages).toHaveLength(1);
+  expect((await ask(app, BEN, '/messages/unread')).messages).toMatchObject([{ text: 'We are almost there' }, { text: 'He is not breathing' }]);
 });
