@@ -5,7 +5,7 @@ import { holdLines, saidLately } from '../browser/speech.ts';
 import { whoSpoke } from '../lib/speech/echo.ts';
 import type { answersTo } from '../lib/speech/overheard.ts';
 import { continued, isUnfinished } from '../lib/speech/unfinished.ts';
-import { withoutWakeWords } from '../lib/speech/wake-words.ts';
+import { namesEye, withoutWakeWords } from '../lib/speech/wake-words.ts';
 import { app, page } from './app.ts';
 import { show, unshow } from './shown.ts';
 import { askInWriting } from './typed-question.ts';
@@ -79,8 +79,8 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
   };
   // An open microphone also hears the others in the car, and the radio.
   const isMeant = (words: string) =>
-    mine.isWanted || /\bkorvel\b/i.test(words) || isAnswer(words, Date.now()) || isUnfinished(words) || Boolean(app().isEyeCommand?.(words));
-  const takeHeard = (words: string) => heardAs(mine.isWanted || /\bkorvel\b/i.test(words) ? 'called' : 'overheard', () => take(words));
+    mine.isWanted || namesEye(words) || isAnswer(words, Date.now()) || isUnfinished(words) || Boolean(app().isEyeCommand?.(words));
+  const takeHeard = (words: string) => heardAs(mine.isWanted || namesEye(words) ? 'called' : 'overheard', () => take(words));
   session = mine;
   button?.classList.add('listening');
   if (isWanted) show(LISTENING, 0);

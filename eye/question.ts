@@ -22,12 +22,16 @@ export interface Answers {
 }
 
 let open: (Answers & { until: number; question: string }) | null = null;
+/** Until they have heard it, it has no end. */
+const isHelpOffered = () => Boolean(open?.isVital) && (!open!.until || Date.now() < open!.until);
 
 /**
  * Asks something that one word answers. The Eye listens by itself then; a later yes or no counts too, for some seconds.
  * Gives what takes the question back, for when it was answered in another way.
  */
 export function askDriver(question: string, answers: Answers, say = speak): () => void {
+  // Whoever may need help is asked nothing else.
+  if (isHelpOffered() && !answers.isVital) return () => {};
   // A question that another line pushed aside was never heard, and nobody's yes means it.
   const asked = { ...answers, question, until: app()._eyeMuted && !answers.isVital ? Date.now() + OPEN_MS : 0 };
   const isOpen = () => open === asked;
@@ -36,6 +40,7 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
   show(question, OPEN_MS);
   say(question, {
     isVital: answers.isVital,
+    isWanted: isOpen,
     onBegin: keepOpen,
     onSaid() {
       if (!isOpen()) return;

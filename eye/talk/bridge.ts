@@ -1,9 +1,10 @@
 import { isCalled } from '../../browser/hearing.ts';
-import { app } from '../app.ts';
+import { app, page } from '../app.ts';
 import { answerQuestion } from '../question.ts';
 import { asOneRequest, joinRequest } from '../request.ts';
 import { isCalledOff, isFalseAlarm } from '../../lib/speech/answers.ts';
 import { corrected } from '../../lib/speech/correction.ts';
+import { dictated } from '../../lib/speech/dictation.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { giveUpWay } from './navigate-to.ts';
@@ -48,6 +49,11 @@ export function installCommandBridge(): void {
     } else if (answerQuestion(text)) return true;
     if (isCalledOff(text) && giveUpWay()) {
       joinRequest('router').answer("Okay, I won't go there.");
+      return true;
+    }
+    // An empty text that is over: they don't want it to be sent.
+    if (page().KTEye?.hasJustSent?.() && dictated('', text).isOver) {
+      joinRequest('router').answer('Your message has been sent already.');
       return true;
     }
     const { route, help } = readSentence(text, isCalled());

@@ -24,6 +24,7 @@ import { timeLeft } from './route-answers.ts';
 import { savedPlace } from './saved-place.ts';
 import { openScreen } from './screens.ts';
 import { startSos } from './spoken-sos.ts';
+import { askWhereTo } from './where-to.ts';
 
 const NAMES_AFTER_MS = 300;
 const HAZARD_SHOWN_MS = 8000;
@@ -134,9 +135,6 @@ async function readMessages(answer: Doing['answer']): Promise<void> {
 }
 
 const goTo = (place: string) => void app().eyeNavigateTo?.(place.toLowerCase());
-
-/** Only a place answers it. */
-const askWhereTo = () => askDriver('Tell me where you want to go.', { yes: () => {}, elsewhere: goTo });
 
 const offerWay = (route: RouteWish) =>
   askDriver(`Should I start a route ${route.name === 'home' ? '' : 'to '}${nameOf(route)}?`, { yes: () => lead(route), elsewhere: goTo });

@@ -8,6 +8,7 @@ import { eyeClassifyIntent } from './local-intent.ts';
 import { CANNOT_LOOK, canLook, describeScene, lookNow } from './look.ts';
 import { keepPendingDestination } from './pending-destination.ts';
 import { getPilotName } from './pilot.ts';
+import { askWhereTo } from './where-to.ts';
 
 const CAPABILITIES =
   'I can help with navigation, route status, road awareness, camera capture, ride posts, hazard reports, saved preferences, ' +
@@ -63,7 +64,8 @@ async function consult(text: string, share: Share): Promise<Result> {
 
 async function navigate(intent: string, destination: string, share: Share): Promise<unknown> {
   if (!destination) {
-    share.answer('Tell me where you want to go.');
+    share.finish();
+    askWhereTo();
     return { ok: false, intent, error: 'destination_missing' };
   }
   if (app().eyeNavigateTo) {

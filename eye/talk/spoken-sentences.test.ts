@@ -403,6 +403,53 @@ test('the seconds of an SOS count from its line, also on a phone that never tell
   expect(events).toEqual([SOS, 'counts']);
 });
 
+test('the question about help ends the way that is looked for, and is heard whatever else is said meanwhile', async () => {
+  const { holdLines } = await import('../../browser/speech.ts');
+  const letSpeak = holdLines();
+  eyeCommand('take me to Mill Pond');
+  eyeCommand("he's not breathing");
+  eyeCommand('how long to go');
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(events).toEqual([]);
+  letSpeak();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(events).toEqual([HELP, '“About 12 minutes remaining. 5.0 miles to go.”']);
+  eyeCommand('yes');
+  expect(events.slice(2)).toEqual(['sosTrigger', SOS]);
+});
+
+test('a question that has been answered is not asked any more', async () => {
+  const { holdLines } = await import('../../browser/speech.ts');
+  const letSpeak = holdLines();
+  eyeCommand("he's not breathing");
+  eyeCommand('call 911');
+  letSpeak();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(events).toEqual(['sosTrigger', SOS]);
+});
+
+test.each<[answer: string, ...happens: string[]]>([
+  ['Boston', '“Searching for boston.”'],
+  ['to the airport, please', '“Searching for the airport.”'],
+  ['turn it up'],
+  ['never mind'],
+])('whoever is asked where they want to go says "%s"', async (answer, ...happens) => {
+  Object.assign(window.KT2!, { routeGet: () => ({ active: false }), searchStartDrive: () => false });
+  eyeCommand('start the drive');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(events).toEqual(['“Tell me where you want to go.”']);
+  eyeCommand(answer);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(events.filter((event) => event.startsWith('“Searching'))).toEqual(happens);
+});
+
+test('a message that has just been sent is said to be sent when its writer wants it back', () => {
+  vi.stubGlobal('KTEye', { hasJustSent: () => true });
+  eyeCommand("no wait, don't send that");
+  eyeCommand('stop the route');
+  expect(events).toEqual(['“Your message has been sent already.”', 'navStopRoute', '“Route ended.”']);
+});
+
 test('a command closes the question before it', async () => {
   eyeCommand('I need gas');
   eyeCommand('stop the route');
@@ -420,6 +467,8 @@ test.each([true, false])('a choice between places leaves the map at once only fo
   eyeCommand('no');
   eyeCommand('yes');
   expect(events).toContain('search page for coffee');
+  eyeCommand("I'm hungry");
+  expect(events.includes('screenShow search')).toBe(!active);
 });
 
 test('a drive that is over has no next turn, whatever step it leaves behind', () => {

@@ -1,10 +1,11 @@
 import { byId } from '../../browser/dom.ts';
 import { say } from '../../browser/page-voice.ts';
 import { isSpeaking, onLineEnd, saidLately } from '../../browser/speech.ts';
-import { isFalseAlarm } from '../../lib/speech/answers.ts';
+import { isFalseAlarm, readHelpReply } from '../../lib/speech/answers.ts';
 import { app } from '../app.ts';
 import { listenForAnswer } from '../microphone.ts';
 import { dropQuestion } from '../question.ts';
+import type { Share } from '../request.ts';
 import { dropWaiting } from '../voice.ts';
 import { giveUpWay } from './navigate-to.ts';
 
@@ -19,13 +20,23 @@ const cancelButton = () => byId('kt-sos-cancel');
 
 let noteSaid = () => {};
 
-/** Who watches the road learns of it, also from a muted Eye, and has all the seconds after that to stop it. */
-export function startSos(): void {
-  if (!app().sosTrigger) return;
-  // The next word is about this.
+/** Help comes before everything: whatever is under way ends, and the next word is about that. */
+function makeWay(): void {
   dropQuestion();
   dropWaiting();
   giveUpWay();
+}
+
+/** Whoever may need it is asked; what else they wanted is done once they need none. */
+export function offerHelp(share: Share, otherwise?: () => void): void {
+  makeWay();
+  share.ask('Do you need help? Should I start an SOS?', startSos, { no: otherwise, read: readHelpReply, isVital: true });
+}
+
+/** Who watches the road learns of it, also from a muted Eye, and has all the seconds after that to stop it. */
+export function startSos(): void {
+  if (!app().sosTrigger) return;
+  makeWay();
   // A turn may be called before it.
   const before = isSpeaking() ? timeToSay(saidLately.at(-1)) : 0;
   const isSaid = new Promise<void>((resolve) => {

@@ -4,6 +4,7 @@ import { isGeneral, placeOf, spokenOf } from './place-name.ts';
 import { LEADS_THERE, placeAlone, readPointing, readRoute, type RouteWish } from './route-wish.ts';
 import { asksForRescue, helpIn, isFiction } from './trouble.ts';
 import { onlyPhrases, type Phrases, phrases, readAhead, without } from './phrases.ts';
+import { callsEye } from './wake-words.ts';
 
 export { placeOf };
 export type { Clause, RouteWish };
@@ -22,7 +23,7 @@ export interface Sentence {
 const ADDRESSED = onlyPhrases('{addressed}');
 const isAddressed = (said: string) => /\bexcuse me\b/i.test(said) || said.split(/[,.!?]+/).some((part) => ADDRESSED.test(part));
 /** Some call the Eye by what they sit in. */
-const CALLED = /^\W*(?:(?:hey|hi|ok|okay) )?(?:korvel|car)\b/i;
+const CALLS_CAR = /^\W*(?:(?:hey|hi|ok|okay) )?car\b/i;
 const OF_YOU = /\b(?:you(?! (?:recommend|suggest|get to)\b)|yours?|yourself)\b|^(?:come|go|eat|walk|stay|dance)\b.* with (?:me|us)\b/i;
 
 const UNNAMED = /^(?:the )?(?:places?|anywhere|somewhere)$/;
@@ -75,7 +76,7 @@ export function findWhole(words: string, phrase: RegExp, idle: Phrases = IDLE): 
 }
 
 /** Who has called the Eye, by a tap or its name, talks to nobody else. */
-export function readSentence(said: string, isCalled = CALLED.test(said)): Sentence {
+export function readSentence(said: string, isCalled = callsEye(said) || CALLS_CAR.test(said)): Sentence {
   const clauses = readClauses(said);
   const isCompany = !clauses.length || (!isCalled && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
   const route = isCompany ? null : routeOf(clauses, isCalled);
