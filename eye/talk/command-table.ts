@@ -1,4 +1,6 @@
 import { isOverheard } from '../../browser/hearing.ts';
+import { driverPlace } from '../../browser/weak-signal.ts';
+import { distanceBetween } from '../../lib/geo.ts';
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
 import { readReply } from '../../lib/speech/answers.ts';
@@ -6,8 +8,9 @@ import type { Phrases } from '../../lib/speech/phrases.ts';
 import { type Clause, findWhole, placeOf, readSentence, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
 import { isOnTheRoad } from '../../lib/speech/sightings.ts';
 import { readHelp } from '../../lib/speech/trouble.ts';
+import { distanceWords } from '../../lib/speech/spoken-distance.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
-import { asksForWayLeft } from '../../lib/speech/way-questions.ts';
+import { asksForWayLeft, asksHowFar } from '../../lib/speech/way-questions.ts';
 import { askDriver } from '../question.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
@@ -18,6 +21,7 @@ import { setMuted } from './mute.ts';
 import { askWhereTo, giveUpWay, leadTo } from './navigate-to.ts';
 import { lookForAnotherWay } from './offers.ts';
 import { timeLeft } from './route-answers.ts';
+import { savedPlace } from './saved-place.ts';
 import { openScreen } from './screens.ts';
 import { startSos } from './spoken-sos.ts';
 
@@ -63,8 +67,8 @@ const endsIt: Command['hear'] = (sentence, said) =>
   ordered(new RegExp(`^(?:wait )?stop(?:,? stop)*${IT}$`, 'i'))(sentence, said);
 /** "I don't want to go there anymore" */
 const givesUp = ({ act, words }: Clause) =>
-  (act === 'forbids' && /^(?:go|drive|head) there(?: anymore| any more| now| today)?$/i.test(words)) ||
-  (act === 'wants' && /^(?:stop (?:taking|driving|leading|guiding|bringing|navigating) (?:me|us)\b.*|forget (?:about )?(?:the|this|my) (?:route|navigation|drive|trip))$/i.test(words));
+  (act === 'forbids' && /^(?:(?:go|drive|head) there|(?:the |any )?(?:directions|navigation|guidance))(?: anymore| any more| now| today)?$/i.test(words)) ||
+  (act === 'wants' && /^(?:stop (?:taking|driving|leading|guiding|bringing|navigating) (?:me|us)\b.*|stop (?:the )?guidance|forget (?:about )?(?:the|this|my) (?:route|navigation|drive|trip))$/i.test(words));
 
 /** The way to a place is wanted, in such words. */
 const leading =
@@ -129,6 +133,18 @@ async function readMessages(answer: Doing['answer']): Promise<void> {
   else if (!count) answer('You have no new messages.');
 }
 
+const offerWay = (route: RouteWish) =>
+  askDriver(`Should I start a route ${route.name === 'home' ? '' : 'to '}${nameOf(route)}?`, { yes: () => lead(route), elsewhere: leadTo });
+
+/** Only the phone knows where that is. */
+async function tellDistance(name: 'home' | 'work', { answer }: Doing, route: RouteWish): Promise<void> {
+  const place = await savedPlace(name).catch(() => null);
+  const here = driverPlace();
+  if (!here?.lat || !place?.lat || !place.lng) return void offerWay(route);
+  const metres = distanceBetween(here.lat, here.lng, place.lat, place.lng);
+  answer(`${name === 'home' ? 'Home' : 'Work'} is about ${distanceWords(metres)} away in a straight line.`);
+}
+
 async function startDrive({ answer }: Doing): Promise<void> {
   if (await app().searchStartDrive?.()) return;
   if (app().routeGet?.()?.active) answer("You're on your way already.");
@@ -184,7 +200,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'guidance-voice',
-    hear: wanted(new RegExp(`^(?:(?:un)?mute (?:(?:the|my) )?(?:${GUIDANCE}|navigation|directions)|(?:turn|switch) (?:off|on|back on) (?:(?:the|my) )?(?:${GUIDANCE})|(?:turn|switch) (?:(?:the|my) )?(?:${GUIDANCE}) (?:off|on|back on)|(?:stop|silence|disable|enable) (?:(?:the|my) )?(?:${GUIDANCE}))$`, 'i')),
+    hear: wanted(new RegExp(`^(?:(?:un)?mute (?:(?:the|my) )?(?:${GUIDANCE}|navigation|directions)|(?:turn|switch) (?:off|on|back on) (?:(?:the|my) )?(?:${GUIDANCE})|(?:turn|switch) (?:(?:the|my) )?(?:${GUIDANCE}) (?:off|on|back on)|(?:silence|disable|enable) (?:(?:the|my) )?(?:${GUIDANCE}))$`, 'i')),
     run({ answer }, [said]) {
       const isOn = /\b(?:on|unmute|enable)\b/i.test(said!);
       const { prefSet, guidanceSpeaks } = app();
@@ -195,7 +211,9 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'stop-navigation',
-    hear: wanted(thing('stop|end|cancel|turn off', '(?:nav|navigation|navigating|drive|driving|route)(?: home| to .+)?')),
+    hear: wanted(
+      thing('stop|end|cancel|finish|exit|quit|turn off|switch off|stop giving', '(?:nav|navigation|navigating|drive|driving|route|trip|directions)(?: home| to .+)?'),
+    ),
     run: (doing) => doing.safely('stopNavigation', () => endRoute(doing)),
   },
   {
@@ -466,11 +484,11 @@ export const COMMANDS: Command[] = [
     name: 'way-to',
     hear: ({ route }) => (route ? [] : null),
     // Only a wish: the driver may be on another way already.
-    run: (_doing, _heard, { route }) =>
-      askDriver(`Should I start a route ${route!.name === 'home' ? '' : 'to '}${nameOf(route!)}?`, {
-        yes: () => lead(route!),
-        elsewhere: leadTo,
-      }),
+    run: (doing, _heard, sentence) => {
+      const { name } = sentence.route!;
+      if (asksHowFar(sentence) && (name === 'home' || name === 'work')) void tellDistance(name, doing, sentence.route!);
+      else offerWay(sentence.route!);
+    },
   },
 ];
 

@@ -61,7 +61,7 @@ export function makeOffer(family: Family, sentence: Sentence, share: Share): voi
     } else share.answer('Stay calm. Safety mode is not available here.');
     return;
   }
-  // Who is guided keeps the map.
+  // Who is guided keeps their map until they want to see something else.
   if (family.name === 'food' && !app().routeGet?.()?.active) showScreen('search');
   // Who only wants to see it hasn't said how it is.
   const reply =
