@@ -1,10 +1,11 @@
 import { app } from './app.ts';
 import { endAnswer, listenForAnswer } from './microphone.ts';
-import { show } from './shown.ts';
+import { isSosStarting, show } from './shown.ts';
 import { speak } from './voice.ts';
 import { readAnswer, readReply } from '../lib/speech/answers.ts';
 import { answersTo } from '../lib/speech/overheard.ts';
-import { placeNamed } from '../lib/speech/sentence.ts';
+import { placeNamed, readSentence } from '../lib/speech/sentence.ts';
+import { asksHowFarThat } from '../lib/speech/way-questions.ts';
 
 const OPEN_MS = 20_000;
 
@@ -13,6 +14,8 @@ export interface Answers {
   no?: (said: string) => void;
   /** They name another place: "no, to work". */
   elsewhere?: (place: string) => void;
+  /** They want to know first how far it is. */
+  howFar?: () => void;
   /** What a yes does can't be taken back. */
   isFinal?: boolean;
   /** Somebody may be in danger: a muted Eye asks aloud. */
@@ -31,7 +34,7 @@ const isHelpOffered = () => Boolean(open?.isVital) && (!open!.until || Date.now(
  */
 export function askDriver(question: string, answers: Answers, say = speak): () => void {
   // Whoever may need help is asked nothing else.
-  if (isHelpOffered() && !answers.isVital) return () => {};
+  if ((isHelpOffered() || isSosStarting()) && !answers.isVital) return () => {};
   // A question that another line pushed aside was never heard, and nobody's yes means it.
   const asked = { ...answers, question, until: app()._eyeMuted && !answers.isVital ? Date.now() + OPEN_MS : 0 };
   const isOpen = () => open === asked;
@@ -45,7 +48,8 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
     onSaid() {
       if (!isOpen()) return;
       keepOpen();
-      listenForAnswer(isOpen, answersTo({ ...answers, read: (said) => (answers.read ?? readReply)(said) ?? (otherPlace(answers, said) && 'elsewhere') }));
+      const isAboutIt = (said: string) => asksFirst(answers, said) || otherPlace(answers, said) !== null;
+      listenForAnswer(isOpen, answersTo({ ...answers, read: (said) => (answers.read ?? readReply)(said) ?? (isAboutIt(said) ? 'more' : null) }));
     },
   });
   return () => {
@@ -64,9 +68,15 @@ export function dropQuestion(): void {
 /** Where they want to go instead of what was offered, or to the kind of place that was. */
 const otherPlace = ({ elsewhere }: Answers, said: string) => (elsewhere && !readAnswer(said) ? placeNamed(said) : null);
 
+const asksFirst = ({ howFar }: Answers, said: string) => howFar !== undefined && asksHowFarThat(readSentence(said));
+
 /** Takes a yes or a no to the last question; false for anything else. */
 export function answerQuestion(said: string): boolean {
   if (!open || Date.now() > open.until) return false;
+  if (asksFirst(open, said)) {
+    open.howFar!();
+    return true;
+  }
   const { yes, no, read = readReply } = open;
   const place = otherPlace(open, said);
   if (place) {

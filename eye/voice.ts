@@ -1,5 +1,6 @@
 import { areLinesHeld, cancelSpeech, isSpeaking, onLineEnd, onLineStart, saidLately, sayLine } from '../browser/speech.ts';
 import { app } from './app.ts';
+import { isSosStarting } from './shown.ts';
 
 const LOOK_AGAIN_MS = 150;
 /** Some engines forget that they have finished. */
@@ -33,6 +34,8 @@ interface Line extends Hooks {
 let waiting: Line[] = [];
 let waitingSince = 0;
 const isDue = ({ isWanted }: Hooks) => isWanted?.() !== false;
+/** While an SOS counts down, nothing else is worth a word. */
+const mustBeSilent = () => app()._eyeMuted || isSosStarting();
 const keepVital = () => void (waiting = waiting.filter((line) => line.isVital && isDue(line)));
 let timer: ReturnType<typeof setTimeout> | undefined;
 /** The line being said, and the words in which the page's voice passed it on. */
@@ -43,14 +46,14 @@ let current: (Line & { heardAs: string; since: number }) | null = null;
  * What still waited is stale by then and gives way.
  */
 export function speak(text: Words, hooks?: Hooks): void {
-  if (!text || (app()._eyeMuted && !hooks?.isVital)) return;
+  if (!text || (mustBeSilent() && !hooks?.isVital)) return;
   keepVital();
   speakNext(text, hooks);
 }
 
 /** The same behind what is waiting already. */
 export function speakNext(text: Words, hooks?: Hooks): void {
-  if (!text || (app()._eyeMuted && !hooks?.isVital)) return;
+  if (!text || (mustBeSilent() && !hooks?.isVital)) return;
   if (!waiting.length) waitingSince = Date.now();
   const line = { text, ...hooks, repeats: 0 };
   if (line.isVital) waiting.unshift(line);

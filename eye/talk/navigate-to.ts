@@ -1,10 +1,12 @@
 import { isConnected } from '../../browser/page/leave-page.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { clearMatch } from '../../lib/clear-match.ts';
+import { distanceBetween } from '../../lib/geo.ts';
 import { readReply } from '../../lib/speech/answers.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
+import { distanceWords } from '../../lib/speech/spoken-distance.ts';
 import { app, type Destination, type Feature, page } from '../app.ts';
-import { askDriver } from '../question.ts';
+import { type Answers, askDriver } from '../question.ts';
 import { show, toast } from '../shown.ts';
 import { dropWaiting, speak } from '../voice.ts';
 import { savedPlace } from './saved-place.ts';
@@ -39,6 +41,32 @@ export const eyeNavigateTo = (destination?: string): Promise<Outcome> => lead(de
 
 /** The same of a place as the driver named it. */
 export const leadTo = (place: string): void => void app().eyeNavigateTo?.(place.toLowerCase());
+
+/** What else may be said to the offer of a place. */
+export const aboutPlace = (name: string): Pick<Answers, 'elsewhere' | 'howFar'> => ({
+  elsewhere: leadTo,
+  howFar: () => void tellHowFar(name, true),
+});
+
+/** One word leads there then, but for who only wonders how far they are from home. */
+export async function tellHowFar(name: string, isOffered = false): Promise<void> {
+  try {
+    const text = writtenAddress(name);
+    const saved = await savedNamed(text);
+    if (saved === null) return;
+    const found = saved ?? (await findPlace(text));
+    const place = Array.isArray(found) ? found[0]! : found;
+    const here = driverPlace();
+    if (place === 'none') return tell(`I could not find ${text}.`);
+    if (!here?.lat) return tell('Waiting for GPS. Try again in a moment.');
+    const distance = distanceWords(distanceBetween(here.lat, here.lng, place.lat, place.lng));
+    const line = `${place.name} is about ${distance} away in a straight line.`;
+    if (saved && !isOffered) tell(line);
+    else askDriver(`${line} Should I go there?`, { yes: () => void lead(place.name, place), elsewhere: leadTo });
+  } catch {
+    tell("I can't tell how far that is right now.");
+  }
+}
 
 const NO_NAME = /\b(?:it|this|that|me|you)\b/i;
 
@@ -102,11 +130,13 @@ async function goTo(destination: string | undefined, isWanted: () => boolean, pl
     if (!isWanted()) return GIVEN_UP;
     app()._eyeAutoNav = false;
     console.error('[Korvel Eye] navigation failed', error);
-    if (!hasScreens() && !(await isConnected())) {
+    const isGuided = app().routeGet?.()?.active;
+    if ((isGuided || !hasScreens()) && !(await isConnected())) {
       tell(`I have no connection to find ${destination}. Try again in a moment.`);
       return failed('no connection');
     }
-    openSearch(`Something went wrong. Opening search for ${destination}.`, destination);
+    if (isGuided) offerSearch('Something went wrong.', destination);
+    else openSearch(`Something went wrong. Opening search for ${destination}.`, destination);
     return failed(error instanceof Error ? error.message : String(error));
   }
 }

@@ -9,7 +9,14 @@ const AROUND = [
   'my god',
 ];
 /** Who agrees also urges, … */
-const URGING = ['hurry up?', 'quick|quickly|fast', 'and avoid {the}* tolls|traffic|highways'];
+const URGING = [
+  'hurry up?',
+  'quick|quickly|fast|go',
+  'and avoid {the}* tolls|traffic|highways',
+  'let us {also}* stop|rest|go there|here?',
+  '{we} {also}* want|need|like to stop|rest|go there|here?',
+  'but not … …?',
+];
 /** … and who takes something back asks for it, or begins with a yes. */
 const ASKING = ['yes|yeah|yep|okay|ok|alright', 'can|could|would|will you', '{we} {also}* want|need|said|say to?', '{we} would like to'];
 const CALL_OFF = [
@@ -80,6 +87,7 @@ const YES = [
   'that|it is right|correct',
   '{deed} {that}?',
   'take|bring {me} to? {that}',
+  'if|when it|that|one|there is {also}* one? on|along {the}* way|route',
 ];
 
 const says = (rows: string[], ...around: string[]) => {

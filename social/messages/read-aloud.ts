@@ -87,11 +87,13 @@ function speak(line: string): Promise<boolean> {
   });
 }
 
+/** A turn is called before the line would end. */
+const isTurnBefore = (line: string) => secondsToTurn() < secondsFor(line) + TURN_CALL_S;
+
 /** The driver wants to hear it, nobody talks or listens, and the line ends before a turn is called. */
 async function momentFor(line: string, isAsked: boolean): Promise<void> {
-  const isTurnNear = () => secondsToTurn() < secondsFor(line) + TURN_CALL_S;
   const isUnwanted = () => isMuted() && !isAsked;
-  while (isUnwanted() || isSpeaking() || areLinesHeld() || isListening() || isTurnNear()) await pause(LOOK_AGAIN_MS);
+  while (isUnwanted() || isSpeaking() || areLinesHeld() || isListening() || isTurnBefore(line)) await pause(LOOK_AGAIN_MS);
 }
 
 type Take<T> = (words: string, giveMore: (ms: number) => void) => T | undefined;
@@ -199,7 +201,7 @@ let sentAt = -Infinity;
 
 async function offerReply({ senderId }: UnreadMessage): Promise<void> {
   const offer = 'Would you like to reply? Say yes to respond.';
-  if (!canListen() || isMuted() || secondsToTurn() < secondsFor(offer) + TURN_CALL_S) return;
+  if (!canListen() || isMuted() || isTurnBefore(offer)) return;
   await speak(offer);
   if (!(await isYesSaid())) return;
   const text = await messageToSend();
@@ -273,6 +275,10 @@ export function installReadAloud(): void {
       askedFor.add(_id);
     }
     queue.push(...messages.filter(({ _id }) => !waiting.includes(_id)));
+    // Silence would sound like a no.
+    if (queue[0] && isTurnBefore(lineFor(queue[0]))) {
+      tell(queue.length === 1 ? "You have a message. I'll read it after the turn." : `You have ${queue.length} messages. I'll read them after the turn.`);
+    }
     void readNext();
     return messages.length;
   }
