@@ -40,6 +40,11 @@ const keepVital = () => void (waiting = waiting.filter((line) => line.isVital &&
 let timer: ReturnType<typeof setTimeout> | undefined;
 /** The line being said, and the words in which the page's voice passed it on. */
 let current: (Line & { heardAs: string; since: number }) | null = null;
+let latest = { text: '', heardAs: '', since: 0 };
+const REMEMBERED_MS = 30_000;
+
+/** What the Eye has just said, if nobody else has spoken since. */
+export const latestWords = (): string => (latest.heardAs === saidLately.at(-1) && Date.now() - latest.since < REMEMBERED_MS ? latest.text : '');
 
 /**
  * Says something to the driver as a passenger would: not into a turn's announcement, and again when one cut it off.
@@ -102,6 +107,7 @@ function utter(line: Line): void {
       shared.voiceSpeak(text);
       // The page rounds distances before it speaks.
       current.heardAs = shared._lastSpokenText ?? text;
+      latest = { text, heardAs: current.heardAs, since: current.since };
       clearTimeout(shared._eyeSpeechHoldTimer);
       shared._eyeSpeechHoldTimer = setTimeout(listenAgain, Math.max(1400, Math.min(9000, CHARACTER_MS * text.length)));
       return;

@@ -215,23 +215,30 @@ const startsDrive = (said: string) => readSentence(said).clauses.some(({ act, wo
 
 /** Who says more than no wants no other place either. */
 const GIVES_UP = /\b(?:cancel|never ?mind|forget|stop|thanks?)\b/i;
+/** "The other one", "what else is there", "are there any others" */
+const WANTS_ANOTHER =
+  /^\W*(?:(?:what|which|how|is|are|about|there|show|tell|give|me|the|any|an?)\s+)*(?:others?|another|else|second|next|different)(?: (?:one|ones|place|places|is there|are there|have you got|did you find))?\W*$/i;
 
-/** Who is guided stays on the map until they want to leave it. On a page with screens the first place can be had without a finger. */
+/**
+ * Who is guided stays on the map until they want to leave it, and hears of one place after which they may see the others.
+ * On a page with screens nobody needs a finger for the first either.
+ */
 function offerSearch(found: string, query: string, first?: Destination): void {
   const isGuided = app().routeGet?.()?.active;
-  if (first && hasScreens()) {
+  if (first && (isGuided || hasScreens())) {
     if (!isGuided) showSearch(query);
     const since = Date.now();
     askDriver(`${found} Should I go to ${nameWithAddress(first)}?`, {
       yes: () => void lead(first.name, first),
-      // Whoever has tapped another one by now means that.
-      read: (said) => ((app()._searchRoutesReadyAt ?? 0) > since ? null : (readReply(said) ?? (startsDrive(said) ? 'yes' : null))),
+      no: (said) => void (isGuided && !GIVES_UP.test(said) && offerSearch('There are others.', query)),
+      read(said) {
+        // Whoever has tapped another one by now means that.
+        if ((app()._searchRoutesReadyAt ?? 0) > since) return null;
+        return readReply(said) ?? (startsDrive(said) ? 'yes' : WANTS_ANOTHER.test(said) ? 'no' : null);
+      },
     });
   } else if (!isGuided) openSearch(`${found} Opening search.`, query);
-  else if (first) {
-    const search = () => offerSearch('There are others.', query);
-    askDriver(`${found} Should I go to ${nameWithAddress(first)}?`, { yes: () => void lead(first.name, first), no: (said) => GIVES_UP.test(said) || search() });
-  } else askDriver(`${found} Should I open the search?`, { yes: () => showSearch(query), isFinal: true });
+  else askDriver(`${found} Should I open the search?`, { yes: () => showSearch(query), isFinal: true });
 }
 
 function showSearch(query: string): void {

@@ -418,6 +418,25 @@ test('the question about help ends the way that is looked for, and is heard what
   expect(events.slice(2)).toEqual(['sosTrigger', SOS]);
 });
 
+test('whoever has not heard the Eye hears it again, be it a question or an answer', async () => {
+  const { saidLately } = await import('../../browser/speech.ts');
+  Object.assign(window.KT2!, { voiceSpeak: (line: string) => void (saidLately.push(line), events.push(line)) });
+  for (const said of ['how fast am I going', 'what?', 'where can I get coffee', 'pardon?']) eyeCommand(said);
+  const [speed, offer] = ['You are going 31 miles per hour.', 'Should I start a route to the nearest coffee?'];
+  expect(events.filter((event) => !event.startsWith('asks'))).toEqual([speed, speed, offer, offer]);
+  eyeCommand('yes');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(events).toContain('route to Corner Mug');
+});
+
+test('who may need help can ask for a hospital, and is offered nothing that they have not asked for', async () => {
+  const { askDriver } = await import('../question.ts');
+  eyeCommand("he's not breathing");
+  askDriver('I noticed a pothole. Should I report this?', { yes: note('reports'), isUnasked: true });
+  eyeCommand('where is the nearest hospital');
+  expect(events).toEqual([HELP, '“Should I start a route to the nearest hospital?”']);
+});
+
 test('an offered place is what "how far is it" is about', async () => {
   eyeCommand('where can I get groceries');
   eyeCommand('is it far');

@@ -25,6 +25,7 @@ const TURN_ALONE = wholePhrases(
 const MISSED = wholePhrases(
   'when',
   'pardon {me}?',
+  'what|huh',
   'what was that|it?',
   '{we} did not {also}* catch|hear|get|understand that|it|you?',
   'can|could|would|will? you? repeat|say that|it? {again}*',
@@ -34,7 +35,6 @@ const MISSED = wholePhrases(
   'say|repeat the|that? last instruction|direction|turn|one',
   'last instruction',
 );
-
 
 /** Whether they ask for the maneuver ahead. */
 export const asksForTurn = ({ clauses }: Sentence): boolean => clauses.some(({ act, words }) => act !== 'forbids' && (TURN.test(words) || TURN_ALONE.test(words)));
