@@ -13,7 +13,7 @@ import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
 import { app, page } from '../app.ts';
 import { getEyeSettings } from './eye-settings.ts';
-import { confirmLimit } from './limit-card.ts';
+import { confirmLimit } from './confirm-limit.ts';
 import { setMuted } from './mute.ts';
 import { aboutPlace, askWhereTo, giveUpWay, tellHowFar } from './navigate-to.ts';
 import { lookForAnotherWay } from './offers.ts';

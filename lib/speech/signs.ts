@@ -31,7 +31,7 @@ class Words {
   private readonly found = new Map<string, Span[]>();
 
   constructor(text: string) {
-    for (const word of text.toLowerCase().replace(/'s\b/g, ' is').replace(/\bcan not\b/g, 'cannot').replace(/\bher$/, 'him').match(/[a-z0-9']+/g) ?? []) {
+    for (const word of text.toLowerCase().replace(/'s\b/g, ' is').replace(/\bcan not\b/g, 'cannot').replace(/\bher$/, 'him').replace(/\bgetting(?= (?:up|out|off)\b)/g, 'get').match(/[a-z0-9']+/g) ?? []) {
       const at = this.stems.length;
       const marks = marksOf.get(word);
       marks?.forEach((mark) => this.add(mark, at, at));

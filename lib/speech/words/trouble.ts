@@ -50,13 +50,13 @@ export const TROUBLE = {
     black out, keel over, hyperventilate, in pain, agony, in labor, give birth, overdose, electrocute, seizure, stroke, heart attack,
     asthma attack, panic attack, chest pain, convulsion, concussion, contraction, miscarriage, allergic reaction, kidnap, abduct, carjack, strand,
     upside down, underwater, under water, danger, run over, wheeze, throw from, throw out, frostbite, hypothermia, hypothermic,
-    heatstroke, go blue, turn blue, go grey, go gray, go pale, go purple, look pale, drowning, throw up blood, cough blood, vomit blood,
+    heatstroke, go blue, turn blue, go grey, go gray, go pale, go purple, pale, drowning, throw up blood, cough blood, vomit blood,
     swallow tongue, stop breath, stop respond, stop move, lose consciousness, lose blood, foam, slur, in ditch, in river, in lake, in flood,
     in shock, lock in, lock out, burn alive, pinned, trapped, buried in snow, freeze to death, cough up blood, much blood, lot blood, fall out,
     fall through, drunk driving, stop talking, stop cry, burn up, screaming for help, shout for help, go stiff, go blind, lot pain, much pain,
     fall down, having emergency, medical emergency, in coma, under attack, dying, sinking, heat exhaustion, head injury, cardiac arrest,
     lock inside, snake bite, lifeless, out cold, stuck inside, stuck under, having fit, having baby, having attack, having reaction,
-    having miscarriage, having seizure, gasp, gag, go numb, snow in`,
+    having miscarriage, having seizure, gasp, gag, go numb, snow in, short breath, see double`,
   symptom: `vomit, bleed, shake, cough, shiver, throw up, scream, choke, jerk, convulse, hurt`,
   /** … and so does whoever these were done to, … */
   harmed: `
@@ -68,10 +68,16 @@ export const TROUBLE = {
   vital: `breath, respond, wake, pulse, conscious, responsive, react, stop bleed`,
   /** … can not, … */
   able: `
-    move, get out, get up, walk, brake, slow down, stop car, stop truck, calm down, lift arm, see anything, feel leg, feel arm, feel face,
+    move, get out, get up, walk, brake, slow down, stop car, stop truck, calm down, lift arm, see anything, see straight, see clear, feel leg, feel arm, feel face,
     feel side, keep eye open, stay awake, get air, undo, steer, drive, find way out, open door, stop it, feel anything, swallow, control, unlock, pull over, see road`,
   moves: `move, get up, stand up, answer me, open eye, make sense`,
-  healthy: `feel well, okay, ok, safe`,
+  /** "I don't feel …" */
+  well: `well, good, right, okay, ok, safe`,
+  /** "I feel …" */
+  unwell: `weak, weird, strange, funny, odd, shaky, faint, dizzy, numb`,
+  /** What the world is to somebody who is about to faint, or to go blind. */
+  sight: `everything, vision, sight, eyesight, head`,
+  blurred: `spin, blurry, blur, go black, go dark, go white, fade, swim`,
   body: `
     head, neck, spine, leg, arm, hand, foot, finger, thumb, toe, knee, elbow, wrist, ankle, hip, shoulder, face, eye, ear, nose, mouth, throat,
     tongue, jaw, chest, lung, rib, stomach, belly, tummy, skin, lip, skull, pelvis, bone, forehead, vision, back, eyesight, sight`,
@@ -192,7 +198,9 @@ export const TROUBLE = {
     of hunger, of thirst, of boredom, of embarrassment, of curiosity, dying for, dying to, killing {me}, under pressure, scared of, crush on, dead wrong, dead right, dead serious, dead tired, dead set, dead to,
     this cold, my cold, stuffy, passed a, passed an, old friend, shaking his head, shaking her head, shaking hands, my seat,
     in these, in this dress, in this suit, in this shirt, part where, bit where, scene where, one where, alarm clock,
-    fire door, fire exit, police station, fire station, emergency room, police report, accident ahead, crash ahead, wreck ahead, fire ahead, flood ahead`,
+    fire door, fire exit, police station, fire station, emergency room, police report, fire truck, fire engine, ahead, about it, about that`,
+  /** Who knows what they have needs no ambulance for feeling weak. */
+  ailment: `a cold, the flu, flu, a headache, a cough, cramps, a hangover, hungover, carsick, hay fever, allergies, a stomach bug`,
   /** What is told with these is over, unless somebody "is" or "can't" now. */
   over: `
     {anotherDay}, did, finally, used, last, yesterday, ago, never, once, read, reading, said, says, heard, boss, should, might, may, must, toy, love,
@@ -204,7 +212,7 @@ export const TROUBLE = {
 /** Small words that tell how the next one is meant. */
 export const MARKS = {
   not: `not, no, never, nobody, without, barely, hardly, cannot`,
-  cannot: `cannot`,
+  cannot: `cannot, barely, hardly`,
   badly: `bad, badly, terrible, terribly, severe, severely, horrible, horribly, awful, unbearable, unbearably, excruciating`,
   mine: `my, our`,
   passive: `been, being, got, getting, was, were`,
