@@ -59,6 +59,8 @@ declare module './kt2.ts' {
     currentRoadSpeedLimit?: number | null;
     currentRoadSpeedLimitExact?: boolean;
     currentRoadSpeedLimitSource?: string;
+    /** Whether turns are announced, until the page is left. */
+    guidanceSpeaks?: (isOn: boolean) => void;
     /** Keeps a limit that the driver corrected; false when the phone refused it. */
     correctSpeedLimit?: (mph: number, lat?: number | object, lng?: number) => boolean;
     _speedLimitAt?: number;

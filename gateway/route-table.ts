@@ -1,15 +1,15 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import express, { type Request, type RequestHandler } from 'express';
-import type { BackendConnection } from './backend-connection.ts';
+import type { BackendConnection } from './to-backend/connection.ts';
 import { buildId, buildIdScript } from './build-id.ts';
 import { copilotCommand } from './copilot-command.ts';
-import { copilotRelay } from './copilot-relay.ts';
+import { copilotRelay } from './to-backend/copilot-relay.ts';
 import { compressed, type Headers, page, reportedPage, sendPublic } from './files.ts';
 import { cors, NO_STORE, noStore, UNCACHED } from './headers.ts';
 import { networkPart } from './networks.ts';
 import { askFirst, noChangesFromElsewhere } from './other-sites.ts';
-import { proxiesTo } from './proxies.ts';
+import { proxiesTo } from './to-backend/proxies.ts';
 import {
   aliasChannel,
   CLEAN_ROUTES,
@@ -19,7 +19,7 @@ import {
   toOwnerProfile,
   toProfilePreview,
 } from './redirects.ts';
-import { refuseFoldingPostId, relaysTo } from './relays.ts';
+import { refuseFoldingPostId, relaysTo } from './to-backend/relays.ts';
 import { boundedBodies, jsonBody, plainBody } from './request-bodies.ts';
 import { roadObjects } from './road-objects.ts';
 import type { GatewaySettings } from './settings.ts';

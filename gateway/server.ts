@@ -3,7 +3,7 @@ import { STATUS_CODES } from 'node:http';
 import https from 'node:https';
 import type { AddressInfo } from 'node:net';
 import express, { type ErrorRequestHandler, type RequestHandler } from 'express';
-import { connectBackend } from './backend-connection.ts';
+import { connectBackend } from './to-backend/connection.ts';
 import { followCertificate, readCertificate } from './certificate.ts';
 import { endStalled, limitConnections, limitRequestsAhead, WAITING_CONNECTIONS } from './connections.ts';
 import { answerNotFound } from './failure-pages.ts';

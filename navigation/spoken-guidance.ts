@@ -1,4 +1,5 @@
 import { isNextPast, mustCallWait } from '../browser/journey.ts';
+import { kt2 } from '../browser/kt2.ts';
 import type { NavRecord, WeakSignal } from '../lib/route/followed-route.ts';
 import { type GuidanceTick, type Milestone, PHASE } from '../lib/guidance/guidance-packet.ts';
 import { CALLED_S, paceTo } from '../lib/guidance/maneuver-timing.ts';
@@ -214,6 +215,8 @@ export function installSpokenGuidance(followedRoute: () => NavRecord | undefined
     if (line) window.ktSpeakOnce?.(line, { isUrgent });
   };
 
+  let isSpoken = true;
+  kt2().guidanceSpeaks = (isOn) => void (isSpoken = isOn);
   window.KTAudioGuidance = { speak, canSpeak };
   window.addEventListener('kt:guidance:tick', ({ detail }) => {
     const before = latest;
@@ -228,7 +231,7 @@ export function installSpokenGuidance(followedRoute: () => NavRecord | undefined
     const announced = announce(detail, said);
     said = announced.said;
     const { due } = announced;
-    if (!due?.line) return;
+    if (!due?.line || !isSpoken) return;
     route.lastSpokenStep = due.step;
     // The queue speaks it later when something else is being said.
     const { steps: driven } = route;

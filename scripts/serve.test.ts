@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Answer } from '../backend/test-backend.ts';
-import { asDataUrl, film } from '../backend/test-video.ts';
+import { asDataUrl, film } from '../backend/media/test-video.ts';
 
 const agent = new Agent({ rejectUnauthorized: false });
 const VIDEO = asDataUrl(film([[640, 480]], Buffer.alloc(30_000, 'road')));

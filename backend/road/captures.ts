@@ -3,7 +3,7 @@ import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import { owners } from '../drivers.ts';
 import { readChangeTime, readDeviceId, readFields, readPosition, readText } from '../input.ts';
-import { storeMedia } from '../media.ts';
+import { storeMedia } from '../media/stored-media.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 
 /** What drivers record on the road for themselves. */

@@ -9,7 +9,7 @@ import type { Records } from '../database.ts';
 import { driverRecords } from '../drivers.ts';
 import { type Fields, readChangeTime, readFields, readNumber, readPosition, readText } from '../input.ts';
 import { timeIn } from '../list-times.ts';
-import { storedMedia, storeMedia } from '../media.ts';
+import { storedMedia, storeMedia } from '../media/stored-media.ts';
 import { ifThereIsRoom, networkOf, sharedRoom } from '../room.ts';
 import { feedReactions } from '../social/reactions.ts';
 import { soon } from '../soon.ts';

@@ -4,7 +4,7 @@ import { WEIGHT } from '../../lib/hazards/warnings.ts';
 import type { Records } from '../database.ts';
 import { deleteInPieces } from '../delete-in-pieces.ts';
 import { type Fields, readNumber } from '../input.ts';
-import { deleteMedia } from '../media.ts';
+import { deleteMedia } from '../media/stored-media.ts';
 import { feedReactions } from '../social/reactions.ts';
 import { NEAR_PLACE, type NearPlace, nearPlace } from './near-place.ts';
 

@@ -7,7 +7,7 @@ import type { Records } from '../database.ts';
 import type { DriverRecords } from '../drivers.ts';
 import { type Fields, readPosition } from '../input.ts';
 import { timeIn } from '../list-times.ts';
-import { storeMedia } from '../media.ts';
+import { storeMedia } from '../media/stored-media.ts';
 import { ifThereIsRoom } from '../room.ts';
 import type { Streets } from '../streets.ts';
 import type { Connections } from './connections.ts';

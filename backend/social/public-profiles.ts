@@ -1,7 +1,7 @@
 import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import { type DriverRecords, idFor } from '../drivers.ts';
-import { isShowable } from '../picture-size.ts';
+import { isShowable } from '../media/picture-size.ts';
 
 /** What other drivers see of one. */
 export interface Face {

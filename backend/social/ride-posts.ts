@@ -5,7 +5,7 @@ import type { Records } from '../database.ts';
 import { type Asker, type DriverRecords, idFor } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
 import { timeIn } from '../list-times.ts';
-import { deleteMedia, isPlayable, storedMedia, storeMedia } from '../media.ts';
+import { deleteMedia, isPlayable, storedMedia, storeMedia } from '../media/stored-media.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import { soon } from '../soon.ts';
 import type { Address, Streets } from '../streets.ts';

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { leaveFor } from './leave-page.ts';
+import { keepPage, leaveFor } from './leave-page.ts';
 
 afterEach(() => void vi.unstubAllGlobals());
 
@@ -13,4 +13,17 @@ test('two listeners that take one tap open one page, the later one’s', async (
   for (const answer of answers.toReversed()) answer();
   expect(await Promise.all(hops)).toEqual([true, true]);
   expect(opened).toEqual(['/second']);
+});
+
+test('a page stays while it is kept, whoever was about to leave it', async () => {
+  const opened: string[] = [];
+  vi.stubGlobal('fetch', async () => {});
+  vi.stubGlobal('location', { set href(address: string) { opened.push(address); } });
+
+  const hop = leaveFor('/before');
+  const letGo = keepPage();
+  await Promise.all([hop, leaveFor('/meanwhile')]);
+  letGo();
+  await leaveFor('/after');
+  expect(opened).toEqual(['/after']);
 });

@@ -9,6 +9,14 @@ export async function isConnected(): Promise<boolean> {
 }
 
 let lastHop = 0;
+let isKept = false;
+
+/** Something runs here that would be lost with the page. Ways that are under way end, until the function that it gives is called. */
+export function keepPage(): () => void {
+  isKept = true;
+  lastHop += 1;
+  return () => void (isKept = false);
+}
 
 /**
  * Opens another page. Without a connection it answers false: the way would end in an empty page, and guidance with it.
@@ -16,6 +24,7 @@ let lastHop = 0;
  * later one's page opens, however soon either learns of the connection.
  */
 export async function leaveFor(address: string, { isOver = false } = {}): Promise<boolean> {
+  if (isKept) return true;
   const hop = ++lastHop;
   const canLeave = await isConnected();
   if (canLeave && hop === lastHop) {

@@ -1,3 +1,4 @@
+import { isOverheard } from '../../browser/hearing.ts';
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
 import { readReply } from '../../lib/speech/answers.ts';
@@ -6,16 +7,15 @@ import { type Clause, findWhole, placeOf, readSentence, type RouteWish, type Sen
 import { isOnTheRoad } from '../../lib/speech/sightings.ts';
 import { readHelp } from '../../lib/speech/trouble.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
-import { asksForWayLeft } from '../../lib/speech/way-questions.ts';
-import { isOverheard } from '../overheard.ts';
+import { asksForWayLeft, asksHowFar } from '../../lib/speech/way-questions.ts';
 import { askDriver } from '../question.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
 import { app, page } from '../app.ts';
 import { getEyeSettings } from './eye-settings.ts';
-import { confirmLimit } from './limit-card.ts';
+import { confirmLimit } from './confirm-limit.ts';
 import { setMuted } from './mute.ts';
-import { giveUpWay } from './navigate-to.ts';
+import { aboutPlace, askWhereTo, giveUpWay, tellHowFar } from './navigate-to.ts';
 import { lookForAnotherWay } from './offers.ts';
 import { timeLeft } from './route-answers.ts';
 import { openScreen } from './screens.ts';
@@ -51,10 +51,20 @@ const hearIn =
 
 /** Something is to be done, which no question or remark wants. */
 const wanted = hearIn(({ act, isWish }, isCompany) => !isCompany && (act === 'wants' || isWish));
+/** The same, and nobody only has to or would like to. */
+const ordered = hearIn(({ act }, isCompany) => !isCompany && act === 'wants');
 /** Something is to be answered, however it is put. */
 const asked = hearIn(({ act }) => act !== 'forbids');
 
-const endsIt = wanted(/^(?:wait )?(?:cancel|stop|end)(?: (?:it|that|this|(?:the|my) (?:route|navigation)))?$/i);
+const IT = '(?: (?:it|that|this|(?:the|my) (?:route|navigation)))?';
+/** "We have to stop" wants a rest, and "stop" an end. */
+const endsIt: Command['hear'] = (sentence, said) =>
+  wanted(new RegExp(`^(?:wait )?(?:cancel|end)(?:,? (?:cancel|end))*${IT}$`, 'i'))(sentence, said) ??
+  ordered(new RegExp(`^(?:wait )?stop(?:,? stop)*${IT}$`, 'i'))(sentence, said);
+/** "I don't want to go there anymore" */
+const givesUp = ({ act, words }: Clause) =>
+  (act === 'forbids' && /^(?:(?:go|drive|head) there|(?:the |any )?(?:directions|navigation|guidance))(?: anymore| any more| now| today)?$/i.test(words)) ||
+  (act === 'wants' && /^(?:stop (?:taking|driving|leading|guiding|bringing|navigating) (?:me|us)\b.*|stop (?:the )?guidance|forget (?:about )?(?:the|this|my) (?:route|navigation|drive|trip))$/i.test(words));
 
 /** The way to a place is wanted, in such words. */
 const leading =
@@ -120,8 +130,9 @@ async function readMessages(answer: Doing['answer']): Promise<void> {
 }
 
 async function startDrive({ answer }: Doing): Promise<void> {
-  const hasStarted = await app().searchStartDrive?.();
-  if (!hasStarted) answer(app().routeGet?.()?.active ? "You're on your way already." : WHERE_TO);
+  if (await app().searchStartDrive?.()) return;
+  if (app().routeGet?.()?.active) answer("You're on your way already.");
+  else askWhereTo();
 }
 
 function endRoute({ answer }: Doing): void {
@@ -136,6 +147,9 @@ const HAZARDS = new Map(HAZARD_KEYS.flatMap((key) => REPORTED[key].command.map((
 const SIGHTING = 'report|there is an?|i see|i see an?';
 /** "Go back to the map", "show me the Eye View" */
 const VIEW = '(?:go|take me) (?:back )?to|show|switch (?:back )?to|return to';
+/** The voice that announces turns */
+const GUIDANCE =
+  '(?:navigation|guidance|route|gps|directions?|turn) (?:voice|announcements?|instructions?|sound)|(?:voice|spoken) (?:guidance|navigation|directions|instructions)|guidance';
 const MUSIC = 'music|songs?|audio|tracks?|radio|it';
 
 /** The first that matches wins, so the order is behaviour: some phrases go to another command than they seem to mean. */
@@ -160,7 +174,7 @@ export const COMMANDS: Command[] = [
       ({ isPlain }) => !isPlain,
     ),
     // "My friend is at the harbor, take me there"
-    run: (doing, _, { route }) => (route?.isPlain ? lead(route) : doing.answer(WHERE_TO)),
+    run: (_doing, _, { route }) => (route?.isPlain ? lead(route) : askWhereTo()),
   },
   { name: 'go-home', hear: ({ route }) => (route?.isPlain && route.name === 'home' ? [] : null), run: (_doing, _heard, { route }) => lead(route!) },
   {
@@ -169,8 +183,21 @@ export const COMMANDS: Command[] = [
     run: (doing) => doing.safely('startNavigation', () => void startDrive(doing)),
   },
   {
+    name: 'guidance-voice',
+    hear: wanted(new RegExp(`^(?:(?:un)?mute (?:(?:the|my) )?(?:${GUIDANCE}|navigation|directions)|(?:turn|switch) (?:off|on|back on) (?:(?:the|my) )?(?:${GUIDANCE})|(?:turn|switch) (?:(?:the|my) )?(?:${GUIDANCE}) (?:off|on|back on)|(?:silence|disable|enable) (?:(?:the|my) )?(?:${GUIDANCE}))$`, 'i')),
+    run({ answer }, [said]) {
+      const isOn = /\b(?:on|unmute|enable)\b/i.test(said!);
+      const { prefSet, guidanceSpeaks } = app();
+      if (prefSet) prefSet('voice_guidance', isOn);
+      else guidanceSpeaks?.(isOn);
+      answer(isOn ? "I'll announce your turns again." : 'Turns are only shown now. Say turn on voice guidance to hear them again.');
+    },
+  },
+  {
     name: 'stop-navigation',
-    hear: wanted(thing('stop|end|cancel|turn off', '(?:nav|navigation|navigating|drive|driving|route)(?: home| to .+)?')),
+    hear: wanted(
+      thing('stop|end|cancel|finish|exit|quit|turn off|switch off|stop giving', '(?:nav|navigation|navigating|drive|driving|route|trip|directions)(?: home| to .+)?'),
+    ),
     run: (doing) => doing.safely('stopNavigation', () => endRoute(doing)),
   },
   {
@@ -228,8 +255,8 @@ export const COMMANDS: Command[] = [
   {
     name: 'cancel-something',
     hear: (sentence) =>
-      app().routeGet?.()?.active && sentence.clauses.length === 1
-        ? endsIt(sentence, '')
+      app().routeGet?.()?.active && new Set(sentence.clauses.map(({ words }) => words.toLowerCase())).size === 1
+        ? (endsIt(sentence, '') ?? (givesUp(sentence.clauses[0]!) ? [] : null))
         : null,
     run: (doing) =>
       askDriver('Should I end the route?', {
@@ -441,13 +468,14 @@ export const COMMANDS: Command[] = [
     name: 'way-to',
     hear: ({ route }) => (route ? [] : null),
     // Only a wish: the driver may be on another way already.
-    run: (_doing, _heard, { route }) =>
-      askDriver(`Should I start a route ${route!.name === 'home' ? '' : 'to '}${nameOf(route!)}?`, {
-        yes: () => lead(route!),
-      }),
+    run(_doing, _heard, sentence) {
+      const route = sentence.route!;
+      const name = nameOf(route);
+      if (asksHowFar(sentence)) void tellHowFar(name);
+      else askDriver(`Should I start a route ${route.name === 'home' ? '' : 'to '}${name}?`, { yes: () => lead(route), ...aboutPlace(name) });
+    },
   },
 ];
 
-const WHERE_TO = 'Tell me where you want to go.';
 const NO_GUIDE = 'Korvel Guide is not available here.';
 const NO_REPORTS = 'Hazard reports are not available here.';

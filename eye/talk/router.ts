@@ -1,10 +1,11 @@
-import { isFalseAlarm, readAnswer, readHelpReply } from '../../lib/speech/answers.ts';
+import { heardAs, isCalled, isOverheard } from '../../browser/hearing.ts';
+import { isFalseAlarm, readAnswer } from '../../lib/speech/answers.ts';
 import { isQuestion, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
 import { tellsOfDanger } from '../../lib/speech/sightings.ts';
 import { app } from '../app.ts';
-import { asOverheard, isOverheard } from '../overheard.ts';
+import { dropQuestion } from '../question.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
-import { toast } from '../shown.ts';
+import { isSosStarting, toast } from '../shown.ts';
 import { installVoiceWatch } from '../voice.ts';
 import { isSceneQuestion } from '../scene.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
@@ -23,7 +24,7 @@ import { isOfferFor, makeOffer } from './offers.ts';
 import { checkOneWay } from './one-way-check.ts';
 import { eyePassiveHazardCheck } from './passive-check.ts';
 import { getPilotName, pilotGreeting } from './pilot.ts';
-import { installSpokenSos, isSosStarting, startSos } from './spoken-sos.ts';
+import { installSpokenSos, offerHelp } from './spoken-sos.ts';
 import { eyeVisionHook } from './vision-hook.ts';
 
 /** True when a command took the text, false when there was none; every other answer comes by itself. */
@@ -31,22 +32,23 @@ type Result = boolean | undefined;
 
 /** What nobody has said to the Eye is a wish at most: it asks before it calls for help or leads them anywhere. */
 function readHeard(said: string): Sentence {
-  const sentence = readSentence(said);
+  const sentence = readSentence(said, isCalled());
   if (!isOverheard()) return sentence;
   const { help, route } = sentence;
   return { ...sentence, help: help && 'likely', route: route && { ...route, isPlain: false } };
 }
 
-/** Whoever may need help comes before all else that they have said; that is done once they need none. */
+/** Whoever may need help comes before all else that they have said. */
 function helpFirst(said: string, sentence: Sentence, share: Share): boolean {
   if (!sentence.help || !app().sosTrigger) return false;
+  if (isSosStarting()) {
+    // It is on its way.
+    share.finish();
+    return true;
+  }
   if (sentence.help === 'called') return runCommand(said, sentence, share, CALL);
   if (REPORTS.some(({ hear }) => hear(sentence, said))) return false;
-  share.ask('Do you need help? Should I start an SOS?', startSos, {
-    no: () => void runCommand(said, { ...sentence, help: null }, joinRequest('router')),
-    read: readHelpReply,
-    isVital: true,
-  });
+  offerHelp(share, () => void runCommand(said, { ...sentence, help: null }, joinRequest('router')));
   return true;
 }
 
@@ -57,6 +59,8 @@ function runCommand(said: string, sentence: Sentence, share: Share, commands = C
   for (const { name, hear, run } of commands) {
     const heard = hear(sentence, said);
     if (!heard) continue;
+    // The next yes is no longer about what was asked before; a question may be about that.
+    if (!isQuestion(sentence)) dropQuestion();
     try {
       run(doingWith(share), heard, sentence);
     } catch (error) {
@@ -138,7 +142,7 @@ function isEyeCommand(said: string): boolean {
   const sentence = readSentence(said);
   if (sentence.help) return true;
   const isWanted = sentence.clauses.length > 0 && sentence.clauses.every(({ act }) => act === 'wants');
-  return isWanted && !sentence.isCompany && asOverheard(() => COMMANDS.some(({ hear }) => hear(sentence, said)));
+  return isWanted && !sentence.isCompany && heardAs('overheard', () => COMMANDS.some(({ hear }) => hear(sentence, said)));
 }
 
 /** The Eye's way from words to commands and answers. */
@@ -158,6 +162,7 @@ export function installEyeRouter(): void {
     eyePassiveHazardCheck,
     eyeCommand,
     isEyeCommand,
+    offerHelp: () => app().sosTrigger && offerHelp(joinRequest('router')),
     msgCenterHandleVoice: eyeCommand,
   });
   (shared._gpsSubscribers ??= []).push(checkOneWay);

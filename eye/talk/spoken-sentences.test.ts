@@ -32,6 +32,7 @@ const mapPage = () => ({
   rerouteController: { silentRerouteFromGps: async () => 'same' },
   searchExecuteAutoNav: async ({ name }: { name: string }) => note('route to')(name),
   searchQuery: note('search page for'),
+  guidanceSpeaks: note('turns are announced'),
 });
 
 type Reply = { after?: number; status?: number; refuses?: true } | 'offline';
@@ -85,7 +86,7 @@ beforeEach(async () => {
   // A busy machine takes its time to load the modules.
 }, 60_000);
 
-const SOS = '“Starting an SOS. Say cancel to stop it.”';
+const SOS = '“Starting an SOS. To stop it, say cancel.”';
 const HELP = '“Do you need help? Should I start an SOS?”';
 const EAT = '“Want me to find somewhere to eat nearby?”';
 
@@ -106,7 +107,7 @@ test.each<[said: string, ...happens: string[]]>([
     'route to 27 1/2 main street',
     '“Starting route to 27 1/2 main street. Drive safe.”',
   ],
-  ['find coffee', '“Searching for coffee.”', '“I found several places for coffee. Should I open the search?”'],
+  ['find coffee', '“Searching for coffee.”', '“I found several places for coffee. Should I go to Corner Mug?”'],
   ['go to atlantis', '“Searching for atlantis.”', '“I could not find atlantis. Should I open the search?”'],
   ['go to the other one', '“Tell me where you want to go.”'],
   ['take me there instead', '“Tell me where you want to go.”'],
@@ -168,7 +169,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['are we there yet', '“About 12 minutes remaining. 5.0 miles to go.”'],
   ['when do I get to Mill Pond', '“About 12 minutes remaining. 5.0 miles to go.”'],
   ['how far is the next exit', 'asks chat', 'asks copilot', '“An answer.”'],
-  ['how long till I get home', '“Should I start a route home?”'],
+  ['how long till I get home', '“No home address saved yet. Add one in Saved Places.”'],
   ["we're going to Mill Pond, start the route", '“Searching for mill pond.”', '“Found mill pond. Building your route now.”', 'route to mill pond', '“Starting route to mill pond. Drive safe.”'],
   ["is there traffic on the way to the mall, I'd like to go there", '“Should I start a route to the mall?”'],
   ['how long to Depot Road', 'asks chat', 'asks copilot', '“An answer.”'],
@@ -206,7 +207,7 @@ test.each<[said: string, ...happens: string[]]>([
   ["wasn't there a crash here", 'asks chat', 'asks copilot', '“An answer.”'],
   ['is there a stop sign ahead', 'asks chat', 'asks copilot', '“An answer.”'],
   ['stop at the next gas station', '“Should I start a route to the nearest gas station?”'],
-  ['how far is the next gas station', 'asks chat', 'asks copilot', '“An answer.”'],
+  ['how far is the next gas station', '“gas station is about 25 miles away in a straight line. Should I go there?”'],
   ['I just saw a wreck', '“Want me to report that?”', 'asks copilot'],
   ['debris on our route', '“Want me to report that?”', 'asks copilot'],
   ["there's a deer on the road", '“Want me to report that?”', 'asks copilot'],
@@ -242,7 +243,7 @@ test.each<[said: string, ...happens: string[]]>([
   // Talk.
   ['show commands', expect.stringMatching(/^“I can help with/)],
   ['what can you see', 'asks copilot', '“An answer.”'],
-  ["I'm really hungry", 'screenShow search', EAT, 'asks copilot'],
+  ["I'm really hungry", EAT, 'asks copilot'],
   ['korvel is there police ahead', 'asks chat', 'asks copilot', '“An answer.”'],
   ['police hiding over there', '“Want me to report that?”', 'asks copilot'],
   ['is there traffic ahead', 'asks chat', 'asks copilot', '“An answer.”'],
@@ -250,12 +251,17 @@ test.each<[said: string, ...happens: string[]]>([
   ['is there no traffic light', 'asks chat', 'asks copilot', '“An answer.”'],
   ["what's the weather like", 'asks chat', 'asks copilot', '“An answer.”'],
   ["what's your name", "“I'm Korvel Eye.”", 'asks copilot'],
-  ["no, but I'm starving", 'screenShow search', EAT, 'asks copilot'],
+  ["no, but I'm starving", EAT, 'asks copilot'],
   ['nope', 'asks copilot'],
   ['tell me a joke', 'asks chat', 'asks copilot', '“An answer.”'],
   ['stop talking'],
   ['mute', '“Voice muted. Say unmute to restore.”'],
   ['turn off the voice', '“Voice muted. Say unmute to restore.”'],
+  ['turn off the navigation voice', 'turns are announced false', '“Turns are only shown now. Say turn on voice guidance to hear them again.”'],
+  ['turn the voice guidance back on', 'turns are announced true', "“I'll announce your turns again.”"],
+  ["I don't want to go there anymore", '“Should I end the route?”'],
+  ['stop, stop', '“Should I end the route?”'],
+  ['I need to stop', '“Want me to find a rest stop nearby?”', 'asks copilot'],
 ])('%s', async (said, ...happens) => {
   expect(eyeCommand(said)).toBe(true);
   await vi.advanceTimersByTimeAsync(7000);
@@ -277,6 +283,18 @@ test.each([
   await vi.advanceTimersByTimeAsync(7000);
   expect(events.includes('route to Corner Mug')).toBe(isYes);
   expect(events.length > 0).toBe(isYes);
+});
+
+test.each([
+  ["I'm hungry", 'pizza', 'pizza'],
+  ['take me there', 'the library, please', 'the library'],
+  ['I want to go home', 'no, to work', 'work'],
+])('%s, and then "%s" leads there', async (said, place, named) => {
+  eyeCommand(said);
+  events = [];
+  eyeCommand(place);
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(events[0]).toMatch(named === 'work' ? 'No work address' : `Searching for ${named === 'pizza' ? 'the nearest pizza' : named}`);
 });
 
 test('a yes answers the last question, a no closes it, and both mean nothing without one', async () => {
@@ -359,13 +377,136 @@ test('who says that they are not okay has not declined help', async () => {
   expect(events.filter((event) => !event.startsWith('asks'))).toEqual([help, help, 'sosTrigger', SOS]);
 });
 
+test.each([
+  ['a plain call for help is a yes', ['call 911']],
+  ['a no that is a cry is none, and is asked again', ["no, he's not okay", 'yes']],
+])('after the question about help %s', async (_name, replies) => {
+  eyeCommand('my dad collapsed');
+  for (const said of replies) eyeCommand(said);
+  expect(events).toEqual([...replies.map(() => HELP), 'sosTrigger', SOS]);
+});
+
+test('the seconds of an SOS count from its line, also on a phone that never tells of its end, and no search leaves the page', async () => {
+  Object.assign(window.KT2!, {
+    routeGet: () => ({ active: false }),
+    sosTrigger: (isTold: Promise<void>) => void isTold.then(() => note('counts')()),
+  });
+  eyeCommand('find coffee');
+  await vi.advanceTimersByTimeAsync(2000);
+  events = [];
+  eyeCommand('help me');
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(events).toEqual([SOS]);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(events).toEqual([SOS, 'counts']);
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(events).toEqual([SOS, 'counts']);
+});
+
+test('the question about help ends the way that is looked for, and is heard whatever else is said meanwhile', async () => {
+  const { holdLines } = await import('../../browser/speech.ts');
+  const letSpeak = holdLines();
+  eyeCommand('take me to Mill Pond');
+  eyeCommand("he's not breathing");
+  eyeCommand('how long to go');
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(events).toEqual([]);
+  letSpeak();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(events).toEqual([HELP, '“About 12 minutes remaining. 5.0 miles to go.”']);
+  eyeCommand('yes');
+  expect(events.slice(2)).toEqual(['sosTrigger', SOS]);
+});
+
+test('whoever has not heard the Eye hears it again, be it a question or an answer', async () => {
+  const { saidLately } = await import('../../browser/speech.ts');
+  Object.assign(window.KT2!, { voiceSpeak: (line: string) => void (saidLately.push(line), events.push(line)) });
+  for (const said of ['how fast am I going', 'what?', 'where can I get coffee', 'pardon?']) eyeCommand(said);
+  const [speed, offer] = ['You are going 31 miles per hour.', 'Should I start a route to the nearest coffee?'];
+  expect(events.filter((event) => !event.startsWith('asks'))).toEqual([speed, speed, offer, offer]);
+  eyeCommand('yes');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(events).toContain('route to Corner Mug');
+});
+
+test('who may need help can ask for a hospital, and is offered nothing that they have not asked for', async () => {
+  const { askDriver } = await import('../question.ts');
+  eyeCommand("he's not breathing");
+  askDriver('I noticed a pothole. Should I report this?', { yes: note('reports'), isUnasked: true });
+  eyeCommand('where is the nearest hospital');
+  expect(events).toEqual([HELP, '“Should I start a route to the nearest hospital?”']);
+});
+
+test('an offered place is what "how far is it" is about', async () => {
+  eyeCommand('where can I get groceries');
+  eyeCommand('is it far');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(events.at(-1)).toMatch(/^“grocery store is about .*Should I go there\?”$/);
+  eyeCommand('yes');
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(events).toContain('route to grocery store');
+});
+
+test('whoever is guided keeps the map when no place can be found for want of a connection', async () => {
+  vi.stubGlobal('ktSearchGeocode', async () => Promise.reject(new Error('offline')));
+  vi.stubGlobal('fetch', async () => Promise.reject(new Error('offline')));
+  Object.assign(document, { querySelector: () => ({}) });
+  eyeCommand('take me to Mill Pond');
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(events).toEqual(['“Searching for mill pond.”', '“I have no connection to find mill pond. Try again in a moment.”']);
+});
+
+test('a question that has been answered is not asked any more', async () => {
+  const { holdLines } = await import('../../browser/speech.ts');
+  const letSpeak = holdLines();
+  eyeCommand("he's not breathing");
+  eyeCommand('call 911');
+  letSpeak();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(events).toEqual(['sosTrigger', SOS]);
+});
+
+test.each<[answer: string, ...happens: string[]]>([
+  ['Boston', '“Searching for boston.”'],
+  ['to the airport, please', '“Searching for the airport.”'],
+  ['turn it up'],
+  ['never mind'],
+])('whoever is asked where they want to go says "%s"', async (answer, ...happens) => {
+  Object.assign(window.KT2!, { routeGet: () => ({ active: false }), searchStartDrive: () => false });
+  eyeCommand('start the drive');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(events).toEqual(['“Tell me where you want to go.”']);
+  eyeCommand(answer);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(events.filter((event) => event.startsWith('“Searching'))).toEqual(happens);
+});
+
+test('a message that has just been sent is said to be sent when its writer wants it back', () => {
+  vi.stubGlobal('KTEye', { hasJustSent: () => true });
+  eyeCommand("no wait, don't send that");
+  eyeCommand('stop the route');
+  expect(events).toEqual(['“Your message has been sent already.”', 'navStopRoute', '“Route ended.”']);
+});
+
+test('a command closes the question before it', async () => {
+  eyeCommand('I need gas');
+  eyeCommand('stop the route');
+  events = [];
+  eyeCommand('yes');
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(events.filter((event) => event.startsWith('“Searching'))).toEqual([]);
+});
+
 test.each([true, false])('a choice between places leaves the map at once only for who is not guided (%s)', async (active) => {
   Object.assign(window.KT2!, { routeGet: () => ({ active }) });
   eyeCommand('find coffee');
   await vi.advanceTimersByTimeAsync(7000);
   expect(events.includes('search page for coffee')).toBe(!active);
+  eyeCommand('no');
   eyeCommand('yes');
   expect(events).toContain('search page for coffee');
+  eyeCommand("I'm hungry");
+  expect(events.includes('screenShow search')).toBe(!active);
 });
 
 test('a drive that is over has no next turn, whatever step it leaves behind', () => {
@@ -410,8 +551,8 @@ test.each([
   ['home', '“Should I start a route home?”'],
   ['find me a beer', expect.stringMatching(/^“Should I start a route to /)],
 ])('"%s" that was only overheard asks first', async (said, question) => {
-  const { asOverheard } = await import('../overheard.ts');
-  asOverheard(() => eyeCommand(said));
+  const { heardAs } = await import('../../browser/hearing.ts');
+  heardAs('overheard', () => eyeCommand(said));
   expect(events).toEqual([question]);
 });
 

@@ -9,7 +9,14 @@ const AROUND = [
   'my god',
 ];
 /** Who agrees also urges, … */
-const URGING = ['hurry up?', 'quick|quickly|fast', 'and avoid {the}* tolls|traffic|highways'];
+const URGING = [
+  'hurry up?',
+  'quick|quickly|fast|go',
+  'and avoid {the}* tolls|traffic|highways',
+  'let us {also}* stop|rest|go there|here?',
+  '{we} {also}* want|need|like to stop|rest|go there|here?',
+  'but not … …?',
+];
 /** … and who takes something back asks for it, or begins with a yes. */
 const ASKING = ['yes|yeah|yep|okay|ok|alright', 'can|could|would|will you', '{we} {also}* want|need|said|say to?', '{we} would like to'];
 const CALL_OFF = [
@@ -21,20 +28,25 @@ const CALL_OFF = [
   'stop it|that',
   'do not {deed} {that}?',
 ];
-const FINE = '{we}|he|she|it|that|they|everything|everybody|everyone|all am|is|are|was {also}* fine|good|okay|ok|alright|safe';
 const FALSE_ALARM = [
   ...CALL_OFF,
+  'canceled|cancelled|abort',
   'cancel|stop|end|abort|undo it|that|this',
   'cancel|stop|end|abort|undo {the}* emergency? sos|alarm|alert|emergency|call|countdown|message',
   'do not {also}* call|ring|alert|notify|tell|send|get|start {the}* emergency? {rescue}|sos|alarm|alert|call|anyone|anybody|them|it|that|help',
   'it|that|this? is|was? {also}* {the}* false alarm',
   'it|that|this? is|was? {also}* {the}* mistake|joke',
-  'it|that was {also}* an accident',
-  '{we} did|do not {also}* mean|need|want it|that|to|help|you|any|an? {rescue}?',
+  'it|that was {also}* {the}* radio|tv|movie|song|music|kids|game',
+  '{we} did|do not {also}* mean it|that',
+  '{we} did|do not {also}* mean to {also}* call|do|say|start|press|ask {that}?',
+  '{we} did|do not {also}* need|want {that}|{the}* help|you|{rescue}?',
   '{we}? am|was|are|were? {also}* kidding|joking',
-  FINE,
-  'no|not {the}* emergency',
-  'by mistake|accident',
+  // Others are comforted: "she's okay, it's okay"
+  '{we}|everybody|everyone am|is|are all? {also}* fine|good|okay|ok|alright|safe',
+  'nobody is|was|got hurt|injured',
+  'no one is|was|got hurt|injured',
+  'there? is? no|not {the}* emergency',
+  'it|that? was? by mistake|accident',
 ];
 const NO = [
   ...CALL_OFF,
@@ -73,8 +85,11 @@ const YES = [
   '{we} do|am|would',
   'you can|may|should',
   'that|it is right|correct',
-  '{deed} {that}?',
+  // "Check, please" is said to a waiter.
+  'do|find|report|start|send|reply|respond',
+  '{deed} {that}',
   'take|bring {me} to? {that}',
+  'if|when it|that|one|there is {also}* one? on|along {the}* way|route',
 ];
 
 const says = (rows: string[], ...around: string[]) => {
@@ -142,8 +157,28 @@ export function readReply(said: string): 'yes' | 'no' | null {
   return readSentence(said).help ? null : 'no';
 }
 
-/** To a question about help, a yes is one whatever is wrong: "Yes, my leg is broken" */
-export const readHelpReply = (said: string): 'yes' | 'no' | null => readReply(said) ?? (BEGINS_YES.test(wordsOf(said)) ? 'yes' : null);
+/** "Not me, my wife", "no, but he does" */
+const FOR_OTHERS = /\b(?:(?:he|she|they|my \w+) (?:does|do)|not (?:for )?me (?:but )?(?:(?:for )?my \w+|him|her|them|he|she))$/i;
+const HURRIES = /^(?:(?:please|oh|god|just) )*(?:hurry|quick|quickly)(?: up)?(?: please)?$/i;
+/** "No, just a flat tire" */
+const IS_LITTLE = /\b(?:just|only)\b/i;
+
+/**
+ * The same where somebody may need help. A call for it is a yes, and so is one that names what is wrong: "Yes, my leg is
+ * broken". A no may be a cry: whoever says more with it than that they are fine, or what they want instead, is asked again.
+ */
+export function readHelpReply(said: string): 'yes' | 'no' | 'unclear' | null {
+  const words = wordsOf(said);
+  const { help, clauses } = readSentence(said);
+  if (help === 'called' || FOR_OTHERS.test(words)) return 'yes';
+  if (HURRIES.test(words)) return 'yes';
+  if (/^(?:oh (?:my god |god )?no ?)+$/i.test(words)) return 'unclear';
+  const answer = readAnswer(said) ?? (callsFalse(words) ? 'no' : null);
+  if (answer || BEGINS_YES.test(words)) return answer ?? 'yes';
+  if (!BEGINS_NO.test(words) && !ENDS_NO.test(words)) return null;
+  const isOver = IS_LITTLE.test(words) || clauses.every((clause) => clause.act !== 'tells' || callsFalse(wordsOf(clause.words)));
+  return isOver && !help ? 'no' : 'unclear';
+}
 
 /** For what can't be taken back: "okay" and "right" are also said to others in the car. */
 export const isPlainYes = (said: string): boolean => agreesPlainly(wordsOf(said));

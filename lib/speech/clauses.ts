@@ -1,5 +1,5 @@
 import { plainWords } from './plain-words.ts';
-import { phrases, without } from './phrases.ts';
+import { onlyPhrases, phrases, without } from './phrases.ts';
 
 export interface Clause {
   /** What the speaker does with it. "Can you open the map" wants something, as "open the map" does. */
@@ -8,12 +8,20 @@ export interface Clause {
   words: string;
   /** They say what they would like, and leave it to the listener: "I want to go home", "let's go home", "can we go home". */
   isWish: boolean;
+  /** They say please. */
+  isPolite?: boolean;
 }
 
 const GREETING = phrases('{greeting}');
-const AS_IT_STANDS = phrases('car mode');
-const POLITE_END = /(?:[\s,]+(?:please|thanks|thank you|(?:hey )?korvel(?: eye)?)|, ?(?:okay|ok))$/i;
-const IF_YOU_CAN = /[\s,]+(?:(?:if|as (?:fast|quickly|soon) as) )?(?:possible|you (?:can|could|would|do not mind))$/i;
+/** "Car is on fire" calls nobody. */
+const AS_IT_STANDS = /^car (?:mode|has|will|does|did|(?:is|was) (?!there\b|it\b|this\b|that\b))/i;
+const POLITE_END =
+  /(?:[\s,]+(?:please|thanks|thank you|(?:hey )?korvel(?: eye)?)|, ?(?:okay|ok)| (?<!\b(?:my|our|an?|the|to|for|oh|your|his|her) )(?:dear|darling|sweetheart|buddy|mate|pal|dude))$/i;
+const PLEASE = /\bplease\b/i;
+const IF_YOU_CAN =
+  /[\s,]+(?:(?:(?:if|as (?:fast|quickly|soon) as) )?(?:possible|you (?:can|could|would|do not mind))|if (?:that|it) is (?:okay|ok|all right|alright|fine|not too much (?:trouble|to ask)))$/i;
+/** "Take me home, would you" */
+const ASKED_AFTER = /(?<!\b(?:wh\w+|how|if|that|and|or|but|so|as|than)),? (?:would|will|could|can)(?: not)? you$/i;
 
 const CAN_YOU = phrases(
   'can|could|would|will you|somebody|someone|anybody|anyone {also}*',
@@ -23,7 +31,13 @@ const CAN_YOU = phrases(
   'would|do you mind',
   'would|is it be? possible for? you? to',
   'do you think you can|could',
-  '{we} am|are|was|were? wondering|wonder if you can|could',
+  '{we} am|are|was|were? {also}* wondering|wonder|hoping|hope if? you can|could|would',
+  '{we} would {also}* be? {grateful} it? if you can|could|would',
+  'it would be {kind} if you can|could|would',
+  'if you can|could|would',
+  'can|could|would|will? you? {courteous}',
+  '{may} {we} ask you to',
+  '{we} would like to ask you to',
   'go ahead and',
 );
 const HELP_ME = phrases('help {me} to?');
@@ -57,17 +71,20 @@ const FORBIDS = phrases(
   'there? is? no need to|for?',
   'no {rescue}|{harm}|{accident}',
 );
+/** "No, gas" doesn't do without it. */
+const NO_PAUSE = /^no, /i;
 const WISHES = phrases(
   'let us|me',
   'why do not we',
   '{we} {also}* {want} {also}* {me}? to',
   'need|want|got|have {also}* to',
-  '{my} {relative} {also}* wants|want|needs|need to',
+  '{the}? {relative} {also}* wants|want|needs|need to',
   '{we} {also}* must|should',
   '{we} had better',
   'it? is? time to',
   '{we} am|are|was|were {also}* {seeking} to',
 );
+const TO = phrases('{to}');
 const MAY_WE = phrases('{may} {we} {also}*');
 
 /** Whoever tells of something begins with it; who wants something done begins with that. */
@@ -96,15 +113,17 @@ const NEW_SUBJECT = phrases(
   '{asking} {aux}',
   'if|because|when',
 );
-const NEW_DEED = phrases('{greeting}* {joining}* {also}* {lead}|{find}|{fetch}|{go}|call|stop|avoid|report|play|turn|cancel');
-const CAN_YOU_ANEW = phrases('can|could|would|will you', 'where is|are|can', 'what is {the} {near}|{quick}', 'how do {we} {go}');
+const NEW_DEED = phrases('{greeting}* {joining}* {also}* {lead}|{find}|{fetch}|{go}|call|stop|end|avoid|report|play|turn|cancel');
+const CAN_YOU_ANEW = phrases('can|could|would|will you …', 'where is|are|can', 'what is {the}* {near}|{quick}', 'how do {we} {go}');
 /** "Take me home I am tired": some engines write no pauses. */
 const TELLS_MORE = phrases('i|we|he|she|they|it|there {aux}|need|want|just', '{my} {relative} {aux}');
 /** "Before we go home I want to stop at the bank" */
 const CONDITION = phrases('before|after|when|if|while|since|because|as {pronoun} …');
 const WANTS_MORE = phrases('{we} {also}* {want}');
-const LEAD_ME = phrases('{lead} {me} home|{to}', 'find|locate|show {me}? {the}|{near}|{goods}|{place}');
-const STATE = /\b(?:am|is|are|was|have|has|need)\b.* (?!(?:to|will|can|could|would|and|or|you|not|always|please)$)\S+$/i;
+const LEAD_ME = phrases('{lead} {me} home|there|{to}', 'stop|end|cancel {the}* route|navigation', 'find|locate|show {me}? {the}|{near}|{goods}|{place}');
+const STATE = /\b(?:am|is|are|was|have|has|needs?|wants?)\b.* (?!(?:to|will|can|could|would|and|or|you|not|always|please)$)\S+$/i;
+/** "On the way home find a bakery" */
+const OPENING = /^(?:on|before|after|without|avoiding|while) \S+ ?.*(?<! (?:to|and|or|not|always|please|the|my|we|i|you|can|could|will))$/i;
 const DEED = phrases('{greeting}* {lead}|{find}|{go}|help|call|stop {me}?');
 const LEADS_ON =
   /(?:^|[\s,])(?:who|what|where|when|why|which|how|if|and|but|so|or|of|to|me|us|know|as|far|fast|long|much|many|please|hey|korvel|eye|car|wonder|wondering)$/i;
@@ -115,10 +134,13 @@ function beginsAnew(before: string, rest: string): boolean {
   if (WANTS_MORE.test(rest) && CONDITION.test(before)) return true;
   if (TELLS_MORE.test(rest) && DEED.test(before))
     return !/\b(?:somewhere|place|if|whether|that|who|what|where|when|which|how|because)$/i.test(before);
-  if (LEAD_ME.test(rest) && STATE.test(before)) return true;
+  if (LEAD_ME.test(rest) && (STATE.test(before) || OPENING.test(before))) return true;
   if (CAN_YOU_ANEW.test(rest)) return !LEADS_ON.test(before);
   return JOINS.test(rest) && (JOINED_SUBJECT.test(rest) || JOINED_DEED.test(rest));
 }
+/** "Would you be so kind and take me home" */
+const COURTESY = phrases('{greeting}* can|could|would|will? you? be so? {kind}|a|an? {kind}?');
+const WOULD_YOU = onlyPhrases('can|could|would|will not? you');
 const JOINS = phrases('and|but|so|because|while|since|then');
 const JOINED_SUBJECT = phrases('{joining} {joining}* {pronoun} …', '{joining} {wh} {aux}|{place}', '{joining} let us|me');
 const JOINED_DEED = phrases(
@@ -134,7 +156,8 @@ function split(sentence: string): string[] {
   const parts: string[] = [];
   let from = 0;
   for (const { index } of sentence.matchAll(/ (?=\S)/g)) {
-    if (!beginsAnew(sentence.slice(from, index), sentence.slice(index + 1, index + BEGINNING))) continue;
+    const [before, rest] = [sentence.slice(from, index), sentence.slice(index + 1, index + BEGINNING)];
+    if (!beginsAnew(before, rest) || COURTESY.after(before) === '' || WOULD_YOU.test(rest)) continue;
     parts.push(sentence.slice(from, index));
     from = index + 1;
   }
@@ -149,13 +172,13 @@ function withoutPolite(text: string): string {
 }
 
 function withoutEnd(text: string): string {
-  const rest = text.replace(POLITE_END, '').replace(IF_YOU_CAN, '');
+  const rest = text.replace(POLITE_END, '').replace(IF_YOU_CAN, '').replace(ASKED_AFTER, '');
   return rest === text ? text.replace(/[\s,]+$/, '') : withoutEnd(rest);
 }
 
-function readClause(part: string, isQuestion: boolean): Clause | null {
-  const said = withoutEnd(AS_IT_STANDS.test(part) || FORBIDS.test(part) ? part : without(part, GREETING));
-  const clause = (act: Clause['act'], words: string, isWish = false): Clause => ({ act, words, isWish });
+function readClause(part: string, isQuestion: boolean, isPolite: boolean): Clause | null {
+  const said = withoutEnd(AS_IT_STANDS.test(part) || (FORBIDS.test(part) && !NO_PAUSE.test(part)) ? part : without(part, GREETING));
+  const clause = (act: Clause['act'], words: string, isWish = false): Clause => ({ act, words, isWish, isPolite });
   const text = withoutPolite(said);
   const told = TELL_ME.after(text);
   const [, shown] = SHOW_WHERE.exec(text) ?? [];
@@ -178,7 +201,8 @@ function readClause(part: string, isQuestion: boolean): Clause | null {
   if (QUESTION.test(text)) return clause('asks', text);
   if (WAY_ALONE.test(text)) return clause('wants', text);
   if (TELLS.test(text)) return clause(isQuestion ? 'asks' : 'tells', text);
-  return clause('wants', text);
+  // "To the airport?" only asks whether somebody else has said so.
+  return clause(isQuestion && !isPolite && TO.test(text) ? 'asks' : 'wants', text);
 }
 
 /** "You should find a job and go to evening classes": what is joined to a statement is part of it. */
@@ -194,7 +218,7 @@ export function readClauses(said: string): Clause[] {
     let before: Clause | undefined;
     const parts = split(sentence.replace(/[\s.!?;:,]+$/, '').trim());
     for (const [at, part] of parts.entries()) {
-      const clause = readClause(part, at === parts.length - 1 && sentence.includes('?'));
+      const clause = readClause(part, at === parts.length - 1 && sentence.includes('?'), PLEASE.test(sentence));
       if (!clause) continue;
       const isPart = clause.act === 'wants' && before && belongsTo(part, before);
       before = isPart ? { ...clause, act: before!.act, isWish: before!.isWish } : clause;

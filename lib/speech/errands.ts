@@ -15,7 +15,7 @@ const ERRANDS: Array<[deed: Pick<Phrases, 'test'>, place: string]> = [
     ),
     'mechanic',
   ],
-  [wholePhrases('when', 'fill|refill|get|pick {the}* up? prescription|prescriptions filled?'), 'pharmacy'],
+  [wholePhrases('when', 'pick up {the}* prescription|prescriptions', 'fill|refill|get|pick {the}* up? prescription|prescriptions filled?'), 'pharmacy'],
   [wholePhrases('when', 'pee', 'use {the} bathroom|restroom|toilet', 'go to {the} bathroom|restroom|toilet'), 'restroom'],
   [wholePhrases('when', 'fill up? {the}* car|truck|tank', 'fill up', 'get {the}* gas|fuel', 'refuel'), 'gas station'],
   [wholePhrases('when', 'leave|park {the}* car|truck', 'park'), 'parking'],
@@ -59,6 +59,9 @@ const FLAT = wholePhrases(
 /** "Where can I get my car fixed?" */
 const DONE_WHERE = /^where (?:can|could|do|should|would|might|am|are) (?:i|we) (?:able to |go to |go |stop to |take (?:my|our|the) \w+ to )?(.+)$/i;
 
+/** "Where can we eat with kids?" */
+const WITH_THEM = / with (?:\w+ )?(?:kids|children|a baby|a dog)$/i;
+
 /** "I need to park somewhere cheap" */
 const DONE_SOMEWHERE = /^(.+?) (?:somewhere|someplace|anywhere)\b/i;
 
@@ -66,6 +69,6 @@ const DONE_SOMEWHERE = /^(.+?) (?:somewhere|someplace|anywhere)\b/i;
 export function errandIn(words: string, isWish: boolean): string | undefined {
   if (!isWish && FLAT.test(words)) return 'mechanic';
   const somewhere = (isWish ? DONE_SOMEWHERE : DONE_WHERE).exec(words)?.[1];
-  if (somewhere) return placeFor(somewhere);
+  if (somewhere) return placeFor(somewhere.replace(WITH_THEM, ''));
   return isWish ? ERRANDS.find(([one]) => one.test(words))?.[1] : undefined;
 }

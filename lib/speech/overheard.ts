@@ -15,7 +15,13 @@ const awaitsAnswer = (said: string) => YES_OR_NO.test(plainWords(said).split(/[,
  * question that was asked. Once others talk, and for what can't be taken back, it takes a plain yes or no: "of course" and
  * "go ahead" are also said to them.
  */
-export function answersTo({ isFinal = false, read = readReply }): (words: string, now: number) => boolean {
+export function answersTo({
+  isFinal = false,
+  read = readReply,
+}: {
+  isFinal?: boolean;
+  read?: (said: string) => string | null;
+}): (words: string, now: number) => boolean {
   let hasOthers = isFinal;
   let othersWaitUntil = 0;
   return (words, now) => {

@@ -20,7 +20,7 @@ export type Proof = 'none' | 'place' | 'near' | 'goods' | 'way';
 /** "An address and directions by the fastest route to …" */
 const WAY = phrases('and|or|by|via|with|on? {the}* {quick}* {way}');
 const WAY_TO = phrases('{to}|for|of|as', 'to {go} {to}', 'that leads|goes to', 'from here to', 'how to get to');
-const BEFORE_NAME = phrases('{the}', '{also}', 'wherever', '{near}', '{fine}', 'cup|glass|bottle|slice|piece|bite|bit|pack of');
+const BEFORE_NAME = phrases('{the}', '{also}', 'wherever', 'like|um|uh', '{near}', '{fine}', 'cup|glass|bottle|slice|piece|bite|bit|pack of');
 
 /** What one does or gets there follows. */
 const PLACE_TO = phrases(
@@ -36,7 +36,12 @@ const OBTAIN = phrases('{obtain}');
 const NAME_ENDS = phrases(
   'no|low|light|heavy|least {roadside}',
   'open|closed|ahead',
-  '{we} {aux}|have',
+  '{we} …',
+  'it|he|she|they|there {aux}',
+  '{the} {relative} …',
+  'with {the} {relative}',
+  'never mind',
+  '{also}? no|skip|avoid|avoiding stops|{the} {roadside}',
   'on time',
   '{near} to? by|here|me|us|my|our|this|where',
   'and? with|within|without|avoid|avoiding|having …* {roadside}',
@@ -45,17 +50,31 @@ const NAME_ENDS = phrases(
   '{farness}',
   '… miles|mile|minutes|blocks away|or',
   'around|in|from {the} …? {area}',
-  'by|via|using|on|along|through|taking {the}? …? {way}',
+  'by|via|using|along|through|taking {the}? …? {way}',
+  'on {the} …? {way}',
+  'via {the}? …? …? {street}',
   'the {quick}* way|route',
-  'that|which|who|for|to|so|because|before|after|if|where|when|while|as|by|{aux}',
+  'that|which|who|for|to|so|because|before|after|if|where|when|while|as|{aux}',
+  'by {hour}',
   'my destination',
   'but',
+  // Whoever names two goes to the first of them first.
+  'and? then|afterwards',
+  'and? after that',
+  'and {to}|home',
+  'and {the} {near}* {place}',
+  'not',
+  'instead of',
   'off|along {the}',
   'and {nowhere}|{lead}|{fetch}|{go}',
 );
-const LAST_WORDS = onlyPhrases('{near}', 'for? {when}', '{quick} {quick}* {way} possible?', 'the {quick}');
+const LAST_WORDS = onlyPhrases('{near}', '{the}? {near} one', '{the} … one', 'for? {when}', '{quick} {quick}* {way} possible?', 'the {quick}');
+
+/** Whoever writes speech with pauses writes names with capitals: behind "the bank, it's late" no name goes on. */
+const NEW_THOUGHT = /, (?=[a-z]).*$/;
 
 export function withoutEnd(text: string): string {
+  if (NEW_THOUGHT.test(text) && !isAddress(text)) return withoutEnd(text.replace(NEW_THOUGHT, ''));
   for (const { index } of text.matchAll(/(?<=^|[\s,])[^\s,]/g)) {
     const rest = text.slice(index);
     if (NAME_ENDS.test(rest) || LAST_WORDS.test(rest)) return withoutEnd(text.slice(0, index).replace(/[\s,]+$/, ''));
@@ -64,8 +83,8 @@ export function withoutEnd(text: string): string {
 }
 
 /** Nobody is led there, whoever speaks of it. */
-const IS_THING = onlyPhrases('{thing}|{way}|friend|relative|neighbor|movie|options|light|lights|window|song|lane', 'stop sign', 'traffic light');
-export const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* one|ones');
+const IS_THING = onlyPhrases('{thing}|{way}|friend|relative|neighbor|movie|options|light|lights|window|song|lane|car|truck|bike', 'stop sign', 'traffic light');
+export const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* first|second|third|last? one|ones', '{the} old|previous|earlier|original {way}');
 /** Whether a text has one of the words anywhere. */
 export const anyOf = (...words: string[]): RegExp => new RegExp(`\\b(?:${words.join('|')})\\b`, 'i');
 const NEAREST = anyOf(
@@ -75,6 +94,8 @@ const NEAREST = anyOf(
   'in (?:the|this|my) (?:area|vicinity|neighborhood|town)',
   'far (?:from here|away)|not (?:too |that |so |very )?far|(?:least|fewest) (?:distance|miles)',
 );
+/** Who does looks for the way there. */
+export const saysHowNear = (words: string): boolean => NEAREST.test(words);
 /** They say less than what else is spoken of: "I want pizza, find a restaurant". */
 const GENERAL = /^(?:the )?(?:(?:nearest )?(?:restaurant|place|store|shop|stop|food|drink|snack|bite|anywhere|somewhere)|nearest station)s?$/;
 export const isGeneral = (place: Place): boolean => GENERAL.test(placeOf(place));
@@ -86,10 +107,11 @@ const isOfWay = (words: string) => NEAREST.test(words) || OF_WAY.test(words) || 
 const BEFORE_NEAREST = /^.*\b(?:nearest|closest) (?!(?:to|by|ones?|and|with|from|the|my|me|here)\b)/i;
 const ANY = phrases('a|an|any', '{the}* next');
 const THE = phrases('the');
-const HOME = phrases('home');
-/** Everybody has their own. */
+const HOME = phrases('home|downtown');
+/** Everybody has their own, and there is one downtown. */
 const OWN: Array<[called: Phrases, name: string]> = [
-  [phrases('back? {the}* home {way}?', '{my} house|place'), 'home'],
+  [phrases('downtown'), 'downtown'],
+  [phrases('{go}? back? {the}* home {way}?', '{my} house|place', 'back? {to}? the house'), 'home'],
   [phrases('back? {my}|the work|office|workplace'), 'work'],
 ];
 const KIND = wholePhrases('when', '…* {place}', '…* {street}', '{cuisine} food?');
@@ -97,17 +119,27 @@ const KIND = wholePhrases('when', '…* {place}', '…* {street}', '{cuisine} fo
 const headOf = (name: string) => name.split(/ (?:with|in|on|at|near|close|of|for) /)[0]!;
 /** "Taking a look around the theater" */
 const DOING = /^[a-z]+ing\b/;
+const ADDRESS = phrases('… …? …? …? …? {street}|{byway}');
+const NUMBER = /^(?:number )?(?:\d|(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|twenty|thirty|forty|fifty|sixty|seventy|eighty|ninety)\b)/i;
+const MEASURED = /\b(?:miles?|minutes|hours?|blocks?|yards|feet|percent|dollars|people|of|in|at|and)\b/i;
+/** "9 Elm Court" */
+export const isAddress = (words: string): boolean => NUMBER.test(words) && !MEASURED.test(words) && ADDRESS.test(words);
 const SOMEBODYS = /(?:'s|s')(?: (?:house|home|place|apartment))?$/i;
 const PROPER = /^the (?:nearby |local |good )?[A-Z][a-z]{2}/;
 const ANY_KIND = onlyPhrases('{place}');
 const GOODS = onlyPhrases('{fine}* {goods}');
+/** "I need my books" */
+const OWN_GOODS = phrases('{my} {goods}');
+
+/** "The corner of Fifth and Main" */
+const CORNER = phrases('{the}? corner|intersection|junction of … …? and …');
 
 const isNoPlace = (name: string) =>
   NO_PLACE.test(name) || IS_THING.test(name) || (DOING.test(name) && !KIND.test(headOf(name)) && !GOODS.test(name));
 
 function isProof(proof: Proof, name: string, words: string): boolean {
   // Whoever writes speech down gives names their capitals.
-  const isNamed = KIND.test(headOf(name)) || SOMEBODYS.test(name) || PROPER.test(words);
+  const isNamed = KIND.test(headOf(name)) || isAddress(name) || SOMEBODYS.test(name) || PROPER.test(words);
   const isNear = NEAREST.test(words);
   switch (proof) {
     case 'none':
@@ -118,15 +150,17 @@ function isProof(proof: Proof, name: string, words: string): boolean {
       // A traffic stop is no place, and fast food none that is near.
       return /^(?:the )?(?:nearest|closest) /i.test(words) || ((isNamed || GOODS.test(name)) && isOfWay(words.replace(name, '')));
     default:
-      return isNamed || isNear || (proof === 'goods' && GOODS.test(name));
+      return isNamed || isNear || (proof === 'goods' && GOODS.test(name) && !OWN_GOODS.test(words));
   }
 }
 
 /** There is a way to do everything; directions lead to places. */
-const VAGUE_WAY = /\b(?:ways?|info|information|details|names?|list|course)$/i;
+const VAGUE_WAY = /\b(?:(?<!\bthe )ways?|info|information|details|names?|list|course)$/i;
 
+const CHAIN = phrases('{chain}');
 /** "Best" belongs to the name of some. */
 function nameIn(words: string): string {
+  if (CHAIN.test(words)) return words;
   const name = without(words, BEFORE_NAME);
   const [proper] = /\b(?!(?:The|Any|An|Some|My) )[A-Z][a-z].*$/.exec(words) ?? [];
   return proper && proper.length > name.length ? proper : name;
@@ -151,7 +185,7 @@ export function placeIn(words: string, proof: Proof): Place | null {
   const own = OWN.find(([called]) => called.after(words) !== null && !withoutEnd(called.after(words)!));
   if (own) return { name: own[1], isNearest: false };
   const name = withoutEnd(nameIn(words.replace(BEFORE_NEAREST, ''))).replace(/^ones?$/i, isNearest ? 'place' : '$&');
-  if (name.length < 2 || NO_PLACE.test(words) || isNoPlace(name) || !isProof(proof, name, words)) return null;
+  if (name.length < 2 || (!CORNER.test(words) && (NO_PLACE.test(words) || isNoPlace(name))) || !isProof(proof, name, words)) return null;
   // Whoever wants groceries has no certain place in mind.
   const isAny = isNearest || (proof !== 'none' && GOODS.test(name)) || (proof !== 'none' && ANY_KIND.test(name) && !THE.test(words));
   return { name: THE.test(words) && !isAny ? `the ${name}` : name, isNearest: isAny };

@@ -1,7 +1,7 @@
 import type { Clause } from './clauses.ts';
 import { errandIn } from './errands.ts';
 import { onlyPhrases, type Phrases, phrases, wholePhrases } from './phrases.ts';
-import { anyOf, NO_PLACE, type Place, placeIn, type Proof, spokenOf, withoutEnd } from './place-name.ts';
+import { anyOf, isAddress, NO_PLACE, type Place, placeIn, type Proof, spokenOf, withoutEnd } from './place-name.ts';
 
 export interface RouteWish extends Place {
   /** They want to be led there. Otherwise they only speak of it, and are to be asked. */
@@ -11,9 +11,10 @@ export interface RouteWish extends Place {
 /** How wishes begin, by how a clause is put. What follows is the place. */
 const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: Phrases, proof: Proof]>> = {
   wants: [
-    [phrases('{lead} {me} {to}', '{go} {to}', 'search for', 'head for', 'drop {me} off? at|in'), 'none'],
+    [phrases('{lead} {me} {to}', '{go} north|south|east|west? {to}', 'search for', 'head for', 'lead|show the way {to}', 'drop {me} off? at|in', '{lead} {the}? {relative} {to}', 'drop {the}? {relative} off? at'), 'none'],
     [phrases('add|make {the}* stop|waypoint at|by|in|to|for', 'change|switch|update {the}* {way} to'), 'none'],
     [phrases('{call}'), 'place'],
+    [phrases('make|set|change? {the}? new? destination {is}?'), 'none'],
     [phrases('{lead} {me}', '{fetch} {me}? for|about?'), 'place'],
     [phrases('{find} {me}? for?', 'assist|help {me} in|with? finding|locating'), 'none'],
     [phrases('assist|help {me} in|with? getting {to}'), 'none'],
@@ -35,6 +36,7 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
       ),
       'place',
     ],
+    [phrases('do|hit|try|roll {to}?', '{errand} …* at|to|from'), 'place'],
     [phrases('stop for', 'make a stop for'), 'goods'],
     [phrases('go? eat|grab|get|buy|find', 'go? pick up', 'go out? for'), 'goods'],
   ],
@@ -51,10 +53,12 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
     [phrases('where {may}|do {we} {also}* go? to? {obtain}', 'where {we} {may} {also}* go? to? {obtain}', 'where to {obtain}'), 'goods'],
     [phrases('where {may}|do {we} go|stop? for?', 'where {we} {may}', 'who has|sells|serves'), 'goods'],
     [phrases('how do|can|should {we} {go}', 'how to {go}', 'which|what {way} do|should|can {we} go|take? to? {go}?'), 'place'],
+    [phrases('what {we} {also}* need|want is'), 'goods'],
     [phrases('what is {near}|there|good to', 'is there anything|something to'), 'goods'],
     [phrases('how do|can|could|should|to {we}? reach'), 'place'],
     [phrases('which|what way is', 'what is at|on'), 'place'],
     [phrases('is|are'), 'near'],
+    [phrases('how far|long away? is|are? it? to|until|till? the? next'), 'place'],
     [phrases('how far|long away? is|are? it? to? from here?', 'how many miles|minutes is? it? away? to|is|are'), 'near'],
     [phrases('do we have|pass', 'does {the} {area} have'), 'place'],
     [phrases('where is|are there?', 'where|if|whether there is|are', 'is|are there', 'am|are {we} anywhere? near|close to?', 'where'), 'place'],
@@ -73,6 +77,13 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
       'place',
     ],
     [
+      phrases('{we} {also}* need help|assistance in|with? finding|locating', '{we} {also}* need help|assistance in|with? getting {to}'),
+      'none',
+    ],
+    // "I want go to hotel"
+    [phrases('{we} {also}* want|need|like {go} {to}', 'you {lead} {me} {to}'), 'none'],
+    [phrases('{we} {find} {me}? for?'), 'place'],
+    [
       phrases(
         '{we}? {also}* need|want|require',
         '{we} would like|love',
@@ -88,16 +99,19 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
       'goods',
     ],
     [phrases('{we}? am|are? looking|trying to {obtain}', '{we}? am|are? looking|searching|hungry|thirsty for'), 'goods'],
-    [
-      phrases('{we} {also}* need help|assistance in|with? finding|locating', '{we} {also}* need help|assistance in|with? getting {to}'),
-      'none',
-    ],
   ],
 };
 
 /** Wherever somebody says one of these, the end of the way follows. */
-const WAY_ANYWHERE = /\b(?:directions|route|address|ride|lift|(?:fastest|quickest|shortest|easiest) way) (?:to|for|of) (.+)$/i;
+const WAY_ANYWHERE = /\b(?:directions|route|address|ride|lift|way(?= .*\b(?:traffic|tolls?|highways?)\b)|(?:fastest|quickest|shortest|easiest) way) (?:to|for|of) (.+)$/i;
 const NEAREST_ANYWHERE = /\b(?:nearest|closest) (?!to\b).+$/i;
+
+/** Who speaks of the way as well names the end of it: "San Diego and skip the toll road" */
+const HAS_WAY = phrases(
+  '…* {quick} {way}',
+  '…* skip|avoid|avoiding|without {the}* {roadside}',
+  '…* no|least|less {roadside}',
+);
 
 /** They name no place themselves, and mean one that was just spoken of. */
 const POINTS = wholePhrases(
@@ -122,6 +136,7 @@ const SOMEBODY = /\b(?:[Mm]y|[Oo]ur|an?) ((?:(?:girl|boy)?friend|son|daughter|mo
 const HEADING = phrases(
   '{we} am|are {also}* going|heading|headed|driving {to}',
   '{we} am|are on {my} way {to}',
+  '{we} am|are {also}* late for',
   'be at|in',
   'visit|see|meet',
   '{go} {to}',
@@ -149,6 +164,9 @@ const SEEKS = anyOf(
 );
 const HOMEWARD = /\b(?:(?:get|getting|go|going|head|heading|driving|reach|way|me|us) home|(?:to|of) my (?:house|home|place))\b/i;
 
+/** "… take me there" */
+export const LEADS_THERE = wholePhrases('when', '{lead} {me}? there', '{go} there');
+
 /** "I'm going to the bank, what is the fastest route?" */
 export function readPointing(clauses: Clause[]): RouteWish | null {
   const points = clauses.find(({ act, words }) => act !== 'forbids' && POINTS.test(words));
@@ -172,6 +190,22 @@ const OWN_THING = phrases('{find} {me}? for? {my}|his|her|their', 'look for');
 
 /** Those who say so may want to go on somewhere else, or answer somebody. */
 const DOUBTFUL = phrases('{call}', '{to}', 'add|make {the}* stop|waypoint');
+/** "Take Elm Street": they want to drive along it. */
+const ALONG = /^(?:take|use) (?!me\b|us\b|.* (?:to|home)\b)/i;
+/** "Post office, please" */
+const ALONE = wholePhrases('when', '{the}|{near}|{fine}* {place}', '{the}? {somewhere} to {obtain}');
+/** "Mill Pond" */
+const NAME = /^[A-Z][\w'&-]*(?: (?:of |the |and )?[A-Z\d][\w'&-]*){1,4}$/;
+const BEGINS_ALONE = phrases('{the}|{near}|{fine}* …? …? {place}|{street}|{somewhere}|work', '… …? …? …? …? {street}|{byway}');
+const WORK_ALONE = wholePhrases('when', '{the}* work');
+/** A doctor may be spoken to, and "stop" is none. */
+const NO_WISH = onlyPhrases('{the}|{near}', '{addressed}|stop|place|shop|station');
+const NAMED_ALONE = phrases('{the}* …? …? {place}|{street}');
+const STATES = phrases('…* {aux}');
+/** Where somebody has to be */
+const AT = phrases('be at|in', '{to}');
+const TO = phrases('{to}');
+const TO_WORK = wholePhrases('when', '{to} {the}* work');
 
 const LIVES =
   /^where does (.+?) live\b|\bwhere (.+?) lives\b|\b((?:my|our) friends?(?: \w+)?) lives?\b|(?:^what is |\b(?=my |our ))(.+?)'s (?:home )?address$/i;
@@ -181,20 +215,34 @@ const FAR_HOME = /^(?:how (?:far|long|many)\b|.*\btraffic\b).* (?:is|to|from|get
 
 const DAILY = wholePhrases('when', '{we}? {also}* need|want|require {the}* {daily}');
 
+/** "Hardware store, I need screws": who says nothing but a place wants to go there. */
+export function placeAlone({ act, words, isWish, isPolite }: Clause, isCalled = false): RouteWish | null {
+  const named = TO.after(words) ?? words;
+  if (isCalled && NAME.test(words)) return { name: words, isNearest: false, isPlain: false };
+  if (act === 'asks' || isWish || !BEGINS_ALONE.test(named) || STATES.test(words)) return null;
+  const alone = withoutEnd(named);
+  const isAlone = isAddress(named) || ALONE.test(alone) || ((isPolite || isCalled) && NAMED_ALONE.test(alone));
+  if ((isPolite || isCalled) && WORK_ALONE.test(alone)) return { name: 'work', isNearest: false, isPlain: false };
+  const place = isAlone && !NO_WISH.test(alone) ? placeIn(named, 'place') : null;
+  return place && { ...place, isPlain: false };
+}
+
 /** Where the speaker wants to go, if that is what a clause is about. */
-export function readRoute({ act, words, isWish }: Clause): RouteWish | null {
+export function readRoute(clause: Clause): RouteWish | null {
+  const { act, words, isWish } = clause;
   if (act === 'forbids' || DAILY.test(words)) return null;
   const somebody = act === 'tells' ? undefined : LIVES.exec(words)?.slice(1).find(Boolean);
   if (somebody && !NO_PLACE.test(somebody)) return { name: `${somebody}'s house`, isNearest: false, isPlain: false };
   const [, home] = (act === 'asks' && FAR_HOME.exec(words)) || [];
   if (home) return { name: home.toLowerCase() === 'home' ? 'home' : home, isNearest: false, isPlain: false };
+  if (TO_WORK.test(words)) return { name: 'work', isNearest: false, isPlain: false };
   const errand = errandIn(words, isWish);
   if (errand) return { name: errand, isNearest: true, isPlain: false };
   for (const [begins, proof] of BEGINNINGS[isWish ? 'wishes' : act]) {
     const rest = begins.after(words);
-    const place = rest && placeIn(rest, proof === 'none' && OWN_THING.test(words) ? 'place' : proof);
+    const place = rest && placeIn(rest, OWN_THING.test(words) ? 'place' : AT.test(words) && HAS_WAY.test(rest) ? 'none' : proof);
     if (place && (act === 'wants' || act === 'asks' || !ACTIVITY.test(withoutEnd(rest))))
-      return { ...place, isPlain: act === 'wants' && !DOUBTFUL.test(words) };
+      return { ...place, isPlain: act === 'wants' && !DOUBTFUL.test(words) && !ALONG.test(words) };
   }
   const [, end] = WAY_ANYWHERE.exec(words) ?? [];
   const [nearest] = NEAREST_ANYWHERE.exec(words) ?? [];

@@ -60,6 +60,33 @@ test.each([
   ['are there motels along this highway', 'ask about the nearest motels'],
   ['museum directions no tolls', 'ask about the nearest museum'],
   ['bring us to the zoo, and avoid the highway if you can', 'to the zoo'],
+  ['send me the fastest route to go back home', 'to home'],
+  ['how far is the next truck stop', 'ask about the nearest truck stop'],
+  ['do we pass a bakery, take me there', 'to the nearest bakery'],
+  ['be a dear and take us home, would you', 'to home'],
+  ['I would be so grateful if you could take me to the harbor', 'to the harbor'],
+  ['can we go home now please dear', 'ask about home'],
+  ['museum please', 'ask about the nearest museum'],
+  ['florist, I forgot her birthday', 'ask about the nearest florist'],
+  ['7 Mill Court, Springfield', 'ask about 7 Mill Court, Springfield'],
+  ['no, to work', 'ask about work'],
+  ["lets go to the zoo it's so hot", 'ask about the zoo'],
+  ['take me to the lake my wife is late', 'to the lake'],
+  ['take me to the vet then home', 'to the vet'],
+  ['take me to Mill Road, not the highway', 'to Mill Road'],
+  ['take me to the Walmart on Route 9', 'to the Walmart on Route 9'],
+  ['take me to the corner of Fifth and Main', 'to the corner of Fifth and Main'],
+  ['take me back to the old route', null],
+  ['I want go to hotel', 'ask about hotel'],
+  ['I need help finding the mall', 'ask about the mall'],
+  ['I have to be at Harbor View by six, quickest way', 'ask about Harbor View'],
+  ['I have to return a book at the Elm Street library', 'ask about the Elm Street library'],
+  ['take Mill Road', 'ask about Mill Road'],
+  ['go via Mill Road', null],
+  ['I need my books', null],
+  ['the museum is closed', null],
+  ['to the museum?', null],
+  ['will you go to the museum with me', null],
   ["I'd like a Limonata", null],
   ["let's go to the coast by train", null],
   ['how about watching the boats in the harbor', null],
@@ -76,6 +103,16 @@ test.each([
 ])('%j leads %s', (said, way) => expect(route(said)).toBe(way));
 
 test.each([
+  ['Excuse me, would you be so kind as to take me to the library?', 'to the library'],
+  ['Harbor View', 'ask about Harbor View'],
+  ['the office', 'ask about work'],
+  ['how are you', null],
+])('%j leads %s who has called the Eye', (said, way) => {
+  const { route: wish } = readSentence(said, true);
+  expect(wish && `${wish.isPlain ? 'to' : 'ask about'} ${wish.name}`).toBe(way);
+});
+
+test.each([
   ['Somebody help us!', 'called'],
   ['please send an ambulance right away', 'called'],
   ['help me please he is not breathing', 'called'],
@@ -87,6 +124,26 @@ test.each([
   ["can't breathe", 'likely'],
   ["the nurse says nothing but he's bleeding from his ear", 'likely'],
   ["I don't want to live anymore", 'likely'],
+  ['my shoulder hurts since the collision', 'likely'],
+  ['it was a hit and run', 'likely'],
+  ["I'm nodding off and can't pull over", 'likely'],
+  ['hes hurting her and he wont let me out', 'likely'],
+  ['help, this coffee is awful', 'likely'],
+  ["I can't see", 'likely'],
+  ['my uncle slipped on the wet stairs and is not moving', 'likely'],
+  ['do you think we should call an ambulance', 'likely'],
+  ["I don't feel so good", 'likely'],
+  ['everything went black', 'likely'],
+  // What is so now is no story, whatever else is said.
+  ['my daughter is choking on a toy', 'likely'],
+  ['last night he fell and today he can not move', 'likely'],
+  ['mom says she can not feel her legs', 'likely'],
+  ['I might be having a stroke', 'likely'],
+  ['she was hit by a van', 'likely'],
+  // Some engines write no pauses.
+  ['call 911 I hit a cyclist', 'called'],
+  ['help fire', 'called'],
+  ['police, please', 'called'],
   ['our van is hanging over the edge', 'likely'],
   ["my ankle's snapped and it's swelling", 'likely'],
   ["a van's gone into the canal over there", 'likely'],
@@ -95,6 +152,7 @@ test.each([
   ['I was robbed', 'likely'],
   ['put me through to the police', 'called'],
   ['my spine hurts terribly', 'likely'],
+  ['my wife needs a hospital', 'likely'],
   ['the scooter ahead of us just went down', 'likely'],
   ['I can not see with my left eye', 'likely'],
   ['the keys are in the car with our baby', 'likely'],
@@ -103,6 +161,16 @@ test.each([
   ['this is an emergency, we forgot the chocolate', 'likely'],
   ['this is an emergency, my son is bleeding', 'called'],
   ['he had a seizure', null],
+  ['we are going the wrong way', null],
+  ['oh, an ambulance', null],
+  ['I feel dizzy, I have a cold', null],
+  ["I can't see the point", null],
+  ['I am dying of thirst', null],
+  ["it's an emergency, I have to pee", null],
+  ["I'm roasting to death in here, turn the heater off", null],
+  ['my cousin is following us in her van', null],
+  ['you can let us out here at the corner', null],
+  ['my son needs help with his shoes', null],
   ['we can not see eye to eye', null],
   ["I can't breathe in these boots", null],
   ['this is the part where the ship blows up', null],
@@ -111,6 +179,7 @@ test.each([
   ['they were robbed', null],
   ['the police are in front of us', null],
   ['I need to find a hotel, can you help', null],
+  ['I need the nearest hospital', null],
   ["we're not moving at all", null],
   ['the hero of that book was stabbed', null],
   ['help me with the radio', null],
@@ -136,7 +205,7 @@ test('a thank you calls nothing off', () => {
 });
 
 test('who needs no help says so in many ways', () => {
-  expect(['cancel the SOS', "no no, I'm fine", "it's a false alarm", 'that was an accident', "we're okay"].map(isFalseAlarm)).not.toContain(false);
+  expect(['cancel the SOS', "no no, I'm fine", "it's a false alarm", 'that was by accident', "we're okay"].map(isFalseAlarm)).not.toContain(false);
   expect(["I'm not fine", 'there was an accident', 'help', 'please hurry'].map(isFalseAlarm)).not.toContain(true);
 });
 
@@ -152,5 +221,14 @@ test.each([
   ['take me home, never mind', 'never mind'],
   ['find the next bus stop please', 'find the next bus stop please'],
   ['find a restaurant with no wait', 'find a restaurant with no wait'],
+  ['take me to the museum, sorry, the theater', 'take me to the theater'],
+  ['go to Costco no Walmart', 'take me to Walmart'],
+  ['go home but first to the pharmacy', 'take me to the pharmacy'],
+  ['first go to the bank and then take me home', 'go to the bank'],
+  ['find a pizza place, actually sushi', 'find the nearest sushi'],
+  ['take me home, no, to work', 'take me to work'],
+  ['take me home via the bank', 'take me to the bank'],
+  ['take me to the museum no tolls', 'take me to the museum no tolls'],
+  ['take me home, make it quick', 'take me home, make it quick'],
   ['call 911, oh no, stop', 'call 911, oh no, stop'],
 ])('%j means %j', (said, meant) => expect(corrected(said)).toBe(meant));

@@ -1,9 +1,10 @@
 import { type Clause, readClauses } from './clauses.ts';
 import { placeSelling } from './errands.ts';
 import { isGeneral, placeOf, spokenOf } from './place-name.ts';
-import { readPointing, readRoute, type RouteWish } from './route-wish.ts';
-import { isFiction, readHelp } from './trouble.ts';
+import { LEADS_THERE, placeAlone, readPointing, readRoute, type RouteWish } from './route-wish.ts';
+import { asksForRescue, helpIn, isFiction } from './trouble.ts';
 import { onlyPhrases, type Phrases, phrases, readAhead, without } from './phrases.ts';
+import { callsEye } from './wake-words.ts';
 
 export { placeOf };
 export type { Clause, RouteWish };
@@ -22,15 +23,11 @@ export interface Sentence {
 const ADDRESSED = onlyPhrases('{addressed}');
 const isAddressed = (said: string) => /\bexcuse me\b/i.test(said) || said.split(/[,.!?]+/).some((part) => ADDRESSED.test(part));
 /** Some call the Eye by what they sit in. */
-const CALLED = /^\W*(?:(?:hey|hi|ok|okay) )?(?:korvel|car)\b/i;
-const OF_YOU = /\b(?:you(?! (?:recommend|suggest)\b)|yours?|yourself)\b/i;
+const CALLS_CAR = /^\W*(?:(?:hey|hi|ok|okay) )?car\b/i;
+const isCalling = (said: string) => callsEye(said) || CALLS_CAR.test(said);
+const OF_YOU = /\b(?:you(?! (?:recommend|suggest|get to)\b)|yours?|yourself)\b|^(?:come|go|eat|walk|stay|dance)\b.* with (?:me|us)\b/i;
 
 const UNNAMED = /^(?:the )?(?:places?|anywhere|somewhere)$/;
-
-/** "It's an emergency, we have no more coffee" */
-const IS_EMERGENCY = /^(?:it|this|we)\b.*\bemergency$/i;
-
-const FAVOUR = phrases('help');
 
 /** Who is in trouble tells of it in fewer letters; this is a story. */
 const STORY = 140;
@@ -38,20 +35,33 @@ const STORY = 140;
 /** Nobody sets out now, or in this car, who speaks of it. */
 const ANOTHER_DAY = phrases('…* {anotherDay}', '…* by bus|train|plane|boat');
 
-function routeOf(clauses: Clause[]): RouteWish | null {
-  const wish = wishIn(clauses);
+function routeOf(clauses: Clause[], isCalled: boolean): RouteWish | null {
+  const wish = wishIn(clauses, isCalled);
   const shop = wish && placeSelling(wish.name);
   return shop ? { ...wish, name: shop, isNearest: true } : wish;
 }
 
-function wishIn(clauses: Clause[]): RouteWish | null {
+function wishIn(clauses: Clause[], isCalled: boolean): RouteWish | null {
   const wishes = clauses.flatMap((clause) => readRoute(clause) ?? []);
-  const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1) ?? readPointing(clauses);
+  const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1) ?? readPointing(clauses) ?? (isCalled ? clauses : clauses.slice(0, 1)).map((clause) => placeAlone(clause, isCalled)).find(Boolean);
   if (!wish || (!wish.isPlain && clauses.some(({ words }) => ANOTHER_DAY.test(words)))) return null;
+  if (!wish.isPlain && clauses.some(({ act, words }) => act === 'wants' && LEADS_THERE.test(words))) return { ...wish, isPlain: true };
   if (!isGeneral(wish)) return wish;
   const more = wishes.find((one) => !isGeneral(one))?.name ?? clauses.map(({ words }) => spokenOf(words, true)).find(Boolean);
   if (more) return { ...wish, name: more };
   return UNNAMED.test(wish.name) ? null : wish;
+}
+
+const GOODS = onlyPhrases('{fine}|{the}', '{goods}', 'instead');
+
+/** What somebody names who was asked where to: "no, to work", "pizza". */
+export function placeNamed(said: string): string | null {
+  const { clauses, help } = readSentence(said, true);
+  const [only, ...others] = clauses;
+  if (help || !only || others.length || only.act === 'asks' || only.act === 'forbids') return null;
+  const place = placeAlone(only, true);
+  if (place) return placeOf(place);
+  return GOODS.test(only.words) ? placeOf({ name: placeSelling(only.words) ?? only.words, isNearest: true }) : null;
 }
 
 /** They want to know something, not to be led somewhere or to have something done. */
@@ -66,18 +76,16 @@ export function findWhole(words: string, phrase: RegExp, idle: Phrases = IDLE): 
   return isWhole ? heard : null;
 }
 
-export function readSentence(said: string): Sentence {
+/** Who has called the Eye, by a tap or its name, talks to nobody else. */
+export function readSentence(said: string, isCalled = isCalling(said)): Sentence {
   const clauses = readClauses(said);
-  const isCompany = !clauses.length || (!CALLED.test(said) && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
-  const route = isCompany ? null : routeOf(clauses);
-  // "I need to find a hotel, can you help?"
-  const isFavour = ({ act, words }: Clause, at: number) => act === 'asks' && FAVOUR.test(words) && (route || at > 0);
-  const isStory = said.length >= STORY || isFiction(clauses);
-  const help = clauses.map((clause, at) => (isFavour(clause, at) ? null : readHelp(clause))).filter((one) => one === 'called' || !isStory);
-  const isDoubtful = clauses.length > 1 && help.filter(Boolean).length === 1 && clauses.some(({ words }) => IS_EMERGENCY.test(words));
+  const isCompany = !clauses.length || (!isCalled && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
+  const route = isCompany ? null : routeOf(clauses, isCalled);
+  const isStory = () => said.length >= STORY || isFiction(clauses);
+  const help = asksForRescue(said) ? 'called' : helpIn(clauses, route?.name);
   return {
     clauses,
-    help: (!isDoubtful && help.find((one) => one === 'called')) || (help.some(Boolean) ? 'likely' : null),
+    help: help === 'likely' && isStory() ? null : help,
     route,
     isCompany,
   };

@@ -1,6 +1,7 @@
 import type { Clause } from './clauses.ts';
-import { phrases, wholePhrases } from './phrases.ts';
-import { rows, type Signs, signsIn } from './signs.ts';
+import { onlyPhrases, type Phrases, phrases, wholePhrases } from './phrases.ts';
+import { saysHowNear } from './place-name.ts';
+import { type Row, rows, type Signs, signsIn } from './signs.ts';
 
 /** What is named together, in this order, when somebody is in trouble. What else they say changes nothing. */
 const TROUBLES = rows(
@@ -16,46 +17,61 @@ const TROUBLES = rows(
   '{person} ongoing {accident}',
   'passive {harmed}',
   'not|{hardly} {vital}',
+  '{hardly} swallow',
   '{sufferer} cannot {able}',
   '{person} not {moves}',
-  'i|we not {healthy}',
-  'not stop {symptom}|{pursues}',
-  'not|out|need {medicine}',
-  '{medicine} out|empty|gone',
+  'i|we not feel {well}',
+  'i|we not okay|ok|safe',
+  '{sufferer}|{core}|head feel {unwell}',
+  '{sight} {blurred}',
+  'vision|sight|eyesight go',
+  'not stop {symptom}|{pursues}|follow',
+  'not let me|us|him leave|out',
+  '{stranger} not let me|us go',
+  'not|out|need|forget|lose {medicine}',
+  '{medicine} out|empty|gone|low',
   '{sufferer} {swallows} {dose}',
+  '{sufferer} swallow something',
   '{body} {broken}',
   '{core} {sore}',
-  '{core}|head|neck|side|spine|back|belly hurt|pain badly',
+  '{core}|head|neck|side|spine|back|belly|stomach hurt|pain badly',
   'badly pain',
   'pain badly|worse',
   'pain down arm',
   'hurt much|breath',
-  'something wrong me|us|{person}',
+  'something wrong me|us|{person}|{core}',
   'he|she dead',
-  'sugar low|drop',
+  'sugar low|drop|crash',
+  'pressure|weight {core}',
   '{breaks} {limb}',
-  'cannot feel {limb}',
+  'cannot feel|move|lift {limb}',
   'cannot see left|right|out|from eye',
   '{splinter} {inside}',
-  'hurt|pain|sore after|since {accident}',
+  '{body}|hurt|pain|sore|kill after|since|from {accident}',
   '{machine}|{building} {ablaze}',
   'it on fire',
   '{machine} {wrecked}',
   '{machine} not {stops}|start',
-  '{rider} go down',
+  '{rider} go|ongoing down',
+  '{machine}|{stranger} wrong way|side',
+  '{sufferer}|{machine} lose control',
+  '{sufferer} on tracks',
+  'i|we flip|roll|total {machine}',
   'something|battery {ablaze}',
   'smell burn',
   '{part} {fails}',
+  '{controls} go',
+  '{sufferer} lose {controls}',
   '{part} not {works}',
   'not {controls}',
   '{sufferer}|{machine} {hits} {obstacle}',
   '{harm} {comes}',
+  '{harm} up {part}|{body}|window|seat',
   'baby ongoing come',
-  '{person} ongoing shake',
-  'i|we|{person} feel weak',
+  '{sufferer} ongoing shake',
   'smell|see {harm}',
   '{sufferer}|{machine} {stuck} {lonely}',
-  '{person} {lies} {obstacle}|{lonely}',
+  '{person} {lies} {lonely}|road|street|pavement|sidewalk',
   '{person} {lost}',
   '{person} under {machine}',
   '{sufferer} fall|hang off|from roof|ladder|balcony|ledge|building',
@@ -66,7 +82,14 @@ const TROUBLES = rows(
   'cannot get {victim}|{part} out|off|open|down',
   '{attacker}|{machine}|{part}|{harm} {attacks} {victim}|mine',
   'i|we hit {person}',
+  'i|we run|knock {person} over|down',
   '{attacker} ongoing {pursues} {victim}|mine',
+  '{pursuer} ongoing follow|tail {victim}|mine',
+  '{attacker} throw {missile} {victim}|mine',
+  '{attacker} lock|trap {victim} in|inside',
+  '{beast} bit me|us|him|mine',
+  'something hit mine|us|me|windshield|windscreen',
+  '{pursuer} ongoing swerve',
   '{attacker} run|push|pull|drag|knock {victim} over|off|out|down',
   '{attacker} ongoing shoot',
   '{attacker} {weapon}',
@@ -83,7 +106,10 @@ const TROUBLES = rows(
 const CALLS = rows('{calls} {rescue}|{helper}');
 const NEEDS = rows('{sufferer} {needs} {rescue}|{helper}');
 const CRIES = rows('{cry}', '{rescue} please|now|fast|quick');
-const EMERGENCY = rows('emergency|urgent');
+/** Nothing more needs to be said: "I can't see", "my mother has fallen" */
+const BARE = rows('i|we cannot see', '{sufferer} not feel', '{person} fall');
+const POINTS = /^an? /i;
+const EMERGENCY = rows('emergency|urgent|trouble');
 /** For a doctor alone no SOS begins. */
 const RESCUE = rows('{rescue}', '{calls}|need help');
 const HELP = /^(?:\W*(?:please|oh|my|god|hurry|quick|some(?:one|body)|any(?:one|body)))*\W*(?:help|emergency)\b/i;
@@ -94,25 +120,50 @@ const FIRST_CRY = /^help,? (?:i|we|he|she|they|my|there)\b|\bneed some help(?: h
 /** "Help me with this" */
 const CHORE = /^help (?:me |us )?(?:with|out)\b/i;
 const ANYBODY = phrases('someone|somebody|anyone|anybody');
+/** "Call 911 I hit a cyclist": some engines write no pauses. */
+const CALL_FIRST = phrases('{greeting}* call|dial|ring|get|send {the}* {rescue}', '{greeting}* help {me}? please?');
+/** "You need to call an ambulance", "do you think I should call 911" */
+const ORDERED = phrases('do? you? think? you|i|we need|have|must|should|better to? call|dial|ring|get {the}* {rescue}');
+/** Asked for like a coffee */
+const ASKED_FOR = onlyPhrases('please {the}* {rescue}', '{the}* {rescue} please');
+export const asksForRescue = (said: string): boolean => ASKED_FOR.test(said.replace(/[.!?]+/g, ''));
 /** A call within more words: "She needs an ambulance because …" */
 const REPORTS = rows(
   '{sufferer} {needs} {rescue}',
-  '{needs} {hospital}',
   'report {crime}',
   '{person} {needs} help',
   'need someone|somebody come|help|cut',
 );
-const SENDS = rows('{calls} {rescue}', 'send help|someone|somebody');
+const NEEDS_HOSPITAL = rows('{needs} {hospital}');
+const SENDS = rows('{calls} {rescue}', 'send|get help', 'send someone|somebody');
 
 /** "A car next to me burns" */
 const BESIDE = /\b(?:in front of|next to|behind|ahead of|beside|near|across from) (?:me|us|him|her|them)\b|\b(?:over there|up ahead|outside)\b/gi;
-/** "I was robbed" is told by whoever still stands there, "he was robbed" by anybody. */
+/** "I was robbed" is told by whoever still stands there, "he was robbed" by anybody; "it hurts when I breathe" is about now. */
 const RECENT =
-  /\b(?:(?:i|we|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were|had)|(?:(?:i|we|there|has|have|(?:my|our) \w+) (?:just )?|just )had|heard (?=(?:gun)?shots|gunfire))\b/gi;
-const ELSEWHERE = phrases('…* {elsewhere}');
+  /\b(?:ahead of (?:me|us)|up ahead|would not|(?:he|she) (?:was|got) (?=(?:just )?(?:hit by|shot|stabbed|bitten|run over|knocked))|when i (?:breathe|move|swallow|cough|touch)|(?:i|we|it|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were|had)|(?:(?:i|we|there|has|have|(?:my|our) \w+) (?:just )?|just )had|heard (?=(?:gun)?shots|gunfire))\b/gi;
+const FIGURE = phrases('…* {figure}');
+const OVER = phrases('…* {over}');
+/** "He might be choking", "this morning he fell and now he can't move" */
+const NOW = /\b(?:am|is|are|can not|will not|might|may|must)\b(?! (?:always|finally)\b)/i;
+const isElsewhere = (words: string) => FIGURE.test(words) || (!NOW.test(words) && OVER.test(words));
+/** "Let me out at the corner", "call my doctor" */
+const HARMLESS = phrases('…* let|drop {me} out|off {alighting}', '…* call|phone|ring my|our doctor');
+/** "She needs help with her taxes" */
+const FOR_THINGS = /\bhelp with\b/i;
+
+/** "I'm freezing to death, turn on the heat": whoever wants another air in the car has no other trouble with it. */
+const WANTS_AIR = phrases(
+  '…* so|too hot',
+  '…* open|crack|close|roll|turn|put|switch|crank|blast|start|get|lower|adjust up|down|on|off|open? {the}* {climate}',
+);
+const DISCOMFORT = rows('i|we {discomfort}', 'i|we not breath here');
+const NAMES_AILMENT = phrases('…* {ailment}');
+const MALAISE = rows('i|we not feel', '{sufferer} feel {unwell}', '{sufferer} dizzy');
 
 /** Whoever wants to is in danger of their life, … */
-const DEATH = wholePhrases('also', 'die', 'kill|hurt|shoot|drown myself', 'end it all?', 'end my life');
+const DEATH = wholePhrases('also', 'die', 'kill|hurt|shoot|drown myself', 'end it all?', 'end my life', 'be rescued');
+const LEAP = phrases('drive|jump {me}? off {the}* cliff|bridge|building|roof');
 /** … and so is whoever does not want to, or pleads for it. */
 const LIVING = wholePhrases('also', 'live|die anymore?', 'live like this anymore?', 'be|stay alive|here anymore?', 'hurt|kill {me}', 'shoot {me}?', 'let {me}|him|her die');
 
@@ -124,9 +175,11 @@ function isCall({ act, words, isWish }: Clause, { has, areOnly }: Signs): boolea
   // "He called the police" is no call.
   const isTold = act === 'tells' && !isWish && !ANYBODY.test(words);
   return (
-    (HELP.test(words) && (act !== 'tells' || !isWish) && areOnly('{urging}', '{helper}', '{person}')) ||
-    (has(CRIES) && areOnly('{urging}', '{rescue}', '{cry}', 'help')) ||
-    (has(EMERGENCY) && act === 'tells' && areOnly('{urging}', 'i', 'we', 'it')) ||
+    (HELP.test(words) && (act !== 'tells' || !isWish) && areOnly('{urging}', '{helper}', '{victim}', '{disaster}', '{rescue}')) ||
+    // "Oh, an ambulance" is seen, not called.
+    (has(CRIES) && !POINTS.test(words) && areOnly('{urging}', '{rescue}', '{cry}', 'help')) ||
+    (has(EMERGENCY) && act === 'tells' && areOnly('{urging}', 'i', 'we', 'it', 'trouble')) ||
+    (has(BARE) && act !== 'asks' && areOnly('{sufferer}', 'see', 'feel', 'fall', 'down', 'over', 'stair', 'hard', 'just')) ||
     (has(isTold ? NEEDS : CALLS) && areOnly('{urging}', '{calls}', '{needs}', '{rescue}', '{helper}', '{sufferer}'))
   );
 }
@@ -136,18 +189,55 @@ const FICTION = phrases('…* {fiction}');
 /** "He hit him too hard; the referee saw it" */
 export const isFiction = (clauses: Clause[]): boolean => clauses.some(({ words }) => FICTION.test(words));
 
+/** What else they tell shows how grave it is: "It's an emergency, I need a restroom", "Help, I sound like my mother" */
+const IS_EMERGENCY = /^(?:(?:it|this|we)\b.*\b)?(?:emergency|urgent)$/i;
+const IS_CRY = /^help$/i;
+const FAVOUR = phrases('help');
+const HELPERS = /\b(?:hospital|clinic|doctor|emergency|urgent care|police|vet)\b/i;
+
+/** What the clauses come to; `place` is where they want to go. */
+export function helpIn(clauses: Clause[], place?: string): 'called' | 'likely' | null {
+  // "I need to find a hotel, can you help?"
+  const isFavour = ({ act, words }: Clause, at: number) => act === 'asks' && FAVOUR.test(words) && (place || at > 0);
+  const found = clauses.flatMap((clause, at) => {
+    const help = isFavour(clause, at) ? null : readHelp(clause);
+    return help ? [{ help, words: clause.words }] : [];
+  });
+  const cry = found[0]?.words;
+  if (!cry) return null;
+  const isExplained = (reason: Phrases, trouble: Row[]) =>
+    clauses.some(({ words }) => reason.test(words)) && found.every(({ words }) => signsIn(words).has(trouble));
+  if (isExplained(WANTS_AIR, DISCOMFORT) || isExplained(NAMES_AILMENT, MALAISE)) return null;
+  const isEmergency = IS_EMERGENCY.test(cry);
+  if (found.length === 1 && (isEmergency || IS_CRY.test(cry))) {
+    if (isEmergency && place && !HELPERS.test(place)) return null;
+    if (clauses.some(({ act, words }) => act === 'tells' && words !== cry)) return 'likely';
+  }
+  return found.some(({ help }) => help === 'called') ? 'called' : 'likely';
+}
+
 /** Whether somebody calls for help, or only may need it. */
 export function readHelp(clause: Clause): 'called' | 'likely' | null {
+  const help = clause.words.length > LONGEST ? null : hearHelp(clause);
+  return help && !HARMLESS.test(clause.words) ? help : null;
+}
+
+function hearHelp(clause: Clause): 'called' | 'likely' | null {
   const { act, words, isWish } = clause;
-  if (words.length > LONGEST) return null;
   if (act === 'forbids') return LIVING.test(words) ? 'likely' : null;
-  if (isWish && DEATH.test(words)) return 'likely';
+  if ((isWish && (DEATH.test(words) || LEAP.test(words))) || ORDERED.test(words)) return 'likely';
   const isPlain = act !== 'asks' && !isWish;
+  const reason = (act === 'wants' || isWish) && CALL_FIRST.after(words);
+  if (reason && readHelp({ act: 'tells', words: reason, isWish: false })) return isPlain ? 'called' : 'likely';
   const signs = signsIn(words);
   if (isPlain && LAST_CRY.test(words)) return 'called';
   if (isCall(clause, signs)) return isPlain && !CHORE.test(words) && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';
-  if (act === 'asks' || ELSEWHERE.test(words.replace(RECENT, ''))) return null;
-  if ((isPlain && FIRST_CRY.test(words)) || signs.has(REPORTS) || (act === 'wants' && signs.has(SENDS))) return 'likely';
+  if (act === 'asks') return null;
   const own = words.replace(BESIDE, '');
-  return isPlain && (own === words ? signs : signsIn(own)).has(TROUBLES) ? 'likely' : null;
+  const isHeard =
+    (isPlain && (FIRST_CRY.test(words) || (own === words ? signs : signsIn(own)).has(TROUBLES))) ||
+    (signs.has(REPORTS) && !FOR_THINGS.test(words)) ||
+    (signs.has(NEEDS_HOSPITAL) && !saysHowNear(words)) ||
+    (act === 'wants' && signs.has(SENDS));
+  return isHeard && !isElsewhere(words.replace(RECENT, '')) ? 'likely' : null;
 }

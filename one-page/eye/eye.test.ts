@@ -11,7 +11,9 @@ test.each([
   ['Korvel', ''],
   ['Hey Korvel Eye', ''],
   ['Korvel, open music', 'open music'],
-  ['OK Korvel open music', 'OK Korvel open music'],
+  ['OK Korvel', ''],
+  ['no, Korvel', 'no, Korvel'],
+  ['I said open music, Korvel', 'I said open music, Korvel'],
   ['the korvelino is open', null],
   ['open music', null],
 ])('%j asks the Eye for %j', (said, command) => {

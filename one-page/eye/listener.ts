@@ -1,6 +1,7 @@
 import './listener.css';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { heardAs } from '../../browser/hearing.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { canListen, isListening, listen, type Listener, prepareToHear } from '../../browser/recognition.ts';
 import { EYE_KEY } from '../../browser/records/driver-settings.ts';
@@ -159,7 +160,7 @@ function run(command: string): void {
   const { audioFocus } = kt2();
   audioFocus?.requestFocus('korvel_eye');
   setTimeout(() => {
-    kt2().eyeCommand?.(command);
+    heardAs('called', () => kt2().eyeCommand?.(command));
     if (state === 'processing') state = listener ? 'listening' : 'idle';
     setTimeout(() => audioFocus?.releaseFocus('korvel_eye'), FOCUS_MS);
   }, HAND_OFF_MS);

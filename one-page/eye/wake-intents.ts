@@ -1,8 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { canListen } from '../../browser/recognition.ts';
-
-/** Removed one after the other from what begins with one of them. */
-const WAKE_WORDS = ['hey korvel eye', 'hey korvel', 'korvel eye', 'korvel'];
+import { withoutCall } from '../../lib/speech/wake-words.ts';
 
 /** The first word found anywhere in the command decides. */
 const INTENT_ROUTES: Array<[trigger: string, intent: string]> = [
@@ -25,11 +23,7 @@ const INTENT_ROUTES: Array<[trigger: string, intent: string]> = [
 
 type Handler = (command: string, intent: string) => void;
 
-export function commandIn(transcript: string): string {
-  const text = transcript.toLowerCase().trim();
-  if (!WAKE_WORDS.some((words) => text.startsWith(words))) return text;
-  return WAKE_WORDS.reduce((command, words) => command.replace(words, '').trim(), text);
-}
+export const commandIn = (transcript: string): string => withoutCall(transcript.toLowerCase());
 
 export const intentOf = (command: string): string | null => INTENT_ROUTES.find(([trigger]) => command.includes(trigger))?.[1] ?? null;
 

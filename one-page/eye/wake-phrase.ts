@@ -1,11 +1,7 @@
-const WAKE = /\bkorvel\b/i;
-const WAKE_STRIP = /^(?:korvel\s+eye|hey\s+korvel\s+eye|hey\s+korvel|korvel)\b[\s,.!?]*/i;
+import { namesEye, withoutCall } from '../../lib/speech/wake-words.ts';
 
 /** What a driver asks of the Eye: an empty text when they only call it, null when they talk to somebody else. */
-export function wokenCommand(utterance: string): string | null {
-  const said = utterance.trim();
-  return WAKE.test(said) ? said.replace(WAKE_STRIP, '').trim() : null;
-}
+export const wokenCommand = (said: string): string | null => (namesEye(said) ? withoutCall(said) : null);
 
 export function greeting(name: string, hour: number, chance: number): string {
   const period = hour < 12 ? 'morning' : hour < 17 ? 'afternoon' : 'evening';

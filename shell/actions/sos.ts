@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { emergencyCall } from '../../browser/emergency-call.ts';
+import { keepPage } from '../../browser/page/leave-page.ts';
 import { askJson } from '../../browser/requests.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import type { LatLng } from '../../lib/geo.ts';
@@ -109,8 +110,11 @@ let running: Promise<void> | null = null;
 
 /** A second call while one runs is the same cry for help. */
 function sosTrigger(isTold?: Promise<unknown>): Promise<void> {
-  running ??= alertAfterCountdown(isTold).finally(() => {
+  if (running) return running;
+  const letGo = keepPage();
+  running = alertAfterCountdown(isTold).finally(() => {
     running = null;
+    letGo();
   });
   return running;
 }

@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 import { expect } from 'vitest';
 import { largePhoto } from '../../backend/test-backend.ts';
-import { asDataUrl, film } from '../../backend/test-video.ts';
+import { asDataUrl, film } from '../../backend/media/test-video.ts';
 import { API, askAllTheTime, folder, get, GREEDY, HOSTILE, JSON_TYPE, longestWait, lookAround, open, PAUSE_MS, phone, post, route, times } from './attacker.ts';
 
 type Attack = [name: string, attack: () => Promise<unknown>];

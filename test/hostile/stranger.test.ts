@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Answer, photo, startTestBackend } from '../../backend/test-backend.ts';
-import { asDataUrl, film } from '../../backend/test-video.ts';
+import { asDataUrl, film } from '../../backend/media/test-video.ts';
 
 /** What somebody tries who knows of others only what the feed shows everybody. */
 

@@ -21,11 +21,20 @@ export const PLACES = {
     stop, strip mall, subway station, supermarket, swimming pool, synagogue, takeaway, takeout, take out, tavern, taxi stand,
     tea house, tea place, temple, theater, theatre, theme park, tire shop, toilet, tow truck, tow company, tourist office,
     town hall, trailhead, train station, truck stop, university, urgent care, vet, veterinarian, viewpoint, vineyard,
-    warehouse, waterfall, waterfront, winery, workshop, zoo, {chain}, {food} place, {food} joint, {food} spot`,
+    warehouse, waterfall, waterfront, winery, workshop, zoo, airfield, allotment, bed and breakfast, bottle shop, bowling, builders merchant,
+    bureau de change, bus depot, camping ground, car park, cash machine, cash point, cashpoint, castle, cemetery, chemist, chip shop,
+    city centre, city center, climbing gym, coach station, community center, community centre, corner shop, crematorium, drive in,
+    elementary, elementary school, garden centre, high school, ferry port, front office, guest house, health center, health centre, holiday inn,
+    job center, leisure center, leisure centre, medical center, middle school, newsagent, night club, nightclub, off licence, opera house,
+    optometrist, palace, park and ride, petrol pump, picnic area, primary school, primary, recycling center, registry office,
+    scenic overlook, self storage, service area, service station, services, shoe shop, skate park, soup kitchen, sports center, sports centre,
+    surgery, swimming baths, tailor, tattoo parlor, tea room, terminal, tire place, town center, town centre, travel center, truck wash,
+    tube station, visitor center, walk in clinic, welcome center, yard, youth hostel, {chain}, {food} place, {food} joint, {food} spot`,
   /** They are everywhere, and said without an article. */
   chain: `
-    burger king, chipotle, costco, cvs, dunkin, dunkin donuts, home depot, ikea, kfc, mcdonald's, mcdonalds, pizza hut, safeway, starbucks,
-    taco bell, trader joe's, walgreens, walmart, whole foods`,
+    aldi, applebee's, best buy, burger king, chick-fil-a, chipotle, costco, cvs, denny's, dunkin, dunkin donuts, home depot, ikea, kfc, kroger,
+    lidl, lowe's, mcdonald's, mcdonalds, panera, pizza hut, publix, rite aid, safeway, seven eleven, starbucks, taco bell, tesco,
+    trader joe's, trader joes, waffle house, walgreens, walmart, wendy's, whole foods`,
   cuisine: `
     american, chinese, cuban, ethiopian, french, greek, indian, italian, japanese, korean, lebanese, mediterranean, mexican,
     middle eastern, soul, spanish, thai, turkish, vegan, vegetarian, vietnamese, healthy, asian`,
@@ -42,7 +51,7 @@ export const PLACES = {
     a drink, a haircut, a snack, an oil change, medicine, medication, prescription, something to drink, tea, tires, tools, water,
     wifi, wi-fi, wine`,
   provisions: `milk, eggs, bread, butter, cheese, fruit, vegetables, groceries, produce, diapers, toilet paper`,
-  wares: `shopping, clothes, clothing, shoes, a gift, gift, gifts, present, presents, toys, electronics, a dress, jacket, jeans, sneakers`,
+  wares: `birthday present, birthday gift, shopping, clothes, clothing, shoes, a gift, gift, gifts, present, presents, toys, electronics, a dress, jacket, jeans, sneakers`,
   /** Whoever only says that they need these gets an offer of its own. */
   daily: `
     gas, gasoline, fuel, petrol, coffee, caffeine, food, something to eat, pizza, burger, burgers, sandwich, sandwiches, snack, snacks,
@@ -50,7 +59,7 @@ export const PLACES = {
   brew: `latte, cappuccino, espresso, mocha, americano`,
   to: `to, towards, toward, into, back to, over to, on to, onto, down to, up to, out to, right to, straight to, over towards`,
   lead: `take, reroute, bring, drive, get, lead, guide, navigate, direct, route, send, steer, point, carry, return`,
-  go: `go, drive, head, head over, go over, navigate, travel, ride, get, run, return, move, walk`,
+  go: `reroute, go, drive, head, head over, go over, navigate, travel, ride, get, run, return, move, walk`,
   /** "… the bank" */
   call: `
     swing by, drop by, stop by, stop at, stop off at, stop in at, stop over at, pop into, go by, go past, pass by, run by,
@@ -85,13 +94,20 @@ export const PLACES = {
     far, less than, fewer than, under, no more than, not more than, at most, not too far, not far, not that far, not so far, not very far,
     the least distance, the fewest miles, fewest miles, least distance`,
   street: `street, road, avenue, lane, boulevard, st, rd, ave, blvd, parkway`,
+  /** Streets only behind a number. */
+  byway: `
+    drive, court, close, way, place, square, terrace, crescent, circle, highway, alley, trail, row, gardens, hill, walk, mews, grove, dr,
+    ct, sq, hwy, pike, turnpike`,
+  /** "I have to … it at the store" */
+  errand: `return, drop, drop off, pick up, collect, exchange, take back, bring back`,
   /** What ways are compared by. */
   roadside: `
     traffic, mile, miles, minutes, tolls, toll, highways, highway, route, way, roads, road, detours, accidents, delays,
+    toll road, toll roads, motorway, motorways, freeway, freeways, interstate, bridge, tunnel, ferry,
     distance, range, price, prices, reviews, rating, ratings, congestion, jams, construction`,
   /** No place begins so. */
   nowhere: `
-    {aux}, in the, on the, at the, in a, on a, at a, he, she, they, we, i, take, off, along, through, down, up, straight, across, look, {me}, about, find, get, eat, have,
+    {aux}, in the, on the, at the, in a, on a, at a, he, she, they, we, i, take, off, along, via, through, down, up, straight, across, look, {me}, about, find, get, eat, have,
     talk, do, be, make, see, buy, know, anything, class, sick, him, her, them, you, your, his, their, it, its, what, why, how,
     who, when, if, whether, that, this, there, here, everything, nothing, out, sleep, bed, hell, jail, war, waste, pieces,
     someone, somebody, something, another, each other, myself`,

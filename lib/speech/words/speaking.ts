@@ -15,7 +15,7 @@ export const SPEAKING = {
     people, maybe`,
   /** They say nothing of what is wanted. */
   greeting: `
-    hey korvel eye, hey korvel, korvel eye, korvel, hey, hi, hi there, hello, ok, okay, alright, all right, well, so, oh, um,
+    hey korvel eye, hey korvel, korvel eye, korvel, hey, yo, right then, excuse me, {we} meant, {we} said, hi, hi there, hello, ok, okay, alright, all right, well, so, oh, um,
     uh, uhm, and, or, but, then, now, yes, yeah, yep, sure, no, nope, please, kindly, just, maybe, actually, sorry, thanks,
     thank you, of course, you know, by the way, listen, car, {we} think, {we} guess, {we} mean, {we} believe`,
   /** Nobody calls the Eye so. */
@@ -30,6 +30,12 @@ export const SPEAKING = {
   idle: `
     {the}, {also}, {greeting}, {when}, {me}, it, for, to, up, on, off, of, with, in, is, one, app, page, screen, mode, view,
     button, back`,
+  /** "I would be … if you could" */
+  grateful: `grateful, very grateful, so grateful, thankful, glad, happy, delighted, obliged, appreciate, really appreciate, love, like`,
+  /** "It would be … if you could" */
+  kind: `kind, very kind, good, nice, great, lovely, wonderful, helpful, awesome, perfect, dear, darling, sweetheart, angel`,
+  /** "Would you …" */
+  courteous: `be so kind as to, be so kind and, be so kind to, be kind enough to, be good enough to, be a dear and, be an angel and, be a darling and, be a sweetheart and`,
   wh: `who, whose, what, where, when, why, which, how`,
   asking: `{wh}, if, whether`,
   aux: `is, are, am, was, were, do, does, did, has, have, had, can, could, will, would, should, shall, may, might, must`,
@@ -37,14 +43,15 @@ export const SPEAKING = {
   has: `
     has, have, had, is got, is having, are having, am having, was having, got, just had, have had, has had, is in, are in,
     was in, were in, have been in, has been in, got in, got into, have got`,
-  hesitating: `oh, no, wait, sorry, actually, um, uh`,
+  again: `again, once more, one more time, please, for me`,
+  hesitating: `oh, no, wait, sorry, actually, um, uh, oops, whoops, hmm, or no`,
   may: `can, could, may, might, shall, should, would`,
   joining: `
     and, but, so, because, while, since, or, then, although, as, if, when, until, unless, before, after, though, except, once,
     where`,
   want: `
     want, wish, need, hope, have, have got, got, must, should, like, feel like, would like, would love, would prefer,
-    would want, had better, had to, would {also} like, would {also} love`,
+    would want, should like, had better, had to, would {also} like, would {also} love`,
   /** "I am trying to …" */
   seeking: `trying, looking, hoping, wanting, wishing, desiring, needing`,
   /** Whoever is asked whether they do these is asked a question; everything else is something to do. */
@@ -65,9 +72,13 @@ export const SPEAKING = {
     tomorrow, weekend, vacation, holiday, someday, one day, next time, next week, next month, next year, next summer, next winter, next spring,
     next fall, last week, last month, last year, last night, last summer, every day, every week, every year, monday, tuesday,
     wednesday, thursday, friday, saturday, sunday, mondays, tuesdays, wednesdays, thursdays, fridays, saturdays, sundays`,
+  /** "By …" */
+  hour: `
+    noon, midnight, then, tonight, tomorrow, car, bus, train, foot, myself, one, two, three, four, five, six, seven, eight, nine, ten, eleven,
+    twelve, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, half, quarter, lunchtime, lunch, dinner`,
   /** A name is over before these. */
   when: `
     right now, now, asap, as soon as possible, as quickly as possible, as fast as possible, immediately, quickly, quick, fast, fastest, quickest,
     hurry, today, somewhere, tonight, tomorrow, instead, again, then, too, first, later, soon, almost, already,
-    there, here, real quick, really quick, this early, this late, located, coming up, around, nearby, close by, at, me, us, lunch, dinner, the night, a while, please, ahead`,
+    there, here, real quick, really quick, this early, this late, located, coming up, around, nearby, close by, at, me, us, lunch, dinner, the night, a while, please, ahead, at this hour, this hour, at this time, anywhere, first, like, ugh, really, anything`,
 };

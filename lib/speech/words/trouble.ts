@@ -11,7 +11,7 @@ export const TROUBLE = {
   helper: `help, roadside assistance, breakdown service, roadside help, doctor, assistance, helicopter, rescuing, someone, somebody, anyone, anybody`,
   /** Enough to say. */
   cry: `sos, sos call, mayday, ambulance, mountain rescue, get me out, get us out, let me out, let us out, emergency contact,
-    need help, need police, medical emergency`,
+    need help, need police, medical emergency, fire brigade, fire department, fire service, paramedic, emergency service`,
   calls: `
     call, ring, phone, dial, get, send, contact, connect, put through, alert, notify, tell, fetch, ask for, request, bring, give, get hold of,
     start, trigger, activate, press, reach, summon, make, put me through, put us through, rush`,
@@ -28,13 +28,17 @@ export const TROUBLE = {
   disaster: `
     explosion, shooting, bomb, riot, body in road, body on road, flame, smoke, fire, burglar, gunman, dead body, man down, emergency, gunshot, avalanche, landslide,
     earthquake, wildfire, flood, knife, gun, fight in road, people hurt, accident, crash, wreck, collision, pile up, pileup, shooter,
-    drunk driver, kidnapping, stabbing, sinkhole, mudslide, gas leak, chemical spill, power line, live wire`,
+    drunk driver, kidnapping, stabbing, body by road, body lie, sinkhole, mudslide, gas leak, chemical spill, power line, live wire`,
   person: `
     {relative}, he, she, they, someone, somebody, people, everybody, man, guy, bloke, woman, lady, person, boy, girl, lad, chap, driver,
     pedestrian, cyclist, biker, motorcyclist, rider, worker, stranger, teenager, toddler, newborn, mum, gran, granny, nan, grandad, mate, auntie,
     cousin, nephew, niece, neighbor, neighbour, ex, fiance, fiancee, colleague, coworker, boss, little one, twin, couple, stepdad, stepmom, mommy,
     daddy, passenger, officer, skier, climber, hiker, swimmer, farmer, patient, teen, granddaughter, grandson, grandchild, wife, fella, dude, pal`,
   sufferer: `i, we, {person}`,
+  /** Friends follow each other's cars. */
+  pursuer: `
+    he, she, they, someone, somebody, people, man, guy, bloke, woman, lady, person, boy, lad, driver, biker, stranger, ex, gang, thief, gunman, drunk, mob,
+    car, truck, van, suv, jeep, pickup, bike, motorcycle, motorbike, taxi, cab, lorry`,
   victim: `me, us, him, her, them, {person}`,
   attacker: `
     {person}, gang, thief, robber, burglar, gunman, drunk, mob, crowd, car, truck, van, dog, bear, animal, bull, horse, snake, swarm, pack, deer,
@@ -45,44 +49,51 @@ export const TROUBLE = {
     hurt, injure, wound, bleed, unconscious, unresponsive, choke, suffocate, dizzy, faint, floppy, limp, convulse, slump, collapse, pass out,
     black out, keel over, hyperventilate, in pain, agony, in labor, give birth, overdose, electrocute, seizure, stroke, heart attack,
     asthma attack, panic attack, chest pain, convulsion, concussion, contraction, miscarriage, allergic reaction, kidnap, abduct, carjack, strand,
-    upside down, underwater, under water, danger, run over, knock down, knock over, wheeze, throw from, throw out, frostbite, hypothermia, hypothermic,
-    heatstroke, go blue, turn blue, go grey, go gray, go pale, go purple, look pale, drowning, throw up blood, cough blood, vomit blood,
+    upside down, underwater, under water, danger, run over, wheeze, throw from, throw out, frostbite, hypothermia, hypothermic,
+    heatstroke, go blue, turn blue, go grey, go gray, go pale, go purple, pale, drowning, throw up blood, cough blood, vomit blood,
     swallow tongue, stop breath, stop respond, stop move, lose consciousness, lose blood, foam, slur, in ditch, in river, in lake, in flood,
     in shock, lock in, lock out, burn alive, pinned, trapped, buried in snow, freeze to death, cough up blood, much blood, lot blood, fall out,
     fall through, drunk driving, stop talking, stop cry, burn up, screaming for help, shout for help, go stiff, go blind, lot pain, much pain,
     fall down, having emergency, medical emergency, in coma, under attack, dying, sinking, heat exhaustion, head injury, cardiac arrest,
     lock inside, snake bite, lifeless, out cold, stuck inside, stuck under, having fit, having baby, having attack, having reaction,
-    having miscarriage, having seizure`,
-  symptom: `vomit, bleed, shake, cough, shiver, throw up, scream, cry, choke, jerk, convulse, hurt`,
+    having miscarriage, having seizure, gasp, gag, go numb, snow in, short breath, see double`,
+  symptom: `vomit, bleed, shake, cough, shiver, throw up, scream, choke, jerk, convulse, hurt`,
   /** … and so does whoever these were done to, … */
   harmed: `
     shoot, stab, rob, mug, attack, rape, hit, bitten, sting, beat, threaten, follow, chase, poison, crush, rear end, crash into, run off road,
-    spike, stalk, t bone, electrocute, knock out, bury, assault, push, ambush, carjack, taken hostage, strangle, punch, maul, burned`,
+    spike, stalk, t bone, electrocute, knock out, bury, assault, push, ambush, carjack, taken hostage, strangle, punch, maul, burned, hold against,
+    knock down, knock over, sweep away`,
   hardly: `trouble, difficulty, hard, struggle, fight`,
   /** … and who does not do these, … */
-  vital: `breath, respond, wake, pulse, conscious, responsive, swallow, react, safe, stop bleed`,
+  vital: `breath, respond, wake, pulse, conscious, responsive, react, stop bleed`,
   /** … can not, … */
   able: `
-    move, get out, get up, walk, brake, slow down, stop car, stop truck, calm down, lift arm, see anything, feel leg, feel arm, feel face,
-    feel side, keep eye open, stay awake, get air, undo, steer, drive, find way out, open door, stop it, feel anything, talk, control, unlock`,
-  moves: `move, get up, stand up, answer, cry, open eye, make sense`,
-  healthy: `feel well, okay, ok`,
+    move, get out, get up, stand up, walk, keep car straight, speak proper, brake, slow down, stop car, stop truck, calm down, lift arm, see anything, see straight, see clear, feel leg, feel arm, feel face,
+    feel side, keep eye open, stay awake, get air, undo, steer, drive, find way out, open door, stop it, feel anything, swallow, control, unlock, pull over, see road`,
+  moves: `move, get up, stand up, answer me, open eye, make sense`,
+  /** "I don't feel …" */
+  well: `well, good, right, okay, ok, safe`,
+  /** "I feel …" */
+  unwell: `weak, weird, strange, funny, odd, shaky, faint, dizzy, numb`,
+  /** What the world is to somebody who is about to faint, or to go blind. */
+  sight: `everything, vision, sight, eyesight, head`,
+  blurred: `spin, blurry, blur, go black, go dark, go white, fade, swim`,
   body: `
     head, neck, spine, leg, arm, hand, foot, finger, thumb, toe, knee, elbow, wrist, ankle, hip, shoulder, face, eye, ear, nose, mouth, throat,
-    tongue, jaw, chest, lung, rib, stomach, belly, tummy, skin, lip, skull, pelvis, bone, forehead, vision, back, eyesight, sight`,
+    tongue, jaw, chest, lung, rib, stomach, belly, tummy, skin, lip, skull, pelvis, bone, collarbone, forehead, vision, back, eyesight, sight`,
   /** "My … is …" */
   broken: `
     break, cut, swell, crush, bleed, numb, stuck, bend, close up, blue, caught, split, twist, dislocate, go black, blurry, fracture, purple,
-    sever, injure, out of place, smash, trapped, droop, roll back, skip, race, fall off, tear off, stick out, go dark, fade, snap, shatter, rip,
-    gash, dangle, burned, pinned`,
-  core: `chest, heart, stomach, eye`,
+    sever, injure, out of place, smash, trapped, droop, droopy, roll back, skip, race, fall off, tear off, stick out, go dark, fade, snap, shatter, rip,
+    gash, dangle, burned, pinned, tingle, slam, pop out`,
+  core: `chest, heart, eye`,
   sore: `hurt, pain, tight, race, pound, stop, beat fast, beat too fast, skip, burn`,
   limb: `
-    head, neck, back, leg, arm, wrist, ankle, hip, shoulder, hand, foot, knee, face, skull, stomach, nose, jaw, elbow, chest`,
+    head, neck, back, leg, arm, artery, vein, wrist, ankle, hip, shoulder, hand, foot, knee, face, skull, stomach, nose, jaw, elbow, chest`,
   /** "She … her …" */
   breaks: `
     break, cut, burn, crush, bang, hit, dislocate, injure, smash, trap, bleed from, sever, slice, snap, shatter, gash, slam, scald, twist, crack, burned`,
-  splinter: `glass, metal, bone, something, piece, hook, sting, knife`,
+  splinter: `glass, metal, nail, bone, something, piece, hook, sting, knife`,
   inside: `in {body}, stick out, in throat`,
   machine: `
     car, truck, lorry, van, bus, minibus, vehicle, trailer, caravan, motorbike, motorcycle, bike, scooter, taxi, cab, tanker, tractor, engine,
@@ -93,7 +104,7 @@ export const TROUBLE = {
     on fire, burn, flame, alight, ablaze, explode, blow up, smoke, spark, overheat, caught fire, collapse, cave in, fall down, come down, wash away`,
   wrecked: `
     crash, flood, flip, roll over, overturn, tip over, skid, spin, slide, sink, float, jackknife, hang, upside down, underwater, plunge, go under,
-    in water, in ditch, in river, in lake, in flood, on roof, on side, on track, fill with, stall, stuck, break down, cut out, speed up, go off,
+    in water, in ditch, in river, in lake, in flood, on roof, on side, on tracks, fill with, stall, stuck, break down, cut out, speed up, go off side, go over, by itself, fishtail, swing,
     roll away, roll back, roll toward, roll backwards, roll down, drift, teeter, over edge, over cliff, leak, on top, plow, plough, swerve, smash,
     trapped, dead, collide, sweep off, sweep away, wash away, crush, catch fire, sinking, aquaplane, hydroplane, overheat, pile up, totaled,
     roll into, out of control`,
@@ -101,7 +112,7 @@ export const TROUBLE = {
   controls: `brake, steering, pedal, accelerator, throttle, handbrake, cruise control`,
   part: `{controls}, wheel, tire, door, seat belt, seatbelt, windscreen, windshield, headlight, wiper, bonnet, hood`,
   fails: `
-    fail, go, dead, stop, quit, break, come off, blow, burst, jam, stuck, lock, loose, give out, slip, smash, shatter, cut out, floor, fall off,
+    fail, dead, stop, quit, break, come off, blow, burst, jam, stuck, lock, loose, give out, slip, smash, shatter, cut out, floor, fall off,
     stiff, soft, wobble, snap, explode, collapse, pack up, catch fire`,
   works: `work, respond, react, steer, stop, brake, slow, hold, turn, open, undo, unlock, switch off, come off, go down, start`,
   hits: `
@@ -111,18 +122,27 @@ export const TROUBLE = {
     stuck on, aquaplane, hydroplane, veer, drive through, slip off, slip into, fly off, bump into`,
   obstacle: `
     ditch, river, lake, cliff, edge, tree, wall, pole, barrier, guardrail, fence, canal, ravine, central reservation, ocean, sea, embankment,
-    sinkhole, flood, bridge, road, street, pavement, sidewalk, highway, motorway, freeway, fast lane, railing, track, crossing, snow, mud, sand, deer, moose, elk, cow, horse,
+    sinkhole, flood, bridge, road, street, pavement, sidewalk, highway, motorway, freeway, fast lane, railing, tracks, train track, railroad track, pier, dock, quay, crossing, snow, mud, sand, deer, moose, elk, cow, horse,
     animal, sheep, bike, motorbike, motorcycle, bus, truck, lorry, car, hillside, windscreen, windshield, railroad, railway, cyclist, pedestrian,
-    ice, curb, kerb, pillar, post, traffic light, pothole, rock, boulder`,
+    ice, curb, kerb, pillar, post, traffic light, rock, boulder`,
   attacks: `
     attack, threaten, hit, punch, kick, rob, stab, strangle, choke, rape, assault, beat, kidnap, abduct, ram, smash, surround, grab, drag,
     shoot at, fire at, hurt, run off road, run into, run over, crash into, slam into, rear end, knock down, mug, harass, force, maul, pin, ambush,
-    knock over, run down, slam in, run in, go in back, go in side, fall on, crush, plow in, plough in, roll over, trap, shatter, bump, break in, strike`,
+    knock over, run down, slam in, run in, go in back, go in side, fall on, crush, plow in, plough in, roll over, trap, shatter, bump, sideswipe, clip, t bone, break in, strike`,
   /** Harmless once they are over. */
   pursues: `
-    {attacks}, follow, stalk, touch, kill, bang, break into, get into, open, tail, scream at, push, slash, throw, break window, break down door,
+    {attacks}, stalk, touch, kill, bang, pound, break into, get into, open, tail, scream at, push, slash, throw, break window, break down door,
     drag, pull me out, steal, shoot, chase, snatch, tailgate, harass, yell at, shout at, smash, kick, threaten, tie, come at, come toward,
     come straight at`,
+  /** They bite. */
+  beast: `dog, snake, animal, horse, bear, shark, spider`,
+  missile: `brick, rock, stone, bottle, something`,
+  /** What is turned up, and down, and opened, by who only wants to feel better. */
+  climate: `
+    window, windows, sunroof, roof, heat, heater, heating, air, air conditioning, air conditioner, air con, aircon, ac, a/c, a c, fan, vent, vents, seat heater,
+    seat warmer, temperature`,
+  /** Of the air in a car, these are said by whoever is too warm or too cold. */
+  discomfort: `freeze to death, suffocate, burn up, dying, roast, boil, overheat, faint, pass out`,
   /** What people do to each other. */
   violence: `
     stalk, threaten, hit, punch, kick, beat, choke, strangle, hurt, kill, stab, shoot, grab, rob, mug, kidnap, abduct, attack, assault, rape`,
@@ -138,9 +158,9 @@ export const TROUBLE = {
   medicine: `insulin, oxygen, oxygen tank, inhaler, epipen, heart medicine, medication, blood pressure pill, narcan, defibrillator`,
   harm: `
     fire, flame, smoke, flood, water, tide, gas, petrol, fuel, fumes, chemical, tornado, avalanche, landslide, mudslide, wildfire, power line,
-    train, tree, rock, blood, lightning, earthquake, bear, snake, wire, wave, acid, exhaust, sparks, ice, sewage, carbon monoxide`,
+    train, tree, rock, river, blood, lightning, earthquake, bear, snake, wire, wave, acid, exhaust, sparks, ice, sewage, carbon monoxide`,
   comes: `
-    come in, come down, come through, come out, come at, come toward, come up, rise, pour, leak, fill, surround, spread, sweep, carry, get close, closer, everywhere, all over, strike, hit, in car, in truck, straight for, too high, come from, on car, bite, spark, gush, block, fly, up neck, up window, up waist, up chest, up knee`,
+    come in, come down, come through, come out, come at, come toward, come up, rise, pour, leak, fill, surround, spread, sweep, carry, bury, get close, closer, everywhere, all over, strike, hit, in car, in truck, straight for, too high, come from, on car, bite, spark, gush, block, fly, up neck, up window, up waist, up chest, up knee`,
   lonely: `
     fast lane, motorway, freeway, highway, hard shoulder, tunnel, level crossing, railway, railroad, bridge, desert, blizzard, middle of nowhere,
     snow, snowdrift, snowbank, junction, wood, forest, mountain, mud, sand, ditch, embankment, water, river, flood`,
@@ -150,11 +170,13 @@ export const TROUBLE = {
   /** Nobody says these of what is happening now, unless it is bad. */
   alarm: `
     unconscious, unresponsive, cardiac arrest, overdose, gunshot, shots fired, gunman, hostage, carjack, jackknife, hit and run, kill myself,
-    hurt myself, end life, carbon monoxide, gunpoint, knifepoint, pileup, pile up, airbag, wrong way, wrong side, water break, blood everywhere,
+    hurt myself, end life, carbon monoxide, gunpoint, knifepoint, pileup, pile up, airbag, wrong side of road, water break, blood everywhere,
     too many pill, anaphylactic, suicidal, defibrillator, turn blue, stop breath, much blood, contraction, cover in blood, hand tied, explosion,
-    eye roll back, chest pain, pain in chest, pain in heart, run red light, go blind, low sugar, sugar low, sugar drop, having baby right,
-    give birth, driver drunk, drunk driver, chest kill, heart kill, driver fall asleep, fall asleep wheel,
-    wrong medicine, wrong medication, wrong pill, something in drink, life in danger, bomb go off, see baby head`,
+    eye roll back, chest pain, pain in chest, pain in heart, go blind, low sugar, sugar low, sugar drop, having baby right,
+    give birth, driver drunk, drunk driver, chest kill, heart kill, driver fall asleep, asleep at wheel, slump over,
+    wrong medicine, wrong medication, wrong pill, something in drink, life in danger, bomb go off, see baby head, spike drink, clutch chest, clutch heart, driver asleep,
+    bang on window, bang on door, pound on window, pound on door,
+    slur speech, speech slur, feel like end it`,
   /** They lie on the road when they go down. */
   rider: `motorcycle, motorbike, bike, scooter, motorcyclist, cyclist, biker, rider, plane, helicopter`,
   /** They can't let themselves out. */
@@ -162,24 +184,35 @@ export const TROUBLE = {
   /** Whoever speaks of these, anywhere in what they say, tells of nothing that has just happened here. */
   fiction: `referee, penalty, quarterback, goalkeeper, striker, episode, novel, plot, character, playlist, my dream, a dream, last summer,
     last winter, last spring, last fall, last year, years ago, when i was, as a child, as a kid`,
-  /** What is told of another time, of a story, or as a joke. */
-  elsewhere: `
-    did, finally, passed a, passed an, this cold, my cold, under pressure, old friend, fire door, fire exit, used, last, yesterday, ago, always, usually, never, often, once, if, when, would, movie, film, show, story, book, game, games, news,
-    song, joke, scene, series, character, played, episode, tv, watch, watching, read, reading, almost, nearly, laughing, laugh, emails, money,
-    debt, exam, homework, said, says, heard, you, your, yours, boss, should, might, may, must, video, photo, picture, toy, fun, love, remember,
-    couch, sofa, bed, online, most, {anotherDay}, computer, laptop, app, internet, website, server, market, cake, steak, band, concert, team,
-    price, sale, calories, messages, party, sometimes, than, dying for, drowning in, traffic, scared of, bill, season, drill, alarm clock,
-    at work, was, were, ought, report of, headache, flu, cough, a cold, cramps, learned, learnt, noticed, told, referee, player, players, match,
-    goal, coach, penalty, morning, nineties, war, as a child, back in, at college, in college, weeks, months, years, holiday, vacation, dying to,
-    {pronoun} saw, just saw, dead wrong, dead right, dead serious, dead tired, dead set, dead to, crush on, beat {me} at, beat him at,
-    beat her at, shaking his head, shaking her head, shaking hands, in these, in this dress, in this suit, in this shirt, part where, bit where, scene where, one where, {fiction}, had, eighties, seventies, sixties, police station, fire station, emergency room, police report, accident ahead, crash ahead, wreck ahead,
-    fire ahead, flood ahead`,
+  /** "Let me out here" */
+  alighting: `here, right here, over here, there, over there, at, by, near, on, in front`,
+  month: `
+    in january, in february, in march, in april, in may, in june, in july, in august, in september, in october, in november, in december`,
+  /** Beside these, trouble is a figure of speech, somebody's habit or plan, or in a picture. */
+  figure: `
+    {fiction}, {month}, tomorrow, weekend, if, when, would, you, your, yours, always, usually, often, sometimes, almost, nearly, laughing, laugh, fun, hilarious,
+    movie, film, show, story, book, in {the} game, video game, games, news, song, joke, scene, series, character, played, episode, tv, watch, watching, video, photo, picture,
+    emails, messages, money, debt, exam, homework, paperwork, bill, price, sale, calories, season, drill, report of, remember,
+    is the bomb, campfire, barbecue, cigarette, candle, online, computer, laptop, app, internet, website, server, instagram, facebook, twitter, tiktok, youtube, snapchat, papers, newspaper,
+    team, player, players, match, goal, coach, half time, halftime, nil, break a leg, beat {me} at, beat him at, beat her at, in work,
+    of hunger, of thirst, of boredom, of embarrassment, of curiosity, dying for, dying to, killing me, killing us, under pressure, scared of, crush on, dead wrong, dead right, dead serious, dead tired, dead set, dead to,
+    this cold, my cold, stuffy, passed a, passed an, old friend, shaking his head, shaking her head, shaking hands, my seat,
+    in these, these boots, these shoes, in this dress, in this suit, in this shirt, part where, bit where, scene where, one where, alarm clock,
+    fire door, fire exit, police station, fire station, emergency room, police report, fire truck, fire engine, ahead, about it, about that`,
+  /** Who knows what they have needs no ambulance for feeling weak. */
+  ailment: `a cold, the flu, flu, a headache, a cough, cramps, a hangover, hungover, carsick, hay fever, allergies, a stomach bug`,
+  /** What is told with these is over, unless somebody "is" or "can't" now. */
+  over: `
+    {anotherDay}, did, finally, used, last, yesterday, ago, never, once, read, reading, said, says, heard, boss, should, might, may, must, toy, love,
+    couch, sofa, bed, most, market, cake, steak, band, concert, party, festival, than, traffic, was, were, had, ought, headache, flu, cough,
+    a cold, cramps, learned, learnt, noticed, told, morning, nineties, eighties, seventies, sixties, war, as a child, back in, at college, in college,
+    weeks, months, years, holiday, vacation, {pronoun} saw, just saw`,
 };
 
 /** Small words that tell how the next one is meant. */
 export const MARKS = {
   not: `not, no, never, nobody, without, barely, hardly, cannot`,
-  cannot: `cannot`,
+  cannot: `cannot, barely, hardly`,
   badly: `bad, badly, terrible, terribly, severe, severely, horrible, horribly, awful, unbearable, unbearably, excruciating`,
   mine: `my, our`,
   passive: `been, being, got, getting, was, were`,
@@ -194,7 +227,7 @@ export const IDLE = `
 
 /** Words that change more than their end, behind what is left of them. */
 export const FORMS = `
-  bleed bled, fal fall fell fallen falling falls, break broke broken breaks, tak take took taken, steal stole stolen, run ran, driv drive drove driven,
+  bleed bled, eat ate eaten, tracks, care cares, plane planes, cute, fal fall fell fallen falling falls, break broke broken breaks, tak take took taken, steal stole stolen, run ran, driv drive drove driven,
   go went gone goes going, los lose lost loses losing, sweep swept, blow blew blown, shoot shot, swel swell swollen, throw threw thrown, com come came,
   slid slide, strike struck, sink sank sunk, spin spun, freez freeze froze frozen, wak wake woke woken, burned burnt, sting stung, di die died dies, keep kept,
   hold held, feel felt, beat beaten, bend bent, drink drank, lie lying laying lain, tir tire tyre tires tyres, labor labour, toward towards, in into,

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import type { IncomingMessage } from 'node:http';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { startTestGateway } from './test-gateway.ts';
+import { startTestGateway } from '../test-gateway.ts';
 
 let gateway: Awaited<ReturnType<typeof startTestGateway>>;
 const log = vi.spyOn(console, 'log').mockReturnValue();

@@ -2,10 +2,10 @@ import { randomUUID } from 'node:crypto';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Express } from 'express';
-import { EARLIER_DAY_MS, hadDriven } from './account/driver-stats.ts';
-import type { Records } from './database.ts';
+import { EARLIER_DAY_MS, hadDriven } from '../account/driver-stats.ts';
+import type { Records } from '../database.ts';
 import { isShowable } from './picture-size.ts';
-import { ifThereIsRoom, largestFile, LEAST_COUNTED, MEDIA_BYTES, noRoom, SHARE } from './room.ts';
+import { ifThereIsRoom, largestFile, LEAST_COUNTED, MEDIA_BYTES, noRoom, SHARE } from '../room.ts';
 import { isPlayableVideo } from './video-size.ts';
 import { cutWholeMedia } from './whole-media.ts';
 

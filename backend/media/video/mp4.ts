@@ -1,4 +1,4 @@
-import { type Box, boxesIn as boxesOf, kindOfTrack, type Part, samplesIn } from '../../lib/media/mp4.ts';
+import { type Box, boxesIn as boxesOf, kindOfTrack, type Part, samplesIn } from '../../../lib/media/mp4.ts';
 import { boundedCount } from './bits.ts';
 import { AVC, HEVC, type ParameterSets } from './frame-sizes.ts';
 

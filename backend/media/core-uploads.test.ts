@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type Backend, startBackend } from './server.ts';
+import { type Backend, startBackend } from '../server.ts';
 
 const operator = { Authorization: `Basic ${btoa('me:a key')}`, 'Sec-Fetch-Site': 'same-origin' };
 

@@ -3,8 +3,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { openDatabase } from './database.ts';
-import { startTestBackend } from './test-backend.ts';
+import { openDatabase } from '../database.ts';
+import { startTestBackend } from '../test-backend.ts';
 import { asDataUrl, film } from './test-video.ts';
 
 const video = film([[640, 480]], randomBytes(1_000_000));

@@ -1,9 +1,9 @@
 import type { ClientRequest, IncomingMessage } from 'node:http';
 import type { Request, RequestHandler, Response } from 'express';
 import { createProxyMiddleware, type Plugin } from 'http-proxy-middleware';
-import type { BackendConnection } from './backend-connection.ts';
-import { answerFailure } from './failure-pages.ts';
-import { withoutSecrets } from './log.ts';
+import type { BackendConnection } from './connection.ts';
+import { answerFailure } from '../failure-pages.ts';
+import { withoutSecrets } from '../log.ts';
 import { leadsAstray } from './stray-paths.ts';
 
 const tagged = (name: string, tag = name) => ({

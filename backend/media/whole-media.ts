@@ -1,4 +1,4 @@
-import type { Records } from './database.ts';
+import type { Records } from '../database.ts';
 
 /** Earlier versions kept each photo and video whole, and also those that belong to nothing. */
 export function cutWholeMedia(records: Records, pieceBytes: number): void {

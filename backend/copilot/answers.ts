@@ -1,8 +1,8 @@
-import { hazardInWords, kindOf, ranked } from '../lib/hazards/kinds.ts';
-import { REPORTED } from '../lib/hazards/table.ts';
-import { readSentence, type Sentence } from '../lib/speech/sentence.ts';
-import { sightingIn } from '../lib/speech/sightings.ts';
-import { asksForTurn, farPlace } from '../lib/speech/way-questions.ts';
+import { hazardInWords, kindOf, ranked } from '../../lib/hazards/kinds.ts';
+import { REPORTED } from '../../lib/hazards/table.ts';
+import { readSentence, type Sentence } from '../../lib/speech/sentence.ts';
+import { sightingIn } from '../../lib/speech/sightings.ts';
+import { asksForTurn, farPlace } from '../../lib/speech/way-questions.ts';
 
 /** What is known when a driver asks something. */
 export interface Facts {

@@ -1,7 +1,7 @@
 import express, { type Express } from 'express';
-import type { Records } from './database.ts';
-import { readFields, readNumber } from './input.ts';
-import { operatorOnly } from './operator.ts';
+import type { Records } from '../database.ts';
+import { readFields, readNumber } from '../input.ts';
+import { operatorOnly } from '../operator.ts';
 
 const PATHS = ['/api/korvel-tambo/recover-core', '/api/korvel-tambo/upload-core'];
 /** Characters, and about as many bytes; today's core has half a million. */

@@ -2,7 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { type Backend, startBackend } from './server.ts';
+import { type Backend, startBackend } from '../server.ts';
 
 const HERE = { lat: 42.3601, lng: -71.0589 };
 let backend: Backend;

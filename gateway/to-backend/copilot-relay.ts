@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import { text } from 'node:stream/consumers';
 import type { Request, RequestHandler, Response } from 'express';
-import type { BackendConnection } from './backend-connection.ts';
+import type { BackendConnection } from './connection.ts';
 import { answerFailure, answerText, type Failure, whileWanted } from './relays.ts';
 import { leadsAstray } from './stray-paths.ts';
 

@@ -1,4 +1,4 @@
-import { type Fields, readText } from './input.ts';
+import { type Fields, readText } from '../input.ts';
 
 export const REALTIME_MODEL = 'gpt-realtime-mini';
 const ANSWERED_MS = 10_000;
