@@ -45,11 +45,11 @@ export const leadTo = (place: string): void => void app().eyeNavigateTo?.(place.
 /** What else may be said to the offer of a place. */
 export const aboutPlace = (name: string): Pick<Answers, 'elsewhere' | 'howFar'> => ({
   elsewhere: leadTo,
-  howFar: () => void tellHowFar(name, true),
+  howFar: (isOpen) => void tellHowFar(name, isOpen),
 });
 
 /** One word leads there then, but for who only wonders how far they are from home. */
-export async function tellHowFar(name: string, isOffered = false): Promise<void> {
+export async function tellHowFar(name: string, isOffered?: () => boolean): Promise<void> {
   try {
     const text = writtenAddress(name);
     const saved = await savedNamed(text);
@@ -57,6 +57,8 @@ export async function tellHowFar(name: string, isOffered = false): Promise<void>
     const found = saved ?? (await findPlace(text));
     const place = Array.isArray(found) ? found[0]! : found;
     const here = driverPlace();
+    // They have answered, or gone on to something else.
+    if (isOffered?.() === false) return;
     if (place === 'none') return tell(`I could not find ${text}.`);
     if (!here?.lat) return tell('Waiting for GPS. Try again in a moment.');
     const distance = distanceWords(distanceBetween(here.lat, here.lng, place.lat, place.lng));

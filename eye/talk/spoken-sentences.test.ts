@@ -60,6 +60,7 @@ beforeEach(async () => {
     querySelector: () => null,
     getElementById: () => null,
     addEventListener: () => {},
+    dispatchEvent: () => true,
     createComment: () => ({}),
     createTreeWalker: () => ({}),
     body: { dataset: {}, classList: { contains: () => false } },
@@ -365,6 +366,22 @@ test('who changes their mind while a way is looked for stays on theirs', async (
   for (const reply of routes) reply();
   await vi.advanceTimersByTimeAsync(3000);
   expect(events.at(-1)).toBe("“Okay, I won't go there.”");
+});
+
+test.each([
+  ['never mind, I need gas', ['“Want me to find the nearest gas station?”']],
+  ['never mind the traffic', ['route to mill pond']],
+])('"%s" is said while a way is looked for', async (said, happens) => {
+  vi.stubGlobal('ktSearchGeocode', async (text: string) => {
+    await new Promise((resolve) => setTimeout(resolve, 2000));
+    return { features: [{ text, center: [-71, 42] }] };
+  });
+  eyeCommand('take me to Mill Pond');
+  await vi.advanceTimersByTimeAsync(1000);
+  events = [];
+  eyeCommand(said);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(events.filter((event) => /^“Want|^route/.test(event))).toEqual(happens);
 });
 
 test('who says that they are not okay has not declined help', async () => {

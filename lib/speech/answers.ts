@@ -159,6 +159,7 @@ export function readReply(said: string): 'yes' | 'no' | null {
 
 /** "Not me, my wife", "no, but he does" */
 const FOR_OTHERS = /\b(?:(?:he|she|they|my \w+) (?:does|do)|not (?:for )?me (?:but )?(?:(?:for )?my \w+|him|her|them|he|she))$/i;
+const YES_AFTER_ALL = /\bno\b.*\b(?:yes|yeah)(?: please)?$/i;
 const HURRIES = /^(?:(?:please|oh|god|just) )*(?:hurry|quick|quickly)(?: up)?(?: please)?$/i;
 /** "No, just a flat tire" */
 const IS_LITTLE = /\b(?:just|only)\b/i;
@@ -171,7 +172,7 @@ export function readHelpReply(said: string): 'yes' | 'no' | 'unclear' | null {
   const words = wordsOf(said);
   const { help, clauses } = readSentence(said);
   if (help === 'called' || FOR_OTHERS.test(words)) return 'yes';
-  if (HURRIES.test(words)) return 'yes';
+  if (HURRIES.test(words) || YES_AFTER_ALL.test(words)) return 'yes';
   if (/^(?:oh (?:my god |god )?no ?)+$/i.test(words)) return 'unclear';
   const answer = readAnswer(said) ?? (callsFalse(words) ? 'no' : null);
   if (answer || BEGINS_YES.test(words)) return answer ?? 'yes';
