@@ -106,7 +106,7 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
         mine.end();
         if (speaker === 'driver') return takeHeard(continued(begun, words));
         show(AGAIN);
-        speak(AGAIN, { onSaid: () => session ?? ((mine.isWanted || isOpen()) && listenTo(mine.isWanted, isOpen, isAnswer)) });
+        speak(AGAIN, { isAside: true, onSaid: () => session ?? ((mine.isWanted || isOpen()) && listenTo(mine.isWanted, isOpen, isAnswer)) });
       },
       onEnd(error) {
         mine.end();

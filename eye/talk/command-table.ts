@@ -152,14 +152,28 @@ const GUIDANCE =
   '(?:navigation|guidance|route|gps|directions?|turn) (?:voice|announcements?|instructions?|sound)|(?:voice|spoken) (?:guidance|navigation|directions|instructions)|guidance';
 const MUSIC = 'music|songs?|audio|tracks?|radio|it';
 
+const OTHER_WAY = asked(
+  new RegExp(
+    [
+      '\\b(?:find|get|show|give|take|want|need|try|look for|is there|are there)\\b.*\\b(?:faster|quicker|better|shorter|another|different|alternat\\w+) (?:route|way)\\b',
+      '^(?:another|a different) (?:route|way)$',
+      '^(?:find|get|show|give|take|want|need|try|look for|is there|are there)\\b.* way around(?: (?:it|this|that|the .+))?$',
+      '^(?:take|get|lead|guide) (?:me|us) around (?:it|this|that|the (?:traffic|jam|accident|crash|closure|construction|roadworks?|backup|mess))$',
+    ].join('|'),
+    'i',
+  ),
+);
+/** Who is guided where they can't go on needs another way, too. */
+const IS_BLOCKED = asked(
+  /^(?:(?:the|this) (?:road|street) ends(?: here)?|(?:it|this|that) is a dead end|(?:(?:i|we) )?can not (?:turn|go|get|drive)(?: (?:left|right|through|in|on|there))? (?:here|this way|through))$/i,
+);
+
 /** The first that matches wins, so the order is behaviour: some phrases go to another command than they seem to mean. */
 export const COMMANDS: Command[] = [
   { name: 'open-search', hear: wanted(thing('open|show|go to', 'search|find|navigate|destination')), run: screen('search', 'search') },
   {
     name: 'other-way',
-    hear: asked(
-      /\b(?:find|get|show|give|take|want|need|try|look for|is there|are there)\b.*\b(?:faster|quicker|better|shorter|another|different|alternat\w+) (?:route|way)\b/i,
-    ),
+    hear: (sentence, said) => OTHER_WAY(sentence, said) ?? (app().routeGet?.()?.active ? IS_BLOCKED(sentence, said) : null),
     run: () => void lookForAnotherWay(),
   },
   {

@@ -148,6 +148,10 @@ test.each<[said: string, ...happens: string[]]>([
   ['recenter', 'mapRecenter'],
   ['open music center', 'opens /korvel-tambo-shell/music-v2'],
   ['find me a faster route', '“There is no better way right now.”'],
+  ...['another way please', 'find a way around the accident', 'this is a dead end', "I can't turn left here"].map((said): [string, string] => [
+    said,
+    '“There is no better way right now.”',
+  ]),
   ['how long does it take to drive to Boston', 'asks chat', 'asks copilot', '“An answer.”'],
   ['how do I get to Mill Pond', '“Should I start a route to mill pond?”'],
   ['my brother is at Mill Pond, how do I get there', '“Should I start a route to mill pond?”'],
