@@ -332,7 +332,7 @@ export const COMMANDS: Command[] = [
     name: 'greeting',
     // Whoever goes on after it wants something.
     hear: (_, said) =>
-      /^\W*(?:(?:hello|hi|hey|good (?:morning|evening|afternoon|night)|wake up|(?:are )?you (?:there|listening)|(?:can|do|did) you hear me|there|again)\b\W*)+(?:how are you\W*)?$/i.exec(
+      /^\W*(?!(?:there|again)\b)(?:(?:hello|hi|hey|good (?:morning|evening|afternoon|night)|wake up|(?:are )?you (?:there|listening)|(?:can|do|did) you hear me|there|again)\b\W*)+(?:how are you\W*)?$/i.exec(
         withoutWakeWords(said),
       ),
     run(doing, [said]) {
