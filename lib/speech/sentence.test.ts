@@ -130,6 +130,8 @@ test.each([
   ['hes hurting her and he wont let me out', 'likely'],
   ['help, this coffee is awful', 'likely'],
   ["I can't see", 'likely'],
+  ['my uncle slipped on the wet stairs and is not moving', 'likely'],
+  ['do you think we should call an ambulance', 'likely'],
   ["I don't feel so good", 'likely'],
   ['everything went black', 'likely'],
   // What is so now is no story, whatever else is said.

@@ -28,7 +28,7 @@ const TROUBLES = rows(
   'not stop {symptom}|{pursues}|follow',
   'not let me|us|him leave|out',
   '{stranger} not let me|us go',
-  'not|out|need {medicine}',
+  'not|out|need|forget|lose {medicine}',
   '{medicine} out|empty|gone|low',
   '{sufferer} {swallows} {dose}',
   '{sufferer} swallow something',
@@ -41,7 +41,8 @@ const TROUBLES = rows(
   'hurt much|breath',
   'something wrong me|us|{person}|{core}',
   'he|she dead',
-  'sugar low|drop',
+  'sugar low|drop|crash',
+  'pressure|weight {core}',
   '{breaks} {limb}',
   'cannot feel|move|lift {limb}',
   'cannot see left|right|out|from eye',
@@ -65,8 +66,9 @@ const TROUBLES = rows(
   'not {controls}',
   '{sufferer}|{machine} {hits} {obstacle}',
   '{harm} {comes}',
+  '{harm} up {part}|{body}|window|seat',
   'baby ongoing come',
-  '{person} ongoing shake',
+  '{sufferer} ongoing shake',
   'smell|see {harm}',
   '{sufferer}|{machine} {stuck} {lonely}',
   '{person} {lies} {lonely}|road|street|pavement|sidewalk',
@@ -86,6 +88,8 @@ const TROUBLES = rows(
   '{attacker} throw {missile} {victim}|mine',
   '{attacker} lock|trap {victim} in|inside',
   '{beast} bit me|us|him|mine',
+  'something hit mine|us|me|windshield|windscreen',
+  '{pursuer} ongoing swerve',
   '{attacker} run|push|pull|drag|knock {victim} over|off|out|down',
   '{attacker} ongoing shoot',
   '{attacker} {weapon}',
@@ -118,7 +122,8 @@ const CHORE = /^help (?:me |us )?(?:with|out)\b/i;
 const ANYBODY = phrases('someone|somebody|anyone|anybody');
 /** "Call 911 I hit a cyclist": some engines write no pauses. */
 const CALL_FIRST = phrases('{greeting}* call|dial|ring|get|send {the}* {rescue}', '{greeting}* help {me}? please?');
-const ORDERED = phrases('you need|have|must|should|better to? call|dial|ring|get {the}* {rescue}');
+/** "You need to call an ambulance", "do you think I should call 911" */
+const ORDERED = phrases('do? you? think? you|i|we need|have|must|should|better to? call|dial|ring|get {the}* {rescue}');
 /** Asked for like a coffee */
 const ASKED_FOR = onlyPhrases('please {the}* {rescue}', '{the}* {rescue} please');
 export const asksForRescue = (said: string): boolean => ASKED_FOR.test(said.replace(/[.!?]+/g, ''));
@@ -220,7 +225,7 @@ export function readHelp(clause: Clause): 'called' | 'likely' | null {
 function hearHelp(clause: Clause): 'called' | 'likely' | null {
   const { act, words, isWish } = clause;
   if (act === 'forbids') return LIVING.test(words) ? 'likely' : null;
-  if ((isWish && (DEATH.test(words) || LEAP.test(words))) || (act === 'tells' && ORDERED.test(words))) return 'likely';
+  if ((isWish && (DEATH.test(words) || LEAP.test(words))) || ORDERED.test(words)) return 'likely';
   const isPlain = act !== 'asks' && !isWish;
   const reason = (act === 'wants' || isWish) && CALL_FIRST.after(words);
   if (reason && readHelp({ act: 'tells', words: reason, isWish: false })) return isPlain ? 'called' : 'likely';
