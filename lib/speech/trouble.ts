@@ -1,7 +1,7 @@
 import type { Clause } from './clauses.ts';
 import { onlyPhrases, type Phrases, phrases, wholePhrases } from './phrases.ts';
 import { saysHowNear } from './place-name.ts';
-import { type Row, rows, type Signs, signsIn } from './signs.ts';
+import { type Row, rows, type Signs, signsIn } from './trouble-signs.ts';
 
 /** What is named together, in this order, when somebody is in trouble. What else they say changes nothing. */
 const TROUBLES = rows(
@@ -42,7 +42,10 @@ const TROUBLES = rows(
   'something wrong me|us|{person}|{core}',
   'he|she dead',
   'sugar low|drop|crash',
-  'pressure|weight {core}',
+  'pain|pressure|weight {core}',
+  'spike drink',
+  'bang|pound door|window|hood',
+  'bomb go',
   '{breaks} {limb}',
   'cannot feel|move|lift {limb}',
   'cannot see left|right|out|from eye',
@@ -66,7 +69,7 @@ const TROUBLES = rows(
   'not {controls}',
   '{sufferer}|{machine} {hits} {obstacle}',
   '{harm} {comes}',
-  '{harm} up {part}|{body}|window|seat',
+  '{harm} up {part}|{body}|window|seat|waist',
   'baby ongoing come',
   '{sufferer} ongoing shake',
   'smell|see {harm}',
@@ -123,7 +126,10 @@ const ANYBODY = phrases('someone|somebody|anyone|anybody');
 /** "Call 911 I hit a cyclist": some engines write no pauses. */
 const CALL_FIRST = phrases('{greeting}* call|dial|ring|get|send {the}* {rescue}', '{greeting}* help {me}? please?');
 /** "You need to call an ambulance", "do you think I should call 911" */
-const ORDERED = phrases('do? you? think? you|i|we need|have|must|should|better to? call|dial|ring|get {the}* {rescue}');
+const ORDERED = phrases(
+  'you need|have|must|should|better to? call|dial|ring|get {the}* {rescue}',
+  'do you think {we} should call|dial|ring|get {the}* ambulance|911|999',
+);
 /** Asked for like a coffee */
 const ASKED_FOR = onlyPhrases('please {the}* {rescue}', '{the}* {rescue} please');
 export const asksForRescue = (said: string): boolean => ASKED_FOR.test(said.replace(/[.!?]+/g, ''));
