@@ -123,6 +123,8 @@ interface AppMembers {
   guidanceSpeaks?: (isOn: boolean) => void;
   eyeCommand?: (text: string) => unknown;
   isEyeCommand?: (text: string) => boolean;
+  /** Asks whether somebody needs help, before anything else. */
+  offerHelp?: () => void;
   msgCenterHandleVoice?: (text: string) => unknown;
   eyeDo?: (text: string, options?: { source: string }) => Promise<unknown>;
   eyeNavigateTo?: (destination: string) => Promise<unknown>;
@@ -166,7 +168,7 @@ interface PageMembers {
   KTState?: { view: string; speedMph: number };
   KT2_PROFILE_BOOTSTRAP?: { name?: string; preferredName?: string };
   currentDeviceId?: () => string;
-  KTEye?: { readMessages?: () => Promise<number> };
+  KTEye?: { readMessages?: () => Promise<number>; hasJustSent?: () => boolean };
   ktAskKorvelEye?: (text: string) => unknown;
 }
 

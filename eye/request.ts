@@ -1,5 +1,5 @@
 import { app } from './app.ts';
-import { type Answers, askDriver } from './question.ts';
+import { type Answers, askDriver, dropQuestion } from './question.ts';
 import { show, showBelow, showThinking } from './shown.ts';
 import { speak, type Words, wordsNow } from './voice.ts';
 
@@ -106,6 +106,8 @@ export function joinRequest(voice: Voice): Share {
     ask(question, yes, manner) {
       if (!isHeard()) return;
       request.isAsking = true;
+      // They have gone on to this.
+      dropQuestion();
       askDriver(question, { ...manner, yes });
       settle(voice);
     },

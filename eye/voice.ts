@@ -1,5 +1,6 @@
 import { areLinesHeld, cancelSpeech, isSpeaking, onLineEnd, onLineStart, saidLately, sayLine } from '../browser/speech.ts';
 import { app } from './app.ts';
+import { isSosStarting } from './shown.ts';
 
 const LOOK_AGAIN_MS = 150;
 /** Some engines forget that they have finished. */
@@ -19,8 +20,10 @@ interface Hooks {
   onBegin?: () => void;
   /** They have heard it whole. */
   onSaid?: () => void;
-  /** Somebody may be in danger: a muted Eye says it, too. */
+  /** Somebody may be in danger: a muted Eye says it, too, and nothing pushes it aside. */
   isVital?: boolean;
+  /** Nobody asks what has been answered by then. */
+  isWanted?: () => boolean;
 }
 
 interface Line extends Hooks {
@@ -30,37 +33,48 @@ interface Line extends Hooks {
 
 let waiting: Line[] = [];
 let waitingSince = 0;
+const isDue = ({ isWanted }: Hooks) => isWanted?.() !== false;
+/** While an SOS counts down, nothing else is worth a word. */
+const mustBeSilent = () => app()._eyeMuted || isSosStarting();
+const keepVital = () => void (waiting = waiting.filter((line) => line.isVital && isDue(line)));
 let timer: ReturnType<typeof setTimeout> | undefined;
 /** The line being said, and the words in which the page's voice passed it on. */
 let current: (Line & { heardAs: string; since: number }) | null = null;
+let latest = { text: '', heardAs: '', since: 0 };
+const REMEMBERED_MS = 30_000;
+
+/** What the Eye has just said, if nobody else has spoken since. */
+export const latestWords = (): string => (latest.heardAs === saidLately.at(-1) && Date.now() - latest.since < REMEMBERED_MS ? latest.text : '');
 
 /**
  * Says something to the driver as a passenger would: not into a turn's announcement, and again when one cut it off.
  * What still waited is stale by then and gives way.
  */
 export function speak(text: Words, hooks?: Hooks): void {
-  if (!text || (app()._eyeMuted && !hooks?.isVital)) return;
-  waiting = [];
+  if (!text || (mustBeSilent() && !hooks?.isVital)) return;
+  keepVital();
   speakNext(text, hooks);
 }
 
 /** The same behind what is waiting already. */
 export function speakNext(text: Words, hooks?: Hooks): void {
-  if (!text || (app()._eyeMuted && !hooks?.isVital)) return;
+  if (!text || (mustBeSilent() && !hooks?.isVital)) return;
   if (!waiting.length) waitingSince = Date.now();
-  waiting.push({ text, ...hooks, repeats: 0 });
+  const line = { text, ...hooks, repeats: 0 };
+  if (line.isVital) waiting.unshift(line);
+  else waiting.push(line);
   sayNext();
 }
 
 /** Events have overtaken what the Eye still wanted to say, and what it would say again. */
 export function dropWaiting(): void {
-  waiting = [];
-  if (current) current.repeats = MOST_REPEATS;
+  keepVital();
+  if (current && !current.isVital) current.repeats = MOST_REPEATS;
 }
 
 /** The driver wants to talk: the Eye ends its own line, and nobody else's. */
 export function hush(): void {
-  waiting = [];
+  keepVital();
   const isOwn = current !== null && saidLately.at(-1) === current.heardAs;
   current = null;
   if (isOwn && isSpeaking()) cancelSpeech();
@@ -68,6 +82,7 @@ export function hush(): void {
 
 function sayNext(): void {
   clearTimeout(timer);
+  waiting = waiting.filter(isDue);
   if (!waiting.length) return;
   const isPatient = Date.now() - waitingSince < MOST_PATIENCE_MS;
   if (isPatient && (isSpeaking() || areLinesHeld())) {
@@ -92,6 +107,7 @@ function utter(line: Line): void {
       shared.voiceSpeak(text);
       // The page rounds distances before it speaks.
       current.heardAs = shared._lastSpokenText ?? text;
+      latest = { text, heardAs: current.heardAs, since: current.since };
       clearTimeout(shared._eyeSpeechHoldTimer);
       shared._eyeSpeechHoldTimer = setTimeout(listenAgain, Math.max(1400, Math.min(9000, CHARACTER_MS * text.length)));
       return;
@@ -128,10 +144,11 @@ export function installVoiceWatch(): void {
     const line = current;
     current = null;
     const isHeard = !wasCut || Date.now() - line.since > MOSTLY_SAID * CHARACTER_MS * heard.length;
-    if (isHeard) line.onSaid?.();
     // What is worded anew was of the next turn, and so is what cut it off.
-    else if (line.repeats < MOST_REPEATS && !waiting.length && typeof line.text === 'string') {
-      waiting.push({ ...line, repeats: line.repeats + 1 });
+    const isWorthIt = line.isVital || (line.repeats < MOST_REPEATS && !waiting.length && typeof line.text === 'string');
+    if (isHeard) line.onSaid?.();
+    else if (isWorthIt) {
+      waiting.unshift({ ...line, repeats: line.repeats + 1 });
       waitingSince = Date.now();
     }
     // Whoever cut it off begins to speak in this moment.

@@ -14,6 +14,11 @@ declare global {
     /** Finds out which of the phone's contacts drive with Korvel Tambo, without telling anybody's number. */
     KTContactsSync?: typeof KTContactsSync;
     /** Reads a message to the driver, who must be driving. */
-    KTEye?: { readMessage: (message: UnreadMessage) => void; readMessages: () => Promise<number> };
+    KTEye?: {
+      readMessage: (message: UnreadMessage) => void;
+      readMessages: () => Promise<number>;
+      /** They have dictated a message, and may regret it. */
+      hasJustSent: () => boolean;
+    };
   }
 }

@@ -1,13 +1,15 @@
 import { isCalled } from '../../browser/hearing.ts';
-import { app } from '../app.ts';
+import { app, page } from '../app.ts';
 import { answerQuestion } from '../question.ts';
 import { asOneRequest, joinRequest } from '../request.ts';
 import { isCalledOff, isFalseAlarm } from '../../lib/speech/answers.ts';
 import { corrected } from '../../lib/speech/correction.ts';
+import { dictated } from '../../lib/speech/dictation.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
+import { isSosStarting } from '../shown.ts';
 import { giveUpWay } from './navigate-to.ts';
-import { cancelSos, isSosStarting } from './spoken-sos.ts';
+import { cancelSos } from './spoken-sos.ts';
 
 const CORE_FIRST =
   /\b(?:what can you do|capabilities|eye status|where are we|where am i(?! (?:supposed|turning))|current location|what road(?! (?:do|should|comes))|what do you see|scan ahead|scan the road|remember this|throw that away|forget this|save to memory)\b/;
@@ -48,6 +50,11 @@ export function installCommandBridge(): void {
     } else if (answerQuestion(text)) return true;
     if (isCalledOff(text) && giveUpWay()) {
       joinRequest('router').answer("Okay, I won't go there.");
+      return true;
+    }
+    // An empty text that is over: they don't want it to be sent.
+    if (page().KTEye?.hasJustSent?.() && dictated('', text).isOver) {
+      joinRequest('router').answer('Your message has been sent already.');
       return true;
     }
     const { route, help } = readSentence(text, isCalled());

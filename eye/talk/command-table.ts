@@ -7,7 +7,7 @@ import { type Clause, findWhole, placeOf, readSentence, type RouteWish, type Sen
 import { isOnTheRoad } from '../../lib/speech/sightings.ts';
 import { readHelp } from '../../lib/speech/trouble.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
-import { asksForWayLeft } from '../../lib/speech/way-questions.ts';
+import { asksForWayLeft, asksHowFar } from '../../lib/speech/way-questions.ts';
 import { askDriver } from '../question.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
@@ -15,7 +15,7 @@ import { app, page } from '../app.ts';
 import { getEyeSettings } from './eye-settings.ts';
 import { confirmLimit } from './confirm-limit.ts';
 import { setMuted } from './mute.ts';
-import { giveUpWay } from './navigate-to.ts';
+import { aboutPlace, askWhereTo, giveUpWay, tellHowFar } from './navigate-to.ts';
 import { lookForAnotherWay } from './offers.ts';
 import { timeLeft } from './route-answers.ts';
 import { openScreen } from './screens.ts';
@@ -63,8 +63,8 @@ const endsIt: Command['hear'] = (sentence, said) =>
   ordered(new RegExp(`^(?:wait )?stop(?:,? stop)*${IT}$`, 'i'))(sentence, said);
 /** "I don't want to go there anymore" */
 const givesUp = ({ act, words }: Clause) =>
-  (act === 'forbids' && /^(?:go|drive|head) there(?: anymore| any more| now| today)?$/i.test(words)) ||
-  (act === 'wants' && /^(?:stop (?:taking|driving|leading|guiding|bringing|navigating) (?:me|us)\b.*|forget (?:about )?(?:the|this|my) (?:route|navigation|drive|trip))$/i.test(words));
+  (act === 'forbids' && /^(?:(?:go|drive|head) there|(?:the |any )?(?:directions|navigation|guidance))(?: anymore| any more| now| today)?$/i.test(words)) ||
+  (act === 'wants' && /^(?:stop (?:taking|driving|leading|guiding|bringing|navigating) (?:me|us)\b.*|stop (?:the )?guidance|forget (?:about )?(?:the|this|my) (?:route|navigation|drive|trip))$/i.test(words));
 
 /** The way to a place is wanted, in such words. */
 const leading =
@@ -129,11 +129,6 @@ async function readMessages(answer: Doing['answer']): Promise<void> {
   else if (!count) answer('You have no new messages.');
 }
 
-const goTo = (place: string) => void app().eyeNavigateTo?.(place.toLowerCase());
-
-/** Only a place answers it. */
-const askWhereTo = () => askDriver('Tell me where you want to go.', { yes: () => {}, elsewhere: goTo });
-
 async function startDrive({ answer }: Doing): Promise<void> {
   if (await app().searchStartDrive?.()) return;
   if (app().routeGet?.()?.active) answer("You're on your way already.");
@@ -189,7 +184,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'guidance-voice',
-    hear: wanted(new RegExp(`^(?:(?:un)?mute (?:(?:the|my) )?(?:${GUIDANCE}|navigation|directions)|(?:turn|switch) (?:off|on|back on) (?:(?:the|my) )?(?:${GUIDANCE})|(?:turn|switch) (?:(?:the|my) )?(?:${GUIDANCE}) (?:off|on|back on)|(?:stop|silence|disable|enable) (?:(?:the|my) )?(?:${GUIDANCE}))$`, 'i')),
+    hear: wanted(new RegExp(`^(?:(?:un)?mute (?:(?:the|my) )?(?:${GUIDANCE}|navigation|directions)|(?:turn|switch) (?:off|on|back on) (?:(?:the|my) )?(?:${GUIDANCE})|(?:turn|switch) (?:(?:the|my) )?(?:${GUIDANCE}) (?:off|on|back on)|(?:silence|disable|enable) (?:(?:the|my) )?(?:${GUIDANCE}))$`, 'i')),
     run({ answer }, [said]) {
       const isOn = /\b(?:on|unmute|enable)\b/i.test(said!);
       const { prefSet, guidanceSpeaks } = app();
@@ -200,7 +195,9 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'stop-navigation',
-    hear: wanted(thing('stop|end|cancel|turn off', '(?:nav|navigation|navigating|drive|driving|route)(?: home| to .+)?')),
+    hear: wanted(
+      thing('stop|end|cancel|finish|exit|quit|turn off|switch off|stop giving', '(?:nav|navigation|navigating|drive|driving|route|trip|directions)(?: home| to .+)?'),
+    ),
     run: (doing) => doing.safely('stopNavigation', () => endRoute(doing)),
   },
   {
@@ -471,11 +468,12 @@ export const COMMANDS: Command[] = [
     name: 'way-to',
     hear: ({ route }) => (route ? [] : null),
     // Only a wish: the driver may be on another way already.
-    run: (_doing, _heard, { route }) =>
-      askDriver(`Should I start a route ${route!.name === 'home' ? '' : 'to '}${nameOf(route!)}?`, {
-        yes: () => lead(route!),
-        elsewhere: goTo,
-      }),
+    run(_doing, _heard, sentence) {
+      const route = sentence.route!;
+      const name = nameOf(route);
+      if (asksHowFar(sentence)) void tellHowFar(name);
+      else askDriver(`Should I start a route ${route.name === 'home' ? '' : 'to '}${name}?`, { yes: () => lead(route), ...aboutPlace(name) });
+    },
   },
 ];
 

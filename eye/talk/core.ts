@@ -6,6 +6,7 @@ import { askCopilot, eyeAskBackend } from './ask-copilot.ts';
 import { CORE, eyeContextSnapshot } from './context-snapshot.ts';
 import { eyeClassifyIntent } from './local-intent.ts';
 import { CANNOT_LOOK, canLook, describeScene, lookNow } from './look.ts';
+import { askWhereTo } from './navigate-to.ts';
 import { keepPendingDestination } from './pending-destination.ts';
 import { getPilotName } from './pilot.ts';
 
@@ -63,7 +64,8 @@ async function consult(text: string, share: Share): Promise<Result> {
 
 async function navigate(intent: string, destination: string, share: Share): Promise<unknown> {
   if (!destination) {
-    share.answer('Tell me where you want to go.');
+    share.finish();
+    askWhereTo();
     return { ok: false, intent, error: 'destination_missing' };
   }
   if (app().eyeNavigateTo) {

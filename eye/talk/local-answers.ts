@@ -1,9 +1,9 @@
 import { deviceStore } from '../../browser/storage.ts';
 import { PROFILE_KEY } from '../../lib/driver-profile.ts';
 import type { Sentence } from '../../lib/speech/sentence.ts';
-import { asksForTurn } from '../../lib/speech/way-questions.ts';
+import { asksAgain, asksForTurn } from '../../lib/speech/way-questions.ts';
 import { app } from '../app.ts';
-import type { Words } from '../voice.ts';
+import { latestWords, type Words } from '../voice.ts';
 import { shownScreen } from './capabilities.ts';
 import { storedPilotName } from './pilot.ts';
 import { nextTurn } from './route-answers.ts';
@@ -21,7 +21,7 @@ export function profileName(): string {
 }
 
 /** While guided, who asks so has missed an instruction. */
-const MISSED = /\b(?:repeat(?!.*\b(?:song|track|music)\b)|say (?:that|it) again|what did you (?:just )?say|last instruction|what.?s next(?=\W*$))\b/;
+const MISSED = /\b(?:repeat(?!.*\b(?:song|track|music)\b)|say (?:that|it) again|what.?s next(?=\W*$))\b/;
 
 /** Who asks for their exit isn't told of a turn before it. */
 const isTurnAsked = (asked: string, sentence: Sentence) =>
@@ -30,6 +30,7 @@ const isTurnAsked = (asked: string, sentence: Sentence) =>
 /** What needs no service to be answered; empty for everything else. Parts of words count, so the order does. */
 export function localAnswer(asked: string, sentence: Sentence): Words {
   const has = (...texts: string[]) => texts.some((text) => asked.includes(text));
+  if (asksAgain(sentence) && latestWords()) return latestWords();
   if (/\b(?:who are you|(?:what|who).*\byour name)\b/.test(asked)) return "I'm Korvel Eye.";
   if (/\bwhat.*\bmy name\b|\bwhat.*\bcall me\b/.test(asked) || has('who am i')) {
     const name = profileName();
@@ -49,7 +50,7 @@ export function localAnswer(asked: string, sentence: Sentence): Words {
   if (
     has('next turn', 'next maneuver') ||
     /where.*turn/.test(asked) ||
-    ((MISSED.test(asked) || isTurnAsked(asked, sentence)) && app().routeGet?.()?.active)
+    ((MISSED.test(asked) || asksAgain(sentence) || isTurnAsked(asked, sentence)) && app().routeGet?.()?.active)
   )
     return nextTurn;
   // How far it is, or what lies on the route, others know.

@@ -1,11 +1,11 @@
 import { heardAs, isCalled, isOverheard } from '../../browser/hearing.ts';
-import { isFalseAlarm, readAnswer, readHelpReply } from '../../lib/speech/answers.ts';
+import { isFalseAlarm, readAnswer } from '../../lib/speech/answers.ts';
 import { isQuestion, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
 import { tellsOfDanger } from '../../lib/speech/sightings.ts';
 import { app } from '../app.ts';
 import { dropQuestion } from '../question.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
-import { toast } from '../shown.ts';
+import { isSosStarting, toast } from '../shown.ts';
 import { installVoiceWatch } from '../voice.ts';
 import { isSceneQuestion } from '../scene.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
@@ -24,7 +24,7 @@ import { isOfferFor, makeOffer } from './offers.ts';
 import { checkOneWay } from './one-way-check.ts';
 import { eyePassiveHazardCheck } from './passive-check.ts';
 import { getPilotName, pilotGreeting } from './pilot.ts';
-import { installSpokenSos, isSosStarting, startSos } from './spoken-sos.ts';
+import { installSpokenSos, offerHelp } from './spoken-sos.ts';
 import { eyeVisionHook } from './vision-hook.ts';
 
 /** True when a command took the text, false when there was none; every other answer comes by itself. */
@@ -38,16 +38,17 @@ function readHeard(said: string): Sentence {
   return { ...sentence, help: help && 'likely', route: route && { ...route, isPlain: false } };
 }
 
-/** Whoever may need help comes before all else that they have said; that is done once they need none. */
+/** Whoever may need help comes before all else that they have said. */
 function helpFirst(said: string, sentence: Sentence, share: Share): boolean {
   if (!sentence.help || !app().sosTrigger) return false;
+  if (isSosStarting()) {
+    // It is on its way.
+    share.finish();
+    return true;
+  }
   if (sentence.help === 'called') return runCommand(said, sentence, share, CALL);
   if (REPORTS.some(({ hear }) => hear(sentence, said))) return false;
-  share.ask('Do you need help? Should I start an SOS?', startSos, {
-    no: () => void runCommand(said, { ...sentence, help: null }, joinRequest('router')),
-    read: readHelpReply,
-    isVital: true,
-  });
+  offerHelp(share, () => void runCommand(said, { ...sentence, help: null }, joinRequest('router')));
   return true;
 }
 
@@ -161,6 +162,7 @@ export function installEyeRouter(): void {
     eyePassiveHazardCheck,
     eyeCommand,
     isEyeCommand,
+    offerHelp: () => app().sosTrigger && offerHelp(joinRequest('router')),
     msgCenterHandleVoice: eyeCommand,
   });
   (shared._gpsSubscribers ??= []).push(checkOneWay);

@@ -1,10 +1,11 @@
-import { byId } from '../../browser/dom.ts';
 import { say } from '../../browser/page-voice.ts';
 import { isSpeaking, onLineEnd, saidLately } from '../../browser/speech.ts';
-import { isFalseAlarm } from '../../lib/speech/answers.ts';
+import { isFalseAlarm, readHelpReply } from '../../lib/speech/answers.ts';
 import { app } from '../app.ts';
 import { listenForAnswer } from '../microphone.ts';
 import { dropQuestion } from '../question.ts';
+import type { Share } from '../request.ts';
+import { isSosStarting, sosCancelButton } from '../shown.ts';
 import { dropWaiting } from '../voice.ts';
 import { giveUpWay } from './navigate-to.ts';
 
@@ -15,17 +16,25 @@ const CHARACTER_MS = 80;
 const BEGINS_WITHIN_MS = 500;
 const timeToSay = (line = '') => CHARACTER_MS * line.length;
 
-const cancelButton = () => byId('kt-sos-cancel');
-
 let noteSaid = () => {};
+
+/** Help comes before everything: whatever is under way ends, and the next word is about that. */
+function makeWay(): void {
+  dropQuestion();
+  dropWaiting();
+  giveUpWay();
+}
+
+/** Whoever may need it is asked; what else they wanted is done once they need none. */
+export function offerHelp(share: Share, otherwise?: () => void): void {
+  makeWay();
+  share.ask('Do you need help? Should I start an SOS?', startSos, { no: otherwise, read: readHelpReply, isVital: true });
+}
 
 /** Who watches the road learns of it, also from a muted Eye, and has all the seconds after that to stop it. */
 export function startSos(): void {
   if (!app().sosTrigger) return;
-  // The next word is about this.
-  dropQuestion();
-  dropWaiting();
-  giveUpWay();
+  makeWay();
   // A turn may be called before it.
   const before = isSpeaking() ? timeToSay(saidLately.at(-1)) : 0;
   const isSaid = new Promise<void>((resolve) => {
@@ -36,11 +45,9 @@ export function startSos(): void {
   if (!say(STARTED, ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak'], { isUrgent: true })) noteSaid();
 }
 
-export const isSosStarting = (): boolean => cancelButton() !== null;
-
 /** False when none is about to be sent. */
 export function cancelSos(): boolean {
-  const button = cancelButton();
+  const button = sosCancelButton();
   button?.click();
   return button !== null;
 }

@@ -120,8 +120,10 @@ const TELLS_MORE = phrases('i|we|he|she|they|it|there {aux}|need|want|just', '{m
 /** "Before we go home I want to stop at the bank" */
 const CONDITION = phrases('before|after|when|if|while|since|because|as {pronoun} …');
 const WANTS_MORE = phrases('{we} {also}* {want}');
-const LEAD_ME = phrases('{lead} {me} home|{to}', 'stop|end|cancel {the}* route|navigation', 'find|locate|show {me}? {the}|{near}|{goods}|{place}');
+const LEAD_ME = phrases('{lead} {me} home|there|{to}', 'stop|end|cancel {the}* route|navigation', 'find|locate|show {me}? {the}|{near}|{goods}|{place}');
 const STATE = /\b(?:am|is|are|was|have|has|needs?|wants?)\b.* (?!(?:to|will|can|could|would|and|or|you|not|always|please)$)\S+$/i;
+/** "On the way home find a bakery" */
+const OPENING = /^(?:on|before|after|without|avoiding|while) \S+ ?.*(?<! (?:to|and|or|not|always|please|the|my|we|i|you|can|could|will))$/i;
 const DEED = phrases('{greeting}* {lead}|{find}|{go}|help|call|stop {me}?');
 const LEADS_ON =
   /(?:^|[\s,])(?:who|what|where|when|why|which|how|if|and|but|so|or|of|to|me|us|know|as|far|fast|long|much|many|please|hey|korvel|eye|car|wonder|wondering)$/i;
@@ -132,7 +134,7 @@ function beginsAnew(before: string, rest: string): boolean {
   if (WANTS_MORE.test(rest) && CONDITION.test(before)) return true;
   if (TELLS_MORE.test(rest) && DEED.test(before))
     return !/\b(?:somewhere|place|if|whether|that|who|what|where|when|which|how|because)$/i.test(before);
-  if (LEAD_ME.test(rest) && STATE.test(before)) return true;
+  if (LEAD_ME.test(rest) && (STATE.test(before) || OPENING.test(before))) return true;
   if (CAN_YOU_ANEW.test(rest)) return !LEADS_ON.test(before);
   return JOINS.test(rest) && (JOINED_SUBJECT.test(rest) || JOINED_DEED.test(rest));
 }

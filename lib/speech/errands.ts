@@ -15,7 +15,7 @@ const ERRANDS: Array<[deed: Pick<Phrases, 'test'>, place: string]> = [
     ),
     'mechanic',
   ],
-  [wholePhrases('when', 'fill|refill|get|pick {the}* up? prescription|prescriptions filled?'), 'pharmacy'],
+  [wholePhrases('when', 'pick up {the}* prescription|prescriptions', 'fill|refill|get|pick {the}* up? prescription|prescriptions filled?'), 'pharmacy'],
   [wholePhrases('when', 'pee', 'use {the} bathroom|restroom|toilet', 'go to {the} bathroom|restroom|toilet'), 'restroom'],
   [wholePhrases('when', 'fill up? {the}* car|truck|tank', 'fill up', 'get {the}* gas|fuel', 'refuel'), 'gas station'],
   [wholePhrases('when', 'leave|park {the}* car|truck', 'park'), 'parking'],

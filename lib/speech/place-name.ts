@@ -83,7 +83,7 @@ export function withoutEnd(text: string): string {
 }
 
 /** Nobody is led there, whoever speaks of it. */
-const IS_THING = onlyPhrases('{thing}|{way}|friend|relative|neighbor|movie|options|light|lights|window|song|lane', 'stop sign', 'traffic light');
+const IS_THING = onlyPhrases('{thing}|{way}|friend|relative|neighbor|movie|options|light|lights|window|song|lane|car|truck|bike', 'stop sign', 'traffic light');
 export const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* first|second|third|last? one|ones', '{the} old|previous|earlier|original {way}');
 /** Whether a text has one of the words anywhere. */
 export const anyOf = (...words: string[]): RegExp => new RegExp(`\\b(?:${words.join('|')})\\b`, 'i');
@@ -107,9 +107,10 @@ const isOfWay = (words: string) => NEAREST.test(words) || OF_WAY.test(words) || 
 const BEFORE_NEAREST = /^.*\b(?:nearest|closest) (?!(?:to|by|ones?|and|with|from|the|my|me|here)\b)/i;
 const ANY = phrases('a|an|any', '{the}* next');
 const THE = phrases('the');
-const HOME = phrases('home');
-/** Everybody has their own. */
+const HOME = phrases('home|downtown');
+/** Everybody has their own, and there is one downtown. */
 const OWN: Array<[called: Phrases, name: string]> = [
+  [phrases('downtown'), 'downtown'],
   [phrases('{go}? back? {the}* home {way}?', '{my} house|place', 'back? {to}? the house'), 'home'],
   [phrases('back? {my}|the work|office|workplace'), 'work'],
 ];
@@ -154,7 +155,7 @@ function isProof(proof: Proof, name: string, words: string): boolean {
 }
 
 /** There is a way to do everything; directions lead to places. */
-const VAGUE_WAY = /\b(?:ways?|info|information|details|names?|list|course)$/i;
+const VAGUE_WAY = /\b(?:(?<!\bthe )ways?|info|information|details|names?|list|course)$/i;
 
 const CHAIN = phrases('{chain}');
 /** "Best" belongs to the name of some. */

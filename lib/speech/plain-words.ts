@@ -19,6 +19,7 @@ const SHORT_FORMS: ReadonlyArray<[short: RegExp, long: string]> = [
   [/'ve\b/gi, ' have'],
   [/'ll\b/gi, ' will'],
   [/'d\b/gi, ' would'],
+  [/(?<=\b(?:can|could|would|will|do|if|are) )u\b/gi, 'you'],
   [/\bgonna\b/gi, 'going to'],
   [/\bwanna\b/gi, 'want to'],
   [/\bgotta\b/gi, 'got to'],

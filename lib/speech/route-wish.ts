@@ -11,10 +11,10 @@ export interface RouteWish extends Place {
 /** How wishes begin, by how a clause is put. What follows is the place. */
 const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: Phrases, proof: Proof]>> = {
   wants: [
-    [phrases('{lead} {me} {to}', '{go} {to}', 'search for', 'head for', 'drop {me} off? at|in'), 'none'],
+    [phrases('{lead} {me} {to}', '{go} north|south|east|west? {to}', 'search for', 'head for', 'lead|show the way {to}', 'drop {me} off? at|in', '{lead} {the}? {relative} {to}', 'drop {the}? {relative} off? at'), 'none'],
     [phrases('add|make {the}* stop|waypoint at|by|in|to|for', 'change|switch|update {the}* {way} to'), 'none'],
     [phrases('{call}'), 'place'],
-    [phrases('new? destination {is}?'), 'none'],
+    [phrases('make|set|change? {the}? new? destination {is}?'), 'none'],
     [phrases('{lead} {me}', '{fetch} {me}? for|about?'), 'place'],
     [phrases('{find} {me}? for?', 'assist|help {me} in|with? finding|locating'), 'none'],
     [phrases('assist|help {me} in|with? getting {to}'), 'none'],
@@ -136,6 +136,7 @@ const SOMEBODY = /\b(?:[Mm]y|[Oo]ur|an?) ((?:(?:girl|boy)?friend|son|daughter|mo
 const HEADING = phrases(
   '{we} am|are {also}* going|heading|headed|driving {to}',
   '{we} am|are on {my} way {to}',
+  '{we} am|are {also}* late for',
   'be at|in',
   'visit|see|meet',
   '{go} {to}',

@@ -25,7 +25,7 @@ const isAddressed = (said: string) => /\bexcuse me\b/i.test(said) || said.split(
 /** Some call the Eye by what they sit in. */
 const CALLS_CAR = /^\W*(?:(?:hey|hi|ok|okay) )?car\b/i;
 const isCalling = (said: string) => callsEye(said) || CALLS_CAR.test(said);
-const OF_YOU = /\b(?:you(?! (?:recommend|suggest)\b)|yours?|yourself)\b|^(?:come|go|eat|walk|stay|dance)\b.* with (?:me|us)\b/i;
+const OF_YOU = /\b(?:you(?! (?:recommend|suggest|get to)\b)|yours?|yourself)\b|^(?:come|go|eat|walk|stay|dance)\b.* with (?:me|us)\b/i;
 
 const UNNAMED = /^(?:the )?(?:places?|anywhere|somewhere)$/;
 

@@ -1,5 +1,5 @@
 import type { Sentence } from './sentence.ts';
-import { phrases, without } from './phrases.ts';
+import { phrases, wholePhrases, without } from './phrases.ts';
 
 const TURN = phrases(
   'where|when {aux} {we} {also}* supposed? have? need? to? turn|exit',
@@ -12,9 +12,48 @@ const TURN = phrases(
   'which|what road|street|way|exit|turn|lane|ramp do|should {we}',
   'which|what way am|are {we} supposed',
 );
+/** Little more than the road can be meant. */
+const TURN_ALONE = wholePhrases(
+  'when',
+  'left|right or left|right',
+  'which|what way|exit|lane|turn|road|street? next?',
+  'where do {we} go|turn next?',
+  'what now|next',
+  'is it|this here|left|right|the? exit|turn?',
+  'turn|go here',
+);
+const MISSED = wholePhrases(
+  'when',
+  'pardon {me}?',
+  'what|huh',
+  'what was that|it?',
+  '{we} did not {also}* catch|hear|get|understand that|it|you?',
+  'can|could|would|will? you? repeat|say that|it? {again}*',
+  '{again} {again}*',
+  'come again',
+  'what did you {also}* say',
+  'say|repeat the|that? last instruction|direction|turn|one',
+  'last instruction',
+);
 
 /** Whether they ask for the maneuver ahead. */
-export const asksForTurn = ({ clauses }: Sentence): boolean => clauses.some(({ act, words }) => act !== 'forbids' && TURN.test(words));
+export const asksForTurn = ({ clauses }: Sentence): boolean => clauses.some(({ act, words }) => act !== 'forbids' && (TURN.test(words) || TURN_ALONE.test(words)));
+
+/** Whether they only want to know how far a place is. */
+export const asksHowFar = ({ clauses }: Sentence): boolean => clauses.some(({ act, words }) => act === 'asks' && /^how (?:far|long|many)\b/i.test(words));
+
+const THAT_FAR = wholePhrases(
+  'when',
+  'is|are it|that|this|they {also}* far away?',
+  'how far away|off? is|are? it|that|this|they? away?',
+  'how long does|will|would it|that take',
+);
+
+/** The same of a place that somebody has just named. */
+export const asksHowFarThat = ({ clauses }: Sentence): boolean => clauses.length === 1 && THAT_FAR.test(clauses[0]!.words);
+
+/** Whether somebody who is guided has missed what was said. */
+export const asksAgain = ({ clauses }: Sentence): boolean => clauses.length > 0 && clauses.every(({ words }) => MISSED.test(words));
 
 const LEFT = phrases('{left}');
 const ASKS_LEFT =

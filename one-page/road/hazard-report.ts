@@ -14,6 +14,7 @@ import { lastsMs } from '../../lib/hazards/kinds.ts';
 import { KNOWN_HAZARD } from '../../lib/known-hazard.ts';
 import { whoSpoke } from '../../lib/speech/echo.ts';
 import { answersTo } from '../../lib/speech/overheard.ts';
+import { readSentence } from '../../lib/speech/sentence.ts';
 import { callsEye } from '../../lib/speech/wake-words.ts';
 import { hazardAnswer, isNothing, namesReport } from './hazard-answer.ts';
 import { captureEvidence } from './hazard-evidence.ts';
@@ -73,9 +74,15 @@ function finish(): void {
   kt2().eyeWaveform?.setStatus('listening');
 }
 
-/** Whoever calls the Eye for something else is done with the report. */
+/** "He's not breathing" names no hazard. */
+function mayNeedHelp(words: string): boolean {
+  const { help } = readSentence(words);
+  return help === 'called' || (help !== null && classifyHazardText(words) === 'hazard');
+}
+
+/** Whoever calls the Eye for something else, or may need help, is done with the report. */
 function isForEye(words: string): boolean {
-  if (!callsEye(words) || isNothing(words) || hazardAnswer(words)) return false;
+  if (!mayNeedHelp(words) && (!callsEye(words) || isNothing(words) || hazardAnswer(words))) return false;
   finish();
   hideHazardSheet();
   kt2().eyeCommand?.(words);

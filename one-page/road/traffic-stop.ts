@@ -5,13 +5,14 @@ import { announce } from '../../browser/events.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { emergencyContacts, emergencyEntries } from '../../browser/phone-contacts.ts';
 import { say } from '../../browser/page-voice.ts';
-import { canListen, listen, type Listener } from '../../browser/recognition.ts';
+import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
 import { isSpeaking, keepQuiet, onLineEnd } from '../../browser/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { latestPlace } from '../../browser/weak-signal.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
 import { isBeingStopped, needsMoreHelp } from '../../lib/speech/traffic-stop.ts';
+import { callsEye } from '../../lib/speech/wake-words.ts';
 import { recordSafely, type SafetyRecorder } from './safety-recorder.ts';
 import { clearSafetyView, refreshSafetyPreview, showSafetyBar, showSafetyPreview } from './safety-view.ts';
 
@@ -211,6 +212,11 @@ async function reportPieces(): Promise<void> {
   void tell('update', { sessionId: session.id, audioChunk: reference.slice(0, REFERENCE_LETTERS), event });
 }
 
+/** What is said to an officer matters, and who calls the Eye is heard by it. */
+function takeWords(words: string): void {
+  if (!checkCoercion(words) && callsEye(words)) kt2().eyeCommand?.(words);
+}
+
 /** Nobody says the wake word to an officer, so every utterance is listened to while the stop lasts. */
 function hearEverything(): void {
   if (!stop || !canListen()) return;
@@ -219,8 +225,10 @@ function hearEverything(): void {
     current.listener = null;
     setTimeout(() => stop === current && hearEverything(), LISTEN_AGAIN_MS);
   };
+  // The Eye has asked something, and waits for the answer.
+  if (isListening()) return again();
   try {
-    current.listener = listen({ onWords: (words) => void checkCoercion(words), onEnd: again });
+    current.listener = listen({ onWords: takeWords, onEnd: again });
   } catch {
     again();
   }

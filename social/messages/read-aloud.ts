@@ -26,6 +26,8 @@ const DICTATION_MS = 10_000;
 /** Who looks at the road in the middle of a sentence goes on after it. */
 const BREATH_MS = 2500;
 const SENT_WITHIN_MS = 30_000;
+/** So long after it was sent, "don't send that" is about the message. */
+const REGRETS_WITHIN_MS = 15_000;
 /** After being told to, an engine needs a moment to make up its mind. */
 const LAST_WORDS_MS = 1500;
 
@@ -46,7 +48,7 @@ export interface UnreadMessage {
 }
 
 const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
-const eye = () => kt2() as { _eyeMuted?: boolean; eyeCommand?: (words: string) => unknown };
+const eye = () => kt2() as { _eyeMuted?: boolean; eyeCommand?: (words: string) => unknown; offerHelp?: () => void };
 /** "Mute" and "quiet" are meant for everything that can wait. */
 const isMuted = () => Boolean(eye()._eyeMuted);
 const isDriving = () => Number(kt2().currentSpeedMph) > DRIVING_MPH;
@@ -85,10 +87,13 @@ function speak(line: string): Promise<boolean> {
   });
 }
 
+/** A turn is called before the line would end. */
+const isTurnBefore = (line: string) => secondsToTurn() < secondsFor(line) + TURN_CALL_S;
+
 /** The driver wants to hear it, nobody talks or listens, and the line ends before a turn is called. */
-async function momentFor(line: string): Promise<void> {
-  const isTurnNear = () => secondsToTurn() < secondsFor(line) + TURN_CALL_S;
-  while (isMuted() || isSpeaking() || areLinesHeld() || isListening() || isTurnNear()) await pause(LOOK_AGAIN_MS);
+async function momentFor(line: string, isAsked: boolean): Promise<void> {
+  const isUnwanted = () => isMuted() && !isAsked;
+  while (isUnwanted() || isSpeaking() || areLinesHeld() || isListening() || isTurnBefore(line)) await pause(LOOK_AGAIN_MS);
 }
 
 type Take<T> = (words: string, giveMore: (ms: number) => void) => T | undefined;
@@ -127,7 +132,6 @@ async function hear<T>(ms: number, take: Take<T>, takeDrowned: Take<T>): Promise
   }
 }
 
-const IS_HURT = 'Someone is hurt';
 const tellEye = (words: string) => void eye().eyeCommand?.(words);
 /** Whoever calls the Eye by its name wants something else than to write. */
 const isForEye = (words: string, text = '') => callsEye(words) && readAnswer(words) === null && !dictated(text, words).isOver;
@@ -154,6 +158,8 @@ async function takeDictation(): Promise<Dictation> {
     // Of an accident one also tells a friend.
     if (isForEye(words, text) || readSentence(words).help === 'called') return { forEye: words };
     const next = dictated(text, words);
+    // "Korvel, no"
+    if (callsEye(words) && !next.isOver) return readAnswer(words) === 'no' ? 'dropped' : undefined;
     text = next.text;
     giveMore(BREATH_MS);
     if (!next.isOver) return undefined;
@@ -187,20 +193,24 @@ async function messageToSend(): Promise<string | undefined> {
   return undefined;
 }
 
+let sentAt = -Infinity;
+
 async function offerReply({ senderId }: UnreadMessage): Promise<void> {
   const offer = 'Would you like to reply? Say yes to respond.';
-  if (!canListen() || isMuted() || secondsToTurn() < secondsFor(offer) + TURN_CALL_S) return;
+  if (!canListen() || isMuted() || isTurnBefore(offer)) return;
   await speak(offer);
   if (!(await isYesSaid())) return;
   const text = await messageToSend();
   if (!text) return;
-  // The Eye asks whether it should call for help; of what happened only the friend is told.
-  if (readSentence(text).help) tellEye(IS_HURT);
+  // Whoever tells a friend of it may need help themselves.
+  if (readSentence(text).help) eye().offerHelp?.();
   const clientId = `voice_${Date.now()}_${randomDigits(5)}`;
   try {
     const body = { recipientId: senderId, text, voiceReply: true, clientId };
     const { ok } = await askAsDriver<{ ok?: boolean }>('messages/send', { body, timeoutMs: SENT_WITHIN_MS });
-    if (ok) tell('Message sent.');
+    if (!ok) return;
+    sentAt = Date.now();
+    tell('Message sent.');
   } catch {
     tell('Could not send message.');
   }
@@ -211,6 +221,7 @@ export function installReadAloud(): void {
   const queue: UnreadMessage[] = [];
   /** Handed over on this page, or heard on an earlier one. */
   const known = new Set(deviceStore.readJson<string[]>(ANNOUNCED_KEY) ?? []);
+  const askedFor = new Set<string>();
   let isReading = false;
 
   function remember(id: string): void {
@@ -226,7 +237,7 @@ export function installReadAloud(): void {
     let isHeard = false;
     // Something more urgent may cut it off.
     for (let tries = 0; !isHeard && tries < MOST_TRIES; tries++) {
-      await momentFor(line);
+      await momentFor(line, askedFor.has(message._id));
       isHeard = await speak(line);
     }
     queue.shift();
@@ -257,8 +268,15 @@ export function installReadAloud(): void {
   async function readMessages(): Promise<number> {
     const messages = await unread();
     const waiting = queue.map(({ _id }) => _id);
-    for (const message of messages) known.add(message._id);
+    for (const { _id } of messages) {
+      known.add(_id);
+      askedFor.add(_id);
+    }
     queue.push(...messages.filter(({ _id }) => !waiting.includes(_id)));
+    // Silence would sound like a no.
+    if (queue[0] && isTurnBefore(lineFor(queue[0]))) {
+      tell(queue.length === 1 ? "You have a message. I'll read it after the turn." : `You have ${queue.length} messages. I'll read them after the turn.`);
+    }
     void readNext();
     return messages.length;
   }
@@ -275,7 +293,8 @@ export function installReadAloud(): void {
 
   onLineEnd((heard, wasCut) => saying && heard.startsWith(saying.start) && saying.end(!wasCut));
   window.addEventListener('kt:guidance:tick', ({ detail }) => onGuidance(detail));
-  window.KTEye = { ...window.KTEye, readMessage, readMessages };
+  const hasJustSent = () => Date.now() - sentAt < REGRETS_WITHIN_MS;
+  window.KTEye = { ...window.KTEye, readMessage, readMessages, hasJustSent };
   // The next time is early enough after a failure.
   setInterval(() => void checkNewMessages().catch(() => {}), ASK_EVERY_MS);
   installReadAloudButtons(tell);

@@ -99,6 +99,9 @@ test('help that nobody can give by voice becomes an emergency call', async ({ ap
 
   await ask(app, 'mayday');
   await hears(app, /not sent|nobody|no help/i, 20);
+  // Whoever says "cancel" now no longer means the countdown.
+  await app.pass(1);
+  expect(await isListening(app)).toBe(false);
   await app.screenshot('eye-sos');
 });
 

@@ -340,6 +340,9 @@ test('a driver answers by voice', async ({ app }) => {
   await app.pass(2);
 
   await answerNext();
+  await app.phone.say('Okay Korvel, how fast am I going');
+  await driveUntil('You are going ');
+  await answerNext();
   await app.phone.say('Help me, call 911');
   await driveUntil('Starting an SOS.', 0);
   expect((await ask(app, BEN, '/messages/unread')).messages).toHaveLength(2);

@@ -51,7 +51,7 @@ export const PLACES = {
     a drink, a haircut, a snack, an oil change, medicine, medication, prescription, something to drink, tea, tires, tools, water,
     wifi, wi-fi, wine`,
   provisions: `milk, eggs, bread, butter, cheese, fruit, vegetables, groceries, produce, diapers, toilet paper`,
-  wares: `shopping, clothes, clothing, shoes, a gift, gift, gifts, present, presents, toys, electronics, a dress, jacket, jeans, sneakers`,
+  wares: `birthday present, birthday gift, shopping, clothes, clothing, shoes, a gift, gift, gifts, present, presents, toys, electronics, a dress, jacket, jeans, sneakers`,
   /** Whoever only says that they need these gets an offer of its own. */
   daily: `
     gas, gasoline, fuel, petrol, coffee, caffeine, food, something to eat, pizza, burger, burgers, sandwich, sandwiches, snack, snacks,
@@ -59,7 +59,7 @@ export const PLACES = {
   brew: `latte, cappuccino, espresso, mocha, americano`,
   to: `to, towards, toward, into, back to, over to, on to, onto, down to, up to, out to, right to, straight to, over towards`,
   lead: `take, reroute, bring, drive, get, lead, guide, navigate, direct, route, send, steer, point, carry, return`,
-  go: `go, drive, head, head over, go over, navigate, travel, ride, get, run, return, move, walk`,
+  go: `reroute, go, drive, head, head over, go over, navigate, travel, ride, get, run, return, move, walk`,
   /** "… the bank" */
   call: `
     swing by, drop by, stop by, stop at, stop off at, stop in at, stop over at, pop into, go by, go past, pass by, run by,

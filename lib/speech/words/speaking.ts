@@ -43,6 +43,7 @@ export const SPEAKING = {
   has: `
     has, have, had, is got, is having, are having, am having, was having, got, just had, have had, has had, is in, are in,
     was in, were in, have been in, has been in, got in, got into, have got`,
+  again: `again, once more, one more time, please, for me`,
   hesitating: `oh, no, wait, sorry, actually, um, uh, oops, whoops, hmm, or no`,
   may: `can, could, may, might, shall, should, would`,
   joining: `
