@@ -44,6 +44,8 @@ const TROUBLES = rows(
   'sugar low|drop|crash',
   'pain|pressure|weight {core}',
   'spike drink',
+  'something in drink',
+  'pulse weak',
   'bang|pound door|window|hood',
   'bomb go',
   '{breaks} {limb}',
@@ -98,6 +100,7 @@ const TROUBLES = rows(
   '{attacker} {weapon}',
   '{stranger} {takes} {belongings}',
   '{stranger} {refuge}',
+  'stranger in {machine}',
   '{stranger} get|jump|climb in mine {machine}',
   '{stranger} ongoing break in',
   '{stranger} break|smash window|door',
@@ -110,7 +113,7 @@ const CALLS = rows('{calls} {rescue}|{helper}');
 const NEEDS = rows('{sufferer} {needs} {rescue}|{helper}');
 const CRIES = rows('{cry}', '{rescue} please|now|fast|quick');
 /** Nothing more needs to be said: "I can't see", "my mother has fallen" */
-const BARE = rows('i|we cannot see', '{sufferer} not feel', '{person} fall');
+const BARE = rows('i|we cannot see', 'something wrong', '{sufferer} not feel', '{person} fall');
 const POINTS = /^an? /i;
 const EMERGENCY = rows('emergency|urgent|trouble');
 /** For a doctor alone no SOS begins. */
@@ -120,8 +123,8 @@ const HELP = /^(?:\W*(?:please|oh|my|god|hurry|quick|some(?:one|body)|any(?:one|
 const LAST_CRY = /^(?:911|999)$|(?:,|\bgod) (?:please )?(?:help(?: me| us)?|(?:call|dial) (?:911|999|112|an ambulance|the police))$/i;
 /** "Help, I fell"; some help may be wanted with the dishes. */
 const FIRST_CRY = /^help,? (?:i|we|he|she|they|my|there)\b|\bneed some help(?: here| now)?$/i;
-/** "Help me with this" */
-const CHORE = /^help (?:me |us )?(?:with|out)\b/i;
+/** "Help me with this", "get me some help" */
+const CHORE = /^help (?:me |us )?(?:with|out)\b|\bsome help\b/i;
 const ANYBODY = phrases('someone|somebody|anyone|anybody');
 /** "Call 911 I hit a cyclist": some engines write no pauses. */
 const CALL_FIRST = phrases('{greeting}* call|dial|ring|get|send {the}* {rescue}', '{greeting}* help {me}? please?');
@@ -137,6 +140,7 @@ export const asksForRescue = (said: string): boolean => ASKED_FOR.test(said.repl
 const REPORTS = rows(
   '{sufferer} {needs} {rescue}',
   'report {crime}',
+  'need {rescue}',
   '{person} {needs} help',
   'need someone|somebody come|help|cut',
 );
@@ -147,7 +151,7 @@ const SENDS = rows('{calls} {rescue}', 'send|get help', 'send someone|somebody')
 const BESIDE = /\b(?:in front of|next to|behind|ahead of|beside|near|across from) (?:me|us|him|her|them)\b|\b(?:over there|up ahead|outside)\b/gi;
 /** "I was robbed" is told by whoever still stands there, "he was robbed" by anybody; "it hurts when I breathe" is about now. */
 const RECENT =
-  /\b(?:ahead of (?:me|us)|up ahead|would not|(?:he|she) (?:was|got) (?=(?:just )?(?:hit by|shot|stabbed|bitten|run over|knocked))|when i (?:breathe|move|swallow|cough|touch)|(?:i|we|it|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were|had)|(?:(?:i|we|there|has|have|(?:my|our) \w+) (?:just )?|just )had|heard (?=(?:gun)?shots|gunfire))\b/gi;
+  /\b(?:ahead of (?:me|us)|up ahead|would not|(?:he|she) (?:was|got) (?=(?:just )?(?:hit by|thrown|shot|stabbed|bitten|run over|knocked))|when i (?:breathe|move|swallow|cough|touch)|(?:i|we|it|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were|had)|(?:(?:i|we|there|has|have|(?:my|our) \w+) (?:just )?|just )had|heard (?=(?:gun)?shots|gunfire))\b/gi;
 const FIGURE = phrases('…* {figure}');
 const OVER = phrases('…* {over}');
 /** "He might be choking", "this morning he fell and now he can't move" */
@@ -185,8 +189,8 @@ function isCall({ act, words, isWish }: Clause, { has, areOnly }: Signs): boolea
     // "Oh, an ambulance" is seen, not called.
     (has(CRIES) && !POINTS.test(words) && areOnly('{urging}', '{rescue}', '{cry}', 'help')) ||
     (has(EMERGENCY) && act === 'tells' && areOnly('{urging}', 'i', 'we', 'it', 'trouble')) ||
-    (has(BARE) && act !== 'asks' && areOnly('{sufferer}', 'see', 'feel', 'fall', 'down', 'over', 'stair', 'hard', 'just')) ||
-    (has(isTold ? NEEDS : CALLS) && areOnly('{urging}', '{calls}', '{needs}', '{rescue}', '{helper}', '{sufferer}'))
+    (has(BARE) && act !== 'asks' && areOnly('{sufferer}', 'something', 'wrong', 'see', 'feel', 'fall', 'down', 'over', 'stair', 'hard', 'just')) ||
+    (has(isTold ? NEEDS : CALLS) && areOnly('{urging}', '{calls}', '{needs}', '{rescue}', '{helper}', '{sufferer}', 'some'))
   );
 }
 

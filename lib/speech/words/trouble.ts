@@ -26,7 +26,7 @@ export const TROUBLE = {
   crime: `robbery, shooting, murder, kidnapping, assault, stabbing, crime, break in, carjacking, emergency, attack, theft`,
   /** "There is …" */
   disaster: `
-    explosion, shooting, bomb, riot, body in road, body on road, flame, smoke, fire, burglar, gunman, dead body, man down, emergency, gunshot, avalanche, landslide,
+    explosion, shooting, shootout, bomb, riot, body in road, body on road, flame, smoke, fire, burglar, gunman, dead body, man down, emergency, gunshot, avalanche, landslide,
     earthquake, wildfire, flood, knife, gun, fight in road, people hurt, accident, crash, wreck, collision, pile up, pileup, shooter,
     drunk driver, kidnapping, stabbing, body by road, body lie, sinkhole, mudslide, gas leak, chemical spill, power line, live wire`,
   person: `
@@ -37,11 +37,11 @@ export const TROUBLE = {
   sufferer: `i, we, {person}`,
   /** Friends follow each other's cars. */
   pursuer: `
-    he, she, they, someone, somebody, people, man, guy, bloke, woman, lady, person, boy, lad, driver, biker, stranger, ex, gang, thief, gunman, drunk, mob,
+    he, she, they, someone, somebody, people, man, guy, bloke, woman, lady, person, boy, lad, driver, biker, stranger, idiot, maniac, ex, gang, thief, gunman, drunk, mob,
     car, truck, van, suv, jeep, pickup, bike, motorcycle, motorbike, taxi, cab, lorry`,
   victim: `me, us, him, her, them, {person}`,
   attacker: `
-    {person}, gang, thief, robber, burglar, gunman, drunk, mob, crowd, car, truck, van, dog, bear, animal, bull, horse, snake, swarm, pack, deer,
+    {person}, idiot, maniac, gang, thief, robber, burglar, gunman, drunk, mob, crowd, car, truck, van, dog, bear, animal, bull, horse, snake, swarm, pack, deer,
     moose, bike, motorcycle, train, bus, lorry, taxi, cab, driver`,
   stranger: `someone, somebody, they, stranger, man, guy`,
   /** Whoever is or does these needs help, … */
@@ -85,7 +85,7 @@ export const TROUBLE = {
   broken: `
     break, cut, swell, crush, bleed, numb, stuck, bend, close up, blue, caught, split, twist, dislocate, go black, blurry, fracture, purple,
     sever, injure, out of place, smash, trapped, droop, droopy, roll back, skip, race, fall off, tear off, stick out, go dark, fade, snap, shatter, rip,
-    gash, dangle, burned, pinned, tingle, slam, pop out`,
+    gash, dangle, hang off, burned, pinned, tingle, slam, pop out`,
   core: `chest, heart, eye`,
   sore: `hurt, pain, tight, race, pound, stop, beat fast, beat too fast, skip, burn`,
   limb: `
@@ -119,14 +119,14 @@ export const TROUBLE = {
     hit, run over, run into, drive into, drive off, go off, go over, go through, go into, fall in, fall off, fall down, fall through, slam, smash,
     slide in, slide on, slide off, slide down, crash, spin, skid, swerve, plunge, roll down, roll in, roll off, strike, knock, collide, rear end, plow,
     plough, ram, come off, come through, come down, land, fall on, on top, head for, lose control, clip, run down, hang, dangle, jump off, stuck in,
-    stuck on, aquaplane, hydroplane, veer, drive through, slip off, slip into, fly off, bump into`,
+    stuck on, aquaplane, hydroplane, veer, drive through, slip off, slip into, fly through, fly off, bump into`,
   obstacle: `
     ditch, river, lake, cliff, edge, tree, wall, pole, barrier, guardrail, fence, canal, ravine, central reservation, ocean, sea, embankment,
     sinkhole, flood, bridge, road, street, pavement, sidewalk, highway, motorway, freeway, fast lane, railing, tracks, train track, railroad track, pier, dock, quay, crossing, snow, mud, sand, deer, moose, elk, cow, horse,
     animal, sheep, bike, motorbike, motorcycle, bus, truck, lorry, car, hillside, windscreen, windshield, railroad, railway, cyclist, pedestrian,
     ice, curb, kerb, pillar, post, traffic light, rock, boulder`,
   attacks: `
-    attack, threaten, hit, punch, kick, rob, stab, strangle, choke, rape, assault, beat, kidnap, abduct, ram, smash, surround, grab, drag,
+    attack, threaten, hit, slap, punch, kick, rob, stab, strangle, choke, rape, assault, beat, kidnap, abduct, ram, smash, surround, grab, drag,
     shoot at, fire at, hurt, run off road, run into, run over, crash into, slam into, rear end, knock down, mug, harass, force, maul, pin, ambush,
     knock over, run down, slam in, run in, go in back, go in side, fall on, crush, plow in, plough in, roll over, trap, shatter, bump, sideswipe, clip, t bone, break in, strike`,
   /** Harmless once they are over. */
@@ -172,7 +172,7 @@ export const TROUBLE = {
     unconscious, unresponsive, cardiac arrest, overdose, gunshot, shots fired, gunman, hostage, gunpoint, knifepoint, carjack, explosion,
     jackknife, hit and run, pileup, pile up, airbag, wrong side of road, drunk driver, driver drunk, driver asleep, asleep at wheel,
     kill myself, hurt myself, end life, feel like end it, suicidal, life in danger, hand tied,
-    blood everywhere, much blood, cover in blood, turn blue, stop breath, go blind, slump over, slur speech, speech slur, clutch chest, clutch heart,
+    blood everywhere, much blood, many blood, cover in blood, turn blue, stop breath, go blind, slump over, slur speech, speech slur, clutch chest, clutch heart,
     low sugar, sugar low, sugar drop, too many pill, wrong medicine, wrong medication, wrong pill, anaphylactic, defibrillator, carbon monoxide,
     {birth}`,
   birth: `water break, contraction, give birth, in labor, baby head`,
