@@ -44,7 +44,7 @@ const TROUBLES = rows(
   'sugar low|drop|crash',
   'pain|pressure|weight {core}',
   'spike drink',
-  'something in drink',
+  'something in drink|throat',
   'pulse weak',
   'bang|pound door|window|hood',
   'bomb go',
@@ -156,7 +156,8 @@ const FIGURE = phrases('…* {figure}');
 const OVER = phrases('…* {over}');
 /** "He might be choking", "this morning he fell and now he can't move" */
 const NOW = /\b(?:am|is|are|can not|will not|might|may|must)\b(?! (?:always|finally)\b)/i;
-const isElsewhere = (words: string) => FIGURE.test(words) || (!NOW.test(words) && OVER.test(words));
+const IN_YEAR = /\bin (?:19|20)\d\d\b/;
+const isElsewhere = (words: string) => FIGURE.test(words) || IN_YEAR.test(words) || (!NOW.test(words) && OVER.test(words));
 /** "Let me out at the corner", "call my doctor" */
 const HARMLESS = phrases('…* let|drop {me} out|off {alighting}', '…* call|phone|ring my|our doctor');
 /** "She needs help with her taxes" */
@@ -169,6 +170,8 @@ const WANTS_AIR = phrases(
 );
 const DISCOMFORT = rows('i|we {discomfort}', 'i|we not breath here');
 const NAMES_AILMENT = phrases('…* {ailment}');
+const ENJOYS = phrases('…* {joy}');
+const THRILL = rows('not breath', 'heart {sore}', 'i|we ongoing shake|choke|dying|scream|cry');
 const MALAISE = rows('i|we not feel', '{sufferer} feel {unwell}', '{sufferer} dizzy');
 
 /** Whoever wants to is in danger of their life, … */
@@ -200,7 +203,7 @@ const FICTION = phrases('…* {fiction}');
 export const isFiction = (clauses: Clause[]): boolean => clauses.some(({ words }) => FICTION.test(words));
 
 /** What else they tell shows how grave it is: "It's an emergency, I need a restroom", "Help, I sound like my mother" */
-const IS_EMERGENCY = /^(?:(?:it|this|we)\b.*\b)?(?:emergency|urgent)$/i;
+const IS_EMERGENCY = /^(?:(?:it|this|we)\b.*\b)?(?:emergency|urgent)$|^let (?:me|us) out$/i;
 const IS_CRY = /^help$/i;
 const FAVOUR = phrases('help');
 const HELPERS = /\b(?:hospital|clinic|doctor|emergency|urgent care|police|vet)\b/i;
@@ -217,11 +220,11 @@ export function helpIn(clauses: Clause[], place?: string): 'called' | 'likely' |
   if (!cry) return null;
   const isExplained = (reason: Phrases, trouble: Row[]) =>
     clauses.some(({ words }) => reason.test(words)) && found.every(({ words }) => signsIn(words).has(trouble));
-  if (isExplained(WANTS_AIR, DISCOMFORT) || isExplained(NAMES_AILMENT, MALAISE)) return null;
+  if (isExplained(WANTS_AIR, DISCOMFORT) || isExplained(NAMES_AILMENT, MALAISE) || isExplained(ENJOYS, THRILL)) return null;
   const isEmergency = IS_EMERGENCY.test(cry);
   if (found.length === 1 && (isEmergency || IS_CRY.test(cry))) {
     if (isEmergency && place && !HELPERS.test(place)) return null;
-    if (clauses.some(({ act, words }) => act === 'tells' && words !== cry)) return 'likely';
+    if (clauses.some(({ act, words }) => (act === 'tells' || act === 'asks') && words !== cry)) return 'likely';
   }
   return found.some(({ help }) => help === 'called') ? 'called' : 'likely';
 }

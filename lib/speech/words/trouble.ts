@@ -57,7 +57,7 @@ export const TROUBLE = {
     fall down, having emergency, medical emergency, in coma, under attack, dying, sinking, heat exhaustion, head injury, cardiac arrest,
     lock inside, snake bite, lifeless, out cold, stuck inside, stuck under, having fit, having baby, having attack, having reaction,
     having miscarriage, having seizure, gasp, gag, go numb, snow in, short breath, see double`,
-  symptom: `vomit, bleed, shake, cough, shiver, throw up, scream, choke, jerk, convulse, hurt`,
+  symptom: `vomit, bleed, shake, cough, shiver, throw up, choke, jerk, convulse, hurt`,
   /** … and so does whoever these were done to, … */
   harmed: `
     shoot, stab, rob, mug, attack, rape, hit, bitten, sting, beat, threaten, follow, chase, poison, crush, rear end, crash into, run off road,
@@ -93,7 +93,7 @@ export const TROUBLE = {
   /** "She … her …" */
   breaks: `
     break, cut, burn, crush, bang, hit, dislocate, injure, smash, trap, bleed from, sever, slice, snap, shatter, gash, slam, scald, twist, crack, burned`,
-  splinter: `glass, metal, nail, bone, something, piece, hook, sting, knife`,
+  splinter: `glass, metal, nail, bone, piece, hook, sting, knife`,
   inside: `in {body}, stick out, in throat`,
   machine: `
     car, truck, lorry, van, bus, minibus, vehicle, trailer, caravan, motorbike, motorcycle, bike, scooter, taxi, cab, tanker, tractor, engine,
@@ -110,7 +110,7 @@ export const TROUBLE = {
     roll into, out of control`,
   stops: `stop, slow, steer, brake, respond, react, turn off, switch off, move`,
   controls: `brake, steering, pedal, accelerator, throttle, handbrake, cruise control`,
-  part: `{controls}, wheel, tire, door, seat belt, seatbelt, windscreen, windshield, headlight, wiper, bonnet, hood`,
+  part: `{controls}, wheel, tire, door, seat belt, seatbelt, windscreen, windshield, bonnet, hood`,
   fails: `
     fail, dead, stop, quit, break, come off, blow, burst, jam, stuck, lock, loose, give out, slip, smash, shatter, cut out, floor, fall off,
     stiff, soft, wobble, snap, explode, collapse, pack up, catch fire`,
@@ -191,7 +191,7 @@ export const TROUBLE = {
     ahead, police station, fire station, emergency room, police report, fire truck, fire engine, fire door, fire exit, alarm clock, drill,
     campfire, barbecue, cigarette, candle, stuffy, my seat`,
   shown: `
-    movie, film, show, story, book, news, newspaper, papers, song, joke, scene, series, character, episode, tv, watch, watching, video, photo, picture,
+    movie, film, cartoon, documentary, show, story, book, news, newspaper, papers, song, joke, scene, series, character, episode, tv, watch, watching, video, photo, picture,
     part where, bit where, scene where, one where, online, computer, laptop, app, internet, website, server, messages, emails,
     instagram, facebook, twitter, tiktok, youtube, snapchat`,
   played: `
@@ -199,12 +199,14 @@ export const TROUBLE = {
   business: `in work, money, debt, exam, homework, paperwork, bill, price, sale, calories`,
   saying: `
     dying for, dying to, of hunger, of thirst, of boredom, of embarrassment, of curiosity, killing me, killing us, under pressure, scared of, crush on,
-    dead wrong, dead right, dead serious, dead tired, dead set, dead to, break a leg, is the bomb, shaking his head, shaking her head, shaking hands,
+    gun license, collects, dead wrong, dead right, dead serious, dead tired, dead set, dead to, break a leg, is the bomb, shaking his head, shaking her head, shaking hands,
     passed a, passed an, old friend, this cold, my cold, report of, remember, about it, about that`,
   planned: `
     tomorrow, weekend, always, usually, often, sometimes, in january, in february, in march, in april, in may, in june, in july, in august,
     in september, in october, in november, in december`,
   worn: `in these, in {the} dress, in {the} suit, in {the} shirt, in {the} hat, in {the} jacket, in {the} jumper, these boots, these shoes`,
+  /** With joy, too, one trembles and gasps for air. */
+  joy: `funny, hilarious, exciting, excited, amazing, cute, laughing, love this, love it, love that`,
   /** Who knows what they have needs no ambulance for feeling weak. */
   ailment: `a cold, the flu, flu, a headache, a cough, cramps, a hangover, hungover, carsick, hay fever, allergies, a stomach bug`,
   /** What is told with these is over, or hearsay, unless somebody "is" or "can't" now. */
@@ -232,7 +234,7 @@ export const BETWEEN = `
 
 /** Words that change more than their end, behind what is left of them. */
 export const FORMS = `
-  bleed bled, eat ate eaten, tracks, care cares, plane planes, cute, fal fall fell fallen falling falls, break broke broken breaks, tak take took taken, steal stole stolen, run ran, driv drive drove driven,
+  bleed bled, eat ate eaten, tracks, care cares, earring earrings, plane planes, cute, fal fall fell fallen falling falls, break broke broken breaks, tak take took taken, steal stole stolen, run ran, driv drive drove driven,
   go went gone goes going, los lose lost loses losing, sweep swept, blow blew blown, shoot shot, swel swell swollen, throw threw thrown, com come came,
   slid slide, strike struck, sink sank sunk, spin spun, freez freeze froze frozen, wak wake woke woken, burned burnt, sting stung, di die died dies, keep kept,
   hold held, feel felt, beat beaten, bend bent, drink drank, lie lying laying lain, tir tire tyre tires tyres, labor labour, toward towards, in into,
