@@ -217,6 +217,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['I just saw a wreck', '“Want me to report that?”', 'asks copilot'],
   ['debris on our route', '“Want me to report that?”', 'asks copilot'],
   ["there's a deer on the road", '“Want me to report that?”', 'asks copilot'],
+  ['there is a mattress in the road', '“Want me to report that?”', 'asks copilot'],
   ['a tree fell on the road', '“Want me to report that?”', 'asks copilot'],
   ['a deer just crossed', '“Want me to report that?”', 'asks copilot'],
   ["there's a car stopped in the middle of the road", '“Want me to report that?”', 'asks copilot'],

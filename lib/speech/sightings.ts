@@ -1,5 +1,5 @@
 import { HAZARD_KEYS } from '../hazards/kinds.ts';
-import { KNOWN, REPORTED } from '../hazards/table.ts';
+import { type HazardKey, KNOWN, REPORTED } from '../hazards/table.ts';
 import type { Sentence } from './sentence.ts';
 import { phrases, without } from './phrases.ts';
 
@@ -37,17 +37,18 @@ export function sightingIn({ clauses }: Sentence, things: RegExp, { isEverywhere
   return null;
 }
 
-/** Whoever drives and names one of these means the road. */
-const ON_ROADS =
-  /(?:cops|police|trooper|speed trap|radar gun|crash|accident|wreck|collision|construction|road work|workers in the road|pothole|big hole|something in the road|debris|flooded|flood|water on the road|fire|smoke|car on fire|wrong way|going wrong way|one way|black ice|icy|slippery|closed|blocked)\b/i;
+/** In the words that drivers have for them. */
+const called = (keys: readonly HazardKey[], ...more: string[]) =>
+  new RegExp(`(?:${[...keys.flatMap((key) => [REPORTED[key].voice?.words ?? [], REPORTED[key].onePageVoice?.words ?? []].flat()), ...more].join('|')})s?\\b`, 'i');
 
-/** What may kill whoever comes next, in the words that drivers have for it. Most of it is harmless beside a road. */
-const DANGERS = new RegExp(
-  `(?:${HAZARD_KEYS.filter((key) => KNOWN[key].danger === 3)
-    .flatMap((key) => REPORTED[key].voice?.words ?? [])
-    .join('|')})\\b`,
-  'i',
+/** Whoever drives and names one of these means the road. */
+const ON_ROADS = called(
+  ['police', 'accident', 'construction', 'pothole', 'flooding', 'fire', 'closure', 'ice', 'disabled'],
+  'water on the road|something in the road|car on fire|(?:going )?wrong way|one way|slippery|closed|blocked',
 );
+
+/** What may kill whoever comes next. Most of it is harmless beside a road. */
+const DANGERS = called(HAZARD_KEYS.filter((key) => KNOWN[key].danger === 3));
 
 /** A car is no danger, unless it stands where others drive. */
 const tellsOfStanding = ({ clauses }: Sentence) =>
