@@ -78,8 +78,12 @@ const YES = [
   '{we} do|am|would',
   'you can|may|should',
   'that|it is right|correct',
-  '{deed} {that}?',
+  '{deed} {that}',
+  'do|report|save|reply|respond|start|send|find',
   'take|bring {me} to? {that}',
+  'perfect|great|alright|lovely|brilliant',
+  'sure thing',
+  'the nearest|closest one?',
 ];
 
 const says = (rows: string[], ...around: string[]) => {

@@ -18,6 +18,11 @@ const PLACE = phrases('{onward}', '{beside} {the}* {roadpart}', '{beside} {the}*
 const MOVING = phrases('{moving}');
 const STANDING = phrases('{the}* {fine}* {vehicle} {is}? {also}* {standing} in|on|blocking|across {the}* {roadpart}');
 
+/** "A broken down truck" */
+const WRECK = phrases('{the}* {fine}* {standing} {vehicle}');
+/** Whatever lies where others drive */
+const OBSTACLE = phrases('a|an|some|something …? …? in|on|across the|our|my middle? of? the? {carriageway}');
+
 /** Whether the rest of a clause only tells where on the road something is. */
 export const isOnTheRoad = (rest: string): boolean => !without(rest.trim(), PLACE);
 
@@ -39,7 +44,7 @@ export function sightingIn({ clauses }: Sentence, things: RegExp, { isEverywhere
 
 /** Whoever drives and names one of these means the road. */
 const ON_ROADS =
-  /(?:cops|police|trooper|speed trap|radar gun|crash|accident|wreck|collision|construction|road work|workers in the road|pothole|big hole|something in the road|debris|flooded|flood|water on the road|fire|smoke|car on fire|wrong way|going wrong way|one way|black ice|icy|slippery|closed|blocked)\b/i;
+  /(?:cops|(?:state |highway )?(?:police|troopers?|patrol)|speed trap|radar gun|crash|accident|wreck|collision|construction|road work|workers in the road|pothole|big hole|something in the road|debris|flooded|flood|water on the road|fire|smoke|car on fire|wrong way|going wrong way|one way|black ice|icy|slippery|closed|blocked)\b/i;
 
 /** What may kill whoever comes next, in the words that drivers have for it. Most of it is harmless beside a road. */
 const DANGERS = new RegExp(
@@ -53,8 +58,9 @@ const DANGERS = new RegExp(
 const tellsOfStanding = ({ clauses }: Sentence) =>
   clauses.some(({ act, words, isWish }) => {
     if (act !== 'tells' || isWish) return false;
-    const place = STANDING.after(SEEN.after(words) ?? words);
-    return place !== null && isOnTheRoad(place);
+    const seen = SEEN.after(words);
+    const place = STANDING.after(seen ?? words) ?? (seen ? WRECK.after(seen) : null);
+    return (place !== null && isOnTheRoad(place)) || OBSTACLE.after(seen ?? '') === '';
   });
 
 /** Whether a driver tells of something that others should be warned of. */
