@@ -1,7 +1,7 @@
 import { isOverheard } from '../../browser/hearing.ts';
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
-import { readReply } from '../../lib/speech/answers.ts';
+import { isCalledOff, readReply } from '../../lib/speech/answers.ts';
 import type { Phrases } from '../../lib/speech/phrases.ts';
 import { type Clause, findWhole, placeOf, readSentence, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
 import { isOnTheRoad } from '../../lib/speech/sightings.ts';
@@ -15,7 +15,7 @@ import { app, page } from '../app.ts';
 import { getEyeSettings } from './eye-settings.ts';
 import { confirmLimit } from './confirm-limit.ts';
 import { setMuted } from './mute.ts';
-import { aboutPlace, askWhereTo, giveUpWay, tellHowFar } from './navigate-to.ts';
+import { aboutPlace, askWhereTo, giveUpWay, hasJustSetOut, tellHowFar } from './navigate-to.ts';
 import { lookForAnotherWay } from './offers.ts';
 import { timeLeft } from './route-answers.ts';
 import { openScreen } from './screens.ts';
@@ -268,9 +268,9 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'cancel-something',
-    hear: (sentence) =>
+    hear: (sentence, said) =>
       app().routeGet?.()?.active && new Set(sentence.clauses.map(({ words }) => words.toLowerCase())).size === 1
-        ? (endsIt(sentence, '') ?? (givesUp(sentence.clauses[0]!) ? [] : null))
+        ? (endsIt(sentence, '') ?? (givesUp(sentence.clauses[0]!) || (hasJustSetOut() && isCalledOff(said)) ? [] : null))
         : null,
     run: (doing) =>
       askDriver('Should I end the route?', {

@@ -29,6 +29,11 @@ interface Outcome {
 /** What the driver wants to find; none once there is a way, or a page to choose on. */
 let wish: object | null = null;
 
+const CHANGES_MIND_WITHIN_MS = 20_000;
+let setOutAt = -Infinity;
+/** A "never mind" may still be about the way that has just begun. */
+export const hasJustSetOut = (): boolean => Math.abs(Date.now() - setOutAt) < CHANGES_MIND_WITHIN_MS;
+
 /** The driver has changed their mind; false when nothing was being looked for. */
 export function giveUpWay(): boolean {
   const wasWanted = wish !== null;
@@ -162,6 +167,7 @@ async function start(place: Destination, isWanted: () => boolean): Promise<Outco
   const greeting = `Starting route to ${place.name}. Drive safe.`;
   await app().searchExecuteAutoNav!(place, greeting, isWanted);
   if (!isWanted()) return GIVEN_UP;
+  setOutAt = Date.now();
   if (hasScreens()) {
     show(greeting);
     dropWaiting();

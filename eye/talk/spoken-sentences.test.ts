@@ -215,9 +215,9 @@ test.each<[said: string, ...happens: string[]]>([
   ['stop at the next gas station', '“Should I start a route to the nearest gas station?”'],
   ['how far is the next gas station', '“gas station is about 25 miles away in a straight line. Should I go there?”'],
   ['I just saw a wreck', '“Want me to report that?”', 'asks copilot'],
+  ["there's a mattress in the road", '“Want me to report that?”', 'asks copilot'],
   ['debris on our route', '“Want me to report that?”', 'asks copilot'],
   ["there's a deer on the road", '“Want me to report that?”', 'asks copilot'],
-  ['there is a mattress in the road', '“Want me to report that?”', 'asks copilot'],
   ['a tree fell on the road', '“Want me to report that?”', 'asks copilot'],
   ['a deer just crossed', '“Want me to report that?”', 'asks copilot'],
   ["there's a car stopped in the middle of the road", '“Want me to report that?”', 'asks copilot'],
@@ -267,6 +267,10 @@ test.each<[said: string, ...happens: string[]]>([
   ['turn off the voice', '“Voice muted. Say unmute to restore.”'],
   ['turn off the navigation voice', 'turns are announced false', '“Turns are only shown now. Say turn on voice guidance to hear them again.”'],
   ['turn the voice guidance back on', 'turns are announced true', "“I'll announce your turns again.”"],
+  ['no wait, I want gas instead', '“Want me to find the nearest gas station?”', 'asks copilot'],
+  ['left or right', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
+  ["sorry, I didn't catch that", '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
+  ['end the trip', 'navStopRoute', '“Route ended.”'],
   ["I don't want to go there anymore", '“Should I end the route?”'],
   ['stop, stop', '“Should I end the route?”'],
   ['I need to stop', '“Want me to find a rest stop nearby?”', 'asks copilot'],
@@ -531,6 +535,13 @@ test.each([true, false])('a choice between places leaves the map at once only fo
   expect(events).toContain('search page for coffee');
   eyeCommand("I'm hungry");
   expect(events.includes('screenShow search')).toBe(!active);
+});
+
+test('never mind, just after setting out, is about that way', async () => {
+  eyeCommand('take me to Mill Pond');
+  await vi.advanceTimersByTimeAsync(7000);
+  eyeCommand('never mind');
+  expect(events.at(-1)).toBe('“Should I end the route?”');
 });
 
 test('a drive that is over has no next turn, whatever step it leaves behind', () => {

@@ -92,10 +92,13 @@ const YES = [
   'you can|may|should',
   'that|it is right|correct',
   // "Check, please" is said to a waiter.
-  'do|find|report|start|send|reply|respond',
+  'do|report|save|reply|respond|start|send|find',
   '{deed} {that}',
   'take|bring {me} to? {that}',
   'if|when it|that|one|there is {also}* one? on|along {the}* way|route',
+  'perfect|great|alright|lovely|brilliant',
+  'sure thing',
+  'the nearest|closest one?',
 ];
 
 const says = (rows: string[], ...around: string[]) => {

@@ -12,6 +12,7 @@ export interface Clause {
   isPolite?: boolean;
 }
 
+const HESITATION = onlyPhrases('{hesitating}');
 const GREETING = phrases('{greeting}');
 /** "Car is on fire" calls nobody. */
 const AS_IT_STANDS = /^car (?:mode|has|will|does|did|(?:is|was) (?!there\b|it\b|this\b|that\b))/i;
@@ -187,7 +188,7 @@ function readClause(part: string, isQuestion: boolean, isPolite: boolean): Claus
   const isFavour = text !== said && HELP.test(text);
   const wished = WISHES.after(text);
   const asked = MAY_WE.after(text);
-  if (!text) return null;
+  if (!text || HESITATION.test(text)) return null;
   if (shown) return clause('wants', `find ${shown}`);
   if (told && ASKING.test(told)) return clause('asks', told);
   const sensed = CAN_YOU.after(text);

@@ -18,6 +18,11 @@ const PLACE = phrases('{onward}', '{beside} {the}* {roadpart}', '{beside} {the}*
 const MOVING = phrases('{moving}');
 const STANDING = phrases('{the}* {fine}* {vehicle} {is}? {also}* {standing} in|on|blocking|across {the}* {roadpart}');
 
+/** "A broken down truck" */
+const WRECK = phrases('{the}* {fine}* {standing} {vehicle}');
+/** Whatever lies where others drive */
+const OBSTACLE = phrases('a|an|some|something …? …? in|on|across the|our|my middle? of? the? {carriageway}');
+
 /** Whether the rest of a clause only tells where on the road something is. */
 export const isOnTheRoad = (rest: string): boolean => !without(rest.trim(), PLACE);
 
@@ -44,7 +49,7 @@ const called = (keys: readonly HazardKey[], ...more: string[]) =>
 /** Whoever drives and names one of these means the road. */
 const ON_ROADS = called(
   ['police', 'accident', 'construction', 'pothole', 'flooding', 'fire', 'closure', 'ice', 'disabled'],
-  'water on the road|something in the road|car on fire|(?:going )?wrong way|one way|slippery|closed|blocked',
+  '(?:state |highway )?(?:troopers?|patrol)|water on the road|something in the road|car on fire|(?:going )?wrong way|one way|slippery|closed|blocked',
 );
 
 /** What may kill whoever comes next. Most of it is harmless beside a road. */
@@ -54,8 +59,9 @@ const DANGERS = called(HAZARD_KEYS.filter((key) => KNOWN[key].danger === 3));
 const tellsOfStanding = ({ clauses }: Sentence) =>
   clauses.some(({ act, words, isWish }) => {
     if (act !== 'tells' || isWish) return false;
-    const place = STANDING.after(SEEN.after(words) ?? words);
-    return place !== null && isOnTheRoad(place);
+    const seen = SEEN.after(words);
+    const place = STANDING.after(seen ?? words) ?? (seen ? WRECK.after(seen) : null);
+    return (place !== null && isOnTheRoad(place)) || OBSTACLE.after(seen ?? '') === '';
   });
 
 /** Whether a driver tells of something that others should be warned of. */
