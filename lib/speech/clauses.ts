@@ -143,7 +143,7 @@ function beginsAnew(before: string, rest: string): boolean {
 const COURTESY = phrases('{greeting}* can|could|would|will? you? be so? {kind}|a|an? {kind}?');
 const WOULD_YOU = onlyPhrases('can|could|would|will not? you');
 const JOINS = phrases('and|but|so|because|while|since|then');
-const JOINED_SUBJECT = phrases('{joining} {joining}* {pronoun} …', '{joining} {wh} {aux}|{place}', '{joining} let us|me');
+const JOINED_SUBJECT = phrases('{joining} {joining}* now? {pronoun} …', '{joining} {wh} {aux}|{place}', '{joining} let us|me');
 const JOINED_DEED = phrases(
   'and|but|then {also}* need|want|have|got to',
   'and|but need|want {the}',
