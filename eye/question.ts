@@ -17,7 +17,7 @@ export interface Answers {
   /** They name another place: "no, to work". */
   elsewhere?: (place: string) => void;
   /** They want to know first how far it is. */
-  howFar?: () => void;
+  howFar?: (isOpen: () => boolean) => void;
   /** What a yes does can't be taken back. */
   isFinal?: boolean;
   /** Somebody may be in danger: a muted Eye asks aloud. */
@@ -82,7 +82,8 @@ function wantsMore(said: string): boolean {
 export function answerQuestion(said: string): boolean {
   if (!open || Date.now() > open.until) return false;
   if (asksFirst(open, said)) {
-    open.howFar!();
+    const asked = open;
+    asked.howFar!(() => open === asked);
     return true;
   }
   const { yes, no, read = readReply } = open;

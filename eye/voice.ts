@@ -22,6 +22,8 @@ interface Hooks {
   onSaid?: () => void;
   /** Somebody may be in danger: a muted Eye says it, too, and nothing pushes it aside. */
   isVital?: boolean;
+  /** It tells nothing that somebody could want to hear again. */
+  isAside?: boolean;
   /** Nobody asks what has been answered by then. */
   isWanted?: () => boolean;
 }
@@ -107,7 +109,9 @@ function utter(line: Line): void {
       shared.voiceSpeak(text);
       // The page rounds distances before it speaks.
       current.heardAs = shared._lastSpokenText ?? text;
-      latest = { text, heardAs: current.heardAs, since: current.since };
+      // Behind a turn's call, that is what they have missed.
+      const before = latest.heardAs === saidLately.at(-2) ? latest.text : '';
+      latest = { text: line.isAside ? before : text, heardAs: current.heardAs, since: current.since };
       clearTimeout(shared._eyeSpeechHoldTimer);
       shared._eyeSpeechHoldTimer = setTimeout(listenAgain, Math.max(1400, Math.min(9000, CHARACTER_MS * text.length)));
       return;

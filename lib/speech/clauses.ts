@@ -12,6 +12,7 @@ export interface Clause {
   isPolite?: boolean;
 }
 
+const HESITATION = onlyPhrases('{hesitating}');
 const GREETING = phrases('{greeting}');
 /** "Car is on fire" calls nobody. */
 const AS_IT_STANDS = /^car (?:mode|has|will|does|did|(?:is|was) (?!there\b|it\b|this\b|that\b))/i;
@@ -142,7 +143,7 @@ function beginsAnew(before: string, rest: string): boolean {
 const COURTESY = phrases('{greeting}* can|could|would|will? you? be so? {kind}|a|an? {kind}?');
 const WOULD_YOU = onlyPhrases('can|could|would|will not? you');
 const JOINS = phrases('and|but|so|because|while|since|then');
-const JOINED_SUBJECT = phrases('{joining} {joining}* {pronoun} …', '{joining} {wh} {aux}|{place}', '{joining} let us|me');
+const JOINED_SUBJECT = phrases('{joining} {joining}* now? {pronoun} …', '{joining} {wh} {aux}|{place}', '{joining} let us|me');
 const JOINED_DEED = phrases(
   'and|but|then {also}* need|want|have|got to',
   'and|but need|want {the}',
@@ -187,7 +188,7 @@ function readClause(part: string, isQuestion: boolean, isPolite: boolean): Claus
   const isFavour = text !== said && HELP.test(text);
   const wished = WISHES.after(text);
   const asked = MAY_WE.after(text);
-  if (!text) return null;
+  if (!text || HESITATION.test(text)) return null;
   if (shown) return clause('wants', `find ${shown}`);
   if (told && ASKING.test(told)) return clause('asks', told);
   const sensed = CAN_YOU.after(text);

@@ -18,7 +18,7 @@ declare module '../../browser/kt2.ts' {
     eyeQueueTrafficDetection?: (detection: SignDetection) => void;
 
     _hazardControllerLoaded?: boolean;
-    hazardOpen?: () => unknown;
+    hazardOpen?: (named?: string) => unknown;
     hazardSubmit?: (type: string) => unknown;
     hazardSubmitFromVoice?: (type: string, transcript?: string) => unknown;
     hazardGetEntry?: (key: string) => HazardEntry;
