@@ -60,7 +60,6 @@ beforeEach(async () => {
     querySelector: () => null,
     getElementById: () => null,
     addEventListener: () => {},
-    dispatchEvent: () => true,
     createComment: () => ({}),
     createTreeWalker: () => ({}),
     body: { dataset: {}, classList: { contains: () => false } },
