@@ -121,7 +121,7 @@ test('a hazard is reported by voice where the driver saw it, however late it is 
   await app.until(() => questions() === 1);
   expect(app.heard.filter(({ cut }) => cut)).toEqual([]);
   await app.screenshot('one-page-hazard-sheet');
-  await app.pass(15);
+  await app.pass(1);
   await command('cancel that');
   expect(await app.page.isVisible('.kt-hz-close')).toBe(false);
   await app.pass(5);
