@@ -27,9 +27,9 @@ test('no phone reads the lines by the rules of its own language', () => {
 
 test('a phone whose voice sleeps until a touch keeps nobody waiting, and the driver is told within two seconds', () => {
   const heard: string[] = [];
-  let isTouched = false;
+  let isAwake = false;
   const speak = (line: SpeechSynthesisUtterance) => {
-    if (!isTouched) return;
+    if (!isAwake) return;
     line.dispatchEvent(new Event('start'));
     heard.push(line.text);
     line.dispatchEvent(new Event('end'));
@@ -45,13 +45,48 @@ test('a phone whose voice sleeps until a touch keeps nobody waiting, and the dri
   expect(asleep).toHaveBeenCalledExactlyOnceWith('Route started.');
   expect([speech.isVoiceAsleep(), woken.mock.calls.length]).toEqual([true, 0]);
 
-  isTouched = true;
+  isAwake = true;
   window.dispatchEvent(new Event('click'));
   expect([speech.isVoiceAsleep(), woken.mock.calls.length]).toEqual([false, 1]);
   speech.sayLine('Turn left.');
   vi.advanceTimersByTime(5000);
   expect(heard).toEqual(['', 'Turn left.']);
   expect(asleep).toHaveBeenCalledTimes(1);
+
+  // A phone call puts it to sleep again.
+  isAwake = false;
+  speech.sayLine('Turn right.');
+  vi.advanceTimersByTime(5000);
+  expect(asleep).toHaveBeenLastCalledWith('Turn right.');
+  isAwake = true;
+  window.dispatchEvent(new Event('click'));
+  expect([speech.isVoiceAsleep(), woken.mock.calls.length]).toEqual([false, 2]);
+});
+
+test('a touch while a lost line still waits for its answer wakes the voice like one after the notice', () => {
+  let isAwake = false;
+  use({ speak: (line) => isAwake && setTimeout(() => line.dispatchEvent(new Event('end'))), speaking: false, pending: false });
+  speech.warmSpeech();
+  const [asleep, woken, onEnd] = [vi.fn(), vi.fn(), vi.fn()];
+  speech.onVoiceAsleep(asleep);
+  speech.onVoiceWoken(woken);
+  speech.sayLine('Turn left.', { onEnd: () => onEnd(speech.isVoiceAsleep()) });
+  vi.advanceTimersByTime(800);
+  isAwake = true;
+  window.dispatchEvent(new Event('click'));
+  expect([onEnd.mock.calls, woken.mock.calls.length]).toEqual([[[true]], 1]);
+  vi.advanceTimersByTime(20_000);
+  expect([asleep.mock.calls.length, speech.isVoiceAsleep()]).toEqual([0, false]);
+});
+
+test('a line that a phone call has held up is cut as it begins, but an engine that always takes so long is heard', () => {
+  const heard: string[] = [];
+  const speak = (line: SpeechSynthesisUtterance) => setTimeout(() => line.dispatchEvent(new Event(line.text ? 'start' : 'end')), line.text ? 5000 : 0);
+  use({ speak, speaking: true, pending: false, cancel: vi.fn() });
+  const say = (line: string) => speech.sayLine(line, { onStart: () => heard.push(line), onEnd: (wasCut) => wasCut && say('Now, turn left.') });
+  say('In 300 feet, turn left onto Canal Road.');
+  vi.advanceTimersByTime(10_500);
+  expect(heard).toEqual(['Now, turn left.']);
 });
 
 test('a line is said to its end, and its driver told nothing, by an engine that tells neither its start nor that it speaks', async () => {

@@ -55,13 +55,16 @@ export const { isOn: areLinesHeld, begin: holdLines } = hold();
 /** While others mustn't hear the phone, nothing is said at all. */
 export const { isOn: isQuiet, begin: keepQuiet } = hold();
 
-/** Some web views forget to report the end of a line that nobody holds on to. */
-const held = new Set<SpeechSynthesisUtterance>();
+/** Some web views forget to report the end of a line that nobody holds on to. Each with what ends it. */
+const held = new Map<SpeechSynthesisUtterance, (wasCut: boolean) => void>();
 /** Nobody wants to hear these any more. */
 const silenced = new WeakSet<SpeechSynthesisUtterance>();
 
-/** Some phones say nothing until a touch on the page has woken their voice, and don't tell. */
+/** Some phones say nothing until a touch on the page has woken their voice, or after a phone call, and don't tell. */
 let isAwake = false;
+/** A voice that has answered to nothing by then is asleep. */
+const ANSWERS_WITHIN_MS = 1500;
+let hasAnswered = false;
 /** Since a line was lost that way. */
 let isAsleep = false;
 export const isVoiceAsleep = () => isAsleep;
@@ -74,14 +77,28 @@ const wokenWatchers = new Set<() => void>();
 /** Tells of the touch after which lines are heard that were lost before. */
 export const onVoiceWoken = (watcher: () => void) => void wokenWatchers.add(watcher);
 
-function tellAsleep(line: string): void {
-  if (!line || isAwake) return;
+function fallAsleep(): void {
+  isAwake = hasAnswered = false;
   isAsleep = true;
+}
+
+function tellAsleep(line: string): void {
+  fallAsleep();
   for (const watcher of asleepWatchers) watcher(line);
+}
+
+function hearVoice(line: string): void {
+  hasAnswered = true;
+  if (!line) return;
+  isAwake = true;
+  isAsleep = false;
 }
 
 function wakeByTouch(): void {
   if (isAwake) return;
+  const unanswered = hasAnswered || !isDone() ? [] : [...held].filter(([{ text }]) => text);
+  if (unanswered.length) fallAsleep();
+  for (const [, end] of unanswered) end(false);
   wake();
   if (!isAsleep) return;
   isAsleep = false;
@@ -107,11 +124,12 @@ const DIGIT_MS = 240;
 const timeFor = (line: string) => LOOK_FOR_END_MS + line.length * CHARACTER_MS + (line.match(/\d/g)?.length ?? 0) * DIGIT_MS;
 /** After a phone call an engine may claim to speak for ever, or go on in the middle of a line whose moment has passed. */
 const FAR_TOO_LONG = 1.5;
+/** What begins so long after its turn came was worded for another place. */
+const LATE_MS = 3000;
+/** Some engines always take their time, and would never be heard. */
+let wasLate = false;
 const isDone = () => !engine()?.speaking && !engine()?.pending;
 
-/** A voice that has answered to nothing by then is asleep. */
-const ANSWERS_WITHIN_MS = 1500;
-let hasAnswered = false;
 let isAsked = false;
 
 /** Hands a line to the engine, behind those it already has. False when nothing will be heard. */
@@ -123,48 +141,58 @@ export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart
   try {
     const utterance = new SpeechSynthesisUtterance(line);
     Object.assign(utterance, { lang: LANGUAGE, rate, pitch, volume });
-    const end = (how: 'said' | 'cut' | 'unheard') => {
+    let isBegun = false;
+    const end = (wasCut: boolean) => {
       clearInterval(looking);
       clearTimeout(listening);
       if (!held.delete(utterance)) return;
-      if (how === 'unheard') tellAsleep(line);
-      const isMissed = how === 'cut' && !silenced.has(utterance);
+      const isMissed = wasCut && !silenced.has(utterance);
       onEnd?.(isMissed);
       for (const watcher of watchers) watcher(line, isMissed);
+    };
+    const giveUp = () => {
+      if (line && !isBegun) tellAsleep(line);
+      end(false);
+    };
+    const cut = () => {
+      cancelSpeech();
+      end(true);
     };
     const handedAt = Date.now();
     let isNextSince = Infinity;
     const look = () => {
       const now = Date.now();
-      const [next] = held;
+      const [next] = held.keys();
       if (next === utterance) isNextSince = Math.min(isNextSince, now);
-      if (now - handedAt >= timeFor(line) && isDone()) end('unheard');
-      if (now - isNextSince < FAR_TOO_LONG * timeFor(line)) return;
-      cancelSpeech();
-      end('cut');
+      if (now - handedAt >= timeFor(line) && isDone()) giveUp();
+      else if (now - isNextSince >= FAR_TOO_LONG * timeFor(line)) cut();
     };
     const looking = setInterval(look, LOOK_EVERY_MS);
-    const listening = setTimeout(() => line && !hasAnswered && isDone() && end('unheard'), ANSWERS_WITHIN_MS);
+    const listening = setTimeout(() => line && !hasAnswered && isDone() && giveUp(), ANSWERS_WITHIN_MS);
     utterance.addEventListener('start', () => {
-      hasAnswered = true;
-      isAwake ||= line !== '';
+      isBegun = true;
+      hearVoice(line);
+      wasLate = !wasLate && Date.now() - isNextSince >= LATE_MS;
+      if (wasLate) {
+        cut();
+        return;
+      }
       onStart?.();
       for (const watcher of startWatchers) watcher(line);
     });
     if (onWord) utterance.addEventListener('boundary', ({ name }) => (!name || name === 'word') && onWord());
     utterance.addEventListener('end', () => {
-      hasAnswered = true;
       // Not every engine tells of a start.
-      isAwake ||= line !== '';
-      end('said');
+      hearVoice(line);
+      end(false);
     });
     utterance.addEventListener('error', ({ error }) => {
-      const wasCut = error === 'interrupted' || error === 'canceled';
-      end(error === 'not-allowed' ? 'unheard' : wasCut ? 'cut' : 'said');
+      if (error === 'not-allowed') giveUp();
+      else end(error === 'interrupted' || error === 'canceled');
     });
     engine()!.speak(utterance);
     if (line) saidLately.splice(0, saidLately.length, ...saidLately.slice(1 - MOST_REMEMBERED), line);
-    held.add(utterance);
+    held.set(utterance, end);
     return true;
   } catch {
     return false;
@@ -175,7 +203,7 @@ export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart
 export const cancelSpeech = () => engine()?.cancel();
 /** The same for good: nobody repeats what was cut off. */
 export function silenceSpeech(): void {
-  for (const utterance of held) silenced.add(utterance);
+  for (const utterance of held.keys()) silenced.add(utterance);
   cancelSpeech();
 }
 export const resumeSpeech = () => engine()?.resume();

@@ -16,6 +16,8 @@ const HEARD_MS = 8000;
 /** In a loud car some engines never find an end, and other lines wait for it. */
 const LONGEST_REQUEST_MS = 15_000;
 const LAST_WORDS_MS = 1500;
+/** A question may close by itself. */
+const WATCH_MS = 500;
 const PAUSE_MS = 4000;
 const LISTENING = 'Listening…';
 const AGAIN = 'Say that again, please.';
@@ -64,6 +66,8 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
   const concluding = setTimeout(() => listener?.conclude(), LONGEST_REQUEST_MS);
   const ending = setTimeout(stopListening, LONGEST_REQUEST_MS + LAST_WORDS_MS);
   let finishing: ReturnType<typeof setTimeout> | undefined;
+  const isWaited = () => mine.isWanted || isOpen();
+  const watching = setInterval(() => isWaited() || stopListening(), WATCH_MS);
   let begun = '';
   const mine = {
     isWanted,
@@ -71,6 +75,7 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
       clearTimeout(concluding);
       clearTimeout(ending);
       clearTimeout(finishing);
+      clearInterval(watching);
       session = null;
       letOthersSpeak();
       button?.classList.remove('listening');
@@ -88,7 +93,7 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
     listener = listen({
       onWords(words) {
         const heard = continued(begun, words);
-        if (!words || !isMeant(heard)) return;
+        if (!words || !isWaited() || !isMeant(heard)) return;
         if (isUnfinished(heard)) {
           begun = heard;
           clearTimeout(finishing);
@@ -100,7 +105,7 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
       },
       onDrowned(words) {
         const speaker = whoSpoke(words, saidLately);
-        if (speaker === 'page' || (speaker === 'driver' && !isMeant(words))) return;
+        if (speaker === 'page' || !isWaited() || (speaker === 'driver' && !isMeant(words))) return;
         mine.end();
         if (speaker === 'driver') return takeHeard(continued(begun, words));
         show(AGAIN);

@@ -1,22 +1,29 @@
 import { app } from './app.ts';
 import { endAnswer, listenForAnswer } from './microphone.ts';
-import { show } from './shown.ts';
+import { isSosStarting, show } from './shown.ts';
 import { speak } from './voice.ts';
 import { readAnswer, readReply } from '../lib/speech/answers.ts';
 import { answersTo } from '../lib/speech/overheard.ts';
-import { placeNamed } from '../lib/speech/sentence.ts';
+import { isQuestion, placeNamed, readSentence } from '../lib/speech/sentence.ts';
+import { asksAgain, asksHowFarThat } from '../lib/speech/way-questions.ts';
 
 const OPEN_MS = 20_000;
+/** Whoever holds somebody's hand answers late. */
+const VITAL_MS = 60_000;
 
 export interface Answers {
   yes: () => void;
   no?: (said: string) => void;
   /** They name another place: "no, to work". */
   elsewhere?: (place: string) => void;
+  /** They want to know first how far it is. */
+  howFar?: () => void;
   /** What a yes does can't be taken back. */
   isFinal?: boolean;
   /** Somebody may be in danger: a muted Eye asks aloud. */
   isVital?: boolean;
+  /** The Eye's own idea, which nobody who may need help wants to hear of. */
+  isUnasked?: boolean;
   /** What else answers this question. */
   read?: (said: string) => ReturnType<typeof readReply> | 'unclear';
 }
@@ -30,12 +37,11 @@ const isHelpOffered = () => Boolean(open?.isVital) && (!open!.until || Date.now(
  * Gives what takes the question back, for when it was answered in another way.
  */
 export function askDriver(question: string, answers: Answers, say = speak): () => void {
-  // Whoever may need help is asked nothing else.
-  if (isHelpOffered() && !answers.isVital) return () => {};
+  if (!answers.isVital && (isSosStarting() || (answers.isUnasked && isHelpOffered()))) return () => {};
   // A question that another line pushed aside was never heard, and nobody's yes means it.
   const asked = { ...answers, question, until: app()._eyeMuted && !answers.isVital ? Date.now() + OPEN_MS : 0 };
   const isOpen = () => open === asked;
-  const keepOpen = () => void (asked.until = Date.now() + OPEN_MS);
+  const keepOpen = () => void (asked.until = Date.now() + (answers.isVital ? VITAL_MS : OPEN_MS));
   open = asked;
   show(question, OPEN_MS);
   say(question, {
@@ -45,7 +51,8 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
     onSaid() {
       if (!isOpen()) return;
       keepOpen();
-      listenForAnswer(isOpen, answersTo({ ...answers, read: (said) => (answers.read ?? readReply)(said) ?? (otherPlace(answers, said) && 'elsewhere') }));
+      const isAboutIt = (said: string) => asksAgain(readSentence(said)) || asksFirst(answers, said) || otherPlace(answers, said) !== null;
+      listenForAnswer(isOpen, answersTo({ ...answers, read: (said) => (answers.read ?? readReply)(said) ?? (isAboutIt(said) ? 'more' : null) }));
     },
   });
   return () => {
@@ -64,9 +71,20 @@ export function dropQuestion(): void {
 /** Where they want to go instead of what was offered, or to the kind of place that was. */
 const otherPlace = ({ elsewhere }: Answers, said: string) => (elsewhere && !readAnswer(said) ? placeNamed(said) : null);
 
+const asksFirst = ({ howFar }: Answers, said: string) => howFar !== undefined && asksHowFarThat(readSentence(said));
+
+function wantsMore(said: string): boolean {
+  const sentence = readSentence(said);
+  return sentence.route?.isPlain || isQuestion(sentence) || Boolean(app().isEyeCommand?.(said));
+}
+
 /** Takes a yes or a no to the last question; false for anything else. */
 export function answerQuestion(said: string): boolean {
   if (!open || Date.now() > open.until) return false;
+  if (asksFirst(open, said)) {
+    open.howFar!();
+    return true;
+  }
   const { yes, no, read = readReply } = open;
   const place = otherPlace(open, said);
   if (place) {
@@ -75,7 +93,7 @@ export function answerQuestion(said: string): boolean {
     elsewhere!(place);
     return true;
   }
-  const answer = read(said);
+  const answer = read(said) ?? (asksAgain(readSentence(said)) ? 'unclear' : null);
   if (!answer) return false;
   if (answer === 'unclear') {
     askDriver(open.question, open);
@@ -83,7 +101,7 @@ export function answerQuestion(said: string): boolean {
   }
   open = null;
   // "No, take me to work" wants something else instead; "no, just take me there" what was asked for.
-  if (answer === 'no' && !readAnswer(said) && !/\bthere$/i.test(said) && app().isEyeCommand?.(said)) return false;
+  if (answer === 'no' && !readAnswer(said) && !/\bthere$/i.test(said) && wantsMore(said)) return false;
   if (answer === 'no') no?.(said);
   else yes();
   return true;

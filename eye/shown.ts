@@ -27,6 +27,10 @@ export function showBelow(text: string): void {
   if (!latest.includes(text)) show(latest ? `${latest}\n${text}` : text);
 }
 
+/** Until it is sent, the driver can stop it. */
+export const sosCancelButton = () => byId('kt-sos-cancel');
+export const isSosStarting = (): boolean => sosCancelButton() !== null;
+
 /** A short notice, in the bubble on pages that have no toasts. */
 export function toast(text: string): void {
   if (app().hudShowToast) app().hudShowToast!(text);

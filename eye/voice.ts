@@ -1,5 +1,6 @@
 import { areLinesHeld, cancelSpeech, isSpeaking, onLineEnd, onLineStart, saidLately, sayLine } from '../browser/speech.ts';
 import { app } from './app.ts';
+import { isSosStarting } from './shown.ts';
 
 const LOOK_AGAIN_MS = 150;
 /** Some engines forget that they have finished. */
@@ -33,24 +34,31 @@ interface Line extends Hooks {
 let waiting: Line[] = [];
 let waitingSince = 0;
 const isDue = ({ isWanted }: Hooks) => isWanted?.() !== false;
+/** While an SOS counts down, nothing else is worth a word. */
+const mustBeSilent = () => app()._eyeMuted || isSosStarting();
 const keepVital = () => void (waiting = waiting.filter((line) => line.isVital && isDue(line)));
 let timer: ReturnType<typeof setTimeout> | undefined;
 /** The line being said, and the words in which the page's voice passed it on. */
 let current: (Line & { heardAs: string; since: number }) | null = null;
+let latest = { text: '', heardAs: '', since: 0 };
+const REMEMBERED_MS = 30_000;
+
+/** What the Eye has just said, if nobody else has spoken since. */
+export const latestWords = (): string => (latest.heardAs === saidLately.at(-1) && Date.now() - latest.since < REMEMBERED_MS ? latest.text : '');
 
 /**
  * Says something to the driver as a passenger would: not into a turn's announcement, and again when one cut it off.
  * What still waited is stale by then and gives way.
  */
 export function speak(text: Words, hooks?: Hooks): void {
-  if (!text || (app()._eyeMuted && !hooks?.isVital)) return;
+  if (!text || (mustBeSilent() && !hooks?.isVital)) return;
   keepVital();
   speakNext(text, hooks);
 }
 
 /** The same behind what is waiting already. */
 export function speakNext(text: Words, hooks?: Hooks): void {
-  if (!text || (app()._eyeMuted && !hooks?.isVital)) return;
+  if (!text || (mustBeSilent() && !hooks?.isVital)) return;
   if (!waiting.length) waitingSince = Date.now();
   const line = { text, ...hooks, repeats: 0 };
   if (line.isVital) waiting.unshift(line);
@@ -99,6 +107,7 @@ function utter(line: Line): void {
       shared.voiceSpeak(text);
       // The page rounds distances before it speaks.
       current.heardAs = shared._lastSpokenText ?? text;
+      latest = { text, heardAs: current.heardAs, since: current.since };
       clearTimeout(shared._eyeSpeechHoldTimer);
       shared._eyeSpeechHoldTimer = setTimeout(listenAgain, Math.max(1400, Math.min(9000, CHARACTER_MS * text.length)));
       return;

@@ -1,3 +1,4 @@
+import { fetchFiles } from '../browser/files.ts';
 import { tabStore } from '../browser/storage.ts';
 import { tellOldBrowser } from './old-browser.ts';
 
@@ -19,6 +20,14 @@ const isOwnStyle = (target: EventTarget | null) => target instanceof HTMLLinkEle
 const hasNetwork = () =>
   fetch(location.href, { cache: 'no-store', signal: AbortSignal.timeout(ANSWER_WITHIN_MS) }).then(
     ({ ok }) => ok,
+    () => false,
+  );
+
+const OWN_FILES = 'script[src], link[rel="modulepreload"], link[rel="stylesheet"]';
+/** Safari remembers a lost file for whatever page asks for it next, until somebody fetches it. */
+const hasFiles = () =>
+  fetchFiles([...document.querySelectorAll<HTMLScriptElement & HTMLLinkElement>(OWN_FILES)].map(({ src, href }) => src || href)).then(
+    () => true,
     () => false,
   );
 
@@ -70,7 +79,7 @@ async function startAgain(): Promise<void> {
   for (let wait = FIRST_WAIT_MS * 2 ** tries; ; wait *= 2) {
     await new Promise((resolve) => setTimeout(resolve, Math.min(wait, LONGEST_WAIT_MS)));
     if (isUp) return;
-    if (await hasNetwork()) break;
+    if ((await hasNetwork()) && (await hasFiles())) break;
   }
   tabStore.writeText(TRIES, String(tries + 1));
   location.reload();

@@ -1,10 +1,10 @@
-import type { Map as MapInstance, MapOptions, Tile } from 'maplibre-gl';
+import type { Map as MapInstance, MapOptions, Tile, VectorTileSource } from 'maplibre-gl';
 import { fetchFiles } from '../files.ts';
 import { showCredit } from './map-credit.ts';
 import { freeMapStyle, keepInLight } from './map-light.ts';
 
-/** What the library tells of a tile that didn't come; it has no type for it. */
-interface LostTile {
+/** What the library tells of a tile that didn't come, or of a source's own description; it has no type for it. */
+interface Lost {
   error: { message: string; status?: number };
   sourceId?: string;
   tile?: Tile;
@@ -69,14 +69,20 @@ function askAgain(map: MapInstance): void {
     clearTimeout(asking);
     asking = undefined;
     if (!map.getStyle()) map.setStyle(freeMapStyle(), { diff: false });
-    for (const [source, tiles] of lost) if (map.getSource(source)) map.refreshTiles(source, tiles);
+    for (const [name, tiles] of lost) {
+      const source = map.getSource<VectorTileSource>(name);
+      if (!source) continue;
+      if (tiles.length) map.refreshTiles(name, tiles);
+      else source.setUrl(source.url);
+    }
     lost.clear();
   };
-  map.on('error', ({ sourceId, tile, error }: LostTile) => {
+  map.on('error', ({ sourceId, tile, error }: Lost) => {
     if (map.getStyle()) {
       const isRefused = String(error.status).startsWith('4');
-      if (!sourceId || !tile || isRefused) return;
-      lost.set(sourceId, [...(lost.get(sourceId) ?? []), tile.tileID.canonical]);
+      const isDescribed = Boolean(sourceId && map.getSource<VectorTileSource>(sourceId)?.url);
+      if (!sourceId || isRefused || !(tile || isDescribed)) return;
+      lost.set(sourceId, [...(lost.get(sourceId) ?? []), ...(tile ? [tile.tileID.canonical] : [])]);
     }
     if (asking !== undefined) return;
     asking = setTimeout(ask, wait);

@@ -1,4 +1,5 @@
 import type { Map as MapInstance } from 'maplibre-gl';
+import { fetchHeard } from '../heard-fetch.ts';
 import { outside } from '../page/addresses.ts';
 import { isNightNow } from '../records/shell-settings.ts';
 
@@ -28,7 +29,7 @@ export async function followLight(): Promise<void> {
 }
 
 const hasAnswer = (address: string) =>
-  fetch(address).then(
+  fetchHeard(address).then(
     ({ ok }) => ok,
     () => false,
   );

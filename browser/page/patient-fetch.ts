@@ -1,3 +1,4 @@
+import { tellPieces } from '../heard-fetch.ts';
 import { isConnected } from './leave-page.ts';
 
 /** Without a byte for so long, the connection may have died: that comes without a word, too. */
@@ -48,16 +49,9 @@ export async function fetchPatiently<T>(work: (get: Get) => Promise<T>, isWanted
 
 /** Tells of each piece that arrives. */
 async function fetchHeard(address: string, signal: AbortSignal, hear: () => void): Promise<Response> {
-  const { body, status } = await fetch(address, { signal });
-  hear();
+  const answer = await fetch(address, { signal });
   // A server that is just being started again says so by these.
-  if (status >= 500) throw new Error(`${address}: ${status}`);
-  if (status >= 400) throw new NotToBeHad(`${address}: ${status}`);
-  const pieces = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
-    transform(piece, onward) {
-      hear();
-      onward.enqueue(piece);
-    },
-  });
-  return new Response(body?.pipeThrough(pieces));
+  if (answer.status >= 500) throw new Error(`${address}: ${answer.status}`);
+  if (answer.status >= 400) throw new NotToBeHad(`${address}: ${answer.status}`);
+  return tellPieces(answer, hear);
 }

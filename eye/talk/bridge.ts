@@ -7,8 +7,9 @@ import { corrected } from '../../lib/speech/correction.ts';
 import { dictated } from '../../lib/speech/dictation.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
+import { isSosStarting } from '../shown.ts';
 import { giveUpWay } from './navigate-to.ts';
-import { cancelSos, isSosStarting } from './spoken-sos.ts';
+import { cancelSos } from './spoken-sos.ts';
 
 const CORE_FIRST =
   /\b(?:what can you do|capabilities|eye status|where are we|where am i(?! (?:supposed|turning))|current location|what road(?! (?:do|should|comes))|what do you see|scan ahead|scan the road|remember this|throw that away|forget this|save to memory)\b/;

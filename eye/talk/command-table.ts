@@ -1,6 +1,4 @@
 import { isOverheard } from '../../browser/hearing.ts';
-import { driverPlace } from '../../browser/weak-signal.ts';
-import { distanceBetween } from '../../lib/geo.ts';
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
 import { isCalledOff, readReply } from '../../lib/speech/answers.ts';
@@ -8,7 +6,6 @@ import type { Phrases } from '../../lib/speech/phrases.ts';
 import { type Clause, findWhole, placeOf, readSentence, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
 import { isOnTheRoad } from '../../lib/speech/sightings.ts';
 import { readHelp } from '../../lib/speech/trouble.ts';
-import { distanceWords } from '../../lib/speech/spoken-distance.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { asksForWayLeft, asksHowFar } from '../../lib/speech/way-questions.ts';
 import { askDriver } from '../question.ts';
@@ -16,15 +13,13 @@ import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
 import { app, page } from '../app.ts';
 import { getEyeSettings } from './eye-settings.ts';
-import { confirmLimit } from './limit-card.ts';
+import { confirmLimit } from './confirm-limit.ts';
 import { setMuted } from './mute.ts';
-import { giveUpWay, hasJustSetOut } from './navigate-to.ts';
+import { aboutPlace, askWhereTo, giveUpWay, hasJustSetOut, tellHowFar } from './navigate-to.ts';
 import { lookForAnotherWay } from './offers.ts';
 import { timeLeft } from './route-answers.ts';
-import { savedPlace } from './saved-place.ts';
 import { openScreen } from './screens.ts';
 import { startSos } from './spoken-sos.ts';
-import { askWhereTo } from './where-to.ts';
 
 const NAMES_AFTER_MS = 300;
 const HAZARD_SHOWN_MS = 8000;
@@ -132,20 +127,6 @@ async function readMessages(answer: Doing['answer']): Promise<void> {
     .catch(() => undefined);
   if (count === undefined) answer('I can not get to your messages right now.');
   else if (!count) answer('You have no new messages.');
-}
-
-const goTo = (place: string) => void app().eyeNavigateTo?.(place.toLowerCase());
-
-const offerWay = (route: RouteWish) =>
-  askDriver(`Should I start a route ${route.name === 'home' ? '' : 'to '}${nameOf(route)}?`, { yes: () => lead(route), elsewhere: goTo });
-
-/** Only the phone knows where that is. */
-async function tellDistance(name: 'home' | 'work', { answer }: Doing, route: RouteWish): Promise<void> {
-  const place = await savedPlace(name).catch(() => null);
-  const here = driverPlace();
-  if (!here?.lat || !place?.lat || !place.lng) return void offerWay(route);
-  const metres = distanceBetween(here.lat, here.lng, place.lat, place.lng);
-  answer(`${name === 'home' ? 'Home' : 'Work'} is about ${distanceWords(metres)} away in a straight line.`);
 }
 
 async function startDrive({ answer }: Doing): Promise<void> {
@@ -487,10 +468,11 @@ export const COMMANDS: Command[] = [
     name: 'way-to',
     hear: ({ route }) => (route ? [] : null),
     // Only a wish: the driver may be on another way already.
-    run: (doing, _heard, sentence) => {
-      const { name } = sentence.route!;
-      if (asksHowFar(sentence) && (name === 'home' || name === 'work')) void tellDistance(name, doing, sentence.route!);
-      else offerWay(sentence.route!);
+    run(_doing, _heard, sentence) {
+      const route = sentence.route!;
+      const name = nameOf(route);
+      if (asksHowFar(sentence)) void tellHowFar(name);
+      else askDriver(`Should I start a route ${route.name === 'home' ? '' : 'to '}${name}?`, { yes: () => lead(route), ...aboutPlace(name) });
     },
   },
 ];

@@ -6,9 +6,9 @@ import { askCopilot, eyeAskBackend } from './ask-copilot.ts';
 import { CORE, eyeContextSnapshot } from './context-snapshot.ts';
 import { eyeClassifyIntent } from './local-intent.ts';
 import { CANNOT_LOOK, canLook, describeScene, lookNow } from './look.ts';
+import { askWhereTo } from './navigate-to.ts';
 import { keepPendingDestination } from './pending-destination.ts';
 import { getPilotName } from './pilot.ts';
-import { askWhereTo } from './where-to.ts';
 
 const CAPABILITIES =
   'I can help with navigation, route status, road awareness, camera capture, ride posts, hazard reports, saved preferences, ' +

@@ -3,7 +3,7 @@ import { PROFILE_KEY } from '../../lib/driver-profile.ts';
 import type { Sentence } from '../../lib/speech/sentence.ts';
 import { asksAgain, asksForTurn } from '../../lib/speech/way-questions.ts';
 import { app } from '../app.ts';
-import type { Words } from '../voice.ts';
+import { latestWords, type Words } from '../voice.ts';
 import { shownScreen } from './capabilities.ts';
 import { storedPilotName } from './pilot.ts';
 import { nextTurn } from './route-answers.ts';
@@ -30,6 +30,7 @@ const isTurnAsked = (asked: string, sentence: Sentence) =>
 /** What needs no service to be answered; empty for everything else. Parts of words count, so the order does. */
 export function localAnswer(asked: string, sentence: Sentence): Words {
   const has = (...texts: string[]) => texts.some((text) => asked.includes(text));
+  if (asksAgain(sentence) && latestWords()) return latestWords();
   if (/\b(?:who are you|(?:what|who).*\byour name)\b/.test(asked)) return "I'm Korvel Eye.";
   if (/\bwhat.*\bmy name\b|\bwhat.*\bcall me\b/.test(asked) || has('who am i')) {
     const name = profileName();

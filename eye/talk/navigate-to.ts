@@ -1,10 +1,12 @@
 import { isConnected } from '../../browser/page/leave-page.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { clearMatch } from '../../lib/clear-match.ts';
+import { distanceBetween } from '../../lib/geo.ts';
 import { readReply } from '../../lib/speech/answers.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
+import { distanceWords } from '../../lib/speech/spoken-distance.ts';
 import { app, type Destination, type Feature, page } from '../app.ts';
-import { askDriver } from '../question.ts';
+import { type Answers, askDriver } from '../question.ts';
 import { show, toast } from '../shown.ts';
 import { dropWaiting, speak } from '../voice.ts';
 import { savedPlace } from './saved-place.ts';
@@ -41,6 +43,57 @@ export function giveUpWay(): boolean {
 
 /** Finds a spoken place and starts the way there; the driver has to look at the search only when there is a choice. */
 export const eyeNavigateTo = (destination?: string): Promise<Outcome> => lead(destination);
+
+/** The same of a place as the driver named it. */
+export const leadTo = (place: string): void => void app().eyeNavigateTo?.(place.toLowerCase());
+
+/** What else may be said to the offer of a place. */
+export const aboutPlace = (name: string): Pick<Answers, 'elsewhere' | 'howFar'> => ({
+  elsewhere: leadTo,
+  howFar: () => void tellHowFar(name, true),
+});
+
+/** One word leads there then, but for who only wonders how far they are from home. */
+export async function tellHowFar(name: string, isOffered = false): Promise<void> {
+  try {
+    const text = writtenAddress(name);
+    const saved = await savedNamed(text);
+    if (saved === null) return;
+    const found = saved ?? (await findPlace(text));
+    const place = Array.isArray(found) ? found[0]! : found;
+    const here = driverPlace();
+    if (place === 'none') return tell(`I could not find ${text}.`);
+    if (!here?.lat) return tell('Waiting for GPS. Try again in a moment.');
+    const distance = distanceWords(distanceBetween(here.lat, here.lng, place.lat, place.lng));
+    const line = `${place.name} is about ${distance} away in a straight line.`;
+    if (saved && !isOffered) tell(line);
+    else askDriver(`${line} Should I go there?`, { yes: () => void lead(place.name, place), elsewhere: leadTo });
+  } catch {
+    tell("I can't tell how far that is right now.");
+  }
+}
+
+const NO_NAME = /\b(?:it|this|that|me|you)\b/i;
+
+/** Whoever has been asked for a place may say no more than "Boston". */
+function nameIn(answer: string): string | null {
+  const [clause, ...others] = readSentence(answer, true).clauses;
+  if (!clause || others.length || /asks|forbids/.test(clause.act) || NO_NAME.test(answer) || app().isEyeCommand?.(answer)) return null;
+  return readSentence(`take me to ${clause.words}`).route?.name ?? null;
+}
+
+export function askWhereTo(): void {
+  let name: string | null = null;
+  askDriver('Tell me where you want to go.', {
+    yes: () => leadTo(name!),
+    elsewhere: leadTo,
+    read(said) {
+      if (readReply(said) === 'no') return 'no';
+      name = nameIn(said);
+      return name ? 'yes' : null;
+    },
+  });
+}
 
 /** The place may have been found already. */
 async function lead(destination?: string, place?: Destination): Promise<Outcome> {
@@ -82,11 +135,13 @@ async function goTo(destination: string | undefined, isWanted: () => boolean, pl
     if (!isWanted()) return GIVEN_UP;
     app()._eyeAutoNav = false;
     console.error('[Korvel Eye] navigation failed', error);
-    if (!hasScreens() && !(await isConnected())) {
+    const isGuided = app().routeGet?.()?.active;
+    if ((isGuided || !hasScreens()) && !(await isConnected())) {
       tell(`I have no connection to find ${destination}. Try again in a moment.`);
       return failed('no connection');
     }
-    openSearch(`Something went wrong. Opening search for ${destination}.`, destination);
+    if (isGuided) offerSearch('Something went wrong.', destination);
+    else openSearch(`Something went wrong. Opening search for ${destination}.`, destination);
     return failed(error instanceof Error ? error.message : String(error));
   }
 }
@@ -166,23 +221,30 @@ const startsDrive = (said: string) => readSentence(said).clauses.some(({ act, wo
 
 /** Who says more than no wants no other place either. */
 const GIVES_UP = /\b(?:cancel|never ?mind|forget|stop|thanks?)\b/i;
+/** "The other one", "what else is there", "are there any others" */
+const WANTS_ANOTHER =
+  /^\W*(?:(?:what|which|how|is|are|about|there|show|tell|give|me|the|any|an?)\s+)*(?:others?|another|else|second|next|different)(?: (?:one|ones|place|places|is there|are there|have you got|did you find))?\W*$/i;
 
-/** Who is guided stays on the map until they want to leave it. On a page with screens the first place can be had without a finger. */
+/**
+ * Who is guided stays on the map until they want to leave it, and hears of one place after which they may see the others.
+ * On a page with screens nobody needs a finger for the first either.
+ */
 function offerSearch(found: string, query: string, first?: Destination): void {
   const isGuided = app().routeGet?.()?.active;
-  if (first && hasScreens()) {
+  if (first && (isGuided || hasScreens())) {
     if (!isGuided) showSearch(query);
     const since = Date.now();
     askDriver(`${found} Should I go to ${nameWithAddress(first)}?`, {
       yes: () => void lead(first.name, first),
-      // Whoever has tapped another one by now means that.
-      read: (said) => ((app()._searchRoutesReadyAt ?? 0) > since ? null : (readReply(said) ?? (startsDrive(said) ? 'yes' : null))),
+      no: (said) => void (isGuided && !GIVES_UP.test(said) && offerSearch('There are others.', query)),
+      read(said) {
+        // Whoever has tapped another one by now means that.
+        if ((app()._searchRoutesReadyAt ?? 0) > since) return null;
+        return readReply(said) ?? (startsDrive(said) ? 'yes' : WANTS_ANOTHER.test(said) ? 'no' : null);
+      },
     });
   } else if (!isGuided) openSearch(`${found} Opening search.`, query);
-  else if (first) {
-    const search = () => offerSearch('There are others.', query);
-    askDriver(`${found} Should I go to ${nameWithAddress(first)}?`, { yes: () => void lead(first.name, first), no: (said) => GIVES_UP.test(said) || search() });
-  } else askDriver(`${found} Should I open the search?`, { yes: () => showSearch(query), isFinal: true });
+  else askDriver(`${found} Should I open the search?`, { yes: () => showSearch(query), isFinal: true });
 }
 
 function showSearch(query: string): void {

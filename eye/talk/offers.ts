@@ -5,14 +5,13 @@ import type { Share } from '../request.ts';
 import { show } from '../shown.ts';
 import { speak } from '../voice.ts';
 import type { Family } from './intent-families.ts';
+import { aboutPlace, leadTo } from './navigate-to.ts';
 import { metresToTurn } from './route-answers.ts';
 import { openScreen, showScreen } from './screens.ts';
 
 const AT_TURN_M = 100;
 const TURNS_WITHIN_S = 12;
 const ROLLING_MPH = 3;
-
-const goTo = (place: string) => () => void app().eyeNavigateTo?.(place);
 
 function tell(line: string): void {
   show(line);
@@ -33,17 +32,20 @@ export async function lookForAnotherWay(): Promise<void> {
   else if (!outcome) tell("I couldn't look for another way. Try again in a moment.");
 }
 
-/** What a yes to each offer does. */
-const ACCEPTED: Record<Exclude<Family['name'], 'traffic_stop'>, () => void> = {
-  food: goTo('restaurants'),
+/** Where a yes to an offer leads. */
+const PLACES: Partial<Record<Family['name'], string>> = {
+  food: 'restaurants',
+  gas: 'nearest gas station',
+  bathroom: 'nearest rest stop',
+  coffee: 'nearest coffee',
+  courthouse: 'nearest courthouse',
+  tired: 'nearest rest stop',
+};
+/** What a yes to the others does. */
+const ACCEPTED: Partial<Record<Family['name'], () => void>> = {
   stress: () => void openScreen('opendrive'),
-  gas: goTo('nearest gas station'),
-  bathroom: goTo('nearest rest stop'),
-  coffee: goTo('nearest coffee'),
   police: () => app().hazardOpen?.(),
-  courthouse: goTo('nearest courthouse'),
-  traffic: lookForAnotherWay,
-  tired: goTo('nearest rest stop'),
+  traffic: () => void lookForAnotherWay(),
 };
 
 /** Who asks for police has nothing to report, and who asks whether there is traffic wants to know; a way around it is worth an offer. */
@@ -68,6 +70,7 @@ export function makeOffer(family: Family, sentence: Sentence, share: Share): voi
     isQuestion(sentence) || /^(?:show|check)\b/i.test(sentence.clauses[0]?.words ?? '')
       ? family.reply.replace('Traffic looks rough. ', '')
       : family.reply;
-  const isOfPlace = ['food', 'gas', 'bathroom', 'coffee', 'tired'].includes(family.name);
-  share.ask(reply, ACCEPTED[family.name], isOfPlace ? { elsewhere: (place) => goTo(place.toLowerCase())() } : {});
+  const place = PLACES[family.name];
+  if (place) share.ask(reply, () => leadTo(place), aboutPlace(place));
+  else share.ask(reply, ACCEPTED[family.name]!);
 }

@@ -18,7 +18,7 @@ export function eyePassiveHazardCheck(transcript: unknown): void {
   app().captureEvidence?.();
   const question = `I heard something. Want to report a ${type.replaceAll('_', ' ')}?`;
   if (!hazardSubmit) {
-    askDriver(question, { yes: () => app().hazardOpen?.() }, speakNext);
+    askDriver(question, { yes: () => app().hazardOpen?.(), isUnasked: true }, speakNext);
     return;
   }
   // There the report asks for itself.

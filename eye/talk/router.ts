@@ -5,7 +5,7 @@ import { tellsOfDanger } from '../../lib/speech/sightings.ts';
 import { app } from '../app.ts';
 import { dropQuestion } from '../question.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
-import { toast } from '../shown.ts';
+import { isSosStarting, toast } from '../shown.ts';
 import { installVoiceWatch } from '../voice.ts';
 import { isSceneQuestion } from '../scene.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
@@ -24,7 +24,7 @@ import { isOfferFor, makeOffer } from './offers.ts';
 import { checkOneWay } from './one-way-check.ts';
 import { eyePassiveHazardCheck } from './passive-check.ts';
 import { getPilotName, pilotGreeting } from './pilot.ts';
-import { installSpokenSos, isSosStarting, offerHelp } from './spoken-sos.ts';
+import { installSpokenSos, offerHelp } from './spoken-sos.ts';
 import { eyeVisionHook } from './vision-hook.ts';
 
 /** True when a command took the text, false when there was none; every other answer comes by itself. */

@@ -169,7 +169,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['are we there yet', '“About 12 minutes remaining. 5.0 miles to go.”'],
   ['when do I get to Mill Pond', '“About 12 minutes remaining. 5.0 miles to go.”'],
   ['how far is the next exit', 'asks chat', 'asks copilot', '“An answer.”'],
-  ['how long till I get home', '“Should I start a route home?”'],
+  ['how long till I get home', '“No home address saved yet. Add one in Saved Places.”'],
   ["we're going to Mill Pond, start the route", '“Searching for mill pond.”', '“Found mill pond. Building your route now.”', 'route to mill pond', '“Starting route to mill pond. Drive safe.”'],
   ["is there traffic on the way to the mall, I'd like to go there", '“Should I start a route to the mall?”'],
   ['how long to Depot Road', 'asks chat', 'asks copilot', '“An answer.”'],
@@ -207,7 +207,7 @@ test.each<[said: string, ...happens: string[]]>([
   ["wasn't there a crash here", 'asks chat', 'asks copilot', '“An answer.”'],
   ['is there a stop sign ahead', 'asks chat', 'asks copilot', '“An answer.”'],
   ['stop at the next gas station', '“Should I start a route to the nearest gas station?”'],
-  ['how far is the next gas station', '“Should I start a route to the nearest gas station?”'],
+  ['how far is the next gas station', '“gas station is about 25 miles away in a straight line. Should I go there?”'],
   ['I just saw a wreck', '“Want me to report that?”', 'asks copilot'],
   ["there's a mattress in the road", '“Want me to report that?”', 'asks copilot'],
   ['debris on our route', '“Want me to report that?”', 'asks copilot'],
@@ -421,6 +421,44 @@ test('the question about help ends the way that is looked for, and is heard what
   expect(events).toEqual([HELP, '“About 12 minutes remaining. 5.0 miles to go.”']);
   eyeCommand('yes');
   expect(events.slice(2)).toEqual(['sosTrigger', SOS]);
+});
+
+test('whoever has not heard the Eye hears it again, be it a question or an answer', async () => {
+  const { saidLately } = await import('../../browser/speech.ts');
+  Object.assign(window.KT2!, { voiceSpeak: (line: string) => void (saidLately.push(line), events.push(line)) });
+  for (const said of ['how fast am I going', 'what?', 'where can I get coffee', 'pardon?']) eyeCommand(said);
+  const [speed, offer] = ['You are going 31 miles per hour.', 'Should I start a route to the nearest coffee?'];
+  expect(events.filter((event) => !event.startsWith('asks'))).toEqual([speed, speed, offer, offer]);
+  eyeCommand('yes');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(events).toContain('route to Corner Mug');
+});
+
+test('who may need help can ask for a hospital, and is offered nothing that they have not asked for', async () => {
+  const { askDriver } = await import('../question.ts');
+  eyeCommand("he's not breathing");
+  askDriver('I noticed a pothole. Should I report this?', { yes: note('reports'), isUnasked: true });
+  eyeCommand('where is the nearest hospital');
+  expect(events).toEqual([HELP, '“Should I start a route to the nearest hospital?”']);
+});
+
+test('an offered place is what "how far is it" is about', async () => {
+  eyeCommand('where can I get groceries');
+  eyeCommand('is it far');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(events.at(-1)).toMatch(/^“grocery store is about .*Should I go there\?”$/);
+  eyeCommand('yes');
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(events).toContain('route to grocery store');
+});
+
+test('whoever is guided keeps the map when no place can be found for want of a connection', async () => {
+  vi.stubGlobal('ktSearchGeocode', async () => Promise.reject(new Error('offline')));
+  vi.stubGlobal('fetch', async () => Promise.reject(new Error('offline')));
+  Object.assign(document, { querySelector: () => ({}) });
+  eyeCommand('take me to Mill Pond');
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(events).toEqual(['“Searching for mill pond.”', '“I have no connection to find mill pond. Try again in a moment.”']);
 });
 
 test('a question that has been answered is not asked any more', async () => {

@@ -1,4 +1,3 @@
-import { byId } from '../../browser/dom.ts';
 import { say } from '../../browser/page-voice.ts';
 import { isSpeaking, onLineEnd, saidLately } from '../../browser/speech.ts';
 import { isFalseAlarm, readHelpReply } from '../../lib/speech/answers.ts';
@@ -6,6 +5,7 @@ import { app } from '../app.ts';
 import { listenForAnswer } from '../microphone.ts';
 import { dropQuestion } from '../question.ts';
 import type { Share } from '../request.ts';
+import { isSosStarting, sosCancelButton } from '../shown.ts';
 import { dropWaiting } from '../voice.ts';
 import { giveUpWay } from './navigate-to.ts';
 
@@ -15,8 +15,6 @@ const STARTED = 'Starting an SOS. To stop it, say cancel.';
 const CHARACTER_MS = 80;
 const BEGINS_WITHIN_MS = 500;
 const timeToSay = (line = '') => CHARACTER_MS * line.length;
-
-const cancelButton = () => byId('kt-sos-cancel');
 
 let noteSaid = () => {};
 
@@ -47,11 +45,9 @@ export function startSos(): void {
   if (!say(STARTED, ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak'], { isUrgent: true })) noteSaid();
 }
 
-export const isSosStarting = (): boolean => cancelButton() !== null;
-
 /** False when none is about to be sent. */
 export function cancelSos(): boolean {
-  const button = cancelButton();
+  const button = sosCancelButton();
   button?.click();
   return button !== null;
 }

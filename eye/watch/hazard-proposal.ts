@@ -128,6 +128,7 @@ function ktProposeHazard(type: string, description: string, visionItem?: SceneSu
   takeBackQuestion = askDriver(`I noticed ${description.toLowerCase()}. Should I report this?`, {
     yes: () => void window.ktConfirmHazard?.(),
     no: () => window.ktDismissHazard?.(),
+    isUnasked: true,
   });
 }
 

@@ -3,10 +3,15 @@ import { setWasmPaths } from '@tensorflow/tfjs-backend-wasm';
 import plain from '@tensorflow/tfjs-backend-wasm/wasm-out/tfjs-backend-wasm.wasm?url';
 import simd from '@tensorflow/tfjs-backend-wasm/wasm-out/tfjs-backend-wasm-simd.wasm?url';
 import { env, setBackend } from '@tensorflow/tfjs-core';
+import { fetchFiles } from '../../browser/files.ts';
+import { fetchHeard } from '../../browser/heard-fetch.ts';
 
 /** What the page sends: first the address of the weights, then one picture at a time. */
 export type ModelRequest = { weights: string } | { picture: ImageBitmap };
 export type ModelReply = { found: Awaited<ReturnType<ObjectDetection['detect']>> } | { error: string };
+
+/** Everything else goes first. */
+const SILENCE_MS = 60_000;
 
 let model: ObjectDetection | undefined;
 
@@ -18,7 +23,7 @@ let fetched: Promise<unknown> = Promise.resolve();
  */
 function fetchInTurn(address: string, options?: RequestInit): Promise<Response> {
   const reply = fetched.then(async () => {
-    const response = await fetch(address, { ...options, priority: 'low' });
+    const response = await fetchHeard(new Request(address, { ...options, priority: 'low' }), SILENCE_MS);
     return new Response(await response.arrayBuffer(), response);
   });
   fetched = reply.catch(() => {});
@@ -29,6 +34,7 @@ function fetchInTurn(address: string, options?: RequestInit): Promise<Response> 
 async function loadModel(weights: string): Promise<ModelReply> {
   // It wants to know of a build for threads too, which no page of ours may use.
   setWasmPaths({ 'tfjs-backend-wasm.wasm': plain, 'tfjs-backend-wasm-simd.wasm': simd, 'tfjs-backend-wasm-threaded-simd.wasm': simd });
+  await fetchFiles([simd]);
   if (!(await setBackend('wasm'))) throw new Error('this phone runs no WebAssembly');
   env().platform.fetch = fetchInTurn;
   model = await load({ base: 'lite_mobilenet_v2', modelUrl: weights });

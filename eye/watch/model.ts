@@ -1,3 +1,4 @@
+import { fetchFiles } from '../../browser/files.ts';
 import { outside } from '../../browser/page/addresses.ts';
 import type { VisionDetection } from '../../lib/vision-detection.ts';
 import type { ModelReply, ModelRequest } from './model-worker.ts';
@@ -10,7 +11,9 @@ export type DetectObjects = (video: HTMLVideoElement) => Promise<VisionDetection
 
 /** Starts the model in a worker: seconds of arithmetic that the page and its map must not wait for. */
 export async function loadModel(): Promise<DetectObjects> {
-  const worker = new Worker(new URL('./model-worker.ts', import.meta.url), { type: 'module' });
+  const { default: address } = await import('./model-worker.ts?worker&url');
+  await fetchFiles([address]);
+  const worker = new Worker(address, { type: 'module' });
   try {
     await ask(worker, { weights: new URL(outside.detectorWeights, location.href).href });
   } catch (error) {

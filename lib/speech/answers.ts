@@ -9,7 +9,14 @@ const AROUND = [
   'my god',
 ];
 /** Who agrees also urges, … */
-const URGING = ['hurry up?', 'quick|quickly|fast', 'and avoid {the}* tolls|traffic|highways'];
+const URGING = [
+  'hurry up?',
+  'quick|quickly|fast|go',
+  'and avoid {the}* tolls|traffic|highways',
+  'let us {also}* stop|rest|go there|here?',
+  '{we} {also}* want|need|like to stop|rest|go there|here?',
+  'but not … …?',
+];
 /** … and who takes something back asks for it, or begins with a yes. */
 const ASKING = ['yes|yeah|yep|okay|ok|alright', 'can|could|would|will you', '{we} {also}* want|need|said|say to?', '{we} would like to'];
 const CALL_OFF = [
@@ -78,9 +85,11 @@ const YES = [
   '{we} do|am|would',
   'you can|may|should',
   'that|it is right|correct',
+  // "Check, please" is said to a waiter.
+  'do|save|find|report|start|send|reply|respond',
   '{deed} {that}',
-  'do|report|save|reply|respond|start|send|find',
   'take|bring {me} to? {that}',
+  'if|when it|that|one|there is {also}* one? on|along {the}* way|route',
   'perfect|great|alright|lovely|brilliant',
   'sure thing',
   'the nearest|closest one?',
@@ -153,6 +162,7 @@ export function readReply(said: string): 'yes' | 'no' | null {
 
 /** "Not me, my wife", "no, but he does" */
 const FOR_OTHERS = /\b(?:(?:he|she|they|my \w+) (?:does|do)|not (?:for )?me (?:but )?(?:(?:for )?my \w+|him|her|them|he|she))$/i;
+const HURRIES = /^(?:(?:please|oh|god|just) )*(?:hurry|quick|quickly)(?: up)?(?: please)?$/i;
 /** "No, just a flat tire" */
 const IS_LITTLE = /\b(?:just|only)\b/i;
 
@@ -164,11 +174,12 @@ export function readHelpReply(said: string): 'yes' | 'no' | 'unclear' | null {
   const words = wordsOf(said);
   const { help, clauses } = readSentence(said);
   if (help === 'called' || FOR_OTHERS.test(words)) return 'yes';
+  if (HURRIES.test(words)) return 'yes';
   if (/^(?:oh (?:my god |god )?no ?)+$/i.test(words)) return 'unclear';
   const answer = readAnswer(said) ?? (callsFalse(words) ? 'no' : null);
   if (answer || BEGINS_YES.test(words)) return answer ?? 'yes';
   if (!BEGINS_NO.test(words) && !ENDS_NO.test(words)) return null;
-  const isOver = !clauses.some(({ act }) => act === 'tells') || IS_LITTLE.test(words);
+  const isOver = IS_LITTLE.test(words) || clauses.every((clause) => clause.act !== 'tells' || callsFalse(wordsOf(clause.words)));
   return isOver && !help ? 'no' : 'unclear';
 }
 

@@ -15,12 +15,15 @@ test.each<[said: string[], text: string, isOver: boolean]>([
   [['On my way', 'okay, send'], 'On my way', true],
   [['On my way, you can send it'], 'On my way', true],
   [["I'll print it and send it"], "I'll print it and send it", false],
+  [['Sorry, I need to cancel'], 'Sorry, I need to cancel', false],
+  [['I will be late', 'okay Korvel, no'], '', true],
   [['We had to cancel dinner'], 'We had to cancel dinner', false],
 ])('%j', (said, text, isOver) => {
   expect(said.reduce((so, words) => dictated(so.text, words), { text: '', isOver: false })).toEqual({ text, isOver });
 });
 
 test('what the writer may have said to the phone is no message yet', () => {
-  expect(['We had to cancel dinner', "No, don't", "I'll send it"].filter(isDoubtful)).toHaveLength(3);
-  expect(["I'll send it tomorrow", "Don't forget the milk", 'No', 'We stop at the store'].filter(isDoubtful)).toEqual([]);
+  const doubtful = ['We had to cancel dinner', "No, don't", "I'll send it", "I'll be late wait, no", "I'll be late hold on", 'um, nothing', 'What did you say?', "Forget it, I'll do it later"];
+  expect(doubtful.filter((text) => !isDoubtful(text))).toEqual([]);
+  expect(["I'll send it tomorrow", "Don't forget the milk", 'No', 'I have no idea', 'I am late, sorry', 'We stop at the store'].filter(isDoubtful)).toEqual([]);
 });

@@ -1,6 +1,8 @@
+import { readAnswer } from './answers.ts';
 import { type Clause, readClauses } from './clauses.ts';
 import { phrases, wholePhrases, without } from './phrases.ts';
 import { plainWords } from './plain-words.ts';
+import { callsEye, withoutCall } from './wake-words.ts';
 
 const SENTENCE = /[^.!?]+[.!?]*\s*/g;
 
@@ -31,14 +33,20 @@ const LONGEST_ORDER = 9;
 
 /** What somebody says to the phone and not to whom they write; not all of it can be told from a message. */
 const MAY_BE_ORDER =
-  /\b(?:cancel|delete|erase|discard|abort|never ?mind|scratch that|changed my mind|(?:not|never) (?:\w+ ){0,3}(?:send|reply|respond|write))\b|\b(?:stop|forget|send|wait|do not)(?: (?:it|that|this|the|my|message|text|reply|please|now|off|korvel|eye))*\W*$/i;
+  /\b(?:cancel|delete|erase|discard|abort|never ?mind|scratch that|forget (?:about )?(?:it|that)|changed my mind|(?:not|never) (?:\w+ ){0,3}(?:send|reply|respond|write))\b/i;
+/** The same at the end of a message, or when they say nothing else. */
+const SECOND_THOUGHT =
+  /\b(?:no|nope|nah|nothing|what|what did you say|(?:hold|hang) on(?: an? \w+)?|not (?:right )?(?:now|yet)|do not (?:do|say) (?:it|that)|stop|forget|send|wait|do not)(?: (?:it|that|this|the|my|message|text|reply|please|thanks|sorry|now|off|korvel|eye))*\W*$/i;
+/** An answer like any other */
+const NO = /^no\W*$/i;
 
 type Order = 'send' | 'drop';
 
 function orderOf({ act, words, isWish }: Clause, isAlone: boolean): Order | null {
   const order = without(words, HESITATION);
   if (act === 'forbids') return WRITES.test(order) ? 'drop' : null;
-  if (DROPS.test(order) || (isAlone && STOPS.test(order))) return 'drop';
+  // "I need to cancel" may be about the dinner.
+  if ((!isWish && DROPS.test(order)) || (isAlone && STOPS.test(order))) return 'drop';
   return (act === 'wants' || isWish) && SENDS.test(order) ? 'send' : null;
 }
 
@@ -64,6 +72,7 @@ export interface Dictated {
 
 /** What was dictated so far with the next words, as they come when somebody draws breath. */
 export function dictated(before: string, words: string): Dictated {
+  if (callsEye(words) && readAnswer(withoutCall(words)) === 'no') return { text: '', isOver: true };
   const sentences = words.match(SENTENCE) ?? [];
   const last = lastOrder(sentences.at(-1) ?? '');
   if (last?.order === 'drop') return { text: '', isOver: true };
@@ -73,4 +82,7 @@ export function dictated(before: string, words: string): Dictated {
 }
 
 /** Whether some of a message may have been meant for the phone, so that its writer should hear it before anybody else. */
-export const isDoubtful = (text: string): boolean => MAY_BE_ORDER.test(plainWords(text));
+export const isDoubtful = (text: string): boolean => {
+  const words = plainWords(text);
+  return MAY_BE_ORDER.test(words) || (SECOND_THOUGHT.test(words) && !NO.test(words));
+};

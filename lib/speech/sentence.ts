@@ -24,6 +24,7 @@ const ADDRESSED = onlyPhrases('{addressed}');
 const isAddressed = (said: string) => /\bexcuse me\b/i.test(said) || said.split(/[,.!?]+/).some((part) => ADDRESSED.test(part));
 /** Some call the Eye by what they sit in. */
 const CALLS_CAR = /^\W*(?:(?:hey|hi|ok|okay) )?car\b/i;
+const isCalling = (said: string) => callsEye(said) || CALLS_CAR.test(said);
 const OF_YOU = /\b(?:you(?! (?:recommend|suggest|get to)\b)|yours?|yourself)\b|^(?:come|go|eat|walk|stay|dance)\b.* with (?:me|us)\b/i;
 
 const UNNAMED = /^(?:the )?(?:places?|anywhere|somewhere)$/;
@@ -76,7 +77,7 @@ export function findWhole(words: string, phrase: RegExp, idle: Phrases = IDLE): 
 }
 
 /** Who has called the Eye, by a tap or its name, talks to nobody else. */
-export function readSentence(said: string, isCalled = callsEye(said) || CALLS_CAR.test(said)): Sentence {
+export function readSentence(said: string, isCalled = isCalling(said)): Sentence {
   const clauses = readClauses(said);
   const isCompany = !clauses.length || (!isCalled && (isAddressed(said) || clauses.some(({ words }) => OF_YOU.test(words))));
   const route = isCompany ? null : routeOf(clauses, isCalled);

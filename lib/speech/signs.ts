@@ -25,15 +25,20 @@ interface Span {
 
 const NOWHERE: Span[] = [];
 
+const JOINS = /^(?:and|but|then)$/;
+
 /** The words that tell something, and what is found among them. */
 class Words {
   readonly stems: string[] = [];
+  /** Where something is joined on, of which the same may be the subject. */
+  readonly joins: number[] = [];
   private readonly found = new Map<string, Span[]>();
 
   constructor(text: string) {
-    for (const word of text.toLowerCase().replace(/'s\b/g, ' is').replace(/\bcan not\b/g, 'cannot').replace(/\bher$/, 'him').match(/[a-z0-9']+/g) ?? []) {
+    for (const word of text.toLowerCase().replace(/'s\b/g, ' is').replace(/\bcan not\b/g, 'cannot').replace(/\bher$/, 'him').replace(/\bgetting(?= (?:up|out|off)\b)/g, 'get').match(/[a-z0-9']+/g) ?? []) {
       const at = this.stems.length;
       const marks = marksOf.get(word);
+      if (JOINS.test(word)) this.joins.push(at);
       marks?.forEach((mark) => this.add(mark, at, at));
       if (marks || idle.has(word)) continue;
       if (/..ing$/.test(word)) this.add('ongoing', at, at);
@@ -109,7 +114,8 @@ export function signsIn(text: string): Signs {
     const apart = before.some((name) => name in MARKS) && !isDenial(before) ? 0 : APART;
     return row[step]!.some((name) =>
       words.where(name).some(({ from, to }) => {
-        if (step && (from < at || from > at + apart)) return false;
+        const isNear = from <= at + apart || (step === 1 && words.joins.some((join) => join > at && from >= join && from <= join + apart));
+        if (step && (from < at || !isNear)) return false;
         // "He is not hurt"
         if (!isDenial([name]) && !isDenial(before) && denied.some((not) => not >= (step ? at : from) && not <= from)) return false;
         return goesOn(row, step + 1, to);

@@ -1,7 +1,7 @@
 import type { Clause } from './clauses.ts';
-import { onlyPhrases, phrases, wholePhrases } from './phrases.ts';
+import { onlyPhrases, type Phrases, phrases, wholePhrases } from './phrases.ts';
 import { saysHowNear } from './place-name.ts';
-import { rows, type Signs, signsIn } from './signs.ts';
+import { type Row, rows, type Signs, signsIn } from './signs.ts';
 
 /** What is named together, in this order, when somebody is in trouble. What else they say changes nothing. */
 const TROUBLES = rows(
@@ -20,10 +20,15 @@ const TROUBLES = rows(
   '{hardly} swallow',
   '{sufferer} cannot {able}',
   '{person} not {moves}',
-  'i|we not {healthy}',
+  'i|we not feel {well}',
+  'i|we not okay|ok|safe',
+  '{sufferer}|{core}|head feel {unwell}',
+  '{sight} {blurred}',
+  'vision|sight|eyesight go',
   'not stop {symptom}|{pursues}|follow',
   'not let me|us|him leave|out',
-  'not|out|need {medicine}',
+  '{stranger} not let me|us go',
+  'not|out|need|forget|lose {medicine}',
   '{medicine} out|empty|gone|low',
   '{sufferer} {swallows} {dose}',
   '{sufferer} swallow something',
@@ -34,9 +39,10 @@ const TROUBLES = rows(
   'pain badly|worse',
   'pain down arm',
   'hurt much|breath',
-  'something wrong me|us|{person}',
+  'something wrong me|us|{person}|{core}',
   'he|she dead',
-  'sugar low|drop',
+  'sugar low|drop|crash',
+  'pressure|weight {core}',
   '{breaks} {limb}',
   'cannot feel|move|lift {limb}',
   'cannot see left|right|out|from eye',
@@ -55,13 +61,14 @@ const TROUBLES = rows(
   'smell burn',
   '{part} {fails}',
   '{controls} go',
+  '{sufferer} lose {controls}',
   '{part} not {works}',
   'not {controls}',
   '{sufferer}|{machine} {hits} {obstacle}',
   '{harm} {comes}',
+  '{harm} up {part}|{body}|window|seat',
   'baby ongoing come',
-  '{person} ongoing shake',
-  'i|we|{person} feel weak',
+  '{sufferer} ongoing shake',
   'smell|see {harm}',
   '{sufferer}|{machine} {stuck} {lonely}',
   '{person} {lies} {lonely}|road|street|pavement|sidewalk',
@@ -81,6 +88,8 @@ const TROUBLES = rows(
   '{attacker} throw {missile} {victim}|mine',
   '{attacker} lock|trap {victim} in|inside',
   '{beast} bit me|us|him|mine',
+  'something hit mine|us|me|windshield|windscreen',
+  '{pursuer} ongoing swerve',
   '{attacker} run|push|pull|drag|knock {victim} over|off|out|down',
   '{attacker} ongoing shoot',
   '{attacker} {weapon}',
@@ -97,6 +106,9 @@ const TROUBLES = rows(
 const CALLS = rows('{calls} {rescue}|{helper}');
 const NEEDS = rows('{sufferer} {needs} {rescue}|{helper}');
 const CRIES = rows('{cry}', '{rescue} please|now|fast|quick');
+/** Nothing more needs to be said: "I can't see", "my mother has fallen" */
+const BARE = rows('i|we cannot see', '{sufferer} not feel', '{person} fall');
+const POINTS = /^an? /i;
 const EMERGENCY = rows('emergency|urgent|trouble');
 /** For a doctor alone no SOS begins. */
 const RESCUE = rows('{rescue}', '{calls}|need help');
@@ -110,9 +122,10 @@ const CHORE = /^help (?:me |us )?(?:with|out)\b/i;
 const ANYBODY = phrases('someone|somebody|anyone|anybody');
 /** "Call 911 I hit a cyclist": some engines write no pauses. */
 const CALL_FIRST = phrases('{greeting}* call|dial|ring|get|send {the}* {rescue}', '{greeting}* help {me}? please?');
-const ORDERED = phrases('you need|have|must|should|better to? call|dial|ring|get {the}* {rescue}');
+/** "You need to call an ambulance", "do you think I should call 911" */
+const ORDERED = phrases('do? you? think? you|i|we need|have|must|should|better to? call|dial|ring|get {the}* {rescue}');
 /** Asked for like a coffee */
-const ASKED_FOR = onlyPhrases('please {rescue}', '{rescue} please');
+const ASKED_FOR = onlyPhrases('please {the}* {rescue}', '{the}* {rescue} please');
 export const asksForRescue = (said: string): boolean => ASKED_FOR.test(said.replace(/[.!?]+/g, ''));
 /** A call within more words: "She needs an ambulance because …" */
 const REPORTS = rows(
@@ -128,7 +141,7 @@ const SENDS = rows('{calls} {rescue}', 'send|get help', 'send someone|somebody')
 const BESIDE = /\b(?:in front of|next to|behind|ahead of|beside|near|across from) (?:me|us|him|her|them)\b|\b(?:over there|up ahead|outside)\b/gi;
 /** "I was robbed" is told by whoever still stands there, "he was robbed" by anybody; "it hurts when I breathe" is about now. */
 const RECENT =
-  /\b(?:would not|(?:he|she) (?:was|got) (?=(?:just )?(?:hit by|shot|stabbed|bitten|run over|knocked))|when i (?:breathe|move|swallow|cough|touch)|(?:i|we|it|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were|had)|(?:(?:i|we|there|has|have|(?:my|our) \w+) (?:just )?|just )had|heard (?=(?:gun)?shots|gunfire))\b/gi;
+  /\b(?:ahead of (?:me|us)|up ahead|would not|(?:he|she) (?:was|got) (?=(?:just )?(?:hit by|shot|stabbed|bitten|run over|knocked))|when i (?:breathe|move|swallow|cough|touch)|(?:i|we|it|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were|had)|(?:(?:i|we|there|has|have|(?:my|our) \w+) (?:just )?|just )had|heard (?=(?:gun)?shots|gunfire))\b/gi;
 const FIGURE = phrases('…* {figure}');
 const OVER = phrases('…* {over}');
 /** "He might be choking", "this morning he fell and now he can't move" */
@@ -145,6 +158,8 @@ const WANTS_AIR = phrases(
   '…* open|crack|close|roll|turn|put|switch|crank|blast|start|get|lower|adjust up|down|on|off|open? {the}* {climate}',
 );
 const DISCOMFORT = rows('i|we {discomfort}', 'i|we not breath here');
+const NAMES_AILMENT = phrases('…* {ailment}');
+const MALAISE = rows('i|we not feel', '{sufferer} feel {unwell}', '{sufferer} dizzy');
 
 /** Whoever wants to is in danger of their life, … */
 const DEATH = wholePhrases('also', 'die', 'kill|hurt|shoot|drown myself', 'end it all?', 'end my life', 'be rescued');
@@ -161,8 +176,10 @@ function isCall({ act, words, isWish }: Clause, { has, areOnly }: Signs): boolea
   const isTold = act === 'tells' && !isWish && !ANYBODY.test(words);
   return (
     (HELP.test(words) && (act !== 'tells' || !isWish) && areOnly('{urging}', '{helper}', '{victim}', '{disaster}', '{rescue}')) ||
-    (has(CRIES) && areOnly('{urging}', '{rescue}', '{cry}', 'help')) ||
+    // "Oh, an ambulance" is seen, not called.
+    (has(CRIES) && !POINTS.test(words) && areOnly('{urging}', '{rescue}', '{cry}', 'help')) ||
     (has(EMERGENCY) && act === 'tells' && areOnly('{urging}', 'i', 'we', 'it', 'trouble')) ||
+    (has(BARE) && act !== 'asks' && areOnly('{sufferer}', 'see', 'feel', 'fall', 'down', 'over', 'stair', 'hard', 'just')) ||
     (has(isTold ? NEEDS : CALLS) && areOnly('{urging}', '{calls}', '{needs}', '{rescue}', '{helper}', '{sufferer}'))
   );
 }
@@ -188,8 +205,9 @@ export function helpIn(clauses: Clause[], place?: string): 'called' | 'likely' |
   });
   const cry = found[0]?.words;
   if (!cry) return null;
-  const isComfort = clauses.some(({ words }) => WANTS_AIR.test(words));
-  if (isComfort && found.every(({ words }) => signsIn(words).has(DISCOMFORT))) return null;
+  const isExplained = (reason: Phrases, trouble: Row[]) =>
+    clauses.some(({ words }) => reason.test(words)) && found.every(({ words }) => signsIn(words).has(trouble));
+  if (isExplained(WANTS_AIR, DISCOMFORT) || isExplained(NAMES_AILMENT, MALAISE)) return null;
   const isEmergency = IS_EMERGENCY.test(cry);
   if (found.length === 1 && (isEmergency || IS_CRY.test(cry))) {
     if (isEmergency && place && !HELPERS.test(place)) return null;
@@ -207,7 +225,7 @@ export function readHelp(clause: Clause): 'called' | 'likely' | null {
 function hearHelp(clause: Clause): 'called' | 'likely' | null {
   const { act, words, isWish } = clause;
   if (act === 'forbids') return LIVING.test(words) ? 'likely' : null;
-  if ((isWish && (DEATH.test(words) || LEAP.test(words))) || (act === 'tells' && ORDERED.test(words))) return 'likely';
+  if ((isWish && (DEATH.test(words) || LEAP.test(words))) || ORDERED.test(words)) return 'likely';
   const isPlain = act !== 'asks' && !isWish;
   const reason = (act === 'wants' || isWish) && CALL_FIRST.after(words);
   if (reason && readHelp({ act: 'tells', words: reason, isWish: false })) return isPlain ? 'called' : 'likely';

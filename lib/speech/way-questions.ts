@@ -25,6 +25,7 @@ const TURN_ALONE = wholePhrases(
 const MISSED = wholePhrases(
   'when',
   'pardon {me}?',
+  'what|huh',
   'what was that|it?',
   '{we} did not {also}* catch|hear|get|understand that|it|you?',
   'can|could|would|will? you? repeat|say that|it? {again}*',
@@ -35,12 +36,21 @@ const MISSED = wholePhrases(
   'last instruction',
 );
 
-
 /** Whether they ask for the maneuver ahead. */
 export const asksForTurn = ({ clauses }: Sentence): boolean => clauses.some(({ act, words }) => act !== 'forbids' && (TURN.test(words) || TURN_ALONE.test(words)));
 
 /** Whether they only want to know how far a place is. */
 export const asksHowFar = ({ clauses }: Sentence): boolean => clauses.some(({ act, words }) => act === 'asks' && /^how (?:far|long|many)\b/i.test(words));
+
+const THAT_FAR = wholePhrases(
+  'when',
+  'is|are it|that|this|they {also}* far away?',
+  'how far away|off? is|are? it|that|this|they? away?',
+  'how long does|will|would it|that take',
+);
+
+/** The same of a place that somebody has just named. */
+export const asksHowFarThat = ({ clauses }: Sentence): boolean => clauses.length === 1 && THAT_FAR.test(clauses[0]!.words);
 
 /** Whether somebody who is guided has missed what was said. */
 export const asksAgain = ({ clauses }: Sentence): boolean => clauses.length > 0 && clauses.every(({ words }) => MISSED.test(words));

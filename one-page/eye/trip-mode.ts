@@ -21,23 +21,31 @@ function markLocally(control: object): boolean {
   return deviceStore.writeJson(MARKS_KEY, [...(Array.isArray(marks) ? marks : []), { ...control, at: Date.now() }].slice(-MOST_MARKS));
 }
 
-async function reportControl(type: string): Promise<void> {
+/** Asks in a way that lets the drive go on. */
+type Ask = (asked: { question: string; yes: () => void; no: () => void }) => void;
+
+function reportControl(type: string, ask: Ask): void {
   const fix = seenNow();
   if (!fix) return speak('I need GPS before I can place that on the map.');
-  const label = labelOf(type);
-  if (!window.confirm(`Korvel Eye sees/reports a ${label} here. Add it to the map for confirmation data?`)) {
-    return speak('Okay, I will not save it.');
-  }
-  const { lat, lng } = fix;
+  // It lies where the driver told of it, however late they agree.
   const control = {
     type,
-    lat,
-    lng,
+    lat: fix.lat,
+    lng: fix.lng,
     heading: kt2().activeHeading || fix.heading || null,
     source: 'korvel_eye_user_confirmed',
     confidence: 'user_confirmed',
     note: 'Confirmed during live drive',
   };
+  ask({
+    question: `Korvel Eye sees/reports a ${labelOf(type)} here. Add it to the map for confirmation data?`,
+    yes: () => void saveControl(control),
+    no: () => speak('Okay, I will not save it.'),
+  });
+}
+
+async function saveControl(control: { type: string }): Promise<void> {
+  const label = labelOf(control.type);
   const reply = await askAsDriver<{ ok?: boolean } | null>('road/control/report', {
     body: control,
     cache: 'no-store',
@@ -78,12 +86,12 @@ async function tellOfControls(): Promise<void> {
 }
 
 /** Takes what drivers say of the road before the Eye's other commands. */
-export function installTripMode(): void {
+export function installTripMode(ask: Ask): void {
   const shared = kt2();
   const handle = shared.eyeCommand;
   shared.eyeCommand = (text) => {
     const request = tripRequest(text ?? '');
-    if (request?.kind === 'control') void reportControl(request.type);
+    if (request?.kind === 'control') reportControl(request.type, ask);
     else if (request?.kind === 'hazard') reportHazard(request.type);
     else if (request) void tellOfControls();
     else return handle?.(text) ?? false;

@@ -16,6 +16,7 @@ import { installMusicCenter } from '../../one-page/music/music-center.ts';
 import { installSettings, isVoiceOn } from '../../one-page/account/settings.ts';
 import { installBubble } from '../../map/bubble.ts';
 import { installMicrophone } from '../../eye/microphone.ts';
+import { askWithCard } from '../../eye/question-card.ts';
 import { installEyeRouter } from '../../eye/talk/router.ts';
 import { speak } from '../../eye/voice.ts';
 import { installCapabilityCore } from '../../eye/talk/core.ts';
@@ -173,7 +174,7 @@ installInOrder([
   ['Eye commands', installEyeRouter],
   ['Eye core', installCapabilityCore],
   ['core before commands', installCommandBridge],
-  ['trip mode', installTripMode],
+  ['trip mode', () => installTripMode(askWithCard)],
   ['Eye reports', installEyeReports],
   ['permissions', installPermissions],
   ['wake word', () => installListener(speak)],

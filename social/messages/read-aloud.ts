@@ -87,11 +87,13 @@ function speak(line: string): Promise<boolean> {
   });
 }
 
+/** A turn is called before the line would end. */
+const isTurnBefore = (line: string) => secondsToTurn() < secondsFor(line) + TURN_CALL_S;
+
 /** The driver wants to hear it, nobody talks or listens, and the line ends before a turn is called. */
 async function momentFor(line: string, isAsked: boolean): Promise<void> {
-  const isTurnNear = () => secondsToTurn() < secondsFor(line) + TURN_CALL_S;
   const isUnwanted = () => isMuted() && !isAsked;
-  while (isUnwanted() || isSpeaking() || areLinesHeld() || isListening() || isTurnNear()) await pause(LOOK_AGAIN_MS);
+  while (isUnwanted() || isSpeaking() || areLinesHeld() || isListening() || isTurnBefore(line)) await pause(LOOK_AGAIN_MS);
 }
 
 type Take<T> = (words: string, giveMore: (ms: number) => void) => T | undefined;
@@ -148,23 +150,20 @@ async function isYesSaid(): Promise<boolean> {
   return said !== undefined && isPlainYes(said);
 }
 
-type Dictation = { text: string; mayNeedHelp: boolean } | 'nothing' | 'dropped' | 'drowned' | { forEye: string };
+type Dictation = { text: string } | 'nothing' | 'dropped' | 'drowned' | { forEye: string };
 
 async function takeDictation(): Promise<Dictation> {
   let text = '';
-  let mayNeedHelp = false;
   const take: Take<Dictation> = (words, giveMore) => {
-    const { help } = readSentence(words);
     // Of an accident one also tells a friend.
-    if (isForEye(words, text) || help === 'called') return { forEye: words };
+    if (isForEye(words, text) || readSentence(words).help === 'called') return { forEye: words };
     const next = dictated(text, words);
     // "Korvel, no"
     if (callsEye(words) && !next.isOver) return readAnswer(words) === 'no' ? 'dropped' : undefined;
-    mayNeedHelp ||= help !== null;
     text = next.text;
     giveMore(BREATH_MS);
     if (!next.isOver) return undefined;
-    return text ? { text, mayNeedHelp } : 'dropped';
+    return text ? { text } : 'dropped';
   };
   const takeDrowned: Take<Dictation> = (words, giveMore) => {
     if (whoSpoke(words, saidLately) === 'page') return undefined;
@@ -172,7 +171,7 @@ async function takeDictation(): Promise<Dictation> {
     const isMixed = words.split(/\s+/).some((word) => whoSpoke(word, saidLately.slice(-1)) === 'page');
     return take(words, giveMore) ?? (isMixed ? 'drowned' : undefined);
   };
-  return (await hear(DICTATION_MS, take, takeDrowned)) ?? (text ? { text, mayNeedHelp } : 'nothing');
+  return (await hear(DICTATION_MS, take, takeDrowned)) ?? (text ? { text } : 'nothing');
 }
 
 /** What the driver wants to have sent, and has heard again if some of it may have been meant for the phone. */
@@ -185,8 +184,7 @@ async function messageToSend(): Promise<string | undefined> {
   if (dictation === 'nothing') return undefined;
   if (typeof dictation === 'object' && 'forEye' in dictation) return void tellEye(dictation.forEye);
   if (typeof dictation === 'object') {
-    const { text, mayNeedHelp } = dictation;
-    if (mayNeedHelp) eye().offerHelp?.();
+    const { text } = dictation;
     if (!isDoubtful(text)) return text;
     await speak(`Your message: ${text}. Should I send it?`);
     if (await isYesSaid()) return text;
@@ -199,11 +197,13 @@ let sentAt = -Infinity;
 
 async function offerReply({ senderId }: UnreadMessage): Promise<void> {
   const offer = 'Would you like to reply? Say yes to respond.';
-  if (!canListen() || isMuted() || secondsToTurn() < secondsFor(offer) + TURN_CALL_S) return;
+  if (!canListen() || isMuted() || isTurnBefore(offer)) return;
   await speak(offer);
   if (!(await isYesSaid())) return;
   const text = await messageToSend();
   if (!text) return;
+  // Whoever tells a friend of it may need help themselves.
+  if (readSentence(text).help) eye().offerHelp?.();
   const clientId = `voice_${Date.now()}_${randomDigits(5)}`;
   try {
     const body = { recipientId: senderId, text, voiceReply: true, clientId };
@@ -273,6 +273,10 @@ export function installReadAloud(): void {
       askedFor.add(_id);
     }
     queue.push(...messages.filter(({ _id }) => !waiting.includes(_id)));
+    // Silence would sound like a no.
+    if (queue[0] && isTurnBefore(lineFor(queue[0]))) {
+      tell(queue.length === 1 ? "You have a message. I'll read it after the turn." : `You have ${queue.length} messages. I'll read them after the turn.`);
+    }
     void readNext();
     return messages.length;
   }

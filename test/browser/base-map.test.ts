@@ -57,16 +57,44 @@ test('without a token the free map stays, and a stored vendor map is forgotten',
   await app.screenshot('base-map-menu-free');
 });
 
+const streets = ({ page }: App) =>
+  page.evaluate(() => window.KTState!.map?.querySourceFeatures('openmaptiles', { sourceLayer: 'transportation' }).length ?? 0);
+
+test('what the map needs is asked for again when no answer ever comes', async ({ app }) => {
+  const { page, phone } = app;
+  // Most maps keep in a file of its own where a source has its tiles.
+  await page.route('**/map/day.json', async (route) => {
+    const style = (await (await route.fetch()).json()) as { sources: Record<string, object> };
+    const { openmaptiles } = style.sources;
+    await page.route('**/streets.json', (route) => route.fulfill({ json: openmaptiles }));
+    await route.fulfill({ json: { ...style, sources: { openmaptiles: { type: 'vector', url: '/streets.json' } } } });
+  });
+  const asked: string[] = [];
+  page.on('request', (request) => asked.push(request.url()));
+  const stuck: Record<string, number> = { 'maplibre-gl-': 9999, 'map-worker-': 9999, 'day.json': 9999, 'streets.json': 9999 };
+  await phone.delayReplies(stuck);
+  await phone.moveTo({ lat: 42.3601, lng: -71.0589 });
+  await phone.watch(true);
+  await app.open('/kt');
+  await app.until(() => page.isVisible('#ktMapNotice'));
+  for (const part of Object.keys(stuck)) {
+    await app.until(() => asked.some((address) => address.includes(part)));
+    await app.pass(1);
+    delete stuck[part];
+    await phone.delayReplies(stuck);
+  }
+  await app.until(async () => (await streets(app)) > 0);
+  expect(await page.isVisible('#ktMapNotice')).toBe(false);
+});
+
 test('streets that a dead spot has cost are asked for less and less often, and come back', async ({ app }) => {
-  const streets = () =>
-    app.page.evaluate(() => window.KTState!.map!.querySourceFeatures('openmaptiles', { sourceLayer: 'transportation' }).length);
   await app.phone.watch(true);
   await app.open('/kt');
   await app.drive(standAt({ lat: 42.3601, lng: -71.0589 }, 3));
-  await app.until(async () => (await streets()) > 0);
+  await app.until(async () => (await streets(app)) > 0);
   await app.page.context().setOffline(true);
   await app.drive(standAt({ lat: -33.8688, lng: 151.2093 }, 10));
-  expect(await streets()).toBe(0);
+  expect(await streets(app)).toBe(0);
   let asked = 0;
   app.page.on('request', (request) => request.url().includes('/map/tiles/') && (asked += 1));
   let busy = 0;
@@ -78,5 +106,5 @@ test('streets that a dead spot has cost are asked for less and less often, and c
   expect(busy).toBeGreaterThan(0);
   expect(busy).toBeLessThan(14);
   await app.page.context().setOffline(false);
-  await app.until(async () => (await streets()) > 0);
+  await app.until(async () => (await streets(app)) > 0);
 });

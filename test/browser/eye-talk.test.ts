@@ -99,6 +99,9 @@ test('help that nobody can give by voice becomes an emergency call', async ({ ap
 
   await ask(app, 'mayday');
   await hears(app, /not sent|nobody|no help/i, 20);
+  // Whoever says "cancel" now no longer means the countdown.
+  await app.pass(1);
+  expect(await isListening(app)).toBe(false);
   await app.screenshot('eye-sos');
 });
 
@@ -262,13 +265,13 @@ test('a corrected limit is kept at a word, and said to be kept only when it is',
   await app.until(() => isListening(app));
   await app.phone.say('yes');
   await hears(app, 'Speed limit saved as 45 miles per hour.');
-  expect(await app.page.isVisible('.kt-limit-card')).toBe(false);
+  expect(await app.page.isVisible('.kt-question-card')).toBe(false);
   expect(await app.stored('kt_speed_limit_corrections_v1')).toMatchObject([{ mph: 45, lat: HERE.lat }]);
 
   await app.phone.refuseToStore('*');
   await ask(app, 'the limit is 30');
   await app.until(() => isListening(app));
-  await app.page.tap('#kt-sl-confirm');
+  await app.page.tap('.kt-question-card [data-yes]');
   expect(await isListening(app), 'for an answer that has been given').toBe(false);
   await hears(app, 'The speed limit could not be saved.');
 });

@@ -1,4 +1,4 @@
-import { cp, readFile, writeFile } from 'node:fs/promises';
+import { cp, readdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, inject, onTestFinished, test } from 'vitest';
@@ -26,7 +26,8 @@ async function pagesForIPhone(): Promise<string> {
 
 // Where WebKit can't be installed, `npm test` says so.
 test.skipIf(!hasWebKit())('on an iPhone a drive is heard from its first line on, and Back leaves neither it nor the app', async () => {
-  const servers = await startServers({ ...inject('built'), publicDir: await pagesForIPhone() });
+  const publicDir = await pagesForIPhone();
+  const servers = await startServers({ ...inject('built'), publicDir });
   onTestFinished(() => servers.close());
   const phone = await startWebKit();
   onTestFinished(() => phone.close());
@@ -35,7 +36,12 @@ test.skipIf(!hasWebKit())('on an iPhone a drive is heard from its first line on,
   // Whole pages take a busy machine long: one that is only there to keep a record is none of the app's.
   await phone.open(`${servers.origin}/version`);
   await phone.run(`localStorage.setItem('kt_route_picker_state_v1', '${JSON.stringify({ destination: THERE })}')`);
+  // A file that was lost on the way comes with the next try.
+  const scripts = join(publicDir, 'js/built');
+  const file = join(scripts, (await readdir(scripts)).find((name) => name.startsWith('storage-'))!);
+  await rename(file, `${file}.lost`);
   await phone.open(servers.origin + PICKER);
+  await rename(`${file}.lost`, file);
   await expect.poll(() => phone.run(`return document.querySelectorAll('.kt-route-card').length`), soon).toBeGreaterThan(0);
   await phone.run(`(function look() {
     window.framesWithoutStyle ??= 0;

@@ -331,8 +331,19 @@ test('a driver answers by voice', async ({ app }) => {
   await app.phone.say('No');
   await driveUntil('Okay, nothing was sent.');
 
+  // Whoever writes of an accident may need help, too.
+  await answerNext();
+  await app.phone.say('My passenger is bleeding');
+  await driveUntil('Message sent.');
+  await driveUntil('Do you need help?', 1);
+  await app.phone.say('No');
+  await app.pass(2);
+
+  await answerNext();
+  await app.phone.say('Okay Korvel, how fast am I going');
+  await driveUntil('You are going ');
   await answerNext();
   await app.phone.say('Help me, call 911');
   await driveUntil('Starting an SOS.', 0);
-  expect((await ask(app, BEN, '/messages/unread')).messages).toHaveLength(1);
+  expect((await ask(app, BEN, '/messages/unread')).messages).toHaveLength(2);
 });

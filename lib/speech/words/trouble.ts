@@ -50,44 +50,50 @@ export const TROUBLE = {
     black out, keel over, hyperventilate, in pain, agony, in labor, give birth, overdose, electrocute, seizure, stroke, heart attack,
     asthma attack, panic attack, chest pain, convulsion, concussion, contraction, miscarriage, allergic reaction, kidnap, abduct, carjack, strand,
     upside down, underwater, under water, danger, run over, wheeze, throw from, throw out, frostbite, hypothermia, hypothermic,
-    heatstroke, go blue, turn blue, go grey, go gray, go pale, go purple, look pale, drowning, throw up blood, cough blood, vomit blood,
+    heatstroke, go blue, turn blue, go grey, go gray, go pale, go purple, pale, drowning, throw up blood, cough blood, vomit blood,
     swallow tongue, stop breath, stop respond, stop move, lose consciousness, lose blood, foam, slur, in ditch, in river, in lake, in flood,
     in shock, lock in, lock out, burn alive, pinned, trapped, buried in snow, freeze to death, cough up blood, much blood, lot blood, fall out,
     fall through, drunk driving, stop talking, stop cry, burn up, screaming for help, shout for help, go stiff, go blind, lot pain, much pain,
     fall down, having emergency, medical emergency, in coma, under attack, dying, sinking, heat exhaustion, head injury, cardiac arrest,
     lock inside, snake bite, lifeless, out cold, stuck inside, stuck under, having fit, having baby, having attack, having reaction,
-    having miscarriage, having seizure, gasp, gag, go numb, snow in`,
+    having miscarriage, having seizure, gasp, gag, go numb, snow in, short breath, see double`,
   symptom: `vomit, bleed, shake, cough, shiver, throw up, scream, choke, jerk, convulse, hurt`,
   /** … and so does whoever these were done to, … */
   harmed: `
     shoot, stab, rob, mug, attack, rape, hit, bitten, sting, beat, threaten, follow, chase, poison, crush, rear end, crash into, run off road,
     spike, stalk, t bone, electrocute, knock out, bury, assault, push, ambush, carjack, taken hostage, strangle, punch, maul, burned, hold against,
-    knock down, knock over`,
+    knock down, knock over, sweep away`,
   hardly: `trouble, difficulty, hard, struggle, fight`,
   /** … and who does not do these, … */
   vital: `breath, respond, wake, pulse, conscious, responsive, react, stop bleed`,
   /** … can not, … */
   able: `
-    move, get out, get up, walk, brake, slow down, stop car, stop truck, calm down, lift arm, see anything, feel leg, feel arm, feel face,
+    move, get out, get up, stand up, walk, keep car straight, speak proper, brake, slow down, stop car, stop truck, calm down, lift arm, see anything, see straight, see clear, feel leg, feel arm, feel face,
     feel side, keep eye open, stay awake, get air, undo, steer, drive, find way out, open door, stop it, feel anything, swallow, control, unlock, pull over, see road`,
   moves: `move, get up, stand up, answer me, open eye, make sense`,
-  healthy: `feel well, okay, ok, safe`,
+  /** "I don't feel …" */
+  well: `well, good, right, okay, ok, safe`,
+  /** "I feel …" */
+  unwell: `weak, weird, strange, funny, odd, shaky, faint, dizzy, numb`,
+  /** What the world is to somebody who is about to faint, or to go blind. */
+  sight: `everything, vision, sight, eyesight, head`,
+  blurred: `spin, blurry, blur, go black, go dark, go white, fade, swim`,
   body: `
     head, neck, spine, leg, arm, hand, foot, finger, thumb, toe, knee, elbow, wrist, ankle, hip, shoulder, face, eye, ear, nose, mouth, throat,
-    tongue, jaw, chest, lung, rib, stomach, belly, tummy, skin, lip, skull, pelvis, bone, forehead, vision, back, eyesight, sight`,
+    tongue, jaw, chest, lung, rib, stomach, belly, tummy, skin, lip, skull, pelvis, bone, collarbone, forehead, vision, back, eyesight, sight`,
   /** "My … is …" */
   broken: `
     break, cut, swell, crush, bleed, numb, stuck, bend, close up, blue, caught, split, twist, dislocate, go black, blurry, fracture, purple,
     sever, injure, out of place, smash, trapped, droop, droopy, roll back, skip, race, fall off, tear off, stick out, go dark, fade, snap, shatter, rip,
-    gash, dangle, burned, pinned, slam, pop out`,
+    gash, dangle, burned, pinned, tingle, slam, pop out`,
   core: `chest, heart, eye`,
   sore: `hurt, pain, tight, race, pound, stop, beat fast, beat too fast, skip, burn`,
   limb: `
-    head, neck, back, leg, arm, wrist, ankle, hip, shoulder, hand, foot, knee, face, skull, stomach, nose, jaw, elbow, chest`,
+    head, neck, back, leg, arm, artery, vein, wrist, ankle, hip, shoulder, hand, foot, knee, face, skull, stomach, nose, jaw, elbow, chest`,
   /** "She … her …" */
   breaks: `
     break, cut, burn, crush, bang, hit, dislocate, injure, smash, trap, bleed from, sever, slice, snap, shatter, gash, slam, scald, twist, crack, burned`,
-  splinter: `glass, metal, bone, something, piece, hook, sting, knife`,
+  splinter: `glass, metal, nail, bone, something, piece, hook, sting, knife`,
   inside: `in {body}, stick out, in throat`,
   machine: `
     car, truck, lorry, van, bus, minibus, vehicle, trailer, caravan, motorbike, motorcycle, bike, scooter, taxi, cab, tanker, tractor, engine,
@@ -98,7 +104,7 @@ export const TROUBLE = {
     on fire, burn, flame, alight, ablaze, explode, blow up, smoke, spark, overheat, caught fire, collapse, cave in, fall down, come down, wash away`,
   wrecked: `
     crash, flood, flip, roll over, overturn, tip over, skid, spin, slide, sink, float, jackknife, hang, upside down, underwater, plunge, go under,
-    in water, in ditch, in river, in lake, in flood, on roof, on side, on tracks, fill with, stall, stuck, break down, cut out, speed up, go off side, go over,
+    in water, in ditch, in river, in lake, in flood, on roof, on side, on tracks, fill with, stall, stuck, break down, cut out, speed up, go off side, go over, by itself, fishtail, swing,
     roll away, roll back, roll toward, roll backwards, roll down, drift, teeter, over edge, over cliff, leak, on top, plow, plough, swerve, smash,
     trapped, dead, collide, sweep off, sweep away, wash away, crush, catch fire, sinking, aquaplane, hydroplane, overheat, pile up, totaled,
     roll into, out of control`,
@@ -187,12 +193,14 @@ export const TROUBLE = {
     {fiction}, {month}, tomorrow, weekend, if, when, would, you, your, yours, always, usually, often, sometimes, almost, nearly, laughing, laugh, fun, hilarious,
     movie, film, show, story, book, in {the} game, video game, games, news, song, joke, scene, series, character, played, episode, tv, watch, watching, video, photo, picture,
     emails, messages, money, debt, exam, homework, paperwork, bill, price, sale, calories, season, drill, report of, remember,
-    is the bomb, online, computer, laptop, app, internet, website, server, instagram, facebook, twitter, tiktok, youtube, snapchat, papers, newspaper,
+    is the bomb, campfire, barbecue, cigarette, candle, online, computer, laptop, app, internet, website, server, instagram, facebook, twitter, tiktok, youtube, snapchat, papers, newspaper,
     team, player, players, match, goal, coach, half time, halftime, nil, break a leg, beat {me} at, beat him at, beat her at, in work,
-    of hunger, of thirst, of boredom, of embarrassment, of curiosity, dying for, dying to, killing {me}, under pressure, scared of, crush on, dead wrong, dead right, dead serious, dead tired, dead set, dead to,
+    of hunger, of thirst, of boredom, of embarrassment, of curiosity, dying for, dying to, killing me, killing us, under pressure, scared of, crush on, dead wrong, dead right, dead serious, dead tired, dead set, dead to,
     this cold, my cold, stuffy, passed a, passed an, old friend, shaking his head, shaking her head, shaking hands, my seat,
-    in these, in this dress, in this suit, in this shirt, part where, bit where, scene where, one where, alarm clock,
-    fire door, fire exit, police station, fire station, emergency room, police report, accident ahead, crash ahead, wreck ahead, fire ahead, flood ahead`,
+    in these, these boots, these shoes, in this dress, in this suit, in this shirt, part where, bit where, scene where, one where, alarm clock,
+    fire door, fire exit, police station, fire station, emergency room, police report, fire truck, fire engine, ahead, about it, about that`,
+  /** Who knows what they have needs no ambulance for feeling weak. */
+  ailment: `a cold, the flu, flu, a headache, a cough, cramps, a hangover, hungover, carsick, hay fever, allergies, a stomach bug`,
   /** What is told with these is over, unless somebody "is" or "can't" now. */
   over: `
     {anotherDay}, did, finally, used, last, yesterday, ago, never, once, read, reading, said, says, heard, boss, should, might, may, must, toy, love,
@@ -204,7 +212,7 @@ export const TROUBLE = {
 /** Small words that tell how the next one is meant. */
 export const MARKS = {
   not: `not, no, never, nobody, without, barely, hardly, cannot`,
-  cannot: `cannot`,
+  cannot: `cannot, barely, hardly`,
   badly: `bad, badly, terrible, terribly, severe, severely, horrible, horribly, awful, unbearable, unbearably, excruciating`,
   mine: `my, our`,
   passive: `been, being, got, getting, was, were`,

@@ -51,6 +51,28 @@ test('the Eye hears its name, what is said after it and the answer to its questi
   expect(answers()).toHaveLength(1);
 });
 
+test('a sign that a driver tells of is asked about while the drive goes on, and lies where they saw it', async ({ app }) => {
+  await app.open('/kt2');
+  await app.drive(standAt(HERE, 3));
+  await say(app, 'take me to 12 Depot Road');
+  await hears(app, /^Starting route/);
+  await app.pass(8);
+  const QUESTION = /^Korvel Eye sees\/reports a traffic signals here\. Add it to the map for confirmation data\?$/;
+  await say(app, "there's a red light");
+  await hears(app, QUESTION);
+  await app.screenshot('one-page-eye-sign');
+  await app.until(() => app.page.isVisible('#ktMicOrb.listening'));
+  await app.drive(standAt(WORK, 1));
+  await app.phone.say('yes');
+  await hears(app, /^traffic signals added to Korvel Tambo map intelligence\.$/);
+  expect(app.backend.faults.received.findLast(({ path }) => path.endsWith('/control/report'))?.body).toMatchObject({ type: 'traffic_signals', ...HERE });
+
+  await say(app, "there's a stop sign");
+  await app.page.tap('.kt-question-card [data-no]');
+  await hears(app, /^Okay, I will not save it\.$/);
+  expect(app.dialogs.texts).toEqual([]);
+});
+
 test('a drive that the Eye begins is told of once, and seen whatever was open', async ({ app }) => {
   await app.open('/kt2');
   await app.drive(standAt(HERE, 3));

@@ -97,6 +97,8 @@ test('without a camera the sound is recorded, and an officer who forbids it only
   await app.pass(9);
   await app.phone.say('Stop recording, please');
   await app.until(() => app.page.evaluate(() => document.body.classList.contains('kt-discrete-mode')));
+  await app.phone.say('Korvel, help me');
+  await app.until(() => app.page.isVisible('#kt-sos-cancel'));
   // A recorder keeps real time.
   await setTimeout(3000);
   await app.open('/kt2');
