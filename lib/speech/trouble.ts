@@ -49,7 +49,7 @@ const TROUBLES = rows(
   'bang|pound door|window|hood',
   'bomb go',
   '{breaks} {limb}',
-  'cannot feel|move|lift {limb}',
+  'cannot feel|move|lift {limb}|side',
   'cannot see left|right|out|from eye',
   '{splinter} {inside}',
   '{body}|hurt|pain|sore|kill after|since|from {accident}',
@@ -58,6 +58,7 @@ const TROUBLES = rows(
   '{machine} {wrecked}',
   '{machine} not {stops}|start',
   '{rider} go|ongoing down',
+  'there {rider} down',
   '{machine}|{stranger} wrong way|side',
   '{sufferer}|{machine} lose control',
   '{sufferer} on tracks',
@@ -101,6 +102,7 @@ const TROUBLES = rows(
   '{stranger} {takes} {belongings}',
   '{stranger} {refuge}',
   'stranger in {machine}',
+  '{stranger} outside mine',
   '{stranger} get|jump|climb in mine {machine}',
   '{stranger} ongoing break in',
   '{stranger} break|smash window|door',
@@ -118,7 +120,7 @@ const POINTS = /^an? /i;
 const EMERGENCY = rows('emergency|urgent|trouble');
 /** For a doctor alone no SOS begins. */
 const RESCUE = rows('{rescue}', '{calls}|need help');
-const HELP = /^(?:\W*(?:please|oh|my|god|hurry|quick|some(?:one|body)|any(?:one|body)))*\W*(?:help|emergency)\b/i;
+const HELP = /^(?:\W*(?:for|the|love|of|sake|dear|lord|jesus|christ|please|oh|my|god(?:'s)?|hurry|quick|some(?:one|body)|any(?:one|body)))*\W*(?:help|emergency)\b/i;
 /** "911", "he fell, help!", "oh my god call 911" */
 const LAST_CRY = /^(?:911|999)$|(?:,|\bgod) (?:please )?(?:help(?: me| us)?|(?:call|dial) (?:911|999|112|an ambulance|the police))$/i;
 /** "Help, I fell"; some help may be wanted with the dishes. */
@@ -128,6 +130,9 @@ const CHORE = /^help (?:me |us )?(?:with|out)\b|\bsome help\b/i;
 const ANYBODY = phrases('someone|somebody|anyone|anybody');
 /** "Call 911 I hit a cyclist": some engines write no pauses. */
 const CALL_FIRST = phrases('{greeting}* call|dial|ring|get|send {the}* {rescue}', '{greeting}* help {me}? please?');
+/** A cry counts, whatever stands around it. */
+const PLEA =
+  /\b(?:somebody|someone|anybody|anyone|please|begging)\b.*\bhelp(?: (?:me|us|him|them))?$|^help (?:me|us)? ?please\b(?!.*\b(?:with|to|find)\b)/i;
 /** "You need to call an ambulance", "do you think I should call 911" */
 const ORDERED = phrases(
   'you need|have|must|should|better to? call|dial|ring|get {the}* {rescue}',
@@ -148,14 +153,14 @@ const NEEDS_HOSPITAL = rows('{needs} {hospital}');
 const SENDS = rows('{calls} {rescue}', 'send|get help', 'send someone|somebody');
 
 /** "A car next to me burns" */
-const BESIDE = /\b(?:in front of|next to|behind|ahead of|beside|near|across from) (?:me|us|him|her|them)\b|\b(?:over there|up ahead|outside)\b/gi;
+const BESIDE = /\b(?:in front of|next to|behind|ahead of|beside|near|across from) (?:me|us|him|her|them)\b|\b(?:over there|up ahead)\b/gi;
 /** "I was robbed" is told by whoever still stands there, "he was robbed" by anybody; "it hurts when I breathe" is about now. */
 const RECENT =
   /\b(?:ahead of (?:me|us)|up ahead|would not|(?:he|she) (?:was|got) (?=(?:just )?(?:hit by|thrown|shot|stabbed|bitten|run over|knocked))|when i (?:breathe|move|swallow|cough|touch)|(?:i|we|it|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were|had)|(?:(?:i|we|there|has|have|(?:my|our) \w+) (?:just )?|just )had|heard (?=(?:gun)?shots|gunfire))\b/gi;
 const FIGURE = phrases('…* {figure}');
 const OVER = phrases('…* {over}');
 /** "He might be choking", "this morning he fell and now he can't move" */
-const NOW = /\b(?:am|is|are|can not|will not|might|may|must)\b(?! (?:always|finally)\b)/i;
+const NOW = /\b(?:am|is|are|can not|will not|has|have|might|may|must)\b(?! (?:always|finally)\b)/i;
 const IN_YEAR = /\bin (?:19|20)\d\d\b/;
 const isElsewhere = (words: string) => FIGURE.test(words) || IN_YEAR.test(words) || (!NOW.test(words) && OVER.test(words));
 /** "Let me out at the corner", "call my doctor" */
@@ -190,7 +195,7 @@ function isCall({ act, words, isWish }: Clause, { has, areOnly }: Signs): boolea
   return (
     (HELP.test(words) && (act !== 'tells' || !isWish) && areOnly('{urging}', '{helper}', '{victim}', '{disaster}', '{rescue}')) ||
     // "Oh, an ambulance" is seen, not called.
-    (has(CRIES) && !POINTS.test(words) && areOnly('{urging}', '{rescue}', '{cry}', 'help')) ||
+    (has(CRIES) && !POINTS.test(words) && areOnly('{urging}', '{rescue}', '{cry}', '{helper}')) ||
     (has(EMERGENCY) && act === 'tells' && areOnly('{urging}', 'i', 'we', 'it', 'trouble')) ||
     (has(BARE) && act !== 'asks' && areOnly('{sufferer}', 'something', 'wrong', 'see', 'feel', 'fall', 'down', 'over', 'stair', 'hard', 'just')) ||
     (has(isTold ? NEEDS : CALLS) && areOnly('{urging}', '{calls}', '{needs}', '{rescue}', '{helper}', '{sufferer}', 'some'))
@@ -235,8 +240,12 @@ export function readHelp(clause: Clause): 'called' | 'likely' | null {
   return help && !HARMLESS.test(clause.words) ? help : null;
 }
 
+/** Who is short of breath leaves out that they speak of themselves: "can't move", "been stabbed" */
+const OF_ONESELF = /^(?:can not|been|am|feel|feeling|fell|crashed|lost|got|having|keep|think|about to)\b/i;
+
 function hearHelp(clause: Clause): 'called' | 'likely' | null {
-  const { act, words, isWish } = clause;
+  const { act, isWish } = clause;
+  const words = OF_ONESELF.test(clause.words) ? `I ${clause.words}` : clause.words;
   if (act === 'forbids') return LIVING.test(words) ? 'likely' : null;
   if ((isWish && (DEATH.test(words) || LEAP.test(words))) || ORDERED.test(words)) return 'likely';
   const isPlain = act !== 'asks' && !isWish;
@@ -245,6 +254,7 @@ function hearHelp(clause: Clause): 'called' | 'likely' | null {
   const signs = signsIn(words);
   if (isPlain && LAST_CRY.test(words)) return 'called';
   if (isCall(clause, signs)) return isPlain && !CHORE.test(words) && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';
+  if (PLEA.test(words)) return 'likely';
   if (act === 'asks') return null;
   const own = words.replace(BESIDE, '');
   const isHeard =

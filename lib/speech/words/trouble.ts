@@ -20,7 +20,7 @@ export const TROUBLE = {
   urging: `
     please, quick, quickly, hurry, fast, immediately, urgent, urgently, now, here, away, me, us, for me, straight away, god, jesus, christ, oh,
     emergency, right, right here, asap, at once, to my location, location, where, just, in, on, line, signal, alert, out, at, need, over, listen,
-    as, soon, possible, desperately, real, medical, life, hey, there, back, this is, how, from, button, threatening`,
+    as, soon, possible, for, love god, sake, dear, lord, heaven, goodness, desperately, real, medical, life, hey, there, back, this is, how, from, button, threatening`,
   hospital: `hospital, surgeon, oxygen, insulin, surgery`,
   accident: `accident, crash, wreck, collision, pile up, pileup, roll over, roll down, spin out, skid, rear end`,
   crime: `robbery, shooting, murder, kidnapping, assault, stabbing, crime, break in, carjacking, emergency, attack, theft`,
@@ -56,7 +56,7 @@ export const TROUBLE = {
     fall through, drunk driving, stop talking, stop cry, burn up, screaming for help, shout for help, go stiff, go blind, lot pain, much pain,
     fall down, having emergency, medical emergency, in coma, under attack, dying, sinking, heat exhaustion, head injury, cardiac arrest,
     lock inside, snake bite, lifeless, out cold, stuck inside, stuck under, having fit, having baby, having attack, having reaction,
-    having miscarriage, having seizure, gasp, gag, go numb, snow in, short breath, see double`,
+    having miscarriage, having seizure, gasp, gag, go numb, snow in, short breath, see double, surround`,
   symptom: `vomit, bleed, shake, cough, shiver, throw up, choke, jerk, convulse, hurt`,
   /** … and so does whoever these were done to, … */
   harmed: `
@@ -69,7 +69,7 @@ export const TROUBLE = {
   /** … can not, … */
   able: `
     move, get out, get up, stand up, walk, keep car straight, speak proper, brake, slow down, stop car, stop truck, calm down, lift arm, see anything, see straight, see clear, feel leg, feel arm, feel face,
-    feel side, keep eye open, stay awake, get air, undo, steer, drive, find way out, open door, stop it, feel anything, swallow, control, unlock, pull over, see road`,
+    feel side, keep eye open, stay awake, get air, get enough air, undo, steer, drive, find way out, open door, stop it, feel anything, swallow, control, unlock, pull over, see road`,
   moves: `move, get up, stand up, answer me, open eye, make sense`,
   /** "I don't feel …" */
   well: `well, good, right, okay, ok, safe`,
@@ -153,11 +153,11 @@ export const TROUBLE = {
   free: `let me out, let us out, let her out, let him out, let them out, let us go, leave me alone, leave us alone`,
   swallows: `take all, swallow, drink, overdose, eat`,
   dose: `
-    pill, bleach, poison, battery, antifreeze, insulin, too many, poisonous, chemical, detergent, cleaning fluid, cleaner, gasoline, petrol,
+    pill, tablet, bleach, poison, battery, antifreeze, insulin, too many, poisonous, chemical, detergent, cleaning fluid, cleaner, gasoline, petrol,
     screen wash, coin, magnet`,
-  medicine: `insulin, oxygen, oxygen tank, inhaler, epipen, heart medicine, medication, blood pressure pill, narcan, defibrillator`,
+  medicine: `insulin, oxygen, oxygen tank, inhaler, puffer, epipen, heart medicine, medication, blood pressure pill, narcan, defibrillator`,
   harm: `
-    fire, flame, smoke, flood, water, tide, gas, petrol, fuel, fumes, chemical, tornado, avalanche, landslide, mudslide, wildfire, power line,
+    fire, flame, smoke, flood, water, tide, gas, petrol, fuel, fumes, chemical, tornado, avalanche, landslide, mudslide, wildfire, power line, cable,
     train, tree, rock, river, blood, lightning, earthquake, bear, snake, wire, wave, acid, exhaust, sparks, ice, sewage, carbon monoxide`,
   comes: `
     come in, come down, come through, come out, come at, come toward, come up, rise, pour, leak, fill, surround, spread, sweep, carry, bury, get close, closer, everywhere, all over, strike, hit, in car, in truck, straight for, too high, come from, on car, bite, spark, gush, block, fly`,
@@ -181,7 +181,7 @@ export const TROUBLE = {
   /** They can't let themselves out. */
   helpless: `baby, toddler, newborn, kid, child, little one, son, daughter, dog`,
   /** Whoever speaks of these, anywhere in what they say, tells of nothing that has just happened here. */
-  fiction: `referee, penalty, quarterback, goalkeeper, striker, episode, novel, plot, character, playlist, my dream, a dream, last summer,
+  fiction: `referee, ref, penalty, quarterback, goalkeeper, striker, episode, novel, plot, character, playlist, my dream, a dream, last summer,
     last winter, last spring, last fall, last year, years ago, when i was, as a child, as a kid`,
   /** "Let me out here" */
   alighting: `here, right here, over here, there, over there, at, by, near, on, in front`,
@@ -191,14 +191,14 @@ export const TROUBLE = {
     ahead, police station, fire station, emergency room, police report, fire truck, fire engine, fire door, fire exit, alarm clock, drill,
     campfire, barbecue, cigarette, candle, stuffy, my seat`,
   shown: `
-    movie, film, cartoon, documentary, show, story, book, news, newspaper, papers, song, joke, scene, series, character, episode, tv, watch, watching, video, photo, picture,
+    movie, film, cartoon, documentary, show, story, book, news, newspaper, papers, song, joke, scene, series, character, episode, tv, watch, watching, video, photo, picture, warning,
     part where, bit where, scene where, one where, online, computer, laptop, app, internet, website, server, messages, emails,
     instagram, facebook, twitter, tiktok, youtube, snapchat`,
   played: `
     games, in {the} game, video game, played, season, team, player, players, match, goal, coach, half time, halftime, nil, beat {victim} at`,
   business: `in work, money, debt, exam, homework, paperwork, bill, price, sale, calories`,
   saying: `
-    dying for, dying to, of hunger, of thirst, of boredom, of embarrassment, of curiosity, killing me, killing us, under pressure, scared of, crush on,
+    dying for, dying to, of hunger, of thirst, of boredom, of embarrassment, of curiosity, killing me, killing us, under pressure, scared of, crush on, hungry, starving,
     gun license, collects, dead wrong, dead right, dead serious, dead tired, dead set, dead to, break a leg, is the bomb, shaking his head, shaking her head, shaking hands,
     passed a, passed an, old friend, this cold, my cold, report of, remember, about it, about that`,
   planned: `
