@@ -5,9 +5,9 @@ import { holdLines, saidLately } from '../browser/speech.ts';
 import { whoSpoke } from '../lib/speech/echo.ts';
 import type { answersTo } from '../lib/speech/overheard.ts';
 import { continued, isUnfinished } from '../lib/speech/unfinished.ts';
-import { namesEye } from '../lib/speech/wake-words.ts';
+import { namesEye, withoutWakeWords } from '../lib/speech/wake-words.ts';
 import { app, page } from './app.ts';
-import { show, unshow } from './shown.ts';
+import { isSosStarting, show, unshow } from './shown.ts';
 import { askInWriting } from './typed-question.ts';
 import { hush, speak } from './voice.ts';
 
@@ -21,6 +21,10 @@ const WATCH_MS = 500;
 const PAUSE_MS = 4000;
 const LISTENING = 'Listening…';
 const AGAIN = 'Say that again, please.';
+
+/** A recording that runs is what these are about. */
+const STOP_RECORDING =
+  /^\W*(?:stop(?: now| it)?|(?:stop|end|finish|done)(?: the)? recording|(?:no\W+)*(?:cancel|delete)(?: (?:it|that|this|(?:the )?recording))?)\W*$/;
 
 type IsAnswer = ReturnType<typeof answersTo>;
 
@@ -91,7 +95,8 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
       onWords(words) {
         const heard = continued(begun, words);
         if (!words || !isWaited() || !isMeant(heard)) return;
-        if (isUnfinished(heard)) {
+        // An SOS that counts down waits for nobody's second half.
+        if (isUnfinished(heard) && !isSosStarting()) {
           begun = heard;
           clearTimeout(finishing);
           finishing = setTimeout(() => listener?.conclude(), PAUSE_MS);
@@ -133,6 +138,8 @@ function explain(error = 'no-speech'): void {
 function take(words: string): void {
   app().lastMicTranscriptV53 = words;
   show(`“${words}”`, HEARD_MS);
+  const wish = withoutWakeWords(words);
+  if (STOP_RECORDING.test(wish) && isTakenByRecording(wish)) return;
   try {
     if (app().eyeCommand?.(words)) return;
   } catch (error) {
@@ -140,6 +147,9 @@ function take(words: string): void {
   }
   page().ktAskKorvelEye?.(words);
 }
+
+const isTakenByRecording = (text: string) =>
+  !document.dispatchEvent(new CustomEvent('kt:voice-command', { cancelable: true, detail: { text, isFromEye: true } }));
 
 export function installMicrophone(): void {
   Object.assign(window, { ktListen });

@@ -22,7 +22,7 @@ interface Hooks {
   onSaid?: () => void;
   /** Somebody may be in danger: a muted Eye says it, too, and nothing pushes it aside. */
   isVital?: boolean;
-  /** It tells nothing that somebody could want to hear again. */
+  /** It tells nothing worth hearing twice. */
   isAside?: boolean;
   /** Nobody asks what has been answered by then. */
   isWanted?: () => boolean;
@@ -149,7 +149,7 @@ export function installVoiceWatch(): void {
     current = null;
     const isHeard = !wasCut || Date.now() - line.since > MOSTLY_SAID * CHARACTER_MS * heard.length;
     // What is worded anew was of the next turn, and so is what cut it off.
-    const isWorthIt = line.isVital || (line.repeats < MOST_REPEATS && !waiting.length && typeof line.text === 'string');
+    const isWorthIt = line.isVital || ((!line.isAside || line.onSaid) && line.repeats < MOST_REPEATS && !waiting.length && typeof line.text === 'string');
     if (isHeard) line.onSaid?.();
     else if (isWorthIt) {
       waiting.unshift({ ...line, repeats: line.repeats + 1 });

@@ -52,7 +52,7 @@ export function mayBeSaid(
 
 function sayNavigation(text: string): void {
   cancelSpeech();
-  if (!sayLine(text, { rate: 0.98, pitch: 0.88 })) note('SPEECH', 'Local NAV speech failed', { text });
+  if (!sayLine(text, { rate: 0.98, pitch: 0.88, isForNow: true })) note('SPEECH', 'Local NAV speech failed', { text });
 }
 
 function say(text?: string, category = 'NAV', options: Options = {}): boolean {

@@ -14,19 +14,9 @@ import { cancelSos } from './spoken-sos.ts';
 const CORE_FIRST =
   /\b(?:what can you do|capabilities|eye status|where are we|where am i(?! (?:supposed|turning))|current location|what road(?! (?:do|should|comes))|what do you see|scan ahead|scan the road|remember this|throw that away|forget this|save to memory)\b/;
 
-const STOPS =
-  /^\W*(?:stop(?: now| it)?|(?:stop|end|finish|done)(?: the)? recording|(?:no\W+)*(?:cancel|delete)(?: (?:it|that|this|(?:the )?recording))?)\W*$/;
-
 /** "Never mind, I need gas", but "never mind the traffic" */
 const BEGINS_ANEW =
   /^\W*(?:(?:no|oh|actually|wait|ok|okay)\W+)*(?:never ?mind|(?:cancel|forget) (?:that|it))\b\W+(?!(?:the|that|him|her|them|about|if|how|please|korvel)\b)(?=\w)/i;
-
-/** A recording that runs, or a report that lies open, is what the driver wants to end. */
-function endsReport(said: string): boolean {
-  const text = withoutWakeWords(said);
-  if (!STOPS.test(text) && !isCalledOff(said)) return false;
-  return !document.dispatchEvent(new CustomEvent('kt:voice-command', { cancelable: true, detail: { text, isFromEye: true } }));
-}
 
 /** Decides who answers a request: the capability core, the command router that was there before, or both. */
 export function installCommandBridge(): void {
@@ -61,7 +51,7 @@ export function installCommandBridge(): void {
         joinRequest('router').answer('SOS cancelled.', { isVital: true });
         return true;
       }
-    } else if (endsReport(text) || answerQuestion(text)) return true;
+    } else if ((isCalledOff(text) && shared.hazardPutAway?.()) || answerQuestion(text)) return true;
     if (isCalledOff(text) && giveUpWay()) {
       joinRequest('router').answer("Okay, I won't go there.");
       return true;

@@ -60,7 +60,6 @@ beforeEach(async () => {
     querySelector: () => null,
     getElementById: () => null,
     addEventListener: () => {},
-    dispatchEvent: () => true,
     createComment: () => ({}),
     createTreeWalker: () => ({}),
     body: { dataset: {}, classList: { contains: () => false } },
@@ -112,6 +111,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['go to atlantis', '“Searching for atlantis.”', '“I could not find atlantis. Should I open the search?”'],
   ['go to the other one', '“Tell me where you want to go.”'],
   ['take me there instead', '“Tell me where you want to go.”'],
+  ['I want to go to the', '“Tell me where you want to go.”', 'asks copilot'],
   [
     'take me to the bank, no, wait, to Mill Pond',
     '“Searching for mill pond.”',

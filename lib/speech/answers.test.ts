@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { isCalledOff, isFalseAlarm, readHelpReply, readReply } from './answers.ts';
 
 test.each([
-  ['yes', ['please', 'please hurry', 'oh god yes', 'yes hurry', 'uh huh', 'mm-hmm', 'I guess so', 'I think so', 'yes you can', 'yes and avoid tolls', "yes, let's stop", 'ok go', "yes if it's on the way", "if it's on the way", 'yes but not Starbucks']],
+  ['yes', ['please', 'please hurry', 'oh god yes', 'yes hurry', 'uh huh', 'mm-hmm', 'I guess so', 'I think so', 'yes you can', 'yes and avoid tolls', 'yes, I would like that', 'that would be very kind', 'yes, that one', 'yes, go there', "let's go", 'good idea', "yes, let's stop", 'ok go', "yes if it's on the way", "if it's on the way", 'yes but not Starbucks']],
   ['no', ['absolutely not', 'hell no', 'yeah no', 'of course not', 'no way', "no, I already got some", "no I don't", "I don't want that", 'no, to work', 'thank you']],
   [null, ['Korvel', 'now', 'so', 'he did not', 'no one told me', 'yes and then he left', 'no, she is bleeding', "I can't", "let's stop", 'but not me', 'check, please']],
 ] as const)('%s is said in many ways', (answer, said) => {

@@ -11,7 +11,8 @@ const AROUND = [
 /** Who agrees also urges, … */
 const URGING = [
   'hurry up?',
-  'quick|quickly|fast|go',
+  'quick|quickly|fast',
+  'go there?',
   'and avoid {the}* tolls|traffic|highways',
   'let us {also}* stop|rest|go there|here?',
   '{we} {also}* want|need|like to stop|rest|go there|here?',
@@ -77,6 +78,7 @@ const PLAIN_YES = [
 ];
 const YES = [
   ...PLAIN_YES,
+  'yes|yeah that one?',
   'please hurry|do? up?',
   'okay|ok|right|correct|exactly|definitely|absolutely|mhm|mmhmm',
   'uh|mm|mmm|hm huh|hmm|hm|mm',
@@ -85,9 +87,11 @@ const YES = [
   'go ahead',
   'go for it',
   'why not',
-  'let us',
+  'let us go|do? {that}?',
+  'good|great idea',
   'sounds good',
-  'that? would be great|good|nice',
+  'that? would be {also}* very? great|good|nice|lovely|kind|wonderful|perfect|helpful',
+  '{we} would {also}* like|love that|it|to',
   '{we} do|am|would',
   'you can|may|should',
   'that|it is right|correct',

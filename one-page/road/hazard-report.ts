@@ -279,11 +279,11 @@ export function installHazardReport(): void {
   shared._hazardControllerLoaded = true;
   shared.hazardOpen = open;
   shared.hazardSubmitFromVoice = submitFromVoice;
-  document.addEventListener('kt:voice-command', (event) => {
-    if (!putAway || !(event as CustomEvent<{ isFromEye?: boolean }>).detail?.isFromEye) return;
-    event.preventDefault();
-    putAway();
-  });
+  shared.hazardPutAway = () => {
+    const isOpen = putAway !== null;
+    putAway?.();
+    return isOpen;
+  };
   // Other scripts may have set them meanwhile.
   window.addEventListener('load', () =>
     setTimeout(() => Object.assign(shared, { hazardOpen: open, hazardSubmit: submit, hazardShowSheet: open }), INSTALL_AGAIN_MS),

@@ -19,6 +19,8 @@ declare module '../../browser/kt2.ts' {
 
     _hazardControllerLoaded?: boolean;
     hazardOpen?: (named?: string) => unknown;
+    /** Ends the report that lies open; false when none does. */
+    hazardPutAway?: () => boolean;
     hazardSubmit?: (type: string) => unknown;
     hazardSubmitFromVoice?: (type: string, transcript?: string) => unknown;
     hazardGetEntry?: (key: string) => HazardEntry;

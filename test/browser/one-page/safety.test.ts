@@ -121,13 +121,13 @@ test('a hazard is reported by voice where the driver saw it, however late it is 
   await app.until(() => questions() === 1);
   expect(app.heard.filter(({ cut }) => cut)).toEqual([]);
   await app.screenshot('one-page-hazard-sheet');
-  await app.pass(15);
+  await app.pass(1);
   await command('cancel that');
   expect(await app.page.isVisible('.kt-hz-close')).toBe(false);
   await app.pass(5);
   expect(await pill()).toBe(before);
 
-  await report();
+  await command('report a pothole');
   await app.page.getByRole('button', { name: 'Pothole' }).tap();
   await app.screenshot('one-page-hazard-card');
   app.backend.faults.set('/community-hazards', { status: 503 }, 1);
