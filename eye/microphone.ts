@@ -7,7 +7,7 @@ import type { answersTo } from '../lib/speech/overheard.ts';
 import { continued, isUnfinished } from '../lib/speech/unfinished.ts';
 import { namesEye, withoutWakeWords } from '../lib/speech/wake-words.ts';
 import { app, page } from './app.ts';
-import { show, unshow } from './shown.ts';
+import { isSosStarting, show, unshow } from './shown.ts';
 import { askInWriting } from './typed-question.ts';
 import { hush, speak } from './voice.ts';
 
@@ -95,7 +95,8 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
       onWords(words) {
         const heard = continued(begun, words);
         if (!words || !isWaited() || !isMeant(heard)) return;
-        if (isUnfinished(heard)) {
+        // An SOS that counts down waits for nobody's second half.
+        if (isUnfinished(heard) && !isSosStarting()) {
           begun = heard;
           clearTimeout(finishing);
           finishing = setTimeout(() => listener?.conclude(), PAUSE_MS);

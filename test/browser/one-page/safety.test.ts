@@ -127,7 +127,7 @@ test('a hazard is reported by voice where the driver saw it, however late it is 
   await app.pass(5);
   expect(await pill()).toBe(before);
 
-  await report();
+  await command('report a pothole');
   await app.page.getByRole('button', { name: 'Pothole' }).tap();
   await app.screenshot('one-page-hazard-card');
   app.backend.faults.set('/community-hazards', { status: 503 }, 1);
