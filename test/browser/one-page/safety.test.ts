@@ -137,6 +137,7 @@ test('a hazard is reported by voice where the driver saw it, however late it is 
   expect([await pill(), questions()]).toEqual([before, 1]);
 
   // Whoever says what it is needs one yes.
+  await app.drive(standAt(driveAlong(route!)[40]!, 3));
   await command('report debris');
   await app.until(() => app.heard.some(({ text }) => text === 'Opening hazard report for debris. Please confirm before submitting.'));
   await app.pass(6);
