@@ -142,7 +142,7 @@ test('a hazard is reported by voice where the driver saw it, however late it is 
   await app.until(() => app.heard.some(({ text }) => text === 'Opening hazard report for debris. Please confirm before submitting.'));
   await app.pass(6);
   await app.phone.say('yes');
-  await app.until(async () => (await app.page.textContent('#ktToast')) === '✓ debris reported', 60);
+  await app.until(async () => (await app.page.evaluate(told)) === '✓ debris reported');
 
   // Its longest word leaves a limit to be read.
   const [limit, eye] = await app.page.evaluate(() => {
