@@ -66,6 +66,8 @@ const givesUp = ({ act, words }: Clause) =>
   (act === 'forbids' && /^(?:(?:go|drive|head) there|(?:the |any )?(?:directions|navigation|guidance))(?: anymore| any more| now| today)?$/i.test(words)) ||
   (act === 'wants' && /^(?:stop (?:taking|driving|leading|guiding|bringing|navigating) (?:me|us)\b.*|stop (?:the )?guidance|forget (?:about )?(?:the|this|my) (?:route|navigation|drive|trip))$/i.test(words));
 
+const NOT_THERE = /^\W*(?:(?:no|wait|oh|korvel)\W+)*(?:not (?:that|this|there)(?: one| place)?|wrong (?:one|place|way))\W*$/i;
+
 /** The way to a place is wanted, in such words. */
 const leading =
   (begins: RegExp): Command['hear'] =>
@@ -270,7 +272,7 @@ export const COMMANDS: Command[] = [
     name: 'cancel-something',
     hear: (sentence, said) =>
       app().routeGet?.()?.active && new Set(sentence.clauses.map(({ words }) => words.toLowerCase())).size === 1
-        ? (endsIt(sentence, '') ?? (givesUp(sentence.clauses[0]!) || (hasJustSetOut() && isCalledOff(said)) ? [] : null))
+        ? (endsIt(sentence, '') ?? (givesUp(sentence.clauses[0]!) || (hasJustSetOut() && (isCalledOff(said) || NOT_THERE.test(said))) ? [] : null))
         : null,
     run: (doing) =>
       askDriver('Should I end the route?', {
