@@ -45,16 +45,39 @@ export function routeOf(feature: RouteFeature, dest: DriveDestination): ActiveRo
   return { feature, geometry, summary: filled(summary), segments, steps: toldSteps(steps.map(filled), pointsOf(geometry)), dest };
 }
 
+const TAKEN_BACK_MS = 20_000;
+/** The live voice and the driver's words, written down, tell of the same wish one after the other. */
+const SAME_WISH_MS = 10_000;
+/** The latest start of a drive, and the drive that it has ended. */
+let started = { at: -Infinity, takenBackAt: -Infinity, from: null as ActiveRoute | null };
+
 export function startNav(index: number, dest: DriveDestination): void {
   const feature = drive.routeOptions[index] ?? drive.routeOptions[0];
   if (!feature) return;
   mine.selectedRouteIndex = index;
+  started = { at: Date.now(), takenBackAt: -Infinity, from: drive.route };
+  setOutBy(feature, dest);
+}
+
+function setOutBy(feature: RouteFeature, dest: DriveDestination): void {
   hideCards();
   if (drive.route?.dest !== dest) {
     goOnFrom(null);
     mine.reroute.hasNewWay = false;
   }
   goBy(feature, dest);
+}
+
+/** Undoes a start that is only moments old: who was on the way elsewhere goes on there. False when there is none. */
+export function takeBackStart(): boolean {
+  const now = Date.now();
+  const { at, takenBackAt, from } = started;
+  if (now - takenBackAt < SAME_WISH_MS) return true;
+  if (!drive.navigating || now - at > TAKEN_BACK_MS) return false;
+  started = { at: -Infinity, takenBackAt: now, from: null };
+  if (from) setOutBy(from.feature, from.dest);
+  else endDrive();
+  return true;
 }
 
 export function goBy(feature: RouteFeature, dest: DriveDestination): void {

@@ -45,6 +45,7 @@ function lineOf({ properties }: RouteFeature): string {
 }
 
 export function showRoutes(options: readonly RouteFeature[], choose: (index: number) => void): void {
+  window.KTHandsFree?.offerChoice();
   show(
     options.map(
       (option, i) => html`<button type="button" class="route-card" data-route=${i} @click=${() => choose(i)}>
@@ -55,6 +56,7 @@ export function showRoutes(options: readonly RouteFeature[], choose: (index: num
 }
 
 export function hideCards(): void {
+  if (window.KTHandsFree) window.KTHandsFree.pendingRouteChoice = false;
   panel().style.display = 'none';
   byId('ktBtnChoiceClose')!.hidden = true;
   nameFoundPlace('');

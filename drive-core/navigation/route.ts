@@ -163,6 +163,8 @@ const searchWith = (holdDestination?: Holder) => async (text?: string): Promise<
   const query = text?.trim();
   if (!query) return;
   cancelSearch();
+  // Nobody can choose any more among what an earlier search has found.
+  mine.routeOptions = [];
   const number = searches;
   const isWanted = () => number === searches;
   note('ROUTE', 'Destination search', { query });

@@ -20,17 +20,18 @@ function closeSearchBar(): void {
   field().value = '';
 }
 
+/** Ends the search, and the choice among what it has found. */
+export function closeSearch(): void {
+  closeSearchBar();
+  cancelSearch();
+  hideCards();
+}
+
 /** Where a driver types the destination. The search itself is the page's own, as when it is spoken. */
 export function installSearchBar(): void {
   whenReady(() => {
     byId('ktNoDestPill')!.addEventListener('click', openSearchBar);
-    for (const id of ['ktBtnSearchClose', 'ktBtnChoiceClose']) {
-      byId(id)!.addEventListener('click', () => {
-        closeSearchBar();
-        cancelSearch();
-        hideCards();
-      });
-    }
+    for (const id of ['ktBtnSearchClose', 'ktBtnChoiceClose']) byId(id)!.addEventListener('click', closeSearch);
     field().addEventListener('keydown', ({ key }) => {
       if (key !== 'Enter') return;
       // The keyboard would cover the ways to choose from.

@@ -9,11 +9,9 @@ import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import { takeAwaitedName } from './pilot-name.ts';
 import { enterSafetyMode, isSafetyPhrase } from './safety.ts';
-import { greeting, showAttention } from './wake-phrase.ts';
+import { attend, greeting, isWake, stripWake } from './wake-phrase.ts';
 
 const ANSWERED_MS = 15_000;
-const LISTENING_MS = 8500;
-const WAKE = /^(?:hey[\s,]+)?korvel\b(?:\s+eye\b)?[:,.!?\s-]*/i;
 
 /** The page as the services behind the Eye are told of it. */
 export const appState = () => {
@@ -60,15 +58,6 @@ function meet(firstWords: string): Promise<boolean> {
   return copilot.handleSpeech(firstWords);
 }
 
-function wake(heard: string, cleaned: string): void {
-  eyeState.listen();
-  showAttention();
-  const eye = byId('eyePresence');
-  eye?.classList.add('listening');
-  setTimeout(() => eye?.classList.remove('listening'), LISTENING_MS);
-  note('VOICE', 'Wake phrase heard', { heard, cleaned });
-}
-
 function tell({ reply: told = '', shouldShowBubble, shouldSpeak, navigationAdvice }: NonNullable<CopilotReply['copilot']>, askedAt: number): void {
   const reply = told.trim();
   // The driver has heard a question instead, and nothing talks into that.
@@ -86,8 +75,9 @@ export const copilot = {
     const heard = corrected(transcript.trim());
     if (!heard) return false;
     if (isSafetyPhrase(heard)) return enterSafetyMode(heard);
-    const text = heard.replace(WAKE, '').trim();
-    if (WAKE.test(heard)) wake(heard, text);
+    const isWoken = isWake(heard);
+    const text = isWoken ? stripWake(heard) : heard;
+    if (isWoken) attend({ heard, cleaned: text });
     if (!text) {
       window.KorvelEye?.bubble(greeting());
       if (drive.audioEnabled && !drive.eyeMuted) window.KorvelEye?.speak(greeting(), { isAsked: true });

@@ -1,10 +1,14 @@
+import { isCalledOff, isPlainYes } from '../../lib/speech/answers.ts';
 import { corrected } from '../../lib/speech/correction.ts';
+import { onlyPhrases, wholePhrases } from '../../lib/speech/phrases.ts';
+import { plainWords } from '../../lib/speech/plain-words.ts';
 import { placeOf, readSentence, type RouteWish } from '../../lib/speech/sentence.ts';
-import { eyeState } from '../eye/eye-state.ts';
-import { endDrive } from '../navigation/drive-control.ts';
+import { endDrive, takeBackStart } from '../navigation/drive-control.ts';
+import { areCardsOpen } from '../navigation/route-cards.ts';
+import { closeSearch } from '../navigation/search-bar.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
-import { greeting, says, showAttention, spokenWords } from './wake-phrase.ts';
+import { attend, greeting, isWake, says, spokenWords, stripWake, WAKE } from './wake-phrase.ts';
 import { whereNow } from './where-now.ts';
 
 const mine = own('openDriveIntent', 'korvelRouteVoiceRequested');
@@ -36,7 +40,7 @@ const SPOKEN_DURATIONS: ReadonlyArray<[minutes: number, words: RegExp]> = [
 ];
 
 const NUMBERS = [
-  [1, /\b(?:one|1|first)\b/i],
+  [1, /(?<!\b(?:second|third) )\b(?:one|1|first)\b/i],
   [2, /\b(?:two|2|second)\b/i],
   [3, /\b(?:three|3|third)\b/i],
 ] as const;
@@ -101,14 +105,12 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
     (text) => {
       const minutes = parseOpenDriveMinutes(text);
       if (minutes !== null) return startOpenDrive(minutes);
-      handsFree.say(`How long should Open Drive be? You can say ${ALL_DURATIONS}.`);
-      handsFree.pendingOpenDrive = { awaitingDuration: true };
-      handsFree.arm(DURATION_MS);
-      return true;
+      awaitDuration();
+      return answer(`How long should Open Drive be? You can say ${ALL_DURATIONS}.`);
     },
   ],
   [
-    (text) => handsFree.pendingOpenDrive !== null && parseOpenDriveMinutes(text) !== null,
+    (text) => handsFree.pendingOpenDrive !== null && DURATION_ALONE.test(text) && parseOpenDriveMinutes(text) !== null,
     (text) => startOpenDrive(parseOpenDriveMinutes(text)!),
   ],
   [
@@ -119,12 +121,9 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
     (text) => destinationIn(text) !== null,
     (text) => {
       const destination = destinationIn(text)!;
-      handsFree.say(`Searching for ${placeOf(destination)}.`);
       // The nearest of that name is found anyway.
-      void window.KTRoute?.search(destination.name);
-      handsFree.pendingRouteChoice = true;
-      handsFree.arm(CHOICE_MS);
-      return true;
+      searchFor(destination.name);
+      return answer(`Searching for ${placeOf(destination)}.`);
     },
   ],
   [
@@ -138,11 +137,49 @@ function destinationIn(text: string): RouteWish | null {
   return route?.isPlain ? route : null;
 }
 
-/** The route that a number among the words chooses, while one is to be chosen. */
-function chosenRoute(text: string): number | null {
-  if (!handsFree.pendingRouteChoice && !handsFree.isArmed()) return null;
-  const isNumber = /^\s*(?:one|two|three|1|2|3|first|second|third)\s*$/.test(text);
-  return isNumber || asksFor(text, ['route', 'option', 'number']) ? handsFree.normalizeNumberWord(text) : null;
+const SAME_WISH_MS = 10_000;
+
+/** The live voice often sets off before the driver's words come written down; another search would lay its cards over the drive. */
+function isLiveVoiceOnIt(): boolean {
+  const { name, at } = window.__KT_LAST_TOOL__ ?? {};
+  return name === 'start_navigation' && at !== undefined && Date.now() - at < SAME_WISH_MS;
+}
+
+/** Looks for the ways to a place. What the driver says next is about them. */
+export function searchFor(name: string): void {
+  handsFree.arm(CHOICE_MS);
+  if (isLiveVoiceOnIt()) return;
+  void window.KTRoute?.search(name);
+  handsFree.pendingRouteChoice = true;
+}
+
+const PICKING = ['', 'take|use|choose|pick|select|start|do', 'go|start with|by|for', 'let us take|do', 'give me', '{we} will? take|want|choose'];
+const PICKED = wholePhrases(
+  'also',
+  ...PICKING.map((picking) => `{greeting}* ${picking} {the}* route|option|number|way? one|two|three|1|2|3|first|second|third one|route|option|way?`),
+);
+const SETS_OUT = wholePhrases('also', '{greeting}* start|begin {the}* navigation|navigating|route|drive|driving|it?', '{greeting}* let us? go', 'take me there');
+const DURATION_ALONE = onlyPhrases('{around}');
+
+/** The route that a driver chooses, while one is to be chosen. Only who talks to the Eye may just agree. */
+function chosenRoute(text: string, isMeant: boolean): number | null {
+  if (!handsFree.pendingRouteChoice && !isMeant) return null;
+  const words = plainWords(text);
+  if (PICKED.test(words)) return handsFree.normalizeNumberWord(words);
+  return isMeant && handsFree.pendingRouteChoice && (SETS_OUT.test(words) || isPlainYes(text)) ? 1 : null;
+}
+
+/** Ends the search for a way, or the drive that has only just begun; false when there is neither. */
+export function callOff(): boolean {
+  if (areCardsOpen()) closeSearch();
+  else if (!takeBackStart()) return false;
+  return answer("Okay, I won't go there.");
+}
+
+/** Takes what is said next for how long an Open Drive is to be. */
+export function awaitDuration(): void {
+  handsFree.pendingOpenDrive = { awaitingDuration: true };
+  handsFree.arm(DURATION_MS);
 }
 
 function chooseRoute(number: number): true {
@@ -153,6 +190,8 @@ function chooseRoute(number: number): true {
   }
   if (!dest) return answer('I found route options, but I do not have the destination locked for voice start yet.');
   handsFree.pendingRouteChoice = false;
+  // They may take it back.
+  handsFree.arm();
   handsFree.say(`Route ${number} selected. Starting navigation.`);
   window.KTRoute?.startNav(number - 1, dest);
   return true;
@@ -190,14 +229,17 @@ function handle(said: string): boolean {
   const text = spokenWords(isWoken ? handsFree.stripWake(heard) : heard).toLowerCase();
   if (isWoken) {
     handsFree.arm(WOKEN_MS);
-    eyeState.listen();
-    showAttention();
-    note('VOICE', 'Wake phrase heard', { heard, text });
+    attend({ heard, text });
     if (!text) return answer(greeting());
   }
-  const number = chosenRoute(text);
+  // Somebody in trouble needs more than a way.
+  if (readSentence(heard).help) return false;
+  const isMeant = isWoken || handsFree.isArmed();
+  const number = chosenRoute(text, isMeant);
   if (number) return chooseRoute(number);
-  if (!isWoken && !handsFree.isArmed()) return false;
+  if (!isMeant) return false;
+  // A "no" may also be said to a child.
+  if (isWoken && isCalledOff(text) && callOff()) return true;
   const intent = INTENTS.find(([asks]) => asks(text));
   return intent ? intent[1](text) : false;
 }
@@ -207,15 +249,20 @@ export const handsFree = {
   armedUntil: 0,
   pendingRouteChoice: false,
   pendingOpenDrive: null as { awaitingDuration: true } | null,
-  wakeRegex: /^\s*(?:hey[\s,]+)?korvel(?:\s*eye)?[\s,.:;-]*/i,
+  wakeRegex: WAKE,
 
-  isWake: (text: string): boolean => handsFree.wakeRegex.test(text),
-  stripWake: (text: string): string => text.replace(handsFree.wakeRegex, '').trim(),
+  isWake,
+  stripWake,
   arm: (ms = WOKEN_MS): void => void (handsFree.armedUntil = Date.now() + ms),
   isArmed: (): boolean => Date.now() < handsFree.armedUntil,
   say(text: string): void {
     window.KorvelEye?.bubble(text);
     if (drive.audioEnabled && !drive.eyeMuted) window.KorvelEye?.speak(text, { isAsked: true });
+  },
+  /** Who has asked for the ways by voice also chooses by voice, from when they are there. */
+  offerChoice(): void {
+    if (handsFree.pendingRouteChoice) handsFree.arm(CHOICE_MS);
+    handsFree.pendingRouteChoice = true;
   },
   normalizeNumberWord: (text: string): number | null => NUMBERS.find(([, word]) => word.test(text))?.[0] ?? null,
   handle,

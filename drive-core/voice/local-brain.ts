@@ -9,6 +9,7 @@ import { placeOf, readSentence } from '../../lib/speech/sentence.ts';
 import { asksForWayLeft } from '../../lib/speech/way-questions.ts';
 import { wayLeft } from '../navigation/way-left.ts';
 import { drive, own } from '../state/drive.ts';
+import { awaitDuration, callOff, searchFor } from './hands-free.ts';
 import { takeAwaitedName } from './pilot-name.ts';
 import { forgetPilotName, says, spokenWords } from './wake-phrase.ts';
 import { whereNow } from './where-now.ts';
@@ -62,7 +63,10 @@ const THEN: Intent[] = [
   },
   {
     phrases: ['open drive', 'start open drive', 'free drive', 'start free drive'],
-    act: () => say('Open Drive is ready. Tell me how long you want to ride.'),
+    act() {
+      awaitDuration();
+      return say('Open Drive is ready. Tell me how long you want to ride.');
+    },
   },
   {
     phrases: ['korvel route', 'scenic route', 'quiet route'],
@@ -75,6 +79,7 @@ const THEN: Intent[] = [
       return true;
     },
   },
+  { phrases: ['nevermind', 'never mind', 'cancel it|that', 'forget it'], act: callOff },
   { phrases: ['remember that', 'save that', 'yes remember it', 'yes save it'], act: () => window.KTPassiveMemory?.confirm() ?? false },
   {
     phrases: ['do not remember', 'forget that', "no don't save", 'no do not save', 'dismiss memory'],
@@ -96,18 +101,6 @@ const LAST: Intent[] = [
 function timeLeft(): string {
   const { metres, seconds } = wayLeft();
   return wayLeftWords({ minutes: Math.max(1, Math.round(seconds / 60)), arrival: clockTime(Date.now() + seconds * 1000), metres });
-}
-
-const SAME_WISH_MS = 10_000;
-
-/** The live voice often sets off before the driver's words come written down; another search would lay its cards over the drive. */
-function isLiveVoiceOnIt(): boolean {
-  const { name, at } = window.__KT_LAST_TOOL__ ?? {};
-  return name === 'start_navigation' && at !== undefined && Date.now() - at < SAME_WISH_MS;
-}
-
-function searchFor(name: string): void {
-  if (!isLiveVoiceOnIt()) void window.KTRoute?.search(name);
 }
 
 const among = (intents: readonly Intent[], text: string) => intents.find(({ phrases }) => says(text, phrases));

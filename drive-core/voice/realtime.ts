@@ -104,7 +104,7 @@ const REACTIONS: Record<string, (event: RealtimeEvent) => void> = {
   'conversation.item.input_audio_transcription.completed'({ transcript = '' }) {
     const text = transcript.trim();
     say('Realtime transcript', { text });
-    if (text.length > 1) void window.KTCopilot?.handleSpeech(text);
+    if (text.length > 1 && !window.KTHandsFree?.handle(text)) void window.KTCopilot?.handleSpeech(text);
   },
   'response.function_call_arguments.done'({ call_id = '', name = '', arguments: args = '' }) {
     window.__KT_LAST_TOOL__ = { name, args, at: Date.now() };

@@ -41,13 +41,11 @@ const ENDS = /\b(?:off|stop|end|exit|leave|disable|deactivate|not|no)\b/i;
 const CRY = /\bhelp (?:me|us)\b/i;
 const CRY_TO = wholePhrases('also', '{addressed}|{hesitating} {addressed}|{hesitating}* help me|us');
 const FOLLOWED = phrases('{we} {is} {also}* being followed|chased|stalked|threatened|kidnapped|robbed');
-/** Whoever does this sits beside the driver, or is near enough to hear the page. */
-const THREATS = rows(
-  '{person}|{machine} ongoing follow|chase me|us',
-  '{person} ongoing|go {violence} me|us',
-  '{person} {weapon}',
-  '{person} not {free}',
-);
+/** Children say "he's hitting me", and friends follow in their own car: only a stranger is a threat. */
+const STRANGER = 'someone|somebody|stranger|man|guy';
+const THREATS = rows(`${STRANGER} ongoing follow|chase me|us`, `${STRANGER} ongoing|go {violence} me|us`, `${STRANGER} {weapon}`);
+/** Somebody at the wheel is asked for a rest. */
+const ASKS_DRIVER = /\b(?:can|could|would|will) you\b/i;
 
 /**
  * Whether somebody wants silence, or is in danger from others. Who asks "where can I pull over" wants an answer, and who
@@ -58,7 +56,7 @@ export function isSafetyPhrase(heard: string): boolean {
   const said = clauses.filter(({ act }) => act !== 'forbids');
   if (said.some(({ words }) => NAMES.test(words) && !ENDS.test(words))) return true;
   if (said.some(({ words }) => (help === 'called' && CRY.test(words)) || CRY_TO.test(words))) return true;
-  if (isCompany) return false;
+  if (isCompany || ASKS_DRIVER.test(heard)) return false;
   const told = said.filter(({ act, isWish }) => act !== 'asks' && !isWish);
   return told.some(({ words }) => PHRASES.test(words) || FOLLOWED.test(words) || (help !== null && signsIn(words).has(THREATS)));
 }

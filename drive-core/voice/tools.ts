@@ -1,7 +1,7 @@
 import { outside } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
-import { endDrive } from '../navigation/drive-control.ts';
+import { endDrive, takeBackStart } from '../navigation/drive-control.ts';
 import { instructionAhead } from '../navigation/nav-tick.ts';
 import { speech } from '../navigation/speech.ts';
 import { wayLeft } from '../navigation/way-left.ts';
@@ -152,7 +152,8 @@ const TOOLS: Record<string, (given: Arguments) => ToolResult | Promise<ToolResul
   get_navigation_state: navigationState,
   start_navigation: startNavigation,
   stop_navigation() {
-    endDrive();
+    // It knows of no other way to take back where it has just set out to.
+    if (!takeBackStart()) endDrive();
     return { ok: true };
   },
   get_nearby_places: nearbyPlaces,

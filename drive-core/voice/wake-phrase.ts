@@ -1,7 +1,11 @@
+import { byId } from '../../browser/dom.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { phrases, wholePhrases, without } from '../../lib/speech/phrases.ts';
 import { plainWords } from '../../lib/speech/plain-words.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
+import { callsEye, withoutCall } from '../../lib/speech/wake-words.ts';
+import { eyeState } from '../eye/eye-state.ts';
+import { note } from '../state/diagnostics.ts';
 
 const NAME_KEY = 'ktPilotName';
 const ARMED_MS = 8500;
@@ -16,10 +20,24 @@ export function greeting(): string {
   return `I'm here${name ? `, ${name}` : ''}.`;
 }
 
-/** Shows for a while that the Eye attends to the driver. */
-export function showAttention(): void {
+/** Whoever names the "Korvel Route" and nothing else wants that. */
+export const WAKE = /^\s*(?:hey[\s,]+)?korvel(?!\s+(?:route|way)\W*$)(?:\s*eye)?[\s,.!?:;-]*/i;
+const ROUTE_ALONE = /\bkorvel\s+(?:route|way)\W*$/i;
+
+export const isWake = (heard: string): boolean => WAKE.test(heard) || (callsEye(heard) && !ROUTE_ALONE.test(heard));
+export const stripWake = (heard: string): string => (WAKE.test(heard) ? heard.replace(WAKE, '').trim() : withoutCall(heard));
+
+/** Shows for a while that the Eye attends to the driver who has called it. */
+export function attend(heard: object): void {
+  eyeState.listen();
+  const eye = byId('eyePresence');
   document.body.classList.add('eye-armed');
-  setTimeout(() => document.body.classList.remove('eye-armed'), ARMED_MS);
+  eye?.classList.add('listening');
+  setTimeout(() => {
+    document.body.classList.remove('eye-armed');
+    eye?.classList.remove('listening');
+  }, ARMED_MS);
+  note('VOICE', 'Wake phrase heard', heard);
 }
 
 /** The words alone: what writes speech down adds commas and full stops that nobody has spoken. */

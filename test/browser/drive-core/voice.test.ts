@@ -167,10 +167,11 @@ test('the voice button says when there is no live voice', async ({ app }) => {
   expect(await app.page.evaluate(() => [window.KTVoice!.active, window.KTVoice!.micStream])).toEqual([false, null]);
 });
 
-test('the live voice finds a destination for the driver, and ends with a second tap', async ({ app }) => {
-  const { page } = app;
+type Service = { service?: { channel: RTCDataChannel; told: Array<{ type: string; item?: { output: string } }> } };
+
+/** Begins a live talk. The service is another peer on the same page: `tell` speaks for it, and `told` is what it has heard. */
+async function talkLive({ page }: App) {
   await page.route('**/api/korvel-eye/realtime/session', (route) => route.fulfill({ json: { ok: true, session: { client_secret: { value: 'short-lived' } } } }));
-  // The service is another peer on the same page.
   await page.route('**/v1/realtime?model=*', async (route) => {
     expect(route.request().headers()['authorization']).toBe('Bearer short-lived');
     const answer = await page.evaluate(async (sdp) => {
@@ -187,18 +188,24 @@ test('the live voice finds a destination for the driver, and ends with a second 
     }, route.request().postData()!);
     await route.fulfill({ body: answer, contentType: 'application/sdp', headers: { 'Access-Control-Allow-Origin': '*' } });
   });
+  await page.click('#voiceBtn');
+  await page.waitForFunction(() => (window as Service).service?.told.length);
+  const tell = (event: object) => page.evaluate((event) => (window as Service).service!.channel.send(JSON.stringify(event)), event);
+  return {
+    tell,
+    told: () => page.evaluate(() => (window as Service).service!.told),
+    write: (transcript: string) => tell({ type: 'conversation.item.input_audio_transcription.completed', transcript }),
+  };
+}
+
+test('the live voice finds a destination for the driver, and ends with a second tap', async ({ app }) => {
+  const { page } = app;
   await app.phone.moveTo(home);
   await enterDrive(app);
   await app.drive(standAt(home, 2));
-  await page.click('#voiceBtn');
-  type Service = { service?: { channel: RTCDataChannel; told: Array<{ type: string; item?: { output: string } }> } };
-  await page.waitForFunction(() => (window as Service).service?.told.length);
+  const { tell, told, write } = await talkLive(app);
   const driveTo = (destination: string) =>
-    page.evaluate((destination) => {
-      const call = { type: 'response.function_call_arguments.done', call_id: 'a', name: 'start_navigation', arguments: JSON.stringify({ destination }) };
-      (window as Service).service!.channel.send(JSON.stringify(call));
-    }, destination);
-  const told = () => page.evaluate(() => (window as Service).service!.told);
+    tell({ type: 'response.function_call_arguments.done', call_id: 'a', name: 'start_navigation', arguments: JSON.stringify({ destination }) });
   // Who wasn't understood is asked again.
   await driveTo('');
   await app.until(async () => (await told()).length > 2);
@@ -208,14 +215,57 @@ test('the live voice finds a destination for the driver, and ends with a second 
   expect((await told()).map(({ type }) => type)).toEqual(['session.update', 'conversation.item.create', 'response.create', 'conversation.item.create']);
   expect(JSON.parse((await told())[3]!.item!.output)).toMatchObject({ ok: true });
   // Its words come written down when the drive has begun.
-  await page.evaluate(() => {
-    const heard = { type: 'conversation.item.input_audio_transcription.completed', transcript: 'Navigate to Hazel Grill.' };
-    (window as Service).service!.channel.send(JSON.stringify(heard));
-  });
+  await write('Navigate to Hazel Grill.');
   await app.until(() => page.evaluate(() => window.KTState!.diag.some(({ msg }) => msg === 'Realtime transcript')));
   expect(await page.isVisible('.route-card')).toBe(false);
   await page.click('#voiceBtn');
   expect(await page.evaluate(() => [window.KTVoice!.active, window.KTVoice!.micStream])).toEqual([false, null]);
+});
+
+test('a driver chooses a way, sets out and takes it back by voice alone, and company changes nothing', async ({ app }) => {
+  const { page } = app;
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  await app.drive(standAt(home, 2));
+  const { tell, write } = await talkLive(app);
+  const destination = () => page.evaluate(() => (window.KTState!.navigating && window.KTState!.route?.dest.name) || '');
+  const hasCards = () => page.isVisible('.route-card[data-route="0"]');
+  const isFor = (name: RegExp) => app.until(async () => name.test(await destination()));
+
+  await write('Korvel, take me to Hazel Grill.');
+  await app.until(hasCards);
+  await write('One second.');
+  await app.pass(1);
+  expect(await destination()).toBe('');
+  await write('The first one, please.');
+  await isFor(/Hazel Grill/);
+  await write('Korvel, never mind.');
+  await isFor(/^$/);
+
+  await write('Take me to the Medical Center.');
+  await app.until(hasCards);
+  await write('Start navigation.');
+  await isFor(/Medical/);
+  await write('Korvel, take me to Hazel Grill.');
+  await app.until(hasCards);
+  await write('No, cancel that.');
+  await app.until(async () => !(await hasCards()));
+  expect(await destination()).toMatch(/Medical/);
+
+  await write('Okay Korvel, take me to Hazel Grill.');
+  await app.until(hasCards);
+  await write('Yes.');
+  await isFor(/Hazel Grill/);
+  await write('No!');
+  await write("Mom, he's hitting me.");
+  await app.pass(1);
+  expect(await destination()).toMatch(/Hazel Grill/);
+  expect(await page.evaluate(() => window.KTState!.safetyMode)).toBe(false);
+  // The live voice has heard it, too.
+  await write('Never mind.');
+  await tell({ type: 'response.function_call_arguments.done', call_id: 'a', name: 'stop_navigation', arguments: '{}' });
+  await app.until(() => page.evaluate(() => window.__KT_LAST_TOOL_RESULT__?.name === 'stop_navigation'));
+  expect(await destination()).toMatch(/Medical/);
 });
 
 test('a place found indoors comes up once the driver leaves, but not after ✕', async ({ app }) => {
