@@ -24,14 +24,18 @@ export async function fetchHeard(what: RequestInfo, silenceMs = SILENCE_MS): Pro
   }
 }
 
+/** Nothing follows these, such as a map's tile of the open sea. */
+const WITHOUT_BODY = [204, 205];
+
 /** The same answer, which tells of each piece that arrives. */
 export function tellPieces(answer: Response, hear: () => void): Response {
   hear();
+  if (!answer.body || WITHOUT_BODY.includes(answer.status)) return answer;
   const pieces = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
     transform(piece, onward) {
       hear();
       onward.enqueue(piece);
     },
   });
-  return new Response(answer.body?.pipeThrough(pieces), answer);
+  return new Response(answer.body.pipeThrough(pieces), answer);
 }

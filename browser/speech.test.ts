@@ -83,10 +83,12 @@ test('a line that a phone call has held up is cut as it begins, but an engine th
   const heard: string[] = [];
   const speak = (line: SpeechSynthesisUtterance) => setTimeout(() => line.dispatchEvent(new Event(line.text ? 'start' : 'end')), line.text ? 5000 : 0);
   use({ speak, speaking: true, pending: false, cancel: vi.fn() });
-  const say = (line: string) => speech.sayLine(line, { onStart: () => heard.push(line), onEnd: (wasCut) => wasCut && say('Now, turn left.') });
+  const woken = vi.fn();
+  speech.onVoiceWoken(woken);
+  const say = (line: string) => speech.sayLine(line, { isForNow: true, onStart: () => heard.push(line), onEnd: (wasCut) => wasCut && say('Now, turn left.') });
   say('In 300 feet, turn left onto Canal Road.');
   vi.advanceTimersByTime(10_500);
-  expect(heard).toEqual(['Now, turn left.']);
+  expect([heard, woken.mock.calls.length]).toEqual([['Now, turn left.'], 1]);
 });
 
 test('a line is said to its end, and its driver told nothing, by an engine that tells neither its start nor that it speaks', async () => {

@@ -11,6 +11,8 @@ const engine = () => window.speechSynthesis as SpeechSynthesis | undefined;
 const LANGUAGE = 'en-US';
 
 interface Voicing {
+  /** Its words are about this very moment: where a phone call has held it up, it is cut as it begins. */
+  isForNow?: boolean;
   rate?: number;
   pitch?: number;
   volume?: number;
@@ -74,7 +76,7 @@ const asleepWatchers = new Set<(line: string) => void>();
 /** Tells of a line that nobody has heard, since the driver has yet to touch the page. */
 export const onVoiceAsleep = (watcher: (line: string) => void) => void asleepWatchers.add(watcher);
 const wokenWatchers = new Set<() => void>();
-/** Tells of the touch after which lines are heard that were lost before. */
+/** Tells when lines are heard again after others were lost, or held up until they were wrong. */
 export const onVoiceWoken = (watcher: () => void) => void wokenWatchers.add(watcher);
 
 function fallAsleep(): void {
@@ -94,6 +96,11 @@ function hearVoice(line: string): void {
   isAsleep = false;
 }
 
+function tellWoken(): void {
+  isAsleep = false;
+  for (const watcher of wokenWatchers) watcher();
+}
+
 function wakeByTouch(): void {
   if (isAwake) return;
   const unanswered = hasAnswered || !isDone() ? [] : [...held].filter(([{ text }]) => text);
@@ -101,8 +108,7 @@ function wakeByTouch(): void {
   for (const [, end] of unanswered) end(false);
   wake();
   if (!isAsleep) return;
-  isAsleep = false;
-  for (const watcher of wokenWatchers) watcher();
+  tellWoken();
 }
 
 let isListening = false;
@@ -133,7 +139,7 @@ const isDone = () => !engine()?.speaking && !engine()?.pending;
 let isAsked = false;
 
 /** Hands a line to the engine, behind those it already has. False when nothing will be heard. */
-export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart, onWord, onEnd }: Voicing = {}): boolean {
+export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, isForNow = false, onStart, onWord, onEnd }: Voicing = {}): boolean {
   if (isQuiet()) return false;
   // Nobody hears this, but an engine that is awake tells of its end at once.
   if (line && !isAsked) wake();
@@ -172,9 +178,10 @@ export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, onStart
     utterance.addEventListener('start', () => {
       isBegun = true;
       hearVoice(line);
-      wasLate = !wasLate && Date.now() - isNextSince >= LATE_MS;
+      wasLate = isForNow && !wasLate && Date.now() - isNextSince >= LATE_MS;
       if (wasLate) {
         cut();
+        tellWoken();
         return;
       }
       onStart?.();

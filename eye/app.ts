@@ -93,6 +93,8 @@ interface AppMembers {
   _eyeAutoNav?: boolean;
 
   hazardOpen?: () => void;
+  /** Ends the report that lies open; false when none does. */
+  hazardPutAway?: () => boolean;
   cameraOpen?: () => void;
   hazardSubmit?: (type: string) => void;
   hazardSubmitFromVoice?: (type: string) => void;

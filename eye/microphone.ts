@@ -21,6 +21,7 @@ const WATCH_MS = 500;
 const PAUSE_MS = 4000;
 const LISTENING = 'Listening…';
 const AGAIN = 'Say that again, please.';
+
 /** A recording that runs is what these are about. */
 const STOP_RECORDING =
   /^\W*(?:stop(?: now| it)?|(?:stop|end|finish|done)(?: the)? recording|(?:no\W+)*(?:cancel|delete)(?: (?:it|that|this|(?:the )?recording))?)\W*$/;
@@ -109,7 +110,7 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
         mine.end();
         if (speaker === 'driver') return takeHeard(continued(begun, words));
         show(AGAIN);
-        speak(AGAIN, { onSaid: () => session ?? ((mine.isWanted || isOpen()) && listenTo(mine.isWanted, isOpen, isAnswer)) });
+        speak(AGAIN, { isAside: true, onSaid: () => session ?? ((mine.isWanted || isOpen()) && listenTo(mine.isWanted, isOpen, isAnswer)) });
       },
       onEnd(error) {
         mine.end();

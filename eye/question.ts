@@ -17,7 +17,7 @@ export interface Answers {
   /** They name another place: "no, to work". */
   elsewhere?: (place: string) => void;
   /** They want to know first how far it is. */
-  howFar?: () => void;
+  howFar?: (isOpen: () => boolean) => void;
   /** What a yes does can't be taken back. */
   isFinal?: boolean;
   /** Somebody may be in danger: a muted Eye asks aloud. */
@@ -51,8 +51,7 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
     onSaid() {
       if (!isOpen()) return;
       keepOpen();
-      const isAboutIt = (said: string) => asksAgain(readSentence(said)) || asksFirst(answers, said) || otherPlace(answers, said) !== null;
-      listenForAnswer(isOpen, answersTo({ ...answers, read: (said) => (answers.read ?? readReply)(said) ?? (isAboutIt(said) ? 'more' : null) }));
+      listenForAnswer(isOpen, answersTo({ ...answers, read: (said) => replyTo(answers, said) }));
     },
   });
   return () => {
@@ -68,41 +67,36 @@ export function dropQuestion(): void {
   endAnswer();
 }
 
-/** Where they want to go instead of what was offered, or to the kind of place that was. */
-const otherPlace = ({ elsewhere }: Answers, said: string) => (elsewhere && !readAnswer(said) ? placeNamed(said) : null);
+/** What somebody says to a question, which may be a question, too. */
+function replyTo({ read = readReply, elsewhere, howFar }: Answers, said: string): 'yes' | 'no' | 'elsewhere' | 'how far' | 'again' | null {
+  const sentence = readSentence(said);
+  if (howFar && asksHowFarThat(sentence)) return 'how far';
+  if (elsewhere && !readAnswer(said) && placeNamed(said) !== null) return 'elsewhere';
+  const answer = read(said);
+  return answer === 'unclear' || (!answer && asksAgain(sentence)) ? 'again' : answer;
+}
 
-const asksFirst = ({ howFar }: Answers, said: string) => howFar !== undefined && asksHowFarThat(readSentence(said));
-
+/** "No, take me to work" wants something else instead; "no, just take me there" what was asked for. */
 function wantsMore(said: string): boolean {
+  if (readAnswer(said) || /\bthere$/i.test(said)) return false;
   const sentence = readSentence(said);
   return sentence.route?.isPlain || isQuestion(sentence) || Boolean(app().isEyeCommand?.(said));
 }
 
-/** Takes a yes or a no to the last question; false for anything else. */
+/** Takes what is said to the last question; false for anything else. */
 export function answerQuestion(said: string): boolean {
   if (!open || Date.now() > open.until) return false;
-  if (asksFirst(open, said)) {
-    open.howFar!();
-    return true;
-  }
-  const { yes, no, read = readReply } = open;
-  const place = otherPlace(open, said);
-  if (place) {
-    const { elsewhere } = open;
+  const asked = open;
+  const reply = replyTo(asked, said);
+  if (!reply) return false;
+  if (reply === 'again') askDriver(asked.question, asked);
+  else if (reply === 'how far') asked.howFar!(() => open === asked);
+  else {
     open = null;
-    elsewhere!(place);
-    return true;
+    if (reply === 'elsewhere') asked.elsewhere!(placeNamed(said)!);
+    else if (reply === 'yes') asked.yes();
+    else if (wantsMore(said)) return false;
+    else asked.no?.(said);
   }
-  const answer = read(said) ?? (asksAgain(readSentence(said)) ? 'unclear' : null);
-  if (!answer) return false;
-  if (answer === 'unclear') {
-    askDriver(open.question, open);
-    return true;
-  }
-  open = null;
-  // "No, take me to work" wants something else instead; "no, just take me there" what was asked for.
-  if (answer === 'no' && !readAnswer(said) && !/\bthere$/i.test(said) && wantsMore(said)) return false;
-  if (answer === 'no') no?.(said);
-  else yes();
   return true;
 }

@@ -82,7 +82,7 @@ export function joinRequest(voice: Voice): Share {
   const giveUp = (line: string) => {
     if (request === latest) {
       show(line);
-      speak(line);
+      speak(line, { isAside: true });
     }
     settle('nobody');
   };

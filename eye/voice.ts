@@ -22,6 +22,8 @@ interface Hooks {
   onSaid?: () => void;
   /** Somebody may be in danger: a muted Eye says it, too, and nothing pushes it aside. */
   isVital?: boolean;
+  /** It tells nothing worth hearing twice. */
+  isAside?: boolean;
   /** Nobody asks what has been answered by then. */
   isWanted?: () => boolean;
 }
@@ -107,7 +109,9 @@ function utter(line: Line): void {
       shared.voiceSpeak(text);
       // The page rounds distances before it speaks.
       current.heardAs = shared._lastSpokenText ?? text;
-      latest = { text, heardAs: current.heardAs, since: current.since };
+      // Behind a turn's call, that is what they have missed.
+      const before = latest.heardAs === saidLately.at(-2) ? latest.text : '';
+      latest = { text: line.isAside ? before : text, heardAs: current.heardAs, since: current.since };
       clearTimeout(shared._eyeSpeechHoldTimer);
       shared._eyeSpeechHoldTimer = setTimeout(listenAgain, Math.max(1400, Math.min(9000, CHARACTER_MS * text.length)));
       return;
@@ -145,7 +149,7 @@ export function installVoiceWatch(): void {
     current = null;
     const isHeard = !wasCut || Date.now() - line.since > MOSTLY_SAID * CHARACTER_MS * heard.length;
     // What is worded anew was of the next turn, and so is what cut it off.
-    const isWorthIt = line.isVital || (line.repeats < MOST_REPEATS && !waiting.length && typeof line.text === 'string');
+    const isWorthIt = line.isVital || ((!line.isAside || line.onSaid) && line.repeats < MOST_REPEATS && !waiting.length && typeof line.text === 'string');
     if (isHeard) line.onSaid?.();
     else if (isWorthIt) {
       waiting.unshift({ ...line, repeats: line.repeats + 1 });

@@ -104,7 +104,7 @@ function sayAwake(line: string, onEnd: (wasCut?: boolean) => void, isUrgent: boo
     clearInterval(keepAwake);
     onEnd(wasCut);
   };
-  const isSaid = sayLine(line, { rate: RATE, onEnd: end });
+  const isSaid = sayLine(line, { rate: RATE, isForNow: true, onEnd: end });
   if (!isSaid) clearInterval(keepAwake);
   return isSaid;
 }

@@ -29,7 +29,7 @@ const KINDS: PlaceKind[] = [
   { kind: 'food', class: 'amenity', type: 'restaurant', names: ['* Kitchen', '* Grill', 'The * Table', '* House', '* Pizza', '* Noodle Bar'], number: 1.6, hours: '11:00-22:00', words: 'restaurant food eat dinner lunch' },
   { kind: 'food', class: 'amenity', type: 'fast_food', names: ['Burger Barn', 'Taco Lantern', 'Golden Fry', 'Crisp & Quick'], number: 0.7, hours: '10:00-23:00', words: 'restaurant fast food' },
   { kind: 'food', class: 'amenity', type: 'cafe', names: ['Corner Mug Coffee', 'Corner Mug Coffee', '* Coffee House', '* Bakery'], number: 0.8, hours: '06:30-18:00', words: 'restaurant food cafe breakfast' },
-  { kind: 'fuel', class: 'amenity', type: 'fuel', names: ['Northway Fuel', 'Violet Pump', 'Roadstar Gas', 'Milepost Fuel'], number: 0.7, hours: '24/7', words: 'gas station fuel petrol diesel gasoline rest stop restroom bathroom' },
+  { kind: 'fuel', class: 'amenity', type: 'fuel', names: ['Northway Fuel', 'Violet Pump', 'Roadstar Gas', 'Milepost Fuel'], number: 0.7, hours: '24/7', words: 'gas station fuel petrol diesel gasoline rest stop restroom bathroom toilet' },
   { kind: 'grocery', class: 'shop', type: 'supermarket', names: ['Pantry Mart', 'Green Basket Market', 'Dayfresh Grocery', '* Food Market'], number: 0.5, hours: '07:00-22:00', words: 'grocery store supermarket market food' },
   { kind: 'hotels', class: 'tourism', type: 'hotel', names: ['Rest & Ride Hotel', 'Moonlit Inn', '* Hotel', '* Lodge'], number: 0.35, hours: '24/7', words: 'hotel motel inn lodging stay' },
   { kind: 'hospital', class: 'amenity', type: 'hospital', names: ['* General Hospital', '* Medical Center'], number: 0.12, hours: '24/7', words: 'hospital emergency room clinic' },

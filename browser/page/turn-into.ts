@@ -7,6 +7,8 @@ import { buildAnew } from './ready.ts';
 /** Styles that scripts have loaded stay: whoever asks for them again gets none. */
 const ownStyles = new Set(document.querySelectorAll('link[rel="stylesheet"]'));
 
+const TEXT_SIZE = '-webkit-text-size-adjust';
+
 const isEntryReserved = () => Boolean((history.state as { isForNext?: boolean } | null)?.isForNext);
 
 /**
@@ -90,6 +92,8 @@ async function show({ markup, styles }: NextPage): Promise<void> {
   for (const element of [...document.head.children]) if (!stays(element)) element.remove();
   document.head.prepend(...markup.head.childNodes);
   for (const { sheet } of styles) sheet!.media.mediaText = 'all';
+  // Phones have written there how large the driver wants text, and don't do so again.
+  markup.body.style.setProperty(TEXT_SIZE, document.body.style.getPropertyValue(TEXT_SIZE));
   document.body.replaceWith(markup.body);
   window.scrollTo(0, 0);
   // Scripts that come with markup don't run by themselves.

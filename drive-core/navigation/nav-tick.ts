@@ -7,7 +7,7 @@ import { drive, own, type PlaceOnRoute } from '../state/drive.ts';
 import { isOffRoute } from './follower.ts';
 import { hudRows } from './hud-rows.ts';
 import { showManeuver } from './maneuver-hud.ts';
-import { onTurnCut, speech } from './speech.ts';
+import { speech } from './speech.ts';
 import { stability } from './stability.ts';
 import { isNewName, isToldBefore, type Maneuver, maneuverAt } from './waypoint.ts';
 import { waypoints } from './waypoints.ts';
@@ -186,8 +186,6 @@ export const navTick = {
 };
 
 export function installNavTick(): void {
-  const sayAnew = () => drive.navigating && !isOffRoute() && navTick._speakNext();
-  onVoiceWoken(sayAnew);
-  onTurnCut(sayAnew);
+  onVoiceWoken(() => drive.navigating && !isOffRoute() && navTick._speakNext());
   window.KTNavTick = navTick;
 }

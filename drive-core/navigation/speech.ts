@@ -50,18 +50,9 @@ export function mayBeSaid(
   return isFree(category, said, now);
 }
 
-let lines = 0;
-const cutWatchers: Array<() => void> = [];
-/** Tells that the driver has not heard of a turn, and hears nothing else instead: a phone call has held the line up. */
-export const onTurnCut = (watcher: () => void) => void cutWatchers.push(watcher);
-
 function sayNavigation(text: string): void {
   cancelSpeech();
-  const number = lines;
-  const onEnd = (wasCut: boolean) => {
-    if (wasCut && number === lines) for (const watcher of cutWatchers) watcher();
-  };
-  if (!sayLine(text, { rate: 0.98, pitch: 0.88, onEnd })) note('SPEECH', 'Local NAV speech failed', { text });
+  if (!sayLine(text, { rate: 0.98, pitch: 0.88, isForNow: true })) note('SPEECH', 'Local NAV speech failed', { text });
 }
 
 function say(text?: string, category = 'NAV', options: Options = {}): boolean {
@@ -71,7 +62,6 @@ function say(text?: string, category = 'NAV', options: Options = {}): boolean {
     return true;
   }
   if (!mayBeSaid(text, category, options, drive, speech, now)) return false;
-  lines += 1;
   speech._lastAt[category] = now;
   speech._lastText[category] = text;
   speech._activeOwner = category;

@@ -1,7 +1,7 @@
 import { silenceSpeech } from '../../browser/speech.ts';
 import { phrases, wholePhrases } from '../../lib/speech/phrases.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
-import { rows, signsIn } from '../../lib/speech/signs.ts';
+import { rows, signsIn } from '../../lib/speech/trouble-signs.ts';
 import { setMode } from '../navigation/drive-control.ts';
 import { note } from '../state/diagnostics.ts';
 import { own } from '../state/drive.ts';

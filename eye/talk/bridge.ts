@@ -1,6 +1,6 @@
 import { isCalled } from '../../browser/hearing.ts';
 import { app, page } from '../app.ts';
-import { answerQuestion } from '../question.ts';
+import { answerQuestion, dropQuestion } from '../question.ts';
 import { asOneRequest, joinRequest } from '../request.ts';
 import { isCalledOff, isFalseAlarm } from '../../lib/speech/answers.ts';
 import { corrected } from '../../lib/speech/correction.ts';
@@ -13,6 +13,10 @@ import { cancelSos } from './spoken-sos.ts';
 
 const CORE_FIRST =
   /\b(?:what can you do|capabilities|eye status|where are we|where am i(?! (?:supposed|turning))|current location|what road(?! (?:do|should|comes))|what do you see|scan ahead|scan the road|remember this|throw that away|forget this|save to memory)\b/;
+
+/** "Never mind, I need gas", but "never mind the traffic" */
+const BEGINS_ANEW =
+  /^\W*(?:(?:no|oh|actually|wait|ok|okay)\W+)*(?:never ?mind|(?:cancel|forget) (?:that|it))\b\W+(?!(?:the|that|him|her|them|about|if|how|please|korvel)\b)(?=\w)/i;
 
 /** Decides who answers a request: the capability core, the command router that was there before, or both. */
 export function installCommandBridge(): void {
@@ -39,7 +43,7 @@ export function installCommandBridge(): void {
     });
 
   const eyeCommand = (said: unknown): boolean => {
-    const text = corrected(String(said ?? '').trim());
+    let text = corrected(String(said ?? '').trim());
     if (!text) return false;
     // While an SOS is about to be sent, no word is about anything else.
     if (isSosStarting()) {
@@ -47,10 +51,15 @@ export function installCommandBridge(): void {
         joinRequest('router').answer('SOS cancelled.', { isVital: true });
         return true;
       }
-    } else if (answerQuestion(text)) return true;
+    } else if ((isCalledOff(text) && shared.hazardPutAway?.()) || answerQuestion(text)) return true;
     if (isCalledOff(text) && giveUpWay()) {
       joinRequest('router').answer("Okay, I won't go there.");
       return true;
+    }
+    if (BEGINS_ANEW.test(text)) {
+      dropQuestion();
+      giveUpWay();
+      text = text.replace(BEGINS_ANEW, '');
     }
     // An empty text that is over: they don't want it to be sent.
     if (page().KTEye?.hasJustSent?.() && dictated('', text).isOver) {

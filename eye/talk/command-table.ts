@@ -1,7 +1,7 @@
 import { isOverheard } from '../../browser/hearing.ts';
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
-import { readReply } from '../../lib/speech/answers.ts';
+import { isCalledOff, readReply } from '../../lib/speech/answers.ts';
 import { ENDS_DRIVE, givesUp } from '../../lib/speech/ending.ts';
 import type { Phrases } from '../../lib/speech/phrases.ts';
 import { type Clause, findWhole, placeOf, readSentence, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
@@ -16,7 +16,7 @@ import { app, page } from '../app.ts';
 import { getEyeSettings } from './eye-settings.ts';
 import { confirmLimit } from './confirm-limit.ts';
 import { setMuted } from './mute.ts';
-import { aboutPlace, askWhereTo, giveUpWay, tellHowFar } from './navigate-to.ts';
+import { aboutPlace, askWhereTo, giveUpWay, hasJustSetOut, tellHowFar } from './navigate-to.ts';
 import { lookForAnotherWay } from './offers.ts';
 import { timeLeft } from './route-answers.ts';
 import { openScreen } from './screens.ts';
@@ -149,14 +149,28 @@ const GUIDANCE =
   '(?:navigation|guidance|route|gps|directions?|turn) (?:voice|announcements?|instructions?|sound)|(?:voice|spoken) (?:guidance|navigation|directions|instructions)|guidance';
 const MUSIC = 'music|songs?|audio|tracks?|radio|it';
 
+const OTHER_WAY = asked(
+  new RegExp(
+    [
+      '\\b(?:find|get|show|give|take|want|need|try|look for|is there|are there)\\b.*\\b(?:faster|quicker|better|shorter|another|different|alternat\\w+) (?:route|way)\\b',
+      '^(?:another|a different) (?:route|way)$',
+      '^(?:find|get|show|give|take|want|need|try|look for|is there|are there)\\b.* way around(?: (?:it|this|that|the .+))?$',
+      '^(?:take|get|lead|guide) (?:me|us) around (?:it|this|that|the (?:traffic|jam|accident|crash|closure|construction|roadworks?|backup|mess))$',
+    ].join('|'),
+    'i',
+  ),
+);
+/** Who is guided where they can't go on needs another way, too. */
+const IS_BLOCKED = asked(
+  /^(?:(?:the|this) (?:road|street) ends(?: here)?|(?:it|this|that) is a dead end|(?:(?:i|we) )?can not (?:turn|go|get|drive)(?: (?:left|right|through|in|on|there))? (?:here|this way|through))$/i,
+);
+
 /** The first that matches wins, so the order is behaviour: some phrases go to another command than they seem to mean. */
 export const COMMANDS: Command[] = [
   { name: 'open-search', hear: wanted(thing('open|show|go to', 'search|find|navigate|destination')), run: screen('search', 'search') },
   {
     name: 'other-way',
-    hear: asked(
-      /\b(?:find|get|show|give|take|want|need|try|look for|is there|are there)\b.*\b(?:faster|quicker|better|shorter|another|different|alternat\w+) (?:route|way)\b/i,
-    ),
+    hear: (sentence, said) => OTHER_WAY(sentence, said) ?? (app().routeGet?.()?.active ? IS_BLOCKED(sentence, said) : null),
     run: () => void lookForAnotherWay(),
   },
   {
@@ -249,9 +263,9 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'cancel-something',
-    hear: (sentence) =>
+    hear: (sentence, said) =>
       app().routeGet?.()?.active && new Set(sentence.clauses.map(({ words }) => words.toLowerCase())).size === 1
-        ? (endsIt(sentence, '') ?? (givesUp(sentence.clauses[0]!) ? [] : null))
+        ? (endsIt(sentence, '') ?? (givesUp(sentence.clauses[0]!) || (hasJustSetOut() && isCalledOff(said)) ? [] : null))
         : null,
     run: (doing) =>
       askDriver('Should I end the route?', {
@@ -313,7 +327,7 @@ export const COMMANDS: Command[] = [
     name: 'greeting',
     // Whoever goes on after it wants something.
     hear: (_, said) =>
-      /^\W*(?:(?:hello|hi|hey|good (?:morning|evening|afternoon|night)|wake up|(?:are )?you (?:there|listening)|(?:can|do|did) you hear me|there|again)\b\W*)+(?:how are you\W*)?$/i.exec(
+      /^\W*(?!(?:there|again)\b)(?:(?:hello|hi|hey|good (?:morning|evening|afternoon|night)|wake up|(?:are )?you (?:there|listening)|(?:can|do|did) you hear me|there|again)\b\W*)+(?:how are you\W*)?$/i.exec(
         withoutWakeWords(said),
       ),
     run(doing, [said]) {

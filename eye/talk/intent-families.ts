@@ -70,8 +70,10 @@ const inFull = ({ words, isWish }: Clause) => (isWish ? `need to ${words}` : wor
 
 const familyOf = (remark: string) => WORDS.find(({ words }) => remark.search(words) >= 0 && remark.split(words).every((rest) => !without(rest.trim(), REMARK)))?.family;
 
+const TO_DRIVER = /^slow down\b/i;
+
 /** The kind of remark that a driver makes who says nothing else: "I like pizza" is none. */
 export function familyIn({ clauses, isCompany }: Sentence): Family | undefined {
-  const found = clauses.map((clause) => (clause.act === 'forbids' ? undefined : familyOf(inFull(clause))));
+  const found = clauses.map((clause) => (clause.act === 'forbids' || TO_DRIVER.test(clause.words) ? undefined : familyOf(inFull(clause))));
   return !isCompany && found.every(Boolean) ? found[0] : undefined;
 }

@@ -29,6 +29,11 @@ interface Outcome {
 /** What the driver wants to find; none once there is a way, or a page to choose on. */
 let wish: object | null = null;
 
+const CHANGES_MIND_WITHIN_MS = 20_000;
+let setOutAt = -Infinity;
+/** A "never mind" may still be about the way that has just begun. */
+export const hasJustSetOut = (): boolean => Math.abs(Date.now() - setOutAt) < CHANGES_MIND_WITHIN_MS;
+
 /** The driver has changed their mind; false when nothing was being looked for. */
 export function giveUpWay(): boolean {
   const wasWanted = wish !== null;
@@ -45,11 +50,11 @@ export const leadTo = (place: string): void => void app().eyeNavigateTo?.(place.
 /** What else may be said to the offer of a place. */
 export const aboutPlace = (name: string): Pick<Answers, 'elsewhere' | 'howFar'> => ({
   elsewhere: leadTo,
-  howFar: () => void tellHowFar(name, true),
+  howFar: (isOpen) => void tellHowFar(name, isOpen),
 });
 
 /** One word leads there then, but for who only wonders how far they are from home. */
-export async function tellHowFar(name: string, isOffered = false): Promise<void> {
+export async function tellHowFar(name: string, isOffered?: () => boolean): Promise<void> {
   try {
     const text = writtenAddress(name);
     const saved = await savedNamed(text);
@@ -57,6 +62,8 @@ export async function tellHowFar(name: string, isOffered = false): Promise<void>
     const found = saved ?? (await findPlace(text));
     const place = Array.isArray(found) ? found[0]! : found;
     const here = driverPlace();
+    // They have answered, or gone on to something else.
+    if (isOffered?.() === false) return;
     if (place === 'none') return tell(`I could not find ${text}.`);
     if (!here?.lat) return tell('Waiting for GPS. Try again in a moment.');
     const distance = distanceWords(distanceBetween(here.lat, here.lng, place.lat, place.lng));
@@ -160,6 +167,7 @@ async function start(place: Destination, isWanted: () => boolean): Promise<Outco
   const greeting = `Starting route to ${place.name}. Drive safe.`;
   await app().searchExecuteAutoNav!(place, greeting, isWanted);
   if (!isWanted()) return GIVEN_UP;
+  setOutAt = Date.now();
   if (hasScreens()) {
     show(greeting);
     dropWaiting();

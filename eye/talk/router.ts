@@ -2,6 +2,7 @@ import { heardAs, isCalled, isOverheard } from '../../browser/hearing.ts';
 import { isFalseAlarm, readAnswer } from '../../lib/speech/answers.ts';
 import { isQuestion, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
 import { tellsOfDanger } from '../../lib/speech/sightings.ts';
+import { lacksPlace } from '../../lib/speech/unfinished.ts';
 import { app } from '../app.ts';
 import { dropQuestion } from '../question.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
@@ -19,7 +20,7 @@ import { localAnswer } from './local-answers.ts';
 import { eyeClassifyIntent } from './local-intent.ts';
 import { CANNOT_LOOK, canLook, describeScene, hasSeenSomething, lookNow } from './look.ts';
 import { isMuteStored } from './mute.ts';
-import { eyeNavigateTo } from './navigate-to.ts';
+import { askWhereTo, eyeNavigateTo } from './navigate-to.ts';
 import { isOfferFor, makeOffer } from './offers.ts';
 import { checkOneWay } from './one-way-check.ts';
 import { eyePassiveHazardCheck } from './passive-check.ts';
@@ -94,6 +95,9 @@ function converse(said: string, sentence: Sentence, share: Share): void {
   if (readAnswer(said) === 'no' || (sentence.clauses.length && sentence.clauses.every(({ act }) => act === 'forbids'))) {
     // A no needs no answer.
     share.finish();
+  } else if (lacksPlace(said)) {
+    share.finish();
+    askWhereTo();
   } else if (family && isOfferFor(family, sentence)) makeOffer(family, sentence, share);
   else if (app().hazardOpen && tellsOfDanger(sentence)) share.ask('Want me to report that?', () => app().hazardOpen?.());
   else if (isSceneQuestion(said)) void describe(share);

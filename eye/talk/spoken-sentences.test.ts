@@ -111,6 +111,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['go to atlantis', '“Searching for atlantis.”', '“I could not find atlantis. Should I open the search?”'],
   ['go to the other one', '“Tell me where you want to go.”'],
   ['take me there instead', '“Tell me where you want to go.”'],
+  ['I want to go to the', '“Tell me where you want to go.”', 'asks copilot'],
   [
     'take me to the bank, no, wait, to Mill Pond',
     '“Searching for mill pond.”',
@@ -147,6 +148,10 @@ test.each<[said: string, ...happens: string[]]>([
   ['recenter', 'mapRecenter'],
   ['open music center', 'opens /korvel-tambo-shell/music-v2'],
   ['find me a faster route', '“There is no better way right now.”'],
+  ...['another way please', 'find a way around the accident', 'this is a dead end', "I can't turn left here"].map((said): [string, string] => [
+    said,
+    '“There is no better way right now.”',
+  ]),
   ['how long does it take to drive to Boston', 'asks chat', 'asks copilot', '“An answer.”'],
   ['how do I get to Mill Pond', '“Should I start a route to mill pond?”'],
   ['my brother is at Mill Pond, how do I get there', '“Should I start a route to mill pond?”'],
@@ -177,6 +182,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['how long until my turn', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
   ['what do I do now', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
   ['say that again, please', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
+  ['again please', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
   ['can you repeat that', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
   ['what did you say?', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
   ['repeat this song', 'asks chat', 'asks copilot', '“An answer.”'],
@@ -209,6 +215,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['stop at the next gas station', '“Should I start a route to the nearest gas station?”'],
   ['how far is the next gas station', '“gas station is about 25 miles away in a straight line. Should I go there?”'],
   ['I just saw a wreck', '“Want me to report that?”', 'asks copilot'],
+  ["there's a mattress in the road", '“Want me to report that?”', 'asks copilot'],
   ['debris on our route', '“Want me to report that?”', 'asks copilot'],
   ["there's a deer on the road", '“Want me to report that?”', 'asks copilot'],
   ['a tree fell on the road', '“Want me to report that?”', 'asks copilot'],
@@ -248,6 +255,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['police hiding over there', '“Want me to report that?”', 'asks copilot'],
   ['is there traffic ahead', 'asks chat', 'asks copilot', '“An answer.”'],
   ['how do I avoid this traffic', '“Want me to check an alternate route?”', 'asks copilot'],
+  ['slow down a bit', 'asks chat', 'asks copilot', '“An answer.”'],
   ['is there no traffic light', 'asks chat', 'asks copilot', '“An answer.”'],
   ["what's the weather like", 'asks chat', 'asks copilot', '“An answer.”'],
   ["what's your name", "“I'm Korvel Eye.”", 'asks copilot'],
@@ -259,6 +267,10 @@ test.each<[said: string, ...happens: string[]]>([
   ['turn off the voice', '“Voice muted. Say unmute to restore.”'],
   ['turn off the navigation voice', 'turns are announced false', '“Turns are only shown now. Say turn on voice guidance to hear them again.”'],
   ['turn the voice guidance back on', 'turns are announced true', "“I'll announce your turns again.”"],
+  ['no wait, I want gas instead', '“Want me to find the nearest gas station?”', 'asks copilot'],
+  ['left or right', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
+  ["sorry, I didn't catch that", '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
+  ['end the trip', 'navStopRoute', '“Route ended.”'],
   ["I don't want to go there anymore", '“Should I end the route?”'],
   ['stop, stop', '“Should I end the route?”'],
   ['I need to stop', '“Want me to find a rest stop nearby?”', 'asks copilot'],
@@ -365,6 +377,22 @@ test('who changes their mind while a way is looked for stays on theirs', async (
   for (const reply of routes) reply();
   await vi.advanceTimersByTimeAsync(3000);
   expect(events.at(-1)).toBe("“Okay, I won't go there.”");
+});
+
+test.each([
+  ['never mind, I need gas', ['“Want me to find the nearest gas station?”']],
+  ['never mind the traffic', ['route to mill pond']],
+])('"%s" is said while a way is looked for', async (said, happens) => {
+  vi.stubGlobal('ktSearchGeocode', async (text: string) => {
+    await new Promise((resolve) => setTimeout(resolve, 2000));
+    return { features: [{ text, center: [-71, 42] }] };
+  });
+  eyeCommand('take me to Mill Pond');
+  await vi.advanceTimersByTimeAsync(1000);
+  events = [];
+  eyeCommand(said);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(events.filter((event) => /^“Want|^route/.test(event))).toEqual(happens);
 });
 
 test('who says that they are not okay has not declined help', async () => {
@@ -507,6 +535,13 @@ test.each([true, false])('a choice between places leaves the map at once only fo
   expect(events).toContain('search page for coffee');
   eyeCommand("I'm hungry");
   expect(events.includes('screenShow search')).toBe(!active);
+});
+
+test('never mind, just after setting out, is about that way', async () => {
+  eyeCommand('take me to Mill Pond');
+  await vi.advanceTimersByTimeAsync(7000);
+  eyeCommand('never mind');
+  expect(events.at(-1)).toBe('“Should I end the route?”');
 });
 
 test('a drive that is over has no next turn, whatever step it leaves behind', () => {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { isCalledOff, isFalseAlarm, readHelpReply, readReply } from './answers.ts';
 
 test.each([
-  ['yes', ['please', 'please hurry', 'oh god yes', 'yes hurry', 'uh huh', 'mm-hmm', 'I guess so', 'I think so', 'yes you can', 'yes and avoid tolls', "yes, let's stop", 'ok go', "yes if it's on the way", "if it's on the way", 'yes but not Starbucks']],
+  ['yes', ['please', 'please hurry', 'oh god yes', 'yes hurry', 'uh huh', 'mm-hmm', 'I guess so', 'I think so', 'yes you can', 'yes and avoid tolls', 'yes, I would like that', 'that would be very kind', 'yes, that one', 'yes, go there', "let's go", 'good idea', "yes, let's stop", 'ok go', "yes if it's on the way", "if it's on the way", 'yes but not Starbucks']],
   ['no', ['absolutely not', 'hell no', 'yeah no', 'of course not', 'no way', "no, I already got some", "no I don't", "I don't want that", 'no, to work', 'thank you']],
   [null, ['Korvel', 'now', 'so', 'he did not', 'no one told me', 'yes and then he left', 'no, she is bleeding', "I can't", "let's stop", 'but not me', 'check, please']],
 ] as const)('%s is said in many ways', (answer, said) => {
@@ -10,7 +10,7 @@ test.each([
 });
 
 test.each([
-  ['yes', ['yes, call someone', 'yes my leg is broken', 'help!', 'call 911', 'no, but he does', 'not me, my wife', 'hurry']],
+  ['yes', ['yes, call someone', 'yes my leg is broken', 'help!', 'call 911', 'no, but he does', 'not me, my wife', 'hurry', 'no wait yes']],
   ['no', ["yes I'm fine", "no, I'm fine, take me home", 'yeah no', 'absolutely not', "no, we're okay", 'no, take me to work', 'no, just a flat tire']],
   ['unclear', ["no he's not okay", 'no, my leg', 'no, it hurts', "no, it's really bad", 'oh no, oh no', 'no, she is bleeding']],
   [null, ['it hurts', 'how far is it']],
@@ -24,6 +24,8 @@ test.each([
   [true, ['yes cancel', 'cancel it I was talking to my kids', 'I think that was a false alarm', "sorry, I didn't mean that", "no don't, cancel it", "we're okay, we don't need help"]],
   [false, ["don't cancel", "please don't cancel it", "no no don't you dare cancel that", "it's not a false alarm", "no, he's hurting me", "cancel my appointment, I can't breathe"]],
   // Of somebody who is hurt, and to them
+  [true, ["it's nothing, I only dropped my phone", "I don't need help I was talking to my son", 'I take it back', 'nothing happened']],
+  [false, ["don't call the police", "I'm fine but he is trapped", "I'm okay but hurry", "we're fine, my wife is bleeding"]],
   [false, ["it's okay, it's okay", 'everything is okay', "she's fine", 'it was an accident', "I didn't mean to"]],
   // Cries at somebody else
   [false, ["don't stop", "don't, please don't", 'oh my god no', 'no no no please', 'please stop it']],

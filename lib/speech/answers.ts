@@ -11,7 +11,8 @@ const AROUND = [
 /** Who agrees also urges, … */
 const URGING = [
   'hurry up?',
-  'quick|quickly|fast|go',
+  'quick|quickly|fast',
+  'go there?',
   'and avoid {the}* tolls|traffic|highways',
   'let us {also}* stop|rest|go there|here?',
   '{we} {also}* want|need|like to stop|rest|go there|here?',
@@ -33,7 +34,13 @@ const FALSE_ALARM = [
   'canceled|cancelled|abort',
   'cancel|stop|end|abort|undo it|that|this',
   'cancel|stop|end|abort|undo {the}* emergency? sos|alarm|alert|emergency|call|countdown|message',
-  'do not {also}* call|ring|alert|notify|tell|send|get|start {the}* emergency? {rescue}|sos|alarm|alert|call|anyone|anybody|them|it|that|help',
+  // "Don't call the police" may be said by whom the driver fears.
+  'do not {also}* call|ring|alert|notify|tell|send|get|start {the}* emergency? ambulance|911|999|sos|alarm|alert|call|anyone|anybody|them|it|that|help',
+  'turn|switch it|that off',
+  '{we} {also}* take it|that back',
+  '{we} did|do not {also}* say|call help|sos|that|for? help?',
+  'it|that is|was {also}* nothing',
+  'nothing {also}* happened|is wrong?',
   'it|that|this? is|was? {also}* {the}* false alarm',
   'it|that|this? is|was? {also}* {the}* mistake|joke',
   'it|that was {also}* {the}* radio|tv|movie|song|music|kids|game',
@@ -71,6 +78,7 @@ const PLAIN_YES = [
 ];
 const YES = [
   ...PLAIN_YES,
+  'yes|yeah that one?',
   'please hurry|do? up?',
   'okay|ok|right|correct|exactly|definitely|absolutely|mhm|mmhmm',
   'uh|mm|mmm|hm huh|hmm|hm|mm',
@@ -79,17 +87,22 @@ const YES = [
   'go ahead',
   'go for it',
   'why not',
-  'let us',
+  'let us go|do? {that}?',
+  'good|great idea',
   'sounds good',
-  'that? would be great|good|nice',
+  'that? would be {also}* very? great|good|nice|lovely|kind|wonderful|perfect|helpful',
+  '{we} would {also}* like|love that|it|to',
   '{we} do|am|would',
   'you can|may|should',
   'that|it is right|correct',
   // "Check, please" is said to a waiter.
-  'do|find|report|start|send|reply|respond',
+  'do|report|save|reply|respond|start|send|find',
   '{deed} {that}',
   'take|bring {me} to? {that}',
   'if|when it|that|one|there is {also}* one? on|along {the}* way|route',
+  'perfect|great|alright|lovely|brilliant',
+  'sure thing',
+  'the nearest|closest one?',
 ];
 
 const says = (rows: string[], ...around: string[]) => {
@@ -130,8 +143,15 @@ const ONCE = /^(?:(?:uh|um|wait|hey|korvel) )*(?:no|nope|nah|stop(?: it| that)?|
 export function isFalseAlarm(said: string): boolean {
   const words = wordsOf(said);
   if (KEEPS.test(plainWords(said)) || (BARE.test(words) && !ONCE.test(words))) return false;
-  return callsFalse(words) || (TAKES_BACK.test(words) && !readSentence(said).help);
+  if (callsFalse(words)) return true;
+  const isTakenBack = TAKES_BACK.test(words) || (!INSISTS.test(words) && plainWords(said).split(NEXT_PART).some(takesBack));
+  return isTakenBack && !readSentence(said).help;
 }
+
+/** "It's nothing, I only dropped my phone": a reason changes nothing, unless it is one to come. */
+const NEXT_PART = /[,.;!?]+ ?| (?=(?:i|it|we|that|because) )/i;
+const INSISTS = /\b(?:but|hurry|anyway|still|please)\b/i;
+const takesBack = (part: string) => callsFalse(part) && !BARE.test(part);
 
 const onlyAround = onlyPhrases(...AROUND);
 const isThanks = (words: string) => /\bthank/i.test(words) && onlyAround.test(words);
@@ -159,6 +179,7 @@ export function readReply(said: string): 'yes' | 'no' | null {
 
 /** "Not me, my wife", "no, but he does" */
 const FOR_OTHERS = /\b(?:(?:he|she|they|my \w+) (?:does|do)|not (?:for )?me (?:but )?(?:(?:for )?my \w+|him|her|them|he|she))$/i;
+const YES_AFTER_ALL = /\bno\b.*\b(?:yes|yeah)(?: please)?$/i;
 const HURRIES = /^(?:(?:please|oh|god|just) )*(?:hurry|quick|quickly)(?: up)?(?: please)?$/i;
 /** "No, just a flat tire" */
 const IS_LITTLE = /\b(?:just|only)\b/i;
@@ -171,7 +192,7 @@ export function readHelpReply(said: string): 'yes' | 'no' | 'unclear' | null {
   const words = wordsOf(said);
   const { help, clauses } = readSentence(said);
   if (help === 'called' || FOR_OTHERS.test(words)) return 'yes';
-  if (HURRIES.test(words)) return 'yes';
+  if (HURRIES.test(words) || YES_AFTER_ALL.test(words)) return 'yes';
   if (/^(?:oh (?:my god |god )?no ?)+$/i.test(words)) return 'unclear';
   const answer = readAnswer(said) ?? (callsFalse(words) ? 'no' : null);
   if (answer || BEGINS_YES.test(words)) return answer ?? 'yes';

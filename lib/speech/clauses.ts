@@ -12,6 +12,7 @@ export interface Clause {
   isPolite?: boolean;
 }
 
+const HESITATION = onlyPhrases('{hesitating}');
 const GREETING = phrases('{greeting}');
 /** "Car is on fire" calls nobody. */
 const AS_IT_STANDS = /^car (?:mode|has|will|does|did|(?:is|was) (?!there\b|it\b|this\b|that\b))/i;
@@ -47,7 +48,7 @@ const DO = phrases('{go}|{fetch}|report');
 const LOOK_FOR = phrases('{find}');
 
 const TELL_ME = phrases(
-  'tell|show|give|inform {me}?',
+  'tell|show|give|inform|explain {me}?',
   'do you {also}* know|see?',
   '{we} {also}* want|need|would like|love? to know',
   '{we} am|are|was|were? {also}* wonder|wondering',
@@ -83,6 +84,7 @@ const WISHES = phrases(
   '{we} had better',
   'it? is? time to',
   '{we} am|are|was|were {also}* {seeking} to',
+  '{we}? am|are? {also}* ready to',
 );
 const TO = phrases('{to}');
 const MAY_WE = phrases('{may} {we} {also}*');
@@ -120,7 +122,14 @@ const TELLS_MORE = phrases('i|we|he|she|they|it|there {aux}|need|want|just', '{m
 /** "Before we go home I want to stop at the bank" */
 const CONDITION = phrases('before|after|when|if|while|since|because|as {pronoun} …');
 const WANTS_MORE = phrases('{we} {also}* {want}');
-const LEAD_ME = phrases('{lead} {me} home|there|{to}', 'stop|end|cancel {the}* route|navigation', 'find|locate|show {me}? {the}|{near}|{goods}|{place}');
+/** Nothing else is put so, unless the words before it lead there: "I want you to take me home" */
+const LEAD_HOME = phrases('{lead} {me} back? home|there|{to}');
+const LEADS_THERE =
+  /(?:^|\s)(?:\w+ly|to|and|or|not|always|never|also|please|just|then|really|can|could|will|would|should|might|must|do|does|did|let|let us|you|he|she|they|it|i|we|who|that|him|her|them|which|people|korvel|eye|car|hey|ok|okay|(?:my|our) \w*(?:wife|husband|son|daughter|mom|mum|dad|mother|father|brother|sister|friend|boss|uncle|aunt))$/i;
+/** "I forgot my bag I need to go home" */
+const HAS_TO_GO = phrases('{we} {also}* need|have|got to {go} back? home|{to}');
+const TOLD = phrases('{we} … …');
+const LEAD_ME = phrases('stop|end|cancel {the}* route|navigation', 'find|locate|show {me}? {the}|{near}|{goods}|{place}');
 const STATE = /\b(?:am|is|are|was|have|has|needs?|wants?)\b.* (?!(?:to|will|can|could|would|and|or|you|not|always|please)$)\S+$/i;
 /** "On the way home find a bakery" */
 const OPENING = /^(?:on|before|after|without|avoiding|while) \S+ ?.*(?<! (?:to|and|or|not|always|please|the|my|we|i|you|can|could|will))$/i;
@@ -135,6 +144,8 @@ function beginsAnew(before: string, rest: string): boolean {
   if (TELLS_MORE.test(rest) && DEED.test(before))
     return !/\b(?:somewhere|place|if|whether|that|who|what|where|when|which|how|because)$/i.test(before);
   if (LEAD_ME.test(rest) && (STATE.test(before) || OPENING.test(before))) return true;
+  if (/^\w+ (?:me|us)\b/i.test(rest) && LEAD_HOME.test(rest)) return before !== '' && !LEADS_THERE.test(before);
+  if (/^(?:i|we) /i.test(rest) && HAS_TO_GO.test(rest)) return TOLD.test(before) && !LEADS_ON.test(before);
   if (CAN_YOU_ANEW.test(rest)) return !LEADS_ON.test(before);
   return JOINS.test(rest) && (JOINED_SUBJECT.test(rest) || JOINED_DEED.test(rest));
 }
@@ -142,7 +153,7 @@ function beginsAnew(before: string, rest: string): boolean {
 const COURTESY = phrases('{greeting}* can|could|would|will? you? be so? {kind}|a|an? {kind}?');
 const WOULD_YOU = onlyPhrases('can|could|would|will not? you');
 const JOINS = phrases('and|but|so|because|while|since|then');
-const JOINED_SUBJECT = phrases('{joining} {joining}* {pronoun} …', '{joining} {wh} {aux}|{place}', '{joining} let us|me');
+const JOINED_SUBJECT = phrases('{joining} {joining}* now? {pronoun} …', '{joining} {wh} {aux}|{place}', '{joining} let us|me');
 const JOINED_DEED = phrases(
   'and|but|then {also}* need|want|have|got to',
   'and|but need|want {the}',
@@ -187,7 +198,7 @@ function readClause(part: string, isQuestion: boolean, isPolite: boolean): Claus
   const isFavour = text !== said && HELP.test(text);
   const wished = WISHES.after(text);
   const asked = MAY_WE.after(text);
-  if (!text) return null;
+  if (!text || HESITATION.test(text)) return null;
   if (shown) return clause('wants', `find ${shown}`);
   if (told && ASKING.test(told)) return clause('asks', told);
   const sensed = CAN_YOU.after(text);

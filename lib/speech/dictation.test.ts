@@ -23,7 +23,7 @@ test.each<[said: string[], text: string, isOver: boolean]>([
 });
 
 test('what the writer may have said to the phone is no message yet', () => {
-  const doubtful = ['We had to cancel dinner', "No, don't", "I'll send it", "I'll be late wait, no", "I'll be late hold on", 'um, nothing', 'What did you say?', "Forget it, I'll do it later"];
+  const doubtful = ['We had to cancel dinner', "No, don't", "I'll send it", "I'll be late wait, no", "I'll be late hold on", 'um, nothing', 'What did you say?', "Forget it, I'll do it later", 'mom where is my shoe under the seat'];
   expect(doubtful.filter((text) => !isDoubtful(text))).toEqual([]);
-  expect(["I'll send it tomorrow", "Don't forget the milk", 'No', 'I have no idea', 'I am late, sorry', 'We stop at the store'].filter(isDoubtful)).toEqual([]);
+  expect(["I'll send it tomorrow", "Don't forget the milk", 'No', 'I have no idea', 'I am late, sorry', 'We stop at the store', 'My mom is here'].filter(isDoubtful)).toEqual([]);
 });

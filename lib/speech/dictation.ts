@@ -40,6 +40,9 @@ const SECOND_THOUGHT =
 /** An answer like any other */
 const NO = /^no\W*$/i;
 
+/** "Mom where is my shoe" comes from the back seat. */
+const OF_CHILD = /(?<!\b(?:my|your|his|her|our|their) )\b(?:mom|mommy|mum|mummy|dad|daddy),? (?:where|what|when|why|who|how|can|could|are|is|do|look|he|she|i)\b/i;
+
 type Order = 'send' | 'drop';
 
 function orderOf({ act, words, isWish }: Clause, isAlone: boolean): Order | null {
@@ -84,5 +87,5 @@ export function dictated(before: string, words: string): Dictated {
 /** Whether some of a message may have been meant for the phone, so that its writer should hear it before anybody else. */
 export const isDoubtful = (text: string): boolean => {
   const words = plainWords(text);
-  return MAY_BE_ORDER.test(words) || (SECOND_THOUGHT.test(words) && !NO.test(words));
+  return MAY_BE_ORDER.test(words) || OF_CHILD.test(words) || (SECOND_THOUGHT.test(words) && !NO.test(words));
 };

@@ -19,6 +19,11 @@ test.each<[name: string, said: string[], isAnswer: boolean]>([
   expect(said.map((words, i) => hears(words, i * 2 * SECOND)).at(-1)).toBe(isAnswer);
 });
 
+test('who may need help is heard whatever was said before', () => {
+  const hears = answersTo({ isVital: true });
+  expect([hears('I had better stop', 0), hears('I think so', SECOND)]).toEqual([false, true]);
+});
+
 test('a question of others is over after some seconds, and what is final takes a plain yes', () => {
   const hears = answersTo({ isFinal: true });
   expect([hears('go ahead', 0), hears('are you cold', SECOND), hears('yes', 9 * SECOND)]).toEqual([false, false, true]);

@@ -17,9 +17,12 @@ const awaitsAnswer = (said: string) => YES_OR_NO.test(plainWords(said).split(/[,
  */
 export function answersTo({
   isFinal = false,
+  isVital = false,
   read = readReply,
 }: {
   isFinal?: boolean;
+  /** Somebody may be in danger: every yes counts. */
+  isVital?: boolean;
   read?: (said: string) => string | null;
 }): (words: string, now: number) => boolean {
   let hasOthers = isFinal;
@@ -29,6 +32,6 @@ export function answersTo({
     const isTheirs = now < othersWaitUntil;
     othersWaitUntil = !answer && awaitsAnswer(words) ? now + REPLIES_WITHIN_MS : 0;
     hasOthers ||= !answer || isTheirs;
-    return answer !== null && !isTheirs && (!hasOthers || isPlainYes(words) || isCalledOff(words));
+    return answer !== null && !isTheirs && (isVital || !hasOthers || isPlainYes(words) || isCalledOff(words));
   };
 }

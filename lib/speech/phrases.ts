@@ -6,6 +6,7 @@ import { TROUBLE } from './words/trouble.ts';
 /** Words by what they are. A row may name others: {we}. */
 const KINDS = { ...SPEAKING, ...PLACES, ...ROAD, ...TROUBLE };
 export type Kind = keyof typeof KINDS;
+export const listed = (words: string): string[] => words.trim().split(/,\s+/);
 
 /** Phrases of one kind, and how many words the longest has. */
 interface List {
@@ -31,20 +32,17 @@ function listOf(name: string, spellOut: () => string[]): List {
 }
 
 function phrasesOf(kind: string): string[] {
-  const phrases = KINDS[kind as Kind].trim().split(/,\s+/).flatMap(spelledOut);
+  const phrases = listed(KINDS[kind as Kind]).flatMap(spelledOut);
   return kind === 'place' ? [...phrases, ...phrases.map(pluralOf)] : phrases;
 }
 
 const pluralOf = (words: string) => words.replace(/y$/, 'ie').replace(/(?<=s|x|ch|sh)$/, 'e') + 's';
 
 /** A phrase with each word of the kinds that it names. */
-function spelledOut(phrase: string): string[] {
+export function spelledOut(phrase: string): string[] {
   const [named, kind] = /\{(\w+)\}/.exec(phrase) ?? [];
   if (!kind) return [phrase];
-  return KINDS[kind as Kind]
-    .trim()
-    .split(/,\s+/)
-    .flatMap((words) => spelledOut(phrase.replace(named!, words)));
+  return listed(KINDS[kind as Kind]).flatMap((words) => spelledOut(phrase.replace(named!, words)));
 }
 
 interface Words {

@@ -158,6 +158,8 @@ function isProof(proof: Proof, name: string, words: string): boolean {
 const VAGUE_WAY = /\b(?:(?<!\bthe )ways?|info|information|details|names?|list|course)$/i;
 
 const CHAIN = phrases('{chain}');
+/** "The game at Harbor Park" */
+const EVENT = /^(?:the |a |an |my |our )?(?:game|match|concert|party|meeting|wedding|show|practice|appointment) (?:at|in) (.+)$/i;
 /** "Best" belongs to the name of some. */
 function nameIn(words: string): string {
   if (CHAIN.test(words)) return words;
@@ -182,6 +184,8 @@ export function placeIn(words: string, proof: Proof): Place | null {
   if (todo) return placeIn(OBTAIN.after(todo) ?? todo, 'goods');
   const got = OBTAIN.after(words);
   if (got) return placeIn(got, 'goods');
+  const [, venue] = EVENT.exec(words) ?? [];
+  if (venue) return placeIn(venue, proof);
   const own = OWN.find(([called]) => called.after(words) !== null && !withoutEnd(called.after(words)!));
   if (own) return { name: own[1], isNearest: false };
   const name = withoutEnd(nameIn(words.replace(BEFORE_NEAREST, ''))).replace(/^ones?$/i, isNearest ? 'place' : '$&');

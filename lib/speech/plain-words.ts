@@ -26,7 +26,8 @@ const SHORT_FORMS: ReadonlyArray<[short: RegExp, long: string]> = [
   [/\blemme\b/gi, 'let me'],
   [/\bgimme\b/gi, 'give me'],
   [/\b(?:nine[ -]one[ -]one|9[ -]1[ -]1)\b/gi, '911'],
-  [/\bnine[ -]nine[ -]nine\b/gi, '999'],
+  [/\bnine[ -]nine[ -]nine\b|\btriple nine\b/gi, '999'],
+  [/\bone[ -]one[ -]two\b/gi, '112'],
   [/\bhit and run\b/gi, 'hit-and-run'],
   [/\bs[. ]*o[. ]*s\b\.?/gi, 'sos'],
 ];

@@ -103,7 +103,7 @@ const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: P
 };
 
 /** Wherever somebody says one of these, the end of the way follows. */
-const WAY_ANYWHERE = /\b(?:directions|route|address|ride|lift|way(?= .*\b(?:traffic|tolls?|highways?)\b)|(?:fastest|quickest|shortest|easiest) way) (?:to|for|of) (.+)$/i;
+const WAY_ANYWHERE = /\b(?:directions|route|address|traffic(?: like)?(?: on the way)?|ride|lift|way(?= .*\b(?:traffic|tolls?|highways?)\b)|(?:fastest|quickest|shortest|easiest) way) (?:to|for|of) (.+)$/i;
 const NEAREST_ANYWHERE = /\b(?:nearest|closest) (?!to\b).+$/i;
 
 /** Who speaks of the way as well names the end of it: "San Diego and skip the toll road" */

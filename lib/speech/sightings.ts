@@ -1,5 +1,5 @@
 import { HAZARD_KEYS } from '../hazards/kinds.ts';
-import { KNOWN, REPORTED } from '../hazards/table.ts';
+import { type HazardKey, KNOWN, REPORTED } from '../hazards/table.ts';
 import type { Sentence } from './sentence.ts';
 import { phrases, without } from './phrases.ts';
 
@@ -17,6 +17,11 @@ const PLACE = phrases('{onward}', '{beside} {the}* {roadpart}', '{beside} {the}*
 
 const MOVING = phrases('{moving}');
 const STANDING = phrases('{the}* {fine}* {vehicle} {is}? {also}* {standing} in|on|blocking|across {the}* {roadpart}');
+
+/** "A broken down truck" */
+const WRECK = phrases('{the}* {fine}* {standing} {vehicle}');
+/** Whatever lies where others drive */
+const OBSTACLE = phrases('a|an|some|something …? …? in|on|across the|our|my middle? of? the? {carriageway}');
 
 /** Whether the rest of a clause only tells where on the road something is. */
 export const isOnTheRoad = (rest: string): boolean => !without(rest.trim(), PLACE);
@@ -37,24 +42,26 @@ export function sightingIn({ clauses }: Sentence, things: RegExp, { isEverywhere
   return null;
 }
 
-/** Whoever drives and names one of these means the road. */
-const ON_ROADS =
-  /(?:cops|police|trooper|speed trap|radar gun|crash|accident|wreck|collision|construction|road work|workers in the road|pothole|big hole|something in the road|debris|flooded|flood|water on the road|fire|smoke|car on fire|wrong way|going wrong way|one way|black ice|icy|slippery|closed|blocked)\b/i;
+/** In the words that drivers have for them. */
+const called = (keys: readonly HazardKey[], ...more: string[]) =>
+  new RegExp(`(?:${[...keys.flatMap((key) => [REPORTED[key].voice?.words ?? [], REPORTED[key].onePageVoice?.words ?? []].flat()), ...more].join('|')})s?\\b`, 'i');
 
-/** What may kill whoever comes next, in the words that drivers have for it. Most of it is harmless beside a road. */
-const DANGERS = new RegExp(
-  `(?:${HAZARD_KEYS.filter((key) => KNOWN[key].danger === 3)
-    .flatMap((key) => REPORTED[key].voice?.words ?? [])
-    .join('|')})\\b`,
-  'i',
+/** Whoever drives and names one of these means the road. */
+const ON_ROADS = called(
+  ['police', 'accident', 'construction', 'pothole', 'flooding', 'fire', 'closure', 'ice', 'disabled'],
+  '(?:state |highway )?(?:troopers?|patrol)|water on the road|something in the road|car on fire|(?:going )?wrong way|one way|slippery|closed|blocked',
 );
+
+/** What may kill whoever comes next. Most of it is harmless beside a road. */
+const DANGERS = called(HAZARD_KEYS.filter((key) => KNOWN[key].danger === 3));
 
 /** A car is no danger, unless it stands where others drive. */
 const tellsOfStanding = ({ clauses }: Sentence) =>
   clauses.some(({ act, words, isWish }) => {
     if (act !== 'tells' || isWish) return false;
-    const place = STANDING.after(SEEN.after(words) ?? words);
-    return place !== null && isOnTheRoad(place);
+    const seen = SEEN.after(words);
+    const place = STANDING.after(seen ?? words) ?? (seen ? WRECK.after(seen) : null);
+    return (place !== null && isOnTheRoad(place)) || OBSTACLE.after(seen ?? '') === '';
   });
 
 /** Whether a driver tells of something that others should be warned of. */

@@ -1,7 +1,7 @@
 import type { Clause } from './clauses.ts';
 import { onlyPhrases, type Phrases, phrases, wholePhrases } from './phrases.ts';
 import { saysHowNear } from './place-name.ts';
-import { type Row, rows, type Signs, signsIn } from './signs.ts';
+import { type Row, rows, type Signs, signsIn } from './trouble-signs.ts';
 
 /** What is named together, in this order, when somebody is in trouble. What else they say changes nothing. */
 const TROUBLES = rows(
@@ -42,9 +42,14 @@ const TROUBLES = rows(
   'something wrong me|us|{person}|{core}',
   'he|she dead',
   'sugar low|drop|crash',
-  'pressure|weight {core}',
+  'pain|pressure|weight {core}',
+  'spike drink',
+  'something in drink|throat',
+  'pulse weak',
+  'bang|pound door|window|hood',
+  'bomb go',
   '{breaks} {limb}',
-  'cannot feel|move|lift {limb}',
+  'cannot feel|move|lift {limb}|side',
   'cannot see left|right|out|from eye',
   '{splinter} {inside}',
   '{body}|hurt|pain|sore|kill after|since|from {accident}',
@@ -53,6 +58,7 @@ const TROUBLES = rows(
   '{machine} {wrecked}',
   '{machine} not {stops}|start',
   '{rider} go|ongoing down',
+  'there {rider} down',
   '{machine}|{stranger} wrong way|side',
   '{sufferer}|{machine} lose control',
   '{sufferer} on tracks',
@@ -66,7 +72,7 @@ const TROUBLES = rows(
   'not {controls}',
   '{sufferer}|{machine} {hits} {obstacle}',
   '{harm} {comes}',
-  '{harm} up {part}|{body}|window|seat',
+  '{harm} up {part}|{body}|window|seat|waist',
   'baby ongoing come',
   '{sufferer} ongoing shake',
   'smell|see {harm}',
@@ -95,6 +101,8 @@ const TROUBLES = rows(
   '{attacker} {weapon}',
   '{stranger} {takes} {belongings}',
   '{stranger} {refuge}',
+  'stranger in {machine}',
+  '{stranger} outside mine',
   '{stranger} get|jump|climb in mine {machine}',
   '{stranger} ongoing break in',
   '{stranger} break|smash window|door',
@@ -107,23 +115,29 @@ const CALLS = rows('{calls} {rescue}|{helper}');
 const NEEDS = rows('{sufferer} {needs} {rescue}|{helper}');
 const CRIES = rows('{cry}', '{rescue} please|now|fast|quick');
 /** Nothing more needs to be said: "I can't see", "my mother has fallen" */
-const BARE = rows('i|we cannot see', '{sufferer} not feel', '{person} fall');
+const BARE = rows('i|we cannot see', 'something wrong', '{sufferer} not feel', '{person} fall');
 const POINTS = /^an? /i;
 const EMERGENCY = rows('emergency|urgent|trouble');
 /** For a doctor alone no SOS begins. */
 const RESCUE = rows('{rescue}', '{calls}|need help');
-const HELP = /^(?:\W*(?:please|oh|my|god|hurry|quick|some(?:one|body)|any(?:one|body)))*\W*(?:help|emergency)\b/i;
+const HELP = /^(?:\W*(?:for|the|love|of|sake|dear|lord|jesus|christ|please|oh|my|god(?:'s)?|hurry|quick|some(?:one|body)|any(?:one|body)))*\W*(?:help|emergency)\b/i;
 /** "911", "he fell, help!", "oh my god call 911" */
 const LAST_CRY = /^(?:911|999)$|(?:,|\bgod) (?:please )?(?:help(?: me| us)?|(?:call|dial) (?:911|999|112|an ambulance|the police))$/i;
 /** "Help, I fell"; some help may be wanted with the dishes. */
 const FIRST_CRY = /^help,? (?:i|we|he|she|they|my|there)\b|\bneed some help(?: here| now)?$/i;
-/** "Help me with this" */
-const CHORE = /^help (?:me |us )?(?:with|out)\b/i;
+/** "Help me with this", "get me some help" */
+const CHORE = /^help (?:me |us )?(?:with|out)\b|\bsome help\b/i;
 const ANYBODY = phrases('someone|somebody|anyone|anybody');
 /** "Call 911 I hit a cyclist": some engines write no pauses. */
 const CALL_FIRST = phrases('{greeting}* call|dial|ring|get|send {the}* {rescue}', '{greeting}* help {me}? please?');
+/** A cry counts, whatever stands around it. */
+const PLEA =
+  /\b(?:somebody|someone|anybody|anyone|please|begging)\b.*\bhelp(?: (?:me|us|him|them))?$|^help (?:me|us)? ?please\b(?!.*\b(?:with|to|find)\b)/i;
 /** "You need to call an ambulance", "do you think I should call 911" */
-const ORDERED = phrases('do? you? think? you|i|we need|have|must|should|better to? call|dial|ring|get {the}* {rescue}');
+const ORDERED = phrases(
+  'you need|have|must|should|better to? call|dial|ring|get {the}* {rescue}',
+  'do you think {we} should call|dial|ring|get {the}* ambulance|911|999',
+);
 /** Asked for like a coffee */
 const ASKED_FOR = onlyPhrases('please {the}* {rescue}', '{the}* {rescue} please');
 export const asksForRescue = (said: string): boolean => ASKED_FOR.test(said.replace(/[.!?]+/g, ''));
@@ -131,6 +145,7 @@ export const asksForRescue = (said: string): boolean => ASKED_FOR.test(said.repl
 const REPORTS = rows(
   '{sufferer} {needs} {rescue}',
   'report {crime}',
+  'need {rescue}',
   '{person} {needs} help',
   'need someone|somebody come|help|cut',
 );
@@ -138,15 +153,16 @@ const NEEDS_HOSPITAL = rows('{needs} {hospital}');
 const SENDS = rows('{calls} {rescue}', 'send|get help', 'send someone|somebody');
 
 /** "A car next to me burns" */
-const BESIDE = /\b(?:in front of|next to|behind|ahead of|beside|near|across from) (?:me|us|him|her|them)\b|\b(?:over there|up ahead|outside)\b/gi;
+const BESIDE = /\b(?:in front of|next to|behind|ahead of|beside|near|across from) (?:me|us|him|her|them)\b|\b(?:over there|up ahead)\b/gi;
 /** "I was robbed" is told by whoever still stands there, "he was robbed" by anybody; "it hurts when I breathe" is about now. */
 const RECENT =
-  /\b(?:ahead of (?:me|us)|up ahead|would not|(?:he|she) (?:was|got) (?=(?:just )?(?:hit by|shot|stabbed|bitten|run over|knocked))|when i (?:breathe|move|swallow|cough|touch)|(?:i|we|it|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were|had)|(?:(?:i|we|there|has|have|(?:my|our) \w+) (?:just )?|just )had|heard (?=(?:gun)?shots|gunfire))\b/gi;
+  /\b(?:ahead of (?:me|us)|up ahead|would not|(?:he|she) (?:was|got) (?=(?:just )?(?:hit by|thrown|shot|stabbed|bitten|run over|knocked))|when i (?:breathe|move|swallow|cough|touch)|(?:i|we|it|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were|had)|(?:(?:i|we|there|has|have|(?:my|our) \w+) (?:just )?|just )had|heard (?=(?:gun)?shots|gunfire))\b/gi;
 const FIGURE = phrases('…* {figure}');
 const OVER = phrases('…* {over}');
 /** "He might be choking", "this morning he fell and now he can't move" */
-const NOW = /\b(?:am|is|are|can not|will not|might|may|must)\b(?! (?:always|finally)\b)/i;
-const isElsewhere = (words: string) => FIGURE.test(words) || (!NOW.test(words) && OVER.test(words));
+const NOW = /\b(?:am|is|are|can not|will not|has|have|might|may|must)\b(?! (?:always|finally)\b)/i;
+const IN_YEAR = /\bin (?:19|20)\d\d\b/;
+const isElsewhere = (words: string) => FIGURE.test(words) || IN_YEAR.test(words) || (!NOW.test(words) && OVER.test(words));
 /** "Let me out at the corner", "call my doctor" */
 const HARMLESS = phrases('…* let|drop {me} out|off {alighting}', '…* call|phone|ring my|our doctor');
 /** "She needs help with her taxes" */
@@ -159,6 +175,8 @@ const WANTS_AIR = phrases(
 );
 const DISCOMFORT = rows('i|we {discomfort}', 'i|we not breath here');
 const NAMES_AILMENT = phrases('…* {ailment}');
+const ENJOYS = phrases('…* {joy}');
+const THRILL = rows('not breath', 'heart {sore}', 'i|we ongoing shake|choke|dying|scream|cry');
 const MALAISE = rows('i|we not feel', '{sufferer} feel {unwell}', '{sufferer} dizzy');
 
 /** Whoever wants to is in danger of their life, … */
@@ -177,10 +195,10 @@ function isCall({ act, words, isWish }: Clause, { has, areOnly }: Signs): boolea
   return (
     (HELP.test(words) && (act !== 'tells' || !isWish) && areOnly('{urging}', '{helper}', '{victim}', '{disaster}', '{rescue}')) ||
     // "Oh, an ambulance" is seen, not called.
-    (has(CRIES) && !POINTS.test(words) && areOnly('{urging}', '{rescue}', '{cry}', 'help')) ||
+    (has(CRIES) && !POINTS.test(words) && areOnly('{urging}', '{rescue}', '{cry}', '{helper}')) ||
     (has(EMERGENCY) && act === 'tells' && areOnly('{urging}', 'i', 'we', 'it', 'trouble')) ||
-    (has(BARE) && act !== 'asks' && areOnly('{sufferer}', 'see', 'feel', 'fall', 'down', 'over', 'stair', 'hard', 'just')) ||
-    (has(isTold ? NEEDS : CALLS) && areOnly('{urging}', '{calls}', '{needs}', '{rescue}', '{helper}', '{sufferer}'))
+    (has(BARE) && act !== 'asks' && areOnly('{sufferer}', 'something', 'wrong', 'see', 'feel', 'fall', 'down', 'over', 'stair', 'hard', 'just')) ||
+    (has(isTold ? NEEDS : CALLS) && areOnly('{urging}', '{calls}', '{needs}', '{rescue}', '{helper}', '{sufferer}', 'some'))
   );
 }
 
@@ -190,7 +208,7 @@ const FICTION = phrases('…* {fiction}');
 export const isFiction = (clauses: Clause[]): boolean => clauses.some(({ words }) => FICTION.test(words));
 
 /** What else they tell shows how grave it is: "It's an emergency, I need a restroom", "Help, I sound like my mother" */
-const IS_EMERGENCY = /^(?:(?:it|this|we)\b.*\b)?(?:emergency|urgent)$/i;
+const IS_EMERGENCY = /^(?:(?:it|this|we)\b.*\b)?(?:emergency|urgent)$|^let (?:me|us) out$/i;
 const IS_CRY = /^help$/i;
 const FAVOUR = phrases('help');
 const HELPERS = /\b(?:hospital|clinic|doctor|emergency|urgent care|police|vet)\b/i;
@@ -207,11 +225,11 @@ export function helpIn(clauses: Clause[], place?: string): 'called' | 'likely' |
   if (!cry) return null;
   const isExplained = (reason: Phrases, trouble: Row[]) =>
     clauses.some(({ words }) => reason.test(words)) && found.every(({ words }) => signsIn(words).has(trouble));
-  if (isExplained(WANTS_AIR, DISCOMFORT) || isExplained(NAMES_AILMENT, MALAISE)) return null;
+  if (isExplained(WANTS_AIR, DISCOMFORT) || isExplained(NAMES_AILMENT, MALAISE) || isExplained(ENJOYS, THRILL)) return null;
   const isEmergency = IS_EMERGENCY.test(cry);
   if (found.length === 1 && (isEmergency || IS_CRY.test(cry))) {
     if (isEmergency && place && !HELPERS.test(place)) return null;
-    if (clauses.some(({ act, words }) => act === 'tells' && words !== cry)) return 'likely';
+    if (clauses.some(({ act, words }) => (act === 'tells' || act === 'asks') && words !== cry)) return 'likely';
   }
   return found.some(({ help }) => help === 'called') ? 'called' : 'likely';
 }
@@ -222,8 +240,12 @@ export function readHelp(clause: Clause): 'called' | 'likely' | null {
   return help && !HARMLESS.test(clause.words) ? help : null;
 }
 
+/** Who is short of breath leaves out that they speak of themselves: "can't move", "been stabbed" */
+const OF_ONESELF = /^(?:can not|been|am|feel|feeling|fell|crashed|lost|got|having|keep|think|about to)\b/i;
+
 function hearHelp(clause: Clause): 'called' | 'likely' | null {
-  const { act, words, isWish } = clause;
+  const { act, isWish } = clause;
+  const words = OF_ONESELF.test(clause.words) ? `I ${clause.words}` : clause.words;
   if (act === 'forbids') return LIVING.test(words) ? 'likely' : null;
   if ((isWish && (DEATH.test(words) || LEAP.test(words))) || ORDERED.test(words)) return 'likely';
   const isPlain = act !== 'asks' && !isWish;
@@ -232,6 +254,7 @@ function hearHelp(clause: Clause): 'called' | 'likely' | null {
   const signs = signsIn(words);
   if (isPlain && LAST_CRY.test(words)) return 'called';
   if (isCall(clause, signs)) return isPlain && !CHORE.test(words) && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';
+  if (PLEA.test(words)) return 'likely';
   if (act === 'asks') return null;
   const own = words.replace(BESIDE, '');
   const isHeard =

@@ -10,10 +10,16 @@ const BEGUN = wholePhrases(
   '{go} {to} {the}* {near}',
   '{find}|report {me}? for?',
   '{find} {me}? for? {the}* {near}',
+  'call|phone|send|get {me}?',
 );
+
+const TO_PLACE = phrases('{lead} {me}? {to}', '{go} {to}', '{way} to');
 
 /** Drivers look at the road in the middle of a sentence, and the engine takes that for its end. */
 export const isUnfinished = (said: string): boolean => BEGUN.test(readClauses(said).at(-1)?.words ?? '');
+
+/** The same of a way, of which only the place is missing. */
+export const lacksPlace = (said: string): boolean => isUnfinished(said) && TO_PLACE.test(readClauses(said).at(-1)!.words);
 
 const NEW_SENTENCE = phrases('{lead} {me}', 'go|drive|navigate home', 'help me', '{we} need|want', 'call|get {rescue}', 'sos|mayday');
 

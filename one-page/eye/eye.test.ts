@@ -38,6 +38,8 @@ test.each([
   ['there is a stop sign', { kind: 'control', type: 'stop' }],
   ['I see a railroad crossing', { kind: 'control', type: 'crossing' }],
   ['report a pothole', { kind: 'hazard', type: 'pothole' }],
+  ['report an accident at the traffic light', { kind: 'hazard', type: 'accident' }],
+  ['police at the crossing', { kind: 'hazard', type: 'police' }],
   ['are there traffic lights around me', { kind: 'road data' }],
   ['what restaurants are around me', null],
   ['do I turn left at the traffic lights', null],

@@ -64,7 +64,7 @@ async function saveControl(control: { type: string }): Promise<void> {
 function reportHazard(type: string): void {
   if (!seenNow()) return speak('I need GPS before I can create a hazard report.');
   speak(`Opening hazard report for ${labelOf(type)}. Please confirm before submitting.`);
-  kt2().hazardOpen?.();
+  kt2().hazardOpen?.(type);
   setTimeout(() => {
     for (const button of document.querySelectorAll<HTMLElement>('[data-hazard-type], [data-action="hazard-submit"]')) {
       const key = (button.dataset['hazardType'] ?? button.dataset['type'] ?? button.textContent ?? '').toLowerCase();

@@ -57,6 +57,8 @@ let seen: Sighting | null = null;
 let listener: Listener | null = null;
 /** Late answers to an earlier card or question are nobody's. */
 let asked = 0;
+/** What "cancel" does to the sheet or the card that is open. */
+let putAway: (() => void) | null = null;
 let recent: Array<{ type: string; lat: number; lng: number; ts: number }> = [];
 let removeMarker = () => {};
 
@@ -70,6 +72,7 @@ function stopListening(): void {
 /** The driver is done with it. */
 function finish(): void {
   asked += 1;
+  putAway = null;
   stopListening();
   kt2().eyeWaveform?.setStatus('listening');
 }
@@ -113,7 +116,8 @@ function hearOnce(onAnswer: (words: string) => void, isAnswer: (words: string) =
   }
 }
 
-async function open(): Promise<void> {
+/** Whoever has named it already is only asked whether it is so. */
+async function open(named?: string): Promise<void> {
   seen = see();
   const question = (asked += 1);
   stopListening();
@@ -123,18 +127,22 @@ async function open(): Promise<void> {
     finish,
   );
   kt2().eyeWaveform?.setStatus('hazard');
+  putAway = () => {
+    finish();
+    hideHazardSheet();
+    toast('Hazard report cancelled');
+  };
   const line = QUESTIONS[Math.floor(Math.random() * QUESTIONS.length)]!;
   // Behind a turn's own line and the Eye's, unless it is answered by then.
-  window.ktSpeakOnce?.(line, { anew: () => (question === asked ? line : '') });
+  if (!named) window.ktSpeakOnce?.(line, { anew: () => (question === asked ? line : '') });
   setTimeout(() => {
     if (question !== asked) return;
     const hears = hearOnce((words) => {
       if (question !== asked) return;
-      if (isNothing(words)) {
-        finish();
-        hideHazardSheet();
-        toast('Hazard report cancelled');
-      } else if (words) void submitFromVoice(classifyHazardText(words), words);
+      const answer = named && hazardAnswer(words);
+      if (isNothing(words) || answer === 'dismiss') putAway?.();
+      else if (answer) void confirm(named, '')(true);
+      else if (words) void submitFromVoice(classifyHazardText(`${words} ${named ?? ''}`), words);
       else {
         showNotListening();
         toast('Tap a report type or try again.');
@@ -147,7 +155,7 @@ async function open(): Promise<void> {
 }
 
 /** Shows the driver what would be sent, and sends it after a yes, by tap or by voice. */
-function confirm(type: string, transcript: string): void {
+function confirm(type: string, transcript: string): ReturnType<typeof ask> {
   stopListening();
   hideHazardSheet();
   const answer = ask({ ...(seen ?? see()), type, transcript, clientId: newReportId() });
@@ -162,6 +170,7 @@ function confirm(type: string, transcript: string): void {
       (words) => isAnswer(words, Date.now()) || namesReport(words),
     );
   }, LISTEN_AFTER_CARD_MS);
+  return answer;
 }
 
 /** Shows the card and gives what answers it. While nobody knows where it was, the card comes back with everything on it. */
@@ -190,6 +199,7 @@ function ask(report: HazardReport): (isConfirmed: boolean) => Promise<void> {
     }
     removeMarker();
   };
+  putAway = () => void answer(false);
   showConfirmCard(report.type, report.picture, (isConfirmed) => void answer(isConfirmed));
   return answer;
 }
@@ -197,8 +207,8 @@ function ask(report: HazardReport): (isConfirmed: boolean) => Promise<void> {
 /** The driver may be reporting something else by now, or talking to the police. */
 const isBusy = () => document.querySelector('[data-hazard-panel], #kt-hz-confirm') !== null || kt2().trafficStopIsActive?.();
 
-const submitFromVoice = async (type: string, transcript = '') => confirm(type, transcript);
-const submit = async (type: string) => confirm(type, '');
+const submitFromVoice = async (type: string, transcript = '') => void confirm(type, transcript);
+const submit = async (type: string) => void confirm(type, '');
 
 async function placeMarker(type: string, { lat, lng }: ReportPlace): Promise<void> {
   removeMarker();
@@ -269,6 +279,11 @@ export function installHazardReport(): void {
   shared._hazardControllerLoaded = true;
   shared.hazardOpen = open;
   shared.hazardSubmitFromVoice = submitFromVoice;
+  shared.hazardPutAway = () => {
+    const isOpen = putAway !== null;
+    putAway?.();
+    return isOpen;
+  };
   // Other scripts may have set them meanwhile.
   window.addEventListener('load', () =>
     setTimeout(() => Object.assign(shared, { hazardOpen: open, hazardSubmit: submit, hazardShowSheet: open }), INSTALL_AGAIN_MS),

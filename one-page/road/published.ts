@@ -18,7 +18,9 @@ declare module '../../browser/kt2.ts' {
     eyeQueueTrafficDetection?: (detection: SignDetection) => void;
 
     _hazardControllerLoaded?: boolean;
-    hazardOpen?: () => unknown;
+    hazardOpen?: (named?: string) => unknown;
+    /** Ends the report that lies open; false when none does. */
+    hazardPutAway?: () => boolean;
     hazardSubmit?: (type: string) => unknown;
     hazardSubmitFromVoice?: (type: string, transcript?: string) => unknown;
     hazardGetEntry?: (key: string) => HazardEntry;

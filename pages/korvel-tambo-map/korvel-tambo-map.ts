@@ -58,12 +58,14 @@ import { installVoice } from '../../drive-core/voice/realtime.ts';
 import { installSafety } from '../../drive-core/voice/safety.ts';
 import { installOutbox } from '../../shell/outbox.ts';
 import { installRuntime } from '../../shell/runtime.ts';
+import { installEnlargedText } from '../../ui/enlarged-text.ts';
 import { installPhoneBack } from '../../ui/phone-back.ts';
 
 const drivenLine = () => (drive.navigating && drive.route ? drive.route.geometry : null);
 
 installInOrder([
   ['way back to this page', () => rememberMapPage('/korvel-tambo-map')],
+  ['enlarged text', installEnlargedText],
   ['outbox', installOutbox],
   // What all others stand on.
   ['boot marks', installBootMarks],

@@ -61,6 +61,7 @@ import { installOutbox } from '../../shell/outbox.ts';
 import { requestServiceWorker } from '../../shell/service-worker-request.ts';
 import { installSignedOutNotice } from '../../shell/signed-out-notice.ts';
 import { installReadAloud } from '../../social/messages/read-aloud.ts';
+import { installEnlargedText } from '../../ui/enlarged-text.ts';
 import { installPhoneBack } from '../../ui/phone-back.ts';
 import { installSecondTapGuard } from '../../ui/second-tap.ts';
 
@@ -70,6 +71,7 @@ import { installSecondTapGuard } from '../../ui/second-tap.ts';
  */
 installInOrder([
   ['way back to this page', () => rememberMapPage('/kt')],
+  ['enlarged text', installEnlargedText],
   ['outbox', installOutbox],
   ['second taps', installSecondTapGuard],
   ['search button', installSearchButton],

@@ -90,6 +90,7 @@ import { installChaseCameraTrigger } from '../../shell/actions/chase-camera.ts';
 import { installMessageTaps, installMusicTaps, installSettingBoxes } from '../../shell/actions/earlier-clicks.ts';
 import { installNightMode } from '../../shell/actions/night-mode.ts';
 import { installActions } from '../../shell/actions/router.ts';
+import { installEnlargedText } from '../../ui/enlarged-text.ts';
 import { installLinks } from '../../ui/page-hop.ts';
 import { installSecondTapGuard } from '../../ui/second-tap.ts';
 
@@ -99,6 +100,7 @@ import { installSecondTapGuard } from '../../ui/second-tap.ts';
  */
 installInOrder([
   ['way back to this page', () => rememberMapPage('/kt2')],
+  ['enlarged text', installEnlargedText],
   ['outbox', installOutbox],
   ['links', installLinks],
   ['second taps', installSecondTapGuard],

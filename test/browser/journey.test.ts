@@ -163,8 +163,11 @@ test('Open Drive finds a way of its own', async ({ app }) => {
   await standHere(app);
   await app.page.tap('[data-value=scenic]');
   await app.page.tap('[data-value="15"]');
+  // The text that the phone enlarges here is large on the map, too.
+  await app.page.evaluate(() => document.body.style.setProperty('-webkit-text-size-adjust', '150%'));
   await app.page.tap('#start-btn');
   await expectGuidance(app);
+  expect(await app.page.evaluate(() => innerWidth)).toBe(260);
   expect(await app.stored('kt_route_state')).toMatchObject({ isOpenDrive: true, destination: { name: 'Scenic Route' } });
 });
 

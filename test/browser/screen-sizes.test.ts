@@ -83,6 +83,25 @@ test.for(FIRST.flatMap(([path, ...parts]) => sizesOf(path).map(([width, height])
   },
 );
 
+/** With the bars of a browser above and below. */
+const SMALL_PHONE = { width: 375, height: 553 };
+
+test.for(FIRST)('at %s nothing covers the next turn, SOS and End on a small phone, nor when it enlarges text', async ([path, ...parts], { app }) => {
+  const [route] = await app.routes(home, work);
+  await app.page.setViewportSize(SMALL_PHONE);
+  await app.store('kt_route_state', { active: true, destination: work, selectedRoute: route });
+  await app.store('ktAudioEnabled', '1');
+  await app.open(path);
+  await app.drive(driveAlong(route!).slice(0, 20));
+  for (const size of ['100%', '130%', '200%']) {
+    // As phones do it.
+    await app.page.evaluate((size) => document.body.style.setProperty('-webkit-text-size-adjust', size), size);
+    await app.until(() => app.page.evaluate((isLarger) => innerWidth < 375 === isLarger, size !== '100%'));
+    await app.pass(1);
+    expect(await app.page.evaluate(unreadable, parts), size).toEqual([]);
+  }
+});
+
 test('a driver who stands keeps the own place on the screen when the phone is turned', async ({ app }) => {
   const [route] = await app.routes(home, work);
   const way = driveAlong(route!).slice(0, 40);

@@ -25,7 +25,7 @@ export const ROAD = {
     it looks like, seems like, it seems like`,
   /** "I'm being pulled over by a cop with his lights on, what do I do" */
   stopped: `{onward}, {the}, {officer}, {signal}, his, her, their, its, by, with, on, flashing, going, for speeding, what do {we} do, what should {we} do`,
-  vehicle: `car, cars, truck, trucks, van, bus, vehicle, trailer, motorcycle, bike, tractor`,
+  vehicle: `car, cars, truck, trucks, semi, lorry, van, bus, vehicle, trailer, motorcycle, bike, tractor`,
   /** "A car is …", where none should stand */
   standing: `stopped, stalled, stuck, parked, standing, sitting, broken down, abandoned, turned over, sideways`,
   /** "On the right shoulder" */
@@ -36,6 +36,7 @@ export const ROAD = {
     road, street, highway, freeway, interstate, lane, lanes, shoulder, side, left, right, middle, center, exit, ramp, bridge,
     tunnel, corner, curve, bend, hill, intersection, crossing, crossed, light, lights, sign, overpass, underpass, median, sidewalk,
     traffic circle, roundabout, route, way, turn, front, {me}, here, there, mile, miles, both`,
+  carriageway: `road, lane, left lane, right lane, middle lane, highway, freeway, interstate, motorway`,
   onward: `
     ahead, up, here, there, over there, over here, out there, up there, up ahead, down, coming up, just, right, behind {me},
     in front of {me}, again, now, car, cars, truck, officer, hiding, and, very, pretty, really, bad, huge, i think, guys`,
@@ -45,5 +46,5 @@ export const ROAD = {
     nearly, out, running, ran, left, needs, to, like some, want, could use, craving, dying for, feel, feels, feeling, getting, find, get,
     grab, find me, stop, at, for, something, somewhere, it, how, avoid, around, see, saw, look at, there, on, of, with, looks,
     been, all, day, bit, a bit, little, kind of, sort of, awful, crazy, ridiculous, insane, today, tonight, not, moving,
-    another, kinda, damn, man, us, any recommendations, any suggestions, any ideas`,
+    another, kinda, damn, man, us, any recommendations, any suggestions, any ideas, instead`,
 };

@@ -20,13 +20,13 @@ export const TROUBLE = {
   urging: `
     please, quick, quickly, hurry, fast, immediately, urgent, urgently, now, here, away, me, us, for me, straight away, god, jesus, christ, oh,
     emergency, right, right here, asap, at once, to my location, location, where, just, in, on, line, signal, alert, out, at, need, over, listen,
-    as, soon, possible, desperately, real, medical, life, hey, there, back, this is, how, from, button, threatening`,
+    as, soon, possible, for, love god, sake, dear, lord, heaven, goodness, desperately, real, medical, life, hey, there, back, this is, how, from, button, threatening`,
   hospital: `hospital, surgeon, oxygen, insulin, surgery`,
   accident: `accident, crash, wreck, collision, pile up, pileup, roll over, roll down, spin out, skid, rear end`,
   crime: `robbery, shooting, murder, kidnapping, assault, stabbing, crime, break in, carjacking, emergency, attack, theft`,
   /** "There is …" */
   disaster: `
-    explosion, shooting, bomb, riot, body in road, body on road, flame, smoke, fire, burglar, gunman, dead body, man down, emergency, gunshot, avalanche, landslide,
+    explosion, shooting, shootout, bomb, riot, body in road, body on road, flame, smoke, fire, burglar, gunman, dead body, man down, emergency, gunshot, avalanche, landslide,
     earthquake, wildfire, flood, knife, gun, fight in road, people hurt, accident, crash, wreck, collision, pile up, pileup, shooter,
     drunk driver, kidnapping, stabbing, body by road, body lie, sinkhole, mudslide, gas leak, chemical spill, power line, live wire`,
   person: `
@@ -37,11 +37,11 @@ export const TROUBLE = {
   sufferer: `i, we, {person}`,
   /** Friends follow each other's cars. */
   pursuer: `
-    he, she, they, someone, somebody, people, man, guy, bloke, woman, lady, person, boy, lad, driver, biker, stranger, ex, gang, thief, gunman, drunk, mob,
+    he, she, they, someone, somebody, people, man, guy, bloke, woman, lady, person, boy, lad, driver, biker, stranger, idiot, maniac, ex, gang, thief, gunman, drunk, mob,
     car, truck, van, suv, jeep, pickup, bike, motorcycle, motorbike, taxi, cab, lorry`,
   victim: `me, us, him, her, them, {person}`,
   attacker: `
-    {person}, gang, thief, robber, burglar, gunman, drunk, mob, crowd, car, truck, van, dog, bear, animal, bull, horse, snake, swarm, pack, deer,
+    {person}, idiot, maniac, gang, thief, robber, burglar, gunman, drunk, mob, crowd, car, truck, van, dog, bear, animal, bull, horse, snake, swarm, pack, deer,
     moose, bike, motorcycle, train, bus, lorry, taxi, cab, driver`,
   stranger: `someone, somebody, they, stranger, man, guy`,
   /** Whoever is or does these needs help, … */
@@ -56,8 +56,8 @@ export const TROUBLE = {
     fall through, drunk driving, stop talking, stop cry, burn up, screaming for help, shout for help, go stiff, go blind, lot pain, much pain,
     fall down, having emergency, medical emergency, in coma, under attack, dying, sinking, heat exhaustion, head injury, cardiac arrest,
     lock inside, snake bite, lifeless, out cold, stuck inside, stuck under, having fit, having baby, having attack, having reaction,
-    having miscarriage, having seizure, gasp, gag, go numb, snow in, short breath, see double`,
-  symptom: `vomit, bleed, shake, cough, shiver, throw up, scream, choke, jerk, convulse, hurt`,
+    having miscarriage, having seizure, gasp, gag, go numb, snow in, short breath, see double, surround`,
+  symptom: `vomit, bleed, shake, cough, shiver, throw up, choke, jerk, convulse, hurt`,
   /** … and so does whoever these were done to, … */
   harmed: `
     shoot, stab, rob, mug, attack, rape, hit, bitten, sting, beat, threaten, follow, chase, poison, crush, rear end, crash into, run off road,
@@ -69,7 +69,7 @@ export const TROUBLE = {
   /** … can not, … */
   able: `
     move, get out, get up, stand up, walk, keep car straight, speak proper, brake, slow down, stop car, stop truck, calm down, lift arm, see anything, see straight, see clear, feel leg, feel arm, feel face,
-    feel side, keep eye open, stay awake, get air, undo, steer, drive, find way out, open door, stop it, feel anything, swallow, control, unlock, pull over, see road`,
+    feel side, keep eye open, stay awake, get air, get enough air, undo, steer, drive, find way out, open door, stop it, feel anything, swallow, control, unlock, pull over, see road`,
   moves: `move, get up, stand up, answer me, open eye, make sense`,
   /** "I don't feel …" */
   well: `well, good, right, okay, ok, safe`,
@@ -85,7 +85,7 @@ export const TROUBLE = {
   broken: `
     break, cut, swell, crush, bleed, numb, stuck, bend, close up, blue, caught, split, twist, dislocate, go black, blurry, fracture, purple,
     sever, injure, out of place, smash, trapped, droop, droopy, roll back, skip, race, fall off, tear off, stick out, go dark, fade, snap, shatter, rip,
-    gash, dangle, burned, pinned, tingle, slam, pop out`,
+    gash, dangle, hang off, burned, pinned, tingle, slam, pop out`,
   core: `chest, heart, eye`,
   sore: `hurt, pain, tight, race, pound, stop, beat fast, beat too fast, skip, burn`,
   limb: `
@@ -93,7 +93,7 @@ export const TROUBLE = {
   /** "She … her …" */
   breaks: `
     break, cut, burn, crush, bang, hit, dislocate, injure, smash, trap, bleed from, sever, slice, snap, shatter, gash, slam, scald, twist, crack, burned`,
-  splinter: `glass, metal, nail, bone, something, piece, hook, sting, knife`,
+  splinter: `glass, metal, nail, bone, piece, hook, sting, knife`,
   inside: `in {body}, stick out, in throat`,
   machine: `
     car, truck, lorry, van, bus, minibus, vehicle, trailer, caravan, motorbike, motorcycle, bike, scooter, taxi, cab, tanker, tractor, engine,
@@ -110,7 +110,7 @@ export const TROUBLE = {
     roll into, out of control`,
   stops: `stop, slow, steer, brake, respond, react, turn off, switch off, move`,
   controls: `brake, steering, pedal, accelerator, throttle, handbrake, cruise control`,
-  part: `{controls}, wheel, tire, door, seat belt, seatbelt, windscreen, windshield, headlight, wiper, bonnet, hood`,
+  part: `{controls}, wheel, tire, door, seat belt, seatbelt, windscreen, windshield, bonnet, hood`,
   fails: `
     fail, dead, stop, quit, break, come off, blow, burst, jam, stuck, lock, loose, give out, slip, smash, shatter, cut out, floor, fall off,
     stiff, soft, wobble, snap, explode, collapse, pack up, catch fire`,
@@ -119,14 +119,14 @@ export const TROUBLE = {
     hit, run over, run into, drive into, drive off, go off, go over, go through, go into, fall in, fall off, fall down, fall through, slam, smash,
     slide in, slide on, slide off, slide down, crash, spin, skid, swerve, plunge, roll down, roll in, roll off, strike, knock, collide, rear end, plow,
     plough, ram, come off, come through, come down, land, fall on, on top, head for, lose control, clip, run down, hang, dangle, jump off, stuck in,
-    stuck on, aquaplane, hydroplane, veer, drive through, slip off, slip into, fly off, bump into`,
+    stuck on, aquaplane, hydroplane, veer, drive through, slip off, slip into, fly through, fly off, bump into`,
   obstacle: `
     ditch, river, lake, cliff, edge, tree, wall, pole, barrier, guardrail, fence, canal, ravine, central reservation, ocean, sea, embankment,
     sinkhole, flood, bridge, road, street, pavement, sidewalk, highway, motorway, freeway, fast lane, railing, tracks, train track, railroad track, pier, dock, quay, crossing, snow, mud, sand, deer, moose, elk, cow, horse,
     animal, sheep, bike, motorbike, motorcycle, bus, truck, lorry, car, hillside, windscreen, windshield, railroad, railway, cyclist, pedestrian,
     ice, curb, kerb, pillar, post, traffic light, rock, boulder`,
   attacks: `
-    attack, threaten, hit, punch, kick, rob, stab, strangle, choke, rape, assault, beat, kidnap, abduct, ram, smash, surround, grab, drag,
+    attack, threaten, hit, slap, punch, kick, rob, stab, strangle, choke, rape, assault, beat, kidnap, abduct, ram, smash, surround, grab, drag,
     shoot at, fire at, hurt, run off road, run into, run over, crash into, slam into, rear end, knock down, mug, harass, force, maul, pin, ambush,
     knock over, run down, slam in, run in, go in back, go in side, fall on, crush, plow in, plough in, roll over, trap, shatter, bump, sideswipe, clip, t bone, break in, strike`,
   /** Harmless once they are over. */
@@ -153,14 +153,14 @@ export const TROUBLE = {
   free: `let me out, let us out, let her out, let him out, let them out, let us go, leave me alone, leave us alone`,
   swallows: `take all, swallow, drink, overdose, eat`,
   dose: `
-    pill, bleach, poison, battery, antifreeze, insulin, too many, poisonous, chemical, detergent, cleaning fluid, cleaner, gasoline, petrol,
+    pill, tablet, bleach, poison, battery, antifreeze, insulin, too many, poisonous, chemical, detergent, cleaning fluid, cleaner, gasoline, petrol,
     screen wash, coin, magnet`,
-  medicine: `insulin, oxygen, oxygen tank, inhaler, epipen, heart medicine, medication, blood pressure pill, narcan, defibrillator`,
+  medicine: `insulin, oxygen, oxygen tank, inhaler, puffer, epipen, heart medicine, medication, blood pressure pill, narcan, defibrillator`,
   harm: `
-    fire, flame, smoke, flood, water, tide, gas, petrol, fuel, fumes, chemical, tornado, avalanche, landslide, mudslide, wildfire, power line,
+    fire, flame, smoke, flood, water, tide, gas, petrol, fuel, fumes, chemical, tornado, avalanche, landslide, mudslide, wildfire, power line, cable,
     train, tree, rock, river, blood, lightning, earthquake, bear, snake, wire, wave, acid, exhaust, sparks, ice, sewage, carbon monoxide`,
   comes: `
-    come in, come down, come through, come out, come at, come toward, come up, rise, pour, leak, fill, surround, spread, sweep, carry, bury, get close, closer, everywhere, all over, strike, hit, in car, in truck, straight for, too high, come from, on car, bite, spark, gush, block, fly, up neck, up window, up waist, up chest, up knee`,
+    come in, come down, come through, come out, come at, come toward, come up, rise, pour, leak, fill, surround, spread, sweep, carry, bury, get close, closer, everywhere, all over, strike, hit, in car, in truck, straight for, too high, come from, on car, bite, spark, gush, block, fly`,
   lonely: `
     fast lane, motorway, freeway, highway, hard shoulder, tunnel, level crossing, railway, railroad, bridge, desert, blizzard, middle of nowhere,
     snow, snowdrift, snowbank, junction, wood, forest, mountain, mud, sand, ditch, embankment, water, river, flood`,
@@ -169,44 +169,51 @@ export const TROUBLE = {
   lost: `missing, disappear, vanish, wander off`,
   /** Nobody says these of what is happening now, unless it is bad. */
   alarm: `
-    unconscious, unresponsive, cardiac arrest, overdose, gunshot, shots fired, gunman, hostage, carjack, jackknife, hit and run, kill myself,
-    hurt myself, end life, carbon monoxide, gunpoint, knifepoint, pileup, pile up, airbag, wrong side of road, water break, blood everywhere,
-    too many pill, anaphylactic, suicidal, defibrillator, turn blue, stop breath, much blood, contraction, cover in blood, hand tied, explosion,
-    eye roll back, chest pain, pain in chest, pain in heart, go blind, low sugar, sugar low, sugar drop, having baby right,
-    give birth, driver drunk, drunk driver, chest kill, heart kill, driver fall asleep, asleep at wheel, slump over,
-    wrong medicine, wrong medication, wrong pill, something in drink, life in danger, bomb go off, see baby head, spike drink, clutch chest, clutch heart, driver asleep,
-    bang on window, bang on door, pound on window, pound on door,
-    slur speech, speech slur, feel like end it`,
+    unconscious, unresponsive, cardiac arrest, overdose, gunshot, shots fired, gunman, hostage, gunpoint, knifepoint, carjack, explosion,
+    jackknife, hit and run, pileup, pile up, airbag, wrong side of road, drunk driver, driver drunk, driver asleep, asleep at wheel,
+    kill myself, hurt myself, end life, feel like end it, suicidal, life in danger, hand tied,
+    blood everywhere, much blood, many blood, cover in blood, turn blue, stop breath, go blind, slump over, slur speech, speech slur, clutch chest, clutch heart,
+    low sugar, sugar low, sugar drop, too many pill, wrong medicine, wrong medication, wrong pill, anaphylactic, defibrillator, carbon monoxide,
+    {birth}`,
+  birth: `water break, contraction, give birth, in labor, baby head`,
   /** They lie on the road when they go down. */
   rider: `motorcycle, motorbike, bike, scooter, motorcyclist, cyclist, biker, rider, plane, helicopter`,
   /** They can't let themselves out. */
   helpless: `baby, toddler, newborn, kid, child, little one, son, daughter, dog`,
   /** Whoever speaks of these, anywhere in what they say, tells of nothing that has just happened here. */
-  fiction: `referee, penalty, quarterback, goalkeeper, striker, episode, novel, plot, character, playlist, my dream, a dream, last summer,
+  fiction: `referee, ref, penalty, quarterback, goalkeeper, striker, episode, novel, plot, character, playlist, my dream, a dream, last summer,
     last winter, last spring, last fall, last year, years ago, when i was, as a child, as a kid`,
   /** "Let me out here" */
   alighting: `here, right here, over here, there, over there, at, by, near, on, in front`,
-  month: `
-    in january, in february, in march, in april, in may, in june, in july, in august, in september, in october, in november, in december`,
-  /** Beside these, trouble is a figure of speech, somebody's habit or plan, or in a picture. */
+  /** Beside these, trouble is a figure of speech, seen or played, or somebody's plan or habit. */
   figure: `
-    {fiction}, {month}, tomorrow, weekend, if, when, would, you, your, yours, always, usually, often, sometimes, almost, nearly, laughing, laugh, fun, hilarious,
-    movie, film, show, story, book, in {the} game, video game, games, news, song, joke, scene, series, character, played, episode, tv, watch, watching, video, photo, picture,
-    emails, messages, money, debt, exam, homework, paperwork, bill, price, sale, calories, season, drill, report of, remember,
-    is the bomb, campfire, barbecue, cigarette, candle, online, computer, laptop, app, internet, website, server, instagram, facebook, twitter, tiktok, youtube, snapchat, papers, newspaper,
-    team, player, players, match, goal, coach, half time, halftime, nil, break a leg, beat {me} at, beat him at, beat her at, in work,
-    of hunger, of thirst, of boredom, of embarrassment, of curiosity, dying for, dying to, killing me, killing us, under pressure, scared of, crush on, dead wrong, dead right, dead serious, dead tired, dead set, dead to,
-    this cold, my cold, stuffy, passed a, passed an, old friend, shaking his head, shaking her head, shaking hands, my seat,
-    in these, these boots, these shoes, in this dress, in this suit, in this shirt, part where, bit where, scene where, one where, alarm clock,
-    fire door, fire exit, police station, fire station, emergency room, police report, fire truck, fire engine, ahead, about it, about that`,
+    {fiction}, {shown}, {played}, {business}, {saying}, {planned}, {worn}, you, your, yours, if, when, would, almost, nearly, laugh, laughing, fun, hilarious,
+    ahead, police station, fire station, emergency room, police report, fire truck, fire engine, fire door, fire exit, alarm clock, drill,
+    campfire, barbecue, cigarette, candle, stuffy, my seat`,
+  shown: `
+    movie, film, cartoon, documentary, show, story, book, news, newspaper, papers, song, joke, scene, series, character, episode, tv, watch, watching, video, photo, picture, warning,
+    part where, bit where, scene where, one where, online, computer, laptop, app, internet, website, server, messages, emails,
+    instagram, facebook, twitter, tiktok, youtube, snapchat`,
+  played: `
+    games, in {the} game, video game, played, season, team, player, players, match, goal, coach, half time, halftime, nil, beat {victim} at`,
+  business: `in work, money, debt, exam, homework, paperwork, bill, price, sale, calories`,
+  saying: `
+    dying for, dying to, of hunger, of thirst, of boredom, of embarrassment, of curiosity, killing me, killing us, under pressure, scared of, crush on, hungry, starving,
+    gun license, collects, dead wrong, dead right, dead serious, dead tired, dead set, dead to, break a leg, is the bomb, shaking his head, shaking her head, shaking hands,
+    passed a, passed an, old friend, this cold, my cold, report of, remember, about it, about that`,
+  planned: `
+    tomorrow, weekend, always, usually, often, sometimes, in january, in february, in march, in april, in may, in june, in july, in august,
+    in september, in october, in november, in december`,
+  worn: `in these, in {the} dress, in {the} suit, in {the} shirt, in {the} hat, in {the} jacket, in {the} jumper, these boots, these shoes`,
+  /** With joy, too, one trembles and gasps for air. */
+  joy: `funny, hilarious, exciting, excited, amazing, cute, laughing, love this, love it, love that`,
   /** Who knows what they have needs no ambulance for feeling weak. */
   ailment: `a cold, the flu, flu, a headache, a cough, cramps, a hangover, hungover, carsick, hay fever, allergies, a stomach bug`,
-  /** What is told with these is over, unless somebody "is" or "can't" now. */
+  /** What is told with these is over, or hearsay, unless somebody "is" or "can't" now. */
   over: `
-    {anotherDay}, did, finally, used, last, yesterday, ago, never, once, read, reading, said, says, heard, boss, should, might, may, must, toy, love,
-    couch, sofa, bed, most, market, cake, steak, band, concert, party, festival, than, traffic, was, were, had, ought, headache, flu, cough,
-    a cold, cramps, learned, learnt, noticed, told, morning, nineties, eighties, seventies, sixties, war, as a child, back in, at college, in college,
-    weeks, months, years, holiday, vacation, {pronoun} saw, just saw`,
+    {anotherDay}, did, was, were, had, used, last, yesterday, ago, morning, once, never, finally, weeks, months, years, eighties, nineties, back in,
+    said, says, told, heard, read, learned, learnt, noticed, just saw, {pronoun} saw, should, ought, might, may, must,
+    couch, sofa, bed, party, concert, festival, holiday, vacation, traffic`,
 };
 
 /** Small words that tell how the next one is meant. */
@@ -220,14 +227,14 @@ export const MARKS = {
 };
 
 /** They may stand between any others. */
-export const IDLE = `
+export const BETWEEN = `
   the, a, an, of, to, his, her, their, its, really, so, very, badly, totally, completely, right, now, still, with, this, that, any, already,
   only, also, even, and, for, all, pretty, quite, about, do, does, can, could, will, one,
   bad, terrible, severe, serious, huge, massive, horrible, awful, major, big`;
 
 /** Words that change more than their end, behind what is left of them. */
 export const FORMS = `
-  bleed bled, eat ate eaten, tracks, care cares, plane planes, cute, fal fall fell fallen falling falls, break broke broken breaks, tak take took taken, steal stole stolen, run ran, driv drive drove driven,
+  bleed bled, eat ate eaten, tracks, care cares, earring earrings, plane planes, cute, fal fall fell fallen falling falls, break broke broken breaks, tak take took taken, steal stole stolen, run ran, driv drive drove driven,
   go went gone goes going, los lose lost loses losing, sweep swept, blow blew blown, shoot shot, swel swell swollen, throw threw thrown, com come came,
   slid slide, strike struck, sink sank sunk, spin spun, freez freeze froze frozen, wak wake woke woken, burned burnt, sting stung, di die died dies, keep kept,
   hold held, feel felt, beat beaten, bend bent, drink drank, lie lying laying lain, tir tire tyre tires tyres, labor labour, toward towards, in into,

@@ -114,13 +114,16 @@ test('a hazard is reported by voice where the driver saw it, however late it is 
   await app.drive(driveAlong(route!).slice(0, 25));
   const pill = () => app.page.innerText('#ktMicOrb');
   const before = await pill();
-  const report = () => app.page.evaluate(() => void window.KT2!.eyeCommand!('report a pothole'));
+  const command = (words: string) => app.page.evaluate((said) => void window.KT2!.eyeCommand!(said), words);
+  const report = () => app.page.evaluate(() => void window.KT2!.hazardOpen!());
   const questions = () => app.heard.filter(({ text }) => /^(What|Tell me what) /.test(text)).length;
   await report();
   await app.until(() => questions() === 1);
   expect(app.heard.filter(({ cut }) => cut)).toEqual([]);
   await app.screenshot('one-page-hazard-sheet');
-  await app.page.tap('.kt-hz-close');
+  await app.pass(1);
+  await command('cancel that');
+  expect(await app.page.isVisible('.kt-hz-close')).toBe(false);
   await app.pass(5);
   expect(await pill()).toBe(before);
 
@@ -132,6 +135,13 @@ test('a hazard is reported by voice where the driver saw it, however late it is 
   await app.until(async () => (await app.page.evaluate(told)) === 'No connection. Your report is sent later.');
   await app.until(async () => (await app.page.textContent('#ktToast')) === '✓ pothole reported', 60);
   expect([await pill(), questions()]).toEqual([before, 1]);
+
+  // Whoever says what it is needs one yes.
+  await command('report debris');
+  await app.until(() => app.heard.some(({ text }) => text === 'Opening hazard report for debris. Please confirm before submitting.'));
+  await app.pass(6);
+  await app.phone.say('yes');
+  await app.until(async () => (await app.page.textContent('#ktToast')) === '✓ debris reported', 60);
 
   // Its longest word leaves a limit to be read.
   const [limit, eye] = await app.page.evaluate(() => {

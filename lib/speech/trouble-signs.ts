@@ -1,11 +1,8 @@
-import { SPEAKING } from './words/speaking.ts';
-import { FORMS, IDLE, MARKS, TROUBLE } from './words/trouble.ts';
-
-const KINDS: Record<string, string> = { ...SPEAKING, ...TROUBLE };
-const listed = (text: string) => text.trim().split(/,\s+/);
+import { listed, spelledOut } from './phrases.ts';
+import { BETWEEN, FORMS, MARKS, TROUBLE } from './words/trouble.ts';
 
 const irregular = new Map(listed(FORMS).flatMap((row) => row.split(' ').map((form, _, [stem]) => [form, stem!] as const)));
-const idle = new Set(listed(IDLE));
+const between = new Set(listed(BETWEEN));
 const marksOf = new Map<string, string[]>();
 for (const [mark, words] of Object.entries(MARKS)) for (const word of listed(words)) marksOf.set(word, [...(marksOf.get(word) ?? []), mark]);
 
@@ -40,7 +37,7 @@ class Words {
       const marks = marksOf.get(word);
       if (JOINS.test(word)) this.joins.push(at);
       marks?.forEach((mark) => this.add(mark, at, at));
-      if (marks || idle.has(word)) continue;
+      if (marks || between.has(word)) continue;
       if (/..ing$/.test(word)) this.add('ongoing', at, at);
       this.stems.push(stemOf(word));
       this.add(this.stems[at]!, at, at + 1);
@@ -56,12 +53,6 @@ class Words {
   }
 }
 
-/** A phrase with each word of the kinds that it names. */
-function spelledOut(phrase: string): string[] {
-  const [named, kind] = /\{(\w+)\}/.exec(phrase) ?? [];
-  return kind ? listed(KINDS[kind]!).flatMap((words) => spelledOut(phrase.replace(named!, words))) : [phrase];
-}
-
 let known: Map<string, Set<string>> | undefined;
 
 /** The kinds of each phrase. They are read when they are first needed. */
@@ -70,7 +61,7 @@ function kindsByPhrase(): Map<string, Set<string>> {
   known = new Map();
   for (const [kind, list] of Object.entries(TROUBLE)) {
     for (const phrase of listed(list).flatMap(spelledOut)) {
-      const stems = phrase.split(' ').filter((word) => !marksOf.has(word) && !idle.has(word)).map(stemOf).join(' ');
+      const stems = phrase.split(' ').filter((word) => !marksOf.has(word) && !between.has(word)).map(stemOf).join(' ');
       known.set(stems, (known.get(stems) ?? new Set()).add(`{${kind}}`));
     }
   }
