@@ -1,5 +1,6 @@
 import { isCalledOff, isPlainYes } from '../../lib/speech/answers.ts';
 import { corrected } from '../../lib/speech/correction.ts';
+import { endsDrive } from '../../lib/speech/ending.ts';
 import { onlyPhrases, wholePhrases } from '../../lib/speech/phrases.ts';
 import { plainWords } from '../../lib/speech/plain-words.ts';
 import { placeOf, readSentence, type RouteWish } from '../../lib/speech/sentence.ts';
@@ -80,7 +81,7 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
   ],
   [(text) => asksFor(text, ['repeat', 'say that again', 'what did you say', 'last instruction']), () => answer(whereNow())],
   [
-    (text) => asksFor(text, ['cancel route', 'stop navigation', 'end navigation', 'clear route']),
+    (text) => asksFor(text, ['clear route']) || endsDrive(readSentence(text, true), true),
     () => {
       endDrive();
       return answer('Navigation cancelled.');
@@ -102,16 +103,11 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
   ],
   [
     (text) => asksFor(text, ['open drive', 'free ride', 'free drive', 'scenic drive', 'timed drive']),
-    (text) => {
-      const minutes = parseOpenDriveMinutes(text);
-      if (minutes !== null) return startOpenDrive(minutes);
-      awaitDuration();
-      return answer(`How long should Open Drive be? You can say ${ALL_DURATIONS}.`);
-    },
+    (text) => openDriveFor(text, `How long should Open Drive be? You can say ${ALL_DURATIONS}.`),
   ],
   [
-    (text) => handsFree.pendingOpenDrive !== null && DURATION_ALONE.test(text) && parseOpenDriveMinutes(text) !== null,
-    (text) => startOpenDrive(parseOpenDriveMinutes(text)!),
+    (text) => handsFree.pendingOpenDrive !== null && DURATION_ALONE.test(text) && /\b(?:hours?|hr|min|minutes?|half|2\.5)\b/.test(text),
+    (text) => openDriveFor(text, `Open Drive supports ${ALL_DURATIONS}.`),
   ],
   [
     (text) => asksFor(text, ['korvel route', 'scenic route', 'make it scenic', 'take the korvel way', 'take the korvel route']),
@@ -158,7 +154,7 @@ const PICKED = wholePhrases(
   'also',
   ...PICKING.map((picking) => `{greeting}* ${picking} {the}* route|option|number|way? one|two|three|1|2|3|first|second|third one|route|option|way?`),
 );
-const SETS_OUT = wholePhrases('also', '{greeting}* start|begin {the}* navigation|navigating|route|drive|driving|it?', '{greeting}* let us? go', 'take me there');
+const SETS_OUT = wholePhrases('also', '{greeting}* start|begin {the}* navigation|navigating|route|drive|driving|it?', '{greeting}* go', '{greeting}* let us go', 'take me there');
 const DURATION_ALONE = onlyPhrases('{around}');
 
 /** The route that a driver chooses, while one is to be chosen. Only who talks to the Eye may just agree. */
@@ -169,6 +165,12 @@ function chosenRoute(text: string, isMeant: boolean): number | null {
   return isMeant && handsFree.pendingRouteChoice && (SETS_OUT.test(words) || isPlainYes(text)) ? 1 : null;
 }
 
+/** Sets out by the way that the driver chooses; false when they speak of something else. */
+export function takeChoice(text: string, isMeant = handsFree.isArmed()): boolean {
+  const number = chosenRoute(text, isMeant);
+  return number !== null && chooseRoute(number);
+}
+
 /** Ends the search for a way, or the drive that has only just begun; false when there is neither. */
 export function callOff(): boolean {
   if (areCardsOpen()) closeSearch();
@@ -176,10 +178,13 @@ export function callOff(): boolean {
   return answer("Okay, I won't go there.");
 }
 
-/** Takes what is said next for how long an Open Drive is to be. */
-export function awaitDuration(): void {
+/** Starts an Open Drive, or asks how long it is to be: what is said next tells. */
+export function openDriveFor(text: string, question: string): true {
+  const minutes = parseOpenDriveMinutes(text);
+  if (minutes !== null) return startOpenDrive(minutes);
   handsFree.pendingOpenDrive = { awaitingDuration: true };
   handsFree.arm(DURATION_MS);
+  return answer(question);
 }
 
 function chooseRoute(number: number): true {
@@ -235,8 +240,7 @@ function handle(said: string): boolean {
   // Somebody in trouble needs more than a way.
   if (readSentence(heard).help) return false;
   const isMeant = isWoken || handsFree.isArmed();
-  const number = chosenRoute(text, isMeant);
-  if (number) return chooseRoute(number);
+  if (takeChoice(text, isMeant)) return true;
   if (!isMeant) return false;
   // A "no" may also be said to a child.
   if (isWoken && isCalledOff(text) && callOff()) return true;

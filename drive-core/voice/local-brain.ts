@@ -5,11 +5,13 @@ import { endDrive } from '../navigation/drive-control.ts';
 import { speech } from '../navigation/speech.ts';
 import { clockTime } from '../../lib/figures.ts';
 import { wayLeftWords } from '../../lib/guidance/way-left-words.ts';
+import { isCalledOff } from '../../lib/speech/answers.ts';
+import { endsDrive } from '../../lib/speech/ending.ts';
 import { placeOf, readSentence } from '../../lib/speech/sentence.ts';
 import { asksForWayLeft } from '../../lib/speech/way-questions.ts';
 import { wayLeft } from '../navigation/way-left.ts';
 import { drive, own } from '../state/drive.ts';
-import { awaitDuration, callOff, searchFor } from './hands-free.ts';
+import { callOff, openDriveFor, searchFor, takeChoice } from './hands-free.ts';
 import { takeAwaitedName } from './pilot-name.ts';
 import { forgetPilotName, says, spokenWords } from './wake-phrase.ts';
 import { whereNow } from './where-now.ts';
@@ -31,7 +33,7 @@ const tellOfHelp = () => {
 
 interface Intent {
   phrases: string[];
-  act: () => boolean;
+  act: (text: string) => boolean;
 }
 
 const FIRST: Intent[] = [
@@ -51,23 +53,13 @@ const FIRST: Intent[] = [
       return say('I opened App Doctor.');
     },
   },
+  {
+    phrases: ['open drive', 'start open drive', 'free drive', 'start free drive'],
+    act: (text) => openDriveFor(text, 'Open Drive is ready. Tell me how long you want to ride.'),
+  },
 ];
 
 const THEN: Intent[] = [
-  {
-    phrases: ['stop|end|cancel {the}* navigation|route'],
-    act: () => {
-      endDrive();
-      return say('Navigation stopped.');
-    },
-  },
-  {
-    phrases: ['open drive', 'start open drive', 'free drive', 'start free drive'],
-    act() {
-      awaitDuration();
-      return say('Open Drive is ready. Tell me how long you want to ride.');
-    },
-  },
   {
     phrases: ['korvel route', 'scenic route', 'quiet route'],
     act: () => {
@@ -79,7 +71,7 @@ const THEN: Intent[] = [
       return true;
     },
   },
-  { phrases: ['nevermind', 'never mind', 'cancel it|that', 'forget it'], act: callOff },
+  { phrases: ['nevermind', 'never mind', 'cancel it|that', 'forget it'], act: () => callOff() || true },
   { phrases: ['remember that', 'save that', 'yes remember it', 'yes save it'], act: () => window.KTPassiveMemory?.confirm() ?? false },
   {
     phrases: ['do not remember', 'forget that', "no don't save", 'no do not save', 'dismiss memory'],
@@ -118,8 +110,9 @@ export const localBrain = {
       if (route) searchFor(route.name);
       return tellOfHelp();
     }
+    if (takeChoice(text)) return true;
     const first = among(FIRST, text);
-    if (first) return first.act();
+    if (first) return first.act(text);
     // Only one who is already led somewhere has something to lose.
     const isWished = route && !route.isNearest && sentence.clauses.some(({ isWish }) => isWish);
     if (isWished && !route.isPlain && drive.navigating) return say(`To go there, say "take me ${route.name === 'home' ? '' : 'to '}${route.name}".`);
@@ -129,15 +122,20 @@ export const localBrain = {
       return say(`Searching route to ${destination}.`);
     }
     if (drive.navigating && drive.route && asksForWayLeft(sentence, drive.route.dest.name)) return say(timeLeft());
+    if (endsDrive(sentence, false)) {
+      endDrive();
+      return say('Navigation stopped.');
+    }
     const then = among(THEN, text);
-    if (then) return then.act();
+    if (then) return then.act(text);
     window.KTPassiveMemory?.maybeNotice(heard);
     window.KTPassiveMemory?.maybeOffer();
     const last = among(LAST, text);
-    if (last) return last.act();
+    if (last) return last.act(text);
     const firstWords = takeAwaitedName(heard.trim());
     if (firstWords) void window.KTCopilot?.handleSpeech(firstWords);
-    return firstWords !== null;
+    // A no that answers nobody needs no answer.
+    return firstWords !== null || isCalledOff(text);
   },
 };
 

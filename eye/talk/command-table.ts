@@ -2,6 +2,7 @@ import { isOverheard } from '../../browser/hearing.ts';
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
 import { isCalledOff, readReply } from '../../lib/speech/answers.ts';
+import { ENDS_DRIVE, givesUp } from '../../lib/speech/ending.ts';
 import type { Phrases } from '../../lib/speech/phrases.ts';
 import { type Clause, findWhole, placeOf, readSentence, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
 import { isOnTheRoad } from '../../lib/speech/sightings.ts';
@@ -61,10 +62,6 @@ const IT = '(?: (?:it|that|this|(?:the|my) (?:route|navigation)))?';
 const endsIt: Command['hear'] = (sentence, said) =>
   wanted(new RegExp(`^(?:wait )?(?:cancel|end)(?:,? (?:cancel|end))*${IT}$`, 'i'))(sentence, said) ??
   ordered(new RegExp(`^(?:wait )?stop(?:,? stop)*${IT}$`, 'i'))(sentence, said);
-/** "I don't want to go there anymore" */
-const givesUp = ({ act, words }: Clause) =>
-  (act === 'forbids' && /^(?:(?:go|drive|head) there|(?:the |any )?(?:directions|navigation|guidance))(?: anymore| any more| now| today)?$/i.test(words)) ||
-  (act === 'wants' && /^(?:stop (?:taking|driving|leading|guiding|bringing|navigating) (?:me|us)\b.*|stop (?:the )?guidance|forget (?:about )?(?:the|this|my) (?:route|navigation|drive|trip))$/i.test(words));
 
 const NOT_THERE = /^\W*(?:(?:no|wait|oh|korvel)\W+)*(?:not (?:that|this|there)(?: one| place)?|wrong (?:one|place|way))\W*$/i;
 
@@ -211,9 +208,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'stop-navigation',
-    hear: wanted(
-      thing('stop|end|cancel|finish|exit|quit|turn off|switch off|stop giving', '(?:nav|navigation|navigating|drive|driving|route|trip|directions)(?: home| to .+)?'),
-    ),
+    hear: wanted(ENDS_DRIVE),
     run: (doing) => doing.safely('stopNavigation', () => endRoute(doing)),
   },
   {

@@ -131,6 +131,22 @@ test('who misses a turn, with a weak signal, gets a new way to the same place, a
   expect(farFrom({ lat: endLat, lng: endLng }, chosen.dest)).toBeLessThan(100);
 });
 
+test('a turn that a phone call has held up is called anew when it is over', async ({ app }) => {
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  const { line, turns } = await setOff(app, 'Hazel Grill');
+  const { text, metres } = turns[1]!;
+  const track = driveAlong(line);
+  const at = track.findIndex((reading) => farFrom(reading, measure(line).at(metres)) < 75);
+  await app.drive(track.slice(0, at));
+  const said = app.heard.length;
+  await app.page.evaluate(() => speechSynthesis.pause());
+  await app.drive(track.slice(at, at + 5));
+  await app.page.evaluate(() => speechSynthesis.resume());
+  await app.drive(track.slice(at + 5, at + 8));
+  expect(app.heard.slice(said).filter(({ cut }) => !cut).map((line) => line.text)).toContainEqual(expect.stringContaining(text));
+});
+
 test('who misses a turn and drives on beside the route gets a new way, also by a phone that tells no speed', async ({ app }) => {
   await app.phone.moveTo(home);
   await enterDrive(app);
