@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { isCalledOff, isFalseAlarm, readHelpReply, readReply } from './answers.ts';
 
 test.each([
-  ['yes', ['please', 'please hurry', 'oh god yes', 'yes hurry', 'uh huh', 'mm-hmm', 'I guess so', 'I think so', 'yes you can', 'yes and avoid tolls', 'yes, I would like that', 'that would be very kind', 'yes, that one', 'yes, go there', "let's go", 'good idea', "yes, let's stop", 'ok go', "yes if it's on the way", "if it's on the way", 'yes but not Starbucks']],
+  ['yes', ['please', 'please hurry', 'oh god yes', 'yes hurry', 'uh huh', 'mm-hmm', 'I guess so', 'I think so', 'yes you can', 'yes and avoid tolls', 'yes, I would like that', 'that would be very kind', 'yes, that one', 'yes, go there', "let's go", 'good idea', "yes, let's stop", 'ok go', "yes if it's on the way", "if it's on the way", 'yes but not Starbucks', 'cool', 'okay cool', 'cool thanks', 'sounds great', 'fine']],
   ['no', ['absolutely not', 'hell no', 'yeah no', 'of course not', 'no way', "no, I already got some", "no I don't", "I don't want that", 'no, to work', 'thank you']],
   [null, ['Korvel', 'now', 'so', 'he did not', 'no one told me', 'yes and then he left', 'no, she is bleeding', "I can't", "let's stop", 'but not me', 'check, please']],
 ] as const)('%s is said in many ways', (answer, said) => {
@@ -13,7 +13,7 @@ test.each([
   ['yes', ['yes, call someone', 'yes my leg is broken', 'help!', 'call 911', 'no, but he does', 'not me, my wife', 'hurry', 'no wait yes']],
   ['no', ["yes I'm fine", "no, I'm fine, take me home", 'yeah no', 'absolutely not', "no, we're okay", 'no, take me to work', 'no, just a flat tire']],
   ['unclear', ["no he's not okay", 'no, my leg', 'no, it hurts', "no, it's really bad", 'oh no, oh no', 'no, she is bleeding']],
-  [null, ['it hurts', 'how far is it']],
+  [null, ['it hurts', 'how far is it', 'good', 'okay cool', 'that sounds great']],
 ] as const)('who is asked about help says %s in many ways', (answer, said) => {
   expect(said.filter((words) => readHelpReply(words) !== answer)).toEqual([]);
 });

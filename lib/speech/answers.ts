@@ -89,7 +89,6 @@ const YES = [
   'why not',
   'let us go|do? {that}?',
   'good|great idea',
-  'sounds good',
   'that? would be {also}* very? great|good|nice|lovely|kind|wonderful|perfect|helpful',
   '{we} would {also}* like|love that|it|to',
   '{we} do|am|would',
@@ -100,10 +99,13 @@ const YES = [
   '{deed} {that}',
   'take|bring {me} to? {that}',
   'if|when it|that|one|there is {also}* one? on|along {the}* way|route',
-  'perfect|great|alright|lovely|brilliant',
+  'alright',
   'sure thing',
   'the nearest|closest one?',
 ];
+
+/** They accept an offer. Who is asked whether they need help may say so of anything. */
+const PRAISE = ['that? is|sounds? {also}* very? perfect|great|lovely|brilliant|cool|good|nice|fine|awesome|excellent|wonderful|amazing|fantastic'];
 
 const says = (rows: string[], ...around: string[]) => {
   const phrase = onlyPhrases(...rows, ...AROUND, ...around);
@@ -111,11 +113,12 @@ const says = (rows: string[], ...around: string[]) => {
   const own = onlyPhrases(...rows);
   return (words: string) => phrase.test(words) && (!idle.test(words) || own.test(words));
 };
-const [callsOff, callsFalse, declines, agrees, agreesPlainly] = [
+const [callsOff, callsFalse, declines, agrees, accepts, agreesPlainly] = [
   says(CALL_OFF),
   says(FALSE_ALARM, ...ASKING),
   says(NO),
   says(YES, ...URGING),
+  says([...YES, ...PRAISE], ...URGING),
   says(PLAIN_YES),
 ];
 
@@ -160,7 +163,7 @@ const isThanks = (words: string) => /\bthank/i.test(words) && onlyAround.test(wo
 export function readAnswer(said: string): 'yes' | 'no' | null {
   const words = wordsOf(said);
   if (declines(words) || isThanks(words)) return 'no';
-  return agrees(words) ? 'yes' : null;
+  return accepts(words) ? 'yes' : null;
 }
 
 const BEGINS = '^(?:(?:oh|uh|um|well|hell|heck|god|my|okay|ok|please|actually|korvel|hey) )*';
@@ -195,6 +198,7 @@ export function readHelpReply(said: string): 'yes' | 'no' | 'unclear' | null {
   if (HURRIES.test(words) || YES_AFTER_ALL.test(words)) return 'yes';
   if (/^(?:oh (?:my god |god )?no ?)+$/i.test(words)) return 'unclear';
   const answer = readAnswer(said) ?? (callsFalse(words) ? 'no' : null);
+  if (answer === 'yes' && !agrees(words)) return null;
   if (answer || BEGINS_YES.test(words)) return answer ?? 'yes';
   if (!BEGINS_NO.test(words) && !ENDS_NO.test(words)) return null;
   const isOver = IS_LITTLE.test(words) || clauses.every((clause) => clause.act !== 'tells' || callsFalse(wordsOf(clause.words)));

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { isCalledOff, isFalseAlarm, isPlainYes, readAnswer } from './answers.ts';
 import { corrected } from './correction.ts';
-import { readSentence } from './sentence.ts';
+import { placeNamed, readSentence } from './sentence.ts';
 
 const route = (said: string) => {
   const wish = readSentence(said).route;
@@ -244,3 +244,11 @@ test.each([
   ['take me home, make it quick', 'take me home, make it quick'],
   ['call 911, oh no, stop', 'call 911, oh no, stop'],
 ])('%j means %j', (said, meant) => expect(corrected(said)).toBe(meant));
+
+test.each([
+  ['no, to work', 'work'],
+  ['cheap pizza', 'the nearest cheap pizza'],
+  ['good', null],
+  ['okay cool', null],
+  ['the cheapest', null],
+])('who is asked where to and says %j names %s', (said, place) => expect(placeNamed(said)).toBe(place));
