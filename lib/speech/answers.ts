@@ -1,6 +1,7 @@
 import { onlyPhrases } from './phrases.ts';
 import { plainWords } from './plain-words.ts';
 import { readSentence } from './sentence.ts';
+import { isSettled, readHelp } from './trouble.ts';
 
 /** Said around an answer, and none by themselves. */
 const AROUND = [
@@ -53,6 +54,8 @@ const FALSE_ALARM = [
   'nobody is|was|got hurt|injured',
   'no one is|was|got hurt|injured',
   'there? is? no|not {the}* emergency',
+  'no help|{rescue} is? {needed}',
+  '{the}* help|{rescue} is|are? not {needed}',
   'it|that? was? by mistake|accident',
 ];
 const NO = [
@@ -196,6 +199,8 @@ export function readHelpReply(said: string): 'yes' | 'no' | 'unclear' | null {
   const { help, clauses } = readSentence(said);
   if (help === 'called' || FOR_OTHERS.test(words)) return 'yes';
   if (HURRIES.test(words) || YES_AFTER_ALL.test(words)) return 'yes';
+  // "Somebody already called 911"
+  if (clauses.some(isSettled) && clauses.every((clause) => isSettled(clause) || !readHelp(clause))) return 'no';
   if (/^(?:oh (?:my god |god )?no ?)+$/i.test(words)) return 'unclear';
   const answer = readAnswer(said) ?? (callsFalse(words) ? 'no' : null);
   if (answer === 'yes' && !agrees(words)) return null;

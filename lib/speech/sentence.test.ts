@@ -196,6 +196,12 @@ test.each([
   ['the hero of that book was stabbed', null],
   ['help me with the radio', null],
   ['no emergency here', null],
+  ['no help needed', null],
+  // It may have been "No! Help!"
+  ['no help', 'likely'],
+  ['somebody already called 911', null],
+  ['the ambulance is already here', null],
+  ["the ambulance is here but she's not breathing", 'likely'],
   ["I don't need an ambulance", null],
   ['he had a stroke in the nineties', null],
   ['is he hurt?', null],

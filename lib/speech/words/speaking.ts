@@ -61,6 +61,7 @@ export const SPEAKING = {
   /** What a question of the Eye offers to do. */
   deed: `do, save, report, find, check, start, get, show, send, reply, respond, open, take me, get me, find me, show me`,
   that: `it, that, one, so, there, them, the nearest one, the closest one, the nearest, the closest`,
+  needed: `needed, required, necessary, wanted`,
   /** What is about to be sent. */
   written: `it, that, this, one, message, text, text message, reply, answer, anything, thing`,
   /** "I am not …" declines an offer. */
