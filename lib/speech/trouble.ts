@@ -178,8 +178,10 @@ export function isSettled({ act, words }: Clause): boolean {
   const rest = SETTLED.after(words);
   return rest !== null && !readHelp({ act: 'tells', words: rest, isWish: false });
 }
-/** "She needs help with her taxes" */
-const FOR_THINGS = /\bhelp with\b/i;
+/** "She needs help with her taxes", "I want a police car" */
+const FOR_THINGS = /\bhelp with\b|\bwants? an? (?:police|fire) (?:car|truck|engine)\b/i;
+/** "I can't find my daughter's shoes" */
+const OWNER = /(?<=\bfind (?:my|our|the) )\w+'s (?=\w)/gi;
 
 /** "I'm freezing to death, turn on the heat": whoever wants another air in the car has no other trouble with it. */
 const WANTS_AIR = phrases(
@@ -270,7 +272,7 @@ function hearHelp(clause: Clause): 'called' | 'likely' | null {
   if (isCall(clause, signs)) return isPlain && !CHORE.test(words) && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';
   if (PLEA.test(words)) return 'likely';
   if (act === 'asks') return null;
-  const own = words.replace(BESIDE, '');
+  const own = words.replace(BESIDE, '').replace(OWNER, '');
   const isHeard =
     (isPlain && (FIRST_CRY.test(words) || (own === words ? signs : signsIn(own)).has(TROUBLES))) ||
     (signs.has(REPORTS) && !FOR_THINGS.test(words)) ||

@@ -184,7 +184,7 @@ export const TROUBLE = {
   helpless: `baby, toddler, newborn, kid, child, little one, son, daughter, dog`,
   /** Whoever speaks of these, anywhere in what they say, tells of nothing that has just happened here. */
   fiction: `
-    referee, ref, penalty, quarterback, goalkeeper, striker, episode, novel, plot, character, playlist, my dream, a dream, last summer, last winter,
+    referee, ref, bad guy, bad guys, penalty, quarterback, goalkeeper, striker, episode, novel, plot, character, playlist, my dream, a dream, last summer, last winter,
     last spring, last fall, last year, years ago, when i was, as a child, as a kid`,
   /** "Let me out here" */
   alighting: `here, right here, over here, there, over there, at, by, near, on, in front`,
