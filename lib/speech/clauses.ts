@@ -15,7 +15,7 @@ export interface Clause {
 const HESITATION = onlyPhrases('{hesitating}');
 const GREETING = phrases('{greeting}');
 /** "Car is on fire" calls nobody, and "no help is coming" says no to nothing. */
-const AS_IT_STANDS = /^car (?:mode|has|will|does|did|(?:is|was) (?!there\b|it\b|this\b|that\b))|^no (?:help|ambulance|police|doctor) (?:is|are|has|came|here)\b/i;
+const AS_IT_STANDS = /^car (?:mode|has|will|does|did|(?:is|was) (?!there\b|it\b|this\b|that\b))|^no (?:one|(?:help|ambulance|police|doctor) (?:is|are|has|came|here))\b/i;
 const POLITE_END =
   /(?:[\s,]+(?:please|thanks|thank you|(?:hey )?korvel(?: eye)?)|, ?(?:okay|ok)| (?<!\b(?:my|our|an?|the|to|for|oh|your|his|her) )(?:dear|darling|sweetheart|buddy|mate|pal|dude))$/i;
 const PLEASE = /\bplease\b/i;

@@ -200,6 +200,8 @@ test.each([
   // It may have been "No! Help!"
   ['no help', 'likely'],
   ['somebody already called 911', null],
+  ['no one needs help', null],
+  ['the police have been shot', 'likely'],
   ['the ambulance is already here', null],
   ["the ambulance is here but she's not breathing", 'likely'],
   ["I don't need an ambulance", null],

@@ -168,11 +168,16 @@ const isElsewhere = (words: string) => FIGURE.test(words) || IN_YEAR.test(words)
 const HARMLESS = phrases('…* let|drop {me} out|off {alighting}', '…* call|phone|ring my|our doctor');
 /** It is there already, or nobody needs it: "somebody already called 911", "the ambulance is here" */
 const SETTLED = phrases(
-  '{the}* help|doctor|{rescue} is|are|was|were? not {needed}',
-  '{the}* help|doctor|{rescue} is|are|has|have|just {also}|already* here|there|coming|arrived|on|with',
-  '{person}|i|we {also}|already* has|have? {also}|already* called|phoned|rung {the}* help|doctor|{rescue}',
+  '{the}* {rescuers} is|are|was|were? not {needed}',
+  '{the}* {rescuers} is|are|has|have|just {also}|already* here|there|coming|arrived',
+  '{the}* {rescuers} is|are {also}|already* on the|its|their|his|her way',
+  '{the}* {rescuers} has|have {also}|already* been called',
+  "{the}* help's|ambulance's {also}|already* here|there|coming",
+  "{the}* help's|ambulance's {also}|already* on the|its way",
+  '{person}|i|we {also}|already* has|have? {also}|already* called|phoned|rung for? {the}* {rescuers}',
+  '{we} {also}|already* have|got help',
 );
-const DECLINED = phrases('no? {the}* help|doctor|{rescue}');
+const DECLINED = phrases('no? {the}* {rescuers}');
 export function isSettled({ act, words }: Clause): boolean {
   if (act === 'forbids') return DECLINED.test(words);
   const rest = SETTLED.after(words);

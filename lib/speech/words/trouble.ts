@@ -7,6 +7,8 @@ export const TROUBLE = {
     rescue crew, rescue helicopter, emergency, emergency service, emergency number, emergency operator, emergency crew, emergency call,
     emergency contact, emergency help, medical help, medical assistance, medical attention, medical aid, first aid, authorities, sos, sos call,
     mayday, 911, poison control, suicide hotline, 999, 112, ambulance service, police department`,
+  /** Who has been called, or is there. */
+  rescuers: `{rescue}, help, doctor, paramedics, medics, ambulances, cops, police officers, firefighters, doctors`,
   /** They come as well, but are also called for less. */
   helper: `help, roadside assistance, breakdown service, roadside help, doctor, assistance, helicopter, rescuing, someone, somebody, anyone, anybody`,
   /** Enough to say. */
