@@ -22,7 +22,7 @@ test.each([
 
 test.each([
   [true, ['oh no, cancel', 'uh cancel', 'hey, stop that', 'wait stop', 'can you cancel that', 'I want to cancel', 'end it', 'false alarm, sorry', "no it's fine, false alarm"]],
-  [true, ['oops, cancel', 'can you cancel the SOS', 'stop the emergency call', "don't call 911", "don't call them", 'just kidding', 'we are all fine', "nobody's hurt", 'that was the radio', "we don't need any help", 'canceled', 'no help needed', 'the police are not needed']],
+  [true, ['oops, cancel', 'can you cancel the SOS', 'stop the emergency call', "don't call 911", "don't call them", 'just kidding', 'we are all fine', "nobody's hurt", 'that was the radio', "we don't need any help", 'canceled', "don't call", "no don't call", 'no SOS please', 'no, no ambulance', 'no help needed', 'the police are not needed']],
   [true, ['yes cancel', 'cancel it I was talking to my kids', 'I think that was a false alarm', "sorry, I didn't mean that", "no don't, cancel it", "we're okay, we don't need help"]],
   [false, ["don't cancel", "please don't cancel it", "no no don't you dare cancel that", "it's not a false alarm", "no, he's hurting me", "cancel my appointment, I can't breathe"]],
   // Of somebody who is hurt, and to them
@@ -31,7 +31,7 @@ test.each([
   [false, ["it's okay, it's okay", 'everything is okay', "she's fine", 'it was an accident', "I didn't mean to"]],
   // Cries at somebody else
   [false, ["don't stop", "don't, please don't", 'oh my god no', 'no no no please', 'please stop it']],
-  [false, ['help needed', 'no help', 'no help is coming', 'okay', 'yes', 'thank you', 'please', 'wait', 'sorry', 'hurry', 'an accident', 'cancel my meeting', "I'm not okay", 'help me']],
+  [false, ['help needed', 'no, ambulance!', 'No! Help needed!', 'no help', 'no help is coming', 'okay', 'yes', 'thank you', 'please', 'wait', 'sorry', 'hurry', 'an accident', 'cancel my meeting', "I'm not okay", 'help me']],
 ])('an SOS is taken back (%s)', (isBack, said) => {
   expect(said.filter((words) => isFalseAlarm(words) !== isBack)).toEqual([]);
 });

@@ -37,6 +37,8 @@ const FALSE_ALARM = [
   'cancel|stop|end|abort|undo {the}* emergency? sos|alarm|alert|emergency|call|countdown|message',
   // "Don't call the police" may be said by whom the driver fears.
   'do not {also}* call|ring|alert|notify|tell|send|get|start {the}* emergency? ambulance|911|999|sos|alarm|alert|call|anyone|anybody|them|it|that|help',
+  'do not {also}* call|ring|alert|notify|send',
+  'no ambulance|sos|alarm|alert|call',
   'turn|switch it|that off',
   '{we} {also}* take it|that back',
   '{we} did|do not {also}* say|call help|sos|that|for? help?',
@@ -136,7 +138,7 @@ export const isCalledOff = (said: string): boolean => callsOff(wordsOf(said));
 /** What takes back whatever else is said with it, unless it is forbidden or about something else. */
 const TAKES_BACK = /\b(?:cancel(?! (?:the|my|our|your|his|her) (?!sos|alarm|alert|call|emergency|countdown))|false alarm)\b/i;
 const KEEPS =
-  /\b(?:not|never|nobody|dare)(?: (?:you|dare|let|him|her|it|them|anyone|anybody|want|need|going|ever|please|to|me|us|even|try|just|an?|the))* (?:cancel|false alarm)\b|\bis no false alarm\b/i;
+  /\b(?:not|never|nobody|dare)(?: (?:you|dare|let|him|her|it|them|anyone|anybody|want|need|going|ever|please|to|me|us|even|try|just|an?|the))* (?:cancel|false alarm)\b|\bis no false alarm\b|\bno[,.!]+ (?:an? )?(?:ambulance|sos|help|emergency)\b/i;
 
 /** "No!" and "stop!" may be cried at an attacker: they count when they are said once and alone. */
 const BARE = /^(?:(?:no|nope|nah|stop|do|not|it|that|oh|please|god|my|hey|wait)\b *)+$/i;
