@@ -2,12 +2,13 @@ import { byId } from '../browser/dom.ts';
 import { heardAs } from '../browser/hearing.ts';
 import { canListen, listen, type Listener, prepareToHear } from '../browser/recognition.ts';
 import { holdLines, saidLately } from '../browser/speech.ts';
-import { whoSpoke } from '../lib/speech/echo.ts';
+import { isFalseAlarm } from '../lib/speech/answers.ts';
+import { besides, whoSpoke } from '../lib/speech/echo.ts';
 import type { answersTo } from '../lib/speech/overheard.ts';
 import { continued, isUnfinished } from '../lib/speech/unfinished.ts';
 import { namesEye, withoutWakeWords } from '../lib/speech/wake-words.ts';
 import { app, page } from './app.ts';
-import { show, unshow } from './shown.ts';
+import { isSosStarting, show, unshow } from './shown.ts';
 import { askInWriting } from './typed-question.ts';
 import { hush, speak } from './voice.ts';
 
@@ -16,6 +17,8 @@ const HEARD_MS = 8000;
 /** In a loud car some engines never find an end, and other lines wait for it. */
 const LONGEST_REQUEST_MS = 15_000;
 const LAST_WORDS_MS = 1500;
+/** Loudspeakers of cars are late, and engines take their time. */
+const ECHO_MS = 1000;
 /** A question may close by itself. */
 const WATCH_MS = 500;
 const PAUSE_MS = 4000;
@@ -87,6 +90,11 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
   const isMeant = (words: string) =>
     mine.isWanted || namesEye(words) || isAnswer(words, Date.now()) || isUnfinished(words) || Boolean(app().isEyeCommand?.(words));
   const takeHeard = (words: string) => heardAs(mine.isWanted || namesEye(words) ? 'called' : 'overheard', () => take(words));
+  const takeOver = (words: string) => {
+    mine.end();
+    takeHeard(words);
+  };
+  const openedAt = Date.now();
   session = mine;
   button?.classList.add('listening');
   if (isWanted) show(LISTENING, 0);
@@ -95,20 +103,26 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
       onWords(words) {
         const heard = continued(begun, words);
         if (!words || !isWaited() || !isMeant(heard)) return;
-        if (isUnfinished(heard)) {
+        // An SOS that counts down waits for nobody's second half.
+        if (isUnfinished(heard) && !isSosStarting()) {
           begun = heard;
           clearTimeout(finishing);
           finishing = setTimeout(() => listener?.conclude(), PAUSE_MS);
           return;
         }
-        mine.end();
-        takeHeard(heard);
+        takeOver(heard);
       },
       onDrowned(words) {
+        if (isSosStarting()) {
+          // "Cancel" was also the Eye's own last word, and no turn may keep the driver's from being heard.
+          const own = besides(words, Date.now() - openedAt < ECHO_MS ? saidLately : saidLately.slice(-1));
+          if (isFalseAlarm(own)) takeOver(own);
+          return;
+        }
         const speaker = whoSpoke(words, saidLately);
         if (speaker === 'page' || !isWaited() || (speaker === 'driver' && !isMeant(words))) return;
+        if (speaker === 'driver') return takeOver(continued(begun, words));
         mine.end();
-        if (speaker === 'driver') return takeHeard(continued(begun, words));
         show(AGAIN);
         speak(AGAIN, { isAside: true, onSaid: () => session ?? ((mine.isWanted || isOpen()) && listenTo(mine.isWanted, isOpen, isAnswer)) });
       },

@@ -27,16 +27,20 @@ const HELD = 'kt-held';
 const entry = () => (history.state ?? {}) as Entry;
 const heldBy = () => (entry().held === HELD ? (entry().above ?? 1) : 0);
 
-/** Set while Back would pass over the page's entry. */
-const PASSED_OVER = 'kt_back_passes_over';
+/**
+ * Set while a page holds Back. Its entry alone isn't enough: browsers pass over one that was added without a touch, and a
+ * second Back comes before the first one's driver is led forward again.
+ */
+const HOLDS = 'kt_holds_back';
 
-const isPassingOverDrive = () => tabStore.readText(PASSED_OVER) !== null && isDriveUnderWay();
+/** Whatever page Back reaches then leads on into the drive. */
+const isHeldByDrive = () => tabStore.readText(HOLDS) !== null && isDriveUnderWay();
 
 // Before all others that listen for Back.
 window.addEventListener('popstate', (event) => {
   if (!isAddressOfAnotherPage()) return;
   event.stopImmediatePropagation();
-  if (isPassingOverDrive()) history.forward();
+  if (isHeldByDrive()) history.forward();
   else openPageOfAddress();
 });
 
@@ -68,10 +72,11 @@ export function installPhoneBack(layers: Layer[]): void {
     const canBeFirm = heldBy() > 0 && !entry().isFirm && isAnsweringTouch();
     if (isOpen && (isMissing || canBeFirm)) history.pushState({ held: HELD, above: heldBy() + 1, isFirm: isAnsweringTouch() }, '');
     else if (!isOpen && heldBy()) move(-heldBy());
-    if (heldBy()) keepHere();
     last = { address: location.href, heldBy: heldBy() };
-    if (heldBy() && !entry().isFirm) tabStore.writeText(PASSED_OVER, '1');
-    else tabStore.remove(PASSED_OVER);
+    if (last.heldBy) {
+      keepHere();
+      tabStore.writeText(HOLDS, '1');
+    } else tabStore.remove(HOLDS);
   };
 
   window.addEventListener('popstate', () => {
@@ -97,9 +102,9 @@ export function installPhoneBack(layers: Layer[]): void {
   document.addEventListener('click', () => setTimeout(refresh), true);
 }
 
-/** Leads a driver on who meant to stay with their drive: until the first touch, nothing on its page can hold Back. */
+/** For the pages around the map. */
 export function leadBackToDrive(): void {
   const [page] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  if (page?.type === 'back_forward' && isPassingOverDrive()) history.forward();
-  else tabStore.remove(PASSED_OVER);
+  if (page?.type === 'back_forward' && isHeldByDrive()) history.forward();
+  else tabStore.remove(HOLDS);
 }

@@ -63,6 +63,8 @@ const endsIt: Command['hear'] = (sentence, said) =>
   wanted(new RegExp(`^(?:wait )?(?:cancel|end)(?:,? (?:cancel|end))*${IT}$`, 'i'))(sentence, said) ??
   ordered(new RegExp(`^(?:wait )?stop(?:,? stop)*${IT}$`, 'i'))(sentence, said);
 
+const NOT_THERE = /^\W*(?:(?:no|wait|oh|korvel)\W+)*(?:not (?:that|this|there)(?: one| place)?|wrong (?:one|place|way))\W*$/i;
+
 /** The way to a place is wanted, in such words. */
 const leading =
   (begins: RegExp): Command['hear'] =>
@@ -265,7 +267,7 @@ export const COMMANDS: Command[] = [
     name: 'cancel-something',
     hear: (sentence, said) =>
       app().routeGet?.()?.active && new Set(sentence.clauses.map(({ words }) => words.toLowerCase())).size === 1
-        ? (endsIt(sentence, '') ?? (givesUp(sentence.clauses[0]!) || (hasJustSetOut() && isCalledOff(said)) ? [] : null))
+        ? (endsIt(sentence, '') ?? (givesUp(sentence.clauses[0]!) || (hasJustSetOut() && (isCalledOff(said) || NOT_THERE.test(said))) ? [] : null))
         : null,
     run: (doing) =>
       askDriver('Should I end the route?', {

@@ -537,10 +537,10 @@ test.each([true, false])('a choice between places leaves the map at once only fo
   expect(events.includes('screenShow search')).toBe(!active);
 });
 
-test('never mind, just after setting out, is about that way', async () => {
+test.each(['never mind', 'wait, not that one'])('%s, just after setting out, is about that way', async (said) => {
   eyeCommand('take me to Mill Pond');
   await vi.advanceTimersByTimeAsync(7000);
-  eyeCommand('never mind');
+  eyeCommand(said);
   expect(events.at(-1)).toBe('“Should I end the route?”');
 });
 

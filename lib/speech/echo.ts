@@ -3,11 +3,18 @@ const OWN_WORDS = 0.6;
 
 const wordsOf = (text: string) => text.toLowerCase().match(/[\w']+/g) ?? [];
 
+/** What a microphone heard besides the page's own lines. */
+export function besides(heard: string, lines: string[]): string {
+  const said = new Set(wordsOf(lines.join(' ')));
+  return wordsOf(heard)
+    .filter((word) => !said.has(word))
+    .join(' ');
+}
+
 /** Whether a microphone heard the page's own lines, somebody else, or both at once. */
 export function whoSpoke(heard: string, lines: string[]): 'page' | 'driver' | 'both' {
   const words = wordsOf(heard);
-  const said = new Set(wordsOf(lines.join(' ')));
-  const foreign = words.filter((word) => !said.has(word)).length;
+  const foreign = wordsOf(besides(heard, lines)).length;
   if (!foreign) return 'page';
   return foreign / words.length >= OWN_WORDS ? 'driver' : 'both';
 }

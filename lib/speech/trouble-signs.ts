@@ -55,14 +55,18 @@ class Words {
 
 let known: Map<string, Set<string>> | undefined;
 
-/** The kinds of each phrase. They are read when they are first needed. */
+/** The kinds of each phrase, and none for what is only the beginning of one. They are read when they are first needed. */
 function kindsByPhrase(): Map<string, Set<string>> {
   if (known) return known;
   known = new Map();
   for (const [kind, list] of Object.entries(TROUBLE)) {
     for (const phrase of listed(list).flatMap(spelledOut)) {
-      const stems = phrase.split(' ').filter((word) => !marksOf.has(word) && !between.has(word)).map(stemOf).join(' ');
-      known.set(stems, (known.get(stems) ?? new Set()).add(`{${kind}}`));
+      const stems = phrase.split(' ').filter((word) => !marksOf.has(word) && !between.has(word)).map(stemOf);
+      for (const [at] of stems.entries()) {
+        const beginning = stems.slice(0, at + 1).join(' ');
+        if (!known.has(beginning)) known.set(beginning, new Set());
+      }
+      known.get(stems.join(' '))?.add(`{${kind}}`);
     }
   }
   return known;
@@ -82,7 +86,6 @@ export interface Signs {
 }
 
 const MOST_WORDS = 30;
-const LONGEST_PHRASE = 4;
 /** So many other words may stand between two that belong together. */
 const APART = 2;
 const DENIALS = ['not', 'cannot'];
@@ -91,8 +94,10 @@ export function signsIn(text: string): Signs {
   const words = new Words(text);
   const { stems } = words;
   for (let from = 0; from < Math.min(stems.length, MOST_WORDS); from += 1) {
-    for (let to = from + 1; to <= Math.min(stems.length, from + LONGEST_PHRASE); to += 1) {
-      for (const kind of kindsByPhrase().get(stems.slice(from, to).join(' ')) ?? []) words.add(kind, from, to);
+    let phrase = stems[from]!;
+    for (let to = from + 1; kindsByPhrase().has(phrase); to += 1) {
+      for (const kind of kindsByPhrase().get(phrase)!) words.add(kind, from, to);
+      phrase += ` ${stems[to]}`;
     }
   }
 

@@ -10,13 +10,15 @@ const BEGUN = wholePhrases(
   '{go} {to} {the}* {near}',
   '{find}|report {me}? for?',
   '{find} {me}? for? {the}* {near}',
-  'call|phone|send|get {me}?',
 );
 
 const TO_PLACE = phrases('{lead} {me}? {to}', '{go} {to}', '{way} to');
 
+/** "Call …", but "don't call" is all that somebody has to say. */
+const CALLS = /^\W*(?:(?:please|oh|god|quick|korvel|eye|hey)\W+)*(?:call|phone|send|get)(?: me| an?| the)?\W*$/i;
+
 /** Drivers look at the road in the middle of a sentence, and the engine takes that for its end. */
-export const isUnfinished = (said: string): boolean => BEGUN.test(readClauses(said).at(-1)?.words ?? '');
+export const isUnfinished = (said: string): boolean => CALLS.test(said) || BEGUN.test(readClauses(said).at(-1)?.words ?? '');
 
 /** The same of a way, of which only the place is missing. */
 export const lacksPlace = (said: string): boolean => isUnfinished(said) && TO_PLACE.test(readClauses(said).at(-1)!.words);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { pointAt } from '../../lib/geo.ts';
-import { continued } from '../../lib/speech/unfinished.ts';
+import { continued, isUnfinished } from '../../lib/speech/unfinished.ts';
 import { announcementFor, landmarkOf, sightsAmong } from './landmarks.ts';
 import { chooseThreat, normalizeType } from './reflex-voice.ts';
 import { tripRequest } from './trip-words.ts';
@@ -18,6 +18,12 @@ test.each([
   ['open music', null],
 ])('%j asks the Eye for %j', (said, command) => {
   expect(wokenCommand(said)).toBe(command);
+});
+
+test('only what lacks its end is waited for', () => {
+  const begun = ['take me to the', 'call', 'please get me', 'call an'];
+  const whole = ["don't call", "don't send", 'no, send', 'yes, call', 'take me home', 'cancel', 'call 911'];
+  expect([...begun, ...whole].filter(isUnfinished)).toEqual(begun);
 });
 
 test('a sentence that was broken off is finished, or given up for another', () => {

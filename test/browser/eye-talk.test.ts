@@ -90,9 +90,12 @@ test('help that nobody can give by voice becomes an emergency call', async ({ ap
   await app.until(() => app.page.isVisible('#kt-sos-countdown'));
   // Its seconds begin when the driver has heard of it, and can be heard.
   await app.until(() => isListening(app));
-  await app.pass(3.5);
+  await app.pass(2);
   await app.phone.say('yes');
-  await app.phone.say('oh no, cancel');
+  // Into a turn that is being called.
+  await app.page.evaluate(() => window.ktSpeakOnce!('In 800 feet, turn left onto Canal Road.', { isUrgent: true }));
+  await app.pass(1);
+  await app.phone.say('cancel');
   await hears(app, 'SOS cancelled.');
   await app.pass(6);
   expect(app.backend.faults.received.map(({ path }) => path)).not.toContain('/sos/alert');

@@ -57,6 +57,12 @@ test('from an empty phone to a guided drive: search, compare, start', async ({ a
   expect(started.body).toMatchObject({ routeId: selectedRoute!.routeId, context: { calmStart: true } });
   expect(selectedRoute!.name).toBe(second);
 
+  // A second Back may come before the first one is answered.
+  const isBackOnMap = app.page.evaluate(() => new Promise<void>((done) => addEventListener('popstate', () => location.pathname === '/kt' && done(), { capture: true })));
+  await app.page.evaluate(() => history.go(-2));
+  await isBackOnMap;
+  expect(await app.page.evaluate(() => window.KTNav!.active)).toBe(true);
+
   // The map came into the picker's own window, and gives it back, also after it was loaded again.
   await app.page.reload();
   await app.arrive('/kt');

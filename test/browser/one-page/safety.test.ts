@@ -127,7 +127,7 @@ test('a hazard is reported by voice where the driver saw it, however late it is 
   await app.pass(5);
   expect(await pill()).toBe(before);
 
-  await report();
+  await command('report a pothole');
   await app.page.getByRole('button', { name: 'Pothole' }).tap();
   await app.screenshot('one-page-hazard-card');
   app.backend.faults.set('/community-hazards', { status: 503 }, 1);
@@ -137,11 +137,12 @@ test('a hazard is reported by voice where the driver saw it, however late it is 
   expect([await pill(), questions()]).toEqual([before, 1]);
 
   // Whoever says what it is needs one yes.
+  await app.drive(standAt(driveAlong(route!)[40]!, 3));
   await command('report debris');
   await app.until(() => app.heard.some(({ text }) => text === 'Opening hazard report for debris. Please confirm before submitting.'));
   await app.pass(6);
   await app.phone.say('yes');
-  await app.until(async () => (await app.page.textContent('#ktToast')) === '✓ debris reported', 60);
+  await app.until(async () => (await app.page.evaluate(told)) === '✓ debris reported');
 
   // Its longest word leaves a limit to be read.
   const [limit, eye] = await app.page.evaluate(() => {
