@@ -1,5 +1,6 @@
 import { heardAs, isCalled, isOverheard } from '../../browser/hearing.ts';
 import { isFalseAlarm, readAnswer } from '../../lib/speech/answers.ts';
+import { mayNeedHelp } from '../../lib/speech/overheard.ts';
 import { isQuestion, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
 import { tellsOfDanger } from '../../lib/speech/sightings.ts';
 import { lacksPlace } from '../../lib/speech/unfinished.ts';
@@ -36,7 +37,7 @@ function readHeard(said: string): Sentence {
   const sentence = readSentence(said, isCalled());
   if (!isOverheard()) return sentence;
   const { help, route } = sentence;
-  return { ...sentence, help: help && 'likely', route: route && { ...route, isPlain: false } };
+  return { ...sentence, help: help && mayNeedHelp(said) ? 'likely' : null, route: route && { ...route, isPlain: false } };
 }
 
 /** Whoever may need help comes before all else that they have said. */
@@ -144,7 +145,7 @@ const eyeCommand = (said: string): Result =>
 function isEyeCommand(said: string): boolean {
   if (isSosStarting()) return isFalseAlarm(said);
   const sentence = readSentence(said);
-  if (sentence.help) return true;
+  if (isCalled() ? sentence.help : mayNeedHelp(said)) return true;
   const isWanted = sentence.clauses.length > 0 && sentence.clauses.every(({ act }) => act === 'wants');
   return isWanted && !sentence.isCompany && heardAs('overheard', () => COMMANDS.some(({ hear }) => hear(sentence, said)));
 }

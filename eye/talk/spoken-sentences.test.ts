@@ -592,6 +592,18 @@ test.each([
 });
 
 test.each([
+  ["Yes, I'm going to the coast", 'overheard', false],
+  ['I think so', 'overheard', false],
+  ['yes', 'overheard', true],
+  ['I think so', 'called', true],
+] as const)('who was only overheard and is asked about help says "%s" (%s): SOS %s', async (said, how, isStarted) => {
+  const { heardAs } = await import('../../browser/hearing.ts');
+  heardAs('overheard', () => eyeCommand('he is not breathing'));
+  heardAs(how, () => eyeCommand(said));
+  expect(events.includes('sosTrigger')).toBe(isStarted);
+});
+
+test.each([
   ['cancel', true],
   ['yes, end it', true],
   ['absolutely not', false],

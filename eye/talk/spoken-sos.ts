@@ -1,6 +1,8 @@
 import { say } from '../../browser/page-voice.ts';
 import { isSpeaking, onLineEnd, saidLately } from '../../browser/speech.ts';
+import { isCalled, isOverheard } from '../../browser/hearing.ts';
 import { isFalseAlarm, readHelpReply } from '../../lib/speech/answers.ts';
+import { readOverheardReply } from '../../lib/speech/overheard.ts';
 import { app } from '../app.ts';
 import { listenForAnswer } from '../microphone.ts';
 import { dropQuestion } from '../question.ts';
@@ -28,7 +30,9 @@ function makeWay(): void {
 /** Whoever may need it is asked; what else they wanted is done once they need none. */
 export function offerHelp(share: Share, otherwise?: () => void): void {
   makeWay();
-  share.ask('Do you need help? Should I start an SOS?', startSos, { no: otherwise, read: readHelpReply, isVital: true });
+  const isForOthers = isOverheard();
+  const read = (said: string) => (isForOthers && !isCalled() ? readOverheardReply : readHelpReply)(said);
+  share.ask('Do you need help? Should I start an SOS?', startSos, { no: otherwise, read, isVital: true });
 }
 
 /** Who watches the road learns of it, also from a muted Eye, and has all the seconds after that to stop it. */

@@ -1,6 +1,7 @@
 import { onlyPhrases } from './phrases.ts';
 import { plainWords } from './plain-words.ts';
 import { readSentence } from './sentence.ts';
+import { isSettled, readHelp } from './trouble.ts';
 
 /** Said around an answer, and none by themselves. */
 const AROUND = [
@@ -36,6 +37,8 @@ const FALSE_ALARM = [
   'cancel|stop|end|abort|undo {the}* emergency? sos|alarm|alert|emergency|call|countdown|message',
   // "Don't call the police" may be said by whom the driver fears.
   'do not {also}* call|ring|alert|notify|tell|send|get|start {the}* emergency? ambulance|911|999|sos|alarm|alert|call|anyone|anybody|them|it|that|help',
+  'do not {also}* call|ring|alert|notify|send',
+  'no ambulance|sos|alarm|alert|call',
   'turn|switch it|that off',
   '{we} {also}* take it|that back',
   '{we} did|do not {also}* say|call help|sos|that|for? help?',
@@ -53,6 +56,8 @@ const FALSE_ALARM = [
   'nobody is|was|got hurt|injured',
   'no one is|was|got hurt|injured',
   'there? is? no|not {the}* emergency',
+  'no help|{rescue} is? {needed}',
+  '{the}* help|{rescue} is|are? not {needed}',
   'it|that? was? by mistake|accident',
 ];
 const NO = [
@@ -89,7 +94,6 @@ const YES = [
   'why not',
   'let us go|do? {that}?',
   'good|great idea',
-  'sounds good',
   'that? would be {also}* very? great|good|nice|lovely|kind|wonderful|perfect|helpful',
   '{we} would {also}* like|love that|it|to',
   '{we} do|am|would',
@@ -100,10 +104,13 @@ const YES = [
   '{deed} {that}',
   'take|bring {me} to? {that}',
   'if|when it|that|one|there is {also}* one? on|along {the}* way|route',
-  'perfect|great|alright|lovely|brilliant',
+  'alright',
   'sure thing',
   'the nearest|closest one?',
 ];
+
+/** They accept an offer. Who is asked whether they need help may say so of anything. */
+const PRAISE = ['that? is|sounds? {also}* very? perfect|great|lovely|brilliant|cool|good|nice|fine|awesome|excellent|wonderful|amazing|fantastic'];
 
 const says = (rows: string[], ...around: string[]) => {
   const phrase = onlyPhrases(...rows, ...AROUND, ...around);
@@ -111,11 +118,12 @@ const says = (rows: string[], ...around: string[]) => {
   const own = onlyPhrases(...rows);
   return (words: string) => phrase.test(words) && (!idle.test(words) || own.test(words));
 };
-const [callsOff, callsFalse, declines, agrees, agreesPlainly] = [
+const [callsOff, callsFalse, declines, agrees, accepts, agreesPlainly] = [
   says(CALL_OFF),
   says(FALSE_ALARM, ...ASKING),
   says(NO),
   says(YES, ...URGING),
+  says([...YES, ...PRAISE], ...URGING),
   says(PLAIN_YES),
 ];
 
@@ -130,7 +138,7 @@ export const isCalledOff = (said: string): boolean => callsOff(wordsOf(said));
 /** What takes back whatever else is said with it, unless it is forbidden or about something else. */
 const TAKES_BACK = /\b(?:cancel(?! (?:the|my|our|your|his|her) (?!sos|alarm|alert|call|emergency|countdown))|false alarm)\b/i;
 const KEEPS =
-  /\b(?:not|never|nobody|dare)(?: (?:you|dare|let|him|her|it|them|anyone|anybody|want|need|going|ever|please|to|me|us|even|try|just|an?|the))* (?:cancel|false alarm)\b|\bis no false alarm\b/i;
+  /\b(?:not|never|nobody|dare)(?: (?:you|dare|let|him|her|it|them|anyone|anybody|want|need|going|ever|please|to|me|us|even|try|just|an?|the))* (?:cancel|false alarm)\b|\bis no false alarm\b|\bno[,.!]+ (?:an? )?(?:ambulance|sos|help|emergency)\b/i;
 
 /** "No!" and "stop!" may be cried at an attacker: they count when they are said once and alone. */
 const BARE = /^(?:(?:no|nope|nah|stop|do|not|it|that|oh|please|god|my|hey|wait)\b *)+$/i;
@@ -160,7 +168,7 @@ const isThanks = (words: string) => /\bthank/i.test(words) && onlyAround.test(wo
 export function readAnswer(said: string): 'yes' | 'no' | null {
   const words = wordsOf(said);
   if (declines(words) || isThanks(words)) return 'no';
-  return agrees(words) ? 'yes' : null;
+  return accepts(words) ? 'yes' : null;
 }
 
 const BEGINS = '^(?:(?:oh|uh|um|well|hell|heck|god|my|okay|ok|please|actually|korvel|hey) )*';
@@ -193,8 +201,11 @@ export function readHelpReply(said: string): 'yes' | 'no' | 'unclear' | null {
   const { help, clauses } = readSentence(said);
   if (help === 'called' || FOR_OTHERS.test(words)) return 'yes';
   if (HURRIES.test(words) || YES_AFTER_ALL.test(words)) return 'yes';
+  // "Somebody already called 911"
+  if (clauses.some(isSettled) && clauses.every((clause) => isSettled(clause) || !readHelp(clause))) return 'no';
   if (/^(?:oh (?:my god |god )?no ?)+$/i.test(words)) return 'unclear';
   const answer = readAnswer(said) ?? (callsFalse(words) ? 'no' : null);
+  if (answer === 'yes' && !agrees(words)) return null;
   if (answer || BEGINS_YES.test(words)) return answer ?? 'yes';
   if (!BEGINS_NO.test(words) && !ENDS_NO.test(words)) return null;
   const isOver = IS_LITTLE.test(words) || clauses.every((clause) => clause.act !== 'tells' || callsFalse(wordsOf(clause.words)));

@@ -14,8 +14,8 @@ export interface Clause {
 
 const HESITATION = onlyPhrases('{hesitating}');
 const GREETING = phrases('{greeting}');
-/** "Car is on fire" calls nobody. */
-const AS_IT_STANDS = /^car (?:mode|has|will|does|did|(?:is|was) (?!there\b|it\b|this\b|that\b))/i;
+/** "Car is on fire" calls nobody, and "no help is coming" says no to nothing. */
+const AS_IT_STANDS = /^car (?:mode|has|will|does|did|(?:is|was) (?!there\b|it\b|this\b|that\b))|^no (?:one|(?:help|ambulance|police|doctor) (?:is|are|has|came|here))\b/i;
 const POLITE_END =
   /(?:[\s,]+(?:please|thanks|thank you|(?:hey )?korvel(?: eye)?)|, ?(?:okay|ok)| (?<!\b(?:my|our|an?|the|to|for|oh|your|his|her) )(?:dear|darling|sweetheart|buddy|mate|pal|dude))$/i;
 const PLEASE = /\bplease\b/i;
@@ -72,6 +72,9 @@ const FORBIDS = phrases(
   'there? is? no need to|for?',
   'no {rescue}|{harm}|{accident}',
 );
+/** "No help needed", "no, no help, thanks"; but "no, help!" and "no no help" are cries. */
+const NEEDS_NONE =
+  /^(?:(?:oh|okay|ok|hey|well|korvel|eye|yes|yeah|no|nope|nah|thanks|thank you)[\s,]+)*no (?:more )?(?:help|assistance|ambulance|police|doctor|sos) (?:(?:is|was) )?(?:needed|required|necessary|wanted)\b|^(?:(?:oh|okay|ok|no|nope|nah), )*no help(?:,? (?:thanks|thank you))?$/i;
 /** "No, gas" doesn't do without it. */
 const NO_PAUSE = /^no, /i;
 const WISHES = phrases(
@@ -188,6 +191,7 @@ function withoutEnd(text: string): string {
 }
 
 function readClause(part: string, isQuestion: boolean, isPolite: boolean): Clause | null {
+  if (NEEDS_NONE.test(part)) return { act: 'forbids', words: part.slice(part.toLowerCase().lastIndexOf('no ')), isWish: false, isPolite };
   const said = withoutEnd(AS_IT_STANDS.test(part) || (FORBIDS.test(part) && !NO_PAUSE.test(part)) ? part : without(part, GREETING));
   const clause = (act: Clause['act'], words: string, isWish = false): Clause => ({ act, words, isWish, isPolite });
   const text = withoutPolite(said);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { answersTo } from './overheard.ts';
+import { answersTo, mayNeedHelp, readOverheardReply } from './overheard.ts';
 
 const SECOND = 1000;
 
@@ -27,4 +27,21 @@ test('who may need help is heard whatever was said before', () => {
 test('a question of others is over after some seconds, and what is final takes a plain yes', () => {
   const hears = answersTo({ isFinal: true });
   expect([hears('go ahead', 0), hears('are you cold', SECOND), hears('yes', 9 * SECOND)]).toEqual([false, false, true]);
+});
+
+test.each([
+  [true, ["he isn't breathing", 'my chest hurts', 'somebody help', 'we just crashed', "I fell and I can't get up", "my wife's collapsed", 'the engine is on fire']],
+  [false, ['I broke my arm in third grade', 'a plane crashed in Alaska', 'she hit me first', 'there was an accident on the highway', 'he was stabbed']],
+  [false, ['you should call the police if it happens again', "he's going to hit somebody one day", "I can't talk right now I'm driving", 'can you call the doctor']],
+  [false, ["I can't find my daughter's shoes", 'I want a police car for my birthday', 'no help needed', 'somebody already called 911']],
+])('of what is said to others, trouble is what is so now (%s)', (isTrouble, said) => {
+  expect(said.filter((words) => mayNeedHelp(words) !== isTrouble)).toEqual([]);
+});
+
+test.each([
+  ['yes', ['yes', 'Yes! Yes, please!', 'yeah, hurry', 'help!', 'call 911', 'yes, my leg is broken']],
+  ['no', ['no', "no, we're fine", 'no help needed']],
+  [null, ["Yes, I'm going to San Francisco", 'yes she did', 'please', 'okay', 'good', 'sure', 'of course', 'I hope so', 'I think so', 'oh no, oh no', 'yes, he broke his leg last winter']],
+] as const)('an offer of help to who may only have talked takes %s for what it is', (answer, said) => {
+  expect(said.filter((words) => readOverheardReply(words) !== answer)).toEqual([]);
 });

@@ -1,6 +1,39 @@
-import { isCalledOff, isPlainYes, readReply } from './answers.ts';
-import { phrases } from './phrases.ts';
+import { isCalledOff, isPlainYes, readHelpReply, readReply } from './answers.ts';
+import { onlyPhrases, phrases } from './phrases.ts';
 import { plainWords } from './plain-words.ts';
+import { readSentence } from './sentence.ts';
+import { readHelp } from './trouble.ts';
+
+const NOW = phrases('…* {ongoing}');
+const PAST = phrases('…* {past}');
+const ENDS_PAST = /\w{2}(?<!e)ed\b/i;
+/** "You should call the police if it happens again" is advice for another time. */
+const NOT_YET = phrases('…* {anotherDay}', 'you should', '…* call|phone|ring the doctor');
+/** "My wife's collapsed" */
+const IS_DONE = /'s \w+ed\b/i;
+const isStory = (words: string) => NOT_YET.test(words) || (!NOW.test(words) && !IS_DONE.test(words) && (PAST.test(words) || ENDS_PAST.test(words)));
+
+/**
+ * Whether somebody may need help whose words were meant for others: people in a car tell each other of much that is over.
+ * Whoever is in trouble says that it is so now.
+ */
+export function mayNeedHelp(said: string): boolean {
+  const { help, clauses } = readSentence(said);
+  return help === 'called' || (help === 'likely' && clauses.some((clause) => readHelp(clause) && !isStory(clause.words)));
+}
+
+const YES_ALONE = onlyPhrases('yes|yeah|yep|yup|please|korvel|eye|oh|my|god|now|hurry|quick|quickly');
+const SAYS_YES = /\b(?:yes|yeah|yep|yup)\b/i;
+
+/**
+ * An answer to whether they need help, where that was asked for overheard words: a yes that goes on about something else
+ * is meant for others, too.
+ */
+export function readOverheardReply(said: string): ReturnType<typeof readHelpReply> {
+  if (SAYS_YES.test(said) && YES_ALONE.test(said.replace(/[.!?]+/g, ' '))) return 'yes';
+  const reply = readHelpReply(said);
+  return reply === 'no' || mayNeedHelp(said) ? reply : null;
+}
 
 /** So long after a question a yes still answers it. */
 const REPLIES_WITHIN_MS = 5000;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { isCalledOff, isFalseAlarm, isPlainYes, readAnswer } from './answers.ts';
 import { corrected } from './correction.ts';
-import { readSentence } from './sentence.ts';
+import { placeNamed, readSentence } from './sentence.ts';
 
 const route = (said: string) => {
   const wish = readSentence(said).route;
@@ -196,6 +196,14 @@ test.each([
   ['the hero of that book was stabbed', null],
   ['help me with the radio', null],
   ['no emergency here', null],
+  ['no help needed', null],
+  // It may have been "No! Help!"
+  ['no help', 'likely'],
+  ['somebody already called 911', null],
+  ['no one needs help', null],
+  ['the police have been shot', 'likely'],
+  ['the ambulance is already here', null],
+  ["the ambulance is here but she's not breathing", 'likely'],
   ["I don't need an ambulance", null],
   ['he had a stroke in the nineties', null],
   ['is he hurt?', null],
@@ -244,3 +252,11 @@ test.each([
   ['take me home, make it quick', 'take me home, make it quick'],
   ['call 911, oh no, stop', 'call 911, oh no, stop'],
 ])('%j means %j', (said, meant) => expect(corrected(said)).toBe(meant));
+
+test.each([
+  ['no, to work', 'work'],
+  ['cheap pizza', 'the nearest cheap pizza'],
+  ['good', null],
+  ['okay cool', null],
+  ['the cheapest', null],
+])('who is asked where to and says %j names %s', (said, place) => expect(placeNamed(said)).toBe(place));

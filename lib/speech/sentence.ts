@@ -53,6 +53,8 @@ function wishIn(clauses: Clause[], isCalled: boolean): RouteWish | null {
 }
 
 const GOODS = onlyPhrases('{fine}|{the}', '{goods}', 'instead');
+/** "Good", "the cheapest" */
+const PRAISE = onlyPhrases('{fine}|{the}', 'instead');
 
 /** What somebody names who was asked where to: "no, to work", "pizza". */
 export function placeNamed(said: string): string | null {
@@ -61,7 +63,7 @@ export function placeNamed(said: string): string | null {
   if (help || !only || others.length || only.act === 'asks' || only.act === 'forbids') return null;
   const place = placeAlone(only, true);
   if (place) return placeOf(place);
-  return GOODS.test(only.words) ? placeOf({ name: placeSelling(only.words) ?? only.words, isNearest: true }) : null;
+  return GOODS.test(only.words) && !PRAISE.test(only.words) ? placeOf({ name: placeSelling(only.words) ?? only.words, isNearest: true }) : null;
 }
 
 /** They want to know something, not to be led somewhere or to have something done. */

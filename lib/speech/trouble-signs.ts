@@ -112,6 +112,8 @@ export function signsIn(text: string): Signs {
       words.where(name).some(({ from, to }) => {
         const isNear = from <= at + apart || (step === 1 && words.joins.some((join) => join > at && from >= join && from <= join + apart));
         if (step && (from < at || !isNear)) return false;
+        // "I can't talk, I'm driving"
+        if (isDenial(before) && stems.slice(at, from).includes('i')) return false;
         // "He is not hurt"
         if (!isDenial([name]) && !isDenial(before) && denied.some((not) => not >= (step ? at : from) && not <= from)) return false;
         return goesOn(row, step + 1, to);

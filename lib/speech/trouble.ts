@@ -108,6 +108,7 @@ const TROUBLES = rows(
   '{stranger} break|smash window|door',
   'i|we ongoing hide',
   'not {free}',
+  'not help|ambulance come|here',
 );
 
 /** "Call an ambulance", "somebody get a doctor" */
@@ -165,8 +166,27 @@ const IN_YEAR = /\bin (?:19|20)\d\d\b/;
 const isElsewhere = (words: string) => FIGURE.test(words) || IN_YEAR.test(words) || (!NOW.test(words) && OVER.test(words));
 /** "Let me out at the corner", "call my doctor" */
 const HARMLESS = phrases('…* let|drop {me} out|off {alighting}', '…* call|phone|ring my|our doctor');
-/** "She needs help with her taxes" */
-const FOR_THINGS = /\bhelp with\b/i;
+/** It is there already, or nobody needs it: "somebody already called 911", "the ambulance is here" */
+const SETTLED = phrases(
+  '{the}* {rescuers} is|are|was|were? not {needed}',
+  '{the}* {rescuers} is|are|has|have|just {also}|already* here|there|coming|arrived',
+  '{the}* {rescuers} is|are {also}|already* on the|its|their|his|her way',
+  '{the}* {rescuers} has|have {also}|already* been called',
+  "{the}* help's|ambulance's {also}|already* here|there|coming",
+  "{the}* help's|ambulance's {also}|already* on the|its way",
+  '{person}|i|we {also}|already* has|have? {also}|already* called|phoned|rung for? {the}* {rescuers}',
+  '{we} {also}|already* have|got help',
+);
+const DECLINED = phrases('no? {the}* {rescuers}');
+export function isSettled({ act, words }: Clause): boolean {
+  if (act === 'forbids') return DECLINED.test(words);
+  const rest = SETTLED.after(words);
+  return rest !== null && !readHelp({ act: 'tells', words: rest, isWish: false });
+}
+/** "She needs help with her taxes", "I want a police car" */
+const FOR_THINGS = /\bhelp with\b|\bwants? an? (?:police|fire) (?:car|truck|engine)\b/i;
+/** "I can't find my daughter's shoes" */
+const OWNER = /(?<=\bfind (?:my|our|the) )\w+'s (?=\w)/gi;
 
 /** "I'm freezing to death, turn on the heat": whoever wants another air in the car has no other trouble with it. */
 const WANTS_AIR = phrases(
@@ -237,7 +257,7 @@ export function helpIn(clauses: Clause[], place?: string): 'called' | 'likely' |
 /** Whether somebody calls for help, or only may need it. */
 export function readHelp(clause: Clause): 'called' | 'likely' | null {
   const help = clause.words.length > LONGEST ? null : hearHelp(clause);
-  return help && !HARMLESS.test(clause.words) ? help : null;
+  return help && !HARMLESS.test(clause.words) && (clause.act === 'forbids' || !isSettled(clause)) ? help : null;
 }
 
 /** Who is short of breath leaves out that they speak of themselves: "can't move", "been stabbed" */
@@ -246,7 +266,8 @@ const OF_ONESELF = /^(?:can not|been|am|feel|feeling|fell|crashed|lost|got|havin
 function hearHelp(clause: Clause): 'called' | 'likely' | null {
   const { act, isWish } = clause;
   const words = OF_ONESELF.test(clause.words) ? `I ${clause.words}` : clause.words;
-  if (act === 'forbids') return LIVING.test(words) ? 'likely' : null;
+  // "No help" may have been "no! Help!"
+  if (act === 'forbids') return LIVING.test(words) || /^no help$/i.test(words) ? 'likely' : null;
   if ((isWish && (DEATH.test(words) || LEAP.test(words))) || ORDERED.test(words)) return 'likely';
   const isPlain = act !== 'asks' && !isWish;
   const reason = (act === 'wants' || isWish) && CALL_FIRST.after(words);
@@ -256,7 +277,7 @@ function hearHelp(clause: Clause): 'called' | 'likely' | null {
   if (isCall(clause, signs)) return isPlain && !CHORE.test(words) && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';
   if (PLEA.test(words)) return 'likely';
   if (act === 'asks') return null;
-  const own = words.replace(BESIDE, '');
+  const own = words.replace(BESIDE, '').replace(OWNER, '');
   const isHeard =
     (isPlain && (FIRST_CRY.test(words) || (own === words ? signs : signsIn(own)).has(TROUBLES))) ||
     (signs.has(REPORTS) && !FOR_THINGS.test(words)) ||

@@ -9,7 +9,7 @@ import type { GuidanceTick } from '../../lib/guidance/guidance-packet.ts';
 import { isPlainYes, readAnswer } from '../../lib/speech/answers.ts';
 import { dictated, isDoubtful } from '../../lib/speech/dictation.ts';
 import { whoSpoke } from '../../lib/speech/echo.ts';
-import { answersTo } from '../../lib/speech/overheard.ts';
+import { answersTo, mayNeedHelp } from '../../lib/speech/overheard.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
 import { callsEye } from '../../lib/speech/wake-words.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
@@ -139,7 +139,7 @@ const isForEye = (words: string, text = '') => callsEye(words) && readAnswer(wor
 /** The others in the car may talk on meanwhile. */
 async function isYesSaid(): Promise<boolean> {
   const isAnswer = answersTo({ isFinal: true });
-  const concernsEye = (words: string) => isForEye(words) || readSentence(words).help !== null;
+  const concernsEye = (words: string) => isForEye(words) || mayNeedHelp(words);
   const said = await hear(
     ANSWER_MS,
     (words) => (concernsEye(words) || isAnswer(words, Date.now()) ? words : undefined),
@@ -203,7 +203,7 @@ async function offerReply({ senderId }: UnreadMessage): Promise<void> {
   const text = await messageToSend();
   if (!text) return;
   // Whoever tells a friend of it may need help themselves.
-  if (readSentence(text).help) eye().offerHelp?.();
+  if (mayNeedHelp(text)) eye().offerHelp?.();
   const clientId = `voice_${Date.now()}_${randomDigits(5)}`;
   try {
     const body = { recipientId: senderId, text, voiceReply: true, clientId };

@@ -61,6 +61,14 @@ export const SPEAKING = {
   /** What a question of the Eye offers to do. */
   deed: `do, save, report, find, check, start, get, show, send, reply, respond, open, take me, get me, find me, show me`,
   that: `it, that, one, so, there, them, the nearest one, the closest one, the nearest, the closest`,
+  /** What is over, besides all that ends in "-ed". */
+  past: `
+    was, were, had, did, got, hit, broke, fell, ran, drove, cut, shot, went, came, took, stole, threw, bit, lost, found, blew, sank, caught, slid,
+    burnt, said, told, saw, left, made, died, gave, thought, knew, felt, kept, beat, fought, stood, sat, tore, flew, swept, spun, froze, drank, ate`,
+  /** Whoever says one of these tells of what is so now. */
+  ongoing: `
+    is, am, are, can not, will not, does not, do not, have, has, just, still, now, keeps, keep, feel, feels, need, needs, hurts, smell, god, help`,
+  needed: `needed, required, necessary, wanted`,
   /** What is about to be sent. */
   written: `it, that, this, one, message, text, text message, reply, answer, anything, thing`,
   /** "I am not …" declines an offer. */

@@ -7,6 +7,8 @@ export const TROUBLE = {
     rescue crew, rescue helicopter, emergency, emergency service, emergency number, emergency operator, emergency crew, emergency call,
     emergency contact, emergency help, medical help, medical assistance, medical attention, medical aid, first aid, authorities, sos, sos call,
     mayday, 911, poison control, suicide hotline, 999, 112, ambulance service, police department`,
+  /** Who has been called, or is there. */
+  rescuers: `{rescue}, help, doctor, paramedics, medics, ambulances, cops, police officers, firefighters, doctors`,
   /** They come as well, but are also called for less. */
   helper: `help, roadside assistance, breakdown service, roadside help, doctor, assistance, helicopter, rescuing, someone, somebody, anyone, anybody`,
   /** Enough to say. */
@@ -184,7 +186,7 @@ export const TROUBLE = {
   helpless: `baby, toddler, newborn, kid, child, little one, son, daughter, dog`,
   /** Whoever speaks of these, anywhere in what they say, tells of nothing that has just happened here. */
   fiction: `
-    referee, ref, penalty, quarterback, goalkeeper, striker, episode, novel, plot, character, playlist, my dream, a dream, last summer, last winter,
+    referee, ref, bad guy, bad guys, penalty, quarterback, goalkeeper, striker, episode, novel, plot, character, playlist, my dream, a dream, last summer, last winter,
     last spring, last fall, last year, years ago, when i was, as a child, as a kid`,
   /** "Let me out here" */
   alighting: `here, right here, over here, there, over there, at, by, near, on, in front`,
