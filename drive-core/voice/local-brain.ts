@@ -1,4 +1,4 @@
-import { onLineEnd } from '../../browser/speech.ts';
+import { onLineEnd } from '../../browser/voice/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { eyeState } from '../eye/eye-state.ts';
 import { endDrive } from '../navigation/drive-control.ts';
