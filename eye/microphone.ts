@@ -1,7 +1,7 @@
 import { byId } from '../browser/dom.ts';
-import { heardAs } from '../browser/hearing.ts';
-import { canListen, listen, type Listener, prepareToHear } from '../browser/recognition.ts';
-import { holdLines, saidLately } from '../browser/speech.ts';
+import { heardAs } from '../browser/voice/hearing.ts';
+import { canListen, listen, type Listener, prepareToHear } from '../browser/voice/recognition.ts';
+import { holdLines, saidLately } from '../browser/voice/speech.ts';
 import { isFalseAlarm } from '../lib/speech/answers.ts';
 import { besides, whoSpoke } from '../lib/speech/echo.ts';
 import type { answersTo } from '../lib/speech/overheard.ts';

@@ -1,4 +1,4 @@
-import { areLinesHeld, cancelSpeech, isSpeaking, onLineEnd, onLineStart, saidLately, sayLine } from '../browser/speech.ts';
+import { areLinesHeld, cancelSpeech, isSpeaking, onLineEnd, onLineStart, saidLately, sayLine } from '../browser/voice/speech.ts';
 import { app } from './app.ts';
 import { isSosStarting } from './shown.ts';
 

@@ -11,7 +11,7 @@ import {
   sayLine,
   type Speak,
   warmSpeech,
-} from '../browser/speech.ts';
+} from '../browser/voice/speech.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { installVoiceNotice } from '../ui/voice-notice.ts';
 

@@ -1,5 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
-import { cancelSpeech, isSpeaking, sayLine, silenceSpeech } from '../browser/speech.ts';
+import { cancelSpeech, isSpeaking, sayLine, silenceSpeech } from '../browser/voice/speech.ts';
 
 const RATE = 1.05;
 

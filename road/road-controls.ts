@@ -4,7 +4,7 @@ import { kt2 } from '../browser/kt2.ts';
 import { loadMapLibrary } from '../browser/map/map-library.ts';
 import { pace } from '../browser/page/paced-read.ts';
 import { markPage } from '../browser/page/page-marks.ts';
-import { say } from '../browser/page-voice.ts';
+import { say } from '../browser/voice/page-voice.ts';
 import { whenReady } from '../browser/page/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import type { LatLng } from '../lib/geo.ts';

@@ -2,7 +2,7 @@ import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { nextTask } from '../browser/page/next-task.ts';
 import { markPage } from '../browser/page/page-marks.ts';
-import { say } from '../browser/page-voice.ts';
+import { say } from '../browser/voice/page-voice.ts';
 import { whenReady } from '../browser/page/ready.ts';
 import { askJson } from '../browser/requests.ts';
 import { hasPosition, type LngLat } from '../lib/geo.ts';

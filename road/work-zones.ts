@@ -1,7 +1,7 @@
 import { kt2 } from '../browser/kt2.ts';
 import { markPage } from '../browser/page/page-marks.ts';
 import { pacedRead } from '../browser/page/paced-read.ts';
-import { say } from '../browser/page-voice.ts';
+import { say } from '../browser/voice/page-voice.ts';
 import { spokenName } from '../browser/records/driver-name.ts';
 import { hasPosition, type LatLng } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';

@@ -1,4 +1,4 @@
-import { onVoiceAsleep } from '../browser/speech.ts';
+import { onVoiceAsleep } from '../browser/voice/speech.ts';
 import { showToast } from './toast.ts';
 
 /** Long enough for a glance; the speed limit lies below it. */

@@ -1,6 +1,6 @@
 import { byId } from '../../browser/dom.ts';
 import { askAtTap } from '../../browser/compass.ts';
-import { warmSpeech } from '../../browser/speech.ts';
+import { warmSpeech } from '../../browser/voice/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { note } from '../state/diagnostics.ts';
 import { own } from '../state/drive.ts';

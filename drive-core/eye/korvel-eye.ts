@@ -1,5 +1,5 @@
 import { askJson } from '../../browser/requests.ts';
-import { cancelSpeech, sayLine } from '../../browser/speech.ts';
+import { cancelSpeech, sayLine } from '../../browser/voice/speech.ts';
 import { speech } from '../navigation/speech.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive } from '../state/drive.ts';

@@ -1,5 +1,5 @@
 import { byId } from '../../browser/dom.ts';
-import { silenceSpeech } from '../../browser/speech.ts';
+import { silenceSpeech } from '../../browser/voice/speech.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { clockTime } from '../../lib/figures.ts';
 import type { Layer } from '../../ui/phone-back.ts';

@@ -1,5 +1,5 @@
 import { isNextPast, mustCallWait } from '../../browser/journey.ts';
-import { onVoiceWoken } from '../../browser/speech.ts';
+import { onVoiceWoken } from '../../browser/voice/speech.ts';
 import { followsAtOnce } from '../../lib/guidance/phase-wording.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { note } from '../state/diagnostics.ts';

@@ -1,4 +1,4 @@
-import { cancelSpeech, sayLine, warmSpeech } from '../../browser/speech.ts';
+import { cancelSpeech, sayLine, warmSpeech } from '../../browser/voice/speech.ts';
 import { installVoiceNotice } from '../../ui/voice-notice.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, type ReadonlyDrive } from '../state/drive.ts';

@@ -154,7 +154,13 @@ const PICKED = wholePhrases(
   'also',
   ...PICKING.map((picking) => `{greeting}* ${picking} {the}* route|option|number|way? one|two|three|1|2|3|first|second|third one|route|option|way?`),
 );
-const SETS_OUT = wholePhrases('also', '{greeting}* start|begin {the}* navigation|navigating|route|drive|driving|it?', '{greeting}* go', '{greeting}* let us go', 'take me there');
+const SETS_OUT = wholePhrases(
+  'also',
+  '{greeting}* start|begin {the}* navigation|navigating|route|drive|driving|it?',
+  '{greeting}* go',
+  '{greeting}* let us go',
+  'take me there',
+);
 const DURATION_ALONE = onlyPhrases('{around}');
 
 /** The route that a driver chooses, while one is to be chosen. Only who talks to the Eye may just agree. */

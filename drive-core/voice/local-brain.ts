@@ -1,4 +1,4 @@
-import { onLineEnd } from '../../browser/speech.ts';
+import { onLineEnd } from '../../browser/voice/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { eyeState } from '../eye/eye-state.ts';
 import { endDrive } from '../navigation/drive-control.ts';
@@ -71,7 +71,10 @@ const THEN: Intent[] = [
       return true;
     },
   },
-  { phrases: ['nevermind', 'never mind', 'cancel it|that', 'forget it'], act: () => callOff() || true },
+  {
+    phrases: ['nevermind', 'never mind', 'cancel it|that', 'forget it', 'no? not there', 'no? not that one', '{we} have? changed my|our mind'],
+    act: () => callOff() || true,
+  },
   { phrases: ['remember that', 'save that', 'yes remember it', 'yes save it'], act: () => window.KTPassiveMemory?.confirm() ?? false },
   {
     phrases: ['do not remember', 'forget that', "no don't save", 'no do not save', 'dismiss memory'],

@@ -1,7 +1,7 @@
 import { outside } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
-import { prepareToHear } from '../../browser/recognition.ts';
+import { prepareToHear } from '../../browser/voice/recognition.ts';
 import { showToast } from '../../ui/toast.ts';
 import { eyeState, pulse } from '../eye/eye-state.ts';
 import { instructionAhead } from '../navigation/nav-tick.ts';

@@ -1,4 +1,4 @@
-import { silenceSpeech } from '../../browser/speech.ts';
+import { silenceSpeech } from '../../browser/voice/speech.ts';
 import { phrases, wholePhrases } from '../../lib/speech/phrases.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
 import { rows, signsIn } from '../../lib/speech/trouble-signs.ts';

@@ -1,4 +1,4 @@
-import { isCalled } from '../../browser/hearing.ts';
+import { isCalled } from '../../browser/voice/hearing.ts';
 import { app, page } from '../app.ts';
 import { answerQuestion, dropQuestion } from '../question.ts';
 import { asOneRequest, joinRequest } from '../request.ts';

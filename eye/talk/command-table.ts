@@ -1,4 +1,4 @@
-import { isOverheard } from '../../browser/hearing.ts';
+import { isOverheard } from '../../browser/voice/hearing.ts';
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
 import { isCalledOff, readReply } from '../../lib/speech/answers.ts';

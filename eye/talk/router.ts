@@ -1,4 +1,4 @@
-import { heardAs, isCalled, isOverheard } from '../../browser/hearing.ts';
+import { heardAs, isCalled, isOverheard } from '../../browser/voice/hearing.ts';
 import { isFalseAlarm, readAnswer } from '../../lib/speech/answers.ts';
 import { mayNeedHelp } from '../../lib/speech/overheard.ts';
 import { isQuestion, readSentence, type Sentence } from '../../lib/speech/sentence.ts';

@@ -432,7 +432,7 @@ test('the seconds of an SOS count from its line, also on a phone that never tell
 });
 
 test('the question about help ends the way that is looked for, and is heard whatever else is said meanwhile', async () => {
-  const { holdLines } = await import('../../browser/speech.ts');
+  const { holdLines } = await import('../../browser/voice/speech.ts');
   const letSpeak = holdLines();
   eyeCommand('take me to Mill Pond');
   eyeCommand("he's not breathing");
@@ -447,7 +447,7 @@ test('the question about help ends the way that is looked for, and is heard what
 });
 
 test('whoever has not heard the Eye hears it again, be it a question or an answer', async () => {
-  const { saidLately } = await import('../../browser/speech.ts');
+  const { saidLately } = await import('../../browser/voice/speech.ts');
   Object.assign(window.KT2!, { voiceSpeak: (line: string) => void (saidLately.push(line), events.push(line)) });
   for (const said of ['how fast am I going', 'what?', 'where can I get coffee', 'pardon?']) eyeCommand(said);
   const [speed, offer] = ['You are going 31 miles per hour.', 'Should I start a route to the nearest coffee?'];
@@ -485,7 +485,7 @@ test('whoever is guided keeps the map when no place can be found for want of a c
 });
 
 test('a question that has been answered is not asked any more', async () => {
-  const { holdLines } = await import('../../browser/speech.ts');
+  const { holdLines } = await import('../../browser/voice/speech.ts');
   const letSpeak = holdLines();
   eyeCommand("he's not breathing");
   eyeCommand('call 911');
@@ -586,7 +586,7 @@ test.each([
   ['home', '“Should I start a route home?”'],
   ['find me a beer', expect.stringMatching(/^“Should I start a route to /)],
 ])('"%s" that was only overheard asks first', async (said, question) => {
-  const { heardAs } = await import('../../browser/hearing.ts');
+  const { heardAs } = await import('../../browser/voice/hearing.ts');
   heardAs('overheard', () => eyeCommand(said));
   expect(events).toEqual([question]);
 });
@@ -597,7 +597,7 @@ test.each([
   ['yes', 'overheard', true],
   ['I think so', 'called', true],
 ] as const)('who was only overheard and is asked about help says "%s" (%s): SOS %s', async (said, how, isStarted) => {
-  const { heardAs } = await import('../../browser/hearing.ts');
+  const { heardAs } = await import('../../browser/voice/hearing.ts');
   heardAs('overheard', () => eyeCommand('he is not breathing'));
   heardAs(how, () => eyeCommand(said));
   expect(events.includes('sosTrigger')).toBe(isStarted);

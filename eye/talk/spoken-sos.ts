@@ -1,6 +1,6 @@
-import { say } from '../../browser/page-voice.ts';
-import { isSpeaking, onLineEnd, saidLately } from '../../browser/speech.ts';
-import { isCalled, isOverheard } from '../../browser/hearing.ts';
+import { say } from '../../browser/voice/page-voice.ts';
+import { isSpeaking, onLineEnd, saidLately } from '../../browser/voice/speech.ts';
+import { isCalled, isOverheard } from '../../browser/voice/hearing.ts';
 import { isFalseAlarm, readHelpReply } from '../../lib/speech/answers.ts';
 import { readOverheardReply } from '../../lib/speech/overheard.ts';
 import { app } from '../app.ts';

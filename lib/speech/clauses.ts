@@ -127,7 +127,7 @@ const CONDITION = phrases('before|after|when|if|while|since|because|as {pronoun}
 const WANTS_MORE = phrases('{we} {also}* {want}');
 /** Nothing else is put so, unless the words before it lead there: "I want you to take me home" */
 const LEAD_HOME = phrases('{lead} {me} back? home|there|{to}');
-const LEADS_THERE =
+const ASKS_SOMEBODY =
   /(?:^|\s)(?:\w+ly|to|and|or|not|always|never|also|please|just|then|really|can|could|will|would|should|might|must|do|does|did|let|let us|you|he|she|they|it|i|we|who|that|him|her|them|which|people|korvel|eye|car|hey|ok|okay|(?:my|our) \w*(?:wife|husband|son|daughter|mom|mum|dad|mother|father|brother|sister|friend|boss|uncle|aunt))$/i;
 /** "I forgot my bag I need to go home" */
 const HAS_TO_GO = phrases('{we} {also}* need|have|got to {go} back? home|{to}');
@@ -147,7 +147,7 @@ function beginsAnew(before: string, rest: string): boolean {
   if (TELLS_MORE.test(rest) && DEED.test(before))
     return !/\b(?:somewhere|place|if|whether|that|who|what|where|when|which|how|because)$/i.test(before);
   if (LEAD_ME.test(rest) && (STATE.test(before) || OPENING.test(before))) return true;
-  if (/^\w+ (?:me|us)\b/i.test(rest) && LEAD_HOME.test(rest)) return before !== '' && !LEADS_THERE.test(before);
+  if (/^\w+ (?:me|us)\b/i.test(rest) && LEAD_HOME.test(rest)) return before !== '' && !ASKS_SOMEBODY.test(before);
   if (/^(?:i|we) /i.test(rest) && HAS_TO_GO.test(rest)) return TOLD.test(before) && !LEADS_ON.test(before);
   if (CAN_YOU_ANEW.test(rest)) return !LEADS_ON.test(before);
   return JOINS.test(rest) && (JOINED_SUBJECT.test(rest) || JOINED_DEED.test(rest));

@@ -1,7 +1,7 @@
 import { outside } from '../../browser/page/addresses.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { askJson } from '../../browser/requests.ts';
-import { isSpeaking } from '../../browser/speech.ts';
+import { isSpeaking } from '../../browser/voice/speech.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import type { GpsFix } from '../../lib/gps-fix.ts';
 import { announcementFor, type GuideLandmark, landmarkOf, type OwnFeature, type PlaceFeature, sightsAmong } from './landmarks.ts';

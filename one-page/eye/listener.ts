@@ -1,11 +1,11 @@
 import './listener.css';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { heardAs } from '../../browser/hearing.ts';
+import { heardAs } from '../../browser/voice/hearing.ts';
 import { whenReady } from '../../browser/page/ready.ts';
-import { canListen, isListening, listen, type Listener, prepareToHear } from '../../browser/recognition.ts';
+import { canListen, isListening, listen, type Listener, prepareToHear } from '../../browser/voice/recognition.ts';
 import { EYE_KEY } from '../../browser/records/driver-settings.ts';
-import { isSpeaking, saidLately } from '../../browser/speech.ts';
+import { isSpeaking, saidLately } from '../../browser/voice/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { whoSpoke } from '../../lib/speech/echo.ts';

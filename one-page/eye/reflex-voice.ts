@@ -1,5 +1,5 @@
 import { announce } from '../../browser/events.ts';
-import { cancelSpeech, sayLine } from '../../browser/speech.ts';
+import { cancelSpeech, sayLine } from '../../browser/voice/speech.ts';
 
 /** For moments in which a sentence would come too late: one word, at once. The first row with one of its words in the text wins. */
 const TYPES = [

@@ -1,5 +1,5 @@
 import { kt2 } from '../../browser/kt2.ts';
-import { canListen } from '../../browser/recognition.ts';
+import { canListen } from '../../browser/voice/recognition.ts';
 import { withoutCall } from '../../lib/speech/wake-words.ts';
 
 /** The first word found anywhere in the command decides. */

@@ -2,7 +2,7 @@ import './waveform.css';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/page/ready.ts';
-import { isListening } from '../../browser/recognition.ts';
+import { isListening } from '../../browser/voice/recognition.ts';
 
 const MODES = {
   idle: { word: 'Active', dot: '#00ff88', wave: '#00f5ff', moves: false, glow: 'rgba(124,58,237,0.35)' },

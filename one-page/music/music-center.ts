@@ -6,7 +6,7 @@ import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { musicLibrary, musicPlaylists } from '../../browser/records/music-lists.ts';
-import { onLineEnd, onLineStart } from '../../browser/speech.ts';
+import { onLineEnd, onLineStart } from '../../browser/voice/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import type { Track } from '../../lib/media/music.ts';
 import { type AudioPreferences, musicVolume, NORMAL, playlistFor, winnerOf } from './audio-focus.ts';

@@ -1,6 +1,6 @@
 import type { GeoJSONSource, Map as MapInstance } from 'maplibre-gl';
 import { byId } from '../../browser/dom.ts';
-import { sayLine } from '../../browser/speech.ts';
+import { sayLine } from '../../browser/voice/speech.ts';
 import { clockTime } from '../../lib/figures.ts';
 import { bearingBetween, distanceBetween, isPosition, type LatLng, type LngLat } from '../../lib/geo.ts';
 import { prepareLine, type RouteLine } from '../../lib/route/route-line.ts';

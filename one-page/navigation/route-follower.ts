@@ -1,9 +1,9 @@
 import { beginJourney, followerOf, keepJourney, theJourney } from '../../browser/journey.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { say } from '../../browser/page-voice.ts';
+import { say } from '../../browser/voice/page-voice.ts';
 import { forgetPick } from '../../browser/records/destination-pick.ts';
 import { forgetRoute } from '../../browser/records/route-store.ts';
-import { isSpeaking } from '../../browser/speech.ts';
+import { isSpeaking } from '../../browser/voice/speech.ts';
 import { latestPlace } from '../../browser/weak-signal.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import type { GpsFix, PhoneReading } from '../../lib/gps-fix.ts';

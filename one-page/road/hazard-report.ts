@@ -1,6 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { loadMapLibrary } from '../../browser/map/map-library.ts';
-import { canListen, listen, type Listener } from '../../browser/recognition.ts';
+import { canListen, listen, type Listener } from '../../browser/voice/recognition.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
 import { newReportId } from '../../browser/records/known-reports.ts';
 import { sentLater } from '../../browser/records/outbox.ts';
@@ -8,7 +8,7 @@ import { holdPictures, noteReport, releasePictures } from '../../browser/records
 import { notePlace, type ReportPlace } from '../../browser/records/seen-place.ts';
 import { sendWaiting } from '../../browser/records/send-outbox.ts';
 import { shellMap } from '../../browser/map/shell-map.ts';
-import { saidLately } from '../../browser/speech.ts';
+import { saidLately } from '../../browser/voice/speech.ts';
 import { distanceBetween } from '../../lib/geo.ts';
 import { lastsMs } from '../../lib/hazards/kinds.ts';
 import { KNOWN_HAZARD } from '../../lib/known-hazard.ts';

@@ -4,7 +4,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import type { HazardVote } from '../../browser/records/hazard-votes.ts';
 import { isKnownReport, rememberReport } from '../../browser/records/known-reports.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
-import { isSpeaking } from '../../browser/speech.ts';
+import { isSpeaking } from '../../browser/voice/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { hazardLabel } from '../../lib/hazards/kinds.ts';
 import { hazardWarnings } from '../../lib/hazards/warnings.ts';

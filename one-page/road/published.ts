@@ -1,4 +1,4 @@
-import type { Speak } from '../../browser/speech.ts';
+import type { Speak } from '../../browser/voice/speech.ts';
 import type { TrafficControl } from '../../lib/traffic-control.ts';
 import type { HazardEntry } from '../../lib/hazards/kinds.ts';
 import type { SignDetection } from './sign-confirm.ts';

@@ -5,9 +5,9 @@ import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { hasPassphrase, isPassphrase, setPassphrase } from '../../browser/message-passphrase.ts';
 import { whenReady } from '../../browser/page/ready.ts';
-import { say } from '../../browser/page-voice.ts';
-import { canListen, listen, type Listener } from '../../browser/recognition.ts';
-import { isSpeaking } from '../../browser/speech.ts';
+import { say } from '../../browser/voice/page-voice.ts';
+import { canListen, listen, type Listener } from '../../browser/voice/recognition.ts';
+import { isSpeaking } from '../../browser/voice/speech.ts';
 
 const OVERLAY = 'kt-msg-auth-overlay';
 const LEAST_LETTERS = 3;

@@ -2,7 +2,7 @@ import { installInOrder } from '../../browser/install.ts';
 import { mapPage } from '../../browser/map-page.ts';
 import { installDriveTypes } from '../../search/open-drive/drive-types.ts';
 import { installOpenDrive } from '../../search/open-drive/open-drive.ts';
-import { wakeVoiceByTouch } from '../../browser/speech.ts';
+import { wakeVoiceByTouch } from '../../browser/voice/speech.ts';
 import { installData } from '../../shell/data.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
 import { installOutbox } from '../../shell/outbox.ts';

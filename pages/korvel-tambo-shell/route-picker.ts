@@ -5,7 +5,7 @@ import { installPickerLog } from '../../search/picker/picker-log.ts';
 import { installRouteCardComponent } from '../../search/picker/route-card-component.ts';
 import { installRoutePicker } from '../../search/picker/route-picker.ts';
 import { installSideBar } from '../../search/picker/side-bar.ts';
-import { wakeVoiceByTouch } from '../../browser/speech.ts';
+import { wakeVoiceByTouch } from '../../browser/voice/speech.ts';
 import { installData } from '../../shell/data.ts';
 import { installNavRouter } from '../../shell/nav-router.ts';
 import { installOutbox } from '../../shell/outbox.ts';

@@ -1,6 +1,6 @@
-import { showBubble, tell } from '../../browser/page-voice.ts';
-import { canListen, listen, type Listener } from '../../browser/recognition.ts';
-import { isSpeaking } from '../../browser/speech.ts';
+import { showBubble, tell } from '../../browser/voice/page-voice.ts';
+import { canListen, listen, type Listener } from '../../browser/voice/recognition.ts';
+import { isSpeaking } from '../../browser/voice/speech.ts';
 
 const START_AFTER_MS = 850;
 const ANSWER_LIMIT_MS = 14_000;

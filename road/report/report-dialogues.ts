@@ -1,7 +1,7 @@
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { smallPicture } from '../../browser/media/still.ts';
-import { showBubble, tell } from '../../browser/page-voice.ts';
+import { showBubble, tell } from '../../browser/voice/page-voice.ts';
 import { spokenName } from '../../browser/records/driver-name.ts';
 import { newReportId } from '../../browser/records/known-reports.ts';
 import { sentLater } from '../../browser/records/outbox.ts';

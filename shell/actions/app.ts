@@ -1,5 +1,5 @@
 import { kt2 } from '../../browser/kt2.ts';
-import type { Speak } from '../../browser/speech.ts';
+import type { Speak } from '../../browser/voice/speech.ts';
 import type { LatLng, LngLat } from '../../lib/geo.ts';
 
 /** Members that an action only calls, each when the page has it. */

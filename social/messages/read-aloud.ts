@@ -1,8 +1,8 @@
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import { tell } from '../../browser/page-voice.ts';
-import { canListen, isListening, listen, type Listener } from '../../browser/recognition.ts';
-import { areLinesHeld, holdLines, isSpeaking, onLineEnd, saidLately } from '../../browser/speech.ts';
+import { tell } from '../../browser/voice/page-voice.ts';
+import { canListen, isListening, listen, type Listener } from '../../browser/voice/recognition.ts';
+import { areLinesHeld, holdLines, isSpeaking, onLineEnd, saidLately } from '../../browser/voice/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
 import type { GuidanceTick } from '../../lib/guidance/guidance-packet.ts';

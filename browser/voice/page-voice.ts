@@ -1,4 +1,4 @@
-import { kt2 } from './kt2.ts';
+import { kt2 } from '../kt2.ts';
 import { cancelSpeech, sayLine, type Speak } from './speech.ts';
 
 type ShowBubble = (text: string, ms?: number) => void;

@@ -1,4 +1,4 @@
-import { prepareToRead } from '../lib/speech/sentence.ts';
+import { prepareToRead } from '../../lib/speech/sentence.ts';
 import { isSpeaking } from './speech.ts';
 
 interface RecognitionResult {
