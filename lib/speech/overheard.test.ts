@@ -39,7 +39,7 @@ test.each([
 });
 
 test.each([
-  ['yes', ['yes', 'Yes! Yes, please!', 'yeah, hurry', 'help!', 'call 911', 'yes, my leg is broken']],
+  ['yes', ['yes', 'Yes! Yes, please!', 'yeah, hurry', 'yes, start it', 'help!', 'call 911', 'yes, my leg is broken']],
   ['no', ['no', "no, we're fine", 'no help needed']],
   [null, ["Yes, I'm going to San Francisco", 'yes she did', 'please', 'okay', 'good', 'sure', 'of course', 'I hope so', 'I think so', 'oh no, oh no', 'yes, he broke his leg last winter']],
 ] as const)('an offer of help to who may only have talked takes %s for what it is', (answer, said) => {

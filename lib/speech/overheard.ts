@@ -22,7 +22,7 @@ export function mayNeedHelp(said: string): boolean {
   return help === 'called' || (help === 'likely' && clauses.some((clause) => readHelp(clause) && !isStory(clause.words)));
 }
 
-const YES_ALONE = onlyPhrases('yes|yeah|yep|yup|please|korvel|eye|oh|my|god|now|hurry|quick|quickly');
+const YES_ALONE = onlyPhrases('yes|yeah|yep|yup|please|korvel|eye|oh|my|god|now|hurry|quick|quickly', 'do|start {that}');
 const SAYS_YES = /\b(?:yes|yeah|yep|yup)\b/i;
 
 /**

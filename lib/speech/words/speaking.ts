@@ -67,7 +67,8 @@ export const SPEAKING = {
     burnt, said, told, saw, left, made, died, gave, thought, knew, felt, kept, beat, fought, stood, sat, tore, flew, swept, spun, froze, drank, ate`,
   /** Whoever says one of these tells of what is so now. */
   ongoing: `
-    is, am, are, can not, will not, does not, do not, have, has, just, still, now, keeps, keep, feel, feels, need, needs, hurts, smell, god, help`,
+    is, am, are, can not, will not, does not, do not, have, has, just, still, now, keeps, keep, feel, feels, need, needs, hurts, smell, god, help,
+    stopped breathing`,
   needed: `needed, required, necessary, wanted`,
   /** What is about to be sent. */
   written: `it, that, this, one, message, text, text message, reply, answer, anything, thing`,
