@@ -91,8 +91,8 @@ const reported =
     return null;
   };
 
-/** One of the first words, then one of the others, as people say it of things: "open the settings", "stop my route". */
-const thing = (first: string, then: string) => new RegExp(`\\b(?:${first}) (?:(?:me|the|my) )*(?:${then})\\b`, 'i');
+/** One of the first words, then one of the others: "open settings", "start route". */
+const thing = (first: string, then: string) => new RegExp(`\\b(?:${first}) (?:${then})\\b`, 'i');
 
 /** Opens a screen, or tells that there is none. */
 const screen = (name: string, called: string) => (doing: Doing) =>
@@ -145,11 +145,17 @@ function endRoute({ answer }: Doing): void {
 const HAZARDS = new Map(HAZARD_KEYS.flatMap((key) => REPORTED[key].command.map((word) => [word, REPORTED[key].onePageVoice?.type ?? key] as const)));
 const SIGHTING = 'report|there is an?|i see|i see an?';
 /** "Go back to the map", "show me the Eye View" */
-const VIEW = '(?:go|take me) (?:back )?to|show|switch (?:back )?to|return to';
+const VIEW = '(?:go|take(?: me)?) (?:back )?to|show|switch (?:back )?to|return to';
 /** The voice that announces turns */
 const GUIDANCE =
   '(?:navigation|guidance|route|gps|directions?|turn) (?:voice|announcements?|instructions?|sound)|(?:voice|spoken) (?:guidance|navigation|directions|instructions)|guidance';
 const MUSIC = 'music|songs?|audio|tracks?|radio|it';
+/** Whatever it is called: "play some jazz", "play the Rolling Stones" */
+const PLAY_IT = 'play (?:some )?(?!(?:.* )?(?:playlist \\w+|next|previous|messages?|voicemails?|games?|with)\\b)';
+const playsMusic = wanted(new RegExp(`^(?:(?:play|resume|start) (?:(?:some|a) )?(?:${MUSIC})|${PLAY_IT}\\w+(?: music)?|turn (?:on music|music on))\\b`, 'i'));
+const playsNamed = ordered(new RegExp(`^${PLAY_IT}.+$`, 'i'));
+
+const opensContacts = wanted(thing('open|show|view', 'contacts|contact list|people'));
 
 const OTHER_WAY = asked(
   new RegExp(
@@ -197,7 +203,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'guidance-voice',
-    hear: wanted(new RegExp(`^(?:(?:un)?mute (?:(?:the|my) )?(?:${GUIDANCE}|navigation|directions)|(?:turn|switch) (?:off|on|back on) (?:(?:the|my) )?(?:${GUIDANCE})|(?:turn|switch) (?:(?:the|my) )?(?:${GUIDANCE}) (?:off|on|back on)|(?:silence|disable|enable) (?:(?:the|my) )?(?:${GUIDANCE}))$`, 'i')),
+    hear: wanted(new RegExp(`^(?:(?:un)?mute (?:${GUIDANCE}|navigation|directions)|(?:turn|switch) (?:off|on|back on) (?:${GUIDANCE})|(?:turn|switch) (?:${GUIDANCE}) (?:off|on|back on)|(?:silence|disable|enable) (?:${GUIDANCE}))$`, 'i')),
     run({ answer }, [said]) {
       const isOn = /\b(?:on|unmute|enable)\b/i.test(said!);
       const { prefSet, guidanceSpeaks } = app();
@@ -213,7 +219,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'recenter-map',
-    hear: wanted(/^(?:re-?)?center(?: (?:(?:the|my) )?map)?\b/i),
+    hear: wanted(/^(?:re-?)?center(?: map)?\b/i),
     run: (doing) => doing.safely('recenter', () => app().mapRecenter?.()),
   },
   {
@@ -234,13 +240,8 @@ export const COMMANDS: Command[] = [
   { name: 'open-music', hear: wanted(thing('open|show|launch', 'music center|music|player')), run: member('musicCenterOpen', 'music', 'Music is') },
   {
     name: 'play-music',
-    // Other things are started, too.
-    hear: wanted(
-      new RegExp(
-        `^(?:(?:play|resume|start) (?:(?:the|my|some|a) )*(?:${MUSIC})|play (?!playlist)\\w+(?: music)?|turn (?:on (?:the |my )?music|(?:the |my )?music on))\\b`,
-        'i',
-      ),
-    ),
+    // Children are told what to play, too.
+    hear: (sentence, said) => playsMusic(sentence, said) ?? (isOverheard() ? null : playsNamed(sentence, said)),
     run: (doing) =>
       doing.safely('music:play', () => {
         if (player()) void player()!.play();
@@ -250,12 +251,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'pause-music',
-    hear: wanted(
-      new RegExp(
-        `^(?:(?:pause|stop|mute) (?:(?:the|my|this) )*(?:${MUSIC}|talking|speaking|playing)|turn (?:off (?:the |my )?music|(?:the |my )?music off))\\b`,
-        'i',
-      ),
-    ),
+    hear: wanted(new RegExp(`^(?:(?:pause|stop|mute) (?:${MUSIC}|talking|speaking|playing)|turn (?:off music|music off))\\b`, 'i')),
     run: (doing) =>
       doing.safely('music:pause', () => {
         if (player()) player()!.pause();
@@ -279,12 +275,12 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'next-track',
-    hear: wanted(/^(?:next|skip)(?: (?:track|song|this))?\b/i),
+    hear: wanted(/^(?:(?:play|skip to) )?(?:next|skip)(?: (?:track|song|this))?\b/i),
     run: (doing) => doing.safely('music:next', () => (app().musicNext ? app().musicNext!() : click('#kt-music-next'))),
   },
   {
     name: 'prev-track',
-    hear: wanted(/^(?:(?:go )?back (?:a|one) (?:track|song)|(?:prev|previous|back)(?: (?:track|song))?)\b/i),
+    hear: wanted(/^(?:(?:go )?back (?:a|one) (?:track|song)|(?:play )?(?:prev|previous|back)(?: (?:track|song))?)\b/i),
     run: (doing) => doing.safely('music:prev', () => (app().musicPrev ? app().musicPrev!() : click('#kt-music-prev'))),
   },
   {
@@ -301,7 +297,8 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'open-contacts',
-    hear: wanted(/\b(?:open|show|view) (?:contacts|contact list|people)\b/i),
+    // "Show my contacts" asks who is trusted.
+    hear: (sentence, said) => (/\bshow (?:me )?my\b/i.test(said) ? null : opensContacts(sentence, said)),
     run: member('contactsPageOpen', 'contacts', 'Contacts are'),
   },
   {
@@ -343,7 +340,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'guide-on',
-    hear: wanted(/\b(?:(?:enable|turn on|start|activate) (?:the )?guide|guide on)\b/i),
+    hear: wanted(/\b(?:(?:enable|turn on|start|activate) guide|guide on)\b/i),
     run(doing) {
       doing.safely('guideEnable', () => app().guideEnable?.());
       doing.answer(app().guideEnable ? 'Korvel Guide is now active. I will point out landmarks and areas along your route.' : NO_GUIDE);
@@ -351,7 +348,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'guide-off',
-    hear: wanted(/\b(?:(?:disable|turn off|stop|deactivate) (?:the )?guide|guide off)\b/i),
+    hear: wanted(/\b(?:(?:disable|turn off|stop|deactivate) guide|guide off)\b/i),
     run(doing) {
       doing.safely('guideDisable', () => app().guideDisable?.());
       doing.answer(app().guideDisable ? 'Korvel Guide is off.' : NO_GUIDE);
@@ -368,7 +365,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'open-help',
-    hear: asked(/\b(?:(?:open|show) (?:me )?(?:the )?(?:help center|help|how)|(?:open|show|i need) (?:the )?instructions)\b/i),
+    hear: asked(/\b(?:(?:open|show) (?:help center|help|how)|(?:open|show|i need) instructions)\b/i),
     run: (doing) => doing.safely('screenShow:help', () => openScreen('help') || doing.answer('There is no help page here. Ask me what I can do.')),
   },
   { name: 'open-ar', hear: wanted(thing(`open|start|launch|${VIEW}`, 'ar drive|ar|eye view|camera view|camera')), run: screen('ar', 'camera view') },
@@ -420,10 +417,7 @@ export const COMMANDS: Command[] = [
       // Children are told to be quiet, too.
       sentence.clauses.length > 1 || (isOverheard() && !/\b(?:mute|voice)\b/i.test(said))
         ? null
-        : wanted(/\b(?:mute|(?:be )?quiet|silence|stop talking|stop speaking|turn off (?:the |your )?voice|shut up)(?: voice| yourself)?\b/i)(
-            sentence,
-            said,
-          ),
+        : wanted(/\b(?:mute|(?:be )?quiet|silence|stop talking|stop speaking|turn off voice|shut up)(?: voice| yourself)?\b/i)(sentence, said),
     run(doing) {
       doing.answer('Voice muted. Say unmute to restore.');
       setMuted(true);
@@ -433,7 +427,7 @@ export const COMMANDS: Command[] = [
   {
     name: 'unmute-voice',
     hear: (sentence, said) =>
-      wanted(/\b(?:unmute|speak again|restore voice|turn (?:voice|sound) back on)\b/i)(sentence, said) ??
+      wanted(/\b(?:unmute(?: yourself)?|speak again|restore voice|turn (?:voice|sound) back on)\b/i)(sentence, said) ??
       (app()._eyeMuted ? /^\W*(?:you (?:can|may) )?(?:now )?(?:speak|talk)(?: again| now| to me)*\W*$/i.exec(withoutWakeWords(said)) : null),
     run(doing) {
       setMuted(false);

@@ -33,6 +33,8 @@ const mapPage = () => ({
   searchExecuteAutoNav: async ({ name }: { name: string }) => note('route to')(name),
   searchQuery: note('search page for'),
   guidanceSpeaks: note('turns are announced'),
+  musicPlay: () => note('music plays')(),
+  musicNext: () => note('next song')(),
 });
 
 type Reply = { after?: number; status?: number; refuses?: true } | 'offline';
@@ -271,6 +273,19 @@ test.each<[said: string, ...happens: string[]]>([
   ['left or right', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
   ["sorry, I didn't catch that", '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
   ['end the trip', 'navStopRoute', '“Route ended.”'],
+  // Little words change nothing.
+  ['cancel this route', 'navStopRoute', '“Route ended.”'],
+  ['stop our drive', 'navStopRoute', '“Route ended.”'],
+  ['open my contacts', 'opens /korvel-tambo-shell/messages'],
+  ['show my contacts', '“You have no trusted contacts set yet.”'],
+  ['turn on Korvel Guide', '“Korvel Guide is not available here.”'],
+  ['take me back to the map', 'shows map'],
+  ['turn the voice back on', "“I'm back. How can I help?”"],
+  ...['play some jazz', 'play my favorite song', 'play the Rolling Stones'].map((said): [string, string] => [said, 'music plays']),
+  ['play the next song', 'next song'],
+  ['play my playlist two', '“Playlists are not available here.”'],
+  ['play my messages', '“You have no new messages.”'],
+  ['play a game with me', 'asks chat', 'asks copilot', '“An answer.”'],
   ["I don't want to go there anymore", '“Should I end the route?”'],
   ['stop, stop', '“Should I end the route?”'],
   ['I need to stop', '“Want me to find a rest stop nearby?”', 'asks copilot'],

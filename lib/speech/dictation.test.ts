@@ -20,6 +20,7 @@ test.each<[said: string[], text: string, isOver: boolean]>([
   [["I'll print it and send it"], "I'll print it and send it", false],
   [['Sorry, I need to cancel'], 'Sorry, I need to cancel', false],
   [['I will be late', 'okay Korvel, no'], '', true],
+  [['I will be late', 'alright Korvel, no'], '', true],
   [['We had to cancel dinner'], 'We had to cancel dinner', false],
 ])('%j', (said, text, isOver) => {
   expect(said.reduce((so, words) => dictated(so.text, words), { text: '', isOver: false })).toEqual({ text, isOver });

@@ -2,7 +2,7 @@ import { type Clause, findWhole, type Sentence } from './sentence.ts';
 
 /** "End my trip", "turn off the navigation" */
 export const ENDS_DRIVE =
-  /\b(?:stop|end|cancel|finish|exit|quit|turn off|switch off|stop giving) (?:(?:me|the|my) )*(?:nav|navigation|navigating|drive|driving|route|trip|directions)(?: home| to .+)?\b/i;
+  /\b(?:stop|end|cancel|finish|exit|quit|turn off|switch off|stop giving) (?:nav|navigation|navigating|drive|driving|route|trip|directions)(?: home| to .+)?\b/i;
 
 /** "I don't want to go there anymore" */
 export const givesUp = ({ act, words }: Clause) =>

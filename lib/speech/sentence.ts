@@ -71,8 +71,16 @@ export const isQuestion = ({ clauses }: Sentence): boolean => clauses.some(({ ac
 
 const IDLE = phrases('{idle}');
 
+/** Between the words of a command they change nothing: "end this route", "open my contacts", "turn on Korvel Guide". */
+const LITTLE = / (?:me|us|the|this|that|these|those|my|our|your|korvel)(?= )/gi;
+
 /** What a phrase finds in a clause, if that says nothing else: one word that occurs is no command. */
 export function findWhole(words: string, phrase: RegExp, idle: Phrases = IDLE): RegExpExecArray | null {
+  const bare = words.replace(LITTLE, '');
+  return findAlone(words, phrase, idle) ?? (bare === words ? null : findAlone(bare, phrase, idle));
+}
+
+function findAlone(words: string, phrase: RegExp, idle: Phrases): RegExpExecArray | null {
   const heard = phrase.exec(words);
   const isWhole = heard && !without(words.slice(0, heard.index), idle) && !without(words.slice(heard.index + heard[0].length).trim(), idle);
   return isWhole ? heard : null;

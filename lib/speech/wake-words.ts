@@ -1,4 +1,4 @@
-const GREETED = 'hey|hi|hello|yo|there|ok|okay|all ?right|right|so|well|now|oh|um|uh|please|excuse me|listen';
+const GREETED = 'hey|hi|hello|yo|there|ok|okay|all? ?right|right|so|well|now|oh|um|uh|please|excuse me|listen';
 const NAME = 'korvel\\b(?:\\s+eye\\b)?[\\s,.:;!?-]*';
 const CALL = new RegExp(`^\\W*(?:(?:${GREETED})\\W+)*${NAME}`, 'i');
 const ANSWERED_CALL = new RegExp(`^\\W*(?:(?:${GREETED}|yes|yeah|no|wait|stop)\\W+)*${NAME}`, 'i');
