@@ -197,7 +197,7 @@ function readClause(part: string, isQuestion: boolean, isPolite: boolean): Claus
   const text = withoutPolite(said);
   const told = TELL_ME.after(text);
   const [, shown] = SHOW_WHERE.exec(text) ?? [];
-  const forbidden = FORBIDS.after(text);
+  const forbidden = AS_IT_STANDS.test(text) ? null : FORBIDS.after(text);
   // Who asks anybody to help may want it with the dishes.
   const isFavour = text !== said && HELP.test(text);
   const wished = WISHES.after(text);

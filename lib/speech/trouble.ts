@@ -109,6 +109,9 @@ const TROUBLES = rows(
   'i|we ongoing hide',
   'not {free}',
   'not help|ambulance come|here',
+  'call {rescue} nobody|not come',
+  'cannot reach 911|999|112',
+  '911|999|112|ambulance not answer|come',
 );
 
 /** "Call an ambulance", "somebody get a doctor" */
@@ -124,6 +127,7 @@ const RESCUE = rows('{rescue}', '{calls}|need help');
 const HELP = /^(?:\W*(?:for|the|love|of|sake|dear|lord|jesus|christ|please|oh|my|god(?:'s)?|hurry|quick|some(?:one|body)|any(?:one|body)))*\W*(?:help|emergency)\b/i;
 /** "911", "he fell, help!", "oh my god call 911" */
 const LAST_CRY = /^(?:911|999)$|(?:,|\bgod) (?:please )?(?:help(?: me| us)?|(?:call|dial) (?:911|999|112|an ambulance|the police))$/i;
+const CALLS_THEN = /, (?:please )?(?:call|dial) (?:911|999|112|an ambulance|the police)$/i;
 /** "Help, I fell"; some help may be wanted with the dishes. */
 const FIRST_CRY = /^help,? (?:i|we|he|she|they|my|there)\b|\bneed some help(?: here| now)?$/i;
 /** "Help me with this", "get me some help" */
@@ -181,7 +185,7 @@ const DECLINED = phrases('no? {the}* {rescuers}');
 export function isSettled({ act, words }: Clause): boolean {
   if (act === 'forbids') return DECLINED.test(words);
   const rest = SETTLED.after(words);
-  return rest !== null && !readHelp({ act: 'tells', words: rest, isWish: false });
+  return rest !== null && !/\b(?:but|not|nobody|never)\b/i.test(rest) && !readHelp({ act: 'tells', words: rest, isWish: false });
 }
 /** "She needs help with her taxes", "I want a police car" */
 const FOR_THINGS = /\bhelp with\b|\bwants? an? (?:police|fire) (?:car|truck|engine)\b/i;
@@ -266,6 +270,8 @@ const OF_ONESELF = /^(?:can not|been|am|feel|feeling|fell|crashed|lost|got|havin
 function hearHelp(clause: Clause): 'called' | 'likely' | null {
   const { act, isWish } = clause;
   const words = OF_ONESELF.test(clause.words) ? `I ${clause.words}` : clause.words;
+  // "Don't just stand there, call 911"
+  if (act === 'forbids' && CALLS_THEN.test(words)) return 'called';
   // "No help" may have been "no! Help!"
   if (act === 'forbids') return LIVING.test(words) || /^no help$/i.test(words) ? 'likely' : null;
   if ((isWish && (DEATH.test(words) || LEAP.test(words))) || ORDERED.test(words)) return 'likely';
