@@ -9,6 +9,7 @@ import { isSpeaking, saidLately } from '../../browser/voice/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
 import { whoSpoke } from '../../lib/speech/echo.ts';
+import { readSentence } from '../../lib/speech/sentence.ts';
 import { continued, isUnfinished } from '../../lib/speech/unfinished.ts';
 import { greeting, wokenCommand } from './wake-phrase.ts';
 
@@ -105,7 +106,7 @@ function handle(utterance: string): void {
   }
   const command = wokenCommand(utterance);
   if (command === null) return;
-  if (byId('kt-msg-auth-overlay')) {
+  if (byId('kt-msg-auth-overlay') && !readSentence(command, true).help) {
     console.log('[EyeListen] dropped while a passphrase is asked for');
     return;
   }
