@@ -3,7 +3,7 @@ import { heardAs } from '../browser/voice/hearing.ts';
 import { canListen, listen, type Listener, prepareToHear } from '../browser/voice/recognition.ts';
 import { holdLines, saidLately } from '../browser/voice/speech.ts';
 import { isFalseAlarm } from '../lib/speech/answers.ts';
-import { besides, whoSpoke } from '../lib/speech/echo.ts';
+import { afterEcho, besides, whoSpoke } from '../lib/speech/echo.ts';
 import type { answersTo } from '../lib/speech/overheard.ts';
 import { continued, isUnfinished } from '../lib/speech/unfinished.ts';
 import { namesEye, withoutWakeWords } from '../lib/speech/wake-words.ts';
@@ -17,8 +17,6 @@ const HEARD_MS = 8000;
 /** In a loud car some engines never find an end, and other lines wait for it. */
 const LONGEST_REQUEST_MS = 15_000;
 const LAST_WORDS_MS = 1500;
-/** Loudspeakers of cars are late, and engines take their time. */
-const ECHO_MS = 1000;
 /** A question may close by itself. */
 const WATCH_MS = 500;
 const PAUSE_MS = 4000;
@@ -94,7 +92,6 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
     mine.end();
     takeHeard(words);
   };
-  const openedAt = Date.now();
   session = mine;
   button?.classList.add('listening');
   if (isWanted) show(LISTENING, 0);
@@ -114,8 +111,8 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
       },
       onDrowned(words) {
         if (isSosStarting()) {
-          // "Cancel" was also the Eye's own last word, and no turn may keep the driver's from being heard.
-          const own = besides(words, Date.now() - openedAt < ECHO_MS ? saidLately : saidLately.slice(-1));
+          // No line may keep the driver's "cancel" from being heard, and least of all the one that asks for it.
+          const own = besides(afterEcho(words, saidLately), saidLately.filter((line) => !/\bcancel\b/i.test(line)));
           if (isFalseAlarm(own)) takeOver(own);
           return;
         }

@@ -88,7 +88,7 @@ beforeEach(async () => {
   // A busy machine takes its time to load the modules.
 }, 60_000);
 
-const SOS = '“Starting an SOS. To stop it, say cancel.”';
+const SOS = '“Starting an SOS. Say cancel if nobody needs help.”';
 const HELP = '“Do you need help? Should I start an SOS?”';
 const EAT = '“Want me to find somewhere to eat nearby?”';
 

@@ -11,8 +11,8 @@ import { isSosStarting, sosCancelButton } from '../shown.ts';
 import { dropWaiting } from '../voice.ts';
 import { giveUpWay } from './navigate-to.ts';
 
-/** Whoever says it at once says it behind the line, where they are heard. */
-const STARTED = 'Starting an SOS. To stop it, say cancel.';
+/** It doesn't end on its own answer: a driver who says "cancel" at once would be taken for the echo. */
+const STARTED = 'Starting an SOS. Say cancel if nobody needs help.';
 /** Some phones never tell of the end of a line. */
 const CHARACTER_MS = 80;
 const BEGINS_WITHIN_MS = 500;

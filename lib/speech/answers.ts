@@ -109,7 +109,7 @@ const YES = [
   'the nearest|closest one?',
 ];
 
-/** They accept an offer. Who is asked whether they need help may say so of anything. */
+/** They accept an offer, but for what can't be taken back others may say so of anything. */
 const PRAISE = ['that? is|sounds? {also}* very? perfect|great|lovely|brilliant|cool|good|nice|fine|awesome|excellent|wonderful|amazing|fantastic'];
 
 const says = (rows: string[], ...around: string[]) => {
@@ -136,7 +136,7 @@ const wordsOf = (said: string) =>
 export const isCalledOff = (said: string): boolean => callsOff(wordsOf(said));
 
 /** What takes back whatever else is said with it, unless it is forbidden or about something else. */
-const TAKES_BACK = /\b(?:cancel(?! (?:the|my|our|your|his|her) (?!sos|alarm|alert|call|emergency|countdown))|false alarm)\b/i;
+const TAKES_BACK = /\b(?:cancel(?! (?:if nobody|(?:the|my|our|your|his|her) (?!sos|alarm|alert|call|emergency|countdown)))|false alarm)\b/i;
 const KEEPS =
   /\b(?:not|never|nobody|dare)(?: (?:you|dare|let|him|her|it|them|anyone|anybody|want|need|going|ever|please|to|me|us|even|try|just|an?|the))* (?:cancel|false alarm)\b|\bis no false alarm\b|\bno[,.!]+ (?:an? )?(?:ambulance|sos|help|emergency)\b/i;
 
@@ -168,7 +168,7 @@ const isThanks = (words: string) => /\bthank/i.test(words) && onlyAround.test(wo
 export function readAnswer(said: string): 'yes' | 'no' | null {
   const words = wordsOf(said);
   if (declines(words) || isThanks(words)) return 'no';
-  return accepts(words) ? 'yes' : null;
+  return agrees(words) ? 'yes' : null;
 }
 
 const BEGINS = '^(?:(?:oh|uh|um|well|hell|heck|god|my|okay|ok|please|actually|korvel|hey) )*';
@@ -181,7 +181,7 @@ const ENDS_NO = /^(?:\w+ ){0,3}?(?:(?<!\b(?:is|are|was|were|has|have|had|did|doe
 export function readReply(said: string): 'yes' | 'no' | null {
   const words = wordsOf(said);
   const answer = readAnswer(said);
-  if (answer || !(BEGINS_NO.test(words) || ENDS_NO.test(words))) return answer;
+  if (answer || !(BEGINS_NO.test(words) || ENDS_NO.test(words))) return answer ?? (accepts(words) ? 'yes' : null);
   return readSentence(said).help ? null : 'no';
 }
 
@@ -205,7 +205,6 @@ export function readHelpReply(said: string): 'yes' | 'no' | 'unclear' | null {
   if (clauses.some(isSettled) && clauses.every((clause) => isSettled(clause) || !readHelp(clause))) return 'no';
   if (/^(?:oh (?:my god |god )?no ?)+$/i.test(words)) return 'unclear';
   const answer = readAnswer(said) ?? (callsFalse(words) ? 'no' : null);
-  if (answer === 'yes' && !agrees(words)) return null;
   if (answer || BEGINS_YES.test(words)) return answer ?? 'yes';
   if (!BEGINS_NO.test(words) && !ENDS_NO.test(words)) return null;
   const isOver = IS_LITTLE.test(words) || clauses.every((clause) => clause.act !== 'tells' || callsFalse(wordsOf(clause.words)));

@@ -7,6 +7,9 @@ test.each<[said: string[], text: string, isOver: boolean]>([
   [['See you at nine. Send it, please.'], 'See you at nine.', true],
   [["I'll send it tomorrow"], "I'll send it tomorrow", false],
   [['No'], 'No', false],
+  [['um'], '', false],
+  [['Uh, let me think.', 'I am nearly there'], 'I am nearly there', false],
+  [['Okay'], 'Okay', false],
   [['We are nearly', 'no, never mind'], '', true],
   [["I'll be late. Never mind."], '', true],
   [['We are nearly', "No, wait, don't send that"], '', true],
@@ -24,7 +27,7 @@ test.each<[said: string[], text: string, isOver: boolean]>([
 });
 
 test('what the writer may have said to the phone is no message yet', () => {
-  const doubtful = ['We had to cancel dinner', "No, don't", "I'll send it", "I'll be late wait, no", "I'll be late hold on", 'um, nothing', 'What did you say?', "Forget it, I'll do it later", 'mom where is my shoe under the seat'];
+  const doubtful = ['We had to cancel dinner', "No, don't", "I'll send it", "I'll be late wait, no", "I'll be late hold on", 'um, nothing', 'pardon?', 'uh I do not know', 'What did you say?', "Forget it, I'll do it later", 'mom where is my shoe under the seat'];
   expect(doubtful.filter((text) => !isDoubtful(text))).toEqual([]);
-  expect(["I'll send it tomorrow", "Don't forget the milk", 'No', 'I have no idea', 'I am late, sorry', 'We stop at the store', 'My mom is here'].filter(isDoubtful)).toEqual([]);
+  expect(["I'll send it tomorrow", "Don't forget the milk", 'No', 'I have no idea', 'I am late, sorry', 'We stop at the store', 'My mom is here', 'I do not know', 'Hello'].filter(isDoubtful)).toEqual([]);
 });

@@ -1,6 +1,6 @@
 import { readAnswer } from './answers.ts';
 import { type Clause, readClauses } from './clauses.ts';
-import { phrases, wholePhrases, without } from './phrases.ts';
+import { onlyPhrases, phrases, wholePhrases, without } from './phrases.ts';
 import { plainWords } from './plain-words.ts';
 import { callsEye, withoutCall } from './wake-words.ts';
 
@@ -23,6 +23,9 @@ const DROPS = wholePhrases(
 const STOPS = wholePhrases('also', 'stop {the}* {written}?');
 const WRITES = wholePhrases('also', 'send|reply|respond|answer|write|text back? {the}* {written}? yet|anymore?');
 
+/** Who still thinks of what to write has written nothing. */
+const THINKS = onlyPhrases('um|umm|uh|uhm|er|erm|hm|hmm|ah|oh|so|well', 'let me think|see', 'let us see', 'one|a|just second|moment|sec', 'give me a second|moment|sec');
+
 /** "We had to cancel", "I'll print it and send it": what comes next is part of the message. */
 const LEADS_ON =
   /(?:^|[\s'])(?:to|not|never|can|could|will|would|should|must|may|might|shall|do|does|did|t|ll|d|i|you|we|they|he|she|it|who|and|or|if|when|a|an|the|my|your|his|her|our|their|please|just)$/i;
@@ -39,6 +42,8 @@ const SECOND_THOUGHT =
   /\b(?:no|nope|nah|nothing|what|what did you say|(?:hold|hang) on(?: an? \w+)?|not (?:right )?(?:now|yet)|do not (?:do|say) (?:it|that)|stop|forget|send|wait|do not)(?: (?:it|that|this|the|my|message|text|reply|please|thanks|sorry|now|off|korvel|eye))*\W*$/i;
 /** An answer like any other */
 const NO = /^no\W*$/i;
+/** "Pardon?" is asked of the phone, and "uh, I don't know" is no answer yet. */
+const ASKS_AGAIN = /^(?:(?:um|uh) )?(?:pardon(?: me)?|huh|excuse me|come again|say (?:that|it) again|hello\?)\W*$|^(?:um|uh|hm+),? i do not know\W*$/i;
 
 /** "Mom where is my shoe" comes from the back seat. */
 const OF_CHILD = /(?<!\b(?:my|your|his|her|our|their) )\b(?:mom|mommy|mum|mummy|dad|daddy),? (?:where|what|when|why|who|how|can|could|are|is|do|look|he|she|i)\b/i;
@@ -80,12 +85,14 @@ export function dictated(before: string, words: string): Dictated {
   const last = lastOrder(sentences.at(-1) ?? '');
   if (last?.order === 'drop') return { text: '', isOver: true };
   const text = last && `${before} ${sentences.slice(0, -1).join('')}${last.before}`.trim();
+  if (text) return { text, isOver: true };
   // Whoever has dictated nothing yet may answer so.
-  return text ? { text, isOver: true } : { text: `${before} ${words}`.trim(), isOver: false };
+  const all = `${before} ${words}`.trim();
+  return { text: THINKS.test(all.replace(/[.!?…]+/g, ' ')) ? '' : all, isOver: false };
 }
 
 /** Whether some of a message may have been meant for the phone, so that its writer should hear it before anybody else. */
 export const isDoubtful = (text: string): boolean => {
   const words = plainWords(text);
-  return MAY_BE_ORDER.test(words) || OF_CHILD.test(words) || (SECOND_THOUGHT.test(words) && !NO.test(words));
+  return MAY_BE_ORDER.test(words) || OF_CHILD.test(words) || ASKS_AGAIN.test(words) || (SECOND_THOUGHT.test(words) && !NO.test(words));
 };

@@ -11,6 +11,14 @@ export function besides(heard: string, lines: string[]): string {
     .join(' ');
 }
 
+/** What a microphone heard after the end of one of the page's lines: words of the line may also be the driver's answer to it. */
+export function afterEcho(heard: string, lines: string[]): string {
+  const words = wordsOf(heard);
+  const isEnd = (count: number) => lines.some((line) => wordsOf(line).slice(-count).join(' ') === words.slice(0, count).join(' '));
+  const echoed = words.findLastIndex((_, at) => isEnd(at + 1)) + 1;
+  return words.slice(echoed).join(' ');
+}
+
 /** Whether a microphone heard the page's own lines, somebody else, or both at once. */
 export function whoSpoke(heard: string, lines: string[]): 'page' | 'driver' | 'both' {
   const words = wordsOf(heard);

@@ -30,8 +30,8 @@ test('a question of others is over after some seconds, and what is final takes a
 });
 
 test.each([
-  [true, ["he isn't breathing", 'my chest hurts', 'somebody help', 'we just crashed', "I fell and I can't get up", "my wife's collapsed", 'the engine is on fire']],
-  [false, ['I broke my arm in third grade', 'a plane crashed in Alaska', 'she hit me first', 'there was an accident on the highway', 'he was stabbed']],
+  [true, ["he isn't breathing", 'my chest hurts', 'somebody help', 'we crashed', 'my dad collapsed', 'we were hit by a truck', 'I hit my head on the wheel', "I fell and I can't get up", "my wife's collapsed", 'the engine is on fire']],
+  [false, ['I broke my arm in third grade', 'a plane crashed in Alaska', 'she hit me first', 'there was an accident on the highway', 'I burned my hand on the toaster']],
   [false, ['you should call the police if it happens again', "he's going to hit somebody one day", "I can't talk right now I'm driving", 'can you call the doctor']],
   [false, ["I can't find my daughter's shoes", 'I want a police car for my birthday', 'no help needed', 'somebody already called 911']],
 ])('of what is said to others, trouble is what is so now (%s)', (isTrouble, said) => {
@@ -39,7 +39,7 @@ test.each([
 });
 
 test.each([
-  ['yes', ['yes', 'Yes! Yes, please!', 'yeah, hurry', 'help!', 'call 911', 'yes, my leg is broken']],
+  ['yes', ['yes', 'Yes! Yes, please!', 'yeah, hurry', 'yes, start it', 'yes I do', 'yes, an ambulance', 'uh yes', 'yes of course', 'help!', 'call 911', 'yes, my leg is broken']],
   ['no', ['no', "no, we're fine", 'no help needed']],
   [null, ["Yes, I'm going to San Francisco", 'yes she did', 'please', 'okay', 'good', 'sure', 'of course', 'I hope so', 'I think so', 'oh no, oh no', 'yes, he broke his leg last winter']],
 ] as const)('an offer of help to who may only have talked takes %s for what it is', (answer, said) => {

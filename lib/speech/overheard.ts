@@ -5,24 +5,38 @@ import { readSentence } from './sentence.ts';
 import { readHelp } from './trouble.ts';
 
 const NOW = phrases('…* {ongoing}');
-const PAST = phrases('…* {past}');
-const ENDS_PAST = /\w{2}(?<!e)ed\b/i;
-/** "You should call the police if it happens again" is advice for another time. */
-const NOT_YET = phrases('…* {anotherDay}', 'you should', '…* call|phone|ring the doctor');
 /** "My wife's collapsed" */
 const IS_DONE = /'s \w+ed\b/i;
-const isStory = (words: string) => NOT_YET.test(words) || (!NOW.test(words) && !IS_DONE.test(words) && (PAST.test(words) || ENDS_PAST.test(words)));
+const PAST = phrases('…* {past}');
+const ENDS_PAST = /\w{2}(?<!e)ed\b/i;
+const isOver = (words: string) => !NOW.test(words) && !IS_DONE.test(words) && (PAST.test(words) || ENDS_PAST.test(words));
+/** "I broke my arm in third grade": what has just happened here is told without another time or place. */
+const SETTING = phrases('there was|were', '…* {setting}');
+const PLACE = phrases('…* in|at|on|over|from|to|during …');
+const HERE = phrases('…* in|at|on|over|from|to {the}* {obstacle}|{machine}|{part}|{body}|{lonely}|{dose}|{victim}', '…* in front');
+/** "You should call the police if it happens again" is advice for another time. */
+const NOT_YET = phrases('…* {anotherDay}', 'you should', '…* call|phone|ring the doctor');
+const isStory = (words: string) => NOT_YET.test(words) || (isOver(words) && (SETTING.test(words) || (PLACE.test(words) && !HERE.test(words))));
 
 /**
  * Whether somebody may need help whose words were meant for others: people in a car tell each other of much that is over.
- * Whoever is in trouble says that it is so now.
+ * Of those they say when or where it was.
  */
 export function mayNeedHelp(said: string): boolean {
   const { help, clauses } = readSentence(said);
   return help === 'called' || (help === 'likely' && clauses.some((clause) => readHelp(clause) && !isStory(clause.words)));
 }
 
-const YES_ALONE = onlyPhrases('yes|yeah|yep|yup|please|korvel|eye|oh|my|god|now|hurry|quick|quickly');
+const YES_ALONE = onlyPhrases(
+  'yes|yeah|yep|yup',
+  'please|korvel|eye|oh|uh|um|my|god|now|hurry|quick|quickly',
+  'of course',
+  'sure|okay|definitely|absolutely',
+  'thank you',
+  '{we} do',
+  'do|start|send|call|get|help {that}|him|her|me|us|someone|somebody?',
+  '{the}* {rescue}',
+);
 const SAYS_YES = /\b(?:yes|yeah|yep|yup)\b/i;
 
 /**

@@ -161,7 +161,7 @@ async function takeDictation(): Promise<Dictation> {
     // "Korvel, no"
     if (callsEye(words) && !next.isOver) return readAnswer(words) === 'no' ? 'dropped' : undefined;
     text = next.text;
-    giveMore(BREATH_MS);
+    giveMore(text ? BREATH_MS : DICTATION_MS);
     if (!next.isOver) return undefined;
     return text ? { text } : 'dropped';
   };

@@ -97,6 +97,12 @@ test('help that nobody can give by voice becomes an emergency call', async ({ ap
   await app.pass(1);
   await app.phone.say('cancel');
   await hears(app, 'SOS cancelled.');
+  // A turn that had to wait for the line is called right behind it.
+  await ask(app, 'call an ambulance');
+  await app.until(() => isListening(app));
+  await app.page.evaluate(() => window.ktSpeakOnce!('In 600 feet, turn left onto Canal Road.', { isUrgent: true }));
+  await app.phone.say('cancel');
+  await hears(app, 'SOS cancelled.');
   await app.pass(6);
   expect(app.backend.faults.received.map(({ path }) => path)).not.toContain('/sos/alert');
 

@@ -308,6 +308,8 @@ test('a driver answers by voice', async ({ app }) => {
   await app.pass(1);
   await app.phone.say('Yes please');
   await driveUntil('What would you like to say?');
+  await app.phone.say('um');
+  await app.pass(4);
   await app.phone.say('We are');
   await app.pass(1);
   await app.phone.say('almost there');

@@ -65,9 +65,14 @@ export const SPEAKING = {
   past: `
     was, were, had, did, got, hit, broke, fell, ran, drove, cut, shot, went, came, took, stole, threw, bit, lost, found, blew, sank, caught, slid,
     burnt, said, told, saw, left, made, died, gave, thought, knew, felt, kept, beat, fought, stood, sat, tore, flew, swept, spun, froze, drank, ate`,
+  /** They tell when or how something happened that is over. */
+  setting: `
+    first, twice, once, three times, again, before, skiing, shaving, cooking, playing, training, yesterday, ago, last, when i was, when we were,
+    back then, that time, one time, this morning, ball, goal`,
   /** Whoever says one of these tells of what is so now. */
   ongoing: `
-    is, am, are, can not, will not, does not, do not, have, has, just, still, now, keeps, keep, feel, feels, need, needs, hurts, smell, god, help`,
+    is, am, are, can not, will not, does not, do not, have, has, just, still, now, keeps, keep, feel, feels, need, needs, hurts, smell, god, help,
+    stopped breathing`,
   needed: `needed, required, necessary, wanted`,
   /** What is about to be sent. */
   written: `it, that, this, one, message, text, text message, reply, answer, anything, thing`,
