@@ -88,7 +88,7 @@ beforeEach(async () => {
   // A busy machine takes its time to load the modules.
 }, 60_000);
 
-const SOS = '“Starting an SOS. Say cancel if nobody needs help.”';
+const SOS = '“Starting an SOS. To stop it, say cancel aloud.”';
 const HELP = '“Do you need help? Should I start an SOS?”';
 const EAT = '“Want me to find somewhere to eat nearby?”';
 
@@ -603,11 +603,22 @@ test('an SOS closes the question before it, and the next word is about that alon
 test.each([
   ['help me with this', HELP],
   ['home', '“Should I start a route home?”'],
+  ['cancel the trip to Paris', '“Should I end the route?”'],
+  ['open the settings', '“Should I open the settings?”'],
+  ['open my messages', '“Should I open your messages?”'],
   ['find me a beer', expect.stringMatching(/^“Should I start a route to /)],
 ])('"%s" that was only overheard asks first', async (said, question) => {
   const { heardAs } = await import('../../browser/voice/hearing.ts');
   heardAs('overheard', () => eyeCommand(said));
   expect(events).toEqual([question]);
+});
+
+test('what was only overheard is done after a yes', async () => {
+  const { heardAs } = await import('../../browser/voice/hearing.ts');
+  heardAs('overheard', () => eyeCommand('open the settings'));
+  heardAs('overheard', () => eyeCommand('yes'));
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(events).toEqual(['“Should I open the settings?”', 'opens /korvel-tambo-shell/settings']);
 });
 
 test.each([

@@ -11,8 +11,11 @@ import { isSosStarting, sosCancelButton } from '../shown.ts';
 import { dropWaiting } from '../voice.ts';
 import { giveUpWay } from './navigate-to.ts';
 
-/** It doesn't end on its own answer: a driver who says "cancel" at once would be taken for the echo. */
-const STARTED = 'Starting an SOS. Say cancel if nobody needs help.';
+/**
+ * The answer is its last word but one: whoever says it at once is neither taken for the echo nor says it before anybody
+ * listens.
+ */
+const STARTED = 'Starting an SOS. To stop it, say cancel aloud.';
 /** Some phones never tell of the end of a line. */
 const CHARACTER_MS = 80;
 const BEGINS_WITHIN_MS = 500;

@@ -136,7 +136,7 @@ const wordsOf = (said: string) =>
 export const isCalledOff = (said: string): boolean => callsOff(wordsOf(said));
 
 /** What takes back whatever else is said with it, unless it is forbidden or about something else. */
-const TAKES_BACK = /\b(?:cancel(?! (?:if nobody|(?:the|my|our|your|his|her) (?!sos|alarm|alert|call|emergency|countdown)))|false alarm)\b/i;
+const TAKES_BACK = /\b(?:cancel(?! (?:aloud|(?:the|my|our|your|his|her) (?!sos|alarm|alert|call|emergency|countdown)))|false alarm)\b/i;
 const KEEPS =
   /\b(?:not|never|nobody|dare)(?: (?:you|dare|let|him|her|it|them|anyone|anybody|want|need|going|ever|please|to|me|us|even|try|just|an?|the))* (?:cancel|false alarm)\b|\bis no false alarm\b|\bno[,.!]+ (?:an? )?(?:ambulance|sos|help|emergency)\b/i;
 

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { afterEcho } from './echo.ts';
 
-const LINES = ['Say cancel if nobody needs help.', 'Turn left.'];
+const LINES = ['To stop it, say cancel aloud.', 'Turn left.'];
 
 test.each([
   ['cancel', 'cancel'],
-  ['needs help cancel', 'cancel'],
-  ['say cancel if nobody needs help', ''],
+  ['aloud cancel', 'cancel'],
+  ['say cancel aloud', ''],
   ['turn left no no cancel it', 'no no cancel it'],
-  ['help', ''],
+  ['aloud', ''],
 ])('behind the page\'s own words in "%s" somebody says "%s"', (heard, own) => expect(afterEcho(heard, LINES)).toBe(own));
