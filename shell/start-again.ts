@@ -1,4 +1,5 @@
 import { fetchFiles } from '../browser/files.ts';
+import { fetchHeard } from '../browser/heard-fetch.ts';
 import { tabStore } from '../browser/storage.ts';
 import { tellOldBrowser } from './old-browser.ts';
 
@@ -24,9 +25,17 @@ const hasNetwork = () =>
   );
 
 const OWN_FILES = 'script[src], link[rel="modulepreload"], link[rel="stylesheet"]';
+/** After an update a page names files that are gone for good: only the new page knows the others. */
+async function fetchIfThere(address: string): Promise<Response> {
+  const answer = await fetchHeard(address);
+  return answer.status === 404 ? new Response() : answer;
+}
 /** Safari remembers a lost file for whatever page asks for it next, until somebody fetches it. */
 const hasFiles = () =>
-  fetchFiles([...document.querySelectorAll<HTMLScriptElement & HTMLLinkElement>(OWN_FILES)].map(({ src, href }) => src || href)).then(
+  fetchFiles(
+    [...document.querySelectorAll<HTMLScriptElement & HTMLLinkElement>(OWN_FILES)].map(({ src, href }) => src || href),
+    fetchIfThere,
+  ).then(
     () => true,
     () => false,
   );

@@ -33,6 +33,9 @@ const heldBy = () => (entry().held === HELD ? (entry().above ?? 1) : 0);
  */
 const HOLDS = 'kt_holds_back';
 
+/** Whoever opened the app with this page has none before it that could lead them on: a second Back must stay here, too. */
+const ENTRIES = 2;
+
 /** Whatever page Back reaches then leads on into the drive. */
 const isHeldByDrive = () => tabStore.readText(HOLDS) !== null && isDriveUnderWay();
 
@@ -70,8 +73,9 @@ export function installPhoneBack(layers: Layer[]): void {
     // A sheet has an entry of its own above this one.
     const isMissing = !heldBy() && !entry().sheet;
     const canBeFirm = heldBy() > 0 && !entry().isFirm && isAnsweringTouch();
-    if (isOpen && (isMissing || canBeFirm)) history.pushState({ held: HELD, above: heldBy() + 1, isFirm: isAnsweringTouch() }, '');
-    else if (!isOpen && heldBy()) move(-heldBy());
+    if (isOpen && (isMissing || canBeFirm)) {
+      for (let i = 0; i < ENTRIES; i += 1) history.pushState({ held: HELD, above: heldBy() + 1, isFirm: isAnsweringTouch() }, '');
+    } else if (!isOpen && heldBy()) move(-heldBy());
     last = { address: location.href, heldBy: heldBy() };
     if (last.heldBy) {
       keepHere();

@@ -151,8 +151,8 @@ const GUIDANCE =
   '(?:navigation|guidance|route|gps|directions?|turn) (?:voice|announcements?|instructions?|sound)|(?:voice|spoken) (?:guidance|navigation|directions|instructions)|guidance';
 const MUSIC = 'music|songs?|audio|tracks?|radio|it';
 /** Whatever it is called: "play some jazz", "play the Rolling Stones" */
-const PLAY_IT = 'play (?:some )?(?!(?:.* )?(?:playlist \\w+|next|previous|messages?|voicemails?|games?|with)\\b)';
-const playsMusic = wanted(new RegExp(`^(?:(?:play|resume|start) (?:(?:some|a) )?(?:${MUSIC})|${PLAY_IT}\\w+(?: music)?|turn (?:on music|music on))\\b`, 'i'));
+const PLAY_IT = 'play (?:some )?(?!(?:.* )?(?:playlist \\w+|next|previous|messages?|texts?|voicemails?|games?|with)\\b)';
+const playsMusic = wanted(new RegExp(`^(?:(?:play|resume|start) (?:(?:some|a) )?(?:${MUSIC})|${PLAY_IT}\\w+(?: music)?|turn (?:back )?on (?:music|radio)|put on (?:some )?music|put (?:some )?music on|resume)\\b`, 'i'));
 const playsNamed = ordered(new RegExp(`^${PLAY_IT}.+$`, 'i'));
 
 const opensContacts = wanted(thing('open|show|view', 'contacts|contact list|people'));
@@ -183,7 +183,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'search-query',
-    hear: leading(/^(?:search|find|navigate to|take me (?:back )?to|go to|directions to)\b/i),
+    hear: leading(/^(?:search|find|navigate to|take me (?:back )?to|go to|directions to)\b(?! (?:the )?(?:next|previous) (?:song|track)\b)/i),
     run: (_doing, _heard, { route }) => lead(route!),
   },
   {
@@ -198,12 +198,12 @@ export const COMMANDS: Command[] = [
   { name: 'go-home', hear: ({ route }) => (route?.isPlain && route.name === 'home' ? [] : null), run: (_doing, _heard, { route }) => lead(route!) },
   {
     name: 'start-navigation',
-    hear: unlessAbout(wanted(thing('start|begin|launch', 'nav|navigation|drive|driving|route'))),
+    hear: unlessAbout(wanted(thing('start|begin|launch', 'nav|navigation|navigating|drive|driving|route'))),
     run: (doing) => doing.safely('startNavigation', () => void startDrive(doing)),
   },
   {
     name: 'guidance-voice',
-    hear: wanted(new RegExp(`^(?:(?:un)?mute (?:${GUIDANCE}|navigation|directions)|(?:turn|switch) (?:off|on|back on) (?:${GUIDANCE})|(?:turn|switch) (?:${GUIDANCE}) (?:off|on|back on)|(?:silence|disable|enable) (?:${GUIDANCE}))$`, 'i')),
+    hear: wanted(new RegExp(`^(?:(?:un)?mute (?:${GUIDANCE}|navigation|directions)|(?:turn|switch) (?:off|on|back on) (?:${GUIDANCE})|(?:silence|disable|enable) (?:${GUIDANCE}))$`, 'i')),
     run({ answer }, [said]) {
       const isOn = /\b(?:on|unmute|enable)\b/i.test(said!);
       const { prefSet, guidanceSpeaks } = app();
@@ -251,7 +251,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'pause-music',
-    hear: wanted(new RegExp(`^(?:(?:pause|stop|mute) (?:${MUSIC}|talking|speaking|playing)|turn (?:off music|music off))\\b`, 'i')),
+    hear: wanted(new RegExp(`^(?:(?:pause|stop|mute) (?:(?:playing )?(?:${MUSIC})|talking|speaking|playing)|turn off (?:music|radio)|pause)\\b`, 'i')),
     run: (doing) =>
       doing.safely('music:pause', () => {
         if (player()) player()!.pause();
@@ -275,12 +275,12 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'next-track',
-    hear: wanted(/^(?:(?:play|skip to) )?(?:next|skip)(?: (?:track|song|this))?\b/i),
+    hear: wanted(/^(?:(?:play|(?:skip|go) to) )?(?:next|skip)(?: (?:track|song|this))?\b/i),
     run: (doing) => doing.safely('music:next', () => (app().musicNext ? app().musicNext!() : click('#kt-music-next'))),
   },
   {
     name: 'prev-track',
-    hear: wanted(/^(?:(?:go )?back (?:a|one) (?:track|song)|(?:play )?(?:prev|previous|back)(?: (?:track|song))?)\b/i),
+    hear: wanted(/^(?:(?:go )?back (?:a|one) (?:track|song)|(?:(?:(?:play|go (?:back )?to) )?(?:prev|previous)|back)(?: (?:track|song))?)\b/i),
     run: (doing) => doing.safely('music:prev', () => (app().musicPrev ? app().musicPrev!() : click('#kt-music-prev'))),
   },
   {
@@ -312,7 +312,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'read-messages',
-    hear: asked(/\b(?:(?:read|play|check|tell|do i have)(?: me)? )?(?:(?:my|the|any) )*(?:new |unread )?messages$/i),
+    hear: asked(/\b(?:(?:read|play|check|tell|do i have)(?: me)? )?(?:(?:my|the|any) )*(?:new |unread )?(?:(?:text )?messages|texts)$/i),
     run: ({ answer }) => void readMessages(answer),
   },
   {
@@ -417,7 +417,7 @@ export const COMMANDS: Command[] = [
       // Children are told to be quiet, too.
       sentence.clauses.length > 1 || (isOverheard() && !/\b(?:mute|voice)\b/i.test(said))
         ? null
-        : wanted(/\b(?:mute|(?:be )?quiet|silence|stop talking|stop speaking|turn off voice|shut up)(?: voice| yourself)?\b/i)(sentence, said),
+        : wanted(/\b(?:mute|(?:be )?quiet|silence|stop talking|stop speaking|turn off (?:voice|sound)|shut up)(?: voice| yourself)?\b/i)(sentence, said),
     run(doing) {
       doing.answer('Voice muted. Say unmute to restore.');
       setMuted(true);
@@ -427,7 +427,7 @@ export const COMMANDS: Command[] = [
   {
     name: 'unmute-voice',
     hear: (sentence, said) =>
-      wanted(/\b(?:unmute(?: yourself)?|speak again|restore voice|turn (?:voice|sound) back on)\b/i)(sentence, said) ??
+      wanted(/\b(?:unmute(?: yourself| voice)?|(?:speak|start (?:speaking|talking)) again|restore voice|turn (?:voice|sound) back on|turn (?:back )?on (?:voice|sound))\b/i)(sentence, said) ??
       (app()._eyeMuted ? /^\W*(?:you (?:can|may) )?(?:now )?(?:speak|talk)(?: again| now| to me)*\W*$/i.exec(withoutWakeWords(said)) : null),
     run(doing) {
       setMuted(false);

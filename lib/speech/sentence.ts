@@ -73,10 +73,12 @@ const IDLE = phrases('{idle}');
 
 /** Between the words of a command they change nothing: "end this route", "open my contacts", "turn on Korvel Guide". */
 const LITTLE = / (?:me|us|the|this|that|these|those|my|our|your|korvel)(?= )/gi;
+/** "Turn the navigation off" turns off navigation. */
+const TURNED = /\b(turn|switch) (.+?) ((?:back )?(?:on|off))$/i;
 
 /** What a phrase finds in a clause, if that says nothing else: one word that occurs is no command. */
 export function findWhole(words: string, phrase: RegExp, idle: Phrases = IDLE): RegExpExecArray | null {
-  const bare = words.replace(LITTLE, '');
+  const bare = words.replace(LITTLE, '').replace(TURNED, '$1 $3 $2');
   return findAlone(words, phrase, idle) ?? (bare === words ? null : findAlone(bare, phrase, idle));
 }
 

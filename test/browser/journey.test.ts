@@ -57,11 +57,15 @@ test('from an empty phone to a guided drive: search, compare, start', async ({ a
   expect(started.body).toMatchObject({ routeId: selectedRoute!.routeId, context: { calmStart: true } });
   expect(selectedRoute!.name).toBe(second);
 
-  // A second Back may come before the first one is answered.
-  const isBackOnMap = app.page.evaluate(() => new Promise<void>((done) => addEventListener('popstate', () => location.pathname === '/kt' && done(), { capture: true })));
-  await app.page.evaluate(() => history.go(-2));
-  await isBackOnMap;
-  expect(await app.page.evaluate(() => window.KTNav!.active)).toBe(true);
+  // More Backs may come before the first one is answered.
+  for (const by of [-2, -3]) {
+    await app.page.evaluate((by) => {
+      const isHeldAgain = new Promise<void>((done) => addEventListener('popstate', ({ state }) => state?.held && done()));
+      history.go(by);
+      return isHeldAgain;
+    }, by);
+    expect(await app.page.evaluate(() => [location.pathname, window.KTNav!.active])).toEqual(['/kt', true]);
+  }
 
   // The map came into the picker's own window, and gives it back, also after it was loaded again.
   await app.page.reload();

@@ -35,7 +35,7 @@ test('screens slide over a map that stays, and close by ‹, by a swipe and by t
   expect(await front(app)).toBe('map');
 
   // Nothing is left over that Back would have to go through before it leaves.
-  expect(await app.page.evaluate(() => [history.state, history.length])).toEqual([null, entries + 1]);
+  expect(await app.page.evaluate(() => [history.state, history.length])).toEqual([null, entries + 2]);
   expect(await app.page.evaluate(() => (window as { first?: unknown }).first === window.KT_V2_MAP)).toBe(true);
 });
 
