@@ -63,6 +63,15 @@ const endsIt: Command['hear'] = (sentence, said) =>
   wanted(new RegExp(`^(?:wait )?(?:cancel|end)(?:,? (?:cancel|end))*${IT}$`, 'i'))(sentence, said) ??
   ordered(new RegExp(`^(?:wait )?stop(?:,? stop)*${IT}$`, 'i'))(sentence, said);
 
+function askToEnd(doing: Doing): void {
+  askDriver('Should I end the route?', {
+    yes: () => endRoute(doing),
+    isFinal: true,
+    // Whoever says it again means it.
+    read: (said) => (!/^\W*no\b/i.test(said) && endsIt(readSentence(said), said) ? 'yes' : readReply(said)),
+  });
+}
+
 const NOT_THERE = /^\W*(?:(?:no|wait|oh|korvel)\W+)*(?:not (?:that|this|there)(?: one| place)?|wrong (?:one|place|way))\W*$/i;
 
 /** The way to a place is wanted, in such words. */
@@ -215,7 +224,8 @@ export const COMMANDS: Command[] = [
   {
     name: 'stop-navigation',
     hear: wanted(ENDS_DRIVE),
-    run: (doing) => doing.safely('stopNavigation', () => endRoute(doing)),
+    // "Should we cancel the trip?"
+    run: (doing, _heard, { clauses }) => (clauses.some(({ act }) => act === 'asks') ? askToEnd(doing) : doing.safely('stopNavigation', () => endRoute(doing))),
   },
   {
     name: 'recenter-map',
@@ -265,13 +275,7 @@ export const COMMANDS: Command[] = [
       app().routeGet?.()?.active && new Set(sentence.clauses.map(({ words }) => words.toLowerCase())).size === 1
         ? (endsIt(sentence, '') ?? (givesUp(sentence.clauses[0]!) || (hasJustSetOut() && (isCalledOff(said) || NOT_THERE.test(said))) ? [] : null))
         : null,
-    run: (doing) =>
-      askDriver('Should I end the route?', {
-        yes: () => endRoute(doing),
-        isFinal: true,
-        // Whoever says it again means it.
-        read: (said) => (!/^\W*no\b/i.test(said) && endsIt(readSentence(said), said) ? 'yes' : readReply(said)),
-      }),
+    run: askToEnd,
   },
   {
     name: 'next-track',

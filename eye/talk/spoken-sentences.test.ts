@@ -273,6 +273,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['left or right', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
   ["sorry, I didn't catch that", '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
   ['end the trip', 'navStopRoute', '“Route ended.”'],
+  ['should we cancel the trip', '“Should I end the route?”'],
   // Little words change nothing.
   ['cancel this route', 'navStopRoute', '“Route ended.”'],
   ['stop our drive', 'navStopRoute', '“Route ended.”'],
@@ -414,14 +415,11 @@ test.each([
   expect(events.filter((event) => /^“Want|^route/.test(event))).toEqual(happens);
 });
 
-test('who says that they are not okay has not declined help', async () => {
-  const help = HELP;
+test.each(["I'm not okay", "she isn't breathing", 'no, for my wife'])('after the question about help "%s" calls for it', async (said) => {
   eyeCommand('my wife is hurt');
   await vi.advanceTimersByTimeAsync(3000);
-  eyeCommand("I'm not okay");
-  await vi.advanceTimersByTimeAsync(3000);
-  eyeCommand('yes');
-  expect(events.filter((event) => !event.startsWith('asks'))).toEqual([help, help, 'sosTrigger', SOS]);
+  eyeCommand(said);
+  expect(events.filter((event) => !event.startsWith('asks'))).toEqual([HELP, 'sosTrigger', SOS]);
 });
 
 test.each([

@@ -186,7 +186,7 @@ export function readReply(said: string): 'yes' | 'no' | null {
 }
 
 /** "Not me, my wife", "no, but he does" */
-const FOR_OTHERS = /\b(?:(?:he|she|they|my \w+) (?:does|do)|not (?:for )?me (?:but )?(?:(?:for )?my \w+|him|her|them|he|she))$/i;
+const FOR_OTHERS = /\b(?:(?:he|she|they|my \w+) (?:does|do)|not (?:for )?me (?:but )?(?:(?:for )?my \w+|him|her|them|he|she)|no,? (?:(?:it is|it's) )?for (?:my \w+|him|her|them))$/i;
 const YES_AFTER_ALL = /\bno\b.*\b(?:yes|yeah)(?: please)?$/i;
 const HURRIES = /^(?:(?:please|oh|god|just) )*(?:hurry|quick|quickly)(?: up)?(?: please)?$/i;
 /** "No, just a flat tire" */
@@ -206,7 +206,8 @@ export function readHelpReply(said: string): 'yes' | 'no' | 'unclear' | null {
   if (/^(?:oh (?:my god |god )?no ?)+$/i.test(words)) return 'unclear';
   const answer = readAnswer(said) ?? (callsFalse(words) ? 'no' : null);
   if (answer || BEGINS_YES.test(words)) return answer ?? 'yes';
-  if (!BEGINS_NO.test(words) && !ENDS_NO.test(words)) return null;
+  // Who only repeats what is wrong has answered, too.
+  if (!BEGINS_NO.test(words) && !ENDS_NO.test(words)) return help ? 'yes' : null;
   const isOver = IS_LITTLE.test(words) || clauses.every((clause) => clause.act !== 'tells' || callsFalse(wordsOf(clause.words)));
   return isOver && !help ? 'no' : 'unclear';
 }

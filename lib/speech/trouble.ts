@@ -3,6 +3,8 @@ import { onlyPhrases, type Phrases, phrases, wholePhrases } from './phrases.ts';
 import { saysHowNear } from './place-name.ts';
 import { type Row, rows, type Signs, signsIn } from './trouble-signs.ts';
 
+/** Nobody says these of anything else, whomever they name: "Bill isn't breathing" */
+const DIRE = rows('not breath|respond|conscious|pulse', 'ongoing {dire}');
 /** What is named together, in this order, when somebody is in trouble. What else they say changes nothing. */
 const TROUBLES = rows(
   '{alarm}',
@@ -92,6 +94,7 @@ const TROUBLES = rows(
   '{attacker} ongoing {pursues} {victim}|mine',
   '{pursuer} ongoing follow|tail {victim}|mine',
   '{attacker} throw {missile} {victim}|mine',
+  '{attacker} shoot me|us',
   '{attacker} lock|trap {victim} in|inside',
   '{beast} bit me|us|him|mine',
   'something hit mine|us|me|windshield|windscreen',
@@ -161,13 +164,15 @@ const SENDS = rows('{calls} {rescue}', 'send|get help', 'send someone|somebody')
 const BESIDE = /\b(?:in front of|next to|behind|ahead of|beside|near|across from) (?:me|us|him|her|them)\b|\b(?:over there|up ahead)\b/gi;
 /** "I was robbed" is told by whoever still stands there, "he was robbed" by anybody; "it hurts when I breathe" is about now. */
 const RECENT =
-  /\b(?:ahead of (?:me|us)|up ahead|would not|(?:he|she) (?:was|got) (?=(?:just )?(?:hit by|thrown|shot|stabbed|bitten|run over|knocked))|when i (?:breathe|move|swallow|cough|touch)|(?:i|we|it|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were|had)|(?:(?:i|we|there|has|have|(?:my|our) \w+) (?:just )?|just )had|heard (?=(?:gun)?shots|gunfire))\b/gi;
+  /\b(?:ahead of (?:me|us)|up ahead|would not|(?:he|she) (?:was|got) (?=(?:just )?(?:hit by|thrown|shot|stabbed|bitten|run over|knocked))|when i (?:breathe|move|swallow|cough|touch)|(?:i|we|it|there|my \w+|our \w+) (?:was|were)|(?:was|were) just|just (?:was|were|had)|(?:(?:i|we|he|she|there|has|have|(?:my|our) \w+) (?:just )?|just )had|heard (?=(?:gun)?shots|gunfire))\b/gi;
 const FIGURE = phrases('…* {figure}');
 const OVER = phrases('…* {over}');
 /** "He might be choking", "this morning he fell and now he can't move" */
 const NOW = /\b(?:am|is|are|can not|will not|has|have|might|may|must)\b(?! (?:always|finally)\b)/i;
 const IN_YEAR = /\bin (?:19|20)\d\d\b/;
-const isElsewhere = (words: string) => FIGURE.test(words) || IN_YEAR.test(words) || (!NOW.test(words) && OVER.test(words));
+const TOLD = phrases('…* {shown}|{fiction}|{worn}');
+const isElsewhere = (words: string) =>
+  (FIGURE.test(words) && (TOLD.test(words) || !signsIn(words).has(DIRE))) || IN_YEAR.test(words) || (!NOW.test(words) && OVER.test(words));
 /** "Let me out at the corner", "call my doctor" */
 const HARMLESS = phrases('…* let|drop {me} out|off {alighting}', '…* call|phone|ring my|our doctor');
 /** It is there already, or nobody needs it: "somebody already called 911", "the ambulance is here" */
@@ -267,9 +272,12 @@ export function readHelp(clause: Clause): 'called' | 'likely' | null {
 /** Who is short of breath leaves out that they speak of themselves: "can't move", "been stabbed" */
 const OF_ONESELF = /^(?:can not|been|am|feel|feeling|fell|crashed|lost|got|having|keep|think|about to)\b/i;
 
+/** "Mike collapsed", but "work is killing me" */
+const NAMED = /^(?!(?:Everything|Something|Nothing|This|That|There|What|They|She|You|Who|One|Work)\b)[A-Z][a-z]{2,}(?= (?:is|has|just|was|got|fell|\w+ed)\b)/;
+
 function hearHelp(clause: Clause): 'called' | 'likely' | null {
   const { act, isWish } = clause;
-  const words = OF_ONESELF.test(clause.words) ? `I ${clause.words}` : clause.words;
+  const words = (OF_ONESELF.test(clause.words) ? `I ${clause.words}` : clause.words).replace(NAMED, 'he');
   // "Don't just stand there, call 911"
   if (act === 'forbids' && CALLS_THEN.test(words)) return 'called';
   // "No help" may have been "no! Help!"
@@ -285,7 +293,7 @@ function hearHelp(clause: Clause): 'called' | 'likely' | null {
   if (act === 'asks') return null;
   const own = words.replace(BESIDE, '').replace(OWNER, '');
   const isHeard =
-    (isPlain && (FIRST_CRY.test(words) || (own === words ? signs : signsIn(own)).has(TROUBLES))) ||
+    (isPlain && (FIRST_CRY.test(words) || (own === words ? signs : signsIn(own)).has([...DIRE, ...TROUBLES]))) ||
     (signs.has(REPORTS) && !FOR_THINGS.test(words)) ||
     (signs.has(NEEDS_HOSPITAL) && !saysHowNear(words)) ||
     (act === 'wants' && signs.has(SENDS));

@@ -8,6 +8,7 @@ import { EYE_KEY } from '../../browser/records/driver-settings.ts';
 import { isSpeaking, saidLately } from '../../browser/voice/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
+import { isCalledOff } from '../../lib/speech/answers.ts';
 import { whoSpoke } from '../../lib/speech/echo.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
 import { continued, isUnfinished } from '../../lib/speech/unfinished.ts';
@@ -107,6 +108,7 @@ function handle(utterance: string): void {
   const command = wokenCommand(utterance);
   if (command === null) return;
   if (byId('kt-msg-auth-overlay') && !readSentence(command, true).help) {
+    if (isCalledOff(command)) return kt2().msgCenterClose?.();
     console.log('[EyeListen] dropped while a passphrase is asked for');
     return;
   }

@@ -11,6 +11,7 @@ declare module '../../browser/kt2.ts' {
     audioFocus?: { requestFocus(channel: string): void; releaseFocus(channel: string): void; hasFocus(channel: string): boolean };
     eyeCapabilities?: Record<string, object>;
     wakeWord?: WakeWordService;
+    msgCenterClose?: () => void;
 
     arStart?: () => unknown;
     arStop?: () => void;

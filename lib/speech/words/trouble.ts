@@ -61,6 +61,8 @@ export const TROUBLE = {
     stuck inside, stuck under, having fit, having baby, having attack, having reaction, having miscarriage, having seizure, gasp, gag, go numb,
     snow in, short breath, see double, surround`,
   symptom: `vomit, bleed, shake, cough, shiver, throw up, choke, jerk, convulse, hurt`,
+  /** Said of nobody who is well, whoever that is: "Bill is having a heart attack" */
+  dire: `unconscious, unresponsive, choke, heart attack, having heart attack, having stroke, having seizure`,
   /** … and so does whoever these were done to, … */
   harmed: `
     shoot, stab, rob, mug, attack, rape, hit, bitten, sting, beat, threaten, follow, chase, poison, crush, rear end, crash into, run off road,
@@ -218,8 +220,7 @@ export const TROUBLE = {
   /** What is told with these is over, or hearsay, unless somebody "is" or "can't" now. */
   over: `
     {anotherDay}, did, was, were, had, used, last, yesterday, ago, morning, once, never, finally, weeks, months, years, eighties, nineties, back in,
-    said, says, told, heard, read, learned, learnt, noticed, just saw, {pronoun} saw, should, ought, might, may, must, couch, party, holiday,
-    vacation, traffic`,
+    said, says, told, heard, read, learned, learnt, noticed, just saw, {pronoun} saw, should, ought, might, may, must`,
 };
 
 /** Small words that tell how the next one is meant. */
