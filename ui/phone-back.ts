@@ -1,4 +1,6 @@
 import { isShown } from '../browser/dom.ts';
+import { mapPage } from '../browser/map-page.ts';
+import { barePath } from '../browser/page/addresses.ts';
 import { isAnsweringTouch } from '../browser/page/last-touch.ts';
 import { isAddressOfAnotherPage, keepHere, openPageOfAddress } from '../browser/page/page-address.ts';
 import { isDriveUnderWay } from '../browser/records/route-store.ts';
@@ -43,16 +45,17 @@ const isHeldByDrive = () => tabStore.readText(HOLDS) !== null && isDriveUnderWay
 window.addEventListener('popstate', (event) => {
   if (!isAddressOfAnotherPage()) return;
   event.stopImmediatePropagation();
-  if (isHeldByDrive()) history.forward();
+  // A page that was loaded again in the map's place may have led here itself.
+  if (isHeldByDrive() && barePath(location.pathname) !== mapPage()) history.forward();
   else openPageOfAddress();
 });
 
 /**
  * The phone's Back closes what is in front, and leaves the page only once nothing is open: panels first, then the page's
- * own layers in this order. One entry of the phone's history stands for all of them. Escape closes panels, too.
+ * own layers in this order. The same entries of the phone's history stand for all of them. Escape closes panels, too.
  *
- * Browsers pass over entries that a page adds without a touch. So the entry is added once, as firmly as can be, and who
- * comes back from it while something is still open is led forward to it again.
+ * Browsers pass over entries that a page adds without a touch. So they are added once, as firmly as can be, and who
+ * comes back from them while something is still open is led forward to it again.
  */
 export function installPhoneBack(layers: Layer[]): void {
   const front = () => [panels, ...layers].find(({ isOpen }) => isOpen());
@@ -80,7 +83,8 @@ export function installPhoneBack(layers: Layer[]): void {
     if (last.heldBy) {
       keepHere();
       tabStore.writeText(HOLDS, '1');
-    } else tabStore.remove(HOLDS);
+      // A drive that goes on holds Back again once the page has put it together.
+    } else if (!isDriveUnderWay()) tabStore.remove(HOLDS);
   };
 
   window.addEventListener('popstate', () => {
@@ -111,4 +115,8 @@ export function leadBackToDrive(): void {
   const [page] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
   if (page?.type === 'back_forward' && isHeldByDrive()) history.forward();
   else tabStore.remove(HOLDS);
+  // Back leads to the map from here, and a second one may come before that page is there to hold it.
+  const { referrer } = document;
+  if (referrer && barePath(new URL(referrer).pathname) === mapPage())
+    window.addEventListener('pagehide', () => isDriveUnderWay() && tabStore.writeText(HOLDS, '1'));
 }
