@@ -41,7 +41,7 @@ const QUESTION =
 
 export const isSceneQuestion = (said: string) => QUESTION.test(said.replaceAll('’', "'"));
 
-export const recentFrames = (memory: unknown, now: number): SceneFrame[] =>
+const recentFrames = (memory: unknown, now: number): SceneFrame[] =>
   Array.isArray(memory) ? (memory as SceneFrame[]).filter(({ ts }) => now - ts < RECENT_MS) : [];
 
 /** How often each class was seen, the most frequent first; equal ones as they were first met. */

@@ -41,12 +41,12 @@ const mustBeSilent = () => app()._eyeMuted || isSosStarting();
 const keepVital = () => void (waiting = waiting.filter((line) => line.isVital && isDue(line)));
 let timer: ReturnType<typeof setTimeout> | undefined;
 /** The line being said, and the words in which the page's voice passed it on. */
-let current: (Line & { heardAs: string; since: number }) | null = null;
-let latest = { text: '', heardAs: '', since: 0 };
+let current: (Line & { spokenAs: string; since: number }) | null = null;
+let latest = { text: '', spokenAs: '', since: 0 };
 const REMEMBERED_MS = 30_000;
 
 /** What the Eye has just said, if nobody else has spoken since. */
-export const latestWords = (): string => (latest.heardAs === saidLately.at(-1) && Date.now() - latest.since < REMEMBERED_MS ? latest.text : '');
+export const latestWords = (): string => (latest.spokenAs === saidLately.at(-1) && Date.now() - latest.since < REMEMBERED_MS ? latest.text : '');
 
 /**
  * Says something to the driver as a passenger would: not into a turn's announcement, and again when one cut it off.
@@ -77,7 +77,7 @@ export function dropWaiting(): void {
 /** The driver wants to talk: the Eye ends its own line, and nobody else's. */
 export function hush(): void {
   keepVital();
-  const isOwn = current !== null && saidLately.at(-1) === current.heardAs;
+  const isOwn = current !== null && saidLately.at(-1) === current.spokenAs;
   current = null;
   if (isOwn && isSpeaking()) cancelSpeech();
 }
@@ -105,13 +105,13 @@ function utter(line: Line): void {
   if (shared.voiceSpeak) {
     try {
       shared._lastSpokenText = undefined;
-      current = { ...line, heardAs: text, since: Date.now() };
+      current = { ...line, spokenAs: text, since: Date.now() };
       shared.voiceSpeak(text);
       // The page rounds distances before it speaks.
-      current.heardAs = shared._lastSpokenText ?? text;
+      current.spokenAs = shared._lastSpokenText ?? text;
       // Behind a turn's call, that is what they have missed.
-      const before = latest.heardAs === saidLately.at(-2) ? latest.text : '';
-      latest = { text: line.isAside ? before : text, heardAs: current.heardAs, since: current.since };
+      const before = latest.spokenAs === saidLately.at(-2) ? latest.text : '';
+      latest = { text: line.isAside ? before : text, spokenAs: current.spokenAs, since: current.since };
       clearTimeout(shared._eyeSpeechHoldTimer);
       shared._eyeSpeechHoldTimer = setTimeout(listenAgain, Math.max(1400, Math.min(9000, CHARACTER_MS * text.length)));
       return;
@@ -120,7 +120,7 @@ function utter(line: Line): void {
     }
   }
   cancelSpeech();
-  current = { ...line, heardAs: text, since: Date.now() };
+  current = { ...line, spokenAs: text, since: Date.now() };
   if (!sayLine(text, { onEnd: listenAgain })) {
     current = null;
     listenAgain();
@@ -144,7 +144,7 @@ export function installVoiceWatch(): void {
     if (line.startsWith('You have arrived')) waiting = waiting.filter(({ onSaid }) => onSaid);
   });
   onLineEnd((heard, wasCut) => {
-    if (!current || heard !== current.heardAs) return;
+    if (!current || heard !== current.spokenAs) return;
     const line = current;
     current = null;
     const isHeard = !wasCut || Date.now() - line.since > MOSTLY_SAID * CHARACTER_MS * heard.length;

@@ -22,7 +22,7 @@ interface Reply {
 }
 
 /** An error has a message too, and that is none for the driver. */
-export function answerIn(reply: Reply | null): string {
+function answerIn(reply: Reply | null): string {
   if (!reply || reply.ok === false) return '';
   const { reply: own } = reply;
   const candidates = [typeof own === 'object' ? own?.text : own, reply.answer, reply.message, reply.text];

@@ -3,7 +3,7 @@ import type { Clause, Sentence } from '../../lib/speech/sentence.ts';
 import { phrases, without } from '../../lib/speech/phrases.ts';
 
 /** Ten kinds of everyday remark, each answered with an offer. The first that matches wins. */
-export const FAMILIES = [
+const FAMILIES = [
   {
     name: 'food',
     keys: ['hungry', 'starving', 'eat', 'food', 'restaurant', 'burger', 'pizza', 'sandwich', 'lunch', 'dinner', 'breakfast', 'grab a bite', 'snack', 'i am hungry', 'need to eat', 'want to eat'],

@@ -20,7 +20,7 @@ const SIGNS: Array<[words: RegExp, type: string, label: string]> = [
 
 const HAZARDS = HAZARD_KEYS.flatMap((key) => REPORTED[key].camera.labels);
 
-export function signOf(label: string): { type: string; label: string } | null {
+function signOf(label: string): { type: string; label: string } | null {
   const sign = SIGNS.find(([words]) => words.test(label.toLowerCase()));
   return sign ? { type: sign[1], label: sign[2] } : null;
 }

@@ -158,8 +158,7 @@ async function takeDictation(): Promise<Dictation> {
     // Of an accident one also tells a friend.
     if (isForEye(words, text) || readSentence(words).help === 'called') return { forEye: words };
     const next = dictated(text, words);
-    // "Korvel, no"
-    if (callsEye(words) && !next.isOver) return readAnswer(words) === 'no' ? 'dropped' : undefined;
+    if (callsEye(words) && !next.isOver) return undefined;
     text = next.text;
     giveMore(text ? BREATH_MS : DICTATION_MS);
     if (!next.isOver) return undefined;
