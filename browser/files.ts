@@ -3,11 +3,10 @@ import { fetchHeard } from './heard-fetch.ts';
 /** Longer than for a map's tile: on a weak signal one file waits for the others. */
 const SILENCE_MS = 15_000;
 
+export const fetchFile = (address: string): Promise<Response> => fetchHeard(address, SILENCE_MS);
+
 /** Fetches files into the web view's own cache, from where they come at once. Fails when one can't be had. */
-export async function fetchFiles(
-  addresses: Iterable<string>,
-  get: (address: string) => Promise<Response> = (address) => fetchHeard(address, SILENCE_MS),
-): Promise<void> {
+export async function fetchFiles(addresses: Iterable<string>, get = fetchFile): Promise<void> {
   const fetchOne = async (address: string) => {
     const answer = await get(address);
     if (!answer.ok) throw new Error(`${address}: ${answer.status}`);

@@ -1,5 +1,4 @@
-import { fetchFiles } from '../browser/files.ts';
-import { fetchHeard } from '../browser/heard-fetch.ts';
+import { fetchFile, fetchFiles } from '../browser/files.ts';
 import { tabStore } from '../browser/storage.ts';
 import { tellOldBrowser } from './old-browser.ts';
 
@@ -27,7 +26,7 @@ const hasNetwork = () =>
 const OWN_FILES = 'script[src], link[rel="modulepreload"], link[rel="stylesheet"]';
 /** After an update a page names files that are gone for good: only the new page knows the others. */
 async function fetchIfThere(address: string): Promise<Response> {
-  const answer = await fetchHeard(address);
+  const answer = await fetchFile(address);
   return answer.status === 404 ? new Response() : answer;
 }
 /** Safari remembers a lost file for whatever page asks for it next, until somebody fetches it. */

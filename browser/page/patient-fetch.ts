@@ -35,7 +35,7 @@ export async function fetchPatiently<T>(work: (get: Get) => Promise<T>, isWanted
     };
     void watch();
     try {
-      return await Promise.race([work((address) => fetchHeard(address, trial.signal, hear)), ended]);
+      return await Promise.race([work((address) => fetchAnswer(address, trial.signal, hear)), ended]);
     } catch (error) {
       if (error instanceof NotToBeHad) throw error;
       if (isLost || !isWanted() || !(await isConnected())) return null;
@@ -48,7 +48,7 @@ export async function fetchPatiently<T>(work: (get: Get) => Promise<T>, isWanted
 }
 
 /** Tells of each piece that arrives. */
-async function fetchHeard(address: string, signal: AbortSignal, hear: () => void): Promise<Response> {
+async function fetchAnswer(address: string, signal: AbortSignal, hear: () => void): Promise<Response> {
   const answer = await fetch(address, { signal });
   // A server that is just being started again says so by these.
   if (answer.status >= 500) throw new Error(`${address}: ${answer.status}`);

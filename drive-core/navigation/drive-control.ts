@@ -47,7 +47,7 @@ export function routeOf(feature: RouteFeature, dest: DriveDestination): ActiveRo
 
 const TAKEN_BACK_MS = 20_000;
 /** The live voice and the driver's words, written down, tell of the same wish one after the other. */
-const SAME_WISH_MS = 10_000;
+export const SAME_WISH_MS = 10_000;
 /** The latest start of a drive, and the drive that it has ended. */
 let started = { at: -Infinity, takenBackAt: -Infinity, from: null as ActiveRoute | null };
 

@@ -4,7 +4,7 @@ import { endsDrive } from '../../lib/speech/ending.ts';
 import { onlyPhrases, wholePhrases } from '../../lib/speech/phrases.ts';
 import { plainWords } from '../../lib/speech/plain-words.ts';
 import { placeOf, readSentence, type RouteWish } from '../../lib/speech/sentence.ts';
-import { endDrive, takeBackStart } from '../navigation/drive-control.ts';
+import { endDrive, SAME_WISH_MS, takeBackStart } from '../navigation/drive-control.ts';
 import { areCardsOpen } from '../navigation/route-cards.ts';
 import { closeSearch } from '../navigation/search-bar.ts';
 import { note } from '../state/diagnostics.ts';
@@ -132,8 +132,6 @@ function destinationIn(text: string): RouteWish | null {
   const { route } = readSentence(text);
   return route?.isPlain ? route : null;
 }
-
-const SAME_WISH_MS = 10_000;
 
 /** The live voice often sets off before the driver's words come written down; another search would lay its cards over the drive. */
 function isLiveVoiceOnIt(): boolean {

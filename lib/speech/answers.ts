@@ -186,7 +186,7 @@ export function readReply(said: string): 'yes' | 'no' | null {
 }
 
 /** "Not me, my wife", "no, but he does" */
-const FOR_OTHERS = /\b(?:(?:he|she|they|my \w+) (?:does|do)|not (?:for )?me (?:but )?(?:(?:for )?my \w+|him|her|them|he|she)|no,? (?:(?:it is|it's) )?for (?:my \w+|him|her|them))$/i;
+const FOR_OTHERS = /\b(?:(?:he|she|they|my \w+) (?:does|do)|not (?:for )?me (?:but )?(?:(?:for )?my \w+|him|her|them|he|she)|no (?:it is )?for (?:my \w+|him|her|them))$/i;
 const YES_AFTER_ALL = /\bno\b.*\b(?:yes|yeah)(?: please)?$/i;
 const HURRIES = /^(?:(?:please|oh|god|just) )*(?:hurry|quick|quickly)(?: up)?(?: please)?$/i;
 /** "No, just a flat tire" */
