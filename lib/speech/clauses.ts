@@ -133,7 +133,8 @@ const ASKS_SOMEBODY =
 const HAS_TO_GO = phrases('{we} {also}* need|have|got to {go} back? home|{to}');
 const TOLD = phrases('{we} … …');
 const LEAD_ME = phrases('stop|end|cancel {the}* route|navigation', 'find|locate|show {me}? {the}|{near}|{goods}|{place}');
-const STATE = /\b(?:am|is|are|was|have|has|needs?|wants?)\b.* (?!(?:to|will|can|could|would|and|or|you|not|always|please)$)\S+$/i;
+/** Its end is looked at first, once. */
+const STATE = /^(?!.* (?:to|will|can|could|would|and|or|you|not|always|please)$).*\b(?:am|is|are|was|have|has|needs?|wants?)\b.* \S+$/i;
 /** "On the way home find a bakery" */
 const OPENING = /^(?:on|before|after|without|avoiding|while) \S+ ?.*(?<! (?:to|and|or|not|always|please|the|my|we|i|you|can|could|will))$/i;
 const DEED = phrases('{greeting}* {lead}|{find}|{go}|help|call|stop {me}?');

@@ -48,8 +48,8 @@ export function spelledOut(phrase: string): string[] {
 interface Words {
   /** The first of them; nobody says more in one breath that is meant for the Eye. */
   each: string[];
-  /** All that are said. */
-  count: number;
+  /** Whether they are all that is said. */
+  isAll: boolean;
   /** What is said from one word on: one word, two, and so forth. */
   said: string[][];
 }
@@ -59,11 +59,18 @@ const MOST_KEPT = 64;
 const kept = new Map<string, Words>();
 
 /** Commas within a clause mean nothing here. */
+const WORD = /[^\s,]+/g;
+
+/** Reads no further than it needs to: whoever takes one word after the other from a long text does this for each. */
 function wordsOf(text: string): Words {
   let words = kept.get(text);
   if (!words) {
-    const each = text.toLowerCase().match(/[^\s,]+/g) ?? [];
-    words = { each: each.slice(0, MOST_WORDS), count: each.length, said: [] };
+    words = { each: [], isAll: true, said: [] };
+    for (const [word] of text.matchAll(WORD)) {
+      words.isAll = words.each.length < MOST_WORDS;
+      if (!words.isAll) break;
+      words.each.push(word.toLowerCase());
+    }
     if (kept.size === MOST_KEPT) kept.clear();
     kept.set(text, words);
   }
@@ -73,8 +80,14 @@ function wordsOf(text: string): Words {
 /** What follows so many words. */
 function behind(text: string, count: number): string {
   let passed = 0;
-  for (const { index } of text.matchAll(/[^\s,]+/g)) if (passed++ === count) return text.slice(index);
+  for (const { index } of text.matchAll(WORD)) if (passed++ === count) return text.slice(index);
   return '';
+}
+
+/** As much of a text as phrases are looked for in: what reads the rest again at each word would take longer and longer. */
+export function inOneBreath(text: string): string {
+  const rest = behind(text, MOST_WORDS);
+  return rest ? text.slice(0, text.length - rest.length).trimEnd() : text;
 }
 
 /** The words from one on, as far as there are so many. */
@@ -137,7 +150,7 @@ function walk(steps: Step[], words: Words, begin: Reach): Reach {
 }
 
 const BEGIN: Reach = 1;
-const isAtEnd = (reach: Reach, { each, count }: Words) => each.length === count && Boolean((reach >> each.length) & 1);
+const isAtEnd = (reach: Reach, { each, isAll }: Words) => isAll && Boolean((reach >> each.length) & 1);
 
 /** Rows that nobody has needed yet. */
 const unread = new Set<() => void>();

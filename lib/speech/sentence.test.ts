@@ -267,3 +267,23 @@ test.each([
   ['okay cool', null],
   ['the cheapest', null],
 ])('who is asked where to and says %j names %s', (said, place) => expect(placeNamed(said)).toBe(place));
+
+test('no words take much longer to read than a story of that length', () => {
+  const longest = (words: string) => `${words} `.repeat(2000).slice(0, 2000);
+  /** The machine may be busy with something else for most of the time. */
+  const msFor = (said: string) =>
+    Math.min(
+      ...Array.from({ length: 9 }, () => {
+        const begun = performance.now();
+        readSentence(said);
+        return performance.now() - begun;
+      }),
+    );
+  const story = msFor(longest('my sister told the children of a long summer by the lake with boats and birds'));
+  const slow = ['find', 'get', 'near', 'fast', 'so', 'and', 'please', 'is to find a'].filter((words) => msFor(longest(words)) > 20 * story);
+  expect(slow).toEqual([]);
+});
+
+test('a call for help is heard at the end of the longest message', () => {
+  expect(readSentence(`${'get '.repeat(490)}. Call an ambulance!`).help).toBe('called');
+});

@@ -3,7 +3,7 @@ import { placeSelling } from './errands.ts';
 import { isGeneral, placeOf, spokenOf } from './place-name.ts';
 import { LEADS_THERE, placeAlone, readPointing, readRoute, type RouteWish } from './route-wish.ts';
 import { asksForRescue, helpIn, isFiction } from './trouble.ts';
-import { onlyPhrases, type Phrases, phrases, readAhead, without } from './phrases.ts';
+import { inOneBreath, onlyPhrases, type Phrases, phrases, readAhead, without } from './phrases.ts';
 import { callsEye } from './wake-words.ts';
 
 export { placeOf };
@@ -35,7 +35,8 @@ const STORY = 140;
 /** Nobody sets out now, or in this car, who speaks of it. */
 const ANOTHER_DAY = phrases('…* {anotherDay}', '…* by bus|train|plane|boat');
 
-function routeOf(clauses: Clause[], isCalled: boolean): RouteWish | null {
+function routeOf(said: Clause[], isCalled: boolean): RouteWish | null {
+  const clauses = said.map((clause) => ({ ...clause, words: inOneBreath(clause.words) }));
   const wish = wishIn(clauses, isCalled);
   const shop = wish && placeSelling(wish.name);
   return shop ? { ...wish, name: shop, isNearest: true } : wish;
