@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import Database from 'better-sqlite3';
 
 /** What the file was like when the app closed it. */
@@ -14,6 +14,17 @@ function isAsClosed(file: string): boolean {
   return !existsSync(`${file}-wal`) && existsSync(note) && readFileSync(note, 'utf8') === looksOf(file);
 }
 
+/** Device ids open what drivers have. What SQLite adds beside the file is as open as the file, but for what was left there. */
+function closeToOthers(file: string): void {
+  for (const part of [file, `${file}-wal`, `${file}-shm`]) {
+    try {
+      if (existsSync(part)) chmodSync(part, 0o600);
+    } catch {
+      // Some disks know no rights, and drivers need their records all the same.
+    }
+  }
+}
+
 /**
  * Opens an SQLite file that is whole; another one ends in an error, and stays as it is. What a crash has left in the `-wal`
  * beside it is confirmed, and becomes part of it again. Closed in the end, the file stands alone, and may be copied.
@@ -21,6 +32,7 @@ function isAsClosed(file: string): boolean {
 export function openDatabaseFile(file: string): Database.Database {
   if (existsSync(file) && !isAsClosed(file)) openToRead(file).close();
   const database = new Database(file);
+  if (!database.memory) closeToOthers(file);
   database.pragma('journal_mode = WAL');
   // Safe with this journal, and nobody waits for the disk.
   database.pragma('synchronous = NORMAL');

@@ -13,6 +13,11 @@ const LONGEST_REST_MS = 20_000;
 const LONGEST_NAMED_MS = 300_000;
 const LONGEST_ANSWER = 50_000_000;
 
+/** Too much was asked for, which is no fault of the service. */
+export class TooLong extends Error {
+  readonly status = 503;
+}
+
 export const nobodyKnows = (why: string) => Object.assign(new Error(`The map service doesn't answer: ${why}.`), { status: 503 });
 
 const asking = new AsyncLocalStorage<Asker>();
@@ -94,7 +99,7 @@ async function textOf(response: Response): Promise<string> {
   for await (const part of response.body ?? []) {
     parts.push(part);
     size += part.length;
-    if (size > LONGEST_ANSWER) throw new Error('the answer is too long');
+    if (size > LONGEST_ANSWER) throw new TooLong('The map service has more to say than there is room for.');
   }
   return Buffer.concat(parts).toString();
 }

@@ -65,7 +65,7 @@ const IDLE = new Set('the a an any some in at of near nearest closest next nearb
 export interface Meaning {
   kind: PlaceKind;
   /** Of the kind, only those whose name or cuisine fits. */
-  fits?: RegExp;
+  fits?: Pick<RegExp, 'test'>;
 }
 
 const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}+/gu) ?? [];
@@ -83,12 +83,25 @@ export function kindMeant(text: string): Meaning | null {
   return kind ? { kind } : null;
 }
 
+/** Whether a text has one word behind the other. A pattern would try every way to find them. */
+const inOrder = (words: string[]): Pick<RegExp, 'test'> => ({
+  test(text) {
+    const all = text.toLowerCase();
+    let from = 0;
+    return words.every((word) => {
+      const at = all.indexOf(word, from);
+      from = at + word.length;
+      return at >= 0;
+    });
+  },
+});
+
 /** "Italian restaurant" means one whose name or cuisine has the other words; null where there is no kind among them. */
 export function kindDescribed(text: string): Meaning | null {
   const words = wordsOf(text).filter((word) => !IDLE.has(word));
   const kind = PLACE_KINDS.find((one) => words.some((word) => one.words.split(' ').includes(word)));
   const more = words.filter((word) => !kind?.words.split(' ').includes(word));
-  return kind && more.length ? { kind, fits: new RegExp(more.join('.*'), 'i') } : null;
+  return kind && more.length ? { kind, fits: inOrder(more) } : null;
 }
 
 export const kindNamed = (name: string): PlaceKind | undefined => PLACE_KINDS.find(({ kind }) => kind === name);

@@ -86,6 +86,13 @@ test('the legs of a way by several places cost one question, unless one leads al
   expect((await legsOf({ avoidHighways: true })).map(({ name }) => name)).toEqual(Array(3).fill(expect.not.stringContaining('highway')));
 });
 
+test('an answer that is too long costs nobody else their route, and gives this leg all the same', async () => {
+  town.faults['by places'] = 'flood';
+  const { result } = await backend.ask('/route', { origin: home, destination: townHall, context: { onward: [farm, home] } });
+  expect(result.options[0].steps.length).toBeGreaterThan(1);
+  expect(await route()).not.toEqual([]);
+});
+
 test.each([true, false])('what a drive needs is fetched at its start, whether a notice of that names the way: %s', async (isNamed) => {
   await limitAt(home);
   const [{ routeId, geometry }] = (await route()) as [Answer];

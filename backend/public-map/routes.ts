@@ -1,9 +1,9 @@
-import type { LatLng, LngLat } from '../../lib/geo.ts';
+import { distanceBetween, type LatLng, type LngLat } from '../../lib/geo.ts';
 import { followerInstruction } from '../../lib/guidance/maneuver-wording.ts';
 import { answerWith } from '../routing/answer.ts';
 import type { Preferences, RouteChoice, RouteOption, RouteRequest, RouteType, Step } from '../routing/route-option.ts';
 import type { Caller } from '../streets.ts';
-import { type Ask, nobodyKnows } from './ask.ts';
+import { type Ask, nobodyKnows, TooLong } from './ask.ts';
 
 type RoadClass = 'motorway' | 'toll' | 'ferry';
 
@@ -44,8 +44,19 @@ const DIRECTION_DEG = 50;
 const ON_ROAD_M = 80;
 /** A server that refuses to leave out a class of roads is asked again after a day. */
 const REFUSES_MS = 24 * 3_600_000;
-/** Of all drivers; who comes too late asks again. */
-const MOST_ONWARD_LEGS = 100;
+/** Of all drivers' onward legs, some fifty megabytes; who comes too late asks again. */
+const MOST_POINTS = 200_000;
+/** As the crow flies, by all places. From coast to coast it is half of that; the way to the far end of a continent costs too much. */
+const FARTHEST_M = 8_000_000;
+
+function pointsOf({ answer: { routes = [] } }: Found): number {
+  const steps = routes.flatMap(({ legs }) => legs.flatMap((leg) => leg.steps));
+  return steps.reduce((sum, { geometry, intersections }) => sum + geometry.coordinates.length + intersections.length, 0);
+}
+
+function metresBy(places: LatLng[]): number {
+  return places.slice(1).reduce((sum, { lat, lng }, i) => sum + distanceBetween(places[i]!.lat, places[i]!.lng, lat, lng), 0);
+}
 
 const textOf = ({ lat, lng }: LatLng) => `${lng.toFixed(6)},${lat.toFixed(6)}`;
 
@@ -62,7 +73,23 @@ const KINDS: Record<RouteType, { label: string; personality: string; cost: (way:
 export function routeFinder(osrm: string, ask: Ask, remember: (lines: LngLat[][]) => string[]) {
   const refusedAt = new Map<RoadClass, number>();
   /** Legs that came with the one before them, until they are asked for. */
-  const onwardLegs = new Map<string, Found>();
+  const onwardLegs = new Map<string, Found & { points: number }>();
+  let points = 0;
+  const takeLeg = (key: string): Found | undefined => {
+    const leg = onwardLegs.get(key);
+    if (leg) points -= leg.points;
+    onwardLegs.delete(key);
+    return leg;
+  };
+  const keepLeg = (key: string, leg: Found) => {
+    takeLeg(key);
+    onwardLegs.set(key, { ...leg, points: pointsOf(leg) });
+    points += pointsOf(leg);
+    for (const oldest of onwardLegs.keys()) {
+      if (points <= MOST_POINTS) break;
+      takeLeg(oldest);
+    }
+  };
 
   /** Asks again without what the server can't do, or what leaves no way. */
   async function find(request: RouteRequest, caller: Caller): Promise<Found> {
@@ -94,26 +121,33 @@ export function routeFinder(osrm: string, ask: Ask, remember: (lines: LngLat[][]
   async function findLeg(request: RouteRequest, caller: Caller): Promise<Found> {
     const { origin, destination, onward = [], preferences } = request;
     const keyOf = (from: LatLng, to: LatLng) => [textOf(from), textOf(to), JSON.stringify(preferences)].join(' ');
-    const known = onwardLegs.get(keyOf(origin, destination));
-    onwardLegs.delete(keyOf(origin, destination));
+    const known = takeLeg(keyOf(origin, destination));
     if (known) return known;
-    const found = await find(request, caller);
+    const findAlone = () => find({ ...request, onward: [] }, caller);
+    let found: Found;
+    try {
+      found = await find(request, caller);
+    } catch (error) {
+      if (error instanceof TooLong && onward.length) return findAlone();
+      throw error;
+    }
     const [route] = found.answer.routes ?? [];
     if (!onward.length || !route) return found;
 
     const unwanted = unwantedIn(request);
     const legs = route.legs.map((leg) => ({ ...leg, legs: [leg] }));
     const ways = legs.map((leg) => wayFrom(leg, false));
+    const only = (leg: FoundRoute): Found => ({ ...found, answer: { code: 'Ok', routes: [leg] } });
     const isWanted = ({ on }: Way) => !unwanted || on[unwanted] <= NOTABLE_M;
     for (const [i, place] of onward.entries()) {
       const [lng, lat] = ways[i]!.line.at(-1)!;
-      if (isWanted(ways[i + 1]!)) onwardLegs.set(keyOf({ lat, lng }, place), { ...found, answer: { code: 'Ok', routes: [legs[i + 1]!] } });
+      if (isWanted(ways[i + 1]!)) keepLeg(keyOf({ lat, lng }, place), only(legs[i + 1]!));
     }
-    while (onwardLegs.size > MOST_ONWARD_LEGS) onwardLegs.delete(onwardLegs.keys().next().value!);
-    return isWanted(ways[0]!) ? { ...found, answer: { code: 'Ok', routes: [legs[0]!] } } : find({ ...request, onward: [] }, caller);
+    return isWanted(ways[0]!) ? only(legs[0]!) : findAlone();
   }
 
   return async (request: RouteRequest, caller: Caller): Promise<string | null> => {
+    if (metresBy([request.origin, request.destination, ...(request.onward ?? [])]) > FARTHEST_M) return null;
     const { answer, without } = await findLeg(request, caller);
     const { code, routes = [] } = answer;
     if (code === 'NoRoute' || code === 'NoSegment') return null;

@@ -49,16 +49,28 @@ export function squaresAround(at: LatLng, metres: number): Square[] {
 const BESIDE_M = 60;
 const STEP_M = 150;
 
+function innerPart({ south, west, north, east }: Box): Box {
+  const reach = BESIDE_M / METRES_PER_DEGREE;
+  const wide = reach / Math.max(0.02, Math.min(narrowingAt(south), narrowingAt(north)));
+  return { south: south + reach, north: north - reach, west: west + wide, east: east - wide };
+}
+
 /** Those that a line crosses, in its order. */
 export function squaresAlong(line: LngLat[]): Square[] {
   const found = new Set<Square>();
+  /** Where one is beside no other square than the one before. */
+  let inner: Box | undefined;
   for (const [i, [lng, lat]] of line.entries()) {
     const [fromLng, fromLat] = line[i - 1] ?? [lng, lat];
     const steps = Math.max(1, Math.ceil(distanceBetween(fromLat, fromLng, lat, lng) / STEP_M));
     for (let step = 1; step <= steps; step++) {
       const part = step / steps;
-      for (const square of squaresAround({ lat: fromLat + (lat - fromLat) * part, lng: fromLng + (lng - fromLng) * part }, BESIDE_M))
-        found.add(square);
+      const at = { lat: fromLat + (lat - fromLat) * part, lng: fromLng + (lng - fromLng) * part };
+      // Of a long way, that is nearly everywhere.
+      if (inner && at.lat > inner.south && at.lat < inner.north && at.lng > inner.west && at.lng < inner.east) continue;
+      const around = squaresAround(at, BESIDE_M);
+      for (const square of around) found.add(square);
+      inner = around.length === 1 ? innerPart(boxOf(around[0]!)) : undefined;
     }
   }
   return [...found];

@@ -154,7 +154,8 @@ function photon(query: string): object {
 
 const STYLE = { version: 8, sources: { land: { type: 'vector', tiles: ['tiles/{z}/{x}/{y}.pbf'] } }, layers: [{ id: 'land', type: 'background', paint: { 'background-color': '#f4f2ec' } }] };
 
-type Fault = number | 'silence';
+/** A flood is more than anybody has room for. */
+type Fault = number | 'silence' | 'flood';
 
 /** Answers as the services do that know real streets, and notes what they are asked. */
 export async function startSmallTown({ takesExclude = true } = {}) {
@@ -167,9 +168,11 @@ export async function startSmallTown({ takesExclude = true } = {}) {
     const url = new URL(request.url!, 'http://town');
     const service = url.pathname.split('/')[1]!;
     if (!url.pathname.includes('/tiles/')) asked.push(`${service} ${decodeURIComponent(`${url.pathname}${url.search} ${body}`.replaceAll('+', ' '))}`);
-    const fault = faults[service] ?? faults['all'];
+    const isByPlaces = url.pathname.split(';').length > 2;
+    const fault = (isByPlaces ? faults['by places'] : undefined) ?? faults[service] ?? faults['all'];
     if (state.delayMs) await new Promise((resolve) => setTimeout(resolve, state.delayMs));
     if (fault === 'silence') return;
+    if (fault === 'flood') return void response.end(Buffer.alloc(51_000_000, ' '));
     if (fault) return void response.writeHead(fault).end();
     if (url.pathname.includes('/tiles/')) return void response.writeHead(204, { 'Access-Control-Allow-Origin': '*' }).end();
     const answers: Record<string, () => object> = {
