@@ -1,8 +1,19 @@
+import type { ShellSettings } from '../browser/records/shell-settings.ts';
 import type { KTPermissions, PermissionStates } from './permissions.ts';
 
 declare module '../browser/kt2.ts' {
   interface KT2 {
     permissions?: typeof KTPermissions;
+
+    /** Puts the settings to the page: its own record, unless it is given one. */
+    applySettings?: (settings?: ShellSettings) => void;
+    /** Keeps one setting and lets the page follow it. */
+    prefSet?: (key: string, value: unknown) => void;
+    /** Without a value the setting changes from on to off, or back. */
+    prefToggle?: (key: string, value?: unknown) => void;
+    realSettingSet?: (key: string, value: unknown) => void;
+    /** Another module has wired the preferences already. */
+    _settingsFullWireLoaded?: boolean;
   }
 }
 

@@ -20,3 +20,8 @@ declare global {
 export function kt2(): KT2 {
   return (window.KT2 ??= {});
 }
+
+/** Adds members to it. Names that no folder declares are refused, which `Object.assign` wouldn't notice. */
+export function share(members: KT2): void {
+  Object.assign(kt2(), members);
+}

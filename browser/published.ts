@@ -2,9 +2,12 @@ import type { GpsFix, GpsSubscriber, LiveGpsRecord } from '../lib/gps-fix.ts';
 import type { RouteAdapter } from '../lib/route/directions.ts';
 import type { GuidanceEngine, GuidanceTick } from '../lib/guidance/guidance-packet.ts';
 import type { RerouteController, RerouteState } from '../lib/route/reroute-controller.ts';
+import type { Destination } from '../lib/route/route-record.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
+import type { PowerMode } from '../lib/power-mode.ts';
 import type { RoadIntelligence } from '../lib/speed-limit.ts';
 import type { TrafficControl } from '../lib/traffic-control.ts';
+import type { Surface } from './drivers-choice.ts';
 
 /*
  * What the main pages and the one-page app share. The AR drive page, whose types leave this file out, means other records
@@ -44,6 +47,27 @@ declare module './kt2.ts' {
     /** A loop is being driven; on pages with such loops. */
     odIsRunning?: () => boolean;
 
+    /** On the map page: whether a route is followed, and where it leads. */
+    ktRouteActive?: boolean;
+    currentDestination?: string | null;
+    powerMode?: PowerMode;
+    /** There, too: the map, or the Eye's view of the road. */
+    currentSurface?: Surface;
+    /** Shows what the driver asked for, which the page then leaves alone. */
+    chooseSurface?: (surface: Surface, source: string) => void;
+
+    /** Shows what a search finds. */
+    searchQuery?: (query: string) => unknown;
+    /**
+     * Drives off along the best way to a place without another question; rejects when there is none. A page with
+     * screens begins the first instruction with the greeting. Whoever no longer wants to go there keeps their way.
+     */
+    searchExecuteAutoNav?: (destination: Destination, greeting?: string, isWanted?: () => boolean) => Promise<unknown>;
+    /** Begins a report, of a hazard that may have been named. */
+    hazardOpen?: (named?: string) => unknown;
+    /** Takes a picture of the road; on the map page. */
+    cameraOpen?: () => void;
+
     /** Cancels what is being said and speaks the line. */
     voiceSpeak?: (line: string) => void;
     voiceStop?: () => void;
@@ -70,6 +94,7 @@ declare module './kt2.ts' {
     showMapView?: () => void;
     mapView?: () => void;
     setViewMode?: (mode: string) => void;
+    apiBase?: string;
     currentHeading?: number;
     heading?: number;
     lastHeading?: number;

@@ -1,51 +1,23 @@
-import type { DismissedPrediction } from './dismissed-report.ts';
-import type { VisionDetection, VisionPass } from '../lib/vision-detection.ts';
-import type { ProactiveState } from './page-hooks.ts';
-import type { SceneSummaryItem } from './scene.ts';
-import type { ObjectDetector } from './watch/detector.ts';
-import type { VisionSceneFrame } from './watch/scene-memory.ts';
+import '../browser/kt2.ts';
 
 declare module '../browser/kt2.ts' {
   interface KT2 {
-    /** The Eye tile's status: "speaking", "listening" and others. */
-    eyeWaveform?: { setStatus(mode: string): void };
-    /** What the detector saw last, and when. */
-    lastVisionDetections?: VisionDetection[];
-    lastVisionAt?: number;
-    /** Told of the first objects of each pass. */
+    /** Hears one utterance; the words are empty when there was none. */
+    eyeListenOnce?: (answer: (words: string) => void) => void;
+    /** True when the words were meant for the driver's messages. */
+    msgCenterHandleVoice?: (transcript?: string) => unknown;
+    /** Told of the first objects of each pass of the camera's detector. */
     eyeVisionHook?: (label: string, confidence: number, meta?: unknown) => void;
   }
 }
 
 declare global {
   interface Window {
-    KTProactive?: ProactiveState;
     /** The driver lets the Eye act by itself. */
     ktEyeAwarenessEnabled?: () => boolean;
     currentDeviceId?: () => string;
     ktExtractDestinationCommand?: (text?: string | null) => string | null;
-    ktGetSceneSummary?: () => SceneSummaryItem[] | null;
-    /** Asks the driver whether to report what the camera saw; one proposal at a time. */
-    ktProposeHazard?: (type: string, description: string, visionItem?: SceneSummaryItem) => void;
-    ktShowHazardProposal?: (description: string) => void;
-    ktConfirmHazard?: () => unknown;
-    ktDismissHazard?: () => void;
-    ktSaveDismissedKorvelEyePredictionV2?: (prediction: DismissedPrediction) => void;
-    ktProactiveNarrate?: () => unknown;
-    ktCheckForHazardWorthy?: () => unknown;
     /** Takes one spoken command; a second call while it listens ends that. */
     ktListen?: () => void;
-    /** One object detector under two names. */
-    KTVision?: ObjectDetector;
-    KTVisionController?: ObjectDetector;
-    KT_SMOOTH_VISION_AUTHORITY_V16?: true;
-    KT_SMOOTH_VISION_COOLDOWN_V19?: true;
-    /** What the camera saw in the last seconds, one frame a pass. */
-    KTVisionSceneMemory?: VisionSceneFrame[];
-  }
-  interface WindowEventMap {
-    /** One pass of the camera's object detector. */
-    'kt:vision:detections': CustomEvent<VisionPass>;
-    'kt:surface-changed': Event;
   }
 }

@@ -3,7 +3,7 @@ import { byId } from '../browser/dom.ts';
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { checkPicture, watchPicture } from './live-picture.ts';
-import type { PowerMode } from './power-gate.ts';
+import type { PowerMode } from '../lib/power-mode.ts';
 import { shownSurface } from './surface.ts';
 
 export interface CameraState {

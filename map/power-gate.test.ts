@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { powerRules, type PowerState } from './power-gate.ts';
+import type { PowerState } from '../lib/power-mode.ts';
+import { powerRules } from './power-gate.ts';
 import type { Surface } from './surface.ts';
 
 const START = 1000;

@@ -1,10 +1,11 @@
 import type { StyleSpecification } from 'maplibre-gl';
 import type { LiveGpsRecord } from '../lib/gps-fix.ts';
 import type { GuidanceTick } from '../lib/guidance/guidance-packet.ts';
+import type { PowerMode } from '../lib/power-mode.ts';
 import type { BaseMapState } from './base-map-menu.ts';
 import type { CameraBroker, CameraState } from './camera-broker.ts';
 import type { LiveGpsBridge } from './live-gps-feed.ts';
-import type { PowerGate, PowerMode } from './power-gate.ts';
+import type { PowerGate } from './power-gate.ts';
 import type { RouteSurfaceSwitch } from './route-surface-switch.ts';
 import type { MapPageState } from './state.ts';
 import type { ShowSurface, Surface } from './surface.ts';
@@ -17,10 +18,6 @@ declare module '../browser/kt2.ts' {
     lastGps?: LiveGpsRecord;
     /** The chase camera and the HUD of the pages that have them. */
     navCam?: { heading?: number; recenter?: () => void; setRouteMode?: () => void };
-    powerMode?: PowerMode;
-    currentSurface?: Surface;
-    /** Shows what the driver asked for, which the page then leaves alone. */
-    chooseSurface?: (surface: Surface, source: string) => void;
   }
 }
 
@@ -30,11 +27,11 @@ declare global {
     goSearch?: () => void;
     KTState?: MapPageState;
     S?: MapPageState;
+    KTPowerModeV18?: PowerGate;
     KTCameraBrokerV20?: CameraBroker;
     startCamera?: () => Promise<MediaStream | null>;
     /** Somebody asked for the camera before it had an owner. */
     __KT_CAMERA_START_PENDING_V22?: boolean;
-    KTPowerModeV18?: PowerGate;
     KTCurrentSurface?: Surface;
     KTApplySurfaceBlendV15?: ShowSurface;
     KTApplySurfaceBlendV14?: ShowSurface;

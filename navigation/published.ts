@@ -15,10 +15,8 @@ declare module '../browser/kt2.ts' {
     routeStop?: () => void;
     /** Takes a new route to the same destination; true once it is being followed. */
     routeSwapRoute?: (response: DirectionsResponse, reason: string) => boolean;
-    ktRouteActive?: boolean;
     /** The banner shows where the driver has come to. */
     hasArrived?: boolean;
-    currentDestination?: string | null;
     routeSetDestination?: (destination: LatLng) => boolean;
     /** Draws a GeoJSON line as the route. */
     mapDrawRoute?: (line: AdaptedRoute['geometry']) => boolean;

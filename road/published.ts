@@ -11,8 +11,6 @@ declare module '../browser/kt2.ts' {
     getVehicleStatsV83AB?: () => VehicleStats | null;
     setMassdotWarningsEnabled?: (on: unknown) => void;
     buildHazardAnnouncement?: (hazard?: HazardToAnnounce, options?: { userName?: string }) => HazardAnnouncement;
-    hazardOpen?: () => void;
-    cameraOpen?: () => void;
   }
 }
 

@@ -22,7 +22,7 @@ export interface GeocodeFeature {
 
 /** Finds places by name, near a position where one is given. Rejects when the service doesn't answer well. */
 export async function ktSearchGeocode(query: string, lat?: number, lng?: number): Promise<{ features: GeocodeFeature[] }> {
-  const base = (kt2() as { apiBase?: string }).apiBase || '/api/korvel-tambo';
+  const base = kt2().apiBase || '/api/korvel-tambo';
   const near = lat && lng ? `&lat=${lat}&lng=${lng}` : '';
   const response = await fetch(`${base}/search/suggest?q=${encodeURIComponent(query)}${near}`, { signal: AbortSignal.timeout(ANSWER_WITHIN_MS) });
   if (!response.ok) throw new Error(`Search ${response.status}`);

@@ -32,6 +32,12 @@ const SETTING_OUT_MS = 30_000;
 /** So soon after Start a page that opens begins the drive, and the position known may still be that of an earlier one. */
 export const isSettingOut = (record: RouteRecord, now: number): boolean => !(now - begunAt(record) > SETTING_OUT_MS);
 
+/** Where a drive can lead. */
+export interface Destination extends LatLng {
+  name: string;
+  address: string;
+}
+
 export interface StoredPlace {
   name?: string;
   displayName?: string;

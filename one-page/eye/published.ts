@@ -3,21 +3,39 @@ import type { WakeWordService } from './wake-intents.ts';
 
 declare module '../../browser/kt2.ts' {
   interface KT2 {
+    /** The Eye tile's status: "speaking", "listening" and others. */
+    eyeWaveform?: { setStatus: (mode: string) => void; setEyeGlowState?: (mode: string) => void; install?: () => void };
+    /** "user" when the driver asks for it. */
+    eyeListenStart?: (reason?: string) => void;
+    eyeListenStop?: () => void;
+    eyeListenToggle?: () => void;
+    eyeListenPause?: (reason?: string) => void;
+    eyeListenResume?: () => void;
     eyeListeningStatus?: () => { enabled: boolean; state: string; available: boolean };
     eyeReadyState?: string;
+    eyeSetReadyState?: (state: string) => void;
+    eyeGetReadyState?: () => string;
     /** Called once, when the Eye listens for the first time. */
     _onEyeReady?: () => void;
     _greetedThisSession?: boolean;
-    audioFocus?: { requestFocus(channel: string): void; releaseFocus(channel: string): void; hasFocus(channel: string): boolean };
     eyeCapabilities?: Record<string, object>;
     wakeWord?: WakeWordService;
-    msgCenterClose?: () => void;
 
     arStart?: () => unknown;
     arStop?: () => void;
+    /** One switch under two names. */
+    arToggle?: () => void;
+    toggleArLayer?: () => void;
     arUpdateGuidance?: () => void;
+    eyeCameraStart?: () => Promise<MediaStream | null>;
     eyeCameraStream?: MediaStream;
     eyeCameraVideo?: HTMLVideoElement;
+
+    /** Landmarks along the way are named. */
+    guideEnable?: () => void;
+    guideDisable?: () => void;
+    guideToggle?: () => void;
+    guideClearMemory?: () => void;
   }
 }
 

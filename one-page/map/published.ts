@@ -35,7 +35,15 @@ declare module '../../browser/kt2.ts' {
 
     /** The service, or the plain values of whoever tries out the camera. */
     cameraPrefs?: CameraPreferenceService | Record<string, number>;
+    getCamPrefs?: () => Record<string, number>;
+    setCamPref?: (name: string, value: number | string) => void;
+    showCamDebug?: () => void;
     cameraTune?: object;
+
+    hudDragEnable?: () => void;
+    hudDragDisable?: () => void;
+    /** Puts the instruments where they belong. */
+    hudDragReset?: () => void;
     destination?: unknown;
 
     currentRoadState?: RoadState;

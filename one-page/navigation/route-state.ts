@@ -1,14 +1,8 @@
-import { kt2 } from '../../browser/kt2.ts';
+import { kt2, share } from '../../browser/kt2.ts';
 import type { AdaptedRoute, DirectionsResponse } from '../../lib/route/directions.ts';
 import { endingAt } from '../../lib/route/last-step.ts';
+import type { Destination } from '../../lib/route/route-record.ts';
 import type { RouteStep } from '../../lib/route/route-step.ts';
-
-export interface Destination {
-  name: string;
-  lat: number;
-  lng: number;
-  address: string;
-}
 
 export interface ManeuverSummary {
   instruction: string;
@@ -225,7 +219,7 @@ async function fetchDirections(fromLat: number, fromLng: number, toLat: number, 
 export function installRouteState(): void {
   const shared = kt2();
   route();
-  Object.assign(shared, {
+  share({
     routeGet: route,
     routeIsActive: () => route().active === true,
     routeGetDestination: () => route().destination,

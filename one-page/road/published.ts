@@ -1,8 +1,6 @@
 import type { Speak } from '../../browser/voice/speech.ts';
-import type { TrafficControl } from '../../lib/traffic-control.ts';
 import type { HazardEntry } from '../../lib/hazards/kinds.ts';
 import type { SignDetection } from './sign-confirm.ts';
-import type { DrawnSign } from './signs.ts';
 import type { SafetySession } from './traffic-stop.ts';
 
 declare module '../../browser/kt2.ts' {
@@ -10,20 +8,25 @@ declare module '../../browser/kt2.ts' {
     eyeReportMissingControl?: (type?: string, lat?: number, lng?: number, source?: string) => void;
     loadTrafficControlsForViewport?: (isForced?: boolean) => Promise<void>;
     reloadTrafficControls?: () => Promise<void>;
+    intersectionState?: string;
     intersectionFlagIncident?: () => void;
-    trafficRenderV2Store?: Map<string, DrawnSign>;
-    trafficRenderV2Feed?: (controls: TrafficControl[]) => void;
-    trafficRenderV2Reload?: () => Promise<void>;
     eyeDetectedTrafficControl?: (type: string, lat?: number, lng?: number, details?: object) => void;
     eyeQueueTrafficDetection?: (detection: SignDetection) => void;
 
     _hazardControllerLoaded?: boolean;
-    hazardOpen?: (named?: string) => unknown;
     /** Ends the report that lies open; false when none does. */
     hazardPutAway?: () => boolean;
     hazardSubmit?: (type: string) => unknown;
     hazardSubmitFromVoice?: (type: string, transcript?: string) => unknown;
+    HAZARD_REGISTRY?: readonly HazardEntry[];
     hazardGetEntry?: (key: string) => HazardEntry;
+    hazardMatchAlias?: (text: unknown) => HazardEntry | null;
+    /** The type of hazard that a driver describes in their own words. */
+    classifyHazardText?: (text?: string) => string;
+    /** Of the last report that the backend took. */
+    lastHazardScreenshot?: string | null;
+    lastHazardScreenshotAt?: number;
+    lastHazardType?: string;
     hazardNearbyPoll?: () => Promise<void>;
     captureEvidence?: () => string | null;
 

@@ -20,6 +20,14 @@ export interface DrawnSign {
   addedAt: number;
 }
 
+declare module '../../browser/kt2.ts' {
+  interface KT2 {
+    trafficRenderV2Store?: Map<string, DrawnSign>;
+    trafficRenderV2Feed?: (controls: TrafficControl[]) => void;
+    trafficRenderV2Reload?: () => Promise<void>;
+  }
+}
+
 const STORE = new Map<string, DrawnSign>();
 let show: ReturnType<typeof badgeLayer> | undefined;
 let shownFor = '';

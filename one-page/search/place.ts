@@ -1,4 +1,4 @@
-import type { Destination } from '../navigation/route-state.ts';
+import type { Destination } from '../../lib/route/route-record.ts';
 
 /** A place as the search service, a geocoder or an older record gives it. */
 export interface GivenPlace {

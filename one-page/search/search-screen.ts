@@ -1,7 +1,7 @@
 import './search-screen.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { kt2 } from '../../browser/kt2.ts';
+import { kt2, share } from '../../browser/kt2.ts';
 import { type KeptPlace, placeOfType, profilePagePlaces } from '../../browser/records/fixed-places.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { askJson, inWords } from '../../browser/requests.ts';
@@ -11,7 +11,7 @@ import { clearMatch } from '../../lib/clear-match.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { emptyReason, emptyText } from '../../ui/empty-text.ts';
-import type { Destination } from '../navigation/route-state.ts';
+import type { Destination } from '../../lib/route/route-record.ts';
 import { renderNearby } from './nearby-list.ts';
 import { addressOf, destinationOf, type GivenPlace, nameOf } from './place.ts';
 import { placeRow } from './place-row.ts';
@@ -347,7 +347,7 @@ function searchInit(): void {
 export function installSearchScreen(): void {
   const shared = kt2();
   const show = shared.screenShow;
-  Object.assign(shared, {
+  share({
     searchInit,
     searchQuery,
     searchMapboxFallback: (query: string) => showFound(() => geocoded(query)),

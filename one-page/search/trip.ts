@@ -1,4 +1,4 @@
-import { kt2 } from '../../browser/kt2.ts';
+import { kt2, share } from '../../browser/kt2.ts';
 import { inWords } from '../../browser/requests.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { distanceBetween, isPosition, type LatLng } from '../../lib/geo.ts';
@@ -7,7 +7,7 @@ import { lineOf } from '../../lib/route/route-line.ts';
 import { progressOn } from '../../lib/route/route-progress.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { followedRoute } from '../navigation/route-follower.ts';
-import type { Destination } from '../navigation/route-state.ts';
+import type { Destination } from '../../lib/route/route-record.ts';
 import { closePanels } from '../shell/screen-host.ts';
 import { addRecent, markDriven } from './recents.ts';
 import { hideSheet, showSheet } from './route-sheet.ts';
@@ -93,7 +93,7 @@ async function searchFetchRoutes(destination: Destination): Promise<void> {
     const routes = await fetchRoutes(destination);
     if (mine !== asked) return;
     Object.assign(plan, { routes, selected: 0 });
-    Object.assign(shared, { _searchFetchedRoutes: routes, _searchRoutesReadyAt: Date.now(), _searchRoutesDest: destination });
+    share({ _searchFetchedRoutes: routes, _searchRoutesReadyAt: Date.now(), _searchRoutesDest: destination });
     showRoutes();
   } catch (error) {
     if (mine !== asked) return;
@@ -201,7 +201,7 @@ function searchPrepareVoiceAutoNav(destination: Destination, routes: AdaptedRout
 /** Plans a trip to a chosen place and starts it. */
 export function installTrip(): void {
   const shared = kt2();
-  Object.assign(shared, { searchFetchRoutes, searchStartDrive, searchExecuteAutoNav, searchPrepareVoiceAutoNav });
+  share({ searchFetchRoutes, searchStartDrive, searchExecuteAutoNav, searchPrepareVoiceAutoNav });
   shared.on?.('route:stopped', () => {
     // A drive ends some seconds after the arrival, and the driver may be choosing the next place by then.
     if (isChoosing && followedRoute()._arrivalFired) return;

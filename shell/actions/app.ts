@@ -45,6 +45,26 @@ interface FetchedRoutes {
   routes?: Array<{ geometry: { type: 'LineString'; coordinates: LngLat[] } }>;
 }
 
+declare module '../../browser/kt2.ts' {
+  interface KT2 {
+    screenShow?: (name: string, isBack?: boolean) => void;
+    goBack?: () => void;
+    /** How the driver travels. */
+    transportMode?: string;
+    setTransportMode?: (mode: string) => void;
+    /** Its seconds count from when the driver has been told. */
+    sosTrigger?: (isTold?: Promise<unknown>) => Promise<void>;
+    /** Where a place is of which only the words are known. */
+    locatePlace?: (name: string, address: string) => Promise<LatLng | null>;
+    searchCancel?: () => void;
+    hazardShowSheet?: () => unknown;
+    /** Shows the drives of one category. */
+    odFilter?: (category: string) => void;
+    applyNightMode?: (mode?: string) => void;
+    startChaseCam?: () => boolean;
+  }
+}
+
 /** What the actions use of the pages that load them, and what they add. Every page has some of it. */
 interface Members extends Partial<Record<Called, () => unknown>> {
   screenShow?: (name: string, isBack?: boolean) => void;
