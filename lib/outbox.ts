@@ -1,5 +1,5 @@
 /** What the backend doesn't know yet of what a driver has changed. */
-export type Kind = 'name' | 'profile' | 'settings' | 'one-page settings' | 'places' | 'profile place' | 'vote' | 'report';
+export type Kind = 'name' | 'profile' | 'settings' | 'one-page settings' | 'places' | 'profile place' | 'vote' | 'report' | 'heard message';
 
 export interface Change {
   kind: Kind;

@@ -13,7 +13,7 @@ const LONGEST_MESSAGE = 4000;
 const NO_MESSAGE = { error: 'message_required', detail: `A message has 1 to ${LONGEST_MESSAGE} characters.` };
 const MOST_LISTED = 200;
 const MOST_UNREAD = 20;
-/** In one look at a conversation. */
+/** At once. */
 const MOST_READ = 1000;
 /** Between the two ids that make the key of a conversation. */
 const BETWEEN = '__';
@@ -131,6 +131,18 @@ export function messageEndpoints(app: Express, records: Records, { drivers, face
     if (!asker || !other) return void response.status(404).json({ ok: false, error: 'not_found' });
     markRead.run(asker.id, other);
     response.json({ ok: true, messages: findThread.all({ driver: asker.id, other, most: MOST_LISTED }).map(listed(asker)) });
+  });
+
+  // Of a conversation that was read aloud, what came meanwhile or was too long stays new.
+  const markHeard = records.prepare<[string, string]>(
+    'UPDATE direct_messages SET is_read = 1 WHERE receiver = ? AND is_read = 0 AND id IN (SELECT value FROM json_each(?))',
+  );
+  app.post('/api/korvel-tambo/messages/read', (request, response) => {
+    const asker = drivers.asking(request);
+    const { messageIds } = readFields(request.body);
+    if (!asker || !Array.isArray(messageIds)) return void response.status(400).json({ ok: false, error: asker ? 'messages_required' : 'device_required' });
+    markHeard.run(asker.id, JSON.stringify(messageIds.slice(0, MOST_READ)));
+    response.json({ ok: true });
   });
 
   /** The other half of a conversation's key; one half must be the asking phone. */

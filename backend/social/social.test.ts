@@ -140,6 +140,19 @@ test('connected drivers write to each other, and nobody else reads, accepts or w
   expect(await eve.post('/tambo-messages', { ...hello, senderId: ada.deviceId })).toMatchObject({ ok: false });
 });
 
+test('messages that were heard are read, and no others', async () => {
+  const [ada, ben] = [await newPhone('Ada'), await newPhone('Ben')];
+  await connect(ben, ada);
+  const [{ deviceId: receiverId }] = (await ada.get('/connections/contacts')).contacts;
+  for (const body of ['One', 'Two']) await ada.post('/tambo-messages', { receiverId, body });
+  const [one] = (await ben.get('/messages/unread')).messages;
+  await ada.post('/messages/read', { messageIds: [one._id] });
+  expect((await ben.get('/messages/unread')).messages).toHaveLength(2);
+  expect(await ben.post('/messages/read', { messageIds: [one._id, 'unknown', null] })).toEqual({ ok: true });
+  expect((await ben.get('/messages/unread')).messages).toMatchObject([{ text: 'Two' }]);
+  expect(await ben.post('/messages/read', { messageIds: one._id })).toMatchObject({ ok: false });
+});
+
 test("no answer holds another driver's device id, e-mail or number", async () => {
   const [ada, ben] = [await newPhone('Ada'), await newPhone('Ben')];
   const adaId = await connect(ben, ada);

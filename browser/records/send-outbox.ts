@@ -4,6 +4,7 @@ import { whilePageLasts } from '../page/page-life.ts';
 import { whenBack } from '../page/when-back.ts';
 import { sendSettings } from './driver-settings.ts';
 import { sendProfilePlace } from './fixed-places.ts';
+import { sendHeard } from './heard-messages.ts';
 import { sendVote, type VoteReply } from './hazard-votes.ts';
 import { sendName } from './one-page-name.ts';
 import { shareWithAccount } from './one-page-places.ts';
@@ -28,6 +29,7 @@ interface Senders {
   'profile place': (changes: [Change]) => Promise<{ ok?: boolean } | null>;
   vote: (changes: [Change]) => Promise<VoteReply | null>;
   report: (changes: [Change]) => Promise<ReportAnswer | null>;
+  'heard message': (changes: Change[]) => Promise<void>;
 }
 type Answer<K extends Kind> = Awaited<ReturnType<Senders[K]>> | undefined;
 
@@ -40,6 +42,7 @@ const SENDERS: Senders = {
   'profile place': sendProfilePlace,
   vote: sendVote,
   report: sendReport,
+  'heard message': sendHeard,
 };
 /** They go each by itself: a video on its way keeps nothing else waiting. */
 const ONE_BY_ONE: readonly Kind[] = ['profile place', 'vote', 'report'];

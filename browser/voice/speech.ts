@@ -23,7 +23,8 @@ interface Voicing {
   onEnd?: (wasCut: boolean) => void;
 }
 
-type LineWatcher = (line: string, wasCut: boolean) => void;
+/** `wasHeard` only to its last word: a phone without a voice ends lines, too, and so does whoever asks for silence. */
+type LineWatcher = (line: string, wasCut: boolean, wasHeard: boolean) => void;
 const watchers = new Set<LineWatcher>();
 /** Tells of the end of every line, whoever said it. */
 export const onLineEnd = (watcher: LineWatcher) => void watchers.add(watcher);
@@ -148,17 +149,17 @@ export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, isForNo
     const utterance = new SpeechSynthesisUtterance(line);
     Object.assign(utterance, { lang: LANGUAGE, rate, pitch, volume });
     let isBegun = false;
-    const end = (wasCut: boolean) => {
+    const end = (wasCut: boolean, wasHeard = false) => {
       clearInterval(looking);
       clearTimeout(listening);
       if (!held.delete(utterance)) return;
       const isMissed = wasCut && !silenced.has(utterance);
       onEnd?.(isMissed);
-      for (const watcher of watchers) watcher(line, isMissed);
+      for (const watcher of watchers) watcher(line, isMissed, wasHeard && !silenced.has(utterance));
     };
     const giveUp = () => {
       if (line && !isBegun) tellAsleep(line);
-      end(false);
+      end(false, isBegun);
     };
     const cut = () => {
       cancelSpeech();
@@ -191,7 +192,7 @@ export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, isForNo
     utterance.addEventListener('end', () => {
       // Not every engine tells of a start.
       hearVoice(line);
-      end(false);
+      end(false, true);
     });
     utterance.addEventListener('error', ({ error }) => {
       if (error === 'not-allowed') giveUp();

@@ -1,5 +1,7 @@
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { heardSince, noteHeard } from '../../browser/records/heard-messages.ts';
+import { sendSoon } from '../../browser/records/send-outbox.ts';
 import { tell } from '../../browser/voice/page-voice.ts';
 import { canListen, isListening, listen, type Listener } from '../../browser/voice/recognition.ts';
 import { areLinesHeld, holdLines, isSpeaking, onLineEnd, saidLately } from '../../browser/voice/speech.ts';
@@ -61,26 +63,30 @@ function onGuidance({ distanceToManeuverM, speedMph }: GuidanceTick): void {
   nextTurn = { at: Date.now(), seconds: distanceToManeuverM / Math.max(speedMph / MPH_PER_MPS, SLOWEST_MPS) };
 }
 
+const isLong = ({ text }: UnreadMessage) => text.length > LONGEST_TEXT;
+
 /** A long message is cut between two words. */
-function lineFor({ senderName, text }: UnreadMessage): string {
-  const isLong = text.length > LONGEST_TEXT;
-  const said = isLong ? `${text.slice(0, LONGEST_TEXT).replace(/\s+\S*$/, '')}… The rest is in your messages.` : text;
+function lineFor(message: UnreadMessage): string {
+  const { senderName, text } = message;
+  const said = isLong(message) ? `${text.slice(0, LONGEST_TEXT).replace(/\s+\S*$/, '')}… The rest is in your messages.` : text;
   return `Message from ${senderName || 'someone'}. ${said}`;
 }
 
-let saying: { start: string; end: (isHeard: boolean) => void } | null = null;
+/** What became of a line. Without a voice it is over, too. */
+type Outcome = 'heard' | 'unheard' | 'cut';
+let saying: { start: string; end: (outcome: Outcome) => void } | null = null;
 
-/** Says a line in its turn, and answers whether it was heard whole. */
-function speak(line: string): Promise<boolean> {
-  if (!('speechSynthesis' in window)) return Promise.resolve(true);
+/** Says a line in its turn. */
+function speak(line: string): Promise<Outcome> {
+  if (!('speechSynthesis' in window)) return Promise.resolve('unheard');
   return new Promise((resolve) => {
-    const end = (isHeard: boolean) => {
+    const end = (outcome: Outcome) => {
       clearTimeout(limit);
       saying = null;
-      resolve(isHeard);
+      resolve(outcome);
     };
     // The page's voice may drop a line, and some engines forget to report its end.
-    const limit = setTimeout(() => end(false), 2 * secondsFor(line) * 1000);
+    const limit = setTimeout(() => end('cut'), 2 * secondsFor(line) * 1000);
     // The page's voice may round distances in a line, so the first sentence has to tell which it is.
     saying = { start: line.split('.')[0]!, end };
     tell(line);
@@ -233,13 +239,17 @@ export function installReadAloud(): void {
     if (isReading || !message) return;
     isReading = true;
     const line = lineFor(message);
-    let isHeard = false;
+    let outcome: Outcome = 'cut';
     // Something more urgent may cut it off.
-    for (let tries = 0; !isHeard && tries < MOST_TRIES; tries++) {
+    for (let tries = 0; outcome === 'cut' && tries < MOST_TRIES; tries++) {
       await momentFor(line, askedFor.has(message._id));
-      isHeard = await speak(line);
+      outcome = await speak(line);
     }
     queue.shift();
+    if (outcome === 'heard' && !isLong(message)) {
+      noteHeard(message._id);
+      sendSoon('heard message');
+    }
     remember(message._id);
     if (!queue.length && isDriving()) {
       await pause(LOOK_AGAIN_MS);
@@ -256,11 +266,13 @@ export function installReadAloud(): void {
   }
 
   async function unread(): Promise<UnreadMessage[]> {
+    const askedAt = Date.now();
     const { ok, messages } = await askAsDriver<{ ok?: boolean; messages?: UnreadMessage[] }>('messages/unread', {
       timeoutMs: ASK_EVERY_MS,
       mustSucceed: true,
     });
-    return (ok && messages) || [];
+    const heard = heardSince(askedAt);
+    return ((ok && messages) || []).filter(({ _id }) => !heard.includes(_id));
   }
 
   /** Who asks for their messages hears them also at a stand, and again; gives how many there are. */
@@ -290,7 +302,9 @@ export function installReadAloud(): void {
     }
   }
 
-  onLineEnd((heard, wasCut) => saying && heard.startsWith(saying.start) && saying.end(!wasCut));
+  onLineEnd((line, wasCut, wasHeard) => {
+    if (saying && line.startsWith(saying.start)) saying.end(wasCut ? 'cut' : wasHeard ? 'heard' : 'unheard');
+  });
   window.addEventListener('kt:guidance:tick', ({ detail }) => onGuidance(detail));
   const hasJustSent = () => Date.now() - sentAt < REGRETS_WITHIN_MS;
   window.KTEye = { ...window.KTEye, readMessage, readMessages, hasJustSent };

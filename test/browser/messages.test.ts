@@ -268,13 +268,27 @@ test('a driver hears each message once, also after a visit to Search, and never 
   }
 });
 
-test('whoever asks for their messages hears them, also at a stand', async ({ app }) => {
-  await withUnread(app);
+const STORY = 'and then we went on to the next town '.repeat(9).trim();
+
+test('whoever asks for their messages hears them, also at a stand, and new is only what was not heard whole', async ({ app }) => {
+  const receiverId = await withUnread(app);
+  await ask(app, BEN, '/tambo-messages', { receiverId, body: STORY });
+  const newTexts = async () => (await ask(app, ADA, '/messages/unread')).messages.map(({ text }: { text: string }) => text);
   await app.open('/kt');
   await app.phone.moveTo(home);
   const command = (words: string) => app.page.evaluate((text) => void (window.KT2 as { eyeCommand?: (text: string) => unknown }).eyeCommand!(text), words);
   await command('Korvel Eye, read my messages');
-  await app.until(() => aboutMessages(app).length === 2);
+  await app.until(() => aboutMessages(app).length === 3, 60);
+  await ask(app, BEN, '/tambo-messages', { receiverId, body: 'Where are you?' });
+  await app.until(async () => !app.heard.at(-1)!.cut && !(await app.page.evaluate(() => speechSynthesis.speaking)), 60);
+  await expect.poll(newTexts).toEqual([STORY, 'Where are you?']);
+  // What a phone without a voice would read stays new, too.
+  await app.page.evaluate(() => Object.assign(speechSynthesis, { speak: (line: EventTarget) => line.dispatchEvent(Object.assign(new Event('error'), { error: 'synthesis-failed' })) }));
+  await command('read my messages');
+  await app.pass(20);
+  expect(await newTexts()).toHaveLength(2);
+  await app.page.evaluate(() => void Reflect.deleteProperty(speechSynthesis, 'speak'));
+
   app.backend.faults.set('/messages/unread', { status: 503 });
   await command('any new messages');
   await app.until(() => app.heard.at(-1)!.text === 'I can not get to your messages right now.');
