@@ -24,8 +24,6 @@ export const syncedContacts = (): SyncedContact[] =>
     return { name: texts(name)[0] ?? '', tel: texts(tel), email: texts(email) };
   });
 
-export const storeSyncedContacts = (contacts: object[]): boolean => deviceStore.writeJson(SYNCED_KEY, contacts);
-
 /** As it is stored: whole records, or keys of name and number, by whoever wrote it. */
 export const trustedEntries = (): unknown[] => list(TRUSTED_KEY);
 export const storeTrustedEntries = (entries: unknown[]): boolean => deviceStore.writeJson(TRUSTED_KEY, entries);
@@ -34,6 +32,16 @@ export const storeTrustedEntries = (entries: unknown[]): boolean => deviceStore.
 function asSynced(entries: unknown[]): unknown[] {
   const known = syncedContacts();
   return entries.map((entry) => (typeof entry === 'string' && known.find((contact) => contactKey(contact) === entry)) || entry);
+}
+
+/** Who is trusted and isn't among them any more stays with the whole number: a key lacks the "+" that leads to another country. */
+export function storeSyncedContacts(contacts: object[]): boolean {
+  const entries = trustedEntries();
+  const before = asSynced(entries);
+  if (!deviceStore.writeJson(SYNCED_KEY, contacts)) return false;
+  const kept = asSynced(entries).map((entry, i) => (entry === entries[i] ? before[i] : entries[i]));
+  if (kept.some((entry, i) => entry !== entries[i])) storeTrustedEntries(kept);
+  return true;
 }
 
 /** One of them; undefined when it names nobody. */

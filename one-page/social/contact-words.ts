@@ -2,8 +2,10 @@ import type { SyncedContact } from '../../browser/phone-contacts.ts';
 
 export function formatPhone([first = '']: string[] = []): string {
   const digits = first.replace(/[^0-9]/g, '');
-  const local = digits.length === 11 && digits.startsWith('1') ? digits.slice(1) : digits;
-  return local.length === 10 ? `+1-${local.slice(0, 3)}-${local.slice(3, 6)}-${local.slice(6)}` : first;
+  const hasCountry = digits.length === 11 && digits.startsWith('1');
+  const local = hasCountry ? digits.slice(1) : digits;
+  // Ten digits may also be another country's code and a number there.
+  return local.length === 10 && (hasCountry || !first.trim().startsWith('+')) ? `+1-${local.slice(0, 3)}-${local.slice(3, 6)}-${local.slice(6)}` : first;
 }
 
 /** An exact name wins over one that only contains what was said. */
