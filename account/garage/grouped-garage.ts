@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
 import { byId } from '../../browser/dom.ts';
 import { openSheet } from '../../ui/sheet.ts';
 import { saveVehicle } from './garage-service.ts';
@@ -29,8 +30,9 @@ async function openGroup(group: keyof typeof GROUPS): Promise<void> {
   if (!garage) await load();
   if (!garage) return sayUnseen();
   byId('groupTitle')!.textContent = `Edit ${group}`;
+  // The inputs are those of the group before, with what was typed there.
   const fields = GROUPS[group].map(
-    (name) => html`<label class="kt-field">${name}<input name=${name} .value=${String(vehicle[name] ?? '')} autocomplete="off" /></label>`,
+    (name) => html`<label class="kt-field">${name}<input name=${name} .value=${live(String(vehicle[name] ?? ''))} autocomplete="off" /></label>`,
   );
   render(fields, byId('groupFields')!);
   openSheet(sheet());

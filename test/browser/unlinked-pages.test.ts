@@ -48,6 +48,15 @@ test('the older garages change only what was typed, and never save over a garage
   await app.page.fill('[name=plate]', 'ABC 123');
   await app.page.tap('#groupForm .kt-button');
   await app.until(async () => (await vehicles(app))[0].plate === 'ABC 123');
+  // Nothing typed for one group is shown, or saved, in the next.
+  await app.page.tap('.kt-tile >> text=Fuel');
+  await app.page.fill('[name=fuelType]', 'gas');
+  await app.page.tap('#groupForm .kt-button');
+  await app.until(async () => (await vehicles(app))[0].fuelType === 'gas');
+  await app.page.tap('.kt-tile >> text=Appointments');
+  await app.page.tap('#groupForm .kt-button');
+  await app.until(async () => 'nextAppointment' in (await vehicles(app))[0]);
+  expect((await vehicles(app))[0]).toMatchObject({ nextAppointment: '', appointmentNotes: '' });
   expect(await vehicles(app)).toEqual([expect.objectContaining({ ...truck, fuelLevel: '75' }), expect.objectContaining({ vehicleId: 'b' })]);
 });
 
