@@ -94,11 +94,6 @@ export function shellProfileEndpoints(app: Express, records: Records, streets: S
     response.json({ ok: true });
   });
 
-  // The sister platform has accounts of its own, which no phone proves to have here.
-  app.post('/api/korvel-tambo/sync/korvel-room', (_request, response) => {
-    response.json({ ok: false, error: 'no_linked_account' });
-  });
-
   app.get('/api/korvel-tambo/road/traffic-intel', async (request, response) => {
     const at = readPosition(request.query);
     if (!at) return void response.status(400).json({ ok: false, error: 'invalid_position' });

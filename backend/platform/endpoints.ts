@@ -30,6 +30,11 @@ export function platformEndpoints(app: Express, records: Records, pagesDir: stri
     if (person) response.json({ ok: true, ...faceOf(person) });
     else response.status(401).json({ ok: false, error: 'login_required' });
   });
+  // Drivers have no accounts here: connected is whoever is signed in on the same phone.
+  app.post('/api/korvel-tambo/sync/korvel-room', (request, response) => {
+    if (sessions.personOf(request)) response.json({ ok: true, syncedAt: new Date().toISOString() });
+    else response.json({ ok: false, error: 'no_linked_account' });
+  });
   app.get('/profiles/channel/:id', (request, response) => {
     const person = personOf(request.params.id);
     if (person) response.json({ ok: true, profile: { ...faceOf(person), coverUrl: person.coverUrl } });

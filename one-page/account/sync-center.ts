@@ -30,6 +30,9 @@ const switchSource = (source: string, isOn: boolean) => void deviceStore.writeJs
 const keepStatus = (source: string, status: Partial<SourceStatus>) =>
   void deviceStore.writeJson(STATUS_KEY, { ...statuses(), [source]: { ...statusOf(source), ...status } });
 
+/** Without a session of the Room nothing else helps, also for a phone that was connected before. */
+let isRoomSignedOut = false;
+
 const toast = (text: string) => kt2().hudShowToast?.(text);
 const boxes = () => document.querySelectorAll<HTMLInputElement>('.kt-sync-card input[data-sync-source]');
 
@@ -58,7 +61,7 @@ function draw(): void {
         ${isOn ? pill('Enabled', 'enabled') : pill('Disabled', 'disabled')}
         ${connected ? pill('Connected', 'enabled') : pill('Not connected', 'not-connected')}
         ${pill(`Last sync: ${lastSync ? `${localDate(lastSync)}, ${clockTime(lastSync)}` : 'Never'}`)}
-        ${source === 'korvel_room' && !connected
+        ${source === 'korvel_room' && (!connected || isRoomSignedOut)
           ? html`<a class="kt-sync-pill" href="/login" @click=${openRoom}>Sign in to Korvel Room</a>`
           : nothing}
       `,
@@ -77,11 +80,12 @@ async function connectRoom(): Promise<void> {
     });
     if (reply.ok !== true) throw new Error(reply.error);
     keepStatus('korvel_room', { connected: true, lastSync: reply.syncedAt ?? new Date().toISOString(), providerUser: 'Korvel Room' });
+    isRoomSignedOut = false;
     toast('Korvel Room connected');
   } catch (error) {
     console.warn('[Sync]', error);
-    const isUnlinked = (error as Error).message === 'no_linked_account';
-    toast(`Korvel Room sync failed: ${isUnlinked ? 'no account is linked. Sign in there first.' : 'no answer. Try again later.'}`);
+    isRoomSignedOut = (error as Error).message === 'no_linked_account';
+    toast(`Korvel Room sync failed: ${isRoomSignedOut ? 'no account is linked. Sign in there first.' : 'no answer. Try again later.'}`);
   }
   draw();
 }
