@@ -62,12 +62,16 @@ async function playTrack(index: number, of: Track[] = queue): Promise<boolean> {
   if (!next) return false;
   const mine = (newest += 1);
   player.pause();
+  // Play mustn't go on with the song before, under this one's name.
+  player.removeAttribute('src');
+  player.load();
   queue = of;
   place = index;
   updateTile();
   const bytes = next.url ? null : await loadAudioFromIDB(next.id);
   if (mine !== newest) return true;
   if (!next.url && !bytes) {
+    loudness.stay();
     toast('Track not found — re-import in Music page');
     return false;
   }
@@ -85,14 +89,17 @@ async function resume(): Promise<void> {
   try {
     await player.play();
     audioFocus.requestFocus('music');
-  } catch {
-    toast('Tap play to start');
+  } catch (error) {
+    const { name } = error as Error;
+    if (name === 'NotAllowedError') toast('Tap play to start');
+    // Another song or a pause may have come between.
+    else if (name !== 'AbortError') toast(`Can't play this file: ${getState().trackName}`);
   }
   updateTile();
 }
 
 function play(): void {
-  if (track() && player.src) void resume();
+  if (track()) void (player.src ? resume() : playTrack(place));
   else if (musicLibrary.read().length > 0) void playTrack(0, musicLibrary.read());
   else {
     passOn('play');

@@ -2,28 +2,16 @@ import { randomBytes } from 'node:crypto';
 import { expect } from 'vitest';
 import type { Track } from '../../lib/media/music.ts';
 import { type App, test } from '../kit/test.ts';
+import { SAMPLES_A_SECOND, wave } from '../kit/wave.ts';
 
 const MUSIC = '/korvel-tambo-shell/music-v2';
-const RATE = 8000;
 
 /** A song of noise, which no database makes smaller, told from others by its length. */
-function song(title: string, seconds = 1) {
-  const bytes = Math.round(RATE * seconds);
-  const head = Buffer.alloc(44);
-  head.write('RIFF');
-  head.writeUInt32LE(36 + bytes, 4);
-  head.write('WAVEfmt ', 8);
-  head.writeUInt32LE(16, 16);
-  head.writeUInt16LE(1, 20);
-  head.writeUInt16LE(1, 22);
-  head.writeUInt32LE(RATE, 24);
-  head.writeUInt32LE(RATE, 28);
-  head.writeUInt16LE(1, 32);
-  head.writeUInt16LE(8, 34);
-  head.write('data', 36);
-  head.writeUInt32LE(bytes, 40);
-  return { name: `${title}.wav`, mimeType: 'audio/wav', buffer: Buffer.concat([head, randomBytes(bytes)]) };
-}
+const song = (title: string, seconds = 1) => ({
+  name: `${title}.wav`,
+  mimeType: 'audio/wav',
+  buffer: wave(randomBytes(Math.round(SAMPLES_A_SECOND * seconds))),
+});
 
 async function importSongs({ page, until }: App, ...files: Array<ReturnType<typeof song>>): Promise<void> {
   await page.setInputFiles('#musicFiles', files);

@@ -1,9 +1,13 @@
 import { expect } from 'vitest';
+import { PEOPLE } from '../../../backend/platform/people.ts';
 import { signInWithCode } from '../../../backend/test-backend.ts';
 import { type App, driveAlong, standAt, test } from '../../kit/test.ts';
+import { SAMPLES_A_SECOND, wave } from '../../kit/wave.ts';
 
 const HERE = { lat: 42.3601, lng: -71.0589 };
 const WORK = { lat: 42.3488, lng: -71.0852 };
+/** A minute of it. */
+const SILENCE = wave(Buffer.alloc(60 * SAMPLES_A_SECOND, 128));
 const told = (app: App) => app.page.evaluate(() => document.querySelector('#kt-toast')?.textContent ?? '');
 const open = async (app: App, screen: string) => {
   await app.page.tap(`#kt-bottom-nav [data-nav="${screen}"]`);
@@ -297,6 +301,16 @@ test('the Sync Center knows of contacts from other screens, and tries again at a
   await card('Korvel Room').locator('.kt-sync-body').tap();
   await app.until(async () => (await told(app)) === 'Korvel Room sync failed: no account is linked. Sign in there first.');
   expect(await card('Korvel Room').textContent()).toMatch(/Enabled\s+Not connected\s+Last sync: Never/);
+  const callRoom = (path: string, body: object) =>
+    app.page.evaluate(([path, body]) => fetch(path, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body }).then(({ status }) => status), [path, JSON.stringify(body)] as const);
+  expect(await callRoom('/auth/login', { userId: PEOPLE[0]!.id })).toBe(200);
+  await card('Korvel Room').locator('.kt-sync-body').tap();
+  await app.until(async () => (await told(app)) === 'Korvel Room connected');
+  expect(await card('Korvel Room').innerText()).toMatch(/Connected\s+Last sync: (?!Never)/);
+  expect(await card('Korvel Room').innerText()).not.toContain('Sign in');
+  await callRoom('/auth/logout', {});
+  await card('Korvel Room').locator('.kt-sync-body').tap();
+  await app.until(async () => (await card('Korvel Room').innerText()).includes('Sign in to Korvel Room'));
 });
 
 test('music gives way to a turn, and comes back; what can’t be played here is left to whoever else plays', async ({ app }) => {
@@ -311,6 +325,25 @@ test('music gives way to a turn, and comes back; what can’t be played here is 
   await app.page.evaluate(() => window.ktSpeakOnce!('Turn left onto Beacon Street.'));
   await app.until(gives);
   await app.until(async () => !(await gives()), 10);
+});
+
+test('after a song that is lost, Play tells so again and Next goes past it', async ({ app }) => {
+  const tracks = ['One', 'Lost', 'Two'].map((title) => ({ id: title, title, source: 'local', ...(title !== 'Lost' && { url: `/${title}.wav` }) }));
+  await app.page.route('**/*.wav', (route) => route.fulfill({ body: SILENCE, contentType: 'audio/wav' }));
+  await app.store('kt_music_library', tracks);
+  await app.open('/kt2');
+  const call = (member: 'musicPlay' | 'musicNext') => app.page.evaluate((name) => (window.KT2 as unknown as Record<string, () => void>)[name]!(), member);
+  const state = () => app.page.evaluate(() => (window.KT2 as { musicGetState?: () => object }).musicGetState!());
+  await call('musicPlay');
+  await expect.poll(state).toEqual({ playing: true, trackName: 'One' });
+  for (const member of ['musicNext', 'musicPlay'] as const) {
+    await app.page.evaluate(() => document.querySelector('#kt-toast')?.replaceChildren());
+    await call(member);
+    await app.until(async () => (await told(app)).startsWith('Track not found'));
+    expect(await state()).toEqual({ playing: false, trackName: 'Lost' });
+  }
+  await call('musicNext');
+  await expect.poll(state).toEqual({ playing: true, trackName: 'Two' });
 });
 
 test('a place saved by name alone leads to its route', async ({ app }) => {
