@@ -13,9 +13,9 @@ const twoBytes = (number: number) => [number & 255, number >> 8];
 const frameOf = (width: number, height: number) => [0x10, 0, 0, 0x9d, 0x01, 0x2a, ...twoBytes(width), ...twoBytes(height), ...Array<number>(20).fill(0)];
 
 /** Its head tells of 16 × 16 pixels, whatever its frames are; `more` is sent along, and nobody plays it. */
-export function film(frames: Array<[width: number, height: number]>, more = Buffer.alloc(0)): Buffer {
+export function film(frames: Array<[width: number, height: number]>, more = Buffer.alloc(0), codec = 'V_VP8'): Buffer {
   const picture = part([0xe0], part([0xb0], [16]), part([0xba], [16]));
-  const track = part([0xae], part([0xd7], [1]), part([0x73, 0xc5], [1]), part([0x83], [1]), part([0x86], letters('V_VP8')), picture);
+  const track = part([0xae], part([0xd7], [1]), part([0x73, 0xc5], [1]), part([0x83], [1]), part([0x86], letters(codec)), picture);
   const blocks = frames.map(([width, height], i) => part([0xa3], [0x81, 0, i, 0x80], frameOf(width, height)));
   return Buffer.concat([
     part([0x1a, 0x45, 0xdf, 0xa3], part([0x42, 0x82], letters('webm'))),

@@ -22,3 +22,10 @@ test('each frame counts, and what can not be read is not played', () => {
     false,
   ]);
 });
+
+test('a name of zeros is read as fast as any other', () => {
+  const odd = film([[640, 480]], Buffer.alloc(0), `V_VP8${'\0'.repeat(100_000)}x`);
+  const begun = performance.now();
+  expect([odd, film([[640, 480]], Buffer.alloc(0), 'V_VP8\0\0')].map(isPlayableVideo)).toEqual([false, true]);
+  expect(performance.now() - begun).toBeLessThan(1000);
+});

@@ -26,9 +26,10 @@ export function bitsOf(bytes: Buffer) {
 export type Bits = ReturnType<typeof bitsOf>;
 
 /** Whoever sends a file of nothing but tiny parts keeps nobody waiting. */
-export function boundedCount(most: number): () => void {
+export function boundedCount(most: number): (more?: number) => void {
   let count = 0;
-  return () => {
-    if (++count > most) throw new Error('too many parts');
+  return (more = 1) => {
+    count += more;
+    if (count > most) throw new Error('too many parts');
   };
 }

@@ -17,7 +17,8 @@ const BEGINNING = Buffer.from([0, 0, 1]);
 const FROM_PIECE = 0x20000;
 const MOST_BOXES = 50_000;
 const MOST_PARTS = 500_000;
-const MOST_SETS = 5000;
+/** They are read bit by bit, and a phone writes a hundred bytes with every second. */
+const MOST_OF_SETS = 1_000_000;
 
 interface Track {
   kind: (typeof KINDS)[string];
@@ -29,7 +30,7 @@ interface Track {
 export function largestOfMp4(file: Buffer): number {
   const countBox = boundedCount(MOST_BOXES);
   const count = boundedCount(MOST_PARTS);
-  const countSet = boundedCount(MOST_SETS);
+  const countSets = boundedCount(MOST_OF_SETS);
   const number = (at: number) => file.readUInt32BE(at);
   let most = 0;
   /** Each byte belongs to one frame at most. */
@@ -56,7 +57,7 @@ export function largestOfMp4(file: Buffer): number {
   const readPart = ({ sets }: Track['kind'], part: Buffer): void => {
     if (part.includes(BEGINNING)) throw new Error('a part hidden in another one');
     if (!part.length || !sets.isOne(part)) return;
-    countSet();
+    countSets(part.length);
     most = Math.max(most, sets.pixelsOf(part));
   };
   const readFrame = (at: number, length: number, { kind, lengthBytes }: Track): void => {
@@ -94,19 +95,21 @@ export function largestOfMp4(file: Buffer): number {
     readFrames(table, found);
     return found;
   };
-  const readSets = (at: number, sets: number, kind: Track['kind']): number => {
+  const readSets = (at: number, sets: number, { kind, end }: { kind: Track['kind']; end: number }): number => {
     let next = at;
     for (let left = sets; left > 0; left--) {
       const start = next + 2;
       next = start + file.readUInt16BE(next);
+      // Else each of many tracks could lead through the whole file.
+      if (next > end) throw new Error('settings longer than their part');
       readPart(kind, file.subarray(start, next));
     }
     return next;
   };
-  const readAvcSettings = ({ start }: Box, kind: Track['kind']) => readSets(start + 6, file.readUInt8(start + 5) & 0x1f, kind);
-  const readHevcSettings = ({ start }: Box, kind: Track['kind']): void => {
+  const readAvcSettings = ({ start, end }: Box, kind: Track['kind']) => readSets(start + 6, file.readUInt8(start + 5) & 0x1f, { kind, end });
+  const readHevcSettings = ({ start, end }: Box, kind: Track['kind']): void => {
     let next = start + 23;
-    for (let left = file.readUInt8(start + 22); left > 0; left--) next = readSets(next + 3, file.readUInt16BE(next + 1), kind);
+    for (let left = file.readUInt8(start + 22); left > 0; left--) next = readSets(next + 3, file.readUInt16BE(next + 1), { kind, end });
   };
 
   const readFrames = (table: Box, track: Track): void => {

@@ -23,6 +23,13 @@ const MOST_PARTS = 500_000;
 /** What browsers on phones record. Behind a frame of its successors another one may hide, which only a decoder finds. */
 const VP8 = 'V_VP8';
 
+/** Zeros may fill it up. A pattern for them would begin anew at each. */
+function textOf(part: Buffer): string {
+  let end = part.length;
+  while (end > 0 && part[end - 1] === 0) end--;
+  return part.toString('latin1', 0, end);
+}
+
 /** The pixels of the largest frame. Throws when that can't be told. */
 export function largestOfWebm(file: Buffer): number {
   /** Whether each track holds pictures. */
@@ -44,7 +51,7 @@ export function largestOfWebm(file: Buffer): number {
     if (name === PARTS.packing || name === PARTS.additions) throw new Error('not from a phone');
     if (name === PARTS.block || name === PARTS.simpleBlock) readBlock(part);
     if (name === PARTS.trackNumber) track.number = part.readUIntBE(0, part.length);
-    if (name === PARTS.codec) track.codec = part.toString('latin1').replace(/\0+$/, '');
+    if (name === PARTS.codec) track.codec = textOf(part);
   };
   const keepTrack = ({ number, codec }: typeof track): void => {
     const isVideo = codec === VP8;
