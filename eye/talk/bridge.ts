@@ -1,14 +1,13 @@
-import { isCalled } from '../../browser/voice/hearing.ts';
 import { app, page } from '../app.ts';
 import { answerQuestion, dropQuestion } from '../question.ts';
 import { asOneRequest, joinRequest } from '../request.ts';
 import { isCalledOff, isFalseAlarm } from '../../lib/speech/answers.ts';
 import { corrected } from '../../lib/speech/correction.ts';
 import { dictated } from '../../lib/speech/dictation.ts';
-import { readSentence } from '../../lib/speech/sentence.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { isSosStarting } from '../shown.ts';
 import { giveUpWay } from './navigate-to.ts';
+import { readRequest } from './read-request.ts';
 import { cancelSos } from './spoken-sos.ts';
 
 const CORE_FIRST =
@@ -66,7 +65,7 @@ export function installCommandBridge(): void {
       joinRequest('router').answer('Your message has been sent already.');
       return true;
     }
-    const { route, help } = readSentence(text, isCalled());
+    const { route, help } = readRequest(text);
     return asOneRequest(
       () =>
         (CORE_FIRST.test(withoutWakeWords(text)) &&

@@ -5,6 +5,7 @@ import { isCalledOff, readReply } from '../../lib/speech/answers.ts';
 import { ENDS_DRIVE, givesUp } from '../../lib/speech/ending.ts';
 import type { Phrases } from '../../lib/speech/phrases.ts';
 import { type Clause, findWhole, placeOf, readSentence, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
+import { SCREENS } from '../../lib/speech/screens.ts';
 import { isOnTheRoad } from '../../lib/speech/sightings.ts';
 import { readHelp } from '../../lib/speech/trouble.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
@@ -16,7 +17,7 @@ import { app, page } from '../app.ts';
 import { getEyeSettings } from './eye-settings.ts';
 import { confirmLimit } from './confirm-limit.ts';
 import { setMuted } from './mute.ts';
-import { aboutPlace, askWhereTo, giveUpWay, hasJustSetOut, tellHowFar } from './navigate-to.ts';
+import { aboutPlace, askWhereTo, findFor, giveUpWay, hasJustSetOut, leadTo, tellHowFar, tellOwnAddress } from './navigate-to.ts';
 import { lookForAnotherWay } from './offers.ts';
 import { timeLeft } from './route-answers.ts';
 import { openScreen } from './screens.ts';
@@ -34,6 +35,8 @@ export interface Doing extends Pick<Share, 'answer'> {
 
 export interface Command {
   name: string;
+  /** It leads to a place, which no other command's words are. */
+  isWay?: true;
   /** What was heard of it, and what that names; null when the driver wants something else. */
   hear(sentence: Sentence, said: string): string[] | null;
   run(doing: Doing, heard: string[], sentence: Sentence): void;
@@ -103,6 +106,10 @@ const reported =
 /** One of the first words, then one of the others: "open settings", "start route". */
 const thing = (first: string, then: string) => new RegExp(`\\b(?:${first}) (?:${then})\\b`, 'i');
 
+/** A screen is wanted, by any of its names. */
+const opens = (name: keyof typeof SCREENS, more = '') =>
+  wanted(thing(`open|show|launch|view|${more && `${more}|`}(?:go|take(?: me)?) (?:back )?to|switch (?:back )?to|return to|(?:bring|pull) up`, SCREENS[name]));
+
 /** Opens a screen, or tells that there is none. */
 const screen = (name: string, called: string) => (doing: Doing) =>
   doing.safely(`screenShow:${name}`, () => openScreen(name) || doing.answer(`There is no ${called} here.`));
@@ -127,7 +134,7 @@ const player = () => document.querySelector('audio');
 
 const nameOf = (route: RouteWish) => placeOf(route).toLowerCase();
 
-const lead = (route: RouteWish) => void app().eyeNavigateTo?.(nameOf(route));
+const lead = (route: RouteWish) => (route.isSearch ? findFor : leadTo)(nameOf(route));
 
 async function readMessages(answer: Doing['answer']): Promise<void> {
   const count = await page()
@@ -153,8 +160,6 @@ function endRoute({ answer }: Doing): void {
 /** What a driver may name after "report a …", and the type that is reported then. */
 const HAZARDS = new Map(HAZARD_KEYS.flatMap((key) => REPORTED[key].command.map((word) => [word, REPORTED[key].onePageVoice?.type ?? key] as const)));
 const SIGHTING = 'report|there is an?|i see|i see an?';
-/** "Go back to the map", "show me the Eye View" */
-const VIEW = '(?:go|take(?: me)?) (?:back )?to|show|switch (?:back )?to|return to';
 /** The voice that announces turns */
 const GUIDANCE =
   '(?:navigation|guidance|route|gps|directions?|turn) (?:voice|announcements?|instructions?|sound)|(?:voice|spoken) (?:guidance|navigation|directions|instructions)|guidance';
@@ -164,7 +169,7 @@ const PLAY_IT = 'play (?:some )?(?!(?:.* )?(?:playlist \\w+|next|previous|messag
 const playsMusic = wanted(new RegExp(`^(?:(?:play|resume|start) (?:(?:some|a) )?(?:${MUSIC})|${PLAY_IT}\\w+(?: music)?|turn (?:back )?on (?:music|radio)|put on (?:some )?music|put (?:some )?music on|resume)\\b`, 'i'));
 const playsNamed = ordered(new RegExp(`^${PLAY_IT}.+$`, 'i'));
 
-const opensContacts = wanted(thing('open|show|view', 'contacts|contact list|people'));
+const opensContacts = opens('contacts');
 
 const OTHER_WAY = asked(
   new RegExp(
@@ -184,7 +189,7 @@ const IS_BLOCKED = asked(
 
 /** The first that matches wins, so the order is behaviour: some phrases go to another command than they seem to mean. */
 export const COMMANDS: Command[] = [
-  { name: 'open-search', hear: wanted(thing('open|show|go to', 'search|find|navigate|destination')), run: screen('search', 'search') },
+  { name: 'open-search', hear: opens('search'), run: screen('search', 'search') },
   {
     name: 'other-way',
     hear: (sentence, said) => OTHER_WAY(sentence, said) ?? (app().routeGet?.()?.active ? IS_BLOCKED(sentence, said) : null),
@@ -192,11 +197,13 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'search-query',
+    isWay: true,
     hear: leading(/^(?:search|find|navigate to|take me (?:back )?to|go to|directions to)\b(?! (?:the )?(?:next|previous) (?:song|track)\b)/i),
     run: (_doing, _heard, { route }) => lead(route!),
   },
   {
     name: 'go-there',
+    isWay: true,
     hear: unlessAbout(
       wanted(/^(?:take me|go|drive|navigate|get me|find)(?: back)?(?: to)? (?:there|it|that|this|(?:the )?(?:\w+ )?one)(?: instead)?$/i),
       ({ isPlain }) => !isPlain,
@@ -204,7 +211,7 @@ export const COMMANDS: Command[] = [
     // "My friend is at the harbor, take me there"
     run: (_doing, _, { route }) => (route?.isPlain ? lead(route) : askWhereTo()),
   },
-  { name: 'go-home', hear: ({ route }) => (route?.isPlain && route.name === 'home' ? [] : null), run: (_doing, _heard, { route }) => lead(route!) },
+  { name: 'go-home', isWay: true, hear: ({ route }) => (route?.isPlain && route.name === 'home' ? [] : null), run: (_doing, _heard, { route }) => lead(route!) },
   {
     name: 'start-navigation',
     hear: unlessAbout(wanted(thing('start|begin|launch', 'nav|navigation|navigating|drive|driving|route'))),
@@ -247,7 +254,7 @@ export const COMMANDS: Command[] = [
     hear: wanted(/\b(?:(?:switch|change|use|set)\s+(?:to\s+)?(?:walk|walking|pedestrian|foot)|walk(?:ing)? mode)\b/i),
     run: transport('walk'),
   },
-  { name: 'open-music', hear: wanted(thing('open|show|launch', 'music center|music|player')), run: member('musicCenterOpen', 'music', 'Music is') },
+  { name: 'open-music', hear: opens('music'), run: member('musicCenterOpen', 'music', 'Music is') },
   {
     name: 'play-music',
     // Children are told what to play, too.
@@ -289,7 +296,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'play-playlist',
-    hear: wanted(/\b(?:play|start|open) playlist (\w+)/i),
+    hear: wanted(/\b(?:play|start|open) playlist (.+)/i),
     run: (doing, [, playlist]) =>
       doing.safely('music:playlist', () => {
         const { musicPlayPlaylist } = app();
@@ -321,11 +328,11 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'open-messaging',
-    hear: wanted(thing('open|launch|show', 'messaging|message center|messages|inbox')),
+    hear: opens('messages'),
     run: member('msgCenterOpen', 'messages', 'Messages are'),
   },
-  { name: 'open-profile', hear: wanted(thing('open|show', 'profile|account')), run: screen('profile', 'profile') },
-  { name: 'open-settings', hear: wanted(thing('open|show', 'settings|menu|preferences')), run: screen('settings', 'settings page') },
+  { name: 'open-profile', hear: opens('profile'), run: screen('profile', 'profile') },
+  { name: 'open-settings', hear: opens('settings'), run: screen('settings', 'settings page') },
   {
     name: 'greeting',
     // Whoever goes on after it wants something.
@@ -372,11 +379,11 @@ export const COMMANDS: Command[] = [
     hear: asked(/\b(?:(?:open|show) (?:help center|help|how)|(?:open|show|i need) instructions)\b/i),
     run: (doing) => doing.safely('screenShow:help', () => openScreen('help') || doing.answer('There is no help page here. Ask me what I can do.')),
   },
-  { name: 'open-ar', hear: wanted(thing(`open|start|launch|${VIEW}`, 'ar drive|ar|eye view|camera view|camera')), run: screen('ar', 'camera view') },
-  { name: 'open-opendrive', hear: wanted(thing('open|start|launch', 'open drive|free drive|explore')), run: screen('opendrive', 'Open Drive') },
+  { name: 'open-ar', hear: opens('camera', 'start'), run: screen('ar', 'camera view') },
+  { name: 'open-opendrive', hear: opens('openDrive', 'start'), run: screen('opendrive', 'Open Drive') },
   {
     name: 'open-saved-places',
-    hear: wanted(thing('open|show|manage', 'saved places|places|saved locations|addresses')),
+    hear: opens('savedPlaces', 'manage'),
     run: (doing) =>
       doing.safely('savedPlaces', () => {
         openScreen('profile');
@@ -385,7 +392,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'open-sync',
-    hear: wanted(thing('open|show|launch', 'sync center|sync|account sync|connected apps')),
+    hear: opens('sync'),
     run: (doing) => doing.safely('openSyncCenter', () => app().openSyncCenter?.() || openScreen('settings')),
   },
   {
@@ -397,7 +404,7 @@ export const COMMANDS: Command[] = [
         app().hazardOpen?.();
       }),
   },
-  { name: 'open-map', hear: wanted(thing(`open|${VIEW}`, 'map view|map|navigation view')), run: screen('map', 'map') },
+  { name: 'open-map', hear: opens('map'), run: screen('map', 'map') },
   {
     name: 'sos',
     hear: ({ help }) => (help === 'called' ? [] : null),
@@ -469,19 +476,26 @@ export const COMMANDS: Command[] = [
     },
   },
   {
+    name: 'home-address',
+    hear: asked(/\b(?:where is (?:home|house)|what is (?:home|house) address|what is address of (?:home|house)|where do (?:i|we) live)$/i),
+    run: () => void tellOwnAddress(),
+  },
+  {
     name: 'navigate-freeform',
+    isWay: true,
     hear: leading(/^/),
     run: (_doing, _heard, { route }) => lead(route!),
   },
   {
     name: 'way-to',
+    isWay: true,
     hear: ({ route }) => (route ? [] : null),
     // Only a wish: the driver may be on another way already.
     run(_doing, _heard, sentence) {
       const route = sentence.route!;
       const name = nameOf(route);
       if (asksHowFar(sentence)) void tellHowFar(name);
-      else askDriver(`Should I start a route ${route.name === 'home' ? '' : 'to '}${name}?`, { yes: () => lead(route), ...aboutPlace(name) });
+      else askDriver(`Should I start a route ${route.name === 'home' ? '' : 'to '}${name}?`, { yes: () => leadTo(name), ...aboutPlace(name) });
     },
   },
 ];

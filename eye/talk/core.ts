@@ -1,3 +1,4 @@
+import { readSentence } from '../../lib/speech/sentence.ts';
 import { app, page } from '../app.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
 import { chatVision, isSceneQuestion } from '../scene.ts';
@@ -6,7 +7,7 @@ import { askCopilot, eyeAskBackend } from './ask-copilot.ts';
 import { CORE, eyeContextSnapshot } from './context-snapshot.ts';
 import { eyeClassifyIntent } from './local-intent.ts';
 import { CANNOT_LOOK, canLook, describeScene, lookNow } from './look.ts';
-import { askWhereTo } from './navigate-to.ts';
+import { askWhereTo, leadTo } from './navigate-to.ts';
 import { keepPendingDestination } from './pending-destination.ts';
 import { getPilotName } from './pilot.ts';
 
@@ -62,11 +63,21 @@ async function consult(text: string, share: Share): Promise<Result> {
   return reply ? { ok: true, intent: 'copilot', reply } : { ok: true, intent: 'fallback' };
 }
 
-async function navigate(intent: string, destination: string, share: Share): Promise<unknown> {
+const asksToGo = (text: string) => {
+  const { route } = readSentence(text);
+  return Boolean(route?.isPlain && !route.isSearch);
+};
+
+async function navigate(intent: string, destination: string, text: string, share: Share): Promise<unknown> {
   if (!destination) {
     share.finish();
     askWhereTo();
     return { ok: false, intent, error: 'destination_missing' };
+  }
+  // Whoever is on the way already hears first where they would go instead.
+  if (app().routeGet?.()?.active && !asksToGo(text)) {
+    share.ask(`Should I start a route to ${destination}?`, () => leadTo(destination));
+    return { ok: true, intent, destination, prepared: true };
   }
   if (app().eyeNavigateTo) {
     share.answer(`Preparing navigation to ${destination}.`);
@@ -118,7 +129,7 @@ async function carryOut(text: string, share: Share): Promise<unknown> {
     case 'prepare_ride_post':
       return openCapture(intent, 'cameraOpen', 'Opening camera capture for a ride post. I will ask before publishing.', true, share);
     case 'navigate_prepare':
-      return navigate(intent, destination, share);
+      return navigate(intent, destination, text, share);
     case 'memory_prepare':
       return refuse(intent, "I can't remember things for you here.", share);
     case 'discard_prepare':

@@ -60,10 +60,5 @@ export function localAnswer(asked: string, sentence: Sentence): Words {
     const name = route?.active && route.destination && (route.destination.name || app().currentDestination);
     return name ? `Navigating to ${name}.` : 'No active route right now.';
   }
-  // Without a store of its own the page doesn't know.
-  if (app().store && has('home') && has('where', 'address')) {
-    const home = app().store!.getPlaces?.().find(({ name }) => name?.toLowerCase().includes('home'));
-    return home ? `Home is saved as ${home.address || home.name}.` : 'No home address saved yet.';
-  }
   return '';
 }

@@ -47,6 +47,9 @@ export const eyeNavigateTo = (destination?: string): Promise<Outcome> => lead(de
 /** The same of a place as the driver named it. */
 export const leadTo = (place: string): void => void app().eyeNavigateTo?.(place.toLowerCase());
 
+/** The same of one that they only want to find: nothing but their yes ends the way that they are on. */
+export const findFor = (place: string): void => void lead(place.toLowerCase(), undefined, Boolean(app().routeGet?.()?.active));
+
 /** What else may be said to the offer of a place. */
 export const aboutPlace = (name: string): Pick<Answers, 'elsewhere' | 'howFar'> => ({
   elsewhere: leadTo,
@@ -98,16 +101,16 @@ export function askWhereTo(): void {
 }
 
 /** The place may have been found already. */
-async function lead(destination?: string, place?: Destination): Promise<Outcome> {
+async function lead(destination?: string, place?: Destination, isAsked = false): Promise<Outcome> {
   const mine = (wish = {});
   try {
-    return await goTo(destination, () => wish === mine, place);
+    return await goTo(destination, () => wish === mine, place, isAsked);
   } finally {
     if (wish === mine) wish = null;
   }
 }
 
-async function goTo(destination: string | undefined, isWanted: () => boolean, place?: Destination): Promise<Outcome> {
+async function goTo(destination: string | undefined, isWanted: () => boolean, place?: Destination, isAsked = false): Promise<Outcome> {
   if (!destination || destination.trim().length < 2) return failed('empty destination');
   const text = writtenAddress(destination);
   if (!driverPlace()?.lat) {
@@ -131,6 +134,10 @@ async function goTo(destination: string | undefined, isWanted: () => boolean, pl
     if (Array.isArray(found)) {
       offerSearch(`I found several places for ${text}.`, text, found[0]);
       return failed('several geocode results');
+    }
+    if (isAsked) {
+      offerSearch('', text, found);
+      return failed('not asked to go');
     }
     return await start(found, isWanted);
   } catch (error) {
@@ -176,6 +183,16 @@ async function start(place: Destination, isWanted: () => boolean): Promise<Outco
   }
   toast(`🧭 Routing to ${short}`);
   return { ok: true, destination: place, routeStarted: true };
+}
+
+/** Who asks where their home is wants to know what the app has, and not to leave for it. */
+export async function tellOwnAddress(): Promise<void> {
+  try {
+    const home = await savedPlace('home');
+    tell(home ? `Home is saved as ${home.address || 'a place on the map'}.` : 'No home address saved yet.');
+  } catch {
+    tell("I can't look up your home address right now.");
+  }
 }
 
 /** Home and work mean the driver's own; undefined for any other place, null for one that isn't saved. */
@@ -236,7 +253,7 @@ function offerSearch(found: string, query: string, first?: Destination): void {
   if (first && (isGuided || hasScreens())) {
     if (!isGuided) showSearch(query);
     const since = Date.now();
-    askDriver(`${found} Should I go to ${nameWithAddress(first)}?`, {
+    askDriver(`${found} Should I go to ${nameWithAddress(first)}?`.trim(), {
       yes: () => void lead(first.name, first),
       no: (said) => void (isGuided && !GIVES_UP.test(said) && offerSearch('There are others.', query)),
       read(said) {

@@ -26,6 +26,7 @@ import { isOfferFor, makeOffer } from './offers.ts';
 import { checkOneWay } from './one-way-check.ts';
 import { eyePassiveHazardCheck } from './passive-check.ts';
 import { getPilotName, pilotGreeting } from './pilot.ts';
+import { readRequest } from './read-request.ts';
 import { installSpokenSos, offerHelp } from './spoken-sos.ts';
 import { eyeVisionHook } from './vision-hook.ts';
 
@@ -34,7 +35,7 @@ type Result = boolean | undefined;
 
 /** What nobody has said to the Eye is a wish at most: it asks before it calls for help or leads them anywhere. */
 function readHeard(said: string): Sentence {
-  const sentence = readSentence(said, isCalled());
+  const sentence = readRequest(said);
   if (!isOverheard()) return sentence;
   const { help, route } = sentence;
   return { ...sentence, help: help && mayNeedHelp(said) ? 'likely' : null, route: route && { ...route, isPlain: false } };

@@ -129,7 +129,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['we need an emergency crew', 'sosTrigger', SOS],
   ['she is hurt, take me home', '“Do you need help? Should I start an SOS?”'],
   ['take me home, they close on Monday', '“No home address saved yet. Add one in Saved Places.”'],
-  ['find a restaurant with no wait', '“Searching for the nearest restaurant with no wait.”', '“Found restaurant with no wait. Building your route now.”', 'route to restaurant with no wait', '“Starting route to restaurant with no wait. Drive safe.”'],
+  ['find a restaurant with no wait', '“Searching for the nearest restaurant with no wait.”', '“Should I go to restaurant with no wait?”'],
   ['cancel that', '“Should I end the route?”'],
   ['I want to find out what happened', 'asks chat', 'asks copilot', '“An answer.”'],
   ['mute the music'],
@@ -296,6 +296,25 @@ test.each<[said: string, ...happens: string[]]>([
   ['I need to stop', '“Want me to find a rest stop nearby?”', 'asks copilot'],
 ])('%s', async (said, ...happens) => {
   expect(eyeCommand(said)).toBe(true);
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(events).toEqual(happens);
+});
+
+const ASKED = ['asks chat', 'asks copilot', '“An answer.”'];
+
+test.each<[said: string, ...happens: string[]]>([
+  ...['show my garage', 'call the office', 'change the station', 'Call Anna'].map((said): [string, ...string[]] => [said, ...ASKED]),
+  ['scan the road', 'asks copilot', '“An answer.”'],
+  ['open messaging center', 'opens /korvel-tambo-shell/messages'],
+  ['go to settings', 'opens /korvel-tambo-shell/settings'],
+  ['where is home', '“No home address saved yet.”'],
+  ['where is the nearest Home Depot', '“Should I start a route to the nearest home depot?”'],
+  ['play playlist road trip', '“Playlists are not available here.”'],
+  ['find a bakery', '“Searching for the nearest bakery.”', '“Should I go to bakery?”'],
+  ['find a bakery and take me there', '“Searching for the nearest bakery.”', '“Found bakery. Building your route now.”', 'route to bakery', '“Starting route to bakery. Drive safe.”'],
+])('after a tap on the microphone: %s', async (said, ...happens) => {
+  const { heardAs } = await import('../../browser/voice/hearing.ts');
+  heardAs('called', () => eyeCommand(said));
   await vi.advanceTimersByTimeAsync(7000);
   expect(events).toEqual(happens);
 });

@@ -1,5 +1,6 @@
 import { placeFor } from './errands.ts';
 import { onlyPhrases, type Phrases, phrases, wholePhrases, without } from './phrases.ts';
+import { isScreen } from './screens.ts';
 
 export interface Place {
   /** As it was said, without what only tells of the way there: "the mall", "home". */
@@ -135,6 +136,7 @@ const OWN_GOODS = phrases('{my} {goods}');
 const CORNER = phrases('{the}? corner|intersection|junction of … …? and …');
 
 const isNoPlace = (name: string) =>
+  isScreen(name) ||
   NO_PLACE.test(name) || IS_THING.test(name) || (DOING.test(name) && !KIND.test(headOf(name)) && !GOODS.test(name));
 
 function isProof(proof: Proof, name: string, words: string): boolean {

@@ -6,6 +6,8 @@ import { anyOf, isAddress, NO_PLACE, type Place, placeIn, type Proof, spokenOf, 
 export interface RouteWish extends Place {
   /** They want to be led there. Otherwise they only speak of it, and are to be asked. */
   isPlain: boolean;
+  /** They want it found, and don't say that they want to go: "find a bank". Who is on the way already is asked first. */
+  isSearch?: boolean;
 }
 
 /** How wishes begin, by how a clause is put. What follows is the place. */
@@ -187,6 +189,20 @@ const ACTIVITY = onlyPhrases('{activity}');
 
 /** "Find my keys", "look for a sign" */
 const OWN_THING = phrases('{find} {me}? for? {my}|his|her|their', 'look for');
+/** Nobody goes anywhere to open it, or to be shown what is theirs: "open the garage". */
+const OPENS = phrases('open|start|begin|use|read|make|create|set|check|list|send', '{fetch} {me}? {my}');
+
+/** "Take me to the bank", "directions to the bank", but not "find a bank" */
+const GOES = phrases(
+  '{lead} {me}? {to}|home|downtown',
+  'drive|navigate|steer|guide|route|drop {me}',
+  '{go} north|south|east|west? back? {to}|home|downtown',
+  'head|lead|show|make|add|change|switch|update|set {me}? {the}* {way}|stop|waypoint|destination',
+  '{fetch}? {me}? {the}* {quick}* {way} back? {to}|for|of|home',
+);
+
+/** "Call Anna", "change the station", "full stop": an order, or no name at all. */
+const NO_NAME = phrases('{the}* {order}', '{the}* … …? {the}|{me}', '{the}* … …? stop');
 
 /** Those who say so may want to go on somewhere else, or answer somebody. */
 const DOUBTFUL = phrases('{call}', '{to}', 'add|make {the}* stop|waypoint');
@@ -218,10 +234,10 @@ const DAILY = wholePhrases('when', '{we}? {also}* need|want|require {the}* {dail
 /** "Hardware store, I need screws": who says nothing but a place wants to go there. */
 export function placeAlone({ act, words, isWish, isPolite }: Clause, isCalled = false): RouteWish | null {
   const named = TO.after(words) ?? words;
-  if (isCalled && NAME.test(words)) return { name: words, isNearest: false, isPlain: false };
+  if (isCalled && NAME.test(words) && !NO_NAME.test(words)) return { name: words, isNearest: false, isPlain: false };
   if (act === 'asks' || isWish || !BEGINS_ALONE.test(named) || STATES.test(words)) return null;
   const alone = withoutEnd(named);
-  const isAlone = isAddress(named) || ALONE.test(alone) || ((isPolite || isCalled) && NAMED_ALONE.test(alone));
+  const isAlone = isAddress(named) || ALONE.test(alone) || ((isPolite || isCalled) && NAMED_ALONE.test(alone) && !NO_NAME.test(alone));
   if ((isPolite || isCalled) && WORK_ALONE.test(alone)) return { name: 'work', isNearest: false, isPlain: false };
   const place = isAlone && !NO_WISH.test(alone) ? placeIn(named, 'place') : null;
   return place && { ...place, isPlain: false };
@@ -240,9 +256,9 @@ export function readRoute(clause: Clause): RouteWish | null {
   if (errand) return { name: errand, isNearest: true, isPlain: false };
   for (const [begins, proof] of BEGINNINGS[isWish ? 'wishes' : act]) {
     const rest = begins.after(words);
-    const place = rest && placeIn(rest, OWN_THING.test(words) ? 'place' : AT.test(words) && HAS_WAY.test(rest) ? 'none' : proof);
+    const place = rest && placeIn(rest, act === 'wants' && OPENS.test(words) ? 'way' : OWN_THING.test(words) ? 'place' : AT.test(words) && HAS_WAY.test(rest) ? 'none' : proof);
     if (place && (act === 'wants' || act === 'asks' || !ACTIVITY.test(withoutEnd(rest))))
-      return { ...place, isPlain: act === 'wants' && !DOUBTFUL.test(words) && !ALONG.test(words) };
+      return { ...place, isPlain: act === 'wants' && !DOUBTFUL.test(words) && !ALONG.test(words), isSearch: !GOES.test(words) };
   }
   const [, end] = WAY_ANYWHERE.exec(words) ?? [];
   const [nearest] = NEAREST_ANYWHERE.exec(words) ?? [];

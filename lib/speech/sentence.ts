@@ -38,15 +38,19 @@ const ANOTHER_DAY = phrases('…* {anotherDay}', '…* by bus|train|plane|boat')
 function routeOf(said: Clause[], isCalled: boolean): RouteWish | null {
   const clauses = said.map((clause) => ({ ...clause, words: inOneBreath(clause.words) }));
   const wish = wishIn(clauses, isCalled);
-  const shop = wish && placeSelling(wish.name);
-  return shop ? { ...wish, name: shop, isNearest: true } : wish;
+  if (!wish) return null;
+  const isSearch = wish.isSearch === true && !leadsThere(clauses);
+  const shop = placeSelling(wish.name);
+  return shop ? { ...wish, isSearch, name: shop, isNearest: true } : { ...wish, isSearch };
 }
+
+const leadsThere = (clauses: Clause[]) => clauses.some(({ act, words }) => act === 'wants' && LEADS_THERE.test(words));
 
 function wishIn(clauses: Clause[], isCalled: boolean): RouteWish | null {
   const wishes = clauses.flatMap((clause) => readRoute(clause) ?? []);
   const wish = wishes.findLast(({ isPlain }) => isPlain) ?? wishes.at(-1) ?? readPointing(clauses) ?? (isCalled ? clauses : clauses.slice(0, 1)).map((clause) => placeAlone(clause, isCalled)).find(Boolean);
   if (!wish || (!wish.isPlain && clauses.some(({ words }) => ANOTHER_DAY.test(words)))) return null;
-  if (!wish.isPlain && clauses.some(({ act, words }) => act === 'wants' && LEADS_THERE.test(words))) return { ...wish, isPlain: true };
+  if (!wish.isPlain && leadsThere(clauses)) return { ...wish, isPlain: true };
   if (!isGeneral(wish)) return wish;
   const more = wishes.find((one) => !isGeneral(one))?.name ?? clauses.map(({ words }) => spokenOf(words, true)).find(Boolean);
   if (more) return { ...wish, name: more };

@@ -58,6 +58,12 @@ export const SPEAKING = {
   sense: `
     see, hear, smell, feel, tell, know, say, describe, explain, look, believe, imagine, speak, remember, think, like, want, be, have, mind,
     not, rather`,
+  /** No name of a place begins so, and much of what the Eye is told to do. */
+  order: `
+    call, phone, dial, text, tell, ask, remind, open, close, show, launch, start, begin, stop, end, cancel, pause, resume, play, skip, repeat, mute,
+    unmute, turn, switch, change, use, set, adjust, raise, lower, enable, disable, activate, deactivate, report, capture, take, scan, look, check,
+    read, list, view, manage, send, delete, remove, clear, add, correct, update, connect, disconnect, zoom, recenter, hide, exit, quit, answer,
+    reply, describe, explain, find, search, get, give, put, make, create, share, publish, forget, remember, throw, keep, let, help`,
   /** What a question of the Eye offers to do. */
   deed: `do, save, report, find, check, start, get, show, send, reply, respond, open, take me, get me, find me, show me`,
   that: `it, that, one, so, there, them, the nearest one, the closest one, the nearest, the closest`,
