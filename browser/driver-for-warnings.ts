@@ -1,5 +1,8 @@
-import type { LatLng } from '../lib/geo.ts';
+import { angleBetween, distanceBetween, type LatLng } from '../lib/geo.ts';
+import type { AnyFix } from '../lib/gps-fix.ts';
+import type { GuessedPlace } from '../lib/route/guessed-place.ts';
 import { placeOnRoute } from '../lib/route/journey.ts';
+import { pointAlong } from '../lib/route/route-progress.ts';
 import { type WayLeft, wayLeft } from '../lib/route/way-ahead.ts';
 import { driverHeading } from './driver-heading.ts';
 import { theJourney } from './journey.ts';
@@ -16,17 +19,33 @@ export interface DriverPlace extends LatLng {
 /** Farther off, a sign may lie behind the driver already. */
 const SURE_WITHIN_M = 60;
 
+export const isKnownPlace = ({ isSure, withinM }: GuessedPlace) => isSure && withinM <= SURE_WITHIN_M;
+
 /** While the signal is weak the journey knows the place better than any reading. */
 function placeOnTheWay(): DriverPlace | null {
   const guess = guessedPlace();
-  const isKnown = guess?.isSure && guess.withinM <= SURE_WITHIN_M;
-  return isKnown ? { lat: guess.lat, lng: guess.lng, speed: guess.mph, heading: guess.heading } : null;
+  return guess && isKnownPlace(guess) ? { lat: guess.lat, lng: guess.lng, speed: guess.mph, heading: guess.heading } : null;
 }
 
 export function driverForWarnings(): DriverPlace | null {
   const { gpsPosition: fix } = kt2();
   const lastFix = fix && { lat: fix.lat, lng: fix.lng, speed: fix.speed, heading: driverHeading() ?? 0 };
   return placeOnTheWay() ?? lastFix ?? null;
+}
+
+/** Readings wander from street to street, and lie by their accuracy off the road that the driver is on. */
+const ON_ROAD_M = 15;
+const OFF_BY = 1.5;
+const SAME_WAY_DEG = 45;
+
+/** Whoever goes along their route is on its road, which no reading shows as well. Null for who may be on another one. */
+export function placeOnOwnRoad({ lat, lng, heading, accuracy }: LatLng & AnyFix): (LatLng & { heading: number }) | null {
+  const journey = theJourney();
+  const found = journey && placeOnRoute(journey, { lat, lng });
+  if (!found) return null;
+  const place = pointAlong(found.line, found.along);
+  const isNear = distanceBetween(lat, lng, place.lat, place.lng) <= Math.max(ON_ROAD_M, OFF_BY * (accuracy ?? 0));
+  return isNear && (!heading || angleBetween(heading, place.heading) <= SAME_WAY_DEG) ? place : null;
 }
 
 /** The way before the driver, who may follow a route. Nothing lies ahead of who hasn't moved yet, unless the phone has a compass. */

@@ -80,6 +80,20 @@ describe('what a tick says', () => {
   });
 });
 
+test('the words get more pressing and never less, though positions wander and the driver slows down, until the turn turns out to be far', () => {
+  const onTheWay = nav();
+  let state = idleGuidance();
+  const words = [[85, 12], [70, 15], [45, 15], [60, 10], [170, 10]].map(([metres, mph]) => {
+    const guided = guide(state, onTheWay, at(metres!, mph!), NOW);
+    state = guided.state;
+    return guided.tick.instruction.split(/ ?turn/i)[0];
+  });
+  expect(words).toEqual(['At the intersection,', 'At the intersection,', 'Now', 'Now', '']);
+  const { state: atTurn } = guide(state, onTheWay, at(40, 15), NOW);
+  const { tick } = guide(atTurn, { ...onTheWay, stepIndex: 2, distanceToManeuverM: 120 }, at(40, 15), NOW);
+  expect(tick.instruction).toBe('Turn left onto Elm St');
+});
+
 test('the distance by road counts where the follower knows it', () => {
   const { tick } = guide(idleGuidance(), nav({ distanceToManeuverM: 700 }), at(100, 30), NOW);
   expect(tick).toMatchObject({ phase: 'commit', distanceToManeuverM: 700, distanceText: '0.4 mi' });

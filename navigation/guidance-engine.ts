@@ -14,7 +14,7 @@ import {
 import { PRIORITY } from '../lib/guidance/guidance-priority.ts';
 import { CALLED_S, paceTo } from '../lib/guidance/maneuver-timing.ts';
 import { engineInstruction } from '../lib/guidance/maneuver-wording.ts';
-import { phaseInstruction } from '../lib/guidance/phase-wording.ts';
+import { type Nearness, nearnessOf, phaseInstruction, stillNear } from '../lib/guidance/phase-wording.ts';
 import { arrowOf, isNameChange, maneuverType, roadLabel, type RouteStep, text } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 
@@ -29,6 +29,8 @@ export interface GuidanceState {
   speedMph: number;
   speedMps: number;
   distanceToManeuverM: number;
+  /** As the maneuver has been worded. */
+  nearness: Nearness;
   weakSignal?: WeakSignal | null;
   secondsToManeuver: number;
   secondsSinceManeuver: number;
@@ -54,6 +56,7 @@ export const idleGuidance = (): GuidanceState => ({
   speedMph: 0,
   speedMps: 0,
   distanceToManeuverM: Infinity,
+  nearness: 0,
   secondsToManeuver: Infinity,
   secondsSinceManeuver: Infinity,
   isHighway: false,
@@ -107,6 +110,9 @@ export function guide(
   const milestone =
     phase === PHASE.SILENT && stretch.some(isHighwayStep) ? milestoneAt(lengthOf(stretch), distanceToManeuverM, given) : null;
 
+  const isSameManeuver = steps === state.steps && stepIndex === state.stepIndex;
+  const nearness = stillNear(isSameManeuver ? state.nearness : 0, nearnessOf(phase, distanceToManeuverM), distanceToManeuverM);
+
   const phaseChanged = phase !== state.phase;
   const next: GuidanceState = {
     ...state,
@@ -119,6 +125,7 @@ export function guide(
     speedMph,
     speedMps,
     distanceToManeuverM,
+    nearness,
     weakSignal: navState.weakSignal,
     secondsToManeuver,
     secondsSinceManeuver,
@@ -192,7 +199,7 @@ function packetOf(state: GuidanceState): GuidancePacket {
     version: 'guidance_packet_v1',
     phase,
     stepIndex: state.stepIndex,
-    instruction: phaseInstruction(state.navInstruction || engineInstruction(currentStep, nextStep), phase, distanceToManeuverM),
+    instruction: phaseInstruction(state.navInstruction || engineInstruction(currentStep, nextStep), state.nearness),
     thenInstruction: state.navThenInstruction || engineInstruction(nextStep),
     arrow: state.navArrow || arrowOf(currentStep),
     thenArrow: state.navThenArrow || arrowOf(nextStep),

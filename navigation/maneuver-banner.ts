@@ -4,7 +4,7 @@ import { kt2 } from '../browser/kt2.ts';
 import { guidanceDistance, watchedDistance, WEAK_GPS } from '../lib/distance-text.ts';
 import type { GuidancePacket, GuidancePhase, GuidanceTick } from '../lib/guidance/guidance-packet.ts';
 import { bannerInstruction, isLeaving } from '../lib/guidance/maneuver-wording.ts';
-import { inOneLine, phaseInstruction } from '../lib/guidance/phase-wording.ts';
+import { inOneLine, nearnessOf, phaseInstruction } from '../lib/guidance/phase-wording.ts';
 import { arrowFor, arrowOf, isNameChange, maneuverType } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 
@@ -49,7 +49,7 @@ export function bannerChange(tick: GuidanceTick, isPast = false, roadName?: stri
   const isUnknown = weakSignal?.atLeastM != null;
   const packet: Partial<GuidancePacket> | undefined = tick.guidancePacket;
   const instruction =
-    packet?.instruction || tick.instruction || phaseInstruction(bannerInstruction(currentStep, nextStep), phase, metres);
+    packet?.instruction || tick.instruction || phaseInstruction(bannerInstruction(currentStep, nextStep), nearnessOf(phase, metres));
   const show: View = {
     // A new name needs no large banner.
     phase: isNameChange(currentStep) ? 'prepare' : phase,

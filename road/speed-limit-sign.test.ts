@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readReply } from './speed-limit-sign.ts';
+import { limitAfter, readReply } from './speed-limit-sign.ts';
 
 test.each([
   ['a posted limit', { speed_limit: 35, source: 'OSM_MAXSPEED ' }, 35],
@@ -10,4 +10,18 @@ test.each([
   const road = readReply(reply, null);
   expect(road.speedLimitMph).toBe(expected);
   expect(road.exactSpeedAvailable).toBe(expected !== null);
+});
+
+test.each([
+  ['goes on over odd answers', 90, [null, null, 40], [30, 30, 40]],
+  ['goes when answers agree', 90, [null, null, null, null], [30, 30, 30, null]],
+  ['goes at once after a turn', 180, [null], [null]],
+])('the limit %s', (_, heading, answers, expected) => {
+  const answer = (speed_limit: number | null, heading: number) => readReply({ speed_limit, source: 'osm_maxspeed' }, { heading });
+  let posted = limitAfter(null, answer(30, 90), 0);
+  const shown = answers.map((mph, i) => {
+    posted = limitAfter(posted, answer(mph, heading), (i + 1) * 1000);
+    return posted?.mph ?? null;
+  });
+  expect(shown).toEqual(expected);
 });

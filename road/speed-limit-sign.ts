@@ -1,4 +1,5 @@
 import { byId, writeText } from '../browser/dom.ts';
+import { isKnownPlace, placeOnOwnRoad } from '../browser/driver-for-warnings.ts';
 import { askAsDriver } from '../browser/driver-requests.ts';
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
@@ -14,6 +15,8 @@ const PACE = { everyMs: 3000, orAfterM: 18 };
 const TRUSTED_MS = 120_000;
 const NAMED_FOR_M = 150;
 const TURNED_DEG = 45;
+/** Beside a bridge or a ramp the service may take the driver to be on a road without a limit, for an answer or a few. */
+const DOUBTED_MS = 3000;
 const RENDER_EVERY_MS = 1000;
 const OVER_BY_MPH = 5;
 const LEGACY_KEYS = ['kt_last_good_speed_limit_v3', 'kt_last_exact_speed_limit_v5'];
@@ -25,6 +28,8 @@ interface PostedLimit {
   at: number;
   /** Where the driver was going; 0 when the phone didn't tell. */
   course: number;
+  /** Since when answers have told of no limit. */
+  doubtedSince?: number;
 }
 
 let posted: PostedLimit | null = null;
@@ -57,20 +62,24 @@ function update(fix: AnyFix | null): void {
   const lat = Number(fix?.lat ?? Number.NaN);
   const lng = Number(fix?.lng ?? Number.NaN);
   if (!fix || !Number.isFinite(lat) || !Number.isFinite(lng)) return;
-  // Without answers the driver is soon on another road, and after a turn surely so.
-  if (namedAt && distanceBetween(namedAt.lat, namedAt.lng, lat, lng) > NAMED_FOR_M) {
-    delete kt2().currentRoadName;
-    if (posted?.course && fix.heading && angleBetween(posted.course, fix.heading) > TURNED_DEG) posted = null;
-  }
+  forgetOtherRoad({ lat, lng, heading: fix.heading });
   void lookUp({ lat, lng, fix });
 }
 
+/** Without answers the driver is soon on another road, and after a turn surely so. */
+function forgetOtherRoad({ lat, lng, heading }: LatLng & Pick<AnyFix, 'heading'>): void {
+  if (!namedAt || distanceBetween(namedAt.lat, namedAt.lng, lat, lng) <= NAMED_FOR_M) return;
+  delete kt2().currentRoadName;
+  if (posted && hasTurned(posted, heading)) posted = null;
+}
+
 const lookUp = pacedRead(PACE, '[KT Single Speed Owner]', async ({ lat, lng, fix }: LatLng & { fix: AnyFix }) => {
+  const onRoad = placeOnOwnRoad({ ...fix, lat, lng });
   const query = new URLSearchParams({
-    lat: String(lat),
-    lng: String(lng),
+    lat: String(onRoad?.lat ?? lat),
+    lng: String(onRoad?.lng ?? lng),
     speed: String(mphOf(fix) ?? kt2().currentSpeedMph ?? 0),
-    heading: String(fix.heading || kt2().activeHeading || 0),
+    heading: String(onRoad?.heading || fix.heading || kt2().activeHeading || 0),
     accuracy: String(fix.accuracy || 0),
   });
   // Named, since these requests are what a drive is measured by.
@@ -91,14 +100,24 @@ function publish(road: Omit<RoadIntelligence, 'update'>): void {
   if (road.roadName) shared.currentRoadName = road.roadName;
   if (road.highwayType) shared.currentRoadHighway = road.highwayType;
   shared.currentRoadSpeedEstimate = road.speedEstimateMph;
-  posted =
-    road.speedLimitMph === null
-      ? null
-      : { mph: road.speedLimitMph, source: road.speedLimitSource, at: Date.now(), course: road.rawGps?.heading || 0 };
+  posted = limitAfter(posted, road, Date.now());
   for (const key of LEGACY_KEYS) deviceStore.remove(key);
   render();
   announce('kt:road-intelligence', intelligence);
 }
+
+/** An answer without a limit takes the number off the sign when the next ones agree, or when the driver has turned. */
+export function limitAfter(before: PostedLimit | null, road: Omit<RoadIntelligence, 'update'>, now: number): PostedLimit | null {
+  const { speedLimitMph: mph, speedLimitSource: source, rawGps } = road;
+  const course = rawGps?.heading || 0;
+  if (mph !== null) return { mph, source, at: now, course };
+  if (!before || hasTurned(before, course)) return null;
+  const { doubtedSince = now } = before;
+  return now - doubtedSince < DOUBTED_MS ? { ...before, doubtedSince } : null;
+}
+
+const hasTurned = ({ course }: PostedLimit, heading: AnyFix['heading']) =>
+  Boolean(course && heading) && angleBetween(course, heading!) > TURNED_DEG;
 
 function render(): void {
   const number = byId('ktLimitVal');
@@ -123,6 +142,12 @@ export function installSpeedLimitSign(): void {
   window.addEventListener('kt:gps', ({ detail }) => {
     update(detail);
     render();
+  });
+  // With a weak signal nobody else tells which road the driver has come to.
+  window.addEventListener('kt:guessed-place', ({ detail: place }) => {
+    const at = { lat: place.lat, lng: place.lng, heading: place.heading, speed: place.mph };
+    if (isKnownPlace(place)) update(at);
+    else forgetOtherRoad(at);
   });
   setInterval(render, RENDER_EVERY_MS);
   render();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { inOneLine, phaseInstruction } from './phase-wording.ts';
+import { inOneLine, nearnessOf, phaseInstruction } from './phase-wording.ts';
 
 test.each([
   ['Turn left onto Elm St', 'action', 49, 'Now turn left onto Elm St'],
@@ -13,7 +13,7 @@ test.each([
   ['Turn left', 'prepare', 20, 'Turn left'],
   ['', 'action', 20, ''],
 ])('%j in %s at %d m', (instruction, phase, metres, expected) => {
-  expect(phaseInstruction(instruction, phase, metres)).toBe(expected);
+  expect(phaseInstruction(instruction, nearnessOf(phase, metres))).toBe(expected);
 });
 
 test.each([

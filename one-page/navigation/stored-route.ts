@@ -5,18 +5,21 @@ import { placesOf } from '../../lib/route/joined-route.ts';
 import { drivenOn, isOver } from '../../lib/route/parking.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { slimStep } from '../../lib/route/route-option.ts';
-import { isSettingOut, readRoute, type RouteRecord } from '../../lib/route/route-record.ts';
+import { begunAt, isSettingOut, readRoute, type RouteRecord } from '../../lib/route/route-record.ts';
 import { goOnFrom } from './route-follower.ts';
 
 const PROGRESS_EVERY_MS = 1000;
 
-/** The drive as the main map page would guide along it, if the driver went there now. */
-function recordOfDrive(): RouteRecord {
+/**
+ * The drive as the main map page would guide along it, if the driver went there now. It stays the same drive on another
+ * way and after a reload: `before` tells when it began, and what was wished for it then.
+ */
+function recordOfDrive(before: RouteRecord | null): RouteRecord {
   const { _searchFetchedRoutes: choice } = kt2();
   const { destination, routeSteps, routeGeometry, distance, duration, startedAt, rawDirections } = kt2().routeGet!();
   const route = rawDirections?.routes[0];
   const details = route?._korvel;
-  const begun = startedAt ? Date.parse(startedAt) : Date.now();
+  const begun = (before && begunAt(before)) || (startedAt ? Date.parse(startedAt) : Date.now());
   return {
     active: true,
     destination,
@@ -33,13 +36,17 @@ function recordOfDrive(): RouteRecord {
       steps: routeSteps.map((step) => slimStep(step)),
     },
     selectedRouteIndex: route && choice ? Math.max(0, choice.indexOf(route)) : 0,
-    preferences: details?.preferences,
+    preferences: before ? before.preferences : details?.preferences,
+    settings: before?.settings,
     isOpenDrive: kt2().odIsRunning?.() || undefined,
     via: route && placesOf(route),
     startedAt: begun,
     routeStartedAt: begun,
   };
 }
+
+/** The record of a drive that goes on, while it is started again. */
+let resumed: RouteRecord | null = null;
 
 /** Phones end pages that are put away: the drive goes on where it was. */
 function resume(): void {
@@ -77,7 +84,9 @@ function resume(): void {
   });
   // The route picker has just begun it, unless it was driven or says no time.
   const hasJustBegun = !last && Boolean(stored!.startedAt) && isSettingOut(stored!, Date.now());
+  resumed = stored;
   shared.routeStart?.(undefined, !hasJustBegun);
+  resumed = null;
 }
 
 function tellProgress(): void {
@@ -87,11 +96,11 @@ function tellProgress(): void {
 
 /** Keeps the stored route in step with the drive, so that no page guides along one that is over. */
 export function installStoredRoute(): void {
-  const keep = () => {
-    if (kt2().routeIsActive?.() && !storeRoute(recordOfDrive())) console.warn('[KT2] the device has no room for the route');
+  const keep = (before: RouteRecord | null) => {
+    if (kt2().routeIsActive?.() && !storeRoute(recordOfDrive(before))) console.warn('[KT2] the device has no room for the route');
   };
-  kt2().on?.('route:started', keep);
-  kt2().on?.('route:swapped', keep);
+  kt2().on?.('route:started', () => keep(resumed));
+  kt2().on?.('route:swapped', () => keep(storedRoute()));
   kt2().on?.('route:stopped', forgetRoute);
   kt2().on?.('route:started', () => {
     clearInterval(window.__ktRouteProgressTimer);

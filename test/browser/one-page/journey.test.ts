@@ -109,8 +109,13 @@ test('a page that the phone has ended goes on where the drive was, without anoth
   await app.drive(track.slice(0, 12));
   const before = await route(app);
   const heard = app.heard.length;
+  const begun = (await app.stored<RouteRecord>('kt_route_state'))!;
+  // What the driver chose for this drive, and then changed.
+  await app.store('kt_route_state', { ...begun, preferences: { avoidHighways: false } });
+  await app.store('kt_nav_settings_v1', { avoidHighways: true });
   await app.open('/kt2');
   await app.drive(track.slice(12, 22));
+  expect(await app.stored('kt_route_state')).toMatchObject({ startedAt: begun.startedAt });
   const after = await route(app);
   expect(after).toMatchObject({ active: true, destination: before.destination, line: before.line });
   expect(await app.page.evaluate(() => window.KT2!.navCam!.getMode())).toBe('route');
@@ -146,6 +151,11 @@ test('a page that the phone has ended goes on where the drive was, without anoth
     expect(await app.page.isVisible('#kt-next-turn')).toBe(false);
     expect(await route(app)).toMatchObject({ active: true, destination: before.destination });
   }
+
+  const asked = app.page.waitForRequest(/korvel-tambo\/route$/);
+  await app.page.evaluate(() => void window.KT2!.rerouteController!.silentRerouteFromGps(window.KT2!.gpsPosition!, 'DRIVER_ASKED', 0));
+  expect((await asked).postDataJSON().context.preferences).toMatchObject({ avoidHighways: true });
+  await app.pass(1);
 
   // Whoever parked round the corner in the morning isn't led there again on the way home.
   await app.drive(track.slice(-40, -20));
