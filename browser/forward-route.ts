@@ -3,6 +3,7 @@ import { type AdaptedRoute, type RouteAdapter, TURNS_AT_ONCE_MPS } from '../lib/
 import type { ForwardOrigin } from '../lib/route/reroute-controller.ts';
 import { asDirections, type RouteOption, type RouteReply } from '../lib/route/route-option.ts';
 import { routeThrough } from '../lib/route/route-through.ts';
+import { fetchInTime } from './fetch-in-time.ts';
 
 /** What was asked in a dead spot is often never answered, and keeps the next attempt waiting. */
 const NO_ANSWER_MS = 10_000;
@@ -102,11 +103,11 @@ async function askRouteService(
 }
 
 async function askForOptions(body: object): Promise<RouteOption[]> {
-  const response = await fetch('/api/korvel-tambo/route', {
+  const response = await fetchInTime('/api/korvel-tambo/route', {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
-    signal: AbortSignal.timeout(NO_ANSWER_MS),
+    timeoutMs: NO_ANSWER_MS,
   });
   const reply = response.ok ? ((await response.json().catch(() => null)) as RouteReply | null) : null;
   if (!reply) throw new Error(`route_fetch_failed_${response.status}`);

@@ -17,6 +17,7 @@ export async function fetchHeard(what: RequestInfo, silenceMs = SILENCE_MS): Pro
   };
   hear();
   try {
+    // eslint-disable-next-line no-restricted-globals -- Its limit is the silence.
     return tellPieces(await fetch(request, { signal: trial.signal }), hear);
   } catch (error) {
     clearTimeout(silence);

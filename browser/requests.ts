@@ -1,9 +1,11 @@
+import { fetchInTime } from './fetch-in-time.ts';
+
 export interface Asking {
   method?: 'GET' | 'POST' | 'PATCH' | 'DELETE';
   /** Sent as JSON. */
   body?: unknown;
   headers?: Record<string, string>;
-  /** A request that takes longer fails; without one it may take for ever. */
+  /** A request that takes longer fails. */
   timeoutMs?: number;
   cache?: RequestCache;
   /** Rejects an answer with an error status, whatever its body. */
@@ -33,13 +35,13 @@ export function inWords(error: unknown): unknown {
 export async function askJson<T>(address: string, asking: Asking = {}): Promise<T> {
   const { method = asking.body === undefined ? 'GET' : 'POST', body, headers, timeoutMs, cache } = asking;
   try {
-    const response = await fetch(address, {
+    const response = await fetchInTime(address, {
       method,
       cache,
       keepalive: asking.outlivesPage,
       headers: body === undefined ? headers : { 'Content-Type': 'application/json', ...headers },
       body: body === undefined ? undefined : JSON.stringify(body),
-      signal: timeoutMs ? AbortSignal.timeout(timeoutMs) : undefined,
+      timeoutMs,
     });
     asking.onStatus?.(response.status);
     if (asking.mustSucceed && !response.ok) throw new Error(`http_${response.status}`);

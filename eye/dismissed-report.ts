@@ -1,3 +1,5 @@
+import { fetchInTime } from '../browser/fetch-in-time.ts';
+
 /** A hazard that the Eye proposed or a driver began to report, and the driver then dismissed. */
 export interface DismissedPrediction {
   type?: string;
@@ -31,7 +33,7 @@ export function installDismissedReports(): void {
       status: 'dismissed_by_driver',
       deviceId: window.currentDeviceId?.() ?? 'unknown-driver',
     };
-    fetch('/api/korvel-tambo/community-hazards', {
+    fetchInTime('/api/korvel-tambo/community-hazards', {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(report),

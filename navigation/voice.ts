@@ -1,3 +1,4 @@
+import { fetchInTime } from '../browser/fetch-in-time.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { cancelSpeech, isSpeaking, sayLine, silenceSpeech } from '../browser/voice/speech.ts';
 
@@ -23,7 +24,7 @@ async function stopRoute(): Promise<void> {
   shared.mapClearRoute?.();
   shared.voiceStop?.();
   shared.navCam?.recenter?.();
-  await fetch('/api/korvel-tambo/route/stop', { method: 'POST' }).catch(() => {});
+  await fetchInTime('/api/korvel-tambo/route/stop', { method: 'POST' }).catch(() => {});
   console.log('[Nav] Route stopped — camera returned to awareness');
 }
 

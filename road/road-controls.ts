@@ -1,4 +1,5 @@
 import type { Marker } from 'maplibre-gl';
+import { fetchInTime } from '../browser/fetch-in-time.ts';
 import { outside } from '../browser/page/addresses.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { loadMapLibrary } from '../browser/map/map-library.ts';
@@ -87,9 +88,9 @@ async function fetchBackendControls({ lat, lng }: LatLng): Promise<TrafficContro
 
 async function fetchOverpassControls(here: LatLng): Promise<TrafficControl[]> {
   if (Date.now() < overpassRestsUntil) return [];
-  const response = await fetch(`${outside.overpass}?data=${encodeURIComponent(overpassQuery(here, RADIUS_M))}`, {
+  const response = await fetchInTime(`${outside.overpass}?data=${encodeURIComponent(overpassQuery(here, RADIUS_M))}`, {
     cache: 'no-store',
-    signal: AbortSignal.timeout(ANSWER_WITHIN_MS),
+    timeoutMs: ANSWER_WITHIN_MS,
   });
   if (!response.ok) {
     overpassRestsUntil = Date.now() + PAUSE_AFTER_REFUSAL_MS;

@@ -1,3 +1,4 @@
+import { fetchInTime } from '../browser/fetch-in-time.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { markPage } from '../browser/page/page-marks.ts';
 import { pacedRead } from '../browser/page/paced-read.ts';
@@ -44,9 +45,9 @@ export function installWorkZones(): void {
 
   const read = pacedRead({ everyMs: READ_EVERY_MS }, '[MassDOTLive] fetch failed', async ({ lat, lng, heading }: LatLng & { heading: number }) => {
     const query = `lat=${lat}&lng=${lng}&heading=${Math.round(heading)}&radius=${READ_RADIUS_M}`;
-    const response = await fetch(`/api/korvel-tambo/road/massdot-nearby?${query}`, {
+    const response = await fetchInTime(`/api/korvel-tambo/road/massdot-nearby?${query}`, {
       cache: 'no-store',
-      signal: AbortSignal.timeout(READ_EVERY_MS),
+      timeoutMs: READ_EVERY_MS,
     });
     // An unreadable answer tells of no zones; a failed request leaves those known.
     const reply = (await response.json().catch(() => null)) as { results?: WorkZone[] } | null;

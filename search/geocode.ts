@@ -1,3 +1,4 @@
+import { fetchInTime } from '../browser/fetch-in-time.ts';
 import { kt2 } from '../browser/kt2.ts';
 import type { LngLat } from '../lib/geo.ts';
 
@@ -24,7 +25,7 @@ export interface GeocodeFeature {
 export async function ktSearchGeocode(query: string, lat?: number, lng?: number): Promise<{ features: GeocodeFeature[] }> {
   const base = kt2().apiBase || '/api/korvel-tambo';
   const near = lat && lng ? `&lat=${lat}&lng=${lng}` : '';
-  const response = await fetch(`${base}/search/suggest?q=${encodeURIComponent(query)}${near}`, { signal: AbortSignal.timeout(ANSWER_WITHIN_MS) });
+  const response = await fetchInTime(`${base}/search/suggest?q=${encodeURIComponent(query)}${near}`, { timeoutMs: ANSWER_WITHIN_MS });
   if (!response.ok) throw new Error(`Search ${response.status}`);
   const { results = [] } = (await response.json()) as { results?: Place[] };
   const toFeature = (place: Place): GeocodeFeature => ({

@@ -1,3 +1,4 @@
+import { fetchInTime } from '../browser/fetch-in-time.ts';
 import { fetchFile, fetchFiles } from '../browser/files.ts';
 import { tabStore } from '../browser/storage.ts';
 import { tellOldBrowser } from './old-browser.ts';
@@ -18,7 +19,7 @@ const isOwnScript = (target: EventTarget | null) => target instanceof HTMLScript
 const isOwnStyle = (target: EventTarget | null) => target instanceof HTMLLinkElement && target.rel === 'stylesheet';
 
 const hasNetwork = () =>
-  fetch(location.href, { cache: 'no-store', signal: AbortSignal.timeout(ANSWER_WITHIN_MS) }).then(
+  fetchInTime(location.href, { cache: 'no-store', timeoutMs: ANSWER_WITHIN_MS }).then(
     ({ ok }) => ok,
     () => false,
   );

@@ -1,3 +1,4 @@
+import { fetchInTime, type InTime } from '../fetch-in-time.ts';
 import { getDeviceId } from '../records/device-id.ts';
 import { inWords } from '../requests.ts';
 
@@ -33,23 +34,21 @@ async function deliver(path: string, report: object): Promise<{ reply: UploadRep
   const body = JSON.stringify(report);
   const upload = new AbortController();
   // The larger it is, the longer it may take.
-  const longest = ANSWERS_WITHIN_MS + body.length / SLOWEST_UPLOAD;
-  const timer = setTimeout(() => upload.abort(new DOMException('', 'TimeoutError')), longest);
+  const timeoutMs = ANSWERS_WITHIN_MS + Math.ceil(body.length / SLOWEST_UPLOAD);
   underWay.add(upload);
   try {
-    return await send(path, body, upload.signal);
+    return await send(path, body, { timeoutMs, signal: upload.signal });
   } finally {
-    clearTimeout(timer);
     underWay.delete(upload);
   }
 }
 
-async function send(path: string, body: string, signal: AbortSignal): Promise<{ reply: UploadReply; isLater: boolean }> {
-  const response = await fetch(`/api/korvel-tambo/${path}`, {
+async function send(path: string, body: string, until: InTime): Promise<{ reply: UploadReply; isLater: boolean }> {
+  const response = await fetchInTime(`/api/korvel-tambo/${path}`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', 'X-Device-Id': getDeviceId() },
     body,
-    signal,
+    ...until,
   }).catch((error: unknown) => {
     throw inWords(error);
   });

@@ -1,8 +1,10 @@
+import { fetchInTime } from '../fetch-in-time.ts';
+
 const ANSWER_WITHIN_MS = 4000;
 
 /** What the phone itself says isn't enough: a server in the same house needs no network. */
 export async function isConnected(): Promise<boolean> {
-  return fetch('/version', { cache: 'no-store', signal: AbortSignal.timeout(ANSWER_WITHIN_MS) }).then(
+  return fetchInTime('/version', { cache: 'no-store', timeoutMs: ANSWER_WITHIN_MS }).then(
     () => true,
     () => false,
   );

@@ -49,6 +49,7 @@ export async function fetchPatiently<T>(work: (get: Get) => Promise<T>, isWanted
 
 /** Tells of each piece that arrives. */
 async function fetchAnswer(address: string, signal: AbortSignal, hear: () => void): Promise<Response> {
+  // eslint-disable-next-line no-restricted-globals -- Its limit is the silence.
   const answer = await fetch(address, { signal });
   // A server that is just being started again says so by these.
   if (answer.status >= 500) throw new Error(`${address}: ${answer.status}`);

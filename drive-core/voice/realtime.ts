@@ -1,3 +1,4 @@
+import { fetchInTime } from '../../browser/fetch-in-time.ts';
 import { outside } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
@@ -71,11 +72,11 @@ function loudspeaker(): HTMLAudioElement {
 async function connect(peer: RTCPeerConnection, { model, secret }: { model: string; secret: string }): Promise<void> {
   const offer = await peer.createOffer();
   await peer.setLocalDescription(offer);
-  const response = await fetch(`${outside.openAiApi}/v1/realtime?model=${encodeURIComponent(model)}`, {
+  const response = await fetchInTime(`${outside.openAiApi}/v1/realtime?model=${encodeURIComponent(model)}`, {
     method: 'POST',
     headers: { Authorization: `Bearer ${secret}`, 'Content-Type': 'application/sdp' },
     body: offer.sdp,
-    signal: AbortSignal.timeout(ANSWERED_MS),
+    timeoutMs: ANSWERED_MS,
   });
   const sdp = await response.text();
   if (!response.ok) throw new Error(`openai_webrtc_sdp_failed: ${sdp.slice(0, 180)}`);

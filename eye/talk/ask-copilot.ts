@@ -1,9 +1,13 @@
+import { fetchInTime } from '../../browser/fetch-in-time.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { app } from '../app.ts';
 import { eyeContextSnapshot } from './context-snapshot.ts';
 import { arrivalTime, nextTurn } from './route-answers.ts';
 
 const ADDRESSES = ['/api/korvel-tambo/korvel-eye/copilot', '/api/korvel-tambo/korvel-eye/talk'];
+
+/** For both together: nobody waits twice for a service that is silent. */
+const ANSWER_WITHIN_MS = 15_000;
 
 interface Reply {
   ok?: boolean;
@@ -37,9 +41,11 @@ function routeFacts(): object {
 /** The co-pilot service's answer, if it has one. Its second address is asked only when the first is out of order. */
 export async function askCopilot(text: string, extra?: object): Promise<Answer> {
   const body = JSON.stringify({ text, context: eyeContextSnapshot({ ...routeFacts(), ...extra }) });
+  const signal = AbortSignal.timeout(ANSWER_WITHIN_MS);
   for (const address of ADDRESSES) {
+    if (signal.aborted) break;
     try {
-      const response = await fetch(address, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body });
+      const response = await fetchInTime(address, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body, signal });
       const reply = response.ok ? ((await response.json().catch(() => null)) as Reply | null) : null;
       if (!reply) continue;
       if (reply.ok === false) return NONE;

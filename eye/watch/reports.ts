@@ -1,3 +1,4 @@
+import { fetchInTime } from '../../browser/fetch-in-time.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
 import { newReportId, rememberReport } from '../../browser/records/known-reports.ts';
@@ -60,6 +61,8 @@ interface Members {
 const TAG = '[Korvel Eye V55]';
 const ENDPOINT = '/api/korvel-tambo/korvel-eye/hazards/community';
 const FEED = '/api/korvel-tambo/hazards/feed';
+/** Later the same words are about another hazard. */
+const REPEATED_WITHIN_MS = 120_000;
 const UNNAMED = 'korvel_eye_observation';
 
 const app = () => kt2() as Members;
@@ -120,14 +123,28 @@ function tellCreated(): void {
   }
 }
 
+/** What was reported without hearing that it arrived. */
+const unheard = new Map<string, { clientId: string; at: number }>();
+
+/** Who reports the same again after silence keeps the first one's id, or one hazard would become two. */
+function idFor(words: string): string {
+  const first = unheard.get(words);
+  if (first && Date.now() - first.at < REPEATED_WITHIN_MS) return first.clientId;
+  const clientId = newReportId();
+  unheard.set(words, { clientId, at: Date.now() });
+  return clientId;
+}
+
 /** Rejects with the service's own reason; telling the driver is up to the caller then. */
 async function createReport(seen: Observation = {}): Promise<unknown> {
   const position = pair(seen.lat ?? seen.location?.lat, seen.lng ?? seen.location?.lng) ?? positionNow();
   const report = eyeReport(seen, position, new Date().toISOString());
   console.log(TAG, report);
   const headers = { 'Content-Type': 'application/json', 'X-Device-Id': getDeviceId() };
-  const response = await fetch(ENDPOINT, { method: 'POST', headers, body: JSON.stringify({ ...report, clientId: newReportId() }) });
+  const words = JSON.stringify(seen);
+  const response = await fetchInTime(ENDPOINT, { method: 'POST', headers, body: JSON.stringify({ ...report, clientId: idFor(words) }) });
   const reply = (await response.json().catch(() => null)) as Reply | null;
+  if (reply) unheard.delete(words);
   if (!response.ok || reply?.ok !== true) {
     const reason = reply?.error || reply?.detail || `report_create_failed_${response.status}`;
     throw Object.assign(new Error(reason), { response: reply });

@@ -1,3 +1,4 @@
+import { fetchInTime } from '../../browser/fetch-in-time.ts';
 import { kt2, share } from '../../browser/kt2.ts';
 import { distanceBetween, hasPosition, type LatLng } from '../../lib/geo.ts';
 import type { GpsFix, PhoneReading } from '../../lib/gps-fix.ts';
@@ -86,7 +87,7 @@ async function odSelect(chosen: LoopRoute | undefined): Promise<void> {
     shared.routeSetDestination?.(destination);
     if (!shared.routeSetRoute?.({ routes: [route] })) throw new Error('routeSetRoute failed');
     shared.routeStart?.(sessionId);
-    fetch('/api/korvel-tambo/opendrive/session', {
+    fetchInTime('/api/korvel-tambo/opendrive/session', {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ destination, sessionId }),

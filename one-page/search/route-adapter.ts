@@ -1,3 +1,4 @@
+import { fetchInTime } from '../../browser/fetch-in-time.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import type { LatLng } from '../../lib/geo.ts';
@@ -82,12 +83,12 @@ function adaptOption(option: RouteOption, preferences: Preferences): AdaptedRout
 async function ask(origin: LatLng, destination: LatLng, wishes: RouteWishes): Promise<AdaptedRoute[]> {
   const preferences = preferencesOf(wishes);
   const { suppressImmediateTurn, onward } = wishes;
-  const response = await fetch(`${kt2().apiBase || '/api/korvel-tambo'}/route`, {
+  const response = await fetchInTime(`${kt2().apiBase || '/api/korvel-tambo'}/route`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     // A phone without a course reports north.
     body: JSON.stringify({ origin, destination, context: { preferences, heading: wishes.heading || null, suppressImmediateTurn, onward } }),
-    signal: AbortSignal.timeout(NO_ANSWER_MS),
+    timeoutMs: NO_ANSWER_MS,
   });
   if (!response.ok) throw new Error(`Route API ${response.status}`);
   const reply = (await response.json()) as RouteReply;

@@ -1,3 +1,4 @@
+import { fetchInTime } from '../../browser/fetch-in-time.ts';
 import { kt2, share } from '../../browser/kt2.ts';
 import { inWords } from '../../browser/requests.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
@@ -110,7 +111,7 @@ function begin(destination: Destination, greeting?: string): void {
   const shared = kt2();
   shared.routeStart!();
   markDriven(destination);
-  fetch('/api/korvel-tambo/route/start', {
+  fetchInTime('/api/korvel-tambo/route/start', {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ destination }),

@@ -1,3 +1,4 @@
+import { fetchInTime } from '../../browser/fetch-in-time.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { deviceStore } from '../../browser/storage.ts';
 
@@ -55,12 +56,12 @@ function addressOf(endpoint: string, params: Options['params']): string {
   return `${endpoint}${endpoint.includes('?') ? '&' : '?'}${new URLSearchParams(params)}`;
 }
 
-/** Sends once. Only the wait for the answer's head is timed, not its body. */
+/** Sends once. The answer's body may take as long again as its head. */
 async function send(address: string, init: RequestInit, timeout: number): Promise<Response> {
   const limit = new AbortController();
   const timer = setTimeout(() => limit.abort(), timeout);
   try {
-    return await fetch(address, { ...init, signal: limit.signal });
+    return await fetchInTime(address, { ...init, signal: limit.signal, timeoutMs: 2 * timeout });
   } catch (error) {
     throw limit.signal.aborted ? new Error('Request timeout', { cause: error }) : error;
   } finally {

@@ -1,9 +1,10 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { fetchInTime } from '../../browser/fetch-in-time.ts';
 import { freshAddress } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { inWords } from '../../browser/requests.ts';
 import { type Fields, firstText, recordOf } from '../fields.ts';
-import { patience } from '../patience.ts';
+import { ANSWERS_WITHIN_MS } from '../patience.ts';
 import { bearer, findOnDevice } from '../session.ts';
 import { VIDEO_ENDINGS } from '../video-endings.ts';
 import { webAddress } from '../web-address.ts';
@@ -60,7 +61,7 @@ async function load(userId: string, mode: string): Promise<void> {
 }
 
 async function fetchJson(address: string): Promise<unknown> {
-  const response = await fetch(address, { headers: bearer(findOnDevice('channelToken')), signal: patience() }).catch((error: unknown) => {
+  const response = await fetchInTime(address, { headers: bearer(findOnDevice('channelToken')), timeoutMs: ANSWERS_WITHIN_MS }).catch((error: unknown) => {
     throw inWords(error);
   });
   const reply: unknown = await response.json().catch(() => ({}));

@@ -1,3 +1,4 @@
+import { fetchInTime } from '../../browser/fetch-in-time.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { recordOf } from '../fields.ts';
 import { findAnywhere } from '../session.ts';
@@ -19,7 +20,7 @@ window.addEventListener('load', () => void setTimeout(() => void loadLiveData().
 async function krFetch(path: string, options: RequestInit = {}): Promise<unknown> {
   const userId = findAnywhere('requestUser');
   const headers = { Accept: 'application/json', ...(userId && { 'X-User-Id': userId }), ...(options.headers as Record<string, string>) };
-  const body = await (await fetch(path, { ...options, headers })).text();
+  const body = await (await fetchInTime(path, { ...options, headers })).text();
   try {
     return JSON.parse(body);
   } catch {

@@ -1,4 +1,5 @@
-import { patience } from '../patience.ts';
+import { fetchInTime } from '../../browser/fetch-in-time.ts';
+import { ANSWERS_WITHIN_MS } from '../patience.ts';
 import { getFeedAuthHeaders, leadToSignIn } from '../session.ts';
 import { firstText, recordOf } from '../fields.ts';
 import { forgetPost } from './state.ts';
@@ -27,8 +28,8 @@ export async function krDeletePostById(id: string): Promise<void> {
 /** Why the post is still there, or null when it isn't. */
 async function requestDeletion(postId: string): Promise<string | null> {
   try {
-    const request = { method: 'DELETE', headers: getFeedAuthHeaders(), signal: patience() };
-    const response = await fetch(`/posts/${encodeURIComponent(postId)}`, request);
+    const request = { method: 'DELETE', headers: getFeedAuthHeaders(), timeoutMs: ANSWERS_WITHIN_MS };
+    const response = await fetchInTime(`/posts/${encodeURIComponent(postId)}`, request);
     if (response.ok || response.status === GONE) return null;
     const reply = recordOf(await response.json().catch(() => null));
     // The page has given way to the countdown or to the sign-in.

@@ -1,8 +1,9 @@
 import { html } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
+import { fetchInTime } from '../../browser/fetch-in-time.ts';
 import { inWords } from '../../browser/requests.ts';
 import { elementOf } from '../element.ts';
-import { patience } from '../patience.ts';
+import { ANSWERS_WITHIN_MS } from '../patience.ts';
 import { getFeedAuthHeaders } from '../session.ts';
 import { recordOf } from '../fields.ts';
 import { state, takePosts } from './state.ts';
@@ -23,7 +24,7 @@ export async function loadFeed(isRefresh = false): Promise<boolean> {
   const isOutdated = () => load !== newest;
   try {
     const address = `/feed?mode=${encodeURIComponent(state.mode)}&limit=${MOST_POSTS}`;
-    const response = await fetch(address, { headers: getFeedAuthHeaders(), cache: 'no-store', signal: patience() });
+    const response = await fetchInTime(address, { headers: getFeedAuthHeaders(), cache: 'no-store', timeoutMs: ANSWERS_WITHIN_MS });
     if (!response.ok) throw new Error(`feed_http_${response.status}`);
     const { posts } = recordOf(await response.json());
     if (isOutdated()) return false;

@@ -1,5 +1,6 @@
+import { fetchInTime } from '../../browser/fetch-in-time.ts';
 import { inWords } from '../../browser/requests.ts';
-import { patience } from '../patience.ts';
+import { ANSWERS_WITHIN_MS } from '../patience.ts';
 import { getFeedAuthHeaders, leadToSignIn } from '../session.ts';
 import { type Fields, recordOf } from '../fields.ts';
 import type { FeedPost } from './post.ts';
@@ -25,11 +26,11 @@ class ReactionError extends Error {
 }
 
 async function sendCanonicalReaction(postId: string, value: string, mode: string, surface = 'feed', confirmRemove = false): Promise<Fields> {
-  const response = await fetch(`/posts/${encodeURIComponent(postId)}/react`, {
+  const response = await fetchInTime(`/posts/${encodeURIComponent(postId)}/react`, {
     method: 'POST',
     headers: getFeedAuthHeaders(),
     body: JSON.stringify({ value, mode: mode || 'social', surface, confirmRemove }),
-    signal: patience(),
+    timeoutMs: ANSWERS_WITHIN_MS,
   });
   const reply = recordOf(await response.json().catch(() => null));
   if (reply.ok !== true) throw new ReactionError(String(reply.error || `react_http_${response.status}`), reply, response.status);

@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html';
+import { fetchInTime } from '../../browser/fetch-in-time.ts';
 import { plainAddress } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { whenReady } from '../../browser/page/ready.ts';
@@ -16,7 +17,7 @@ function ktStartDrive(type: string): void {
   const { label } = ROUTE_TYPES.find((one) => one.type === type) ?? ROUTE_TYPES[0]!;
   deviceStore.writeText('kt_active_drive_type', type);
   deviceStore.writeText('kt_active_drive_label', label);
-  fetch('/api/korvel-tambo/drives/start', {
+  fetchInTime('/api/korvel-tambo/drives/start', {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ type, label }),

@@ -1,4 +1,5 @@
 import { byId } from '../../browser/dom.ts';
+import { fetchInTime } from '../../browser/fetch-in-time.ts';
 import { SHORTEST_CORE, sendCore } from './core-copy.ts';
 import { clearStatus, report } from './status-log.ts';
 
@@ -10,7 +11,7 @@ export function installRecoverCore(): void {
   byId('fetch')!.addEventListener('click', async () => {
     clearStatus();
     clean = '';
-    const text = await fetch(CACHED_CORE, { cache: 'force-cache' }).then((response) => response.text(), () => null);
+    const text = await fetchInTime(CACHED_CORE, { cache: 'force-cache' }).then((response) => response.text(), () => null);
     if (text === null) return;
     report('info', `Received ${text.length} bytes`);
     const isClean = text.length > SHORTEST_CORE && text.includes('function tryKorvelRoute');
