@@ -1,21 +1,9 @@
 import type { Map as MapInstance } from 'maplibre-gl';
-import { kt2 } from '../browser/kt2.ts';
+import { kt2, share } from '../browser/kt2.ts';
 import { whenReady } from '../browser/page/ready.ts';
 import { changeShellSetting, readNightMode, readShellSettings, type ShellSettings } from '../browser/records/shell-settings.ts';
 import { shellMap } from '../browser/map/shell-map.ts';
 
-interface Members {
-  realSettingSet?: (key: string, value: unknown) => void;
-  applySettings?: (settings?: ShellSettings) => void;
-  prefSet?: (key: string, value: unknown) => void;
-  prefToggle?: (key: string, value?: unknown) => void;
-  /** Another module has wired the preferences already. */
-  _settingsFullWireLoaded?: boolean;
-  settings?: { data?: ShellSettings };
-  hudShowToast?: (text: string) => void;
-}
-
-const app = () => kt2() as Members;
 const MAP_STYLES = 'mapbox://styles/mapbox/';
 
 function paintInputs(settings: ShellSettings): void {
@@ -72,13 +60,13 @@ function applySettings(settings: ShellSettings = readShellSettings()): void {
   paintPage(settings);
   const map = shellMap(['KT2.map', 'KT_V2_MAP', 'map']);
   if (map) paintMap(settings, map);
-  (app().settings ??= {}).data = settings;
+  (kt2().settings ??= {}).data = settings;
 }
 
 function realSettingSet(key: string, value: unknown): void {
   if (!changeShellSetting(key, value)) throw new Error(`the device has no room for the setting ${key}`);
-  app().applySettings?.(readShellSettings());
-  app().hudShowToast?.(`Saved: ${key.replaceAll('_', ' ')}`);
+  kt2().applySettings?.(readShellSettings());
+  kt2().hudShowToast?.(`Saved: ${key.replaceAll('_', ' ')}`);
 }
 
 function onChange({ target }: Event): void {
@@ -86,27 +74,27 @@ function onChange({ target }: Event): void {
   const key = target.dataset['setting'];
   if (!key) return;
   const isBox = target instanceof HTMLInputElement && target.type === 'checkbox';
-  app().realSettingSet?.(key, isBox ? target.checked : target.value);
+  kt2().realSettingSet?.(key, isBox ? target.checked : target.value);
 }
 
 function onClick({ target }: Event): void {
   const tapped = (action: string) => (target instanceof Element ? target.closest<HTMLElement>(`[data-action="${action}"]`) : null);
   const units = tapped('setting-units');
   const route = tapped('setting-route-pref');
-  if (units) app().realSettingSet?.('units', units.dataset['value'] || 'MPH');
-  if (route) app().realSettingSet?.('route_pref', route.dataset['value'] || 'fastest');
+  if (units) kt2().realSettingSet?.('units', units.dataset['value'] || 'MPH');
+  if (route) kt2().realSettingSet?.('route_pref', route.dataset['value'] || 'fastest');
 }
 
 /** Applies the one-page app's settings to the page and keeps what the driver changes. */
 export function installShellSettings(): void {
-  const shared = app();
-  Object.assign(shared, { realSettingSet, applySettings });
+  const shared = kt2();
+  share({ realSettingSet, applySettings });
   if (!shared._settingsFullWireLoaded) {
-    shared.prefSet = (key, value) => app().realSettingSet?.(key, value);
+    shared.prefSet = (key, value) => kt2().realSettingSet?.(key, value);
     shared.prefToggle = (key, value) =>
-      app().realSettingSet?.(key, typeof value === 'boolean' ? value : !readShellSettings()[key]);
+      kt2().realSettingSet?.(key, typeof value === 'boolean' ? value : !readShellSettings()[key]);
   }
   document.addEventListener('change', onChange, true);
   document.addEventListener('click', onClick, true);
-  whenReady(() => app().applySettings?.());
+  whenReady(() => kt2().applySettings?.());
 }

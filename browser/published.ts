@@ -33,6 +33,10 @@ declare module './kt2.ts' {
     hudShowToast?: (text: string) => void;
     /** Brings the camera back to the driver. */
     mapRecenter?: () => void;
+    /** The map's next look; on the one-page app. */
+    mapCycleLayer?: () => void;
+    /** The map vendor's; nobody needs one. */
+    mapboxToken?: string;
     /** Turns the map so that a way leads up, until the driver moves. */
     faceWay?: (bearing: number) => void;
 
@@ -68,10 +72,7 @@ declare module './kt2.ts' {
     /** Takes a picture of the road; on the map page. */
     cameraOpen?: () => void;
 
-    /** Cancels what is being said and speaks the line. */
-    voiceSpeak?: (line: string) => void;
     voiceStop?: () => void;
-    eyeSpeak?: (line: string) => void;
     _lastSpokenText?: string;
     cleanSpokenDistanceV85A?: (line?: string) => string;
     formatFeetForSpeechV85A?: (feet: number) => string | null;
@@ -105,6 +106,8 @@ declare module './kt2.ts' {
 
 declare global {
   interface Window {
+    /** A host page's own, as `mapboxToken`. */
+    MAPBOX_TOKEN?: string;
     ktBubbleClear?: () => void;
     ktClearBubble?: () => void;
     KTGuidanceEngine?: GuidanceEngine;

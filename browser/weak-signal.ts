@@ -1,3 +1,4 @@
+import type { LatLng } from '../lib/geo.ts';
 import { type GpsFix, type PhoneReading, SHARP_M, surestPlace } from '../lib/gps-fix.ts';
 import type { GuessedPlace } from '../lib/route/guessed-place.ts';
 import { announce } from './events.ts';
@@ -22,8 +23,9 @@ declare global {
 }
 
 /** Where the driver was last, however weak the signal: the last fix may be minutes old. */
-export const latestPlace = (): PhoneReading | undefined => kt2().newestReading ?? lastFix();
-const lastFix = () => (kt2() as { gpsPosition?: PhoneReading }).gpsPosition;
+export const latestPlace = (): (LatLng & Partial<PhoneReading>) | undefined => kt2().newestReading ?? lastFix();
+/** Of where the driver was in the drive before, a page may know no more than the place. */
+const lastFix = (): (LatLng & Partial<PhoneReading>) | undefined => kt2().gpsPosition;
 
 /** Where help is to come, and where a way or a search begins. */
 export const driverPlace = () => surestPlace(lastFix(), kt2().newestReading);

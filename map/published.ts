@@ -17,7 +17,7 @@ declare module '../browser/kt2.ts' {
     currentGps?: LiveGpsRecord;
     lastGps?: LiveGpsRecord;
     /** The chase camera and the HUD of the pages that have them. */
-    navCam?: { heading?: number; recenter?: () => void; setRouteMode?: () => void };
+    navCam?: { heading?: number; recenter?: () => void; startChase?: () => void; setRouteMode?: () => void };
   }
 }
 

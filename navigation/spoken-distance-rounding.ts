@@ -13,7 +13,7 @@ function rounded(original: Speech): Speech {
   return Object.assign(speak, { __ktDistanceRoundedV85A: true as const, __ktOriginalSpeechV85A: original });
 }
 
-function wrap(owner: object, name: string): void {
+function wrap<Owner extends object>(owner: Owner, name: keyof Owner & string): void {
   const members = owner as Record<string, Speech | undefined>;
   try {
     const speech = members[name];

@@ -5,14 +5,6 @@ import type { Destination, RouteRecord } from '../lib/route/route-record.ts';
 import type { RouteStep } from '../lib/route/route-step.ts';
 import type { ManeuverSummary, RouteState } from './navigation/route-state.ts';
 
-/** A place as map services give it. */
-interface Feature {
-  text?: string;
-  place_name?: string;
-  center: [lng: number, lat: number];
-  _korvel?: { address?: string };
-}
-
 type Listener = (payload: unknown) => void;
 
 declare module '../browser/kt2.ts' {
@@ -25,7 +17,6 @@ declare module '../browser/kt2.ts' {
     routeState?: RouteState;
     routeGet?: () => RouteState;
     routeIsActive?: () => boolean;
-    routeGetDestination?: () => Destination | null;
     routeGetNextManeuver?: () => ManeuverSummary | null;
     /** Each answers whether it took what it was given. */
     routeSetDestination?: (destination: Partial<Destination>) => boolean;
@@ -35,7 +26,6 @@ declare module '../browser/kt2.ts' {
     routeStop?: () => boolean;
     routeClear?: () => void;
     routeUpdateProgress?: (metres: number, secondsLeft?: number) => void;
-    routeFetchDirections?: (fromLat: number, fromLng: number, toLat: number, toLng: number) => Promise<DirectionsResponse>;
 
     navOnGpsUpdate?: (fix: GpsFix) => void;
     /** A whole fix, or its latitude and longitude. */
@@ -46,14 +36,11 @@ declare module '../browser/kt2.ts' {
     /** Says what to do first, once for each drive, after a greeting. */
     voiceStart?: (greeting?: string) => void;
 
-    map?: MapInstance;
-    mapboxToken?: string;
     hudStartNavigation?: () => void;
 
     __finalStartDrivePatched?: boolean;
 
     mapDrawRoute?: (line: AdaptedRoute['geometry'] | null | undefined) => boolean;
-    mapCycleLayer?: () => void;
 
   }
 }
@@ -64,7 +51,6 @@ declare global {
     /** A host page may show how far a drive has come; it is told once a second. */
     ktUpdateRouteProgress?: (record: RouteRecord) => void;
     __ktRouteProgressTimer?: ReturnType<typeof setInterval>;
-    ktSearchGeocode?: (query: string, lat?: number, lng?: number) => Promise<{ features: Feature[] }>;
   }
   interface WindowEventMap {
     /** The step whose maneuver comes next. */

@@ -14,7 +14,7 @@ interface Correction {
 /** Keeps what drivers correct on the device, newest last. The sign goes on showing posted limits only. */
 export function correctSpeedLimit(mph: number, lat?: number | object, lng?: number): boolean {
   // A spoken correction comes with how it was said instead of where.
-  const place = typeof lat === 'number' ? { lat, lng } : (kt2() as { gpsPosition?: { lat?: number; lng?: number } }).gpsPosition;
+  const place = typeof lat === 'number' ? { lat, lng } : kt2().gpsPosition;
   const correction: Correction = { mph, lat: place?.lat ?? null, lng: place?.lng ?? null, at: Date.now() };
   const kept = deviceStore.readJson<Correction[]>(KEY) ?? [];
   return deviceStore.writeJson(KEY, [...kept, correction].slice(-MOST_KEPT));

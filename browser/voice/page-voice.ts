@@ -3,6 +3,15 @@ import { cancelSpeech, sayLine, type Speak } from './speech.ts';
 
 type ShowBubble = (text: string, ms?: number) => void;
 
+declare module '../kt2.ts' {
+  interface KT2 {
+    /** Cancels what is being said and speaks the line. */
+    voiceSpeak?: Speak;
+    /** The Eye's own voice, where it listens for its name. */
+    eyeSpeak?: Speak;
+  }
+}
+
 declare global {
   interface Window {
     /** Speaks a line in its turn; both names reach the same queue. */
@@ -16,7 +25,7 @@ declare global {
 type Channel = 'ktSpeakOnce' | 'ktSpeak' | 'voiceSpeak' | 'eyeSpeak';
 
 const speakerOf = (channel: Channel): Speak | undefined =>
-  channel === 'ktSpeakOnce' || channel === 'ktSpeak' ? window[channel] : (kt2() as Partial<Record<Channel, Speak>>)[channel];
+  channel === 'ktSpeakOnce' || channel === 'ktSpeak' ? window[channel] : kt2()[channel];
 
 /**
  * Speaks a warning through the first of these that the page has; looked up each time, since later modules wrap them.

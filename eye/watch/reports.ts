@@ -50,12 +50,14 @@ interface Reply {
   hazardId?: string;
 }
 
-interface Members {
-  eyeSpeak?: (line: string) => void;
-  eyeCreateKorvelReportV55?: { version: string; endpoint: string; feed: string };
-  eyeCreateKorvelReport?: (observation?: Observation) => Promise<unknown>;
-  eyeSubmitKorvelReportToFeed?: (observation?: Observation) => Promise<unknown>;
-  lastKorvelEyeReportV55?: unknown;
+declare module '../../browser/kt2.ts' {
+  interface KT2 {
+    /** One function under two names. */
+    eyeCreateKorvelReport?: (observation?: Observation) => Promise<Reply>;
+    eyeSubmitKorvelReportToFeed?: (observation?: Observation) => Promise<Reply>;
+    eyeCreateKorvelReportV55?: { version: string; endpoint: string; feed: string };
+    lastKorvelEyeReportV55?: unknown;
+  }
 }
 
 const TAG = '[Korvel Eye V55]';
@@ -64,8 +66,6 @@ const FEED = '/api/korvel-tambo/hazards/feed';
 /** Later the same words are about another hazard. */
 const REPEATED_WITHIN_MS = 120_000;
 const UNNAMED = 'korvel_eye_observation';
-
-const app = () => kt2() as Members;
 
 const numberOf = (value: unknown) => (value === null || value === undefined ? NaN : Number(value));
 
@@ -117,7 +117,7 @@ export function eyeReport(seen: Observation, position: Position, now: string) {
 function tellCreated(): void {
   try {
     toast('Korvel Eye report created');
-    (app().eyeSpeak ?? speak)('Korvel Eye report created.');
+    (kt2().eyeSpeak ?? speak)('Korvel Eye report created.');
   } catch (error) {
     console.warn(TAG, error);
   }
@@ -136,7 +136,7 @@ function idFor(words: string): string {
 }
 
 /** Rejects with the service's own reason; telling the driver is up to the caller then. */
-async function createReport(seen: Observation = {}): Promise<unknown> {
+async function createReport(seen: Observation = {}): Promise<Reply> {
   const position = pair(seen.lat ?? seen.location?.lat, seen.lng ?? seen.location?.lng) ?? positionNow();
   const report = eyeReport(seen, position, new Date().toISOString());
   console.log(TAG, report);
@@ -150,13 +150,13 @@ async function createReport(seen: Observation = {}): Promise<unknown> {
     throw Object.assign(new Error(reason), { response: reply });
   }
   rememberReport(reply.hazardId);
-  app().lastKorvelEyeReportV55 = reply.report ?? reply;
+  kt2().lastKorvelEyeReportV55 = reply.report ?? reply;
   tellCreated();
   return reply;
 }
 
 export function installEyeReports(): void {
-  const shared = app();
+  const shared = kt2();
   if (shared.eyeCreateKorvelReportV55) {
     console.log(`${TAG} already loaded`);
     return;

@@ -1,38 +1,29 @@
 import { byId } from '../../browser/dom.ts';
-import { kt2 } from '../../browser/kt2.ts';
-import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { kt2, share } from '../../browser/kt2.ts';
+import { distanceBetween } from '../../lib/geo.ts';
 
-interface TrafficControl extends Partial<LatLng> {
-  type?: string;
-}
-
-interface Members {
-  gpsPosition?: LatLng & { speed?: number; heading?: number | null };
-  activeHeading?: number;
-  compassHeading?: number;
-  routeState?: { active?: unknown; destination?: unknown };
-  destination?: unknown;
-  mode?: string;
-  activeMode?: string;
-  /** The traffic controls on the map, by their ids. */
-  trafficRenderV2Store?: { values?: () => Iterable<{ ctrl?: TrafficControl }> };
-  getKorvelEyeContext?: () => KorvelEyeContext;
-  korvelEyeObserve?: (label?: string) => KorvelEyeContext;
+declare module '../../browser/kt2.ts' {
+  interface KT2 {
+    getKorvelEyeContext?: () => KorvelEyeContext;
+    korvelEyeObserve?: (label?: string) => KorvelEyeContext;
+    /** A host page may tell by these that it shows the camera. */
+    mode?: string;
+    activeMode?: string;
+  }
 }
 
 type KorvelEyeContext = ReturnType<typeof getKorvelEyeContext>;
 
 const NEAREST = 12;
-const app = () => kt2() as Members;
 
 const isArShown = () =>
   ['ar-active', 'kt-ar-layer-active'].some((name) => document.body.classList.contains(name)) ||
   byId('scr-ar')?.classList.contains('active') === true ||
-  app().mode === 'ar' ||
-  app().activeMode === 'ar';
+  kt2().mode === 'ar' ||
+  kt2().activeMode === 'ar';
 
 function nearestControls() {
-  const { gpsPosition: fix, trafficRenderV2Store: store } = app();
+  const { gpsPosition: fix, trafficRenderV2Store: store } = kt2();
   const at = { lat: Number(fix?.lat ?? NaN), lng: Number(fix?.lng ?? NaN) };
   return [...(store?.values?.() ?? [])]
     .map(({ ctrl: { type, lat, lng } = {} }) => ({ type, lat, lng, distanceM: distanceBetween(at.lat, at.lng, lat ?? NaN, lng ?? NaN) }))
@@ -43,7 +34,7 @@ function nearestControls() {
 
 /** What the driver and the map show in this moment. */
 function getKorvelEyeContext() {
-  const { gpsPosition: fix, activeHeading, compassHeading, routeState, destination } = app();
+  const { gpsPosition: fix, activeHeading, compassHeading, routeState, destination } = kt2();
   return {
     mode: isArShown() ? 'ar' : 'map',
     timestamp: new Date().toISOString(),
@@ -62,7 +53,7 @@ function getKorvelEyeContext() {
 }
 
 export function installContextBridge(): void {
-  Object.assign(app(), {
+  share({
     getKorvelEyeContext,
     korvelEyeObserve(label = 'observe') {
       const context = getKorvelEyeContext();

@@ -6,5 +6,5 @@ import { eyeGet } from '../../browser/records/driver-settings.ts';
 
 export function installEyeButton(): void {
   Object.assign(window, { currentDeviceId: getDeviceId, ktEyeAwarenessEnabled: () => eyeGet().korvelEyeAwareness === true });
-  byId('ktMicOrb')?.addEventListener('click', () => (window as { ktListen?: () => void }).ktListen?.());
+  byId('ktMicOrb')?.addEventListener('click', () => window.ktListen?.());
 }

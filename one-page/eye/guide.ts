@@ -44,7 +44,7 @@ async function fromOwnSearch({ lat, lng }: LatLng): Promise<PlaceFeature[]> {
 async function load(at: LatLng): Promise<void> {
   loadedAt = { lat: at.lat, lng: at.lng };
   const mine = loadedAt;
-  const token = kt2().mapboxToken ?? (window as { MAPBOX_TOKEN?: string }).MAPBOX_TOKEN;
+  const token = kt2().mapboxToken ?? window.MAPBOX_TOKEN;
   try {
     const features = await (token ? fromVendor(at, token) : fromOwnSearch(at));
     // The driver may be elsewhere by now.

@@ -268,9 +268,9 @@ function offerVoice(): void {
 }
 
 /** The driver wakes the Eye by its name, hands free. */
-export function installListener(eyeSpeak: (line: string) => void): void {
+export function installListener(speak: (line: string) => void): void {
   share({
-    eyeSpeak,
+    eyeSpeak: (line = '') => speak(line),
     eyeListenStart: start,
     eyeListenStop: stop,
     eyeListenToggle: () => (enabled ? stop() : start()),

@@ -4,7 +4,6 @@ import { say } from '../../browser/voice/page-voice.ts';
 import { forgetPick } from '../../browser/records/destination-pick.ts';
 import { forgetRoute } from '../../browser/records/route-store.ts';
 import { isSpeaking } from '../../browser/voice/speech.ts';
-import { latestPlace } from '../../browser/weak-signal.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import type { GpsFix, PhoneReading } from '../../lib/gps-fix.ts';
 import { placeReached } from '../../lib/open-drive.ts';
@@ -52,7 +51,8 @@ function takeRoute(): void {
   keepJourney(beginJourney(wayOf(nav), { via: route && placesOf(route), lastDriven, comesBack: isResumed }));
   Object.assign(nav, theJourney()!.where);
   // Until the next fix a driver who is moving would be told to set out.
-  const last = latestPlace();
+  const { newestReading, gpsPosition } = kt2();
+  const last = newestReading ?? gpsPosition;
   if (last) followReading(last);
 }
 

@@ -1,4 +1,4 @@
-import { app } from './app.ts';
+import { kt2 } from '../../browser/kt2.ts';
 
 const ZONES = [
   '#chaseCamZone',
@@ -9,7 +9,7 @@ const ZONES = [
 ].join();
 
 function startChaseCam(): boolean {
-  const { navCam } = app();
+  const { navCam } = kt2();
   try {
     if (typeof navCam?.startChase === 'function') {
       navCam.startChase();
@@ -29,14 +29,14 @@ function startChaseCam(): boolean {
 }
 
 export function installChaseCameraTrigger(): void {
-  app().startChaseCam = startChaseCam;
+  kt2().startChaseCam = startChaseCam;
   document.addEventListener(
     'click',
     (event) => {
       if (!(event.target instanceof Element) || !event.target.closest(ZONES)) return;
       event.preventDefault();
       event.stopPropagation();
-      app().startChaseCam?.();
+      kt2().startChaseCam?.();
     },
     true,
   );

@@ -1,5 +1,5 @@
+import { kt2 } from '../../browser/kt2.ts';
 import { readShellSettings, writeShellSettings } from '../../browser/records/shell-settings.ts';
-import { app } from './app.ts';
 
 /*
  * What is heard on the way down to the tapped element, and so before the table of actions. The pages install these
@@ -23,7 +23,7 @@ function takeTaps(names: string[], act: () => void): void {
 
 export function installMusicTaps(): void {
   takeTaps(['music-center-open', 'profile-music'], () => {
-    const { musicCenterOpen, hudShowToast } = app();
+    const { musicCenterOpen, hudShowToast } = kt2();
     if (musicCenterOpen) {
       document.body.classList.remove('kt-driving-screen');
       musicCenterOpen();
@@ -33,7 +33,7 @@ export function installMusicTaps(): void {
 
 export function installMessageTaps(): void {
   takeTaps(['profile-message-center'], () => {
-    const { msgCenterOpen, hudShowToast } = app();
+    const { msgCenterOpen, hudShowToast } = kt2();
     if (msgCenterOpen) msgCenterOpen();
     else hudShowToast?.('Messaging Center loading…');
   });
@@ -50,8 +50,8 @@ export function installSettingBoxes(): void {
       const settings = { ...readShellSettings(), [key]: target.checked };
       // Whoever keeps the settings tells of a full phone.
       if (!writeShellSettings(settings)) return;
-      app().applySettings?.(settings);
-      app().hudShowToast?.(`${target.checked ? 'On' : 'Off'}: ${key.replaceAll('_', ' ')}`);
+      kt2().applySettings?.(settings);
+      kt2().hudShowToast?.(`${target.checked ? 'On' : 'Off'}: ${key.replaceAll('_', ' ')}`);
     },
     true,
   );

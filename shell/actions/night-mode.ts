@@ -1,8 +1,8 @@
+import { kt2 } from '../../browser/kt2.ts';
 import { followLight } from '../../browser/map/map-light.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { isNightNow, readNightMode, writeNightMode } from '../../browser/records/shell-settings.ts';
 import { shellMap } from '../../browser/map/shell-map.ts';
-import { app } from './app.ts';
 
 const START_MS = 800;
 const CHECK_EVERY_MS = 60_000;
@@ -39,23 +39,23 @@ function applyNightMode(mode = readNightMode()): void {
 /** Day and night change during a drive, too. */
 function keepUp(): void {
   const isShown = document.body.classList.contains('kt-night-mode');
-  if (isShown !== isNightNow()) app().applyNightMode?.();
+  if (isShown !== isNightNow()) kt2().applyNightMode?.();
 }
 
 export function stepNightMode(): void {
   const mode = MODES[(MODES.indexOf(readNightMode()) + 1) % MODES.length]!;
   writeNightMode(mode);
   label(mode);
-  app().applyNightMode?.(mode);
-  app().hudShowToast?.(`Night Mode: ${mode}`);
+  kt2().applyNightMode?.(mode);
+  kt2().hudShowToast?.(`Night Mode: ${mode}`);
 }
 
 export function installNightMode(): void {
-  app().applyNightMode = applyNightMode;
+  kt2().applyNightMode = applyNightMode;
   whenReady(() =>
     setTimeout(() => {
       label(readNightMode());
-      app().applyNightMode?.(readNightMode());
+      kt2().applyNightMode?.(readNightMode());
       setInterval(keepUp, CHECK_EVERY_MS);
     }, START_MS),
   );

@@ -1,5 +1,5 @@
+import { kt2 } from '../../browser/kt2.ts';
 import { deviceStore } from '../../browser/storage.ts';
-import { app } from './app.ts';
 import { locatePlace } from './saved-place.ts';
 import { installScreens } from './screens.ts';
 import { installSos } from './sos.ts';
@@ -36,10 +36,10 @@ export function installActions(): void {
   installTransportMode();
   installScreens();
   installSos();
-  const shared = app();
-  shared.mapRecenter = () => app().navCam?.recenter?.();
-  shared.searchCancel = () => app().screenShow?.('map');
-  shared.hazardShowSheet = () => app().hazardOpen?.();
+  const shared = kt2();
+  shared.mapRecenter = () => kt2().navCam?.recenter?.();
+  shared.searchCancel = () => kt2().screenShow?.('map');
+  shared.hazardShowSheet = () => kt2().hazardOpen?.();
   shared.odFilter = filterDrives;
   shared.locatePlace = locatePlace;
   shared.prefToggle ??= keepPreference;

@@ -1,7 +1,7 @@
+import { kt2 } from '../../browser/kt2.ts';
 import { outside } from '../../browser/page/addresses.ts';
 import { askJson } from '../../browser/requests.ts';
 import type { LatLng } from '../../lib/geo.ts';
-import { app } from './app.ts';
 
 const UNNAMED = 'Selected';
 const FOUND_WITHIN_MS = 15_000;
@@ -20,11 +20,10 @@ function placeOf({ dataset }: HTMLElement): LatLng | null {
 
 /** Without the vendor's token our own place search knows most places, around the driver. */
 async function findPlace(name: string, address: string): Promise<LatLng> {
-  const token = app().mapboxToken || (window as { MAPBOX_TOKEN?: string }).MAPBOX_TOKEN;
+  const token = kt2().mapboxToken || window.MAPBOX_TOKEN;
   if (token) return geocode([address, name].filter(Boolean).join(' '), token);
-  const { ktSearchGeocode } = window as { ktSearchGeocode?: (query: string, lat?: number, lng?: number) => Promise<Geocoded> };
-  const { lat, lng } = app().gpsPosition ?? {};
-  return centreOf((await ktSearchGeocode?.(address || name, lat, lng)) ?? {});
+  const { lat, lng } = kt2().gpsPosition ?? {};
+  return centreOf((await window.ktSearchGeocode?.(address || name, lat, lng)) ?? {});
 }
 
 function centreOf({ features }: Geocoded): LatLng {
@@ -39,7 +38,7 @@ async function geocode(query: string, token: string): Promise<LatLng> {
   return centreOf(await askJson<Geocoded>(address, { timeoutMs: FOUND_WITHIN_MS, mustSucceed: true }));
 }
 
-const toast = (text: string) => app().hudShowToast?.(text);
+const toast = (text: string) => kt2().hudShowToast?.(text);
 
 /** Where a place is of which only the words are known. When nobody knows, the driver hears of it. */
 export async function locatePlace(name: string, address: string): Promise<LatLng | null> {
@@ -67,5 +66,5 @@ export async function selectPlace(element: HTMLElement): Promise<void> {
     if (!place) return;
     Object.assign(element.dataset, { lat: place.lat, lng: place.lng });
   }
-  app().searchSelectPlace?.({ name, address, ...place });
+  kt2().searchSelectPlace?.({ name, address, ...place });
 }

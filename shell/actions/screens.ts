@@ -1,5 +1,5 @@
+import { kt2, share } from '../../browser/kt2.ts';
 import { markNavItem } from '../../ui/nav-mark.ts';
-import { app } from './app.ts';
 import './screens.css';
 
 const SCREENS = ['map', 'ar', 'search', 'opendrive', 'settings', 'profile', 'contacts'];
@@ -19,8 +19,8 @@ export const shownScreen = () => document.querySelector<HTMLElement>('.kt-screen
 /** The camera is no screen but a layer over the map, which the same name turns on and off. */
 function flipCameraLayer(): void {
   const isOn = document.body.classList.toggle(AR_ON);
-  if (isOn) setTimeout(() => app().arStart?.(), SETTLE_MS);
-  else app().arStop?.();
+  if (isOn) setTimeout(() => kt2().arStart?.(), SETTLE_MS);
+  else kt2().arStop?.();
   markNavItem(isOn ? 'ar' : 'map');
 }
 
@@ -51,7 +51,7 @@ function screenShow(name: string, isBack = false): void {
   }
   if (classList.contains(AR_ON)) {
     classList.remove(AR_ON);
-    app().arStop?.();
+    kt2().arStop?.();
   }
   if (!isBack) remember(name);
   for (const screen of SCREENS) screenElement(screen)?.classList.toggle('active', screen === name);
@@ -60,7 +60,7 @@ function screenShow(name: string, isBack = false): void {
   classList.toggle('kt-driving-screen', name === 'map');
   classList.toggle('kt-opendrive-active', name === 'opendrive');
   classList.toggle('kt-search-active', name === 'search');
-  if (name === 'opendrive') setTimeout(() => app().odLoadList?.(), SETTLE_MS);
+  if (name === 'opendrive') setTimeout(() => kt2().odLoadList?.(), SETTLE_MS);
   console.log('[Screen]', name);
   if (name !== 'map') setTimeout(() => addBackButton(name), SETTLE_MS);
 }
@@ -69,10 +69,10 @@ function screenShow(name: string, isBack = false): void {
 function goBack(): void {
   const name = visited.pop() ?? 'map';
   console.log(`[Nav] goBack → ${name}`);
-  app().screenShow?.(name, true);
+  kt2().screenShow?.(name, true);
   document.body.classList.toggle('kt-driving-screen', name === 'map' || name === 'ar');
 }
 
 export function installScreens(): void {
-  Object.assign(app(), { screenShow, goBack });
+  share({ screenShow, goBack });
 }

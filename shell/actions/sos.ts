@@ -1,11 +1,12 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { emergencyCall } from '../../browser/emergency-call.ts';
+import { kt2 } from '../../browser/kt2.ts';
 import { keepPage } from '../../browser/page/leave-page.ts';
 import { askJson } from '../../browser/requests.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import type { LatLng } from '../../lib/geo.ts';
-import { app, notify, speakUrgently } from './app.ts';
+import { notify, speakUrgently } from './app.ts';
 import './sos.css';
 
 const COUNT_FROM = 5;
@@ -97,7 +98,7 @@ async function alertAfterCountdown(isTold?: Promise<unknown>): Promise<void> {
   if (!(await countDown(isTold))) return;
   notify('🆘 Sending SOS alert…');
   const isSent = await sendAlert(fix);
-  app().intersectionFlagIncident?.();
+  kt2().intersectionFlagIncident?.();
   if (!isSent) {
     tellFailure();
     return;
@@ -120,5 +121,5 @@ function sosTrigger(isTold?: Promise<unknown>): Promise<void> {
 }
 
 export function installSos(): void {
-  app().sosTrigger = sosTrigger;
+  kt2().sosTrigger = sosTrigger;
 }

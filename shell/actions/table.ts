@@ -1,43 +1,47 @@
 import { byId } from '../../browser/dom.ts';
+import { type KT2, kt2 } from '../../browser/kt2.ts';
 import { deviceStore } from '../../browser/storage.ts';
-import { app, type CalledMember, type TransportMode } from './app.ts';
+import type { TransportMode } from './app.ts';
 import { stepNightMode } from './night-mode.ts';
 import { selectPlace } from './saved-place.ts';
 import { shownScreen } from './screens.ts';
 
+/** Members that can be called without more. */
+type CalledMember = { [Name in keyof KT2]-?: NonNullable<KT2[Name]> extends () => unknown ? Name : never }[keyof KT2];
+
 /** What an element does when it is tapped, by the name in its `data-action`. */
 type Action = (element: HTMLElement) => unknown;
 
-const toast = (text: string): Action => () => app().hudShowToast?.(text);
-const show = (screen: string): Action => () => app().screenShow?.(screen);
-const call = (member: CalledMember): Action => () => app()[member]?.();
+const toast = (text: string): Action => () => kt2().hudShowToast?.(text);
+const show = (screen: string): Action => () => kt2().screenShow?.(screen);
+const call = (member: CalledMember): Action => () => kt2()[member]?.();
 const inTurn = (...actions: Action[]): Action => (element) => actions.forEach((act) => act(element));
 /** The first that gives a result ends it. */
 const orElse = (action: Action, otherwise: Action): Action => (element) => action(element) || otherwise(element);
 const log = (text: string): Action => () => console.log(`[Action] ${text}`);
 
-const toggle = (key: string): Action => (element) => app().prefToggle?.(key, (element as HTMLInputElement).checked);
-const set = (key: string, value: (element: HTMLElement) => unknown): Action => (element) => app().prefSet?.(key, value(element));
+const toggle = (key: string): Action => (element) => kt2().prefToggle?.(key, (element as HTMLInputElement).checked);
+const set = (key: string, value: (element: HTMLElement) => unknown): Action => (element) => kt2().prefSet?.(key, value(element));
 const dataValue = ({ dataset }: HTMLElement) => dataset['value'];
-const transport = (mode: TransportMode): Action => () => app().setTransportMode?.(mode);
+const transport = (mode: TransportMode): Action => () => kt2().setTransportMode?.(mode);
 const closePanel = (find: () => Element | null): Action => () => find()?.classList.remove('active');
 const searchInput = () => document.querySelector<HTMLInputElement>('[data-search-input]');
 
 /** A screen that returns to where the driver came from, where the page can do that. */
 const showFrom = (screen: string, origin: () => string, otherwise: Action = show(screen)): Action => (element) => {
-  const { screenShowFrom } = app();
+  const { screenShowFrom } = kt2();
   if (screenShowFrom) screenShowFrom(screen, origin());
   else otherwise(element);
 };
 
 const toMap: Action = () => {
-  if (document.body.classList.contains('kt-ar-active')) app().arStop?.();
-  app().screenShow?.('map');
+  if (document.body.classList.contains('kt-ar-active')) kt2().arStop?.();
+  kt2().screenShow?.('map');
 };
 
 const openMusic: Action = () => {
   document.body.classList.remove('kt-driving-screen');
-  app().musicCenterOpen?.();
+  kt2().musicCenterOpen?.();
 };
 
 const clearSearch: Action = () => {
@@ -48,22 +52,22 @@ const clearSearch: Action = () => {
 
 const filterDrives: Action = (element) => {
   for (const category of document.querySelectorAll('.kt-drive-category')) category.classList.toggle('active', category === element);
-  app().odFilter?.(element.dataset['category'] || 'all');
+  kt2().odFilter?.(element.dataset['category'] || 'all');
 };
 
 const previewRoute: Action = () => {
-  const destination = app().routeGetDestination?.();
-  if (destination) app().routePreview?.(destination);
+  const destination = kt2().routeGetDestination?.();
+  if (destination) kt2().routePreview?.(destination);
 };
 
 const identity = (mode: string): Action => () => {
   deviceStore.writeText('kt_identity_mode', mode);
-  app().hudShowToast?.(`${mode[0]!.toUpperCase()}${mode.slice(1)} mode`);
+  kt2().hudShowToast?.(`${mode[0]!.toUpperCase()}${mode.slice(1)} mode`);
 };
 
 const forgetMessagePassword: Action = () => {
   for (const key of ['kt2.message.password', 'kt.message.password']) deviceStore.remove(key);
-  app().hudShowToast?.('Messaging password cleared. Set new password on next unlock.');
+  kt2().hudShowToast?.('Messaging password cleared. Set new password on next unlock.');
 };
 
 export const ACTIONS: ReadonlyMap<string, Action> = new Map(
@@ -77,12 +81,12 @@ export const ACTIONS: ReadonlyMap<string, Action> = new Map(
     'action-profile': inTurn(show('profile'), call('profileLoad')),
     'action-recenter': call('mapRecenter'),
     'action-layers': call('mapCycleLayer'),
-    'action-sos': () => void app().sosTrigger?.(),
+    'action-sos': () => void kt2().sosTrigger?.(),
     'action-hazard': call('hazardShowSheet'),
 
     'search-execute': () => {
       const input = searchInput();
-      if (input) app().searchQuery?.(input.value);
+      if (input) kt2().searchQuery?.(input.value);
     },
     'search-clear': clearSearch,
     'search-select-place': selectPlace,
@@ -99,7 +103,7 @@ export const ACTIONS: ReadonlyMap<string, Action> = new Map(
     'opendrive-surprise': call('odSurprise'),
     'opendrive-filter': filterDrives,
 
-    'hazard-submit': ({ dataset }) => app().hazardSubmit?.(dataset['hazardType'] || 'unknown'),
+    'hazard-submit': ({ dataset }) => kt2().hazardSubmit?.(dataset['hazardType'] || 'unknown'),
     'hazard-cancel': closePanel(() => document.querySelector('[data-hazard-panel]')),
     'hazard-close': closePanel(() => document.querySelector('[data-hazard-panel]')),
 
@@ -174,7 +178,7 @@ export const ACTIONS: ReadonlyMap<string, Action> = new Map(
     'search-recent': orElse(call('searchRecent'), log('search recent')),
     'search-voice': orElse(call('searchVoice'), log('search voice')),
     'setting-hud-brightness': orElse(call('hudBrightness'), log('HUD brightness')),
-    'sos-trigger': orElse(() => app().sosTrigger?.(), toast('🆘 SOS triggered')),
+    'sos-trigger': orElse(() => kt2().sosTrigger?.(), toast('🆘 SOS triggered')),
     'page-back': call('goBack'),
     'message-center-open': call('msgCenterOpen'),
     'message-center-close': call('msgCenterClose'),

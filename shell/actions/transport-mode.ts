@@ -4,7 +4,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { shellMap } from '../../browser/map/shell-map.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
-import { app, notify, type TransportMode } from './app.ts';
+import { notify, type TransportMode } from './app.ts';
 import { isPathHidden } from './path-layers.ts';
 
 interface Words {
@@ -26,7 +26,7 @@ const wordsFor = (mode: string): Words | undefined => (Object.hasOwn(WORDS, mode
 
 /** The route service knows no travel mode, but where the driver stands may have changed. */
 async function recalculate(words: Words | undefined): Promise<void> {
-  const { routeGet, routeFetchDirections } = app();
+  const { routeGet, routeFetchDirections } = kt2();
   const fix = driverPlace();
   // The way to the end of a loop is no loop.
   if (kt2().odIsRunning?.()) return;
@@ -38,19 +38,19 @@ async function recalculate(words: Words | undefined): Promise<void> {
     const fetched = await routeFetchDirections(fix.lat, fix.lng, to.lat, to.lng);
     // The driver may have ended the drive meanwhile, or set out for another place.
     const isStillBound = () => {
-      const now = app().routeGet?.();
+      const now = kt2().routeGet?.();
       return now?.active && now.destination?.lat === to.lat && now.destination.lng === to.lng;
     };
     if (!isStillBound()) return;
     const first = fetched?.routes?.[0];
     if (!first) throw new Error('no route');
-    app().mapClearRoute?.();
-    app().routeSwapRoute?.(fetched, 'transport_switch');
+    kt2().mapClearRoute?.();
+    kt2().routeSwapRoute?.(fetched, 'transport_switch');
     notify(words?.route ?? 'Route updated');
     setTimeout(() => {
       if (!isStillBound()) return;
-      app().mapDrawRoute?.(first.geometry);
-      app().hudUpdate?.();
+      kt2().mapDrawRoute?.(first.geometry);
+      kt2().hudUpdate?.();
     }, REDRAW_MS);
   } catch (error) {
     console.warn('[Transport] no route', error);
@@ -81,7 +81,7 @@ function showPathsFor(mode: string, map: MapInstance): void {
 
 function setTransportMode(mode: string): void {
   const words = wordsFor(mode);
-  app().transportMode = mode;
+  kt2().transportMode = mode;
   void recalculate(words);
   markButtons(mode);
   const map = shellMap(['KT_V2_MAP', 'KT2.map']);
@@ -96,7 +96,7 @@ function setTransportMode(mode: string): void {
 }
 
 export function installTransportMode(): void {
-  app().setTransportMode = setTransportMode;
-  const mode = (app().transportMode ??= 'car');
+  kt2().setTransportMode = setTransportMode;
+  const mode = (kt2().transportMode ??= 'car');
   whenReady(() => markButtons(mode));
 }
