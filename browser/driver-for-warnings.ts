@@ -37,6 +37,8 @@ export function driverForWarnings(): DriverPlace | null {
 const ON_ROAD_M = 15;
 const OFF_BY = 1.5;
 const SAME_WAY_DEG = 45;
+/** Where roads meet, the driver is as much on each of them: so far before it, on their own. */
+const JUNCTION_M = 8;
 
 /** Whoever goes along their route is on its road, which no reading shows as well. Null for who may be on another one. */
 export function placeOnOwnRoad({ lat, lng, heading, accuracy }: LatLng & AnyFix): (LatLng & { heading: number }) | null {
@@ -45,7 +47,8 @@ export function placeOnOwnRoad({ lat, lng, heading, accuracy }: LatLng & AnyFix)
   if (!found) return null;
   const place = pointAlong(found.line, found.along);
   const isNear = distanceBetween(lat, lng, place.lat, place.lng) <= Math.max(ON_ROAD_M, OFF_BY * (accuracy ?? 0));
-  return isNear && (!heading || angleBetween(heading, place.heading) <= SAME_WAY_DEG) ? place : null;
+  const isOn = isNear && (!heading || angleBetween(heading, place.heading) <= SAME_WAY_DEG);
+  return isOn ? pointAlong(found.line, Math.max(0, found.along - JUNCTION_M)) : null;
 }
 
 /** The way before the driver, who may follow a route. Nothing lies ahead of who hasn't moved yet, unless the phone has a compass. */

@@ -28,11 +28,12 @@ export function storedRoute(): RouteRecord | null {
   return full?.startedAt && full.startedAt === record.startedAt ? full : record;
 }
 
+/** Nobody can be guided by a record that can't be read, or of which the device had room for no more than where it leads. */
 export function isDriveUnderWay(): boolean {
   try {
-    return storedRoute()?.active === true;
+    const record = storedRoute();
+    return record?.active === true && readRoute(record) !== null;
   } catch {
-    // Nobody can be guided by a record that can't be read.
     return false;
   }
 }

@@ -76,9 +76,11 @@ function showManeuver(): void {
     return;
   }
   const summary = kt2().odSummary?.();
-  write(summary ?? (isPast ? bannerInstruction({ name: kt2().currentRoadName }) : maneuver.instruction), { hud: 'maneuver-primary' });
-  const toward = route?.destination ? `toward ${route.destination.name}` : '';
-  write(guessedPlace()?.isWeak ? WEAK_GPS : toward, { hud: 'maneuver-secondary' });
+  const instruction = summary ?? (isPast ? bannerInstruction({ name: kt2().currentRoadName }) : maneuver.instruction);
+  write(instruction, { hud: 'maneuver-primary' });
+  const { name = '' } = route?.destination ?? {};
+  const isNamed = !name || instruction.includes(name);
+  write(guessedPlace()?.isWeak ? WEAK_GPS : isNamed ? '' : `toward ${name}`, { hud: 'maneuver-secondary' });
   if (summary) write(maneuver.instruction, { hud: 'maneuver-distance' });
   else write(isPast ? '' : maneuver.isStart ? startWord() : formatFtMi(maneuver.distance), { hud: 'maneuver-distance' });
   write(isPast ? '↑' : maneuver.icon, { hud: 'maneuver-icon' });

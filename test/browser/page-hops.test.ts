@@ -69,7 +69,8 @@ test('a driver who is being guided reads on other pages that guidance is paused,
   await back.tap();
   await app.arrive('/kt2');
 
-  await app.page.evaluate(() => localStorage.removeItem('kt_route_state'));
+  // All that a full phone has kept of it.
+  await app.store('kt_route_state', { active: true, destination: WORK, selectedRoute: { ...route, geometry: null, steps: [] } });
   await app.open('/korvel-tambo-shell/search-v2');
   expect(await back.count()).toBe(0);
   await app.page.tap('[data-target="/kt"]');

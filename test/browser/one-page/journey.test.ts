@@ -78,6 +78,8 @@ test('from nothing stored to the door, by a missed turn, and on to the next plac
   const weakInParts = during(driveAlong(after.line as LngLat[], { limit: () => 13 }), [10, 40], { accuracy: 60 });
   const onward = await app.drive(weakInParts, { watch: { toward: '[data-hud="maneuver-secondary"]' } });
   expect(onward.read.toward.map(({ text }) => text)).toContain('Weak GPS');
+  // The card itself names the place in the end.
+  expect(onward.read.toward.at(-1)!.text).toBe('');
   const { name } = begun.destination!;
   expect(lines(app).at(-1)).toBe(`You have arrived at ${name}.`);
   expect(lines(app)[0]).toMatch(/^Navigation started\. Head .+\.$/);
