@@ -159,7 +159,7 @@ function endRoute({ answer }: Doing): void {
 
 /** What a driver may name after "report a …", and the type that is reported then. */
 const HAZARDS = new Map(HAZARD_KEYS.flatMap((key) => REPORTED[key].command.map((word) => [word, REPORTED[key].onePageVoice?.type ?? key] as const)));
-const SIGHTING = 'report|there is an?|i see|i see an?';
+const SIGHTING = 'report|(?:there is|(?:i|you) see|sees)(?: an?| some)?';
 /** The voice that announces turns */
 const GUIDANCE =
   '(?:navigation|guidance|route|gps|directions?|turn) (?:voice|announcements?|instructions?|sound)|(?:voice|spoken) (?:guidance|navigation|directions|instructions)|guidance';

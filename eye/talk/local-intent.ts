@@ -1,5 +1,4 @@
-import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
-import { REPORTED } from '../../lib/hazards/table.ts';
+import { HAZARD_KEYS, namesOf } from '../../lib/hazards/kinds.ts';
 import { findWhole, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
 import { sightingIn } from '../../lib/speech/sightings.ts';
 
@@ -28,10 +27,11 @@ const wants =
 const asksForHelp = ({ clauses }: Sentence) =>
   clauses.some(({ act, words }) => (act === 'wants' && /^help\b/i.test(words)) || (act === 'asks' && /^help\b|\byou\b.*\bhelp\b/i.test(words)));
 
-/** Whatever drivers can be warned of can be reported. */
-const HAZARDS = HAZARD_KEYS.flatMap((key) => REPORTED[key].voice?.words ?? []).join('|');
+/** Whatever drivers can be warned of can be reported, and whatever else lies on a road. */
+const HAZARDS = HAZARD_KEYS.flatMap((key) => Object.values(namesOf(key)).flat()).join('|');
+const ON_ROAD = '(?:in|on|across|off|along|blocking) (?:(?:the|our|my|this) )?(?:\\w+ )?(?:road|street|highway|freeway|lane|shoulder|bridge|ramp|exit|intersection)';
 const REPORT = new RegExp(
-  `^(?:report\\b.*\\b(?:${HAZARDS})|(?:report|record|capture|take a picture of)\\b.*\\b(?:hazard|accident|crash|pothole|debris|object|construction|police|flood|danger))s?\\b.*$`,
+  `^(?:report\\b.*\\b(?:${HAZARDS}|${ON_ROAD})|(?:report|record|capture|take a picture of)\\b.*\\b(?:hazard|accident|crash|pothole|debris|object|construction|police|flood|danger))s?\\b.*$`,
   'i',
 );
 const AHEAD = /(?:(?:hazard|accident|pothole|debris) ahead|object in the road)\b/i;

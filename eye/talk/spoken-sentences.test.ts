@@ -310,6 +310,15 @@ test.each<[said: string, ...happens: string[]]>([
   ['where is home', '“No home address saved yet.”'],
   ['where is the nearest Home Depot', '“Should I start a route to the nearest home depot?”'],
   ['play playlist road trip', '“Playlists are not available here.”'],
+  ['Korvel, car mode', 'setTransportMode car'],
+  ["there's debris", '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
+  ...['report a couch in the road', 'report roadkill', 'report a goat on the highway'].map((said): [string, ...string[]] => [
+    said,
+    '“Opening hazard capture. I will not submit it until you confirm.”',
+    'hazardOpen',
+  ]),
+  ...['I just saw a sinkhole', "there's snow on the road"].map((said): [string, ...string[]] => [said, '“Want me to report that?”', 'asks copilot']),
+  ...["it's snowing again", "there's a traffic light", 'merge'].map((said): [string, ...string[]] => [said, ...ASKED]),
   ['find a bakery', '“Searching for the nearest bakery.”', '“Should I go to bakery?”'],
   ['find a bakery and take me there', '“Searching for the nearest bakery.”', '“Found bakery. Building your route now.”', 'route to bakery', '“Starting route to bakery. Drive safe.”'],
 ])('after a tap on the microphone: %s', async (said, ...happens) => {

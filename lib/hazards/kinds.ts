@@ -35,6 +35,16 @@ export function ranked<T extends { rank: number }>(column: (key: HazardKey) => T
   }).sort((a, b) => a.rank - b.rank);
 }
 
+/** All that drivers call a kind by itself, as patterns: what is met on roads alone, and what is seen elsewhere, too. */
+export function namesOf(key: HazardKey): { ofRoads: string[]; elsewhere: string[] } {
+  const { voice, onePageVoice, command, tap, onlyAnswers, ofRoads } = REPORTED[key];
+  const answers = onlyAnswers.split('|');
+  const words = [...(voice?.words ?? '').split('|'), ...(onePageVoice?.words ?? '').split('|'), ...command, ...(tap?.aliases ?? [])];
+  const names = [...new Set(words)].filter((word) => word && !answers.includes(word));
+  const isOfRoads = new RegExp(`^(?:${ofRoads})$`);
+  return { ofRoads: names.filter((name) => isOfRoads.test(name)), elsewhere: names.filter((name) => !isOfRoads.test(name)) };
+}
+
 /** What the driver is asked when the camera keeps seeing something, by its class. */
 export const CAMERA_QUESTIONS = new Map(
   HAZARD_KEYS.flatMap((key) => {

@@ -61,6 +61,10 @@ export interface Reported {
   onePageVoice: (Words & { type: string }) | null;
   /** What follows "report a …". */
   command: readonly string[];
+  /** Of all the words in these columns, what only answers a question: nobody who says "slow" or "merge" reports anything. */
+  onlyAnswers: string;
+  /** Of the others, what is met on roads alone: who names it means the road. The rest counts where they say that it is there. */
+  ofRoads: string;
   /** What detections call it, and what the driver is asked when the camera keeps seeing one of its classes. */
   camera: {
     labels: readonly string[];
@@ -88,6 +92,8 @@ const named = (danger: string) => [
 ];
 const HOUR = 60;
 const DAY = 24 * HOUR;
+/** For a kind that is met on roads alone. */
+const ALL = '.*';
 const UNSEEN = { labels: [], classes: [], question: null };
 
 const KINDS = {
@@ -118,6 +124,8 @@ const KINDS = {
       type: 'police',
     },
     command: ['police', 'cop'],
+    onlyAnswers: 'laser|hiding|on the side|pulling people over|pulled someone over',
+    ofRoads: ALL,
     camera: { ...UNSEEN, labels: ['police'] },
   },
   accident: {
@@ -141,6 +149,8 @@ const KINDS = {
       type: 'accident',
     },
     command: ['accident', 'crash', 'collision'],
+    onlyAnswers: 'car hit|smashed',
+    ofRoads: ALL,
     camera: { ...UNSEEN, labels: ['crash', 'accident'] },
   },
   construction: {
@@ -170,6 +180,8 @@ const KINDS = {
       type: 'construction',
     },
     command: ['construction', 'work'],
+    onlyAnswers: 'crew|doing work|digging|work',
+    ofRoads: ALL,
     camera: { ...UNSEEN, labels: ['construction'] },
   },
   traffic: {
@@ -193,6 +205,8 @@ const KINDS = {
       type: 'traffic',
     },
     command: [],
+    onlyAnswers: 'slow',
+    ofRoads: 'traffic jam|traffic backup|gridlock|standstill',
     camera: UNSEEN,
   },
   pothole: {
@@ -215,9 +229,11 @@ const KINDS = {
       ],
     },
     tap: { rank: 5, aheadLabel: 'Pothole Ahead', aliases: ['hole', 'bump'] },
-    voice: { rank: 5, words: 'pothole|hole in the road|road crater', type: 'pothole', label: 'Pothole ahead' },
-    onePageVoice: { rank: 4, words: 'pothole|pot hole|hole in the road|big hole|road hole|crater|bump|rough road|bad road', type: 'pothole' },
+    voice: { rank: 5, words: 'pothole|sinkhole|hole in the road|road crater', type: 'pothole', label: 'Pothole ahead' },
+    onePageVoice: { rank: 4, words: 'pothole|sinkhole|pot hole|hole in the road|big hole|road hole|crater|bump|rough road|bad road', type: 'pothole' },
     command: ['pothole', 'hole'],
+    onlyAnswers: '',
+    ofRoads: ALL,
     camera: { ...UNSEEN, labels: ['pothole'] },
   },
   object: {
@@ -246,6 +262,8 @@ const KINDS = {
       type: 'object',
     },
     command: ['object', 'debris'],
+    onlyAnswers: 'box',
+    ofRoads: 'debris|road ?kill|something in the road|animal in the road',
     camera: { ...UNSEEN, labels: ['debris', 'object'] },
   },
   flooding: {
@@ -265,6 +283,8 @@ const KINDS = {
     voice: { rank: 9, words: 'flood|flooding|water across|standing water|washed out', type: 'flooding', label: 'Flooding ahead' },
     onePageVoice: { rank: 8, words: 'flood|flooded|water over|standing water|wash out|washed out|puddle|deep water|road under water', type: 'flood' },
     command: ['flood', 'flooded', 'water'],
+    onlyAnswers: '',
+    ofRoads: 'flood|flooding|flooded|standing water|washed out|road under water',
     camera: { ...UNSEEN, labels: ['flood'] },
   },
   animal: {
@@ -284,6 +304,8 @@ const KINDS = {
     voice: { rank: 13, words: 'deer|animal|dog|cat|bear|moose|cow|horse', type: 'animal', label: 'Animal near road' },
     onePageVoice: null,
     command: [],
+    onlyAnswers: '',
+    ofRoads: '',
     camera: { labels: [], classes: ['dog', 'cat'], question: { type: 'animal', description: 'Animal detected on or near road', aboveMph: 0, isRare: true } },
   },
   fire: {
@@ -303,6 +325,8 @@ const KINDS = {
     voice: { rank: 18, words: 'fire|smoke|burning', type: 'fire_smoke', label: 'Fire or smoke' },
     onePageVoice: null,
     command: [],
+    onlyAnswers: '',
+    ofRoads: ALL,
     camera: UNSEEN,
   },
   closure: {
@@ -322,6 +346,8 @@ const KINDS = {
     voice: { rank: 12, words: 'road closed|blocked road|closure|detour', type: 'road_closed', label: 'Road closed' },
     onePageVoice: null,
     command: [],
+    onlyAnswers: '',
+    ofRoads: ALL,
     camera: UNSEEN,
   },
   disabled: {
@@ -345,6 +371,8 @@ const KINDS = {
       type: 'disabled',
     },
     command: [],
+    onlyAnswers: 'out of gas|flat tire|hazards on|blinkers on|on the shoulder',
+    ofRoads: ALL,
     camera: UNSEEN,
   },
   lane_closure: {
@@ -368,6 +396,8 @@ const KINDS = {
       type: 'lane_closure',
     },
     command: ['lane closure', 'closed lane'],
+    onlyAnswers: 'right lane|left lane|merge|narrowing',
+    ofRoads: ALL,
     camera: UNSEEN,
   },
   vehicle_on_shoulder: {
@@ -392,6 +422,8 @@ const KINDS = {
     },
     onePageVoice: null,
     command: [],
+    onlyAnswers: 'shoulder|pulled over',
+    ofRoads: ALL,
     camera: UNSEEN,
   },
   weather: {
@@ -415,6 +447,8 @@ const KINDS = {
       type: 'weather',
     },
     command: [],
+    onlyAnswers: 'weather|blowing',
+    ofRoads: '',
     camera: UNSEEN,
   },
   ice: {
@@ -434,6 +468,8 @@ const KINDS = {
     voice: { rank: 11, words: 'ice|icy|black ice|slick', type: 'ice', label: 'Ice ahead' },
     onePageVoice: null,
     command: [],
+    onlyAnswers: '',
+    ofRoads: ALL,
     camera: UNSEEN,
   },
   pedestrian: {
@@ -458,6 +494,8 @@ const KINDS = {
     },
     onePageVoice: null,
     command: [],
+    onlyAnswers: '',
+    ofRoads: '',
     camera: { labels: [], classes: ['person'], question: { type: 'pedestrian', description: 'Pedestrian detected near roadway', aboveMph: 10, isRare: false } },
   },
   railroad_crossing_issue: {
@@ -482,6 +520,8 @@ const KINDS = {
     },
     onePageVoice: null,
     command: [],
+    onlyAnswers: 'railroad|train crossing|rail crossing',
+    ofRoads: ALL,
     camera: UNSEEN,
   },
   low_visibility: {
@@ -501,6 +541,8 @@ const KINDS = {
     voice: { rank: 17, words: "low visibility|can't see|foggy|smoke|whiteout", type: 'low_visibility', label: 'Low visibility' },
     onePageVoice: null,
     command: [],
+    onlyAnswers: "can't see",
+    ofRoads: 'low visibility|whiteout',
     camera: UNSEEN,
   },
   emergency_vehicle: {
@@ -520,6 +562,8 @@ const KINDS = {
     voice: { rank: 19, words: 'ambulance|fire truck|emergency vehicle|ems', type: 'emergency_vehicle', label: 'Emergency vehicle' },
     onePageVoice: null,
     command: [],
+    onlyAnswers: '',
+    ofRoads: '',
     camera: UNSEEN,
   },
   /** Also whatever a report calls something that isn't in this table. */
@@ -540,6 +584,8 @@ const KINDS = {
     voice: null,
     onePageVoice: { rank: 11, words: 'hazard|danger|dangerous|unsafe|watch out|be careful|caution|careful|warning', type: 'hazard' },
     command: ['hazard'],
+    onlyAnswers: 'dangerous|unsafe|watch out|be careful|caution|careful|warning',
+    ofRoads: ALL,
     camera: UNSEEN,
   },
 };

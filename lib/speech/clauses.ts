@@ -1,5 +1,5 @@
 import { plainWords } from './plain-words.ts';
-import { onlyPhrases, phrases, without } from './phrases.ts';
+import { onlyPhrases, phrases } from './phrases.ts';
 
 export interface Clause {
   /** What the speaker does with it. "Can you open the map" wants something, as "open the map" does. */
@@ -191,9 +191,14 @@ function withoutEnd(text: string): string {
   return rest === text ? text.replace(/[\s,]+$/, '') : withoutEnd(rest);
 }
 
+function ungreeted(text: string): string {
+  const rest = AS_IT_STANDS.test(text) ? null : GREETING.after(text);
+  return rest === null || rest === text ? text : ungreeted(rest);
+}
+
 function readClause(part: string, isQuestion: boolean, isPolite: boolean): Clause | null {
   if (NEEDS_NONE.test(part)) return { act: 'forbids', words: part.slice(part.toLowerCase().lastIndexOf('no ')), isWish: false, isPolite };
-  const said = withoutEnd(AS_IT_STANDS.test(part) || (FORBIDS.test(part) && !NO_PAUSE.test(part)) ? part : without(part, GREETING));
+  const said = withoutEnd(FORBIDS.test(part) && !NO_PAUSE.test(part) ? part : ungreeted(part));
   const clause = (act: Clause['act'], words: string, isWish = false): Clause => ({ act, words, isWish, isPolite });
   const text = withoutPolite(said);
   const told = TELL_ME.after(text);

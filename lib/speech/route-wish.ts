@@ -256,7 +256,7 @@ export function readRoute(clause: Clause): RouteWish | null {
   if (errand) return { name: errand, isNearest: true, isPlain: false };
   for (const [begins, proof] of BEGINNINGS[isWish ? 'wishes' : act]) {
     const rest = begins.after(words);
-    const place = rest && placeIn(rest, act === 'wants' && OPENS.test(words) ? 'way' : OWN_THING.test(words) ? 'place' : AT.test(words) && HAS_WAY.test(rest) ? 'none' : proof);
+    const place = rest && placeIn(rest, proof === 'place' && act === 'wants' && OPENS.test(words) ? 'way' : OWN_THING.test(words) ? 'place' : AT.test(words) && HAS_WAY.test(rest) ? 'none' : proof);
     if (place && (act === 'wants' || act === 'asks' || !ACTIVITY.test(withoutEnd(rest))))
       return { ...place, isPlain: act === 'wants' && !DOUBTFUL.test(words) && !ALONG.test(words), isSearch: !GOES.test(words) };
   }

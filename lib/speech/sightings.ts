@@ -1,10 +1,11 @@
-import { HAZARD_KEYS } from '../hazards/kinds.ts';
-import { type HazardKey, KNOWN, REPORTED } from '../hazards/table.ts';
+import { HAZARD_KEYS, namesOf } from '../hazards/kinds.ts';
+import type { HazardKey } from '../hazards/table.ts';
 import type { Sentence } from './sentence.ts';
-import { phrases, without } from './phrases.ts';
+import { onlyPhrases, phrases, without } from './phrases.ts';
 
 const SEEN = phrases(
   'there {is} {also}*',
+  'you|korvel? see|sees',
   'it is {also}*',
   '{we} {also}* can? see|saw|passed|spotted|noticed|hit {also}*',
   'watch|look out for?',
@@ -12,6 +13,7 @@ const SEEN = phrases(
   'look at?',
   '{the}* {roadpart} {is} {also}*',
 );
+const ARTICLE = phrases('{the}');
 const SIZE = phrases('{the}', '{bad}', '{fine}', 'car|traffic');
 const PLACE = phrases('{onward}', '{beside} {the}* {roadpart}', '{beside} {the}* {roadpart} {roadpart}', '{roadpart}');
 
@@ -23,6 +25,9 @@ const WRECK = phrases('{the}* {fine}* {standing} {vehicle}');
 /** Whatever lies where others drive */
 const OBSTACLE = phrases('a|an|some|something …? …? in|on|across the|our|my middle? of? the? {carriageway}');
 
+/** "It's raining again" */
+const VAGUE = onlyPhrases('', 'again|now|here|there|very|pretty|really|bad|huge|and|just|right|guys', 'out there', 'i think');
+
 /** Whether the rest of a clause only tells where on the road something is. */
 export const isOnTheRoad = (rest: string): boolean => !without(rest.trim(), PLACE);
 
@@ -33,27 +38,32 @@ export const isOnTheRoad = (rest: string): boolean => !without(rest.trim(), PLAC
 export function sightingIn({ clauses }: Sentence, things: RegExp, { isEverywhere = false } = {}): string | null {
   for (const { act, words, isWish } of clauses) {
     if (act === 'asks' || act === 'forbids' || isWish) continue;
-    const named = without(SEEN.after(words) ?? words, SIZE);
-    const heard = things.exec(named);
-    if (heard?.index !== 0) continue;
-    const rest = without(named.slice(heard[0].length).trim(), MOVING);
-    if (isOnTheRoad(rest) && (rest || !isEverywhere)) return heard[0];
+    const seen = without(SEEN.after(words) ?? words, ARTICLE);
+    // "Traffic" alone says how big a jam is, and belongs to a traffic light.
+    for (const named of new Set([seen, without(seen, SIZE)])) {
+      const heard = things.exec(named);
+      if (heard?.index !== 0) continue;
+      const rest = without(named.slice(heard[0].length).trim(), MOVING);
+      if (isOnTheRoad(rest) && !(isEverywhere && VAGUE.test(rest))) return heard[0];
+    }
   }
   return null;
 }
 
-/** In the words that drivers have for them. */
-const called = (keys: readonly HazardKey[], ...more: string[]) =>
-  new RegExp(`(?:${[...keys.flatMap((key) => [REPORTED[key].voice?.words ?? [], REPORTED[key].onePageVoice?.words ?? []].flat()), ...more].join('|')})s?\\b`, 'i');
+const called = (names: string[]) => new RegExp(`(?:${names.toSorted((one, other) => other.length - one.length).join('|')})s?\\b(?! (?:light|signal|sign)s?\\b)`, 'i');
+const NAMES = HAZARD_KEYS.map((key) => ({ key, ...namesOf(key) }));
+const KINDS = NAMES.map(({ key, ofRoads, elsewhere }) => ({ key, words: called([...ofRoads, ...elsewhere]) }));
 
 /** Whoever drives and names one of these means the road. */
-const ON_ROADS = called(
-  ['police', 'accident', 'construction', 'pothole', 'flooding', 'fire', 'closure', 'ice', 'disabled'],
-  '(?:state |highway )?(?:troopers?|patrol)|water on the road|something in the road|car on fire|(?:going )?wrong way|one way|slippery|closed|blocked',
-);
+const ON_ROADS = called([
+  ...NAMES.flatMap(({ ofRoads }) => ofRoads),
+  '(?:state |highway )?(?:troopers?|patrol)|water on the road|car on fire|(?:going )?wrong way|one way|slippery',
+]);
+/** Most of these are harmless beside a road. */
+const ELSEWHERE = called(NAMES.flatMap(({ elsewhere }) => elsewhere));
 
-/** What may kill whoever comes next. Most of it is harmless beside a road. */
-const DANGERS = called(HAZARD_KEYS.filter((key) => KNOWN[key].danger === 3));
+/** The words in which somebody tells of something that others should be warned of. */
+const hazardSeen = (sentence: Sentence): string | null => sightingIn(sentence, ON_ROADS) ?? sightingIn(sentence, ELSEWHERE, { isEverywhere: true });
 
 /** A car is no danger, unless it stands where others drive. */
 const tellsOfStanding = ({ clauses }: Sentence) =>
@@ -66,4 +76,13 @@ const tellsOfStanding = ({ clauses }: Sentence) =>
 
 /** Whether a driver tells of something that others should be warned of. */
 export const tellsOfDanger = (sentence: Sentence): boolean =>
-  tellsOfStanding(sentence) || (sightingIn(sentence, ON_ROADS) ?? sightingIn(sentence, DANGERS, { isEverywhere: true })) !== null;
+  tellsOfStanding(sentence) || hazardSeen(sentence) !== null;
+
+const REPORT = phrases('report');
+
+/** The kind of hazard that somebody reports in so many words, or tells of having seen. */
+export function hazardTold(sentence: Sentence): HazardKey | null {
+  const reported = sentence.clauses.map(({ act, words }) => (act === 'wants' ? REPORT.after(words) : null)).find(Boolean);
+  const named = reported ? without(reported, SIZE) : hazardSeen(sentence);
+  return (named && KINDS.find(({ words }) => words.exec(named)?.index === 0)?.key) || null;
+}

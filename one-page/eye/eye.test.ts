@@ -42,6 +42,10 @@ test('the greeting knows the time of day', () => {
 
 test.each([
   ['there is a stop sign', { kind: 'control', type: 'stop' }],
+  ["there's a traffic light", { kind: 'control', type: 'traffic_signals' }],
+  ['you see a stop sign', { kind: 'control', type: 'stop' }],
+  ['Korvel sees a pothole', { kind: 'hazard', type: 'pothole' }],
+  ['report a mattress', { kind: 'hazard', type: 'object' }],
   ['I see a railroad crossing', { kind: 'control', type: 'crossing' }],
   ['report a pothole', { kind: 'hazard', type: 'pothole' }],
   ['report an accident at the traffic light', { kind: 'hazard', type: 'accident' }],

@@ -1,6 +1,6 @@
 import { isHazardName } from '../../lib/hazards/kinds.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
-import { sightingIn } from '../../lib/speech/sightings.ts';
+import { hazardTold, sightingIn } from '../../lib/speech/sightings.ts';
 
 /** The first phrase that what was seen begins with gives the type. Stops alone are made for much else. */
 const SIGN_WORDS: Array<[phrase: string, type: string]> = [
@@ -44,5 +44,7 @@ export function tripRequest(said: string): TripRequest | null {
   const seen = (reported ?? sightingIn({ ...sentence, clauses: told }, SIGN))?.toLowerCase();
   const type = seen && SIGN_WORDS.find(([phrase]) => seen.startsWith(phrase))?.[1];
   if (type) return { kind: isHazardName(type) ? 'hazard' : 'control', type };
+  const hazard = hazardTold({ ...sentence, clauses: told });
+  if (hazard) return { kind: 'hazard', type: hazard };
   return ROAD_DATA.test(text) ? { kind: 'road data' } : null;
 }
