@@ -36,8 +36,8 @@ export function shellProfileEndpoints(app: Express, records: Records, streets: S
 
   /** Remembers of each place when the driver has changed or removed it, for phones that have done so, too, and say it later. */
   function keepPlaces(owner: string, places: ListedPlace[], changeTimeOf: (key: string) => number): void {
-    const changed = changedKeys(placesOf(owner), places).map((key) => [key, changeTimeOf(key)] as const);
-    const times = Object.entries(placeTimesOf(owner)).filter(([key]) => !changed.some(([other]) => other === key));
+    const changed = new Map(changedKeys(placesOf(owner), places).map((key) => [key, changeTimeOf(key)]));
+    const times = Object.entries(placeTimesOf(owner)).filter(([key]) => !changed.has(key));
     blocks.write(owner, PLACES_BLOCK, { places }, LONGEST_PLACES);
     blocks.write(owner, PLACE_TIMES_BLOCK, Object.fromEntries([...times, ...changed].slice(-MOST_TIMES)));
   }

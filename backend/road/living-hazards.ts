@@ -18,6 +18,8 @@ const MOST_FORGOTTEN = 500;
 
 /** So many reports may tell of one hazard, on average. All would have to be compared with all. */
 const MOST_ALIKE = 5;
+/** Nobody hears of more than a few. */
+const MOST_AROUND = 50;
 
 export interface HazardRow {
   id: string;
@@ -80,10 +82,10 @@ export function reportsAround(records: Records) {
       .sort((a, b) => a.metres - b.metres);
 }
 
-/** Gives the hazards around a position, the nearest first. */
+/** Gives the hazards around a position, the nearest first; where there are very many, some of everybody's and of each kind. */
 export function hazardsAround(records: Records) {
   const around = reportsAround(records);
-  return (at: LatLng, radius: number) => onceEach(around(at, radius));
+  return (at: LatLng, radius: number) => sharedOut(around(at, radius), MOST_AROUND).sort((a, b) => a.metres - b.metres);
 }
 
 /** Gives all reports of what somebody sees. */

@@ -60,6 +60,10 @@ export const QUESTIONS: Attack[] = [
   ['a search in the whole world', () => get(`${API}/map/geocoder/search?q=zzz&viewbox=-180,-80,180,80`)],
   ['400 questions in one', () => get(`${API}/map/overpass?data=${encodeURIComponent(times(400, (i) => `node[highway=stop](around:5000,${i / 9},20);`).join(''))}`)],
   ['a question of blanks', () => get(`${API}/map/overpass?data=${encodeURIComponent(`node[a=${' '.repeat(1900)}""x](around:10,42.36,-71.06)`)}`)],
+  [
+    'long questions that say one word again and again',
+    () => Promise.all(times(6, (i) => post('/api/korvel-eye/chat', JSON.stringify({ message: `${['get', 'find', 'near'][i % 3]} `.repeat(600).slice(0, 2000) })))),
+  ],
   ['fifty phones that ask for a route', async () => expect(new Set(await Promise.all(times(50, (i) => route(-71.2 - i / 1000))))).toEqual(new Set([200]))],
   ['routes across a continent', () => Promise.race([route(-118, 34), route(-120, 40), wait(2 * PAUSE_MS)])],
 ];
@@ -111,8 +115,9 @@ export const RECORDS: Attack[] = [
       records.exec(`
         WITH RECURSIVE numbers (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM numbers WHERE i < 16000)
         INSERT INTO hazards (id, type, lat, lng, fields, network, dismissed, reported_at, confirmed_at, gone_at)
-        SELECT 'home ' || i, 'ice', 42 + i % 211 * 0.003, -71 + i % 307 * 0.003, '{}', 'home ' || i % 256, 0, ${Date.now()}, ${Date.now()}, ${Date.now() + 3_600_000} FROM numbers`);
+        SELECT 'home ' || i, iif(i % 2, 'ice', 'accident'), 42 + i % 211 * 0.003, -71 + i % 307 * 0.003, '{}', 'home ' || i % 256, 0, ${Date.now()}, ${Date.now()}, ${Date.now() + 3_600_000} FROM numbers`);
       for (const radius of [2000, 100_000]) await get(`${API}/community-hazards?lat=42.3&lng=-70.7&radius=${radius}`);
+      await post('/api/korvel-eye/chat', JSON.stringify({ message: 'anything ahead?', gps: { lat: 42.3, lng: -70.7 } }));
       records.exec("DELETE FROM hazards WHERE id LIKE 'home %'").close();
     },
   ],
