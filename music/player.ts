@@ -105,7 +105,7 @@ export function setQueue(tracks: Track[], index = 0): void {
 
 export function clearQueue(): void {
   silence();
-  Object.assign(player, { queue: [], index: -1, current: null });
+  Object.assign(player, { queue: [], index: -1, current: null, isUnderway: false });
   setPlaying(false);
 }
 

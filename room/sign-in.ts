@@ -41,7 +41,8 @@ async function signIn({ userId, displayName, avatarUrl }: Person): Promise<void>
     const { token } = await askJson<{ token: string }>('/auth/login', { body: { userId }, mustSucceed: true, timeoutMs: ANSWERS_WITHIN_MS });
     const session = { token, kr_token: token, kr_user_id: userId, kr_display_name: displayName, kr_avatar: avatarUrl };
     for (const [key, value] of Object.entries(session)) deviceStore.writeText(key, value);
-    location.href = freshAddress('/feed');
+    // Back leads to where the driver came from, and not to the question who they are.
+    location.replace(freshAddress('/feed'));
   } catch {
     alert('Not signed in: the platform does not answer. Try again.');
   }

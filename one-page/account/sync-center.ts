@@ -6,6 +6,7 @@ import { askAsDriver } from '../../browser/driver-requests.ts';
 import { kt2, share } from '../../browser/kt2.ts';
 import { storeSyncedContacts, syncedContacts, type SyncedContact } from '../../browser/phone-contacts.ts';
 import { whenReady } from '../../browser/page/ready.ts';
+import { leavePage, pageAsLeft } from '../../browser/records/left-page.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { clockTime, localDate } from '../../lib/figures.ts';
 import { hopTo } from '../../ui/page-hop.ts';
@@ -13,6 +14,7 @@ import { hopTo } from '../../ui/page-hop.ts';
 const SOURCES_KEY = 'kt_sync_sources';
 const STATUS_KEY = 'kt_sync_status';
 const ANSWER_WITHIN_MS = 20_000;
+const SIGNING_IN = 'signing in to the Room';
 
 interface SourceStatus {
   connected: boolean;
@@ -40,7 +42,16 @@ const boxes = () => document.querySelectorAll<HTMLInputElement>('.kt-sync-card i
 function openRoom(tap: Event): void {
   tap.preventDefault();
   tap.stopPropagation();
+  leavePage(SIGNING_IN, true);
   void hopTo('/login');
+}
+
+/** Whoever went to sign in comes back for this. */
+function goOn(): void {
+  if (!pageAsLeft(SIGNING_IN)) return;
+  leavePage(SIGNING_IN, undefined);
+  open();
+  syncCard(document.querySelector('.kt-sync-card:has([data-sync-source="korvel_room"])')!);
 }
 
 function draw(): void {
@@ -197,4 +208,5 @@ export function installSyncCenter(): void {
   );
   window.addEventListener('kt-contacts-synced', () => keepStatus('contacts', { lastSync: new Date().toISOString() }));
   whenReady(draw);
+  window.addEventListener('pageshow', goOn);
 }

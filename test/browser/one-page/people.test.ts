@@ -1,5 +1,4 @@
 import { expect } from 'vitest';
-import { PEOPLE } from '../../../backend/platform/people.ts';
 import { signInWithCode } from '../../../backend/test-backend.ts';
 import { type App, driveAlong, standAt, test } from '../../kit/test.ts';
 import { SAMPLES_A_SECOND, wave } from '../../kit/wave.ts';
@@ -291,7 +290,7 @@ test('the profile shows whom the driver trusts, as the phone knows them, and kee
   expect(await app.page.getByLabel('Phone', { exact: true }).inputValue()).toBe('617 555 0100');
 });
 
-test('the Sync Center knows of contacts from other screens, and tries again at a tap', async ({ app }) => {
+test('the Sync Center knows of contacts from other screens, and connects the Room once its driver is signed in there', async ({ app }) => {
   await app.store('kt_synced_contacts', [{ name: 'Ann Lee', tel: ['6175550123'], email: [] }]);
   await app.open('/kt2');
   await open(app, 'profile');
@@ -301,14 +300,16 @@ test('the Sync Center knows of contacts from other screens, and tries again at a
   await card('Korvel Room').locator('.kt-sync-body').tap();
   await app.until(async () => (await told(app)) === 'Korvel Room sync failed: no account is linked. Sign in there first.');
   expect(await card('Korvel Room').textContent()).toMatch(/Enabled\s+Not connected\s+Last sync: Never/);
-  const callRoom = (path: string, body: object) =>
-    app.page.evaluate(([path, body]) => fetch(path, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body }).then(({ status }) => status), [path, JSON.stringify(body)] as const);
-  expect(await callRoom('/auth/login', { userId: PEOPLE[0]!.id })).toBe(200);
-  await card('Korvel Room').locator('.kt-sync-body').tap();
+  await app.page.tap('text=Sign in to Korvel Room');
+  await app.arrive('/login');
+  await app.page.tap('#people button >> nth=0');
+  await app.arrive('/feed');
+  await app.page.goBack();
+  await app.arrive('/kt2');
   await app.until(async () => (await told(app)) === 'Korvel Room connected');
   expect(await card('Korvel Room').innerText()).toMatch(/Connected\s+Last sync: (?!Never)/);
   expect(await card('Korvel Room').innerText()).not.toContain('Sign in');
-  await callRoom('/auth/logout', {});
+  await app.page.evaluate(() => fetch('/auth/logout', { method: 'POST' }).then(() => {}));
   await card('Korvel Room').locator('.kt-sync-body').tap();
   await app.until(async () => (await card('Korvel Room').innerText()).includes('Sign in to Korvel Room'));
 });
