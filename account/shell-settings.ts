@@ -1,5 +1,5 @@
 import type { Map as MapInstance } from 'maplibre-gl';
-import { kt2, share } from '../browser/kt2.ts';
+import { kt2, provide } from '../browser/kt2.ts';
 import { whenReady } from '../browser/page/ready.ts';
 import { changeShellSetting, readNightMode, readShellSettings, type ShellSettings } from '../browser/records/shell-settings.ts';
 import { shellMap } from '../browser/map/shell-map.ts';
@@ -88,7 +88,7 @@ function onClick({ target }: Event): void {
 /** Applies the one-page app's settings to the page and keeps what the driver changes. */
 export function installShellSettings(): void {
   const shared = kt2();
-  share({ realSettingSet, applySettings });
+  provide({ realSettingSet, applySettings });
   if (!shared._settingsFullWireLoaded) {
     shared.prefSet = (key, value) => kt2().realSettingSet?.(key, value);
     shared.prefToggle = (key, value) =>

@@ -22,6 +22,6 @@ export function kt2(): KT2 {
 }
 
 /** Adds members to it. Names that no folder declares are refused, which `Object.assign` wouldn't notice. */
-export function share(members: KT2): void {
+export function provide(members: KT2): void {
   Object.assign(kt2(), members);
 }

@@ -7,6 +7,8 @@ export interface TrafficControl extends LatLng {
   _id?: unknown;
   type: string;
   source?: string;
+  /** The way that a one-way street allows, degrees. */
+  bearing?: number;
   tags?: Record<string, unknown>;
 }
 

@@ -3,7 +3,7 @@ import { toast } from '../shown.ts';
 import { isMuteStored } from './mute.ts';
 import { getPilotName } from './pilot.ts';
 
-interface Capability {
+export interface Capability {
   available: boolean;
   /** For whoever reads the list at the console. */
   functions: string[];

@@ -1,5 +1,5 @@
 import { driverPlace } from '../../browser/weak-signal.ts';
-import { app, type RouteRecord } from '../app.ts';
+import { app } from '../app.ts';
 import { storedPilotName } from './pilot.ts';
 
 export const CORE = 'korvel-eye-capability-core-v50';
@@ -19,7 +19,7 @@ const number = (value: unknown) => (value !== null && value !== undefined && Num
 export function eyeContextSnapshot<Extra extends object>(extra?: Extra) {
   const shared = app();
   const fix = driverPlace() ?? shared.displayPosition ?? shared.rawGpsPosition;
-  const route: RouteRecord = attempt(() => shared.routeGet?.());
+  const route = attempt(() => shared.routeGet?.());
   const step = attempt(() => shared.routeGetCurrentStep?.());
   const isActive = Boolean(shared.ktRouteActive || route.active);
   const destination = isActive ? route.destination : null;
@@ -34,7 +34,7 @@ export function eyeContextSnapshot<Extra extends object>(extra?: Extra) {
     road: shared.currentRoadName ?? null,
     surface: shared.currentSurface ?? null,
     routeActive: isActive,
-    destination: destination?.name || destination?.label || destination?.address || (isActive && shared.currentDestination) || null,
+    destination: destination?.name || destination?.address || (isActive && shared.currentDestination) || null,
     nextInstruction: step.instruction ?? step.name ?? step.maneuver ?? null,
     distanceToNextTurn: step.distance ?? step.distanceMeters ?? null,
     voice: attempt(() => shared.eyeListeningStatus?.()),

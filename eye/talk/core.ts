@@ -1,3 +1,4 @@
+import { provide } from '../../browser/kt2.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
 import { app, page } from '../app.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
@@ -86,7 +87,7 @@ async function navigate(intent: string, destination: string, text: string, share
   }
   if (app().searchSelectPlace) {
     share.answer(`Searching for ${destination}.`);
-    app().searchSelectPlace!(destination);
+    app().searchSelectPlace!({ name: destination });
     return { ok: true, intent, destination, prepared: true };
   }
   keepPendingDestination({ destination, source: CORE });
@@ -160,7 +161,7 @@ export function installCapabilityCore(): void {
     console.log('[Korvel Eye Capability Core] already loaded');
     return;
   }
-  Object.assign(shared, { eyeContextSnapshot, eyeClassifyIntent, eyeAskBackend, eyeDo });
+  provide({ eyeContextSnapshot, eyeClassifyIntent, eyeAskBackend, eyeDo });
   const core = {
     version: 'v50',
     classify: eyeClassifyIntent,

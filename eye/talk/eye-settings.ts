@@ -5,7 +5,9 @@ const UNREADABLE = { voiceGuidance: true, hazard: true, confirm: true, messaging
 const DEFAULTS = { ...UNREADABLE, listen: false, wake: true, reminders: true, persona: 'calm', voice: 'korvel' };
 
 /** As the settings page stored them. */
-export function getEyeSettings(): Partial<typeof DEFAULTS> {
+export type EyeSettings = Partial<typeof DEFAULTS>;
+
+export function getEyeSettings(): EyeSettings {
   try {
     return (JSON.parse(deviceStore.readText(EYE_KEY) ?? 'null') as Partial<typeof DEFAULTS> | null) ?? DEFAULTS;
   } catch {

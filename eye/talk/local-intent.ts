@@ -2,7 +2,7 @@ import { HAZARD_KEYS, namesOf } from '../../lib/hazards/kinds.ts';
 import { findWhole, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
 import { sightingIn } from '../../lib/speech/sightings.ts';
 
-interface LocalIntent {
+export interface LocalIntent {
   intent: string;
   /** It touches the camera, what others see, or where the driver goes. */
   sensitive: boolean;

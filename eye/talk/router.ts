@@ -1,3 +1,4 @@
+import { provide } from '../../browser/kt2.ts';
 import { heardAs, isCalled, isOverheard } from '../../browser/voice/hearing.ts';
 import { isFalseAlarm, readAnswer } from '../../lib/speech/answers.ts';
 import { mayNeedHelp } from '../../lib/speech/overheard.ts';
@@ -152,7 +153,7 @@ function route(said: unknown): Result {
   return undefined;
 }
 
-const eyeCommand = (said: string): Result =>
+const eyeCommand = (said = ''): Result =>
   asOneRequest(() => {
     if (said && app().routeGet?.()?.active) {
       const share = joinRequest('router');
@@ -178,7 +179,7 @@ export function installEyeRouter(): void {
   installSpokenSos();
   const shared = app();
   if (isMuteStored()) shared._eyeMuted = true;
-  Object.assign(shared, {
+  provide({
     getEyeSettings,
     getPilotName,
     pilotGreeting,

@@ -1,5 +1,5 @@
 import { announce } from '../../browser/events.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { markPage } from '../../browser/page/page-marks.ts';
 import type { VisionDetection } from '../../lib/vision-detection.ts';
 import { clearBoxes, drawBoxes, ensureCanvas } from './boxes.ts';
@@ -146,7 +146,7 @@ function publish(found: VisionDetection[]): void {
     .slice(0, KEPT)
     .map(({ class: name, score, bbox }) => ({ class: name, score, bbox }));
   rememberScene(detections, lastDetectionAt);
-  share({ lastVisionDetections: detections, lastVisionAt: lastDetectionAt });
+  provide({ lastVisionDetections: detections, lastVisionAt: lastDetectionAt });
   guarded(() => announce('kt:vision:detections', { detections, source: 'smooth_vision_v16', ts: Date.now() }));
   for (const { class: name, score, bbox } of detections.slice(0, HOOKED)) {
     guarded(() => kt2().eyeVisionHook?.(name, score, { bbox, model: 'coco-ssd', smoothV16: true }));

@@ -22,6 +22,9 @@ export interface RouteStep {
   distance?: number;
   /** Seconds. */
   duration?: number;
+  /** Some services tell the maneuver's words and the distance by these names. */
+  instruction?: string;
+  distanceMeters?: number;
   geometry?: unknown;
   intersections?: unknown[];
   lanes?: unknown;

@@ -1,5 +1,5 @@
 import { announce } from '../../browser/events.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { deviceStore } from '../../browser/storage.ts';
 
@@ -50,7 +50,7 @@ function keep({ target }: Event): void {
 }
 
 export function installContactFields(): void {
-  share({ profileSettings: read(), getProfileSettings: read, saveProfileSettings: save });
+  provide({ profileSettings: read(), getProfileSettings: read, saveProfileSettings: save });
   document.addEventListener('input', keep, true);
   whenReady(fill);
 }

@@ -1,7 +1,7 @@
 import './panels.css';
 import { html, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { clearPhone, whatClearingTakes } from '../../browser/sign-in/clear-phone.ts';
 import { safeMarkup } from '../../browser/safe-markup.ts';
 import { NAME_KEY } from '../../lib/driver-profile.ts';
@@ -91,7 +91,7 @@ function openNotifications(): void {
 }
 
 export function installPanels(): void {
-  share({
+  provide({
     showInlinePanel,
     _openPrivacyPanel: openPrivacy,
     _openAccountPanel: openAccount,

@@ -1,7 +1,7 @@
 import './profile.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import pencil from 'lucide-static/icons/pencil.svg?raw';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { readPhoto } from '../../browser/media/photo-file.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { isSignedIn } from '../../browser/records/driver-name.ts';
@@ -220,7 +220,7 @@ export function installProfile(): void {
     renderUnavailable: showUnavailable,
     openEdit: choosePhoto,
   });
-  share({ profile, profileLoad: () => profile.load?.(), profileRender: (record: ProfileRecord) => show(record) });
+  provide({ profile, profileLoad: () => profile.load?.(), profileRender: (record: ProfileRecord) => show(record) });
   whenReady(() => {
     profile.init?.();
     wire();

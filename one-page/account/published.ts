@@ -20,7 +20,6 @@ declare module '../../browser/kt2.ts' {
     settingsRuntime?: FullSettings;
     fullSettings?: FullSettings;
     navSettings?: NavigationPreferences;
-    _pilotNameOverride?: string;
     profileSavedPlaces?: { read(): object[]; write(places: unknown): void; add(): void; clear(): void };
     profileSettings?: ContactFields;
     profile?: { data?: ProfileRecord | null; loaded?: boolean; init?: () => void; load?: () => unknown };

@@ -1,5 +1,5 @@
 import { announce } from '../../browser/events.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
 import { changedSince } from '../../browser/records/outbox.ts';
@@ -36,7 +36,7 @@ const switches = () => document.querySelectorAll<HTMLInputElement>('.kt-screen[d
 function paint(): void {
   for (const box of switches()) box.checked = settingIsOn(box.dataset['setting']!);
   const settings = readFull();
-  share({ settingsRuntime: settings, fullSettings: settings, navSettings: readNavigation() });
+  provide({ settingsRuntime: settings, fullSettings: settings, navSettings: readNavigation() });
 }
 
 function tell(): void {
@@ -151,7 +151,7 @@ function init(): void {
 
 /** Takes the settings over from the click actions, which know one record only. */
 export function installSettings(): void {
-  share({
+  provide({
     _settingsFullWireLoaded: true,
     getFullSettings: readFull,
     saveFullSettings,

@@ -3,7 +3,7 @@ import { html, nothing, render } from 'lit-html';
 import { contactPicker } from '../../browser/contact-picker.ts';
 import { byId } from '../../browser/dom.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { storeSyncedContacts, syncedContacts, type SyncedContact } from '../../browser/phone-contacts.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { leavePage, pageAsLeft } from '../../browser/records/left-page.ts';
@@ -190,7 +190,7 @@ const close = () => byId('kt-sync-center')?.classList.remove('active');
 
 /** Which sources the driver's account takes part in, and when they were last synced. */
 export function installSyncCenter(): void {
-  share({ openSyncCenter: open, closeSyncCenter: close });
+  provide({ openSyncCenter: open, closeSyncCenter: close });
   document.addEventListener('change', onChange, true);
   document.addEventListener(
     'click',

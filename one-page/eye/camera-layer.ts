@@ -2,7 +2,7 @@ import './camera-layer.css';
 import { isLive } from '../../browser/media/camera.ts';
 import { byId } from '../../browser/dom.ts';
 import { driversChoice, rememberChoice } from '../../browser/drivers-choice.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { isOpenedForEye } from '../../browser/map-page.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { markNavItem } from '../../ui/nav-mark.ts';
@@ -61,7 +61,7 @@ async function start(): Promise<MediaStream | null> {
     const video = theVideo();
     video.srcObject = opened;
     await video.play().catch((error: unknown) => console.warn('[AR Camera] play refused', error));
-    share({ eyeCameraStream: opened, eyeCameraVideo: video });
+    provide({ eyeCameraStream: opened, eyeCameraVideo: video });
     return opened;
   } catch (error) {
     console.warn('[AR Camera] start failed', error);
@@ -107,7 +107,7 @@ const toggle = () => (document.body.classList.contains(LAYER) ? layerOff() : voi
 export function installCameraLayer(): void {
   const shared = kt2();
   const show = shared.screenShow;
-  share({
+  provide({
     eyeCameraStart: start,
     arStart: layerOn,
     arStop: layerOff,

@@ -1,5 +1,5 @@
 import { byId } from '../../browser/dom.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { distanceBetween } from '../../lib/geo.ts';
 
 declare module '../../browser/kt2.ts' {
@@ -53,7 +53,7 @@ function getKorvelEyeContext() {
 }
 
 export function installContextBridge(): void {
-  share({
+  provide({
     getKorvelEyeContext,
     korvelEyeObserve(label = 'observe') {
       const context = getKorvelEyeContext();

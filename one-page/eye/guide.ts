@@ -1,5 +1,5 @@
 import { outside } from '../../browser/page/addresses.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { askJson } from '../../browser/requests.ts';
 import { isSpeaking } from '../../browser/voice/speech.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
@@ -86,7 +86,7 @@ function turn(on: boolean): void {
 /** Names landmarks along the way, for drivers who ask for it. */
 export function installGuide(): void {
   const shared = kt2();
-  share({
+  provide({
     guideEnable: () => turn(true),
     guideDisable: () => turn(false),
     guideToggle() {

@@ -1,6 +1,6 @@
 import './listener.css';
 import { byId } from '../../browser/dom.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { heardAs } from '../../browser/voice/hearing.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { canListen, isListening, listen, type Listener, prepareToHear } from '../../browser/voice/recognition.ts';
@@ -269,7 +269,7 @@ function offerVoice(): void {
 
 /** The driver wakes the Eye by its name, hands free. */
 export function installListener(speak: (line: string) => void): void {
-  share({
+  provide({
     eyeSpeak: (line = '') => speak(line),
     eyeListenStart: start,
     eyeListenStop: stop,

@@ -17,8 +17,6 @@ declare module '../../browser/kt2.ts' {
     eyeGetReadyState?: () => string;
     /** Called once, when the Eye listens for the first time. */
     _onEyeReady?: () => void;
-    _greetedThisSession?: boolean;
-    eyeCapabilities?: Record<string, object>;
     wakeWord?: WakeWordService;
 
     arStart?: () => unknown;

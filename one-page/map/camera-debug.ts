@@ -1,7 +1,7 @@
 import './camera-tuning.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { shellMap } from '../../browser/map/shell-map.ts';
 import { deviceStore } from '../../browser/storage.ts';
 
@@ -92,7 +92,7 @@ function keepButton(): void {
 }
 
 export function installCameraDebug(): void {
-  share({
+  provide({
     cameraPrefs: read(),
     getCamPrefs: read,
     setCamPref: set,

@@ -1,4 +1,4 @@
-import { share } from '../../browser/kt2.ts';
+import { provide } from '../../browser/kt2.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { keepShape } from './hud-shape.ts';
 
@@ -56,7 +56,7 @@ function makeMovable(name: string, block: HTMLElement): void {
 /** Lets whoever lays out the HUD move its blocks by hand: `?dragHud=1`. */
 export function installHudDrag(): void {
   const { classList } = document.body;
-  share({
+  provide({
     hudDragEnable: () => classList.add(DRAG_MODE),
     hudDragDisable: () => classList.remove(DRAG_MODE),
     hudDragReset() {

@@ -3,7 +3,7 @@ import { pageAddress } from '../../browser/page/addresses.ts';
 import { loadAudioFromIDB } from '../../browser/media/audio-files.ts';
 import { quieter } from '../../browser/media/quieter.ts';
 import { byId } from '../../browser/dom.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { musicLibrary, musicPlaylists } from '../../browser/records/music-lists.ts';
 import { onLineEnd, onLineStart } from '../../browser/voice/speech.ts';
@@ -197,7 +197,7 @@ function open(): void {
 }
 
 export function installMusicCenter(): void {
-  share({
+  provide({
     audioFocus,
     musicCenterOpen: open,
     musicCenterClose: () => byId('kt-music-center-panel')?.classList.remove('active'),

@@ -1,5 +1,5 @@
 import { beginJourney, followerOf, keepJourney, theJourney } from '../../browser/journey.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { say } from '../../browser/voice/page-voice.ts';
 import { forgetPick } from '../../browser/records/destination-pick.ts';
 import { forgetRoute } from '../../browser/records/route-store.ts';
@@ -157,7 +157,7 @@ export function installRouteFollower(wantsVoice: () => boolean): void {
   const listen = ({ detail }: WindowEventMap['kt:gps']) => shared.navOnGpsUpdate?.(detail as GpsFix);
   const { onFix, onWeakReading, onSecond } = followerOf({ follow: followReading, tell: tellGuidance });
   const listenWeak = ({ detail }: WindowEventMap['kt:gps:weak']) => onWeakReading(detail);
-  share({
+  provide({
     navOnGpsUpdate: onFix,
     navCheckStepProgress(fix: GpsFix | number, lng?: number) {
       onFix(typeof fix === 'number' ? { lat: fix, lng: lng!, speed: 0, heading: Number.NaN, accuracy: 0, ts: Date.now() } : fix);

@@ -1,4 +1,4 @@
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import type { AdaptedRoute, DirectionsResponse } from '../../lib/route/directions.ts';
 import { endingAt } from '../../lib/route/last-step.ts';
 import type { Destination } from '../../lib/route/route-record.ts';
@@ -40,6 +40,9 @@ export interface RouteState {
   traveledDistance: number;
   remainingDistance: number;
   rawDirections: DirectionsResponse | null;
+  /** Told by the record of the main map page alone. */
+  currentInstruction?: string;
+  distanceToManeuverM?: number;
 }
 
 type GivenPlace = Partial<Destination> & { place_name?: string };
@@ -219,7 +222,7 @@ async function fetchDirections(fromLat: number, fromLng: number, toLat: number, 
 export function installRouteState(): void {
   const shared = kt2();
   route();
-  share({
+  provide({
     routeGet: route,
     routeIsActive: () => route().active === true,
     routeGetDestination: () => route().destination,

@@ -1,4 +1,4 @@
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { loadMapLibrary } from '../../browser/map/map-library.ts';
 import { canListen, listen, type Listener } from '../../browser/voice/recognition.ts';
 import { getDeviceId } from '../../browser/records/device-id.ts';
@@ -263,7 +263,7 @@ async function send({ type, place, picture, transcript, clientId: id }: HazardRe
       recent = recent.filter((other) => other !== report);
       toast(`Hazard report failed — ${reply.detail || reply.error || 'server error'}`);
     } else {
-      share({ lastHazardScreenshot: picture, lastHazardScreenshotAt: Date.now(), lastHazardType: type });
+      provide({ lastHazardScreenshot: picture, lastHazardScreenshotAt: Date.now(), lastHazardType: type });
       toast(words.taken);
     }
   } catch (error) {
@@ -286,7 +286,7 @@ export function installHazardReport(): void {
   };
   // Other scripts may have set them meanwhile.
   window.addEventListener('load', () =>
-    setTimeout(() => share({ hazardOpen: open, hazardSubmit: submit, hazardShowSheet: open }), INSTALL_AGAIN_MS),
+    setTimeout(() => provide({ hazardOpen: open, hazardSubmit: submit, hazardShowSheet: open }), INSTALL_AGAIN_MS),
   );
   console.log('[Hazard] Flow controller loaded — screenshot on open, confirm before submit');
 }

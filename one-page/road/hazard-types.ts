@@ -1,4 +1,4 @@
-import { share } from '../../browser/kt2.ts';
+import { provide } from '../../browser/kt2.ts';
 import { HAZARD_REGISTRY, type HazardEntry, kindOf, ranked } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
 
@@ -20,5 +20,5 @@ export function classifyHazardText(text = ''): string {
 }
 
 export function installHazardTypes(): void {
-  share({ HAZARD_REGISTRY, hazardGetEntry, hazardMatchAlias, classifyHazardText });
+  provide({ HAZARD_REGISTRY, hazardGetEntry, hazardMatchAlias, classifyHazardText });
 }

@@ -36,8 +36,6 @@ declare module '../../browser/kt2.ts' {
     /** Camera, microphone and recogniser are taken meanwhile. */
     trafficStopIsActive?: () => boolean;
     _trafficStopTriggerPatterns?: RegExp[];
-
-    eyeCommand?: (text?: string) => unknown;
   }
 }
 

@@ -1,7 +1,7 @@
 import { outside } from '../../browser/page/addresses.ts';
 import { driverForWarnings, type DriverPlace, watchForWarnings } from '../../browser/driver-for-warnings.ts';
 import { theJourney } from '../../browser/journey.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { askJson } from '../../browser/requests.ts';
 import { shellMap } from '../../browser/map/shell-map.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
@@ -215,7 +215,7 @@ function boot(): void {
 
 /** Signs, lights and crossings around the driver: what the page knows of them, and what it says. */
 export function installRoadControls(): void {
-  share({
+  provide({
     eyeReportMissingControl: reportMissing,
     loadTrafficControlsForViewport: loadViewport,
     reloadTrafficControls: reload,

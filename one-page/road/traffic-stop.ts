@@ -2,7 +2,7 @@ import { outside } from '../../browser/page/addresses.ts';
 import { toDataUrl } from '../../browser/media/data-url.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { announce } from '../../browser/events.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { emergencyContacts, emergencyEntries } from '../../browser/phone-contacts.ts';
 import { say } from '../../browser/voice/page-voice.ts';
 import { canListen, isListening, listen, type Listener } from '../../browser/voice/recognition.ts';
@@ -288,7 +288,7 @@ function wrapCommands(): void {
 
 /** Records and reports while the driver is stopped by the police. */
 export function installTrafficStop(): void {
-  share({
+  provide({
     trafficStopStart: start,
     trafficStopCheckCoercion: checkCoercion,
     trafficStopEnd: end,

@@ -1,5 +1,5 @@
 import { fetchInTime } from '../../browser/fetch-in-time.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { distanceBetween, hasPosition, type LatLng } from '../../lib/geo.ts';
 import type { GpsFix, PhoneReading } from '../../lib/gps-fix.ts';
 import { DRIVE_END } from '../../lib/open-drive.ts';
@@ -72,7 +72,7 @@ function begin(start: LatLng, state: LoopState): void {
   home = start;
   // Who was on the way when the phone ended the page may be anywhere on it by now, also nearly home.
   loop = { state, start, departed: state === 'started' ? DEPART_THRESHOLD_M : 0 };
-  share({ odIsArrivalAllowed, _odArrivalGuardInstalled: true });
+  provide({ odIsArrivalAllowed, _odArrivalGuardInstalled: true });
 }
 
 async function odSelect(chosen: LoopRoute | undefined): Promise<void> {
@@ -120,7 +120,7 @@ async function odReturnToStart(): Promise<void> {
 /** Drives loops, and tells when one is over. */
 export function installLoopDrive(): void {
   const shared = kt2();
-  share({
+  provide({
     odSelect,
     odReturnToStart,
     odSummary: () => (loop && summary && Date.now() < summary.until ? summary.text : undefined),

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { routeOptions } from '../../backend/world/routing/options.ts';
 import { testPlaces } from '../../backend/test-places.ts';
-import { share } from '../../browser/kt2.ts';
+import { provide } from '../../browser/kt2.ts';
 import { distanceBetween, type LatLng, pointAt } from '../../lib/geo.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { lengthOf, pointAlong, progressOn } from '../../lib/route/route-progress.ts';
@@ -35,7 +35,7 @@ const drives = Array.from({ length: 10 }, (_, i) => {
 });
 
 test.each(drives)('loops to $direction° at $place lead round by their places, also after a missed turn: $category.name', async ({ direction, category, start }) => {
-  share({ activeHeading: direction, gpsPosition: { ...start, heading: Number.NaN, speed: 0, accuracy: 5, ts: Date.now() } });
+  provide({ activeHeading: direction, gpsPosition: { ...start, heading: Number.NaN, speed: 0, accuracy: 5, ts: Date.now() } });
   const loops = await generateLoops(start, category, DURATIONS[0]);
   expect(loops).toHaveLength(3);
   for (const { route, durationMins, wp1, wp2 } of loops) {

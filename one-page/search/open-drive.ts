@@ -1,7 +1,7 @@
 import './open-drive.css';
 import './route-sheet.css';
 import { html, nothing, render } from 'lit-html';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { CATEGORIES, type Category, type Duration, DURATIONS, generateLoops, type LoopRoute } from './loops.ts';
 
@@ -151,7 +151,7 @@ function odSurprise(): void {
 const openScreen = () => choose({});
 
 export function installOpenDrive(): void {
-  share({ odLoadList: openScreen, odRenderList: openScreen, odSurprise, odFilter: () => {} });
+  provide({ odLoadList: openScreen, odRenderList: openScreen, odSurprise, odFilter: () => {} });
   window.addEventListener('kt:screen:opendrive', openScreen);
   console.log('[OpenDrive] Loop route generator loaded');
 }

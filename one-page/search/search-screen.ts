@@ -1,7 +1,7 @@
 import './search-screen.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { type KeptPlace, placeOfType, profilePagePlaces } from '../../browser/records/fixed-places.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { askJson, inWords } from '../../browser/requests.ts';
@@ -347,7 +347,7 @@ function searchInit(): void {
 export function installSearchScreen(): void {
   const shared = kt2();
   const show = shared.screenShow;
-  share({
+  provide({
     searchInit,
     searchQuery,
     searchMapboxFallback: (query: string) => showFound(() => geocoded(query)),

@@ -1,5 +1,5 @@
 import { fetchInTime } from '../../browser/fetch-in-time.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { inWords } from '../../browser/requests.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { distanceBetween, isPosition, type LatLng } from '../../lib/geo.ts';
@@ -94,7 +94,7 @@ async function searchFetchRoutes(destination: Destination): Promise<void> {
     const routes = await fetchRoutes(destination);
     if (mine !== asked) return;
     Object.assign(plan, { routes, selected: 0 });
-    share({ _searchFetchedRoutes: routes, _searchRoutesReadyAt: Date.now(), _searchRoutesDest: destination });
+    provide({ _searchFetchedRoutes: routes, _searchRoutesReadyAt: Date.now(), _searchRoutesDest: destination });
     showRoutes();
   } catch (error) {
     if (mine !== asked) return;
@@ -202,7 +202,7 @@ function searchPrepareVoiceAutoNav(destination: Destination, routes: AdaptedRout
 /** Plans a trip to a chosen place and starts it. */
 export function installTrip(): void {
   const shared = kt2();
-  share({ searchFetchRoutes, searchStartDrive, searchExecuteAutoNav, searchPrepareVoiceAutoNav });
+  provide({ searchFetchRoutes, searchStartDrive, searchExecuteAutoNav, searchPrepareVoiceAutoNav });
   shared.on?.('route:stopped', () => {
     // A drive ends some seconds after the arrival, and the driver may be choosing the next place by then.
     if (isChoosing && followedRoute()._arrivalFired) return;

@@ -3,7 +3,7 @@ import { html, nothing, render } from 'lit-html';
 import { contactPicker } from '../../browser/contact-picker.ts';
 import { byId } from '../../browser/dom.ts';
 import { announce } from '../../browser/events.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import {
   storeSyncedContacts,
   storeTrustedEntries,
@@ -131,7 +131,7 @@ async function syncContactsNow(): Promise<void> {
 
 /** The driver's contacts, and the few whom they trust. */
 export function installContacts(): void {
-  share({
+  provide({
     contactsPageOpen() {
       refreshContactsPage();
       kt2().screenShow?.('contacts');

@@ -2,7 +2,7 @@ import './passphrase-overlay.css';
 import { html, render, type TemplateResult } from 'lit-html';
 import { plainAddress } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { hasPassphrase, isPassphrase, setPassphrase } from '../../browser/message-passphrase.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { say } from '../../browser/voice/page-voice.ts';
@@ -225,7 +225,7 @@ function close(): void {
 
 /** Messages behind a passphrase of the driver's own, asked for at every opening. */
 export function installMessagingCenter(): void {
-  share({
+  provide({
     msgCenterOpen,
     messageCenterOpen: msgCenterOpen,
     msgCenterClose: close,

@@ -1,4 +1,4 @@
-import { kt2, share } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { markNavItem } from '../../ui/nav-mark.ts';
 import './screens.css';
 
@@ -74,5 +74,5 @@ function goBack(): void {
 }
 
 export function installScreens(): void {
-  share({ screenShow, goBack });
+  provide({ screenShow, goBack });
 }
