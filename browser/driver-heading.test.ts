@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { GpsFix, PhoneReading } from '../lib/gps-fix.ts';
+import { madeUp } from '../test/kit/made-up-page.ts';
 import { driverHeading, keepCourse } from './driver-heading.ts';
 
 const reading = (speed: number | null, heading: number | null, more: Partial<PhoneReading> = {}): PhoneReading => ({
@@ -13,7 +14,7 @@ const reading = (speed: number | null, heading: number | null, more: Partial<Pho
 });
 
 test('who stands at a light goes on as they came, however the phone lies', () => {
-  const page = { phoneBearing: 10 } as Record<string, unknown>;
+  const page = madeUp({ phoneBearing: 10 });
   vi.stubGlobal('window', { KT2: page });
   expect(driverHeading()).toBe(10);
   keepCourse(reading(30, 90), []);
@@ -26,8 +27,8 @@ test('who stands at a light goes on as they came, however the phone lies', () =>
   expect(driverHeading()).toBe(180);
   keepCourse(reading(null, null), before);
   expect(driverHeading()).toBeCloseTo(270, 0);
-  page['guessedPlace'] = { heading: 45 };
+  Object.assign(page, madeUp({ guessedPlace: { heading: 45 } }));
   expect(driverHeading()).toBe(45);
-  page['journey'] = { leaving: { isPast: true } };
+  Object.assign(page, madeUp({ journey: { leaving: { isPast: true } } }));
   expect(driverHeading()).toBeCloseTo(270, 0);
 });

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { madeUp } from '../test/kit/made-up-page.ts';
 import { formatDistance, humanLaneText, NavigationAuthority } from './navigation-authority.ts';
 
 const spoken: string[] = [];
 beforeEach(() => {
   spoken.length = 0;
   vi.stubGlobal('document', { querySelector: () => null });
-  vi.stubGlobal('window', { KT2: { currentSpeedMph: 30 }, ktSpeakOnce: (line: string) => spoken.push(line), dispatchEvent: () => true });
+  vi.stubGlobal('window', { KT2: madeUp({ currentSpeedMph: 30 }), ktSpeakOnce: (line: string) => spoken.push(line), dispatchEvent: () => true });
 });
 
 const turn = { index: 3, name: 'Main St', instruction: 'Turn left onto Main St', modifier: 'left' };

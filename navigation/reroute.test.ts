@@ -2,20 +2,22 @@ import { expect, test, vi } from 'vitest';
 import { type LngLat, pointAt } from '../lib/geo.ts';
 import { setOut } from '../lib/route/journey.ts';
 import { lineOf } from '../lib/route/route-line.ts';
+import { madeUp } from '../test/kit/made-up-page.ts';
 import { installReroute } from './reroute.ts';
 
 const START = { lat: 42, lng: -71 };
 const END = pointAt(START.lat, START.lng, 90, 2000);
 
 /** A drive on a page without a connection. */
-function drive(more: object = {}) {
+function drive(more: Parameters<typeof madeUp>[0] = {}) {
   vi.useFakeTimers({ now: 1e12 });
   for (const kind of ['log', 'warn'] as const) vi.spyOn(console, kind).mockImplementation(() => {});
   const routeGeometry: LngLat[] = [[START.lng, START.lat], [END.lng, END.lat]];
   const route = { active: true, destination: END, routeGeometry };
   const journey = setOut({ steps: [], line: lineOf(routeGeometry), maneuversAlong: [], destination: END });
   const heard: Record<string, () => void> = {};
-  const shared = { journey, routeGet: () => route, on: (event: string, listener: () => void) => (heard[event] = listener), ...more };
+  const on = (event: string, listener: () => void) => void (heard[event] = listener);
+  const shared = madeUp({ journey, routeGet: () => route, on, ...more });
   const ktFetchRoute = vi.fn(() => Promise.reject(new TypeError('Failed to fetch')));
   vi.stubGlobal('window', Object.assign(new EventTarget(), { KT2: shared, ktFetchRoute }));
   vi.stubGlobal('location', { search: '' });

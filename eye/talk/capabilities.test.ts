@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { madeUp } from '../../test/kit/made-up-page.ts';
 import { capabilityMembers } from './capabilities.ts';
 import { pilotGreeting } from './pilot.ts';
 
@@ -8,7 +9,7 @@ beforeEach(() => {
   vi.stubGlobal('window', globalThis);
   vi.stubGlobal('localStorage', { getItem: () => null });
   vi.stubGlobal('document', { querySelector: () => null, body: { dataset: {}, classList: { contains: () => false } } });
-  vi.stubGlobal('KT2', { eyeCapabilities, hudShowToast: () => {}, navStopRoute: () => {}, gpsPosition: { lat: 42, lng: -71, speed: 12 } });
+  vi.stubGlobal('KT2', madeUp({ eyeCapabilities, hudShowToast: () => {}, navStopRoute: () => {}, gpsPosition: { lat: 42, lng: -71, speed: 12 } }));
   for (const kind of ['log', 'table'] as const) vi.spyOn(console, kind).mockImplementation(() => {});
 });
 

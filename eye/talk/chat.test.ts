@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { madeUp } from '../../test/kit/made-up-page.ts';
 import { askChat } from './chat.ts';
 
 test('who asks which ramp to take hears of its side, which the route service leaves out', async () => {
@@ -11,7 +12,7 @@ test('who asks which ramp to take hears of its side, which the route service lea
     return Response.json({ ok: true, answer: 'Left.' });
   });
   const maneuver = { type: 'on ramp', modifier: 'left', instruction: 'Take the ramp toward US-8 East' };
-  vi.stubGlobal('KT2', { routeGetCurrentStep: () => ({ maneuver, destinations: 'US-8 East, Fairbrook' }) });
+  vi.stubGlobal('KT2', madeUp({ routeGetCurrentStep: () => ({ maneuver, destinations: 'US-8 East, Fairbrook' }) }));
   const answer = vi.fn();
   await askChat('Which ramp do I take?', { think: vi.fn(), answer, fail: vi.fn(), decline: vi.fn(), askToWait: vi.fn() } as never);
   expect(answer).toHaveBeenCalledWith('Left.');

@@ -1,11 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { provide } from '../../browser/kt2.ts';
+import type { RerouteOutcome } from '../../lib/route/reroute-controller.ts';
+import { madeUp } from '../../test/kit/made-up-page.ts';
 
 /** What happened after a sentence: who was called with what, and what the driver heard. */
 let events: string[] = [];
 const note = (what: string) => (...given: unknown[]) => void events.push([what, ...given].join(' '));
 
 /** The map page with a route to Mill Pond, as the Eye finds it. */
-const mapPage = () => ({
+const mapPage = () => madeUp({
   gpsPosition: { lat: 42.36, lng: -71.06, speed: 31, heading: 90, accuracy: 5, ts: 0 },
   currentSpeedMph: 31,
   currentRoadName: 'Elm Street',
@@ -29,7 +32,7 @@ const mapPage = () => ({
   cameraOpen: note('cameraOpen'),
   chooseSurface: (surface: string) => note('shows')(surface),
   correctSpeedLimit: () => true,
-  rerouteController: { silentRerouteFromGps: async () => 'same' },
+  rerouteController: { silentRerouteFromGps: () => 'same' },
   searchExecuteAutoNav: async ({ name }: { name: string }) => note('route to')(name),
   searchQuery: note('search page for'),
   guidanceSpeaks: note('turns are announced'),
@@ -375,12 +378,12 @@ test('a yes answers the last question, a no closes it, and both mean nothing wit
   expect(events).not.toContain('hazardOpen');
 });
 
-test.each([
+test.each<[outcome: RerouteOutcome, heard: string[]]>([
   ['same', ['“There is no better way right now.”']],
   ['updated', []],
   [undefined, ["“I couldn't look for another way. Try again in a moment.”"]],
 ])('another way that is looked for and found to be %s', async (outcome, heard) => {
-  Object.assign(window.KT2!, { rerouteController: { silentRerouteFromGps: async () => outcome } });
+  provide(madeUp({ rerouteController: { silentRerouteFromGps: async () => outcome } }));
   eyeCommand('this traffic is awful');
   await vi.advanceTimersByTimeAsync(5000);
   events = [];
@@ -390,8 +393,8 @@ test.each([
 });
 
 test('another way is looked for behind the corner that the driver is just taking', async () => {
-  const route = { ...mapPage().routeGet(), distanceToManeuverM: 30 };
-  Object.assign(window.KT2!, { routeGet: () => route, rerouteController: { silentRerouteFromGps: note('asks for a way') } });
+  const route = { ...mapPage().routeGet!(), distanceToManeuverM: 30 };
+  provide(madeUp({ routeGet: () => route, rerouteController: { silentRerouteFromGps: note('asks for a way') } }));
   eyeCommand('find me a faster route');
   await vi.advanceTimersByTimeAsync(3000);
   expect(events).toEqual([]);
@@ -402,12 +405,12 @@ test('another way is looked for behind the corner that the driver is just taking
 
 test('who changes their mind while a way is looked for stays on theirs', async () => {
   const routes: Array<() => void> = [];
-  Object.assign(window.KT2!, {
+  provide(madeUp({
     searchExecuteAutoNav: async ({ name }: { name: string }, _greeting: string, isWanted: () => boolean) => {
       await new Promise<void>((resolve) => routes.push(resolve));
       if (isWanted()) note('route to')(name);
     },
-  });
+  }));
   eyeCommand('take me to Mill Pond');
   await vi.advanceTimersByTimeAsync(3000);
   eyeCommand('take me to Elm Park');
@@ -460,10 +463,10 @@ test.each([
 });
 
 test('the seconds of an SOS count from its line, also on a phone that never tells of its end, and no search leaves the page', async () => {
-  Object.assign(window.KT2!, {
+  provide(madeUp({
     routeGet: () => ({ active: false }),
     sosTrigger: (isTold: Promise<void>) => void isTold.then(() => note('counts')()),
-  });
+  }));
   eyeCommand('find coffee');
   await vi.advanceTimersByTimeAsync(2000);
   events = [];
@@ -493,7 +496,7 @@ test('the question about help ends the way that is looked for, and is heard what
 
 test('whoever has not heard the Eye hears it again, be it a question or an answer', async () => {
   const { saidLately } = await import('../../browser/voice/speech.ts');
-  Object.assign(window.KT2!, { voiceSpeak: (line: string) => void (saidLately.push(line), events.push(line)) });
+  provide(madeUp({ voiceSpeak: (line: string) => void (saidLately.push(line), events.push(line)) }));
   for (const said of ['how fast am I going', 'what?', 'where can I get coffee', 'pardon?']) eyeCommand(said);
   const [speed, offer] = ['You are going 31 miles per hour.', 'Should I start a route to the nearest coffee?'];
   expect(events.filter((event) => !event.startsWith('asks'))).toEqual([speed, speed, offer, offer]);
@@ -545,7 +548,7 @@ test.each<[answer: string, ...happens: string[]]>([
   ['turn it up'],
   ['never mind'],
 ])('whoever is asked where they want to go says "%s"', async (answer, ...happens) => {
-  Object.assign(window.KT2!, { routeGet: () => ({ active: false }), searchStartDrive: () => false });
+  provide(madeUp({ routeGet: () => ({ active: false }), searchStartDrive: () => false }));
   eyeCommand('start the drive');
   await vi.advanceTimersByTimeAsync(100);
   expect(events).toEqual(['“Tell me where you want to go.”']);
@@ -571,7 +574,7 @@ test('a command closes the question before it', async () => {
 });
 
 test.each([true, false])('a choice between places leaves the map at once only for who is not guided (%s)', async (active) => {
-  Object.assign(window.KT2!, { routeGet: () => ({ active }) });
+  provide(madeUp({ routeGet: () => ({ active }) }));
   eyeCommand('find coffee');
   await vi.advanceTimersByTimeAsync(7000);
   expect(events.includes('search page for coffee')).toBe(!active);
@@ -590,7 +593,7 @@ test.each(['never mind', 'wait, not that one'])('%s, just after setting out, is 
 });
 
 test('a drive that is over has no next turn, whatever step it leaves behind', () => {
-  Object.assign(window.KT2!, { routeGet: () => ({ active: false }) });
+  provide(madeUp({ routeGet: () => ({ active: false }) }));
   eyeCommand('where do I turn next');
   expect(events[0]).toBe('“No active route. Set a destination first.”');
 });
@@ -614,7 +617,7 @@ test('an SOS closes the question before it, and the next word is about that alon
   let isCounting = false;
   const button = { click: () => void (isCounting = false) };
   Object.assign(document, { getElementById: (id: string) => (id === 'kt-sos-cancel' && isCounting ? button : null) });
-  Object.assign(window.KT2!, { sosTrigger: () => void (isCounting = true) });
+  provide(madeUp({ sosTrigger: () => void (isCounting = true) }));
   eyeCommand('I want coffee');
   eyeCommand('help me');
   eyeCommand("don't cancel");

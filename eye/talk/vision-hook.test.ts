@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { madeUp } from '../../test/kit/made-up-page.ts';
 import { eyeVisionHook } from './vision-hook.ts';
 
 let events: string[] = [];
 beforeEach(() => {
   events = [];
   vi.stubGlobal('window', globalThis);
-  vi.stubGlobal('KT2', { hudShowToast: (text: string) => void events.push(text) });
+  vi.stubGlobal('KT2', madeUp({ hudShowToast: (text: string) => void events.push(text) }));
   vi.stubGlobal('dispatchEvent', ({ detail }: CustomEvent<{ type: string }>) => void events.push(detail.type));
 });
 

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { pointAt } from '../../lib/geo.ts';
+import { madeUp } from '../../test/kit/made-up-page.ts';
 import { installLoopDrive } from './loop-drive.ts';
 import type { LoopRoute } from './loops.ts';
 
@@ -7,7 +8,7 @@ test('a loop ends at home also for a driver whose signal is weak all the way', (
   const home = { lat: 42, lng: -71 };
   const away = pointAt(home.lat, home.lng, 0, 3000);
   const route = { distance: 10_000, remainingDistance: 10_000, traveledDistance: 0 };
-  const KT2 = { routeGet: () => route, routeSetRoute: () => true };
+  const KT2 = madeUp({ routeGet: () => route, routeSetRoute: () => true });
   vi.stubGlobal('window', Object.assign(new EventTarget(), { KT2 }));
   vi.stubGlobal('fetch', () => Promise.resolve());
   vi.spyOn(console, 'log').mockImplementation(() => {});

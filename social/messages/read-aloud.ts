@@ -50,9 +50,8 @@ export interface UnreadMessage {
 }
 
 const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
-const eye = () => kt2() as { _eyeMuted?: boolean; eyeCommand?: (words: string) => unknown; offerHelp?: () => void };
 /** "Mute" and "quiet" are meant for everything that can wait. */
-const isMuted = () => Boolean(eye()._eyeMuted);
+const isMuted = () => Boolean(kt2()._eyeMuted);
 const isDriving = () => Number(kt2().currentSpeedMph) > DRIVING_MPH;
 
 /** The next turn as guidance saw it last. */
@@ -138,7 +137,7 @@ async function hear<T>(ms: number, take: Take<T>, takeDrowned: Take<T>): Promise
   }
 }
 
-const tellEye = (words: string) => void eye().eyeCommand?.(words);
+const tellEye = (words: string) => void kt2().eyeCommand?.(words);
 /** Whoever calls the Eye by its name wants something else than to write. */
 const isForEye = (words: string, text = '') => callsEye(words) && readAnswer(words) === null && !dictated(text, words).isOver;
 
@@ -208,7 +207,7 @@ async function offerReply({ senderId }: UnreadMessage): Promise<void> {
   const text = await messageToSend();
   if (!text) return;
   // Whoever tells a friend of it may need help themselves.
-  if (mayNeedHelp(text)) eye().offerHelp?.();
+  if (mayNeedHelp(text)) kt2().offerHelp?.();
   const clientId = `voice_${Date.now()}_${randomDigits(5)}`;
   try {
     const body = { recipientId: senderId, text, voiceReply: true, clientId };

@@ -1,11 +1,6 @@
 import { expect } from 'vitest';
+import type { KT2 } from '../../browser/kt2.ts';
 import { type App, test } from '../kit/test.ts';
-
-interface Shared {
-  screenShow(name: string): void;
-  goBack(): void;
-  hudShowToast(text: string): void;
-}
 
 /** The screens of the one-page app, in small, on a page that loads the same actions. */
 const SCREENS = `
@@ -30,15 +25,15 @@ async function openScreens(app: App): Promise<void> {
       searchQuery: (text: string) => told.push(`search ${text}`),
       arStart: () => told.push('AR on'),
       arStop: () => told.push('AR off'),
-    });
+    } satisfies KT2);
   }, SCREENS);
 }
 const told = ({ page }: App) => page.evaluate(() => (window as unknown as { told: unknown[] }).told.splice(0));
 const tap = ({ page }: App, selector: string) => page.evaluate((selector) => document.querySelector<HTMLElement>(selector)!.click(), selector);
 const shown = ({ page }: App) =>
   page.evaluate(() => [...document.querySelectorAll<HTMLElement>('.kt-screen.active')].map(({ dataset }) => dataset['screen']).join());
-const show = ({ page }: App, name: string) => page.evaluate((name) => (window.KT2 as unknown as Shared).screenShow(name), name);
-const back = ({ page }: App) => page.evaluate(() => (window.KT2 as unknown as Shared).goBack());
+const show = ({ page }: App, name: string) => page.evaluate((name) => window.KT2!.screenShow!(name), name);
+const back = ({ page }: App) => page.evaluate(() => window.KT2!.goBack!());
 
 test('taps lead through the screens and back', async ({ app }) => {
   await openScreens(app);

@@ -240,7 +240,7 @@ test('without the backend the driver hears so once, and the local answers go on'
 
 test('without the command entry the page chats by itself, and hands a destination to the search page', async ({ app }) => {
   await stand(app);
-  await app.page.evaluate(() => Object.assign(window.KT2!, { eyeCommand: undefined }));
+  await app.page.evaluate(() => void (window.KT2!.eyeCommand = undefined));
   await ask(app, 'what road is this');
   await hears(app, /^You're on /);
   await app.pass(4);

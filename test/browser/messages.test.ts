@@ -276,7 +276,7 @@ test('whoever asks for their messages hears them, also at a stand, and new is on
   const newTexts = async () => (await ask(app, ADA, '/messages/unread')).messages.map(({ text }: { text: string }) => text);
   await app.open('/kt');
   await app.phone.moveTo(home);
-  const command = (words: string) => app.page.evaluate((text) => void (window.KT2 as { eyeCommand?: (text: string) => unknown }).eyeCommand!(text), words);
+  const command = (words: string) => app.page.evaluate((text) => void window.KT2!.eyeCommand!(text), words);
   await command('Korvel Eye, read my messages');
   await app.until(() => aboutMessages(app).length === 3, 60);
   await ask(app, BEN, '/tambo-messages', { receiverId, body: 'Where are you?' });
@@ -310,7 +310,7 @@ test('a driver answers by voice', async ({ app }) => {
     await app.pass(pause);
   };
   // A driver who wants quiet in between hears the rest afterwards.
-  const quiet = (isMuted: boolean) => app.page.evaluate((muted) => void Object.assign(window.KT2!, { _eyeMuted: muted }), isMuted);
+  const quiet = (isMuted: boolean) => app.page.evaluate((muted) => void (window.KT2!._eyeMuted = muted), isMuted);
   await driveUntil('Message from Ben. The bridge', 0);
   await quiet(true);
   await app.drive(track.slice(second, second + 30).map((reading, at) => ({ ...reading, at })));

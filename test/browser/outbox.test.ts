@@ -5,11 +5,6 @@ import { type App, test } from '../kit/test.ts';
 const DRIVER = 'ktd-abcdefgh-12345678';
 const HOME = { name: 'Home', address: '1 Elm Street', lat: 42.36, lng: -71.06 };
 
-interface OnePage {
-  store: { saveHome(place: object): unknown };
-  prefSet(key: string, value: unknown): void;
-}
-
 const ask = async ({ backend }: App, path: string): Promise<object> =>
   (await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo${path}?deviceId=${DRIVER}`)).json();
 
@@ -21,9 +16,9 @@ test('what was changed in a dead spot on one app reaches the backend from whiche
   await app.page.fill('input.kt-profile-name', 'Ada');
   await app.page.press('input.kt-profile-name', 'Enter');
   await app.page.evaluate((home) => {
-    const { store, prefSet } = window.KT2 as OnePage;
-    store.saveHome(home);
-    prefSet('avoid_highways', true);
+    const { store, prefSet } = window.KT2!;
+    store!.saveHome(home);
+    prefSet!('avoid_highways', true);
   }, HOME);
   await app.pass(40);
   // An earlier version has left a vote.
@@ -104,7 +99,7 @@ test('a page that stays open leads to where Work is now, and knows the Home of t
   // The main app has no Work of its own.
   await app.open('/kt');
   await app.phone.moveTo(HERE);
-  await app.page.evaluate(() => void (window.KT2 as { eyeNavigateTo?: (place: string) => void }).eyeNavigateTo!('work'));
+  await app.page.evaluate(() => void window.KT2!.eyeNavigateTo!('work'));
   await app.until(() => app.heard.some(({ text }) => text === 'Starting route to Work. Drive safe.'));
 });
 

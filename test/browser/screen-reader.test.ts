@@ -30,7 +30,7 @@ test.for([
   await app.drive(driveAlong(route!).slice(0, 45));
   expect(await findFaults(app)).toEqual([]);
   if (path !== '/korvel-tambo-map') {
-    await app.page.evaluate(() => void (window.KT2 as { sosTrigger?: () => unknown }).sosTrigger!());
+    await app.page.evaluate(() => void window.KT2!.sosTrigger!());
     await app.page.getByRole('alertdialog').waitFor();
     expect(await findFaults(app)).toEqual([]);
     await app.page.keyboard.press('Escape');

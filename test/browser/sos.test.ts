@@ -2,7 +2,7 @@ import { expect } from 'vitest';
 import { type App, standAt, test } from '../kit/test.ts';
 
 const HERE = { lat: 42.3601, lng: -71.0589 };
-const call = ({ page }: App) => page.evaluate(() => void (window.KT2 as { sosTrigger?: () => unknown }).sosTrigger!());
+const call = ({ page }: App) => page.evaluate(() => void window.KT2!.sosTrigger!());
 const alerts = ({ backend }: App) => backend.faults.received.filter(({ path }) => path === '/sos/alert').map(({ body }) => body);
 const shows = ({ page }: App, selector: string) => page.isVisible(selector);
 

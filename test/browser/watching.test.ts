@@ -44,7 +44,7 @@ test('a proposal that nobody answers goes away, and a muted Eye only shows it', 
   await driveTowardsSomebody(app);
   await app.pass(19);
   expect(await isAsked(app)).toBe(true);
-  await app.page.evaluate(() => void ((window.KT2 as { _eyeMuted?: boolean })._eyeMuted = false));
+  await app.page.evaluate(() => void (window.KT2!._eyeMuted = false));
   await app.pass(2);
   expect(await isAsked(app)).toBe(false);
   expect([...lines(app), ...reports(app)]).toEqual([]);
@@ -55,9 +55,8 @@ test('a report that the Eye files stands in the hazard feed, and a refused one s
   await app.drive(road.slice(0, 3));
   const file = () =>
     app.page.evaluate(() => {
-      const { eyeCreateKorvelReport } = window.KT2 as { eyeCreateKorvelReport?: (seen: object) => Promise<{ report: { hazardId: string } }> };
-      return eyeCreateKorvelReport!({ label: 'Object in Road', hazardType: 'debris' }).then(
-        ({ report }) => report.hazardId,
+      return window.KT2!.eyeCreateKorvelReport!({ label: 'Object in Road', hazardType: 'debris' }).then(
+        ({ hazardId }) => hazardId,
         (error: Error) => error.message,
       );
     });
@@ -82,7 +81,7 @@ test('what the Eye sees is reported where it is, however weak the signal', async
   await propose('pedestrian');
   await app.page.tap('#ktHazardConfirm');
   await app.until(() => lines(app).includes('Hazard reported.'));
-  await app.page.evaluate(() => (window.KT2 as { eyeCreateKorvelReport?: (seen: object) => Promise<unknown> }).eyeCreateKorvelReport!({ hazardType: 'debris' }));
+  await app.page.evaluate(() => window.KT2!.eyeCreateKorvelReport!({ hazardType: 'debris' }));
   const { lat, lng } = way.at(-1)!;
   const filed = app.backend.faults.received.filter(({ method, path }) => method === 'POST' && path.includes('community')).map(({ body }) => body);
   expect(filed).toMatchObject([{ type: 'pedestrian', lat, lng }, { type: 'debris', lat, lng }]);

@@ -66,16 +66,15 @@ test('a finger on the map lets the driver look around until Recenter', async ({ 
 });
 
 test('who looks at another place keeps the signs around the car in mind', async ({ app }) => {
-  type Page = { KT2: { map: { getCenter: () => typeof home }; trafficControls?: Array<typeof home> } };
   const metresTo = async (place: typeof home) => {
-    const controls = await app.page.evaluate(() => (window as unknown as Page).KT2.trafficControls ?? []);
+    const controls = await app.page.evaluate(() => window.KT2!.trafficControls ?? []);
     return Math.min(...controls.map(({ lat, lng }) => distanceBetween(lat, lng, place.lat, place.lng)));
   };
   await app.open('/kt2');
   await app.drive(standAt(home, 3));
   await app.until(async () => (await metresTo(home)) < 300);
   for (let i = 0; i < 6; i += 1) await app.drag({ x: 190, y: 200 }, { x: 190, y: 700 });
-  const shown = await app.page.evaluate(() => (window as unknown as Page).KT2.map.getCenter());
+  const shown = await app.page.evaluate(() => window.KT2!.map!.getCenter());
   expect(distanceBetween(home.lat, home.lng, shown.lat, shown.lng)).toBeGreaterThan(1500);
   // Signs are looked for every few seconds at most.
   await app.pass(9);

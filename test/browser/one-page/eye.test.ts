@@ -90,7 +90,7 @@ test('a drive that the Eye begins is told of once, and seen whatever was open', 
   await app.screenshot('one-page-eye-start');
 
   // A screen that the driver asks for isn't hidden either.
-  await app.page.evaluate(() => void (window.KT2 as { msgCenterOpen?: () => void }).msgCenterOpen!());
+  await app.page.evaluate(() => void window.KT2!.msgCenterOpen!());
   await say(app, 'open settings');
   expect(await app.page.isVisible('[data-screen="settings"]')).toBe(true);
   expect(await app.page.locator('[data-back]:visible').count()).toBe(0);
@@ -164,7 +164,7 @@ test('the camera takes the place of the map only once it has a picture', async (
   // Asked for again, it stays; Back leaves it.
   await say(app, 'open camera');
   expect(await opacity()).toBe('0');
-  expect(await app.page.evaluate(() => window.KT2 && (window.KT2 as { getKorvelEyeContext?: () => { mode: string } }).getKorvelEyeContext!().mode)).toBe('ar');
+  expect(await app.page.evaluate(() => window.KT2 && window.KT2!.getKorvelEyeContext!().mode)).toBe('ar');
   await app.page.goBack();
   await app.until(async () => (await opacity()) === '1');
   await app.page.tap('[data-action="nav-ar"]');

@@ -99,8 +99,8 @@ test('each switch and slider does what it says', async ({ app }) => {
   await open(app, 'settings');
   await app.screenshot('one-page-settings');
   const settings = await app.page.evaluate(() => {
-    const { settings } = window.KT2 as { settings: { get(key: string): unknown; getDrivePrefs(): object } };
-    return [settings.get('units'), settings.getDrivePrefs()];
+    const settings = window.KT2!.settings!;
+    return [settings.get!('units'), settings.getDrivePrefs!()];
   });
   expect(settings).toEqual(['MPH', { avoid_highways: false, avoid_tolls: false, prefer_scenic: false, avoid_traffic: false }]);
   const box = (name: string) => app.page.locator(`.kt-screen input[data-setting="${name}"]`);
@@ -120,7 +120,7 @@ test('each switch and slider does what it says', async ({ app }) => {
   await box('avoid_highways').tap();
   expect(await app.stored('kt2.navigation.settings.v1')).toMatchObject({ avoidHighways: true });
   const published = await app.page.evaluate(() => {
-    const { navSettings, fullSettings } = window.KT2 as { navSettings: object; fullSettings: object };
+    const { navSettings, fullSettings } = window.KT2!;
     return { ...navSettings, ...fullSettings };
   });
   expect(published).toMatchObject({ avoidHighways: true, voiceGuidance: false });
@@ -277,7 +277,7 @@ test('the profile shows whom the driver trusts, as the phone knows them, and kee
   await app.open('/kt2');
   await open(app, 'profile');
   const summary = app.page.locator('#kt-trusted-summary-list');
-  expect(await app.page.evaluate(() => (window.KT2 as { getTrustedContacts?: () => object }).getTrustedContacts!())).toEqual([mary]);
+  expect(await app.page.evaluate(() => window.KT2!.getTrustedContacts!())).toEqual([mary]);
   expect(await summary.innerText()).toMatch(/Mary McDonald\s+\+44 20 7946 0958/);
   await app.page.getByText('Choose whom to trust').tap();
   await app.page.locator('[data-contact-trust="1"]').tap();
@@ -318,7 +318,7 @@ test('music gives way to a turn, and comes back; what can’t be played here is 
   await app.open('/kt2');
   await app.pass(3);
   for (const [member, cmd] of [['musicNext', 'next'], ['musicPrev', 'prev'], ['musicPause', 'pause']] as const) {
-    await app.page.evaluate((name) => (window.KT2 as unknown as Record<string, () => void>)[name]!(), member);
+    await app.page.evaluate((name) => window.KT2![name]!(), member);
     expect(await app.stored('kt_music_cmd')).toEqual({ cmd, ts: expect.any(Number) });
   }
   const gives = () => app.page.evaluate(() => window.KT2!.audioFocus!.hasFocus('navigation'));
@@ -333,8 +333,8 @@ test('after a song that is lost, Play tells so again and Next goes past it', asy
   await app.page.route('**/*.wav', (route) => route.fulfill({ body: SILENCE, contentType: 'audio/wav' }));
   await app.store('kt_music_library', tracks);
   await app.open('/kt2');
-  const call = (member: 'musicPlay' | 'musicNext') => app.page.evaluate((name) => (window.KT2 as unknown as Record<string, () => void>)[name]!(), member);
-  const state = () => app.page.evaluate(() => (window.KT2 as { musicGetState?: () => object }).musicGetState!());
+  const call = (member: 'musicPlay' | 'musicNext') => app.page.evaluate((name) => window.KT2![name]!(), member);
+  const state = () => app.page.evaluate(() => window.KT2!.musicGetState!());
   await call('musicPlay');
   await expect.poll(state).toEqual({ playing: true, trackName: 'One' });
   for (const member of ['musicNext', 'musicPlay'] as const) {
@@ -441,7 +441,7 @@ test('a panel shows harmless markup, and cleared data is gone from the screen, t
   await app.open('/kt2');
   await app.page.evaluate(() => {
     const markup = '<h2>Hello</h2><img src="x" onerror="alert(1)"><p onclick="alert(1)">You &amp; me<script>alert(1)</script></p><a href="javascript:alert(1)">there</a>';
-    (window.KT2 as { showInlinePanel?: (id: string, title: string, body: string) => void }).showInlinePanel!('x', 'News', markup);
+    window.KT2!.showInlinePanel!('x', 'News', markup);
   });
   const panel = app.page.locator('#kt-inline-panel .kt-page');
   expect((await panel.innerHTML()).replace(/<!--.*?-->/g, '')).toBe('<h2>Hello</h2><p>You &amp; me</p><a>there</a>');
