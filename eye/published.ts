@@ -59,6 +59,9 @@ declare global {
     ktEyeAwarenessEnabled?: () => boolean;
     currentDeviceId?: () => string;
     ktExtractDestinationCommand?: (text?: string | null) => string | null;
+    ktAskKorvelEye?: (text: string) => unknown;
+    /** A host page may tell who drives. */
+    KT2_PROFILE_BOOTSTRAP?: { name?: string; preferredName?: string };
     /** Takes one spoken command; a second call while it listens ends that. */
     ktListen?: () => void;
   }

@@ -4,7 +4,7 @@ import { sceneAnswer } from './scene.ts';
 test('what stays in view is counted once', () => {
   const now = 1e12;
   const frame = (ago: number, ...names: string[]) => ({ ts: now - ago, predictions: names.map((name) => ({ class: name, score: 0.5 })) });
-  const see = (...frames: object[]) => sceneAnswer(frames, undefined, now);
+  const see = (...frames: object[]) => sceneAnswer(frames, now);
   expect(see(frame(3000, 'car', 'car', 'bus', 'bus'), frame(500, 'car', 'car', 'car', 'person'))).toBe(
     'I can see 3 cars, 2 buses, one person. There are both pedestrians and traffic in view.',
   );

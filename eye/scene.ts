@@ -80,9 +80,10 @@ function mostAtOnce(frames: Seen[][]): Array<[name: string, count: number]> {
 }
 
 /** What the camera has seen in the last seconds, in words. */
-export function sceneAnswer(memory: unknown, latest: Seen[] | undefined, now: number): string {
-  const remembered = recentFrames(memory, now).filter(({ predictions }) => predictions?.length);
-  const frames = remembered.length ? remembered.map(({ predictions }) => predictions) : latest?.length ? [latest] : [];
+export function sceneAnswer(memory: unknown, now: number): string {
+  const frames = recentFrames(memory, now)
+    .map(({ predictions }) => predictions)
+    .filter((seen) => seen?.length);
   if (!frames.length) {
     return "I'm looking, but I don't see anything specific right now. Make sure Eye View is open and the camera has a clear view.";
   }

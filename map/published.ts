@@ -1,12 +1,10 @@
 import type { StyleSpecification } from 'maplibre-gl';
 import type { LiveGpsRecord } from '../lib/gps-fix.ts';
-import type { GuidanceTick } from '../lib/guidance/guidance-packet.ts';
 import type { PowerMode } from '../lib/power-mode.ts';
 import type { BaseMapState } from './base-map-menu.ts';
 import type { CameraBroker, CameraState } from './camera-broker.ts';
 import type { LiveGpsBridge } from './live-gps-feed.ts';
 import type { PowerGate } from './power-gate.ts';
-import type { RouteSurfaceSwitch } from './route-surface-switch.ts';
 import type { MapPageState } from './state.ts';
 import type { ShowSurface, Surface } from './surface.ts';
 
@@ -16,8 +14,6 @@ declare module '../browser/kt2.ts' {
     latestGps?: LiveGpsRecord;
     currentGps?: LiveGpsRecord;
     lastGps?: LiveGpsRecord;
-    /** The chase camera and the HUD of the pages that have them. */
-    navCam?: { heading?: number; recenter?: () => void; startChase?: () => void; setRouteMode?: () => void };
   }
 }
 
@@ -41,7 +37,6 @@ declare global {
     KTApplySurfaceBlendV9?: ShowSurface;
     KTApplySurfaceBlendV8?: ShowSurface;
     setView?: (view: string, source?: string) => void;
-    KTRouteEyeSwitchV17?: RouteSurfaceSwitch;
     KT_ROUTE_EYE_SWITCH_AUTHORITY_V17?: true;
     KT_ROUTE_EYE_SPEED_AUTHORITY_V23?: true;
     KT_ROUTE_EYE_GUIDANCE_DISTANCE_V24?: true;
@@ -71,7 +66,6 @@ declare global {
   interface WindowEventMap {
     'kt:gps:update': CustomEvent<LiveGpsRecord>;
     'kt:camera-broker-ready': CustomEvent<CameraState>;
-    'kt:maneuver:update': CustomEvent<GuidanceTick>;
     'kt:power-mode-change': CustomEvent<PowerMode>;
   }
 }

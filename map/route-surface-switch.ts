@@ -33,6 +33,15 @@ export interface RouteSurfaceSwitch {
   forceMap(): void;
 }
 
+declare global {
+  interface Window {
+    KTRouteEyeSwitchV17?: RouteSurfaceSwitch;
+  }
+  interface WindowEventMap {
+    'kt:maneuver:update': CustomEvent<GuidanceTick>;
+  }
+}
+
 const TAG = '[KT Route Eye Switch V23]';
 
 const state: SwitchState = {

@@ -7,6 +7,8 @@ import type { NavigationAuthority, NavigationSnapshot } from './navigation-autho
 
 declare module '../browser/kt2.ts' {
   interface KT2 {
+    /** The one-page app's camera; the main pages have none. */
+    navCam?: { heading?: number; recenter?: () => void; startChase?: () => void; setRouteMode?: () => void };
     /** The route bus; the main map page has none. */
     on?: (event: string, listener: (payload: unknown) => void) => void;
     emit?: (event: string, payload: unknown) => void;

@@ -9,6 +9,8 @@ interface Place {
   lat: number;
   lng: number;
   address?: string;
+  /** "town", for one. */
+  kind?: string;
 }
 
 /** A place in the shape in which map services answer. */

@@ -1,5 +1,5 @@
 import { page } from '../app.ts';
-import { countClasses, sceneAnswer, summarize } from '../scene.ts';
+import { sceneAnswer, summarize } from '../scene.ts';
 
 /** The first look opens the camera and loads the detector's model. */
 const LONGEST_LOOK_MS = 5500;
@@ -28,7 +28,6 @@ export async function lookNow(): Promise<void> {
   }
 }
 
-export const hasSeenSomething = () =>
-  summarize(page().KTVisionSceneMemory, Date.now()) !== null || countClasses(page().KTVision?.lastDetections ?? []).length > 0;
+export const hasSeenSomething = () => summarize(page().KTVisionSceneMemory, Date.now()) !== null;
 
-export const describeScene = () => sceneAnswer(page().KTVisionSceneMemory, page().KTVision?.lastDetections, Date.now());
+export const describeScene = () => sceneAnswer(page().KTVisionSceneMemory, Date.now());

@@ -6,7 +6,7 @@ import type { Destination } from '../../lib/route/route-record.ts';
 import { readReply } from '../../lib/speech/answers.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
 import { distanceWords } from '../../lib/speech/spoken-distance.ts';
-import { app, type Feature, page } from '../app.ts';
+import { app, page } from '../app.ts';
 import { type Answers, askDriver } from '../question.ts';
 import { show, toast } from '../shown.ts';
 import { dropWaiting, speak } from '../voice.ts';
@@ -220,6 +220,8 @@ const features = async (query: string) => {
   const { lat, lng } = driverPlace() ?? {};
   return (await page().ktSearchGeocode!(query, lat, lng)).features;
 };
+
+type Feature = Awaited<ReturnType<typeof features>>[number];
 
 async function findPlace(text: string): Promise<Destination | Destination[] | 'none'> {
   const { query, isNearest } = readDestination(text);

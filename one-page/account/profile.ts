@@ -40,7 +40,7 @@ const fill = (selector: string, content: TemplateResult | TemplateResult[]) => {
 const toast = (text: string) => kt2().hudShowToast?.(text);
 
 async function load(): Promise<void> {
-  const boot = (window as { KT2_PROFILE_BOOTSTRAP?: ProfileRecord }).KT2_PROFILE_BOOTSTRAP;
+  const boot = window.KT2_PROFILE_BOOTSTRAP;
   if (boot) Object.assign(profile, { data: boot, loaded: true });
   if (profile.loaded && profile.data) {
     show(profile.data);

@@ -1,4 +1,5 @@
 import { kt2, provide } from '../../browser/kt2.ts';
+import type { LngLat } from '../../lib/geo.ts';
 import type { AdaptedRoute, DirectionsResponse } from '../../lib/route/directions.ts';
 import { endingAt } from '../../lib/route/last-step.ts';
 import type { Destination } from '../../lib/route/route-record.ts';
@@ -43,6 +44,7 @@ export interface RouteState {
   /** Told by the record of the main map page alone. */
   currentInstruction?: string;
   distanceToManeuverM?: number;
+  geometry?: LngLat[];
 }
 
 type GivenPlace = Partial<Destination> & { place_name?: string };
