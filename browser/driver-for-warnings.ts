@@ -35,8 +35,10 @@ export function driverForWarnings(): DriverPlace | null {
 
 /** Readings wander from street to street, and lie by their accuracy off the road that the driver is on. */
 const ON_ROAD_M = 15;
-const OFF_BY = 1.5;
+const OFF_BY = 2.5;
 const SAME_WAY_DEG = 45;
+/** In a bend the driver may be so much farther on, or less far. */
+const BEND_M = 30;
 /** Where roads meet, the driver is as much on each of them: so far before it, on their own. */
 const JUNCTION_M = 8;
 
@@ -45,10 +47,11 @@ export function placeOnOwnRoad({ lat, lng, heading, accuracy }: LatLng & AnyFix)
   const journey = theJourney();
   const found = journey && placeOnRoute(journey, { lat, lng });
   if (!found) return null;
-  const place = pointAlong(found.line, found.along);
+  const ahead = (metres: number) => pointAlong(found.line, Math.max(0, found.along + metres));
+  const place = ahead(0);
   const isNear = distanceBetween(lat, lng, place.lat, place.lng) <= Math.max(ON_ROAD_M, OFF_BY * (accuracy ?? 0));
-  const isOn = isNear && (!heading || angleBetween(heading, place.heading) <= SAME_WAY_DEG);
-  return isOn ? pointAlong(found.line, Math.max(0, found.along - JUNCTION_M)) : null;
+  const goesAlong = !heading || [-BEND_M, 0, BEND_M].some((metres) => angleBetween(heading, ahead(metres).heading) <= SAME_WAY_DEG);
+  return isNear && goesAlong ? ahead(-JUNCTION_M) : null;
 }
 
 /** The way before the driver, who may follow a route. Nothing lies ahead of who hasn't moved yet, unless the phone has a compass. */

@@ -40,12 +40,14 @@ test('a driver goes against the line only where none of it goes their way', () =
   expect([against(5, line), against(90, line), against(185, line), against(185, thereAndBack)]).toEqual([false, false, true, false]);
 });
 
-test.each<[string, metres: number, heading: number | null, isPast: boolean | null]>([
+test.each<[string, metres: number, heading: number | null, isPast: boolean | null, accuracy?: number]>([
   ['just beyond it may still be turning', 20, 0, false],
   ['drives on beyond it is past it', 30, 5, true],
+  ['seems to be beyond it by a reading that is no better may still be turning', 35, 5, false, 20],
+  ['drives on beyond it by such a reading is past it', 45, 5, true, 20],
   ['comes to it from there is not', 30, 180, false],
   ['stands there may be either', 30, null, null],
   ['is far away is past it', 60, 180, true],
-])('who %s', (_, metres, heading, isPast) => {
-  expect(isPastManeuver({ ...pointAt(corner.lat, corner.lng, 0, metres), heading }, metres, [corner.lng, corner.lat])).toBe(isPast);
+])('who %s', (_, metres, heading, isPast, accuracy) => {
+  expect(isPastManeuver({ ...pointAt(corner.lat, corner.lng, 0, metres), heading, accuracy }, metres, [corner.lng, corner.lat])).toBe(isPast);
 });

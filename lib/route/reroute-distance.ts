@@ -1,4 +1,5 @@
 import { angleBetween, bearingBetween, distanceBetween, type LngLat, narrowingAt, nearestPart } from '../geo.ts';
+import { SHARP_M } from '../gps-fix.ts';
 import type { RerouteFix, RouteGeometry } from './reroute-controller.ts';
 import { lineOf, nearestSegment } from './route-line.ts';
 
@@ -62,9 +63,13 @@ export const PAST_M = 25;
 const GONE_M = 60;
 const BEHIND_DEG = 110;
 
+/** So far aside a good reading may lie of who is on the line: `metres` leaves a weak one's doubt out already. */
+const besideFrom = ({ accuracy }: RerouteFix) => (accuracy && accuracy <= SHARP_M ? Math.max(PAST_M, 2 * accuracy) : PAST_M);
+
 /** Whether somebody so many metres beside the line has driven past a maneuver; null where a phone without a course can't tell. */
-export function isPastManeuver({ lat, lng, heading }: RerouteFix, metres: number, maneuver: LngLat): boolean | null {
-  if (metres < PAST_M || metres >= GONE_M) return metres >= GONE_M;
+export function isPastManeuver(fix: RerouteFix, metres: number, maneuver: LngLat): boolean | null {
+  const { lat, lng, heading } = fix;
+  if (metres < besideFrom(fix) || metres >= GONE_M) return metres >= GONE_M;
   return heading ? angleBetween(heading, bearingBetween(lat, lng, maneuver[1], maneuver[0])) > BEHIND_DEG : null;
 }
 
