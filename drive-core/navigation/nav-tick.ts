@@ -33,6 +33,9 @@ const HERE_M = 20;
 /** Whoever has just heard of a maneuver needs no call that is due so soon after. */
 const TOLD = 1.5;
 
+/** From here on one call follows soon after the other. */
+const [CALLED_M] = BANDS[2];
+
 /** The nearest band around the driver. */
 export const bandAround = (metres: number) => BANDS.find(([band]) => metres <= band) ?? null;
 
@@ -79,6 +82,13 @@ const LEAST_MPS = 4.5;
 function isPerhapsNear({ weakSignal }: PlaceOnRoute): boolean {
   const mps = Math.max(LEAST_MPS, drive.gps.speedMph / MPH_PER_MPS);
   return !weakSignal?.isNextUnsure && (weakSignal?.atLeastM ?? Infinity) <= MAY_BE_NEAR_S * mps;
+}
+
+/** Whether a maneuver is called out within so many seconds, or has been and is still ahead. */
+export function isCallDue(seconds: number): boolean {
+  if (!drive.navigating || !drive.place || !ahead()) return false;
+  const metres = seconds * Math.max(LEAST_MPS, drive.gps.speedMph / MPH_PER_MPS);
+  return drive.place.toWaypointM === Infinity ? isPerhapsNear(drive.place) : drive.place.toWaypointM <= CALLED_M + metres;
 }
 
 /** How far the maneuver ahead was, or seemed, when it was called last. */

@@ -153,6 +153,8 @@ export function cancelSearch(): void {
   searches += 1;
   latest = null;
   mine.environment.pendingDest = null;
+  // Only what the voice was told to lead to sets out without a choice.
+  window.__KT_VOICE_AUTO_START_ROUTE__ = false;
   mine.routeLoading = false;
 }
 

@@ -55,11 +55,18 @@ function sayNavigation(text: string): void {
   if (!sayLine(text, { rate: 0.98, pitch: 0.88, isForNow: true })) note('SPEECH', 'Local NAV speech failed', { text });
 }
 
+/** Answers that wait for a turn to be called, one of each kind. */
+const waiting = new Map<string, ReturnType<typeof setTimeout>>();
+
 function say(text?: string, category = 'NAV', options: Options = {}): boolean {
   const now = Date.now();
-  if (options.isAsked && !isFree(category, speech, now)) {
-    setTimeout(() => say(text, category, options), speech._activeUntil - now);
-    return true;
+  if (options.isAsked) {
+    // Whoever has asked anew waits for that answer alone.
+    clearTimeout(waiting.get(category));
+    if (!isFree(category, speech, now)) {
+      waiting.set(category, setTimeout(() => say(text, category, options), speech._activeUntil - now));
+      return true;
+    }
   }
   if (!mayBeSaid(text, category, options, drive, speech, now)) return false;
   speech._lastAt[category] = now;

@@ -5,13 +5,14 @@ import { endDrive } from '../navigation/drive-control.ts';
 import { speech } from '../navigation/speech.ts';
 import { clockTime } from '../../lib/figures.ts';
 import { wayLeftWords } from '../../lib/guidance/way-left-words.ts';
-import { isCalledOff } from '../../lib/speech/answers.ts';
+import { isCalledOff, isPlainYes } from '../../lib/speech/answers.ts';
 import { endsDrive } from '../../lib/speech/ending.ts';
 import { placeOf, readSentence } from '../../lib/speech/sentence.ts';
 import { asksForWayLeft } from '../../lib/speech/way-questions.ts';
 import { wayLeft } from '../navigation/way-left.ts';
 import { drive, own } from '../state/drive.ts';
 import { callOff, openDriveFor, searchFor, takeChoice } from './hands-free.ts';
+import { passiveMemory } from './passive-memory.ts';
 import { takeAwaitedName } from './pilot-name.ts';
 import { forgetPilotName, says, spokenWords } from './wake-phrase.ts';
 import { whereNow } from './where-now.ts';
@@ -59,6 +60,8 @@ const FIRST: Intent[] = [
   },
 ];
 
+const REMEMBERS = ['remember that', 'save that', 'yes remember it', 'yes save it'];
+
 const THEN: Intent[] = [
   {
     phrases: ['korvel route', 'scenic route', 'quiet route'],
@@ -75,7 +78,7 @@ const THEN: Intent[] = [
     phrases: ['nevermind', 'never mind', 'cancel it|that', 'forget it', 'no? not there', 'no? not that one', '{we} have? changed my|our mind'],
     act: () => callOff() || true,
   },
-  { phrases: ['remember that', 'save that', 'yes remember it', 'yes save it'], act: () => window.KTPassiveMemory?.confirm() ?? false },
+  { phrases: REMEMBERS, act: () => window.KTPassiveMemory?.confirm() ?? false },
   {
     phrases: ['do not remember', 'forget that', "no don't save", 'no do not save', 'dismiss memory'],
     act: () => window.KTPassiveMemory?.dismiss() ?? false,
@@ -113,6 +116,8 @@ export const localBrain = {
       if (route) searchFor(route.name);
       return tellOfHelp();
     }
+    // Who has been offered to be reminded of something answers that, whatever was asked before.
+    if (passiveMemory.isOffered() && (says(text, REMEMBERS) || isPlainYes(text))) return passiveMemory.confirm();
     if (takeChoice(text)) return true;
     const first = among(FIRST, text);
     if (first) return first.act(text);

@@ -1,8 +1,8 @@
 import { deviceStore } from '../../browser/storage.ts';
 import { eyeState } from '../eye/eye-state.ts';
+import { isCallDue } from '../navigation/nav-tick.ts';
 import { speech } from '../navigation/speech.ts';
 import { note } from '../state/diagnostics.ts';
-import { drive } from '../state/drive.ts';
 
 const KEY = 'ktConfirmedMemories';
 const MOST_KEPT = 50;
@@ -10,6 +10,9 @@ const SHORTEST = 12;
 const LONGEST = 220;
 const OFFERED_EVERY_MS = 90_000;
 const LISTENS_MS = 14_000;
+const ANSWERED_WITHIN_MS = 24_000;
+/** So long the offer takes. */
+const OFFER_S = 10;
 
 const SENSITIVE =
   /\b(?:suicide|kill myself|medical|doctor|lawyer|lawsuit|court|therapy|therapist|diagnosed|medication|bank|password|social security)\b/i;
@@ -40,10 +43,11 @@ export const passiveMemory = {
     note('MEMORY', 'Passive memory candidate created', passiveMemory.pending);
     return true;
   },
+  /** Whether the driver may still be answering. */
+  isOffered: (): boolean => passiveMemory.pending !== null && Date.now() - passiveMemory.lastOfferAt < ANSWERED_WITHIN_MS,
   maybeOffer(): boolean {
     const now = Date.now();
-    const isTurning = drive.navigating && drive.guidance.phase === 'execute';
-    if (!passiveMemory.pending || now - passiveMemory.lastOfferAt < OFFERED_EVERY_MS || isTurning) return false;
+    if (!passiveMemory.pending || now - passiveMemory.lastOfferAt < OFFERED_EVERY_MS || isCallDue(OFFER_S)) return false;
     passiveMemory.lastOfferAt = now;
     say('I heard you mention something earlier. I know you were not necessarily talking to me, but I can remember it for later if you want.');
     eyeState.listen(LISTENS_MS);

@@ -87,8 +87,10 @@ async function startNavigation({ destination }: Arguments): Promise<ToolResult> 
   if (field) field.value = wanted;
   // What an earlier search has left behind says nothing about this one.
   const [routeBefore, heldBefore] = [drive.route, drive.environment.pendingDest];
+  const searched = window.KTRoute?.search(wanted);
+  // Each search begins without it.
   window.__KT_VOICE_AUTO_START_ROUTE__ = true;
-  await window.KTRoute?.search(wanted);
+  await searched;
   document.documentElement.classList.remove('kt-no-destination');
   document.documentElement.classList.add('kt-has-destination');
   if (drive.navigating && drive.route !== routeBefore) {

@@ -268,6 +268,28 @@ test('a driver chooses a way, sets out and takes it back by voice alone, and com
   expect(await destination()).toMatch(/Medical/);
 });
 
+test('who agrees to be reminded of something sets out nowhere, and who closes what the voice has found chooses the next way', async ({ app }) => {
+  const { page } = app;
+  const tell = (text: string) => page.evaluate((text) => window.KTCopilot!.handleSpeech(text), text);
+  const isGuided = () => page.evaluate(() => window.KTState!.navigating);
+  const hasCards = () => page.isVisible('.route-card[data-route="0"]');
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  await app.drive(standAt(home, 2).map((fix) => ({ ...fix, accuracy: 100 })));
+  await page.evaluate(() => void window.KTVoice!._executeTool('a', 'start_navigation', '{"destination":"Hazel Grill"}'));
+  await page.getByText('Destination remembered').waitFor();
+  await page.click('#ktBtnSearchClose');
+  await app.drive(standAt(home, 3));
+  await page.click('#ktNoDestPill');
+  await page.fill('#ktSearchInput', 'Hazel Grill');
+  await page.press('#ktSearchInput', 'Enter');
+  await app.until(hasCards);
+  await tell('Korvel Eye, remind me of my dentist appointment');
+  await tell('Yes, save it.');
+  expect(await app.stored('ktConfirmedMemories')).toMatchObject([{ text: 'remind me of my dentist appointment' }]);
+  expect([await isGuided(), await hasCards()]).toEqual([false, true]);
+});
+
 test('a place found indoors comes up once the driver leaves, but not after ✕', async ({ app }) => {
   const { page } = app;
   const indoors = (seconds: number) => app.drive(standAt(home, seconds).map((fix) => ({ ...fix, accuracy: 100 })));
