@@ -19,5 +19,5 @@ test('odd values are sent as the backend expects them', () => {
   const nav = { ...NAV_DEFAULTS, voiceGuidance: null as never, preferScenic: 1 as never };
   const sent = toBackend(nav, { ...EYE_DEFAULTS, persona: '' });
   expect(sent.navSettings).toMatchObject({ voiceGuidance: true, preferScenic: true });
-  expect(sent.eyeSettings.personality).toBe('calm');
+  expect(sent.eyeSettings).toMatchObject({ personality: 'calm' });
 });

@@ -1,26 +1,38 @@
-/** The driver's navigation and co-pilot settings, and the form in which the backend keeps its copy of them. */
-export const NAV_DEFAULTS = {
-  voiceGuidance: true,
-  speedLimitAlerts: true,
-  laneGuidance: true,
-  announceTraffic: true,
-  avoidHighways: false,
-  allowTolls: false,
-  preferScenic: false,
+/*
+ * The driver's navigation and co-pilot settings: what each is at first, and the name under which the backend keeps it, too.
+ * Without a name it stays on the phone.
+ */
+const NAV = {
+  voiceGuidance: { first: true, sentAs: 'voiceGuidance' },
+  speedLimitAlerts: { first: true, sentAs: 'speedLimitAlerts' },
+  laneGuidance: { first: true, sentAs: 'laneGuidance' },
+  announceTraffic: { first: true, sentAs: 'announceTraffic' },
+  avoidHighways: { first: false, sentAs: 'avoidHighways' },
+  allowTolls: { first: false, sentAs: 'allowTolls' },
+  preferScenic: { first: false, sentAs: 'preferScenic' },
 };
 
-export const EYE_DEFAULTS = {
-  voice: 'korvel',
-  persona: 'calm',
-  voiceGuidance: true,
-  korvelEyeAwareness: false,
-  listen: false,
-  wake: true,
-  hazard: true,
-  confirm: true,
-  messaging: false,
-  reminders: true,
+const EYE = {
+  voice: { first: 'korvel', sentAs: null },
+  persona: { first: 'calm', sentAs: 'personality' },
+  voiceGuidance: { first: true, sentAs: 'voiceEnabled' },
+  korvelEyeAwareness: { first: false, sentAs: null },
+  listen: { first: false, sentAs: 'listeningMode' },
+  wake: { first: true, sentAs: null },
+  hazard: { first: true, sentAs: 'hazardAlerts' },
+  confirm: { first: true, sentAs: null },
+  messaging: { first: false, sentAs: 'messagingAlerts' },
+  reminders: { first: true, sentAs: null },
 };
+
+type Settings = Record<string, { first: string | boolean; sentAs: string | null }>;
+type Chosen<Known extends Settings> = { [Name in keyof Known]: Known[Name]['first'] };
+
+const firstOf = <Known extends Settings>(known: Known) =>
+  Object.fromEntries(Object.entries(known).map(([name, { first }]) => [name, first])) as Chosen<Known>;
+
+export const NAV_DEFAULTS = firstOf(NAV);
+export const EYE_DEFAULTS = firstOf(EYE);
 
 /** `allowTolls` is the truth; `avoidTolls` is its echo, written by the route picker. Ferries are a switch of the one-page app. */
 export type NavSettings = typeof NAV_DEFAULTS & { avoidTolls?: boolean; avoidFerries?: boolean };
@@ -49,46 +61,35 @@ export const routePreferences = ({ avoidHighways, allowTolls, avoidFerries, pref
   preferScenic: Boolean(preferScenic),
 });
 
-/** The settings as the backend keeps them; the rest stays on the device. */
-export function toBackend(nav: NavSettings, eye: EyeSettings) {
-  return {
-    navSettings: {
-      avoidHighways: Boolean(nav.avoidHighways),
-      allowTolls: Boolean(nav.allowTolls),
-      preferScenic: Boolean(nav.preferScenic),
-      ...(nav.avoidFerries !== undefined && { avoidFerries: Boolean(nav.avoidFerries) }),
-      voiceGuidance: nav.voiceGuidance !== false,
-      speedLimitAlerts: nav.speedLimitAlerts !== false,
-      laneGuidance: nav.laneGuidance !== false,
-      announceTraffic: nav.announceTraffic !== false,
-    },
-    eyeSettings: {
-      voiceEnabled: eye.voiceGuidance !== false,
-      listeningMode: eye.listen ? 'active' : 'passive',
-      hazardAlerts: Boolean(eye.hazard),
-      messagingAlerts: Boolean(eye.messaging),
-      personality: eye.persona || 'calm',
-    },
-  };
+/** The backend knows two of them by words of its own. */
+function sent(name: string, first: string | boolean, value: unknown): unknown {
+  if (name === 'listeningMode') return value ? 'active' : 'passive';
+  if (typeof first === 'string') return value || first;
+  return first ? value !== false : Boolean(value);
 }
 
-/** The names under which the backend has fields of a record; what it doesn't have stays on the device. */
+const sentOf = (known: Settings, chosen: Record<string, unknown>): Record<string, unknown> =>
+  Object.fromEntries(Object.entries(known).flatMap(([name, { first, sentAs }]) => (sentAs ? [[sentAs, sent(sentAs, first, chosen[name])]] : [])));
+
+/** The settings as the backend keeps them. */
+export const toBackend = (nav: NavSettings, eye: EyeSettings) => ({
+  navSettings: { ...sentOf(NAV, nav), ...(nav.avoidFerries !== undefined && { avoidFerries: Boolean(nav.avoidFerries) }) },
+  eyeSettings: sentOf(EYE, eye),
+});
+
+/** The names under which the backend has fields of a record. */
 export function namesAtBackend(block: 'navSettings' | 'eyeSettings', fields: string[]): string[] {
-  if (block === 'eyeSettings') return Object.entries(EYE_FIELDS).flatMap(([theirs, ours]) => (fields.includes(ours) ? [theirs] : []));
-  return fields.filter((field) => field in ROUTE_WISHES || field in NAV_DEFAULTS);
+  const known: Settings = block === 'navSettings' ? NAV : EYE;
+  return fields.flatMap((field) => (block === 'navSettings' && field in ROUTE_WISHES ? field : (known[field]?.sentAs ?? [])));
 }
 
 export type BackendSettings = { [Block in keyof ReturnType<typeof toBackend>]?: Record<string, unknown> };
 
 const ROUTE_FIELDS = Object.fromEntries(Object.keys(ROUTE_WISHES).map((name) => [name, name]));
 /** The backend's names for fields of the device's record. */
-export const EYE_FIELDS = {
-  voiceEnabled: 'voiceGuidance',
-  listeningMode: 'listen',
-  hazardAlerts: 'hazard',
-  messagingAlerts: 'messaging',
-  personality: 'persona',
-};
+export const EYE_FIELDS: Readonly<Record<string, string>> = Object.fromEntries(
+  Object.entries(EYE).flatMap(([name, { sentAs }]) => (sentAs ? [[sentAs, name]] : [])),
+);
 
 /** Lays a reply's fields over the device's records. Only the route choices of the navigation block are taken. */
 export function fromBackend(reply: BackendSettings, nav: NavSettings, eye: EyeSettings) {

@@ -37,7 +37,7 @@ function profile(): Change[] {
 /** The time of each field, or one for all, which says nothing of those that are as on any phone. Two records had some fields of one name. */
 function settings(): Change[] {
   const times = takeJson<Record<string, number> | number>('kt_settings_unsent') ?? {};
-  const { navSettings, eyeSettings } = toBackend(NAV_DEFAULTS, EYE_DEFAULTS);
+  const { navSettings } = toBackend(NAV_DEFAULTS, EYE_DEFAULTS);
   const timesIn = (key: string, defaults: object): Record<string, number> => {
     if (typeof times !== 'number') return times;
     const switched = changedFields<object>(defaults, deviceStore.readJson<object>(key) ?? {});
@@ -46,10 +46,9 @@ function settings(): Change[] {
   const changed = (block: string, times: Record<string, number>, names: Array<[theirs: string, ours: string]>) =>
     names.flatMap(([theirs, ours]): Change[] => (times[ours] ? [{ kind: 'settings', of: `${block}.${theirs}`, at: times[ours] }] : []));
   const navNames = Object.keys({ ...navSettings, avoidFerries: false }).map((name): [string, string] => [name, name]);
-  const eyeNames = Object.keys(eyeSettings).map((name): [string, string] => [name, EYE_FIELDS[name as keyof typeof EYE_FIELDS]]);
   return [
     ...changed('navSettings', timesIn('kt_nav_settings_v1', NAV_DEFAULTS), navNames),
-    ...changed('eyeSettings', timesIn('kt_korvel_eye_settings_v1', EYE_DEFAULTS), eyeNames),
+    ...changed('eyeSettings', timesIn('kt_korvel_eye_settings_v1', EYE_DEFAULTS), Object.entries(EYE_FIELDS)),
   ];
 }
 

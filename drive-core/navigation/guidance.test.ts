@@ -6,7 +6,7 @@ import { beginFollowing, followFix } from './follower.ts';
 import { readHighway } from './highway.ts';
 import { hudRows } from './hud-rows.ts';
 import { bandAround, bandTold } from './nav-tick.ts';
-import { mayBeSaid } from './speech.ts';
+import { mayBeSaid, speech } from './speech.ts';
 import { maneuverAt, streetFromInstruction, waypointsOf } from './waypoint.ts';
 import { cleanInstruction, iconOf, maneuverText } from './wording.ts';
 
@@ -166,4 +166,19 @@ test.each([
   ['a hazard in safety mode', 'HAZARD', 'b', { force: true }, { ...HEARD, safetyMode: true }, said('NAV', 'a', 9000), false],
 ])('%s', (_, category, text, options, settings, before, isSaid) => {
   expect(mayBeSaid(text, category, options, settings, before, 100_000)).toBe(isSaid);
+});
+
+test('of two answers that wait for a turn to be called the driver hears the newer one', () => {
+  vi.useFakeTimers();
+  const said: string[] = [];
+  vi.stubGlobal('window', { KorvelEye: { _rawSpeak: (line: string) => void said.push(line) } });
+  Object.assign(speech, { _activeOwner: 'NAV', _activeUntil: Date.now() + 3000, _lastAt: { NAV: Date.now() } });
+  speech.eye('You are on Elm Street.', { isAsked: true });
+  vi.advanceTimersByTime(500);
+  speech.eye('About five minutes.', { isAsked: true });
+  vi.advanceTimersByTime(10_000);
+  expect(said).toEqual(['About five minutes.']);
+  speech.reset();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
 });

@@ -37,6 +37,8 @@ export interface Command {
   name: string;
   /** It leads to a place, which no other command's words are. */
   isWay?: true;
+  /** It ends the drive, or leaves its map: "Should I …?" asks whoever may have said it to somebody else. */
+  leaves?: string;
   /** What was heard of it, and what that names; null when the driver wants something else. */
   hear(sentence: Sentence, said: string): string[] | null;
   run(doing: Doing, heard: string[], sentence: Sentence): void;
@@ -189,7 +191,7 @@ const IS_BLOCKED = asked(
 
 /** The first that matches wins, so the order is behaviour: some phrases go to another command than they seem to mean. */
 export const COMMANDS: Command[] = [
-  { name: 'open-search', hear: opens('search'), run: screen('search', 'search') },
+  { name: 'open-search', leaves: 'open the search', hear: opens('search'), run: screen('search', 'search') },
   {
     name: 'other-way',
     hear: (sentence, said) => OTHER_WAY(sentence, said) ?? (app().routeGet?.()?.active ? IS_BLOCKED(sentence, said) : null),
@@ -222,14 +224,13 @@ export const COMMANDS: Command[] = [
     hear: wanted(new RegExp(`^(?:(?:un)?mute (?:${GUIDANCE}|navigation|directions)|(?:turn|switch) (?:off|on|back on) (?:${GUIDANCE})|(?:silence|disable|enable) (?:${GUIDANCE}))$`, 'i')),
     run({ answer }, [said]) {
       const isOn = /\b(?:on|unmute|enable)\b/i.test(said!);
-      const { prefSet, guidanceSpeaks } = app();
-      if (prefSet) prefSet('voice_guidance', isOn);
-      else guidanceSpeaks?.(isOn);
+      app().guidanceSpeaks?.(isOn);
       answer(isOn ? "I'll announce your turns again." : 'Turns are only shown now. Say turn on voice guidance to hear them again.');
     },
   },
   {
     name: 'stop-navigation',
+    leaves: 'end the route',
     hear: wanted(ENDS_DRIVE),
     // "Should we cancel the trip?"
     run: (doing, _heard, { clauses }) => (clauses.some(({ act }) => act === 'asks') ? askToEnd(doing) : doing.safely('stopNavigation', () => endRoute(doing))),
@@ -254,7 +255,7 @@ export const COMMANDS: Command[] = [
     hear: wanted(/\b(?:(?:switch|change|use|set)\s+(?:to\s+)?(?:walk|walking|pedestrian|foot)|walk(?:ing)? mode)\b/i),
     run: transport('walk'),
   },
-  { name: 'open-music', hear: opens('music'), run: member('musicCenterOpen', 'music', 'Music is') },
+  { name: 'open-music', leaves: 'open the music', hear: opens('music'), run: member('musicCenterOpen', 'music', 'Music is') },
   {
     name: 'play-music',
     // Children are told what to play, too.
@@ -308,6 +309,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'open-contacts',
+    leaves: 'open your contacts',
     // "Show my contacts" asks who is trusted.
     hear: (sentence, said) => (/\bshow (?:me )?my\b/i.test(said) ? null : opensContacts(sentence, said)),
     run: member('contactsPageOpen', 'contacts', 'Contacts are'),
@@ -328,11 +330,12 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'open-messaging',
+    leaves: 'open your messages',
     hear: opens('messages'),
     run: member('msgCenterOpen', 'messages', 'Messages are'),
   },
-  { name: 'open-profile', hear: opens('profile'), run: screen('profile', 'profile') },
-  { name: 'open-settings', hear: opens('settings'), run: screen('settings', 'settings page') },
+  { name: 'open-profile', leaves: 'open your profile', hear: opens('profile'), run: screen('profile', 'profile') },
+  { name: 'open-settings', leaves: 'open the settings', hear: opens('settings'), run: screen('settings', 'settings page') },
   {
     name: 'greeting',
     // Whoever goes on after it wants something.
@@ -376,13 +379,15 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'open-help',
+    leaves: 'open the help',
     hear: asked(/\b(?:(?:open|show) (?:help center|help|how)|(?:open|show|i need) instructions)\b/i),
     run: (doing) => doing.safely('screenShow:help', () => openScreen('help') || doing.answer('There is no help page here. Ask me what I can do.')),
   },
-  { name: 'open-ar', hear: opens('camera', 'start'), run: screen('ar', 'camera view') },
-  { name: 'open-opendrive', hear: opens('openDrive', 'start'), run: screen('opendrive', 'Open Drive') },
+  { name: 'open-ar', leaves: 'open the camera view', hear: opens('camera', 'start'), run: screen('ar', 'camera view') },
+  { name: 'open-opendrive', leaves: 'open Open Drive', hear: opens('openDrive', 'start'), run: screen('opendrive', 'Open Drive') },
   {
     name: 'open-saved-places',
+    leaves: 'open your saved places',
     hear: opens('savedPlaces', 'manage'),
     run: (doing) =>
       doing.safely('savedPlaces', () => {
@@ -392,6 +397,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'open-sync',
+    leaves: 'open the settings',
     hear: opens('sync'),
     run: (doing) => doing.safely('openSyncCenter', () => app().openSyncCenter?.() || openScreen('settings')),
   },

@@ -59,29 +59,13 @@ function helpFirst(said: string, sentence: Sentence, share: Share): boolean {
 const CALL = COMMANDS.filter(({ name }) => name === 'sos');
 const REPORTS = COMMANDS.filter(({ name }) => name.startsWith('report-'));
 
-/** What would end a drive, or leave its map. Among others in the car it may be said to somebody else. */
-const LEAVING: Record<string, string> = {
-  'stop-navigation': 'end the route',
-  'open-search': 'open the search',
-  'open-music': 'open the music',
-  'open-contacts': 'open your contacts',
-  'open-messaging': 'open your messages',
-  'open-profile': 'open your profile',
-  'open-settings': 'open the settings',
-  'open-help': 'open the help',
-  'open-ar': 'open the camera view',
-  'open-opendrive': 'open Open Drive',
-  'open-saved-places': 'open your saved places',
-  'open-sync': 'open the settings',
-};
-
 function runCommand(said: string, sentence: Sentence, share: Share, commands = COMMANDS): boolean {
-  for (const { name, hear, run } of commands) {
+  for (const { name, leaves, hear, run } of commands) {
     const heard = hear(sentence, said);
     if (!heard) continue;
-    const leaving = isOverheard() && app().routeGet?.()?.active && LEAVING[name];
-    if (leaving) {
-      share.ask(`Should I ${leaving}?`, () => run(doingWith(joinRequest('router')), heard, sentence), { isFinal: true });
+    // Among others in the car it may be said to somebody else.
+    if (leaves && isOverheard() && app().routeGet?.()?.active) {
+      share.ask(`Should I ${leaves}?`, () => run(doingWith(joinRequest('router')), heard, sentence), { isFinal: true });
       return true;
     }
     // The next yes is no longer about what was asked before; a question may be about that.

@@ -35,6 +35,8 @@ const mapPage = () => madeUp({
   rerouteController: { silentRerouteFromGps: () => 'same' },
   searchExecuteAutoNav: async ({ name }: { name: string }) => note('route to')(name),
   searchQuery: note('search page for'),
+  /** Keeps a setting that nothing on this page heeds. */
+  prefSet: () => {},
   guidanceSpeaks: note('turns are announced'),
   musicPlay: () => note('music plays')(),
   musicNext: () => note('next song')(),

@@ -172,6 +172,8 @@ export function installSettings(): void {
     },
     realSettingSet: set,
     prefSet: set,
+    // Its switch shows what was said, and takes it back.
+    guidanceSpeaks: (isOn: boolean) => set('voice_guidance', isOn),
     prefToggle: (key: string, value?: unknown) => set(key, typeof value === 'boolean' ? value : !settingIsOn(key)),
   });
   whenReady(init);
