@@ -6,11 +6,10 @@ import { rmSync } from 'node:fs';
 import https from 'node:https';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect } from 'vitest';
+import { ownTime, threadName } from './own-time.ts';
 
 /** While any of this goes on, another phone waits no longer than this for its speed limit and for a page. */
 const LONGEST_WAIT_MS = 1000;
-/** A busy machine delays even a process that does nothing; one that works waits its turn many times over. */
-const TURNS = 30;
 /** A slow machine needs longer for a single look around, which nobody can be spared; this many in a row are too much. */
 const LOOKS = 6;
 /** Gateway and backend together, as the README says. */
@@ -25,6 +24,8 @@ let bystander: ChildProcess;
 export let folder: string;
 let port: number;
 let lookMs: number;
+/** In ms, without what other programs take from the servers and from the test. */
+export let clock: () => number;
 
 interface Health {
   memory: number;
@@ -45,13 +46,15 @@ export function startServers(): void {
   beforeAll(async () => {
     stack = start('stack.ts');
     bystander = start('bystander.ts');
-    [{ port, folder }] = (await once(stack, 'message')) as [{ port: number; folder: string }];
-    bystander.send(port);
+    const [ready] = (await once(stack, 'message')) as [{ port: number; folder: string; threads: string[] }];
+    ({ port, folder } = ready);
+    clock = ownTime([threadName(), ...ready.threads]);
+    bystander.send(ready);
     // The first one also warms up the machine.
     for (const place of [100, 104]) {
-      const begun = performance.now();
+      const begun = clock();
       await lookAround(place);
-      lookMs = performance.now() - begun;
+      lookMs = clock() - begun;
     }
   }, 180_000);
   afterAll(async () => {
@@ -133,18 +136,17 @@ export async function expectHealth(): Promise<void> {
   expect(ended).toBe(0);
 }
 
-/** The machine may be busy with something else just then. A server that lets one phone stop others does so each time. */
+/** Something else may come between once. A server that lets one phone stop others does so each time. */
 const MEASURES = 3;
 
 export async function expectOthersToGoOn(attack: () => Promise<unknown>): Promise<void> {
   for (let left = MEASURES - 1; ; left--) {
     await askProcess(bystander, 'tell');
     await attack();
-    const { longest, delay } = await askProcess<{ longest: number; delay: number }>(bystander, 'tell');
-    console.log(`a look takes ${Math.round(lookMs)} ms; longest wait ${Math.round(longest)} ms, ${Math.round(delay)} ms from the machine's load`);
-    const bound = longestWait() + TURNS * delay;
-    if (longest > bound && left > 0) continue;
-    expect(longest).toBeLessThan(bound);
+    const longest = await askProcess<number>(bystander, 'tell');
+    console.log(`a look takes ${Math.round(lookMs)} ms; longest wait ${Math.round(longest)} ms`);
+    if (longest > longestWait() && left > 0) continue;
+    expect(longest).toBeLessThan(longestWait());
     return expectHealth();
   }
 }

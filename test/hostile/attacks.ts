@@ -5,7 +5,7 @@ import Database from 'better-sqlite3';
 import { expect } from 'vitest';
 import { largePhoto } from '../../backend/test-backend.ts';
 import { asDataUrl, film } from '../../backend/media/test-video.ts';
-import { API, askAllTheTime, folder, get, GREEDY, HOSTILE, JSON_TYPE, longestWait, lookAround, open, PAUSE_MS, phone, post, route, times } from './attacker.ts';
+import { API, askAllTheTime, clock, folder, get, GREEDY, HOSTILE, JSON_TYPE, longestWait, lookAround, open, PAUSE_MS, phone, post, route, times } from './attacker.ts';
 
 type Attack = [name: string, attack: () => Promise<unknown>];
 
@@ -62,7 +62,10 @@ export const QUESTIONS: Attack[] = [
   ['a question of blanks', () => get(`${API}/map/overpass?data=${encodeURIComponent(`node[a=${' '.repeat(1900)}""x](around:10,42.36,-71.06)`)}`)],
   [
     'long questions that say one word again and again',
-    () => Promise.all(times(6, (i) => post('/api/korvel-eye/chat', JSON.stringify({ message: `${['get', 'find', 'near'][i % 3]} `.repeat(600).slice(0, 2000) })))),
+    () => {
+      const message = (i: number) => `${['get', 'find', 'near'][i % 3]} `.repeat(600).slice(0, 2000);
+      return Promise.all(times(6, (i) => post('/api/korvel-eye/chat', JSON.stringify({ message: message(i), gps: { lat: 42.36, lng: -71.06 } }))));
+    },
   ],
   ['fifty phones that ask for a route', async () => expect(new Set(await Promise.all(times(50, (i) => route(-71.2 - i / 1000))))).toEqual(new Set([200]))],
   ['routes across a continent', () => Promise.race([route(-118, 34), route(-120, 40), wait(2 * PAUSE_MS)])],
@@ -129,9 +132,9 @@ export const RECORDS: Attack[] = [
         WITH RECURSIVE numbers (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM numbers WHERE i < 200000)
         INSERT INTO sign_in_tries (email, tries, until) SELECT printf('%.*c%d@example.com', 230, 'a', i), 1, ${Date.now() + 600_000} FROM numbers`);
       const signIn = (i: number) => post(`${API}/driver-profile/signin`, JSON.stringify({ email: `${i}@example.com`, password: 'a', deviceId: 'ktd-a-phone-that-tries-many' }));
-      const begun = performance.now();
+      const begun = clock();
       await Promise.all(times(60, signIn));
-      expect(performance.now() - begun).toBeLessThan(longestWait());
+      expect(clock() - begun).toBeLessThan(longestWait());
       records.exec('DELETE FROM sign_in_tries').close();
     },
   ],
@@ -146,11 +149,11 @@ export const RECORDS: Attack[] = [
         WITH RECURSIVE numbers (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM numbers WHERE i < 57560)
         INSERT INTO direct_messages (id, sender, receiver, body, client_id, created_at)
         SELECT i, iif(i % 2, 'writer', 'reader'), iif(i % 2, 'reader', 'writer'), printf('%.1500c', 'a'), i, i FROM numbers`);
-      const begun = performance.now();
+      const begun = clock();
       for (const path of ['tambo-messages-all', 'messages/unread', `tambo-messages-thread/${writer}__reader`, 'tambo-messages-all']) {
         expect(JSON.parse(await get(`${API}/${path}`, phone(writer, HOSTILE)))).toMatchObject({ messages: expect.arrayContaining([expect.anything()]) });
       }
-      expect(performance.now() - begun).toBeLessThan(longestWait());
+      expect(clock() - begun).toBeLessThan(longestWait());
       // Others need the room.
       records.exec("DELETE FROM direct_messages WHERE sender IN ('writer', 'reader')").close();
     },

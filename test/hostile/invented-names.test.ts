@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { largePhoto } from '../../backend/test-backend.ts';
-import { agent, ANOTHER, API, folder, get, HONEST, HOSTILE, longestWait, phone, post, route, startServers, times } from './attacker.ts';
+import { agent, ANOTHER, API, clock, folder, get, HONEST, HOSTILE, longestWait, phone, post, route, startServers, times } from './attacker.ts';
 
 startServers();
 
@@ -11,8 +11,7 @@ const photo = largePhoto(1_000_000);
 const report = (type: string) => JSON.stringify({ type, lat: -40, lng: 20, evidenceImage: photo });
 const hazards = async () => (JSON.parse(await get(`${API}/hazards/feed?lat=-40&lng=20`)) as { results: Array<{ id: string; type: string }> }).results;
 
-// Measured beside whatever else the machine does, so one slow moment isn't the last word.
-test('one phone under 190 names jumps no queue', { retry: 2 }, async () => {
+test('one phone under 190 names jumps no queue', async () => {
   const look = (lat: number, lng: number, headers: object) => get(`${API}/road/traffic-controls?lat=${lat}&lng=${lng}&radius=5000`, headers);
   const crowd = times(190, (i) => {
     const invented = phone(`ktd-an-invented-name-${i}`, HOSTILE);
@@ -21,9 +20,9 @@ test('one phone under 190 names jumps no queue', { retry: 2 }, async () => {
   const driver = phone('ktd-an-honest-driver', HONEST);
   const waits: number[] = [];
   for (const lng of [10, 20, 30]) {
-    const asked = performance.now();
+    const asked = clock();
     await Promise.all([route(-71.06 - lng / 1000, 42.36, driver), look(10, lng, driver)]);
-    waits.push(performance.now() - asked);
+    waits.push(clock() - asked);
   }
   agent.destroy();
   await Promise.allSettled(crowd);
@@ -32,7 +31,7 @@ test('one phone under 190 names jumps no queue', { retry: 2 }, async () => {
   expect(Math.min(...waits)).toBeLessThan(longestWait());
 });
 
-test('one phone under ever new names keeps no driver waiting who shares its address', { retry: 2 }, async () => {
+test('one phone under ever new names keeps no driver waiting who shares its address', async () => {
   const driver = phone('ktd-who-drives-every-day', HOSTILE);
   const records = new Database(join(folder, 'backend.sqlite'));
   records.exec("INSERT INTO drives (device_id, metres, started_at, ended_at) VALUES ('ktd-who-drives-every-day', 5000, 0, 1)").close();
@@ -43,9 +42,9 @@ test('one phone under ever new names keeps no driver waiting who shares its addr
   await wait(1000);
   const waits: number[] = [];
   for (let i = 0; i < 5; i++) {
-    const asked = performance.now();
+    const asked = clock();
     await get(`${API}/road/speed-limit?lat=42.36&lng=-71.06&speed=30`, driver);
-    waits.push(performance.now() - asked);
+    waits.push(clock() - asked);
   }
   over.abort();
   await Promise.allSettled(crowd);

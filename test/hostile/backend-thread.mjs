@@ -1,0 +1,7 @@
+// The backend as it always runs, which first says which thread it has.
+import { register } from 'tsx/esm/api';
+
+register();
+const { threadName } = await import('./own-time.ts');
+console.log(`thread ${threadName()}`);
+await import('../../scripts/backend-thread.mjs');
