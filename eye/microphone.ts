@@ -3,7 +3,7 @@ import { heardAs } from '../browser/voice/hearing.ts';
 import { canListen, listen, type Listener, prepareToHear } from '../browser/voice/recognition.ts';
 import { holdLines, saidLately } from '../browser/voice/speech.ts';
 import { isFalseAlarm } from '../lib/speech/answers.ts';
-import { afterEcho, besides, whoSpoke } from '../lib/speech/echo.ts';
+import { afterEcho, besides, LISTENS, whoSpoke } from '../lib/speech/echo.ts';
 import type { answersTo } from '../lib/speech/overheard.ts';
 import { continued, isUnfinished } from '../lib/speech/unfinished.ts';
 import { namesEye, withoutWakeWords } from '../lib/speech/wake-words.ts';
@@ -97,7 +97,8 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
   if (isWanted) show(LISTENING, 0);
   try {
     listener = listen({
-      onWords(words) {
+      onWords(all) {
+        const words = afterEcho(all, [LISTENS]);
         const heard = continued(begun, words);
         if (!words || !isWaited() || !isMeant(heard)) return;
         // An SOS that counts down waits for nobody's second half.

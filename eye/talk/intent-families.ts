@@ -1,6 +1,7 @@
 import { plainWords } from '../../lib/speech/plain-words.ts';
 import type { Clause, Sentence } from '../../lib/speech/sentence.ts';
 import { phrases, without } from '../../lib/speech/phrases.ts';
+import { isBeingStopped } from '../../lib/speech/traffic-stop.ts';
 
 /** Ten kinds of everyday remark, each answered with an offer. The first that matches wins. */
 const FAMILIES = [
@@ -73,7 +74,9 @@ const familyOf = (remark: string) => WORDS.find(({ words }) => remark.search(wor
 const TO_DRIVER = /^slow down\b/i;
 
 /** The kind of remark that a driver makes who says nothing else: "I like pizza" is none. */
-export function familyIn({ clauses, isCompany }: Sentence): Family | undefined {
+export function familyIn(sentence: Sentence): Family | undefined {
+  const { clauses, isCompany } = sentence;
   const found = clauses.map((clause) => (clause.act === 'forbids' || TO_DRIVER.test(clause.words) ? undefined : familyOf(inFull(clause))));
-  return !isCompany && found.every(Boolean) ? found[0] : undefined;
+  if (!isCompany && found.every(Boolean)) return found[0];
+  return isBeingStopped(sentence) ? FAMILIES.find(({ name }) => name === 'traffic_stop') : undefined;
 }

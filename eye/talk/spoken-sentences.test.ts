@@ -94,7 +94,7 @@ beforeEach(async () => {
 }, 60_000);
 
 const SOS = '“Starting an SOS. To stop it, say cancel aloud.”';
-const HELP = '“Do you need help? Should I start an SOS?”';
+const HELP = "“Do you need help? Should I start an SOS? I'm listening.”";
 const EAT = '“Want me to find somewhere to eat nearby?”';
 
 test.each<[said: string, ...happens: string[]]>([
@@ -132,7 +132,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['call 911, oh no, stop', 'sosTrigger', SOS],
   ['call emergency services', 'sosTrigger', SOS],
   ['we need an emergency crew', 'sosTrigger', SOS],
-  ['she is hurt, take me home', '“Do you need help? Should I start an SOS?”'],
+  ['she is hurt, take me home', "“Do you need help? Should I start an SOS? I'm listening.”"],
   ['take me home, they close on Monday', '“No home address saved yet. Add one in Saved Places.”'],
   ['find a restaurant with no wait', '“Searching for the nearest restaurant with no wait.”', '“Should I go to restaurant with no wait?”'],
   ['cancel that', '“Should I end the route?”'],
@@ -214,7 +214,7 @@ test.each<[said: string, ...happens: string[]]>([
   ["there's an accident", '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
   ["there's a cop", '“cop detected. Capturing evidence and preparing report.”', 'hazardOpen'],
   ["do you know if there's an accident ahead", 'asks chat', 'asks copilot', '“An answer.”'],
-  ["there's an accident and somebody is trapped", '“Do you need help? Should I start an SOS?”'],
+  ["there's an accident and somebody is trapped", "“Do you need help? Should I start an SOS? I'm listening.”"],
   ["don't report that accident", 'asks copilot'],
   ['the accident is gone', 'asks chat', 'asks copilot', '“An answer.”'],
   ["wasn't there a crash here", 'asks chat', 'asks copilot', '“An answer.”'],
@@ -241,14 +241,14 @@ test.each<[said: string, ...happens: string[]]>([
   ['I need help', 'sosTrigger', SOS],
   ['can you help me with the music', 'asks chat', expect.stringMatching(/^“I can help with/)],
   ["where's the nearest emergency room", '“Should I start a route to the nearest emergency room?”'],
-  ["I don't feel well", '“Do you need help? Should I start an SOS?”'],
+  ["I don't feel well", "“Do you need help? Should I start an SOS? I'm listening.”"],
   ['emergency contacts', 'sosTrigger', SOS],
-  ["I've had an accident", '“Do you need help? Should I start an SOS?”'],
+  ["I've had an accident", "“Do you need help? Should I start an SOS? I'm listening.”"],
   // … which nothing else goes before.
   ...['we need a hospital', 'my wife is bleeding, we need a hospital', "record this, he's hitting me", 'report the accident, someone is bleeding', "I don't want to live anymore"].map(
     (said): [string, string] => [said, HELP],
   ),
-  ['traffic stop', '“Stay calm. Safety mode is not available here.”', 'asks copilot'],
+  ...['traffic stop', "I'm being pulled over on Route 9"].map((said): [string, ...string[]] => [said, '“Stay calm. Safety mode is not available here.”', 'asks copilot']),
   // What isn't there is said to be so.
   ['open help', '“There is no help page here. Ask me what I can do.”'],
   ['korvel guide on', '“Korvel Guide is not available here.”'],

@@ -2,6 +2,7 @@ import { say } from '../../browser/voice/page-voice.ts';
 import { isSpeaking, onLineEnd, saidLately } from '../../browser/voice/speech.ts';
 import { isCalled, isOverheard } from '../../browser/voice/hearing.ts';
 import { isFalseAlarm, readHelpReply } from '../../lib/speech/answers.ts';
+import { LISTENS } from '../../lib/speech/echo.ts';
 import { readOverheardReply } from '../../lib/speech/overheard.ts';
 import { app } from '../app.ts';
 import { listenForAnswer } from '../microphone.ts';
@@ -35,7 +36,7 @@ export function offerHelp(share: Share, otherwise?: () => void): void {
   makeWay();
   const isForOthers = isOverheard();
   const read = (said: string) => (isForOthers && !isCalled() ? readOverheardReply : readHelpReply)(said);
-  share.ask('Do you need help? Should I start an SOS?', startSos, { no: otherwise, read, isVital: true });
+  share.ask(`Do you need help? Should I start an SOS? ${LISTENS}`, startSos, { no: otherwise, read, isVital: true });
 }
 
 /** Who watches the road learns of it, also from a muted Eye, and has all the seconds after that to stop it. */

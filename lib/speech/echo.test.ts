@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { afterEcho } from './echo.ts';
+import { afterEcho, LISTENS } from './echo.ts';
 
 const LINES = ['To stop it, say cancel aloud.', 'Turn left.'];
 
@@ -10,3 +10,9 @@ test.each([
   ['turn left no no cancel it', 'no no cancel it'],
   ['aloud', ''],
 ])('behind the page\'s own words in "%s" somebody says "%s"', (heard, own) => expect(afterEcho(heard, LINES)).toBe(own));
+
+test.each([
+  ['listening', ''],
+  ["I'm listening yes", 'yes'],
+  ...['SOS', 'Help!', 'I need help', 'Yes, please.'].map((said): [string, string] => [said, said]),
+])('behind a question that ends so "%s" means "%s"', (heard, own) => expect(afterEcho(heard, [LISTENS])).toBe(own));

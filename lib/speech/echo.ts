@@ -1,6 +1,12 @@
 /** From this share of foreign words on, somebody else has spoken. */
 const OWN_WORDS = 0.6;
 
+/**
+ * What a question ends in that a word of its own might answer: a late loudspeaker brings back no more than a line's last
+ * words, and these are nobody's answer.
+ */
+export const LISTENS = "I'm listening.";
+
 const wordsOf = (text: string) => text.toLowerCase().match(/[\w']+/g) ?? [];
 
 /** What a microphone heard besides the page's own lines. */
@@ -16,7 +22,7 @@ export function afterEcho(heard: string, lines: string[]): string {
   const words = wordsOf(heard);
   const isEnd = (count: number) => lines.some((line) => wordsOf(line).slice(-count).join(' ') === words.slice(0, count).join(' '));
   const echoed = words.findLastIndex((_, at) => isEnd(at + 1)) + 1;
-  return words.slice(echoed).join(' ');
+  return echoed ? words.slice(echoed).join(' ') : heard;
 }
 
 /** Whether a microphone heard the page's own lines, somebody else, or both at once. */

@@ -1,33 +1,38 @@
-import { wholePhrases } from './phrases.ts';
+import { phrases, wholePhrases } from './phrases.ts';
 import type { Clause, Sentence } from './sentence.ts';
 import { readHelp } from './trouble.ts';
 
-const STOPPED = wholePhrases(
-  'stopped',
-  ...[
-    '{we}? am|are|at|in|this|is|{the}|{also}* traffic stop',
-    'start|begin|activate|enter|turn|on* {the}* safety mode',
-    '{we}? am|are? {also}* being|getting|got pulled over?',
-    '{we} have {also}* been pulled over',
-    '{we} was|were just pulled over',
-    '{we} am|are {also}* about to get|be pulled over',
-    'am|are {we} {also}* being|getting pulled over?',
-    '{we}? am|are? {also}* being|getting stopped by {the}* {officer}',
-    '{we} am|are being stopped',
-    '{we} am|are|was|were|got {also}* pulled|stopped over? by {the}* {officer}',
-    '{the}* {officer}|he|she|they is|are|has|have? {also}* pulling|pulled {me} over',
-    '{the}* {officer}|he|she|they is|are? {also}* going|trying|about to pull {me} over',
-    '{the}* {officer}|he|she|they is|are? {also}* wants|want|told|telling|signaling|waving|asking|asked {me}|for* to pull over',
-    '{the}* {officer} is|are {also}* stopping {me}?',
-    '{the}* {officer} has|have|{also}* stopped {me}',
-    '{we}? {also}* have|got|see? {the}* flashing|blue|red? {officer}|{signal} is|are? {also}* right? behind|following {me}?',
-    'there is|are {also}* {the}* flashing|blue|red? {officer}|{signal} right? behind|following {me}',
-    '{the}* {officer} right? behind {me} is|has|have|just|turned|put|switched* {the}|his|her|their|its* {signal} on',
-    '{we}|there? see|have|is|are? {the}* flashing|blue|red|police flashing|blue|red|police* lights in {the}* rearview|rear|view|side* mirror|mirrors',
-  ].map((row) => `{gasp}* ${row}`),
-);
+const ROWS = [
+  '{we}? am|are|at|in|this|is|{the}|{also}* traffic stop',
+  'start|begin|activate|enter|turn|on* {the}* safety mode',
+  '{we}? am|are? {also}* being|getting|got pulled over?',
+  '{we} have {also}* been pulled over',
+  '{we} was|were just pulled over',
+  '{we} am|are {also}* about to get|be pulled over',
+  'am|are {we} {also}* being|getting pulled over?',
+  '{we}? am|are? {also}* being|getting stopped by {the}* {officer}',
+  '{we} am|are being stopped',
+  '{we} am|are|was|were|got {also}* pulled|stopped over? by {the}* {officer}',
+  '{the}* {officer}|he|she|they is|are|has|have? {also}* pulling|pulled {me} over',
+  '{the}* {officer}|he|she|they is|are? {also}* going|trying|about to pull {me} over',
+  '{the}* {officer}|he|she|they is|are? {also}* wants|want|told|telling|signaling|waving|asking|asked {me}|for* to pull over',
+  '{the}* {officer} is|are {also}* stopping {me}?',
+  '{the}* {officer} has|have|{also}* stopped {me}',
+  '{we}? {also}* have|got|see? {the}* flashing|blue|red? {officer}|{signal} is|are? {also}* right? behind|following {me}?',
+  'there is|are {also}* {the}* flashing|blue|red? {officer}|{signal} right? behind|following {me}',
+  '{the}* {officer} right? behind {me} is|has|have|just|turned|put|switched* {the}|his|her|their|its* {signal} on',
+  '{we}|there? see|have|is|are? {the}* flashing|blue|red|police flashing|blue|red|police* lights in {the}* rearview|rear|view|side* mirror|mirrors',
+].map((row) => `{gasp}* ${row}`);
 
-const tellsOfStop = ({ act, words }: Clause) => act !== 'forbids' && STOPPED.test(words);
+const STOPPED = wholePhrases('stopped', ...ROWS);
+/** Where it happens may be told in any words: "on Route 9", "by the old mill". */
+const WHERE = '{stopped}* in|on|at|by|near|off|outside|past|before|after|between|along|under|across|beside|around|next|close|for|because …';
+const STOPPED_SOMEWHERE = phrases(...ROWS.map((row) => `${row} ${WHERE}`));
+/** "He pulled me over on our first date", "getting pulled over on the highway is no fun" */
+const STORY =
+  /\b(?:last|ago|yesterday|tomorrow|once|when|whenever|if|years?|months?|weeks?|every|always|often|usually|never|ever|used to|back in|in (?:high school|college|(?:19|20)?\d0'?s|(?:19|20)\d\d)|as a|first (?:day|date|time)|that time|birthday|wedding|movie|dream|game|show)\b|^(?:being|getting|got) .*\b(?:is|was|can|could|would|sucks|makes|scares|costs)\b/i;
+
+const tellsOfStop = ({ act, words }: Clause) => act !== 'forbids' && (STOPPED.test(words) || (STOPPED_SOMEWHERE.test(words) && !STORY.test(words)));
 
 /** Whether a driver is being stopped by the police now, and doesn't tell of another time, or of somebody else. */
 export const isBeingStopped = ({ clauses }: Sentence): boolean => clauses.some(tellsOfStop);
