@@ -1,3 +1,4 @@
+import { trustedContacts } from '../../browser/phone-contacts.ts';
 import { isOverheard } from '../../browser/voice/hearing.ts';
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
@@ -270,10 +271,11 @@ export const COMMANDS: Command[] = [
   {
     name: 'pause-music',
     hear: wanted(new RegExp(`^(?:(?:pause|stop|mute) (?:(?:playing )?(?:${MUSIC})|talking|speaking|playing)|turn off (?:music|radio)|pause)\\b`, 'i')),
-    run: (doing) =>
+    run: (doing, [said]) =>
       doing.safely('music:pause', () => {
         if (player()) player()!.pause();
-        else app().musicPause?.();
+        else if (app().musicPause) app().musicPause!();
+        else if (!/\b(?:talking|speaking)\b/i.test(said!)) doing.answer(NO_MUSIC);
         app().audioFocus?.releaseFocus('music');
       }),
   },
@@ -288,12 +290,12 @@ export const COMMANDS: Command[] = [
   {
     name: 'next-track',
     hear: wanted(/^(?:(?:play|(?:skip|go) to) )?(?:next|skip)(?: (?:track|song|this))?\b/i),
-    run: (doing) => doing.safely('music:next', () => (app().musicNext ? app().musicNext!() : click('#kt-music-next'))),
+    run: (doing) => doing.safely('music:next', () => (app().musicNext ? app().musicNext!() : click('#kt-music-next') || doing.answer(NO_MUSIC))),
   },
   {
     name: 'prev-track',
     hear: wanted(/^(?:(?:go )?back (?:a|one) (?:track|song)|(?:(?:(?:play|go (?:back )?to) )?(?:prev|previous)|back)(?: (?:track|song))?)\b/i),
-    run: (doing) => doing.safely('music:prev', () => (app().musicPrev ? app().musicPrev!() : click('#kt-music-prev'))),
+    run: (doing) => doing.safely('music:prev', () => (app().musicPrev ? app().musicPrev!() : click('#kt-music-prev') || doing.answer(NO_MUSIC))),
   },
   {
     name: 'play-playlist',
@@ -318,7 +320,7 @@ export const COMMANDS: Command[] = [
     name: 'read-trusted',
     hear: asked(thing('read|list|show|who are', '(?:(?:trusted|emergency) )*contacts?')),
     run(doing) {
-      const names = (app().getTrustedContacts?.() ?? []).map(({ name }) => name).join(', ');
+      const names = (app().getTrustedContacts?.() ?? trustedContacts()).map(({ name }) => name).join(', ');
       doing.answer(names ? `Your trusted contacts are: ${names}` : 'You have no trusted contacts set yet.');
       if (names) toast(`Trusted: ${names}`);
     },
@@ -506,5 +508,6 @@ export const COMMANDS: Command[] = [
   },
 ];
 
+const NO_MUSIC = 'No music is playing here.';
 const NO_GUIDE = 'Korvel Guide is not available here.';
 const NO_REPORTS = 'Hazard reports are not available here.';

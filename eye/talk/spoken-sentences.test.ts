@@ -137,7 +137,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['find a restaurant with no wait', '“Searching for the nearest restaurant with no wait.”', '“Should I go to restaurant with no wait?”'],
   ['cancel that', '“Should I end the route?”'],
   ['I want to find out what happened', 'asks chat', 'asks copilot', '“An answer.”'],
-  ['mute the music'],
+  ['mute the music', '“No music is playing here.”'],
   ['emergency lights ahead', 'asks chat', 'asks copilot', '“An answer.”'],
   ['I want to go to work', '“Should I start a route to work?”'],
   ['go home', '“No home address saved yet. Add one in Saved Places.”'],
@@ -253,6 +253,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['open help', '“There is no help page here. Ask me what I can do.”'],
   ['korvel guide on', '“Korvel Guide is not available here.”'],
   ['turn off the guide', '“Korvel Guide is not available here.”'],
+  ['previous song', '“No music is playing here.”'],
   ['remember this', "“I can't remember things for you here.”"],
   // Talk.
   ['show commands', expect.stringMatching(/^“I can help with/)],
@@ -592,6 +593,12 @@ test.each(['never mind', 'wait, not that one'])('%s, just after setting out, is 
   await vi.advanceTimersByTimeAsync(7000);
   eyeCommand(said);
   expect(events.at(-1)).toBe('“Should I end the route?”');
+});
+
+test('trusted contacts are known on the map page, too', () => {
+  localStorage.setItem('kt_trusted_contacts', JSON.stringify(['mary lee::6175550123']));
+  eyeCommand('who are my trusted contacts');
+  expect(events).toContain('“Your trusted contacts are: Mary Lee”');
 });
 
 test('a drive that is over has no next turn, whatever step it leaves behind', () => {
