@@ -401,7 +401,12 @@ export const COMMANDS: Command[] = [
     name: 'open-sync',
     leaves: 'open the settings',
     hear: opens('sync'),
-    run: (doing) => doing.safely('openSyncCenter', () => app().openSyncCenter?.() || openScreen('settings')),
+    run: (doing) =>
+      doing.safely('openSyncCenter', () => {
+        // A screen that opens closes what lies over it.
+        openScreen('settings');
+        app().openSyncCenter?.();
+      }),
   },
   {
     name: 'report-hazard',

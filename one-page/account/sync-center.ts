@@ -38,17 +38,20 @@ let isRoomSignedOut = false;
 const toast = (text: string) => kt2().hudShowToast?.(text);
 const boxes = () => document.querySelectorAll<HTMLInputElement>('.kt-sync-card input[data-sync-source]');
 
+let isSigningIn = false;
+
 /** The card's own tap syncs. */
 function openRoom(tap: Event): void {
   tap.preventDefault();
   tap.stopPropagation();
-  leavePage(SIGNING_IN, true);
+  isSigningIn = true;
   void hopTo('/login');
 }
 
 /** Whoever went to sign in comes back for this. */
 function goOn(): void {
   if (!pageAsLeft(SIGNING_IN)) return;
+  isSigningIn = false;
   leavePage(SIGNING_IN, undefined);
   open();
   syncCard(document.querySelector('.kt-sync-card:has([data-sync-source="korvel_room"])')!);
@@ -186,7 +189,10 @@ function open(): void {
   draw();
 }
 
-const close = () => byId('kt-sync-center')?.classList.remove('active');
+function close(): void {
+  isSigningIn = false;
+  byId('kt-sync-center')?.classList.remove('active');
+}
 
 /** Which sources the driver's account takes part in, and when they were last synced. */
 export function installSyncCenter(): void {
@@ -208,5 +214,7 @@ export function installSyncCenter(): void {
   );
   window.addEventListener('kt-contacts-synced', () => keepStatus('contacts', { lastSync: new Date().toISOString() }));
   whenReady(draw);
+  // Entries may still come into the phone's history until then.
+  window.addEventListener('pagehide', () => isSigningIn && leavePage(SIGNING_IN, true));
   window.addEventListener('pageshow', goOn);
 }

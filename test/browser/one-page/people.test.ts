@@ -293,8 +293,8 @@ test('the profile shows whom the driver trusts, as the phone knows them, and kee
 test('the Sync Center knows of contacts from other screens, and connects the Room once its driver is signed in there', async ({ app }) => {
   await app.store('kt_synced_contacts', [{ name: 'Ann Lee', tel: ['6175550123'], email: [] }]);
   await app.open('/kt2');
-  await open(app, 'profile');
-  await app.page.tap('[data-action="profile-account"]');
+  await app.page.evaluate(() => void window.KT2!.eyeCommand!('open the sync center'));
+  await app.page.waitForSelector('#kt-sync-center.active');
   const card = (name: string) => app.page.locator('.kt-sync-card', { hasText: name });
   expect(await card('Phone contacts').textContent()).toMatch(/Enabled\s+Connected/);
   await card('Korvel Room').locator('.kt-sync-body').tap();
