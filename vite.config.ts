@@ -134,13 +134,19 @@ function fetchesBeforeImport(): Plugin {
   };
 }
 
-/** The map library waits for ever for what it asks for: a style, letters or a tile that never comes would cost all streets. */
+/**
+ * The map library waits for ever for what it asks for: a style, letters or a tile that never comes would cost all streets.
+ * So it asks as the page does. Its worker, which can't see what else the page asks for, leaves that to the page: it does so
+ * wherever it finds no `fetch`.
+ */
 function mapAsksWithPatience(): Plugin {
   return {
     name: 'map-asks-with-patience',
     transform(code, id) {
-      if (!/maplibre-gl(-worker)?\.mjs$/.test(id)) return null;
-      return { code: `import { fetchHeard as fetch } from '${join(here, 'browser/heard-fetch.ts')}';\n${code}`, map: null };
+      const script = /maplibre-gl(-worker)?\.mjs$/.exec(id);
+      if (!script) return null;
+      const own = script[1] ? 'const fetch = undefined;' : `import { fetchHeard as fetch } from '${join(here, 'browser/map/map-fetch.ts')}';`;
+      return { code: `${own}\n${code}`, map: null };
     },
   };
 }

@@ -1,9 +1,9 @@
-import { fetchHeard } from './heard-fetch.ts';
+import { fetchInTime } from './fetch-in-time.ts';
 
 /** Longer than for a map's tile: on a weak signal one file waits for the others. */
 const SILENCE_MS = 15_000;
 
-export const fetchFile = (address: string): Promise<Response> => fetchHeard(address, SILENCE_MS);
+export const fetchFile = (address: string): Promise<Response> => fetchInTime(address, { silenceMs: SILENCE_MS, turn: 'page' });
 
 /** Fetches files into the web view's own cache, from where they come at once. Fails when one can't be had. */
 export async function fetchFiles(addresses: Iterable<string>, get = fetchFile): Promise<void> {

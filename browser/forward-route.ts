@@ -1,7 +1,7 @@
 import type { LatLng } from '../lib/geo.ts';
 import { type AdaptedRoute, type RouteAdapter, TURNS_AT_ONCE_MPS } from '../lib/route/directions.ts';
 import type { ForwardOrigin } from '../lib/route/reroute-controller.ts';
-import { asDirections, type RouteOption, type RouteReply } from '../lib/route/route-option.ts';
+import { asDirections, hasLine, type RouteOption, type RouteReply } from '../lib/route/route-option.ts';
 import { routeThrough } from '../lib/route/route-through.ts';
 import { fetchInTime } from './fetch-in-time.ts';
 
@@ -91,7 +91,7 @@ async function askRouteService(
       destination,
       context: { ...context, heading: course, bearing: course, onward },
     });
-    return options.filter(({ geometry }) => geometry);
+    return options.filter(hasLine);
   };
   if (via.length) {
     return routeThrough(from, [...via, { lat, lng }], { heading }, async (origin, to, wishes) =>
@@ -108,6 +108,7 @@ async function askForOptions(body: object): Promise<RouteOption[]> {
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
     timeoutMs: NO_ANSWER_MS,
+    turn: 'urgent',
   });
   const reply = response.ok ? ((await response.json().catch(() => null)) as RouteReply | null) : null;
   if (!reply) throw new Error(`route_fetch_failed_${response.status}`);

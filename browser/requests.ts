@@ -1,4 +1,5 @@
 import { fetchInTime } from './fetch-in-time.ts';
+import type { Turn } from './request-line.ts';
 
 export interface Asking {
   method?: 'GET' | 'POST' | 'PATCH' | 'DELETE';
@@ -7,6 +8,8 @@ export interface Asking {
   headers?: Record<string, string>;
   /** A request that takes longer fails. */
   timeoutMs?: number;
+  /** Who stands in line for a connection, and how far back. */
+  turn?: Turn;
   cache?: RequestCache;
   /** Rejects an answer with an error status, whatever its body. */
   mustSucceed?: boolean;
@@ -33,7 +36,7 @@ export function inWords(error: unknown): unknown {
 
 /** Asks a service for JSON. Rejects when there is no answer in time or the answer is no JSON; its status isn't judged unless asked. */
 export async function askJson<T>(address: string, asking: Asking = {}): Promise<T> {
-  const { method = asking.body === undefined ? 'GET' : 'POST', body, headers, timeoutMs, cache } = asking;
+  const { method = asking.body === undefined ? 'GET' : 'POST', body, headers, timeoutMs, turn, cache } = asking;
   try {
     const response = await fetchInTime(address, {
       method,
@@ -42,6 +45,7 @@ export async function askJson<T>(address: string, asking: Asking = {}): Promise<
       headers: body === undefined ? headers : { 'Content-Type': 'application/json', ...headers },
       body: body === undefined ? undefined : JSON.stringify(body),
       timeoutMs,
+      turn,
     });
     asking.onStatus?.(response.status);
     if (asking.mustSucceed && !response.ok) throw new Error(`http_${response.status}`);

@@ -100,7 +100,7 @@ async function fetchOverpassControls(here: LatLng): Promise<TrafficControl[]> {
   const controls = (reply?.elements ?? []).map(fromOverpass).filter((control) => control !== null);
   // Offered to the backend for whoever drives here next.
   if (controls.length > 0) {
-    askJson(`${PATH}/seed`, { body: { lat: here.lat, lng: here.lng, controls } }).catch(() => {});
+    askJson(`${PATH}/seed`, { body: { lat: here.lat, lng: here.lng, controls }, turn: 'telling' }).catch(() => {});
   }
   return controls;
 }

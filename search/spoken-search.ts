@@ -32,6 +32,7 @@ async function searchExecuteAutoNav(place: Place, _greeting?: string, isWanted =
   const reply = await askJson<RouteReply | null>('/api/korvel-tambo/route', {
     body: { origin, destination: { lat: place.lat, lng: place.lng }, heading, bearing: heading, context },
     timeoutMs: ROUTE_LIMIT_MS,
+    turn: 'urgent',
   });
   if (!isWanted()) return { ok: false };
   const [card] = cardsFor('best', reply?.result?.options ?? reply?.options ?? []);

@@ -25,7 +25,11 @@ const ask = <T extends Reply>(address: string, body?: object): Promise<T | typeo
     () => NO_ANSWER,
   );
 
-export const loadGarage = (deviceId = storedDeviceId()) => ask<Garage>(`${PATH}?deviceId=${encodeURIComponent(deviceId ?? '')}`);
+export async function loadGarage(deviceId = storedDeviceId()): Promise<Garage> {
+  const garage: Garage = await ask<Garage>(`${PATH}?deviceId=${encodeURIComponent(deviceId ?? '')}`);
+  // One that is damaged must not cost the driver the others.
+  return Array.isArray(garage.vehicles) ? { ...garage, vehicles: garage.vehicles.filter(Boolean) } : garage;
+}
 export const saveVehicle = (vehicle: GarageVehicle, deviceId = storedDeviceId()) => ask<Reply>(PATH, { deviceId, vehicle });
 export const removeVehicle = (vehicleId: string) => ask<Reply>(PATH, { deviceId: storedDeviceId(), vehicleId, remove: true });
 export const chooseVehicle = (vehicleId: string, deviceId = storedDeviceId()) => ask<Reply>(`${PATH}/active`, { deviceId, vehicleId });

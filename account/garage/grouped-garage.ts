@@ -4,7 +4,7 @@ import { byId } from '../../browser/dom.ts';
 import { openSheet } from '../../ui/sheet.ts';
 import { saveVehicle } from './garage-service.ts';
 import { type GarageVehicle, rangeOf, weighedHealth } from './vehicle.ts';
-import { deviceId, fetchGarage, type LoadedGarage, sayUnseen, vehicleProfile } from './vehicle-profile.ts';
+import { deviceId, fetchGarage, FIRST_ID, type LoadedGarage, saveOnce, sayUnseen, vehicleProfile } from './vehicle-profile.ts';
 
 const GROUPS = {
   main: ['year', 'make', 'model', 'trim', 'nickname', 'color'],
@@ -98,7 +98,7 @@ async function save(typed: Record<string, string>): Promise<boolean> {
     sayUnseen();
     return false;
   }
-  const vehicleId = vehicle.vehicleId === PLACEHOLDER ? `veh_${Date.now()}` : vehicle.vehicleId;
+  const vehicleId = vehicle.vehicleId === PLACEHOLDER ? FIRST_ID : vehicle.vehicleId;
   const changed = { ...vehicle, ...typed, vehicleId };
   const { ok, error } = await saveVehicle(changed, deviceId());
   if (!ok) {
@@ -111,11 +111,13 @@ async function save(typed: Record<string, string>): Promise<boolean> {
 
 export function installGroupedGarage(): void {
   const form = byId<HTMLFormElement>('groupForm')!;
-  form.addEventListener('submit', async (event) => {
+  form.addEventListener('submit', (event) => {
     event.preventDefault();
-    if (!(await save(Object.fromEntries(new FormData(form)) as Record<string, string>))) return;
-    sheet().close();
-    await load();
+    void saveOnce(form, async () => {
+      if (!(await save(Object.fromEntries(new FormData(form)) as Record<string, string>))) return;
+      sheet().close();
+      await load();
+    });
   });
   renderGrouped();
   void load();

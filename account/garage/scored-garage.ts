@@ -3,7 +3,7 @@ import { byId } from '../../browser/dom.ts';
 import { openSheet } from '../../ui/sheet.ts';
 import { saveVehicles } from './garage-service.ts';
 import { completenessOf, type GarageVehicle, knownNumber, rangeOf, shownNumber } from './vehicle.ts';
-import { deviceId, fetchGarage, type LoadedGarage, sayUnsaved, sayUnseen, vehicleProfile } from './vehicle-profile.ts';
+import { deviceId, fetchGarage, FIRST_ID, type LoadedGarage, saveOnce, sayUnsaved, sayUnseen, vehicleProfile } from './vehicle-profile.ts';
 
 /** None before a good load. */
 let garage: LoadedGarage | null = null;
@@ -66,7 +66,7 @@ async function save(): Promise<void> {
   if (!garage) return;
   const typed = Object.fromEntries([...fields()].map(({ name, value }) => [name, value.trim()]));
   const before = activeOf(garage);
-  const vehicleId = before?.vehicleId ?? `veh_${Date.now()}`;
+  const vehicleId = before?.vehicleId ?? FIRST_ID;
   const vehicle = { ...before, ...typed, vehicleId, id: vehicleId };
   const vehicles = before ? garage.vehicles.map((other) => (other === before ? vehicle : other)) : [vehicle, ...garage.vehicles];
   const { ok, error } = await saveVehicles(vehicles, vehicleId, deviceId());
@@ -76,9 +76,10 @@ async function save(): Promise<void> {
 }
 
 export function installScoredGarage(): void {
-  byId('vehicleForm')!.addEventListener('submit', (event) => {
+  const form = byId<HTMLFormElement>('vehicleForm')!;
+  form.addEventListener('submit', (event) => {
     event.preventDefault();
-    void save();
+    void saveOnce(form, save);
   });
   renderScored();
   void load();

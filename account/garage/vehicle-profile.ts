@@ -28,6 +28,16 @@ export async function fetchGarage(): Promise<LoadedGarage | null> {
   return { vehicles, activeId: reply.activeGarageVehicleId || vehicles[0]?.vehicleId || '' };
 }
 
+/** Of an empty garage's first vehicle. Fixed as the page opens: saved again after silence, it is the same one. */
+export const FIRST_ID = `veh_${Date.now()}`;
+
+/** Lets nobody save again before the garage has answered. */
+export async function saveOnce(form: HTMLFormElement, save: () => Promise<unknown>): Promise<void> {
+  const button = form.querySelector<HTMLButtonElement>('.kt-button')!;
+  button.disabled = true;
+  await save().finally(() => (button.disabled = false));
+}
+
 /** Nothing is edited that nobody has seen: its empty fields would be laid over the vehicle. */
 export const sayUnseen = () => showFailure("Your garage can't be loaded right now.");
 export const sayUnsaved = (error?: string) => showFailure(`Save failed${error ? `: ${error}` : ''}`);

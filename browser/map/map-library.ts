@@ -1,5 +1,6 @@
 import type { Map as MapInstance, MapOptions, Tile, VectorTileSource } from 'maplibre-gl';
 import { fetchFiles } from '../files.ts';
+import { whenHeardAgain } from '../silent-servers.ts';
 import { showCredit } from './map-credit.ts';
 import { freeMapStyle, keepInLight } from './map-light.ts';
 
@@ -94,7 +95,9 @@ function askAgain(map: MapInstance): void {
     if (asking !== undefined) ask();
   };
   window.addEventListener('online', isBack);
+  const forget = whenHeardAgain(isBack);
   map.once('remove', () => {
+    forget();
     clearTimeout(asking);
     window.removeEventListener('online', isBack);
   });

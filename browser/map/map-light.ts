@@ -1,5 +1,5 @@
 import type { Map as MapInstance } from 'maplibre-gl';
-import { fetchHeard } from '../heard-fetch.ts';
+import { fetchHeard } from './map-fetch.ts';
 import { outside } from '../page/addresses.ts';
 import { isNightNow } from '../records/shell-settings.ts';
 

@@ -6,7 +6,7 @@ afterEach(() => void vi.unstubAllGlobals());
 test('two listeners that take one tap open one page, the later one’s', async () => {
   const opened: string[] = [];
   const answers: Array<() => void> = [];
-  vi.stubGlobal('fetch', () => new Promise<void>((resolve) => void answers.push(resolve)));
+  vi.stubGlobal('fetch', () => new Promise<Response>((resolve) => void answers.push(() => resolve(new Response()))));
   vi.stubGlobal('location', { set href(address: string) { opened.push(address); } });
 
   const hops = [leaveFor('/first'), leaveFor('/second')];
@@ -17,7 +17,7 @@ test('two listeners that take one tap open one page, the later one’s', async (
 
 test('a page stays while it is kept, whoever was about to leave it', async () => {
   const opened: string[] = [];
-  vi.stubGlobal('fetch', async () => {});
+  vi.stubGlobal('fetch', async () => new Response());
   vi.stubGlobal('location', { set href(address: string) { opened.push(address); } });
 
   const hop = leaveFor('/before');

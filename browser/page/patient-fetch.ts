@@ -1,4 +1,4 @@
-import { tellPieces } from '../heard-fetch.ts';
+import { fetchInTime, type InTime } from '../fetch-in-time.ts';
 import { isConnected } from './leave-page.ts';
 
 /** Without a byte for so long, the connection may have died: that comes without a word, too. */
@@ -35,7 +35,7 @@ export async function fetchPatiently<T>(work: (get: Get) => Promise<T>, isWanted
     };
     void watch();
     try {
-      return await Promise.race([work((address) => fetchAnswer(address, trial.signal, hear)), ended]);
+      return await Promise.race([work((address) => fetchAnswer(address, { signal: trial.signal, silenceMs: patience, hear })), ended]);
     } catch (error) {
       if (error instanceof NotToBeHad) throw error;
       if (isLost || !isWanted() || !(await isConnected())) return null;
@@ -47,12 +47,10 @@ export async function fetchPatiently<T>(work: (get: Get) => Promise<T>, isWanted
   return null;
 }
 
-/** Tells of each piece that arrives. */
-async function fetchAnswer(address: string, signal: AbortSignal, hear: () => void): Promise<Response> {
-  // eslint-disable-next-line no-restricted-globals -- Its limit is the silence.
-  const answer = await fetch(address, { signal });
+async function fetchAnswer(address: string, inTime: InTime): Promise<Response> {
+  const answer = await fetchInTime(address, { ...inTime, turn: 'page' });
   // A server that is just being started again says so by these.
   if (answer.status >= 500) throw new Error(`${address}: ${answer.status}`);
   if (answer.status >= 400) throw new NotToBeHad(`${address}: ${answer.status}`);
-  return tellPieces(answer, hear);
+  return answer;
 }

@@ -54,7 +54,7 @@ async function askRoutes(at: LatLng, to: LatLng, timeoutMs: number): Promise<Rou
   const context = { preferences: preferencesTo(to), ...course };
   const body = { fromLat: from.lat, fromLng: from.lng, toLat: to.lat, toLng: to.lng, mode: 'drive', korvelRoute: true, alternatives: true, context };
   let status = 0;
-  const asking = askJson<{ features?: RouteFeature[] }>('/api/korvel-tambo/route', { body, timeoutMs, onStatus: (told) => (status = told) });
+  const asking = askJson<{ features?: RouteFeature[] }>('/api/korvel-tambo/route', { body, timeoutMs, turn: 'urgent', onStatus: (told) => (status = told) });
   const reply = await asking.catch((error: unknown) => {
     if (status < 400) throw error;
     return null;

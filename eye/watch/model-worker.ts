@@ -4,7 +4,7 @@ import plain from '@tensorflow/tfjs-backend-wasm/wasm-out/tfjs-backend-wasm.wasm
 import simd from '@tensorflow/tfjs-backend-wasm/wasm-out/tfjs-backend-wasm-simd.wasm?url';
 import { env, setBackend } from '@tensorflow/tfjs-core';
 import { fetchFiles } from '../../browser/files.ts';
-import { fetchHeard } from '../../browser/heard-fetch.ts';
+import { fetchInTime } from '../../browser/fetch-in-time.ts';
 
 /** What the page sends: first the address of the weights, then one picture at a time. */
 export type ModelRequest = { weights: string } | { picture: ImageBitmap };
@@ -15,20 +15,12 @@ const SILENCE_MS = 60_000;
 
 let model: ObjectDetection | undefined;
 
-let fetched: Promise<unknown> = Promise.resolve();
-
 /**
  * One file after the other, each to its end: phones open only a few connections to a server, and on a weak signal the
  * weights would hold all of them for minutes while the map and a new way wait.
  */
-function fetchInTurn(address: string, options?: RequestInit): Promise<Response> {
-  const reply = fetched.then(async () => {
-    const response = await fetchHeard(new Request(address, { ...options, priority: 'low' }), SILENCE_MS);
-    return new Response(await response.arrayBuffer(), response);
-  });
-  fetched = reply.catch(() => {});
-  return reply;
-}
+const fetchInTurn = (address: string, options?: RequestInit): Promise<Response> =>
+  fetchInTime(address, { ...options, priority: 'low', silenceMs: SILENCE_MS, turn: 'telling' });
 
 /** On the processor: the graphics chip has the map to draw, and web views of some phones lend it to no worker. */
 async function loadModel(weights: string): Promise<ModelReply> {

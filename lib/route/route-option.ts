@@ -32,6 +32,9 @@ export interface RouteReply {
   options?: RouteOption[];
 }
 
+/** Nobody can be led along less than a line, whatever else is told of the way. */
+export const hasLine = ({ geometry }: RouteOption): boolean => (geometry?.coordinates?.length ?? 0) >= 2;
+
 /** An option as others hand routes on. Its steps stay as the service gave them, so that guidance words them as ever. */
 export function asDirections(option: RouteOption): AdaptedRoute {
   const { distanceMeters: distance = 0, durationSeconds: duration = 0, geometry, name, routeType, steps = [] } = option;

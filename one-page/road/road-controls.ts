@@ -63,7 +63,7 @@ async function load(point: LatLng, radius: number, isForced: boolean): Promise<v
   if (mine !== newest) return;
   signs = [...(isElsewhere ? signs : []), ...fromMap, ...fromBackend];
   const controls = mergeRoadControls(signs);
-  if (fromMap.length > 0) void askJson(`${PATH}/seed`, { body: { controls: fromMap, lat: point.lat, lng: point.lng } }).catch(() => {});
+  if (fromMap.length > 0) void askJson(`${PATH}/seed`, { body: { controls: fromMap, lat: point.lat, lng: point.lng }, turn: 'telling' }).catch(() => {});
   for (const control of controls) persist(control);
   kt2().trafficControls = controls;
   kt2().trafficRenderV2Feed?.(controls);
@@ -100,7 +100,7 @@ function persist(control: TrafficControl): void {
   persisted.add(key);
   const labels: Record<string, string> = { traffic_signals: 'Traffic light', stop: 'Stop sign', level_crossing: 'Railroad crossing' };
   const body = { type, lat, lng, source: 'overpass_browser_seed', label: labels[type] ?? type, confidence: 0.75, status: 'confirmed', tags };
-  void askJson(`${PATH}/persist`, { body }).catch(() => {});
+  void askJson(`${PATH}/persist`, { body, turn: 'telling' }).catch(() => {});
 }
 
 /** How far around the middle of the map controls are loaded, in metres: farther where more of it shows. */

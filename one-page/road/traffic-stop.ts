@@ -98,7 +98,7 @@ interface SafetyReply {
 
 /** Nothing here waits for the backend, and none of its failures stops a recording. */
 const tell = (what: string, body: object): Promise<SafetyReply | null> =>
-  askAsDriver<SafetyReply>(`safety/${what}`, { body, timeoutMs: NO_ANSWER_MS, mustSucceed: true }).catch(() => null);
+  askAsDriver<SafetyReply>(`safety/${what}`, { body, timeoutMs: NO_ANSWER_MS, turn: 'urgent', mustSucceed: true }).catch(() => null);
 
 /** Says who was told, and who wasn't. */
 async function notifyContacts(type: string, sessionId: string): Promise<void> {

@@ -4,7 +4,7 @@ import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import type { AdaptedRoute, DirectionsResponse, RouteWishes } from '../../lib/route/directions.ts';
 import { engineInstruction, followerInstruction, ownWords } from '../../lib/guidance/maneuver-wording.ts';
-import type { RouteOption, RouteReply } from '../../lib/route/route-option.ts';
+import { hasLine, type RouteOption, type RouteReply } from '../../lib/route/route-option.ts';
 import { maneuverType, type RouteStep } from '../../lib/route/route-step.ts';
 import { routeThrough } from '../../lib/route/route-through.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
@@ -89,11 +89,12 @@ async function ask(origin: LatLng, destination: LatLng, wishes: RouteWishes): Pr
     // A phone without a course reports north.
     body: JSON.stringify({ origin, destination, context: { preferences, heading: wishes.heading || null, suppressImmediateTurn, onward } }),
     timeoutMs: NO_ANSWER_MS,
+    turn: 'urgent',
   });
   if (!response.ok) throw new Error(`Route API ${response.status}`);
   const reply = (await response.json()) as RouteReply;
   if (reply.ok === false) throw new Error(reply.error || 'Route failed');
-  const options = reply.result?.options ?? [];
+  const options = (reply.result?.options ?? []).filter(hasLine);
   if (!options.length) throw new Error('No routes returned');
   return options.slice(0, MOST_ROUTES).map((option) => adaptOption(option, preferences));
 }

@@ -180,6 +180,7 @@ async function askForRoutes(
   const reply = await askJson<RouteReply>('/api/korvel-tambo/route', {
     body: { origin, destination, context: { routeType, preferences, heading, onward } },
     timeoutMs: ROUTE_LIMIT_MS,
+    turn: 'urgent',
   });
   const options = (reply.ok && reply.result?.options) || [];
   if (!options.length) throw new NoRoute();

@@ -164,6 +164,7 @@ async function load(like?: RouteCard): Promise<void> {
     reply = await askJson<RouteReply>('/api/korvel-tambo/route', {
       body: request,
       timeoutMs: ROUTE_LIMIT_MS,
+      turn: 'urgent',
       onStatus(status) {
         hasServiceFailed = status >= 500;
         ktDebugLog(`route API HTTP status: ${status}`);

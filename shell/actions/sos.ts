@@ -69,7 +69,7 @@ function countDown(isTold?: Promise<unknown>): Promise<boolean> {
 async function sendAlert(fix: LatLng | undefined): Promise<boolean> {
   try {
     const body = { lat: fix?.lat, lng: fix?.lng, ts: Date.now() };
-    const reply = await askJson<{ ok?: boolean } | null>('/api/korvel-tambo/sos/alert', { body, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
+    const reply = await askJson<{ ok?: boolean } | null>('/api/korvel-tambo/sos/alert', { body, timeoutMs: ANSWER_WITHIN_MS, turn: 'urgent', mustSucceed: true });
     return reply?.ok === true;
   } catch (error) {
     console.warn('[SOS] not sent', error);

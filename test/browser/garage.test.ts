@@ -89,6 +89,13 @@ test('without an answer the garage is neither empty nor changed', async ({ app }
   await app.until(async () => /ACTIVE VEHICLE\s+Bike/.test(await text(app)));
 });
 
+test('a damaged entry costs nobody the rest of the garage', async ({ app }) => {
+  await app.store('kt_device_id', PHONE);
+  await app.page.route('**/garage?*', (route) => route.fulfill({ json: { ok: true, vehicles: [null, { vehicleId: 'a', nickname: 'Bike' }] } }));
+  await app.open(GARAGE);
+  await app.until(async () => /Bike/.test(await text(app)));
+});
+
 test('a slow answer leaves alone what the driver has opened meanwhile', async ({ app }) => {
   await app.store('kt_device_id', PHONE);
   await call(app, '/garage', { vehicle: TRUCK });

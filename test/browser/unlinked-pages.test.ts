@@ -60,6 +60,23 @@ test('the older garages change only what was typed, and never save over a garage
   expect(await vehicles(app)).toEqual([expect.objectContaining({ ...truck, fuelLevel: '75' }), expect.objectContaining({ vehicleId: 'b' })]);
 });
 
+test('two taps on Save within a slow answer make one vehicle', async ({ app }) => {
+  await app.store('kt_device_id', PHONE);
+  for (const [page, button] of [[GROUPED, 'Records'], [SCORED, 'Records']] as const) {
+    await app.open(page);
+    await app.page.tap(`text=${button}`);
+    await app.page.fill('dialog[open] input >> nth=0', page);
+    app.backend.faults.set('/garage', { slow: 2500 }, 1);
+    const save = () => app.page.evaluate(() => document.querySelector<HTMLFormElement>('dialog form')!.requestSubmit());
+    await save();
+    await app.pass(1);
+    await save();
+    await app.until(async () => !(await app.page.locator('dialog[open]').count()));
+    expect(await vehicles(app)).toHaveLength(1);
+    await call(app, { vehicle: { vehicleId: (await vehicles(app))[0].vehicleId }, vehicleId: (await vehicles(app))[0].vehicleId, remove: true });
+  }
+});
+
 test('the profile that lives on the phone keeps what is typed and switched', async ({ app }) => {
   await app.open(PROFILE);
   await app.page.tap('#editProfile');
