@@ -1,10 +1,12 @@
 /**
  * The one object through which the modules of the map side meet.
  *
- * Each folder declares the members it adds in its own `published.ts`, and the one beside this file has those that
- * the main pages and the one-page app share. All are optional: whoever calls a member looks it up at call time,
- * checks that it is there and does nothing otherwise. Where two modules set the same member, the one installed
- * later owns it.
+ * The folder that adds a member declares it, in its `published.ts` or beside the code; those that the main pages and
+ * the one-page app both have stand beside this file. Modules that both apps load may ask for what only one of them has,
+ * so each app's `tsconfig.json` joins the other's declarations, but for the names that mean another thing there.
+ *
+ * All are optional: whoever calls a member looks it up at call time, checks that it is there and does nothing
+ * otherwise. Where two modules set the same member, the one installed later owns it.
  */
 // Filled by declaration merging.
 // eslint-disable-next-line typescript/no-empty-interface

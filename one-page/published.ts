@@ -37,11 +37,8 @@ declare module '../browser/kt2.ts' {
     voiceStart?: (greeting?: string) => void;
 
     hudStartNavigation?: () => void;
-
     __finalStartDrivePatched?: boolean;
-
     mapDrawRoute?: (line: AdaptedRoute['geometry'] | null | undefined) => boolean;
-
   }
 }
 

@@ -46,6 +46,7 @@ declare module '../../browser/kt2.ts' {
     hudDragReset?: () => void;
     destination?: unknown;
 
+    /** A host page may tell of the road. */
     currentRoadState?: RoadState;
     applyHudOwnership?: () => void;
     forceMapFirst?: () => void;
