@@ -82,6 +82,12 @@ test('with a weak signal all the way a driver hears of what lies ahead on their 
   await app.pass(2);
   const half = Math.round(track.length / 2);
   const first = await app.drive(weak.slice(0, half));
+  // The road that the route follows there, by none of the readings.
+  const [road, known] = await app.page.evaluate(() => {
+    const { way, where } = window.KT2!.journey!;
+    return [way.steps[where.stepIndex - 1]!.name, window.KT2!.currentRoadName];
+  });
+  expect(known).toBe(road);
   await report(app, 'construction', at(line, 0.35), 90);
   const second = await app.drive(weak.slice(half));
   const heard = [...first.heard, ...second.heard].map(({ text }) => text);
