@@ -34,10 +34,10 @@ test('a certificate that is renewed while phones drive is the one that they get,
   const before = await shown();
   const renewed = await ensureSelfSigned(join(folder, 'renewed'));
   copyFileSync(renewed.tlsKeyFile, files.tlsKeyFile);
-  await vi.waitFor(() => expect(console.warn).toHaveBeenCalled());
+  await expect.poll(() => vi.mocked(console.warn).mock.calls.length).toBeGreaterThan(0);
   expect(await shown()).toBe(before);
   copyFileSync(renewed.tlsCertFile, files.tlsCertFile);
-  await vi.waitFor(async () => expect(await shown()).not.toBe(before));
+  await expect.poll(shown).not.toBe(before);
 
   leave();
   // Two years later, and then with a clock that is right again.

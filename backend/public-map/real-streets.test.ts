@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type LatLng, pointAt } from '../../lib/geo.ts';
+import { ownTime, threadName } from '../../test/kit/own-time.ts';
 import { type SmallTown, smallTown, startSmallTown } from '../../test/kit/small-town.ts';
 import { type Answer, startTestBackend } from '../test-backend.ts';
 
@@ -98,7 +99,7 @@ test.each([true, false])('what a drive needs is fetched at its start, whether a 
   const [{ routeId, geometry }] = (await route()) as [Answer];
   await backend.ask('/route/start', isNamed ? { routeId } : { destination: farm });
   await limitAt(onMillLane);
-  await vi.waitFor(() => expect(town.asked.filter((question) => question.startsWith('overpass'))).toHaveLength(2));
+  await expect.poll(() => town.asked.filter((question) => question.startsWith('overpass')).length).toBe(2);
   town.faults['overpass'] = 'silence';
   for (const [lng, lat] of geometry.coordinates) expect(await limitAt({ lat, lng })).toMatchObject({ ok: true, road: expect.anything() });
   expect(town.asked).toHaveLength(3);
@@ -110,7 +111,7 @@ test('whoever asks for all the world keeps no driver waiting', async () => {
   const far = Array.from({ length: 30 }, (_, i) => greedy.ask(`/road/speed-limit?lat=${-40 + i}&lng=10`));
   const answered: string[] = [];
   far.forEach((answer) => void answer.then(() => answered.push('greedy')));
-  await vi.waitFor(() => expect(answered.length).toBeGreaterThan(1));
+  await expect.poll(() => answered.length).toBeGreaterThan(1);
   await backend.phone('ktd-who-drives-at-home').ask(`/road/speed-limit?${here}`);
   expect(answered.length).toBeLessThan(10);
   await Promise.all(far);
@@ -151,10 +152,11 @@ test('while a service is gone, what is known goes on; the rest fails soon, and w
   town.faults['all'] = 429;
   expect(await limitAt(onMillLane)).toMatchObject({ speed_limit: 19 });
   const unknown = pointAt(farm.lat, farm.lng, 90, 30_000);
-  const begun = performance.now();
+  const clock = ownTime([threadName()]);
+  const begun = clock();
   expect(await limitAt(unknown)).toMatchObject({ ok: false });
   expect(await backend.ask('/route', { origin: home, destination: farm })).toMatchObject({ ok: false });
-  expect(performance.now() - begun).toBeLessThan(3000);
+  expect(clock() - begun).toBeLessThan(3000);
   const asked = town.asked.length;
   for (let i = 0; i < 20; i++) await limitAt(unknown);
   expect(town.asked).toHaveLength(asked);

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { distanceBetween } from '../../lib/geo.ts';
 import { startBackend } from '../server.ts';
 
@@ -25,9 +25,9 @@ test('invented drivers say that they are, have posted near the driver, accept an
 
   const receiverId = posts[0].posterId;
   await ask('/connections', { targetId: receiverId });
-  await vi.waitFor(async () => expect((await ask('/connections/contacts')).contacts).toHaveLength(1), 10_000);
+  await expect.poll(async () => (await ask('/connections/contacts')).contacts).toHaveLength(1);
   await ask('/tambo-messages', { receiverId, body: 'Hello' });
-  await vi.waitFor(async () => expect((await ask('/messages/unread')).messages).toMatchObject([{ text: expect.stringContaining('invented') }]), 10_000);
+  await expect.poll(async () => (await ask('/messages/unread')).messages).toMatchObject([{ text: expect.stringContaining('invented') }]);
   expect((await ask('/connections/incoming')).requests).toHaveLength(1);
   await backend.close();
 });

@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { ownTime, threadName } from '../../test/kit/own-time.ts';
 import { openDatabase } from '../database.ts';
 import { type Backend, startBackend } from '../server.ts';
 import { signInWithCode, startTestBackend } from '../test-backend.ts';
@@ -229,11 +230,12 @@ test('profiles from before their numbers were hashed are matched too, and howeve
   const { phone, close } = await startTestBackend({ database });
   onTestFinished(() => close());
   const ben = phone('ktd-with-two-friends');
+  const clock = ownTime([threadName()]);
   const waits: number[] = [];
   for (let i = 0; i < 3; i++) {
-    const asked = performance.now();
+    const asked = clock();
     expect(await ben.ask('/contacts/sync', { contacts: ['5550012345', '6175550000'].map(contactWith) })).toMatchObject({ matchedUsers: 1 });
-    waits.push(performance.now() - asked);
+    waits.push(clock() - asked);
   }
   expect(Math.min(...waits)).toBeLessThan(50);
 });

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { type Answer, signInWithCode, startTestBackend } from '../../backend/test-backend.ts';
-import { ownTime, threadName } from './own-time.ts';
+import { ownTime, threadName } from '../kit/own-time.ts';
 
 /** What somebody tries who knows no more of a driver than an e-mail address. */
 

@@ -6,7 +6,7 @@ import { rmSync } from 'node:fs';
 import https from 'node:https';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect } from 'vitest';
-import { ownTime, threadName } from './own-time.ts';
+import { ownTime, threadName } from '../kit/own-time.ts';
 
 /** While any of this goes on, another phone waits no longer than this for its speed limit and for a page. */
 const LONGEST_WAIT_MS = 1000;

@@ -2,6 +2,6 @@
 import { register } from 'tsx/esm/api';
 
 register();
-const { threadName } = await import('./own-time.ts');
+const { threadName } = await import('../kit/own-time.ts');
 console.log(`thread ${threadName()}`);
 await import('../../scripts/backend-thread.mjs');

@@ -1,6 +1,6 @@
 /** Another phone in a process of its own: asks for its speed limit and a page all the time, and notes the longest wait. */
 import https from 'node:https';
-import { ownTime, threadName } from './own-time.ts';
+import { ownTime, threadName } from '../kit/own-time.ts';
 
 const agent = new https.Agent({ rejectUnauthorized: false, keepAlive: true });
 const EVERY_MS = 50;

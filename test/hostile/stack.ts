@@ -6,7 +6,7 @@ import { ensureSelfSigned } from '../../gateway/self-signed.ts';
 import { startGateway } from '../../gateway/server.ts';
 import { readSettings } from '../../gateway/settings.ts';
 import { keepBackend } from '../../scripts/backend-keeper.ts';
-import { threadName } from './own-time.ts';
+import { threadName } from '../kit/own-time.ts';
 
 let backendThread = '';
 console.log = (said: unknown) => void (backendThread ||= /^thread (.*)/.exec(String(said))?.[1] ?? '');
