@@ -143,12 +143,14 @@ const getState = () => ({ playing: isPlaying(), trackName: track()?.title || tra
 function updateTile(): void {
   const { playing, trackName } = getState();
   const write = (id: string, text: string) => {
-    const element = byId(id);
+    // Phones would make an orange picture of some signs, so icons stand for them.
+    const element = byId(id)?.querySelector('[hidden]') ?? byId(id);
     if (element && element.textContent !== text) element.textContent = text;
   };
   write('ktMusicTrackName', trackName ?? 'No track — tap OPEN MUSIC');
   write('kt-music-now-name', trackName ?? 'No media playing');
   for (const id of ['ktMusicPlayBtn', 'kt-music-play']) write(id, playing ? '⏸' : '▶');
+  byId('ktMusicPlayBtn')?.classList.toggle('playing', playing);
   const chooser = byId<HTMLSelectElement>('ktMusicPlaylistSel');
   const names = musicPlaylists.read().map(({ name }) => name);
   if (!chooser || chooser.dataset['populated'] === names.join('\n')) return;
