@@ -2,20 +2,22 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { accessSync, constants, copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 export const projectDir = fileURLToPath(new URL('..', import.meta.url));
 
-/** Runs a command with its output shown, and answers its status. */
-function runIn(cwd, command, args, env = {}) {
-  const { status, error } = spawnSync(command, args, {
+/** Runs a command with its output shown, but for its complaints where these are asked for, and answers its status. */
+function runIn(cwd, command, args, env = {}, complaints = undefined) {
+  const { status, error, stderr } = spawnSync(command, args, {
     cwd,
-    stdio: 'inherit',
+    stdio: ['inherit', 'inherit', complaints ? 'pipe' : 'inherit'],
+    maxBuffer: Infinity,
     env: { ...process.env, ...env },
     shell: process.platform === 'win32',
   });
   if (error) console.error(error.message);
+  complaints?.push(String(stderr));
   return status ?? 1;
 }
 
@@ -79,10 +81,29 @@ export function installPackages() {
   if (isUsable && areCurrent()) return true;
   const fault = installBeside();
   if (!fault) return true;
-  console.error(`The packages can't be installed (${fault}).`);
+  console.error(`The packages can't be installed: ${fault}.`);
   if (!isUsable) process.exit(1);
   console.error('Those of the version before stay, and the app runs with them.');
   return false;
+}
+
+/** One package is compiled where its ready-made file can't be fetched, as behind a company's firewall. */
+const COMPILER = ['python3', 'make', 'g++'];
+const NO_COMPILER = "one of them can't be fetched ready-made, and nothing here can compile it. Install Python 3, make and a C++ compiler";
+const hasCompiler = () => [['python3', 'python'], ['make'], ['c++', 'g++', 'clang++']].every((names) => names.flatMap(onPath).some(isRunnable));
+
+/** Answers what went wrong. */
+function runNpm(folder, env) {
+  // What it takes to compile for this Node often lies beside it, and needn't be fetched either.
+  const prefix = join(dirname(process.execPath), '..');
+  const parts = existsSync(join(prefix, 'include/node/node.h')) ? { npm_config_nodedir: process.env.npm_config_nodedir ?? prefix } : {};
+  const complaints = [];
+  const status = runIn(folder, 'npm', ['ci', '--include=dev', ...SOON], { ...parts, ...env }, complaints);
+  const text = complaints.join('');
+  // A hundred lines of the compiler's log say no more.
+  if (status !== 0 && text.includes('gyp ERR!') && !hasCompiler()) return NO_COMPILER;
+  process.stderr.write(`${text && '\n'}${text}`);
+  return status === 0 ? null : 'npm tells why';
 }
 
 /** Answers what went wrong. */
@@ -101,9 +122,11 @@ function installBeside() {
     // Users that only run services often have no home, and npm needs one. Under npm, the one that runs already has named its
     // folders.
     const home = isAllowed(homedir(), constants.W_OK) ? {} : { HOME: next, npm_config_cache: join(next, 'cache') };
-    const status = runIn(next, 'npm', ['ci', '--include=dev', ...SOON], home);
+    const install = () => runNpm(next, home);
+    let fault = install();
+    if (fault === NO_COMPILER && canInstall() && installFromDebian(COMPILER) === 0) fault = install();
     done();
-    if (status !== 0) return 'npm tells why';
+    if (fault) return fault;
     if (existsSync(current)) renameSync(current, old);
     renameSync(join(next, 'node_modules'), current);
     return null;

@@ -15,13 +15,32 @@ ${isOnline ? `echo '${FOR_THIS_NODE}' > node_modules/better-sqlite3.js && touch 
 
 const lock = (version: string) => JSON.stringify({ packages: { '': {}, 'node_modules/map': { version }, 'node_modules/map-for-others': { version, optional: true } } });
 
-test('packages of a new version, or for another Node, take the place of the earlier ones when they are whole', () => {
+const newFolder = () => {
   const folder = mkdtempSync(join(tmpdir(), 'packages-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   for (const name of ['scripts', 'bin']) mkdirSync(join(folder, name));
   copyFileSync('scripts/prepare.mjs', join(folder, 'scripts/prepare.mjs'));
   writeFileSync(join(folder, 'package.json'), '{}');
   writeFileSync(join(folder, 'package-lock.json'), lock('2.0.0'));
+  return folder;
+};
+const install = (folder: string, PATH: string) => {
+  const script = "import('./scripts/prepare.mjs').then(({ installPackages }) => installPackages())";
+  const { status, stderr } = spawnSync(process.execPath, ['-e', script], { cwd: folder, env: { ...process.env, PATH }, encoding: 'utf8' });
+  return { status, said: stderr };
+};
+
+test('where a package has to be compiled and nothing can, two sentences say what is missing', () => {
+  const folder = newFolder();
+  const bin = join(folder, 'bin');
+  for (const [name, does] of [['npm', 'echo "gyp ERR! find Python" >&2; exit 1'], ['apt-get', 'exit 1']] as const) writeFileSync(join(bin, name), `#!/bin/sh\n${does}`, { mode: 0o755 });
+  const { status, said } = install(folder, bin);
+  expect(status).toBe(1);
+  expect(said).toMatch(/^The packages can't be installed: [^.]+\. Install Python 3, make and a C\+\+ compiler\.\n$/);
+});
+
+test('packages of a new version, or for another Node, take the place of the earlier ones when they are whole', () => {
+  const folder = newFolder();
   const packages = () => readdirSync(join(folder, 'node_modules'));
   const have = (compiled: string, version: string) => {
     rmSync(join(folder, 'node_modules'), { recursive: true, force: true });
@@ -31,10 +50,7 @@ test('packages of a new version, or for another Node, take the place of the earl
   };
   const start = (isOnline: boolean) => {
     writeFileSync(join(folder, 'bin/npm'), npm(isOnline), { mode: 0o755 });
-    const env = { ...process.env, PATH: [join(folder, 'bin'), process.env.PATH].join(delimiter) };
-    const script = "import('./scripts/prepare.mjs').then(({ installPackages }) => installPackages())";
-    const { status, stderr } = spawnSync(process.execPath, ['-e', script], { cwd: folder, env, encoding: 'utf8' });
-    return { status, said: stderr };
+    return install(folder, [join(folder, 'bin'), process.env.PATH].join(delimiter));
   };
 
   have(FOR_THIS_NODE, '2.0.0');
