@@ -1,7 +1,7 @@
 import { byId } from '../browser/dom.ts';
 import { createMap, loadMapLibrary, type MapLibrary } from '../browser/map/map-library.ts';
 import type { LngLat } from '../lib/geo.ts';
-import { showNoMap } from '../ui/map-notice.ts';
+import { showNoMap, tellLostStreets } from '../ui/map-notice.ts';
 import { keepInPlace, PITCH } from './follow-camera.ts';
 import { addMarker } from './marker.ts';
 import { pageState } from './state.ts';
@@ -45,6 +45,7 @@ function create(library: MapLibrary, center: LngLat | null): void {
     pitch: PITCH,
     bearing: state._lastEaseBearing ?? 0,
     canvasContextAttributes: { antialias: true },
+    tellLost: tellLostStreets,
   });
   state.map = map;
   // The driver shows as soon as there is ground to stand on; its tiles may take their time.

@@ -1,3 +1,5 @@
+import { showToast } from './toast.ts';
+
 const UNFIT = "This phone can't draw the map. Guidance goes on without it.";
 const ON_ITS_WAY = 'The map needs a better connection and comes once there is one. Guidance goes on without it.';
 
@@ -8,3 +10,9 @@ export function showNoMap(notice: HTMLElement | null, error: unknown, isOnItsWay
   notice.textContent = isOnItsWay ? ON_ITS_WAY : UNFIT;
   notice.hidden = false;
 }
+
+const STREETS_LOST_MS = 6000;
+
+/** The road ahead stays free: the notice goes by itself, and so does what it tells of. */
+export const tellLostStreets = (): void =>
+  showToast('The streets need a better connection and come once there is one.', { ms: STREETS_LOST_MS });

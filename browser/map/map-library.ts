@@ -41,8 +41,13 @@ async function loadWorker(): Promise<string> {
 
 export type MapLibrary = Awaited<ReturnType<typeof loadMapLibrary>>;
 
+interface OwnOptions extends Omit<MapOptions, 'style'> {
+  /** Called once whenever a lost connection leaves the driver without any street in view. */
+  tellLost?: () => void;
+}
+
 /** A map on the free base map. */
-export function createMap(library: MapLibrary, options: Omit<MapOptions, 'style'>): MapInstance {
+export function createMap(library: MapLibrary, { tellLost, ...options }: OwnOptions): MapInstance {
   const map = new library.Map({
     style: freeMapStyle(),
     attributionControl: false,
@@ -53,7 +58,7 @@ export function createMap(library: MapLibrary, options: Omit<MapOptions, 'style'
   keepInLight(map);
   showCredit(map);
   map.on('error', ({ error }) => console.warn('[KT map]', error.message));
-  askAgain(map);
+  askAgain(map, tellLost);
   return map;
 }
 
@@ -61,14 +66,21 @@ export function createMap(library: MapLibrary, options: Omit<MapOptions, 'style'
  * The library never asks again for what a dead spot has cost, and the driver would be left without streets for the whole
  * drive. So this does, less and less often until the network is back.
  */
-function askAgain(map: MapInstance): void {
+function askAgain(map: MapInstance, tellLost?: () => void): void {
   const lost = new Map<string, Array<Tile['tileID']['canonical']>>();
   let wait = ASK_AGAIN_MS;
   let asking: ReturnType<typeof setTimeout> | undefined;
+  let isTold = false;
 
+  const tellOnce = () => {
+    if (isTold || (map.getStyle() && map.queryRenderedFeatures().some(({ source }) => lost.has(source)))) return;
+    isTold = true;
+    tellLost?.();
+  };
   const ask = () => {
     clearTimeout(asking);
     asking = undefined;
+    tellOnce();
     if (!map.getStyle()) map.setStyle(freeMapStyle(), { diff: false });
     for (const [name, tiles] of lost) {
       const source = map.getSource<VectorTileSource>(name);
@@ -103,6 +115,8 @@ function askAgain(map: MapInstance): void {
   });
   // Phones that only had no signal don't tell.
   map.on('sourcedata', ({ tile, source }) => {
-    if (wait > ASK_AGAIN_MS && tile && source.type !== 'geojson') isBack();
+    if (wait === ASK_AGAIN_MS || !tile || source.type === 'geojson') return;
+    isTold = false;
+    isBack();
   });
 }

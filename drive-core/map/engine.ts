@@ -9,7 +9,7 @@ import type { LngLat } from '../../lib/geo.ts';
 import type { GuessedPlace } from '../../lib/route/guessed-place.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
 import { viewOfWayBack } from '../../lib/route/way-back.ts';
-import { showNoMap } from '../../ui/map-notice.ts';
+import { showNoMap, tellLostStreets } from '../../ui/map-notice.ts';
 import { drive } from '../state/drive.ts';
 import { type EngineFix, type KnownPosition, refusalOf, toEngineFix } from './accepted-fix.ts';
 import { raiseBuildings } from './buildings.ts';
@@ -118,6 +118,7 @@ function openMap(engine: MapEngine, library: MapLibrary, container: HTMLElement)
     maxPitch: 85,
     bearing: 0,
     canvasContextAttributes: { antialias: true },
+    tellLost: tellLostStreets,
   });
   engine.map = map;
   map.addControl(new library.NavigationControl({ showCompass: false, visualizePitch: false }), 'bottom-left');

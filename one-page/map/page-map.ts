@@ -4,7 +4,7 @@ import { startPositions } from '../../browser/gps-owner.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { createMap, loadMapLibrary, type MapLibrary } from '../../browser/map/map-library.ts';
 import { storedPosition } from '../../browser/position.ts';
-import { showNoMap } from '../../ui/map-notice.ts';
+import { showNoMap, tellLostStreets } from '../../ui/map-notice.ts';
 import { ownBaseMap } from './base-map.ts';
 import { keepDriverDrawn, placeDriver } from './driver-mark.ts';
 import { showDriverSpeed } from './speed.ts';
@@ -58,6 +58,7 @@ function create(library: MapLibrary): void {
     // The library clamps to 60 otherwise.
     maxPitch: 85,
     canvasContextAttributes: { antialias: true, preserveDrawingBuffer: true },
+    tellLost: tellLostStreets,
   });
   ownBaseMap(map);
   window.KT_V2_MAP = kt2().map = map;
