@@ -111,7 +111,7 @@ const thing = (first: string, then: string) => new RegExp(`\\b(?:${first}) (?:${
 
 /** A screen is wanted, by any of its names. */
 const opens = (name: keyof typeof SCREENS, more = '') =>
-  wanted(thing(`open|show|launch|view|${more && `${more}|`}(?:go|take(?: me)?) (?:back )?to|switch (?:back )?to|return to|(?:bring|pull) up`, SCREENS[name]));
+  wanted(thing(`open|show|launch|view|see|${more && `${more}|`}(?:(?:go|switch|return)|(?:take|get|bring)(?: me)?) (?:back )?to|(?:bring|pull) up`, SCREENS[name]));
 
 /** Opens a screen, or tells that there is none. */
 const screen = (name: string, called: string) => (doing: Doing) =>
@@ -258,6 +258,20 @@ export const COMMANDS: Command[] = [
   },
   { name: 'open-music', leaves: 'open the music', hear: opens('music'), run: member('musicCenterOpen', 'music', 'Music is') },
   {
+    name: 'play-playlist',
+    // "Playlist two", "my road trip playlist"
+    hear: wanted(/^(?:play|start|open|put on) (?:playlist (.+)|(?:(?:my|the|our) )?(?!(?:my|the|our|an?|some|this|that) )(.+) playlist)$/i),
+    run: (doing, [, ...names]) =>
+      doing.safely('music:playlist', () => {
+        const playlist = names.find(Boolean);
+        const { musicPlayPlaylist } = app();
+        if (!musicPlayPlaylist) return doing.answer('Playlists are not available here.');
+        void Promise.resolve(musicPlayPlaylist(playlist!)).then((isPlaying) =>
+          doing.answer(isPlaying === false ? `There is no playlist ${playlist} to play.` : `Playing playlist ${playlist}`),
+        );
+      }),
+  },
+  {
     name: 'play-music',
     // Children are told what to play, too.
     hear: (sentence, said) => playsMusic(sentence, said) ?? (isOverheard() ? null : playsNamed(sentence, said)),
@@ -289,25 +303,13 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'next-track',
-    hear: wanted(/^(?:(?:play|(?:skip|go) to) )?(?:next|skip)(?: (?:track|song|this))?\b/i),
+    hear: wanted(/^(?:(?:play|(?:skip|go|jump) to) )?(?:next|skip)(?: (?:track|song|this))?\b/i),
     run: (doing) => doing.safely('music:next', () => (app().musicNext ? app().musicNext!() : click('#kt-music-next') || doing.answer(NO_MUSIC))),
   },
   {
     name: 'prev-track',
     hear: wanted(/^(?:(?:go )?back (?:a|one) (?:track|song)|(?:(?:(?:play|go (?:back )?to) )?(?:prev|previous)|back)(?: (?:track|song))?)\b/i),
     run: (doing) => doing.safely('music:prev', () => (app().musicPrev ? app().musicPrev!() : click('#kt-music-prev') || doing.answer(NO_MUSIC))),
-  },
-  {
-    name: 'play-playlist',
-    hear: wanted(/\b(?:play|start|open) playlist (.+)/i),
-    run: (doing, [, playlist]) =>
-      doing.safely('music:playlist', () => {
-        const { musicPlayPlaylist } = app();
-        if (!musicPlayPlaylist) return doing.answer('Playlists are not available here.');
-        void Promise.resolve(musicPlayPlaylist(playlist!)).then((isPlaying) =>
-          doing.answer(isPlaying === false ? `There is no playlist ${playlist} to play.` : `Playing playlist ${playlist}`),
-        );
-      }),
   },
   {
     name: 'open-contacts',
@@ -480,7 +482,7 @@ export const COMMANDS: Command[] = [
   {
     name: 'speed-limit-correction',
     hear: asked(
-      /\b(?:correct speed (?:limit )?to|speed limit is|the limit is|the (?:speed )?limit here is|(?:that |the )?sign says|(?:it )?should be) (\d{1,3})(?: (?:mph|miles (?:per|an) hour))?$/i,
+      /\b(?:correct speed (?:limit )?to|speed limit is|the limit is|the (?:speed )?limit here is|(?:that |the )?sign (?:here )?says|(?:it )?should be) (\d{1,3})(?: (?:mph|miles (?:per|an) hour))?$/i,
     ),
     run(doing, [transcript, heard]) {
       const mph = Number(heard);

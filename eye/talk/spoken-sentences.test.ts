@@ -309,13 +309,14 @@ test.each<[said: string, ...happens: string[]]>([
 const ASKED = ['asks chat', 'asks copilot', '“An answer.”'];
 
 test.each<[said: string, ...happens: string[]]>([
-  ...['show my garage', 'call the office', 'change the station', 'Call Anna'].map((said): [string, ...string[]] => [said, ...ASKED]),
+  ...['show my garage', 'call the office', 'change the station', 'Call Anna', 'film the road ahead', 'go to the main screen'].map((said): [string, ...string[]] => [said, ...ASKED]),
   ['scan the road', 'asks copilot', '“An answer.”'],
   ['open messaging center', 'opens /korvel-tambo-shell/messages'],
   ['go to settings', 'opens /korvel-tambo-shell/settings'],
   ['where is home', '“No home address saved yet.”'],
   ['where is the nearest Home Depot', '“Should I start a route to the nearest home depot?”'],
-  ['play playlist road trip', '“Playlists are not available here.”'],
+  ...['play playlist road trip', 'play my road trip playlist'].map((said): [string, ...string[]] => [said, '“Playlists are not available here.”']),
+  ["I'd like to see my inbox", 'opens /korvel-tambo-shell/messages'],
   ['Korvel, car mode', 'setTransportMode car'],
   ["there's debris", '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
   ...['report a couch in the road', 'report roadkill', 'report a goat on the highway'].map((said): [string, ...string[]] => [

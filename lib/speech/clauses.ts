@@ -118,7 +118,7 @@ const NEW_SUBJECT = phrases(
   '{asking} {aux}',
   'if|because|when',
 );
-const NEW_DEED = phrases('{greeting}* {joining}* {also}* {lead}|{find}|{fetch}|{go}|call|stop|end|avoid|report|play|turn|cancel');
+const NEW_DEED = phrases('{greeting}* {joining}* {also}* {lead}|{find}|{fetch}|{go}|{order}|avoid');
 const CAN_YOU_ANEW = phrases('can|could|would|will you …', 'where is|are|can', 'what is {the}* {near}|{quick}', 'how do {we} {go}');
 /** "Take me home I am tired": some engines write no pauses. */
 const TELLS_MORE = phrases('i|we|he|she|they|it|there {aux}|need|want|just', '{my} {relative} {aux}');

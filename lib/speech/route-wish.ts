@@ -190,7 +190,7 @@ const ACTIVITY = onlyPhrases('{activity}');
 /** "Find my keys", "look for a sign" */
 const OWN_THING = phrases('{find} {me}? for? {my}|his|her|their', 'look for');
 /** Nobody goes anywhere to open it, or to be shown what is theirs: "open the garage". */
-const OPENS = phrases('open|start|begin|use|read|make|create|set|check|list|send', '{fetch} {me}? {my}');
+const OPENS = phrases('open|start|begin|use|read|make|create|set|check|list|send|tell', 'show the', '{fetch} {me}? {my}');
 
 /** "Take me to the bank", "directions to the bank", but not "find a bank" */
 const GOES = phrases(
@@ -201,8 +201,12 @@ const GOES = phrases(
   '{fetch}? {me}? {the}* {quick}* {way} back? {to}|for|of|home',
 );
 
+/** "Film the road ahead" */
+const DOES = phrases('… the|a|an|my|our');
+const NAMES_FIRST = phrases('{place}|{goods}|{quick}|{near}|{fine}|{the}|home|downtown');
+
 /** "Call Anna", "change the station", "full stop": an order, or no name at all. */
-const NO_NAME = phrases('{the}* {order}', '{the}* … …? {the}|{me}', '{the}* … …? stop');
+const NO_NAME = phrases('{the}* {order}|previous|last|other|another', '{the}* … …? {the}|{me}', '{the}* … …? stop');
 
 /** Those who say so may want to go on somewhere else, or answer somebody. */
 const DOUBTFUL = phrases('{call}', '{to}', 'add|make {the}* stop|waypoint');
@@ -256,6 +260,7 @@ export function readRoute(clause: Clause): RouteWish | null {
   if (errand) return { name: errand, isNearest: true, isPlain: false };
   for (const [begins, proof] of BEGINNINGS[isWish ? 'wishes' : act]) {
     const rest = begins.after(words);
+    if (rest === words && act === 'wants' && DOES.test(words) && !NAMES_FIRST.test(words)) continue;
     const place = rest && placeIn(rest, proof === 'place' && act === 'wants' && OPENS.test(words) ? 'way' : OWN_THING.test(words) ? 'place' : AT.test(words) && HAS_WAY.test(rest) ? 'none' : proof);
     if (place && (act === 'wants' || act === 'asks' || !ACTIVITY.test(withoutEnd(rest))))
       return { ...place, isPlain: act === 'wants' && !DOUBTFUL.test(words) && !ALONG.test(words), isSearch: !GOES.test(words) };

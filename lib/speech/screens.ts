@@ -14,6 +14,6 @@ export const SCREENS = {
   map: 'map view|map|navigation view',
 };
 
-const ANY = new RegExp(`^(?:(?:the|my|our) )*(?:${Object.values(SCREENS).join('|')})(?: (?:screen|page))?$`, 'i');
+const ANY = new RegExp(`^(?:(?:the|my|our) )*(?:${Object.values(SCREENS).join('|')})$|(?:^| )(?:screen|page|tab|menu)$`, 'i');
 
 export const isScreen = (name: string): boolean => ANY.test(name);

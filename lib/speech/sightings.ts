@@ -26,7 +26,7 @@ const WRECK = phrases('{the}* {fine}* {standing} {vehicle}');
 const OBSTACLE = phrases('a|an|some|something …? …? in|on|across the|our|my middle? of? the? {carriageway}');
 
 /** "It's raining again" */
-const VAGUE = onlyPhrases('', 'again|now|here|there|very|pretty|really|bad|huge|and|just|right|guys', 'out there', 'i think');
+const VAGUE = onlyPhrases('', 'again|now|here|there|very|pretty|really|bad|huge|and|just|right|guys', 'out there', 'behind {me}', 'i think');
 
 /** Whether the rest of a clause only tells where on the road something is. */
 export const isOnTheRoad = (rest: string): boolean => !without(rest.trim(), PLACE);
