@@ -14,6 +14,8 @@ const KINDS = {
   map: { most: MOST - 1, after: 2 },
   /** What the page tells and nobody waits for: a server that is slow to take note must not cost anything else. */
   telling: { most: 1, after: 3 },
+  /** Large files for later, over whatever link there is. */
+  spare: { most: 1, after: 4 },
 };
 export type Turn = keyof typeof KINDS;
 
