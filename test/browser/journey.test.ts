@@ -8,7 +8,8 @@ const THERE = { name: 'Harbor Diner', address: '12 Elm Street', lat: 42.378, lng
 const PICKER = '/korvel-tambo-shell/route-picker';
 const OPEN_DRIVE = '/korvel-tambo-shell/open-drive';
 const PICKED = 'kt_route_picker_state_v1';
-const EARLIER = { active: true, startedAt: 1, destination: { name: 'Work' }, selectedRoute: { name: 'The way to work' } };
+const WAY_TO_WORK = { name: 'The way to work', geometry: { type: 'LineString', coordinates: [[-71.0589, 42.3601], [-71.05, 42.36]] } };
+const EARLIER = { active: true, startedAt: 1, destination: { name: 'Work' }, selectedRoute: WAY_TO_WORK };
 
 const standHere = (app: App) => app.phone.moveTo(HERE);
 const cards = (app: App) => app.page.locator('.kt-route-what strong').allInnerTexts();
@@ -106,9 +107,12 @@ test('the drive that was under way comes back with who goes Back until the map g
   await app.until(async () => (await cards(app)).length > 0);
   const start = async () => {
     await app.page.tap('#kt-start-route-btn');
+    // The map guides as soon as its time goes on.
+    await app.phone.attend(true);
     await app.until(() => app.page.isVisible('#ktMap'));
   };
   const goBack = async () => {
+    await app.phone.attend(false);
     const isLoaded = app.page.waitForEvent('load');
     await app.page.evaluate(() => history.back());
     await isLoaded;
