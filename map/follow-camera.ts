@@ -27,6 +27,15 @@ const LOWEST_SCREEN = 300;
 let place: [x: number, y: number] | undefined;
 const offset = () => (place ??= placeOnScreen(window.innerWidth, window.innerHeight));
 
+const NO_PADDING = { top: 0, right: 0, bottom: 0, left: 0 };
+/** With each move, since any may be the first that leaves the world's view. */
+export const AROUND_DRIVER = { pitch: PITCH, padding: NO_PADDING };
+
+/** For a driver whose place nobody knows yet. In the middle of the screen the tilted world would end below its top. */
+export function showWorld(): void {
+  pageState().map?.setPadding({ ...NO_PADDING, bottom: window.innerHeight / 2 });
+}
+
 /** From here on the course tells where the car points. */
 const DRIVING_MPH = 4;
 
@@ -97,7 +106,7 @@ export function showDriver(lat: number, lng: number, mph: number, heading: numbe
   state._lastEasePos = move.center;
   state._lastEaseBearing = move.bearing;
   // Phones that leave out animations would jump with each position.
-  state.map.easeTo({ ...move, pitch: PITCH, offset: offset(), essential: true });
+  state.map.easeTo({ ...move, ...AROUND_DRIVER, offset: offset(), essential: true });
 }
 
 /** Without a connection there is no new way, nor a street on the map: what helps is where the old one is. */
@@ -121,7 +130,7 @@ export function faceWay(bearing: number): void {
   const at = shownPlace();
   if (!at) return;
   updateMarker(at[0], at[1], state._lastMarkerBearing);
-  if (state.followUser) state.map?.easeTo({ center: at, zoom: 17, pitch: PITCH, bearing, offset: offset(), duration: 600 });
+  if (state.followUser) state.map?.easeTo({ center: at, zoom: 17, ...AROUND_DRIVER, bearing, offset: offset(), duration: 600 });
 }
 
 /** On a screen of another size the driver has another place, and who stands gets no move that would lead there. */
@@ -129,9 +138,10 @@ export function keepInPlace(): void {
   place = undefined;
   const { map, followUser } = pageState();
   const at = shownPlace();
+  if (!at) return showWorld();
   // A move under way would lose its zoom and bearing.
   if (map?.isMoving()) map.once('moveend', keepInPlace);
-  else if (at && followUser) map?.easeTo({ center: at, offset: offset(), duration: 0 });
+  else if (followUser) map?.easeTo({ center: at, offset: offset(), duration: 0 });
 }
 
 /** Brings a camera that the driver dragged away back to the driver. */
@@ -141,5 +151,5 @@ export function recenter(): void {
   askAgainForPosition();
   const at = shownPlace();
   if (!state.map || !at) return;
-  state.map.easeTo({ center: at, zoom: 17, pitch: PITCH, bearing: state.heading, offset: offset(), duration: 600 });
+  state.map.easeTo({ center: at, zoom: 17, ...AROUND_DRIVER, bearing: state.heading, offset: offset(), duration: 600 });
 }

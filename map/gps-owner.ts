@@ -3,7 +3,7 @@ import { kt2 } from '../browser/kt2.ts';
 import { startPositions } from '../browser/gps-owner.ts';
 import { guessedPlace } from '../browser/weak-signal.ts';
 import { showSpeed } from '../ui/speed.ts';
-import { faceWay, onGpsTick, PITCH, showDriver } from './follow-camera.ts';
+import { AROUND_DRIVER, faceWay, onGpsTick, showDriver } from './follow-camera.ts';
 import { updateMarker } from './marker.ts';
 import { pageState } from './state.ts';
 
@@ -35,7 +35,7 @@ function bringMapTo(lat: number, lng: number): void {
   const state = pageState();
   state.userPos = state._lastEasePos = [lng, lat];
   const fromWorldView = (state.map?.getZoom() ?? 0) < WORLD_VIEW_ZOOM;
-  const view = { center: state.userPos, zoom: 17, pitch: PITCH, bearing: state._lastEaseBearing ?? state.map?.getBearing() };
+  const view = { center: state.userPos, zoom: 17, ...AROUND_DRIVER, bearing: state._lastEaseBearing ?? state.map?.getBearing() };
   if (fromWorldView) state.map?.flyTo({ ...view, duration: 1500 });
   else state.map?.easeTo({ ...view, duration: 800 });
   updateMarker(lng, lat, state.heading);

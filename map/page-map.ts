@@ -2,7 +2,7 @@ import { byId } from '../browser/dom.ts';
 import { createMap, loadMapLibrary, type MapLibrary } from '../browser/map/map-library.ts';
 import type { LngLat } from '../lib/geo.ts';
 import { showNoMap, tellLostStreets } from '../ui/map-notice.ts';
-import { keepInPlace, PITCH } from './follow-camera.ts';
+import { keepInPlace, PITCH, showWorld } from './follow-camera.ts';
 import { addMarker } from './marker.ts';
 import { pageState } from './state.ts';
 
@@ -48,6 +48,7 @@ function create(library: MapLibrary, center: LngLat | null): void {
     tellLost: tellLostStreets,
   });
   state.map = map;
+  if (!start) showWorld();
   // The driver shows as soon as there is ground to stand on; its tiles may take their time.
   map.once('style.load', () =>
     addMarker((element) => new library.Marker({ element, pitchAlignment: 'map', rotationAlignment: 'map' })),

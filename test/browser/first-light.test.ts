@@ -22,6 +22,8 @@ const OWN_PLACE = { x: expect.closeTo(195, -1), y: expect.closeTo(582, -1) };
 test('the map opens on the world, flies to the first position, and opens there the next time', async ({ app }) => {
   await app.open('/kt');
   expect(await view(app)).toMatchObject({ lng: 0, lat: 20, zoom: 2, pitch: 60 });
+  // It fills the screen: no edge of the world shows at the top.
+  expect(await app.page.evaluate(() => window.KTState!.map!.unproject([0, 0]).lat)).toBeLessThan(85);
   await app.phone.moveTo(home);
   await app.pass(3);
   const atHome = { lng: expect.closeTo(home.lng, 4), lat: expect.closeTo(home.lat, 4), pitch: 60 };

@@ -111,7 +111,6 @@ export function mapStyle(light: 'day' | 'night'): StyleSpecification {
     name: `Korvel Tambo ${light} drive`,
     // Who draws on a dark map takes light colours.
     metadata: { 'kt:dark': light === 'night' },
-    projection: { type: 'globe' },
     sources: {
       [source]: { type: 'vector', tiles: [`${BASE}/tiles/{z}/{x}/{y}.pbf`], minzoom: 0, maxzoom: LAST_TILE_ZOOM },
     },
@@ -122,7 +121,6 @@ export function mapStyle(light: 'day' | 'night'): StyleSpecification {
       'sky-horizon-blend': 0.7,
       'horizon-fog-blend': 0.6,
       'fog-ground-blend': 0.75,
-      'atmosphere-blend': ['interpolate', ['linear'], ['zoom'], 0, 0.25, 6, 0.15, 8, 0],
     },
     layers: [
       { id: 'background', type: 'background', paint: { 'background-color': colours.ground } },
