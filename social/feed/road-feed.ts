@@ -5,6 +5,7 @@ import { byId } from '../../browser/dom.ts';
 import { mapPage } from '../../browser/map-page.ts';
 import { whenBack } from '../../browser/page/when-back.ts';
 import { emptyState, emptyText, type WayOn } from '../../ui/empty-text.ts';
+import { keepOffControls } from '../../ui/float-button.ts';
 import { hopTo } from '../../ui/page-hop.ts';
 import { afterWallDrawn, installWallUpkeep } from '../wall/upkeep.ts';
 import { rotateScanText, wall } from '../wall/wall.ts';
@@ -202,6 +203,7 @@ export function installRoadFeed(): void {
   installSearch();
   rotateScanText();
   byId('fabCreate')!.addEventListener('click', openComposer);
+  keepOffControls(byId('fabCreate')!);
   byId('feedRetry')!.addEventListener('click', () => void loadFeed());
   // A page that Back brings out of the browser's memory is as old as the visit.
   window.addEventListener('pageshow', ({ persisted }) => {

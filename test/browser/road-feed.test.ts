@@ -233,3 +233,27 @@ test('only videos that are seen play, and one that is tapped is heard until it i
   expect(await videos('heard')).toEqual([]);
   await expect.poll(() => videos('loaded')).not.toContain(0);
 });
+
+test('the button for a new post never lies over what else can be pressed', async ({ app }) => {
+  const post = (id: number, more: object = {}) => ({ _id: String(id), posterId: 'ben', posterName: 'Ben', caption: `Road ${id}`, ...HERE, createdAt: '2026-01-01', ...more });
+  await list(app, [1, 2, 3, 4, 5, 6].map((id) => post(id)));
+  await app.phone.moveTo(NEARBY);
+  await app.open(FEED);
+  await app.until(async () => (await shown(app)).length === 6);
+  const covered = () =>
+    app.page.evaluate(() => {
+      const button = document.getElementById('fabCreate')!;
+      // They take real time.
+      for (const move of button.getAnimations()) move.finish();
+      return [...document.querySelectorAll('#feed button')].filter((other) => {
+        const { left, top, width, height } = other.getBoundingClientRect();
+        return button.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+      }).length;
+    });
+  for (let at = 0; at < 600; at += 50) {
+    await app.page.evaluate((at) => scrollTo(0, at), at);
+    await app.until(async () => (await covered()) === 0);
+  }
+  await app.page.evaluate(() => scrollTo(0, document.body.scrollHeight));
+  await app.until(() => app.page.isVisible('#fabCreate:not(.in-the-way)'));
+});
