@@ -41,8 +41,8 @@ test('limits are those of the signs, in miles; a guess says that it is one', asy
 
 test('ways are what their names say, also where the server leaves out no highways', async () => {
   const [fastest, scenic] = await route();
-  expect(fastest).toMatchObject({ name: 'Fastest via R 7', tags: ['highway'], provider: 'osrm' });
-  expect(scenic).toMatchObject({ personality: 'No highways', tags: [] });
+  expect(fastest).toMatchObject({ name: 'Via R 7', tags: ['highway'], provider: 'osrm' });
+  expect(scenic).toMatchObject({ name: expect.not.stringContaining('R 7'), tags: [] });
   expect(fastest!.steps.map(({ maneuver, name }: Answer) => `${maneuver.type} ${name}`).slice(0, 3)).toEqual(['depart Mill Lane', 'turn Station Road', 'turn Upper Street']);
   const wish = { preferences: { avoidHighways: true } };
   expect((await route(wish))[0]).toMatchObject({ routeType: 'fastest', tags: [] });

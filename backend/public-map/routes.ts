@@ -2,6 +2,7 @@ import { distanceBetween, type LatLng, type LngLat } from '../../lib/geo.ts';
 import { followerInstruction } from '../../lib/guidance/maneuver-wording.ts';
 import { answerWith } from '../routing/answer.ts';
 import type { Preferences, RouteChoice, RouteOption, RouteRequest, RouteType, Step } from '../routing/route-option.ts';
+import { mostDriven, wayName } from '../routing/way-name.ts';
 import type { Caller } from '../streets.ts';
 import { type Ask, nobodyKnows, TooLong } from './ask.ts';
 
@@ -34,6 +35,8 @@ interface Found {
 interface Way extends Pick<FoundRoute, 'distance' | 'duration'> {
   line: LngLat[];
   steps: Step[];
+  /** The road that tells it from the others. */
+  via?: string;
   /** Metres on each class of road. */
   on: Record<RoadClass, number>;
 }
@@ -61,12 +64,12 @@ function metresBy(places: LatLng[]): number {
 const textOf = ({ lat, lng }: LatLng) => `${lng.toFixed(6)},${lat.toFixed(6)}`;
 
 /** Each kind is the way of which it is most true. */
-const KINDS: Record<RouteType, { label: string; personality: string; cost: (way: Way) => number; without?: RoadClass }> = {
-  fastest: { label: 'Fastest', personality: 'Quickest way there', cost: ({ duration }) => duration },
-  recommended: { label: 'Recommended', personality: 'The usual way there', cost: () => 0 },
-  avoid_tolls: { label: 'No tolls', personality: 'Free roads all the way', cost: ({ on }) => on.toll, without: 'toll' },
-  scenic: { label: 'Quiet roads', personality: 'No highways', cost: ({ on }) => on.motorway, without: 'motorway' },
-  eco: { label: 'Shortest', personality: 'Fewest miles', cost: ({ distance }) => distance },
+const KINDS: Record<RouteType, { personality: string; cost: (way: Way) => number }> = {
+  fastest: { personality: 'Fastest', cost: ({ duration }) => duration },
+  recommended: { personality: 'Recommended', cost: () => 0 },
+  avoid_tolls: { personality: 'No tolls', cost: ({ on }) => on.toll },
+  scenic: { personality: 'Quiet roads', cost: ({ on }) => on.motorway },
+  eco: { personality: 'Shortest', cost: ({ distance }) => distance },
 };
 
 /** Ways from an OSRM server. `remember` gives the ids under which the chosen one is known later. */
@@ -153,6 +156,7 @@ export function routeFinder(osrm: string, ask: Ask, remember: (lines: LngLat[][]
     if (code === 'NoRoute' || code === 'NoSegment') return null;
     if (code !== 'Ok') throw nobodyKnows(code);
     const ways = routes.map((route) => wayFrom(route, request.withInstructions));
+    nameApart(ways);
     const ids = remember(ways.map(({ line }) => line));
     // Without highways nobody can tell which way is the fastest, unless that is how the driver wants it.
     const isQuietOnly = without === 'motorway' && !request.preferences.avoidHighways;
@@ -214,10 +218,6 @@ const unwantedMetres = ({ on }: Way, preferences: Preferences) =>
 
 function optionOf(way: Way, wayId: string, { type, isAlternate = false }: RouteChoice, preferences: Preferences): RouteOption {
   const uses = (road: RoadClass) => way.on[road] > NOTABLE_M;
-  const { without } = KINDS[type];
-  // Where there is no way of a kind, another one has to do, and says so.
-  const { label, personality } = KINDS[without && uses(without) ? 'recommended' : type];
-  const road = longestRoad(way.steps);
   const unwanted = UNWANTED.filter(({ wish, road }) => preferences[wish] && uses(road)).map(({ called }) => called);
   return {
     // One way may be of several kinds.
@@ -225,8 +225,8 @@ function optionOf(way: Way, wayId: string, { type, isAlternate = false }: RouteC
     routeType: type,
     isAlternate,
     alternateOf: null,
-    name: `${label}${road ? ` via ${road}` : ''}${unwanted.length ? `, uses ${unwanted.join(' and ')}` : ''}`,
-    personality,
+    name: `${wayName(way.via, isAlternate)}${unwanted.length ? `, uses ${unwanted.join(' and ')}` : ''}`,
+    personality: KINDS[type].personality,
     tags: [...(uses('motorway') ? ['highway'] : []), ...(uses('toll') ? ['toll'] : []), ...(uses('ferry') ? ['ferry'] : [])],
     durationSeconds: Math.round(way.duration),
     distanceMeters: Math.round(way.distance),
@@ -236,11 +236,11 @@ function optionOf(way: Way, wayId: string, { type, isAlternate = false }: RouteC
   };
 }
 
-function longestRoad(steps: Step[]): string | undefined {
-  const metres = new Map<string, number>();
-  for (const { name, ref, distance } of steps) {
-    const road = ref || name;
-    if (road) metres.set(road, (metres.get(road) ?? 0) + distance);
+/** The quickest has the first choice, whatever the driver looks for: so a way keeps its name. */
+function nameApart(ways: Way[]): void {
+  const taken = new Set<string>();
+  for (const way of [...ways].sort((a, b) => a.duration - b.duration)) {
+    way.via = mostDriven(way.steps.map(({ name, ref, distance }) => [ref || name, distance]), taken);
+    if (way.via) taken.add(way.via);
   }
-  return [...metres].sort((a, b) => b[1] - a[1])[0]?.[0];
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cardsFor, differenceText, minutesText, type RouteCard, type RouteOption, slimRoute } from './route-option.ts';
+import { cardsFor, differenceText, minutesText, type PickerTab, type RouteCard, type RouteOption, slimRoute } from './route-option.ts';
 
 const option = (routeId: string, routeType: string, more: Partial<RouteOption> = {}): RouteOption => ({
   routeId,
@@ -32,6 +32,18 @@ test('a way that is the best of two kinds is offered once', () => {
   expect(names(cardsFor('best', same))).toEqual(['Quick', 'Hills']);
   const twin = option('Twin', 'fastest', { geometry, isAlternate: true, alternateOf: 'Quick' });
   expect(names(cardsFor('fastest', [same[0]!, twin]))).toEqual(['Quick', 'No alternate route available']);
+});
+
+test('a way is the same on every tab, and its words say only what not all of them are', () => {
+  const way = (routeId: string, routeType: string, minutes: number, tags?: string[], more = {}) =>
+    option(routeId, routeType, { durationSeconds: minutes * 60, tags, geometry: { coordinates: [[minutes, 0]] }, ...more });
+  const words = (tab: PickerTab, options: RouteOption[]) => cardsFor(tab, options).map((card) => `${card.name}: ${'apart' in card && card.apart}`);
+  const ways = [way('Toll road', 'fastest', 10, ['highway', 'toll']), way('Parkway', 'scenic', 14, ['scenic']), way('Lane', 'eco', 12, [])];
+  expect(words('best', ways)).toEqual(['Toll road: Fastest · Tolls', 'Parkway: Scenic · No highways', 'Lane: No highways']);
+  const others = [way('Toll road', 'eco', 10, ['highway', 'toll']), way('Lane', 'eco', 12, [], { isAlternate: true, alternateOf: 'Toll road' })];
+  expect(words('eco', [...others, ways[0]!])).toEqual(['Toll road: Fastest · Tolls', 'Alternate Lane: No highways']);
+  // The quickest of those without highways isn't the fastest; and a service without tags tells nothing of its roads.
+  expect(words('scenic', [way('Parkway', 'scenic', 14)])[0]).toBe('Parkway: ');
 });
 
 test('times read as a person would say them', () => {

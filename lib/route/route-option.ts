@@ -68,6 +68,8 @@ export interface RouteCard {
   provider: string;
   type: string;
   isAlternate: boolean;
+  /** What is true of this way and not of all: "Fastest · Tolls". */
+  apart: string;
   raw: RouteOption;
 }
 
@@ -79,17 +81,6 @@ export interface NoAlternate {
 }
 
 export type PickerTab = 'best' | 'scenic' | 'fastest' | 'eco';
-
-interface Length {
-  distanceMeters?: number;
-  durationSeconds?: number;
-}
-
-/** Whether another way is both shorter and quicker: then this one doesn't take the least fuel, whatever it is called. */
-export const isOutdone = <Way>(way: Way, others: Way[], lengthOf: (way: Way) => Length): boolean => {
-  const { distanceMeters = 0, durationSeconds = 0 } = lengthOf(way);
-  return others.map(lengthOf).some((other) => other.distanceMeters! < distanceMeters && other.durationSeconds! < durationSeconds);
-};
 
 const BEST_TYPES = ['fastest', 'scenic', 'eco'];
 
@@ -117,7 +108,10 @@ export function cardsFor(tab: PickerTab, options: RouteOption[]): Array<RouteCar
     }
   }
   const found = chosen.filter((option) => option !== undefined);
-  return [...onlyOnce(found.length ? found : options.slice(0, 3)).map(toCard), ...placeholder];
+  const shown = onlyOnce(found.length ? found : options.slice(0, 3));
+  // Without highways, nobody may have looked for the fastest.
+  const quickest = options.some(({ routeType }) => routeType === 'fastest') ? Math.min(...options.map(seconds)) : undefined;
+  return [...shown.map((option, i) => toCard(option, i, apartText(option, shown, quickest))), ...placeholder];
 }
 
 /** The quickest way may also be the one with the least fuel; there is nothing to choose between two that are the same. */
@@ -126,12 +120,34 @@ function onlyOnce(options: RouteOption[]): RouteOption[] {
   return options.filter((_, i) => !lines[i] || lines.indexOf(lines[i]) === i);
 }
 
-function toCard(option: RouteOption, position: number): RouteCard {
+/** What roads a way has, by the service's tag for them, or has not while others have. */
+const ROADS: Array<[tag: string, has: string, hasNot?: string]> = [
+  ['scenic', 'Scenic'],
+  ['highway', '', 'No highways'],
+  ['toll', 'Tolls'],
+  ['ferry', 'Ferry'],
+];
+
+/**
+ * Of the way itself, whatever the driver looked for: one road is the same on every tab. The quickest may be a way that this
+ * tab doesn't show.
+ */
+function apartText(option: RouteOption, shown: RouteOption[], quickest: number | undefined): string {
+  const roads = ROADS.map(([tag, has, hasNot]) => {
+    const isOn = ({ tags }: RouteOption) => tags?.includes(tag);
+    const isShared = shown.every((other) => isOn(other) === isOn(option));
+    if (isShared || !option.tags) return '';
+    return isOn(option) ? has : hasNot;
+  });
+  return [seconds(option) === quickest && 'Fastest', ...roads].filter(Boolean).join(' · ');
+}
+
+function toCard(option: RouteOption, position: number, apart: string): RouteCard {
   const { geometry } = option;
   const plain = option.name || option.personality || '';
   return {
     name: option.isAlternate
-      ? `Alternate ${plain.replace(/^alternate\s+/i, '')}`
+      ? `Alternate ${plain.replace(/^alternate\s+/i, '')}`.trim()
       : plain || `Route Option ${position + 1}`,
     // Even the next corner takes a minute; 0 stands for a service that doesn't tell.
     duration: Math.max(Math.sign(seconds(option)), Math.round(seconds(option) / 60)),
@@ -141,6 +157,7 @@ function toCard(option: RouteOption, position: number): RouteCard {
     provider: option.provider || 'osrm',
     type: option.routeType || option.personality || 'real_route',
     isAlternate: Boolean(option.isAlternate),
+    apart,
     raw: option,
   };
 }
@@ -154,13 +171,7 @@ export function minutesText(value: number): string {
   return minutes ? `${counted(hours, 'hour')} ${counted(minutes, 'minute')}` : counted(hours, 'hour');
 }
 
-const KINDS: Partial<Record<string, string>> = { fastest: 'Quickest way there', scenic: 'Nicest way there', eco: 'Least fuel' };
-
-/** What kind of way it is, in a driver's words. */
-export const kindText = ({ raw, type, isAlternate }: RouteCard): string =>
-  [raw.personality || KINDS[type], isAlternate && 'Alternate'].filter(Boolean).join(' · ');
-
-/** What sets a route apart from the first one shown, at a glance: "+5 min, −1 mi". */
+/** How much longer a route is than the first one shown, at a glance: "+5 min, −1 mi". */
 export function differenceText(card: RouteCard, first: RouteCard): string {
   const signed = (amount: number, text: string) => (amount ? [`${amount > 0 ? '+' : '−'}${text}`] : []);
   const longer = card.duration - first.duration;

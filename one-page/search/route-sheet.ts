@@ -3,7 +3,6 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import type { AdaptedRoute } from '../../lib/route/directions.ts';
-import { isOutdone } from '../../lib/route/route-option.ts';
 import { FEET_PER_METRE, METRES_PER_MILE } from '../../lib/units.ts';
 
 const ID = 'kt-route-picker';
@@ -19,14 +18,11 @@ interface Content {
   cancel: () => void;
 }
 
-/** By what the service says of the route, not by its place in the list. */
-const LABELS: Partial<Record<string, string>> = { fastest: 'Fastest', scenic: 'Scenic', eco: 'Least fuel' };
-export function labelOf(route: AdaptedRoute, index: number, routes: AdaptedRoute[] = []): string {
-  const { isAlternate, routeType = '' } = route._korvel ?? {};
-  const isTrue =
-    routeType !== 'eco' ||
-    !isOutdone(route, routes, ({ distance, duration }) => ({ distanceMeters: distance, durationSeconds: duration }));
-  return (!isAlternate && isTrue && LABELS[routeType]) || (index ? 'Alternative' : 'Fastest');
+/** By what is true of the route, not by its place in the list. */
+export function labelOf(route: AdaptedRoute, routes: AdaptedRoute[]): string {
+  const { routeType, tags } = route._korvel ?? {};
+  if (routes.every(({ duration }) => duration >= route.duration)) return 'Fastest';
+  return routeType === 'scenic' && !tags?.includes('highway') ? 'Scenic' : 'Alternative';
 }
 
 export function durationText(seconds: number): string {
@@ -37,17 +33,17 @@ export function durationText(seconds: number): string {
 export const lengthText = (metres: number) =>
   metres >= 1609 ? `${(metres / METRES_PER_MILE).toFixed(1)} mi` : `${Math.round(metres * FEET_PER_METRE)} ft`;
 
-/** What tells it from others that take as long: "via Vernon Road". */
+/** What tells it from others that take as long: "Via Vernon Road". */
 function wayOf({ _korvel }: AdaptedRoute) {
-  const way = /\bvia .+/.exec(_korvel?.name ?? '')?.[0];
+  const way = /\bvia .+/i.exec(_korvel?.name ?? '')?.[0];
   return way ? html`<small>${way}</small>` : nothing;
 }
 
-const card = (route: AdaptedRoute, i: number, { routes, selected, select, start }: Content) => html`
+const card = (route: AdaptedRoute, i: number, { routes = [], selected, select, start }: Content) => html`
   <article class="kt-rp-card ${i === selected ? 'selected' : ''}" data-idx=${i} @click=${() => select?.(i)}>
     <div class="kt-mini-route-map" data-preview-kind="search" data-idx=${i}></div>
     <div class="kt-rp-what">
-      <span>${labelOf(route, i, routes)}${i ? nothing : html`<em>RECOMMENDED</em>`}<small>${lengthText(route.distance)}</small>${wayOf(route)}</span>
+      <span>${labelOf(route, routes)}${i ? nothing : html`<em>RECOMMENDED</em>`}<small>${lengthText(route.distance)}</small>${wayOf(route)}</span>
       <b>${durationText(route.duration)}</b>
     </div>
     <button
@@ -67,7 +63,7 @@ function body(content: Content): TemplateResult {
   const { routes, failure, retry } = content;
   const isByCar = (kt2().transportMode ?? 'car') === 'car';
   if (routes) {
-    const note = isByCar ? nothing : html`<p class="kt-rp-note">Roads and times are those of a car.</p>`;
+    const note = isByCar ? nothing : html`<p class="kt-rp-note">Roads and times are for cars.</p>`;
     return html`${note}${routes.map((route, i) => card(route, i, content))}`;
   }
   if (!failure) return html`<p class="kt-rp-status"><i class="kt-rp-spinner"></i>Finding routes…</p>`;

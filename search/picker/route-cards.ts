@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
-import { differenceText, kindText, minutesText, type NoAlternate, type RouteCard } from '../../lib/route/route-option.ts';
+import { differenceText, minutesText, type NoAlternate, type RouteCard } from '../../lib/route/route-option.ts';
 
 /** About the height of three cards. */
 const ROOM_PX = 268;
@@ -33,7 +33,7 @@ export function showCards(cards: Card[], selectedIndex: number, select: (index: 
     >
       <span class="kt-route-what">
         <strong>${card.name}</strong>
-        <small>${kindText(card)}</small>
+        <small>${card.apart}</small>
       </span>
       <span class="kt-route-length">
         <strong>${minutesText(card.duration)}</strong>

@@ -71,7 +71,7 @@ describe.each(testPlaces)('routes at %s', (_, origin) => {
   test('unlike ways are named by unlike streets', () => {
     const near = routeOptions(request(origin, pointAt(origin.lat, origin.lng, 35, 1800)));
     const different = (values: unknown[]) => new Set(values).size;
-    expect(different(near.map(({ name }) => name.split(' via ')[1]))).toBe(different(near.map(({ distanceMeters }) => distanceMeters)));
+    expect(different(near.map(({ name }) => name))).toBe(different(near.map(({ distanceMeters }) => distanceMeters)));
   });
 
   test('steps follow each other on the line and carry the name of the street under them', () => {
@@ -125,18 +125,13 @@ describe.each(testPlaces)('routes at %s', (_, origin) => {
 const home = { lat: 42.36, lng: -71.06 };
 const away = (bearing: number, km: number) => pointAt(home.lat, home.lng, bearing, km * 1000);
 
-test('only a way that no other one outdoes takes the least fuel, and who prefers scenic roads is recommended them', () => {
+test('who prefers scenic roads is recommended them', () => {
   const home = { lat: 42.3601, lng: -71.0589 };
   const parkways = ({ steps }: { steps: { name: string; distance: number }[] }) =>
     steps.reduce((metres, { name, distance }) => metres + (/parkway/i.test(name) ? distance : 0), 0);
   const driven = { plain: 0, scenic: 0 };
   for (let bearing = 0; bearing < 360; bearing += 30) {
     const destination = pointAt(home.lat, home.lng, bearing, 5000);
-    const options = routeOptions(request(home, destination, { withInstructions: false }));
-    for (const { personality, distanceMeters, durationSeconds } of options) {
-      const isOutdone = options.some((other) => other.distanceMeters < distanceMeters && other.durationSeconds < durationSeconds);
-      if (personality === 'Least fuel') expect(isOutdone).toBe(false);
-    }
     const recommended = (preferScenic: boolean) =>
       routeOptions(request(home, destination, { types: [{ type: 'recommended' }], preferences: { avoidHighways: false, avoidTolls: false, preferScenic } }))[0]!;
     driven.plain += parkways(recommended(false));

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { LatLng, LngLat } from '../../../lib/geo.ts';
-import { isOutdone } from '../../../lib/route/route-option.ts';
 import type { Preferences, RouteChoice, RouteOption, RouteRequest, RouteType, Step } from '../../routing/route-option.ts';
+import { mostDriven, wayName } from '../../routing/way-name.ts';
 import { bearing, distance, type Edge, isSame, nearestRoad, type RoadPoint } from '../network.ts';
 import { nearLng, round6 } from '../plan.ts';
 import { isHighway, isStreet, type Road } from '../roads.ts';
@@ -14,20 +14,18 @@ const MPH = 0.44704;
 /** Nobody keeps the limit all the way. */
 const secondsPerMetre = (road: Road) => 1 / (road.limit * MPH * 0.9);
 
-const KINDS: Record<RouteType, { label: string; personality: string; metre: (road: Road) => number; least: number; usual: number; turns: number }> = {
-  fastest: { label: 'Fastest', personality: 'Quickest way there', metre: secondsPerMetre, least: 0.038, usual: 0.041, turns: 1 },
+const KINDS: Record<RouteType, { personality: string; metre: (road: Road) => number; least: number; usual: number; turns: number }> = {
+  fastest: { personality: 'Fastest', metre: secondsPerMetre, least: 0.038, usual: 0.041, turns: 1 },
   recommended: {
-    label: 'Recommended',
-    personality: 'Calm and easy to follow',
+    personality: 'Recommended',
     metre: (road) => secondsPerMetre(road) * (road.kind === 'minor' ? 1.25 : 1),
     least: 0.038,
     usual: 0.041,
     turns: 3,
   },
-  avoid_tolls: { label: 'No tolls', personality: 'Free roads all the way', metre: secondsPerMetre, least: 0.038, usual: 0.041, turns: 2 },
+  avoid_tolls: { personality: 'No tolls', metre: secondsPerMetre, least: 0.038, usual: 0.041, turns: 2 },
   scenic: {
-    label: 'Scenic',
-    personality: 'Parkways and quiet streets',
+    personality: 'Scenic',
     metre: (road) => secondsPerMetre(road) * (road.scenic ? 0.65 : isHighway(road) ? 3 : 1.1),
     least: 0.032,
     usual: 0.055,
@@ -35,17 +33,13 @@ const KINDS: Record<RouteType, { label: string; personality: string; metre: (roa
   },
   // Fuel goes into distance, into speeds far from 45 mph and into every stop.
   eco: {
-    label: 'Eco',
-    personality: 'Least fuel',
+    personality: 'Eco',
     metre: (road) => 0.06 * (1 + Math.abs(road.limit - 45) / 50),
     least: 0.06,
     usual: 0.085,
     turns: 2,
   },
 };
-
-/** What is left of a kind's name where another way is both shorter and quicker. */
-const OUTDONE = { label: 'Another way', personality: 'Another way there' };
 
 /** From here on a way is chosen on the plan. */
 const FAR_M = 60_000;
@@ -77,6 +71,7 @@ export function routeOptions(request: RouteRequest): RouteOption[] {
   const from = { at: start, keepDirection: request.heading !== null, hastyTurnSeconds: request.hastyTurnSeconds };
   const find = distance(start.at, end.at) < FAR_M ? findNearPath : findFarPath;
   const used = new Set<Edge>();
+  const named = new Set<string>();
   const found = new Map<RouteChoice, RouteOption>();
   // The fastest one is really the fastest; the others keep off its roads, so that there is something to choose.
   const fastestFirst = [...request.types].sort((a, b) => Number(isPlainFastest(b)) - Number(isPlainFastest(a)));
@@ -85,19 +80,23 @@ export function routeOptions(request: RouteRequest): RouteOption[] {
     const isBest = isPlainFastest(choice) || choice === request.types[0];
     const path = find(from, end, tasteOf(choice.type, request.preferences, isBest ? NONE : used));
     if (!path) continue;
-    found.set(choice, optionOf(path, start, end, choice, request, used));
+    const legs = legsOf(path, start, end);
+    // What tells it from the ways before it; one that is the same keeps the name.
+    const own = legs.filter(({ edge }) => !used.has(edge));
+    const via = own.length ? longestRoad(own, named) : longestRoad(legs);
+    if (via) named.add(via);
+    found.set(choice, optionOf(path, legs, via, end, choice, request));
     for (const edge of [...path.edges, ...(path.stretches ?? [])]) used.add(edge);
   }
   const options = request.types.flatMap((choice) => found.get(choice) ?? []);
   for (const option of options) {
-    if (option.routeType === 'eco' && isOutdone(option, options, (way) => way)) {
-      option.name = option.name.replace(KINDS.eco.label, OUTDONE.label);
-      option.personality = OUTDONE.personality;
-    }
     if (option.isAlternate) option.alternateOf = options.find((other) => other.routeType === option.routeType)!.routeId;
   }
   return options;
 }
+
+/** From here on a driver would call the whole way scenic. */
+const SCENIC_PART = 0.25;
 
 const NONE: ReadonlySet<Edge> = new Set();
 
@@ -105,29 +104,31 @@ const isPlainFastest = ({ type, isAlternate }: RouteChoice) => type === 'fastest
 
 function optionOf(
   path: Path,
-  start: RoadPoint,
+  legs: Leg[],
+  via: string | undefined,
   end: RoadPoint,
   { type, isAlternate = false }: RouteChoice,
   request: RouteRequest,
-  used: ReadonlySet<Edge>,
 ): RouteOption {
-  const legs = legsOf(path, start, end);
   const steps = stepsOf(legs, sideOf(legs, end, request.destination), request.withInstructions, path.stretches !== undefined);
   const sum = (value: (leg: Leg) => number) => legs.reduce((total, leg) => total + value(leg), 0);
   const roads = legs.map((leg) => leg.edge.road);
-  const kind = KINDS[type];
-  // What tells it from the ways before it.
-  const way = longestRoad(legs.filter(({ edge }) => !used.has(edge))) ?? longestRoad(legs);
+  const scenicMetres = sum(({ edge, metres }) => (edge.road.scenic ? metres : 0));
+  const distanceMeters = Math.round(sum((leg) => leg.metres));
   return {
     routeId: randomUUID(),
     routeType: type,
     isAlternate,
     alternateOf: null,
-    name: way ? `${kind.label} via ${way}` : kind.label,
-    personality: kind.personality,
-    tags: [...(roads.some(isHighway) ? ['highway'] : []), ...(roads.some((road) => road.toll) ? ['toll'] : [])],
+    name: wayName(via, isAlternate),
+    personality: KINDS[type].personality,
+    tags: [
+      ...(roads.some(isHighway) ? ['highway'] : []),
+      ...(roads.some((road) => road.toll) ? ['toll'] : []),
+      ...(scenicMetres > distanceMeters * SCENIC_PART ? ['scenic'] : []),
+    ],
     durationSeconds: Math.round(sum((leg) => leg.seconds)),
-    distanceMeters: Math.round(sum((leg) => leg.metres)),
+    distanceMeters,
     geometry: { type: 'LineString', coordinates: lineOf(steps) },
     provider: 'embedded',
     steps,
@@ -173,11 +174,6 @@ function sideOf(legs: Leg[], end: RoadPoint, destination: LatLng): string | unde
   return (turn + 360) % 360 < 180 ? 'right' : 'left';
 }
 
-function longestRoad(legs: Leg[]): string | undefined {
-  const metres = new Map<string, number>();
-  for (const { edge, metres: length } of legs) {
-    const name = edge.road.ref ?? edge.road.name;
-    if (name) metres.set(name, (metres.get(name) ?? 0) + length);
-  }
-  return [...metres].sort((a, b) => b[1] - a[1])[0]?.[0];
+function longestRoad(legs: Leg[], taken: ReadonlySet<string> = new Set()): string | undefined {
+  return mostDriven(legs.map(({ edge: { road }, metres }) => [road.ref ?? road.name, metres]), taken);
 }
