@@ -10,7 +10,7 @@ import { namesEye, withoutWakeWords } from '../lib/speech/wake-words.ts';
 import { app, page } from './app.ts';
 import { isSosStarting, show, unshow } from './shown.ts';
 import { askInWriting } from './typed-question.ts';
-import { hush, speak } from './voice.ts';
+import { hush, showOnTile, speak } from './voice.ts';
 
 const NO_ENGINE_MS = 3000;
 const HEARD_MS = 8000;
@@ -82,6 +82,7 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
       letOthersSpeak();
       button?.classList.remove('listening');
       listener?.stop();
+      showOnTile('idle');
     },
   };
   // An open microphone also hears the others in the car, and the radio.
@@ -130,6 +131,7 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
         else if (mine.isWanted) explain(error);
       },
     });
+    showOnTile('listening');
   } catch (error) {
     console.warn('[Korvel] recognition failed to start', error);
     mine.end();

@@ -1,7 +1,7 @@
 import { app } from './app.ts';
 import { type Answers, askDriver, dropQuestion } from './question.ts';
 import { show, showBelow, showThinking } from './shown.ts';
-import { speak, type Words, wordsNow } from './voice.ts';
+import { showOnTile, speak, type Words, wordsNow } from './voice.ts';
 
 const PATIENCE_MS = 8000;
 export const NO_REPLY = 'I hear you, but I could not get a response right now.';
@@ -18,6 +18,7 @@ interface Request {
   /** The answer was a question, which wants no other behind it. */
   isAsking: boolean;
   thinking: Set<Voice>;
+  hasThought: boolean;
   failure: string;
   hasAskedToWait: boolean;
   afterwards: Array<() => void>;
@@ -50,6 +51,7 @@ function begin(): Request {
     isOver: false,
     isAsking: false,
     thinking: new Set(),
+    hasThought: false,
     failure: '',
     hasAskedToWait: false,
     afterwards: [],
@@ -79,7 +81,11 @@ export function joinRequest(voice: Voice): Share {
     if (!request.isOver && !request.isAsking) for (const work of works) work();
   };
 
+  /** Before the answer is said, if it is. */
+  const stopThinking = () => void (request.hasThought && request.speaker === null && request === latest && showOnTile('idle'));
+
   const giveUp = (line: string) => {
+    stopThinking();
     if (request === latest) {
       show(line);
       speak(line, { isAside: true });
@@ -98,6 +104,7 @@ export function joinRequest(voice: Voice): Share {
       const line = wordsNow(words);
       if (isHeard()) {
         request.answer = line;
+        stopThinking();
         show(line);
         speak(words, { ...manner, onBegin: () => words !== line && show(wordsNow(words)) });
         settle(voice);
@@ -108,17 +115,21 @@ export function joinRequest(voice: Voice): Share {
       request.isAsking = true;
       // They have gone on to this.
       dropQuestion();
+      stopThinking();
       askDriver(question, { ...manner, yes });
       settle(voice);
     },
     finish() {
       request.isOver = true;
+      stopThinking();
       settle(voice);
     },
     think() {
       if (request.speaker) return;
       if (!request.thinking.size) {
         showThinking();
+        showOnTile('processing');
+        request.hasThought = true;
         setTimeout(() => {
           if (request.speaker === null) giveUp(request.failure || NO_REPLY);
         }, PATIENCE_MS);

@@ -132,7 +132,8 @@ function listenAgain(): void {
   setTimeout(() => app().eyeListenResume?.(), RESUME_AFTER_MS);
 }
 
-function showOnTile(mode: string): void {
+/** What the Eye does, for those who see its tile. At rest that is for the tile to know: it may be listening. */
+export function showOnTile(mode: 'idle' | 'listening' | 'processing' | 'speaking'): void {
   const tile = app().eyeWaveform;
   tile?.setStatus(mode);
   tile?.setEyeGlowState?.(mode);

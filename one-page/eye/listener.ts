@@ -76,7 +76,6 @@ function hear(): void {
   try {
     listener = listen({ isPassive: true, onWords: (words) => words && handle(words), onDrowned, onEnd });
     if (state !== 'command-window') state = 'listening';
-    showOnTile('listening');
   } catch (error) {
     console.warn('[EyeListen] start failed', error);
     restartIn(RESTART_MS);
@@ -159,10 +158,12 @@ function run(command: string): void {
   if (command === latest.command && Date.now() - latest.at < SAME_RESULT_MS) return;
   latest = { command, at: Date.now() };
   state = 'processing';
-  showOnTile('speaking');
+  showOnTile('processing');
   const { audioFocus } = kt2();
   audioFocus?.requestFocus('korvel_eye');
   setTimeout(() => {
+    // From here on whoever answers tells what they do.
+    showOnTile('idle');
     heardAs('called', () => kt2().eyeCommand?.(command));
     if (state === 'processing') state = listener ? 'listening' : 'idle';
     setTimeout(() => audioFocus?.releaseFocus('korvel_eye'), FOCUS_MS);
@@ -216,7 +217,7 @@ function listenOnce(onAnswer: (words: string) => void): void {
     isAnswered = true;
     clearTimeout(giveUp);
     once?.stop();
-    if (!enabled) showOnTile('idle');
+    showOnTile('idle');
     onAnswer(words);
     setTimeout(resume, HAND_OFF_MS);
   };

@@ -20,8 +20,9 @@ const STAGGER = [0, 0.07, 0.14, 0.21, 0.28, 0.14, 0, 0.21, 0.14, 0.28, 0, 0.21];
 const SHOW_AFTER_MS = 800;
 
 const modeOf = (name: string): Mode => (Object.hasOwn(MODES, name) ? (name as Mode) : 'idle');
-/** Whoever ends a spoken line says "listening", though the driver may not have let the Eye listen. */
-const truly = (mode: Mode): Mode => (mode === 'listening' && !kt2().eyeListeningStatus?.().enabled && !isListening() ? 'idle' : mode);
+/** Whoever ends a line or a warning says "listening" or "idle" without knowing which of them is true. */
+const atRest = (): Mode => (kt2().eyeListeningStatus?.().enabled || isListening() ? 'listening' : 'idle');
+const truly = (mode: Mode): Mode => (mode === 'listening' || mode === 'idle' ? atRest() : mode);
 const theTile = () => document.querySelector<HTMLElement>('.kt-korvel-eye-widget, .kt-eye-card, [data-action="eye-expand"]');
 
 /** The element that holds nothing but the status word. */
@@ -70,5 +71,5 @@ function setEyeGlowState(name: string): void {
 /** The Eye's tile: what it does, in a word, a colour and a wave. */
 export function installWaveform(): void {
   kt2().eyeWaveform = { install, setStatus, setEyeGlowState };
-  whenReady(() => setTimeout(() => setStatus(kt2().eyeListeningStatus?.().enabled ? 'listening' : 'idle'), SHOW_AFTER_MS));
+  whenReady(() => setTimeout(() => setStatus('listening'), SHOW_AFTER_MS));
 }

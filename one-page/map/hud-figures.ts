@@ -52,7 +52,7 @@ export interface ShownManeuver {
 }
 
 /** From here on the next maneuver itself is shown; before it, the road to stay on. */
-const HEADSUP_M = 800;
+export const HEADSUP_M = 800;
 
 interface Following {
   steps: RouteStep[];

@@ -3,7 +3,7 @@ import { isNextPast } from '../../browser/journey.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { drawMission } from './mission-drawing.ts';
-import { emptyRoad, type MissionView, nextView, stepView, turnTypeOf } from './mission-view.ts';
+import { asTold, emptyRoad, type MissionView, nextView, stepView, turnTypeOf } from './mission-view.ts';
 
 const LOOK_AGAIN_MS = 200;
 const UNSIZED = { width: 320, height: 135 };
@@ -35,7 +35,7 @@ function start(box: HTMLElement): void {
     frame = requestAnimationFrame(draw);
     if (!isShown(box)) return;
     view = nextView(view, surroundings());
-    drawMission(pen, size.width, size.height, isNextPast() ? { ...view, turnType: 'straight', routeActive: false } : view, Date.now());
+    drawMission(pen, size.width, size.height, asTold(view, isNextPast()), Date.now());
   };
   draw();
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { fittingName } from './mission-drawing.ts';
-import { emptyRoad, nextView, stepView, turnCurve } from './mission-view.ts';
+import { asTold, emptyRoad, nextView, stepView, turnCurve } from './mission-view.ts';
 
 const onRoute = { mph: 30, routeActive: true };
 
@@ -21,6 +21,14 @@ test('lanes come from the road, and on a route from its next step', () => {
   expect(stepView({ maneuver: { type: 'turn', modifier: 'left' } })).toEqual({ turnType: 'left', activeLanes: [] });
   // The place lies on the right; nobody turns there.
   expect(turnCurve(stepView({ maneuver: { type: 'arrive', modifier: 'right' } }).turnType!)).toBe(0);
+});
+
+test('the drawing turns where the words do, and until then shows the road to stay on', () => {
+  const turning = { ...emptyRoad(), routeActive: true, turnType: 'left', activeLanes: [0] };
+  const drawn = (metres: number, isNextPast = false) => asTold({ ...turning, metres }, isNextPast);
+  expect(drawn(801)).toMatchObject({ turnType: 'straight', activeLanes: [], metres: 801 });
+  expect(drawn(800)).toEqual({ ...turning, metres: 800 });
+  expect(drawn(20, true)).toMatchObject({ turnType: 'straight', routeActive: false });
 });
 
 test('a road is named until nobody knows any more which one it is', () => {

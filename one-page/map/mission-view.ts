@@ -1,5 +1,6 @@
 import type { LngLat } from '../../lib/geo.ts';
 import { readStep, type RouteStep } from '../../lib/route/route-step.ts';
+import { HEADSUP_M } from './hud-figures.ts';
 
 /** The road under the driver as a host page may know it. */
 export interface RoadState {
@@ -95,6 +96,12 @@ export function turnCurve(turnType: string): number {
 export function turnTypeOf(step: RouteStep): string {
   const { turn, kind } = readStep(step);
   return turn ?? (kind === 'turn' ? 'straight' : kind);
+}
+
+/** As the words above the drawing say it: while they tell the driver to stay on the road, it shows that road. */
+export function asTold(view: MissionView, isNextPast: boolean): MissionView {
+  if (isNextPast) return { ...view, turnType: 'straight', routeActive: false };
+  return view.metres !== null && view.metres > HEADSUP_M ? { ...view, turnType: 'straight', activeLanes: [] } : view;
 }
 
 interface Lane {

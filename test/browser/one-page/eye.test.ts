@@ -135,7 +135,7 @@ test('the Eye says what this page can’t do, and keeps a corrected limit', asyn
   await app.open('/kt2');
   await app.drive(standAt(HERE, 3));
   for (const [words, answer] of [
-    ['open playlist two', /^There is no playlist two to play\.$/],
+    ['open playlist two', /^I can't find a playlist called two\.$/],
     ['what do you see', /^I can't watch the road on this page\.$/],
     ['the limit here is 45', /Should I save that correction\?$/],
     ['yes', /^Speed limit saved as 45/],
@@ -208,4 +208,32 @@ test('an Eye that may not listen neither says nor shows that it does', async ({ 
   await app.pass(4);
   expect(app.heard).toEqual([]);
   expect(await app.page.textContent('#ktMicOrb')).toContain('Active');
+});
+
+test('the tile says what the Eye does now, and after a warning again whether it listens', async ({ app }) => {
+  const word = async () => (await app.page.innerText('#ktMicOrb')).trim();
+  const becomes = (wanted: string) => app.until(async () => (await word()) === wanted);
+  await app.open('/kt2');
+  await app.drive(standAt(HERE, 3));
+  expect(await word()).toBe('Active');
+  await app.page.tap('#ktMicOrb');
+  expect(await word()).toBe('Listening');
+  await app.page.tap('#ktMicOrb');
+  expect(await word()).toBe('Active');
+
+  await app.page.getByText('Enable Korvel Eye Voice').tap();
+  await becomes('Speaking');
+  await becomes('Listening');
+  const show = (mode: string) => app.page.evaluate((mode) => window.KT2!.eyeWaveform!.setStatus(mode), mode);
+  await show('warning');
+  expect(await word()).toBe('Warning');
+  await show('idle');
+  expect(await word()).toBe('Listening');
+
+  await app.pass(2);
+  await app.phone.delayReplies({ '/api/': 3 });
+  await app.phone.say('Korvel, why is the sky blue');
+  await becomes('Processing');
+  await becomes('Speaking');
+  await becomes('Listening');
 });
