@@ -35,7 +35,7 @@ async function profileRender(): Promise<void> {
   const loaded = await window.KTDevice?.loadFromBackend();
   const isUnknown = loaded ? loaded.signedUp !== true : await isUnknownToBackend();
   if ((local.signedIn || local.wasSignedIn) && (isUnknown || loaded?.signedIn === false)) {
-    sayOfAccount('You are signed out', 'Sign in again to have everything back. If the password was changed on another phone, use the new one.');
+    sayOfAccount('You are signed out', 'Sign in again to get everything back. If the password was changed on another phone, use the new one.');
     return showSignedUp({ ...local, signedIn: false });
   }
   if (isUnknown) return showSignedOut();
@@ -68,7 +68,7 @@ function sayOfAccount(title: string, text: string): void {
 
 /** A sign-in got no answer, and there is still nobody to ask. */
 function showUnsure(local: DriverProfile | null): void {
-  sayOfAccount('Are you signed in?', "We can't tell just now: your sign-in got no answer. Open this page again once you have a connection.");
+  sayOfAccount('Are you signed in?', "We can't tell right now: the sign-in check got no answer. Open this page again when you're online.");
   showSignedUp({ displayName: 'Your Name', ...local, signedIn: false });
   byId('profileVerified')!.hidden = local?.signedUp !== true;
   window.addEventListener('online', () => location.reload(), { once: true });

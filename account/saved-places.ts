@@ -83,6 +83,6 @@ async function keep(type: string, label: string, address: string | null): Promis
     if (!(await sendWaiting('profile place', type))?.ok) showFailure(`${label} not ${what}. Try again.`);
     await loadSavedPlaces();
   } catch {
-    showToast(sentLater(`${label} is ${what} later.`), { ms: 4000 });
+    showToast(sentLater(`${label} will be ${what} later.`), { ms: 4000 });
   }
 }

@@ -16,7 +16,7 @@ const PARTIAL_TOGGLE_IDS = [
   'sn-laneGuidance',
   'sn-announceTraffic',
 ];
-const notSaved = () => whyNotKept('Not saved: this phone has no room left');
+const notSaved = () => whyNotKept('Not saved: this phone is out of storage');
 
 type Settings = Record<string, unknown>;
 

@@ -109,7 +109,7 @@ export function installSignIn(): void {
     password.value = '';
     password.placeholder = 'Choose a new password';
     password.focus();
-    say('Choose a new password, then tap Sign In: we mail you a code that makes it yours.', 'done');
+    say("Choose a new password, then tap Sign In: we'll email you a code to confirm it.", 'done');
   });
   byId('signInCreate')!.addEventListener('click', () => void hopTo(pageAddress('signup')));
 }
@@ -145,8 +145,8 @@ function whoseIsPhone(email: string, { here, account, canBeTheirs }: NonNullable
     ? `${here}${address ? ` (${address})` : ''}, whose profile is on this phone`
     : 'the driver whose places, cars, contacts or posts are on this phone';
   const question = account
-    ? `You are signing in as ${account} (${email}). Are you also ${driver}? Then its places, cars, drives, contacts and messages join that account.`
-    : `There is no account for ${email} yet. Are you ${driver}? Then it gets this address.`;
+    ? `You are signing in as ${account} (${email}). Are you also ${driver}? If so, its places, cars, drives, contacts and messages will move to that account.`
+    : `There is no account for ${email} yet. Are you ${driver}? If so, that profile will get this address.`;
   if (canBeTheirs && confirm(question)) return 'own';
   return agreesToHandOver() ? 'taken' : undefined;
 }

@@ -29,14 +29,14 @@ function newAccount(): string {
 /** A family may share one. Only its drivers can tell a corrected name from another driver's. */
 function isSomebodyAtSameAddress(known: DriverProfile, firstName: string): boolean {
   const isNewName = isOtherDriver({ firstName: known.firstName, signedUp: known.signedUp }, { firstName });
-  return isNewName && !confirm(`Are you ${shownName()}, whose profile is on this phone? Then you are called ${firstName} from now on.`);
+  return isNewName && !confirm(`Are you ${shownName()}, whose profile is on this phone? If so, you'll be called ${firstName} from now on.`);
 }
 
 async function createProfile(): Promise<void> {
   const firstName = typed('signUpFirstName');
   const email = typed('signUpEmail') || newAccount();
   const error = byId('signUpError')!;
-  error.textContent = !firstName ? 'First name is required.' : email && !isEmail(email) ? 'Enter a valid email, or none.' : '';
+  error.textContent = !firstName ? 'First name is required.' : email && !isEmail(email) ? 'Enter a valid email, or leave it empty.' : '';
   error.hidden = !error.textContent;
   if (!error.hidden) return;
 
@@ -66,11 +66,11 @@ async function createProfile(): Promise<void> {
     ...(known.signedIn && !isOther && { signedIn: true }),
   };
   if (!changeProfile(profile)) {
-    askAgain(whyNotKept('This phone has no room left for your profile. Delete something, then tap again.'));
+    askAgain(whyNotKept('This phone is out of storage. Delete something, then tap again.'));
     return;
   }
   // Without a connection it is sent from the next page that has one.
   await sendProfile();
   if (await leaveFor(pageAddress('profile'), { isOver: true })) return;
-  askAgain('No connection. Your profile is kept on this phone: tap again once there is one.');
+  askAgain("No connection. Your profile is kept on this phone: tap again when you're back online.");
 }

@@ -23,7 +23,7 @@ export function plainFields(value: unknown): Fields {
 /** As it is stored; more than a record has room for is refused. */
 export function boundedJson(fields: object, longest: number): string {
   const text = JSON.stringify(fields);
-  if (text.length > longest) throw Object.assign(new Error('There is no room for so much.'), { status: 413 });
+  if (text.length > longest) throw Object.assign(new Error("That's too long."), { status: 413 });
   return text;
 }
 

@@ -25,7 +25,7 @@ export const fileFor = (mediaBytes: number): number => mediaBytes / SHARE.media;
 
 const pragma = (records: Records, name: string) => records.pragma(name, { simple: true }) as number;
 
-export const noRoom = () => Object.assign(new Error('There is no room left for this.'), { status: 507 });
+export const noRoom = () => Object.assign(new Error("There's no space left to store this."), { status: 507 });
 
 const TOLD_AGAIN_MS = 3_600_000;
 let toldAt = -TOLD_AGAIN_MS;

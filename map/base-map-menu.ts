@@ -127,6 +127,6 @@ function menuContent({ active, hasMapbox }: BaseMapState) {
       `,
     )}
     <p class="kt-layer-note">Free map stays default. Mapbox only loads when selected.</p>
-    ${hasMapbox ? '' : html`<p class="kt-layer-note">Mapbox maps need a token that this server doesn't have.</p>`}
+    ${hasMapbox ? '' : html`<p class="kt-layer-note">Mapbox maps aren't set up on this server.</p>`}
   `;
 }

@@ -8,7 +8,7 @@ import { recenter } from './follow-camera.ts';
 
 async function open(name: string, address: string): Promise<void> {
   const isLeaving = await leaveFor(address);
-  if (!isLeaving) window.ktBubble?.(`No connection for ${name}. Tap again once there is one.`, 4000);
+  if (!isLeaving) window.ktBubble?.(`No connection for ${name}. Tap again when you're back online.`, 4000);
 }
 
 const goSearch = () => open('Search', pageAddress('search-v2'));

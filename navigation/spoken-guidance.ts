@@ -140,7 +140,7 @@ const SAME_HAZARD_MS = 300_000;
 /** What else the driver has to hear of, under the name by which it is said once. */
 export function noticeOf({ phase, lastPhase, phaseChanged, hazardOverride }: GuidanceTick): { key: string; line: string; forMs: number } | null {
   if (phase === PHASE.REROUTE) {
-    return phaseChanged && lastPhase !== PHASE.REROUTE ? { key: 'reroute', line: 'You have left the route.', forMs: 8000 } : null;
+    return phaseChanged && lastPhase !== PHASE.REROUTE ? { key: 'reroute', line: "You've left the route.", forMs: 8000 } : null;
   }
   if (!hazardOverride) return null;
   const { id, type, label } = hazardOverride;

@@ -100,4 +100,4 @@ export function showNobodyElses(): void {
   window.addEventListener('pageshow', ({ persisted }) => persisted && currentViewerUserId() !== viewer && location.reload());
 }
 
-export const NOT_SIGNED_OUT = 'You are still signed in: the platform does not answer. Try again.';
+export const NOT_SIGNED_OUT = "Couldn't sign you out: the platform isn't answering. Try again.";

@@ -23,7 +23,7 @@ export function installSignIn(): void {
       const { people } = await askJson<{ people: Person[] }>('/auth/people', { mustSucceed: true, timeoutMs: ANSWERS_WITHIN_MS });
       render(people.map(personHtml), list);
     } catch {
-      render(emptyReason(['Nobody can sign in now.', 'The platform does not answer.'], [{ text: 'Try again', go: () => void show() }]), list);
+      render(emptyReason(["Signing in isn't possible right now.", "The platform isn't answering."], [{ text: 'Try again', go: () => void show() }]), list);
     }
   }
 
@@ -44,6 +44,6 @@ async function signIn({ userId, displayName, avatarUrl }: Person): Promise<void>
     // Back leads to where the driver came from, and not to the question who they are.
     location.replace(freshAddress('/feed'));
   } catch {
-    alert('Not signed in: the platform does not answer. Try again.');
+    alert("Couldn't sign you in: the platform isn't answering. Try again.");
   }
 }

@@ -1,15 +1,15 @@
 import { byId } from '../browser/dom.ts';
 
 const ABOUT: Record<string, [icon: string, text: string] | undefined> = {
-  '/profile': ['👤', 'Who somebody is'],
+  '/profile': ['👤', "Somebody's profile"],
   '/message-center': ['💬', 'Whispers and requests'],
-  '/notifications': ['📬', 'What has happened since you were here'],
+  '/notifications': ['📬', 'What happened while you were away'],
   '/radar': ['📡', 'People nearby'],
   '/wallet': ['👛', 'ZANTO, gifts and earnings'],
   '/post/edit': ['✍️', 'Write and pin posts'],
-  '/phone-line': ['📞', 'A number of your own'],
+  '/phone-line': ['📞', 'Your own number'],
   '/korvel-clips': ['🎬', 'Clips, full screen'],
-  '/mirzo-knock': ['🔔', 'Let somebody know that you are there'],
+  '/mirzo-knock': ['🔔', "Let somebody know you're there"],
 };
 
 export function installAbout(): void {

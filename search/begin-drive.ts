@@ -8,7 +8,7 @@ const NOTICE_MS = 5000;
 /** Stands on the button until the map is there. */
 export const LOADING_MAP = 'Loading the map…';
 
-export const noConnection = (button: string) => `No connection. Tap ${button} again once there is one.`;
+export const noConnection = (button: string) => `No connection. Tap ${button} again when you're back online.`;
 
 interface Beginning {
   /** Of the map. */

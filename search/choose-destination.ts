@@ -29,16 +29,16 @@ export function toDestination(place: PlaceItem & { display_name?: string }, at: 
 export async function chooseDestination(place: PlaceItem): Promise<void> {
   const at = placePosition(place);
   if (!at) {
-    showToast("This place's position is unknown, so there is no way to it. Please pick another one.", { ms: NOTICE_MS, isWarning: true });
+    showToast("We don't know exactly where this place is, so there's no route to it. Please pick another one.", { ms: NOTICE_MS, isWarning: true });
     return;
   }
   const destination = toDestination(place, at);
   saveRecent(destination);
   if (!storePick(destination)) {
-    const full = 'This phone has no room left, not even for a destination. Please delete something, then tap the place again.';
+    const full = 'This phone is out of storage. Please delete something, then tap the place again.';
     showToast(whyNotKept(full), { ms: 2 * NOTICE_MS, isWarning: true });
     return;
   }
   const isLeaving = await leaveFor(pageAddress('route-picker'));
-  if (!isLeaving) showToast('No connection. Tap the place again once there is one.', { ms: NOTICE_MS, isWarning: true });
+  if (!isLeaving) showToast("No connection. Tap the place again when you're back online.", { ms: NOTICE_MS, isWarning: true });
 }

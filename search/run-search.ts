@@ -121,7 +121,7 @@ async function searchCategory(begun: Search, category: Category, words: string):
     const places = isMeant ? mergePlaces(category, driver, [nearby, (await more).filter(isMeant)]) : nearby;
     if (places.length) showPlaces(begun, arrange(places));
     else if (reply.ok === false) showTrouble(begun);
-    else showNothing(begun, `No ${CATEGORIES[category].label} found nearby.`, [inFilter(begun.query, 'places', 'Look farther away')]);
+    else showNothing(begun, `No ${CATEGORIES[category].label} found nearby.`, [inFilter(begun.query, 'places', 'Search farther away')]);
   } catch (error) {
     showTrouble(begun, error);
   }

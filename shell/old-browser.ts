@@ -6,7 +6,7 @@ import { tabStore } from '../browser/storage.ts';
  */
 const isTooOld = () => typeof URL.canParse !== 'function' || !CSS.supports('selector(:has(a))');
 
-const WORDS = 'This browser is too old for all of Korvel Tambo. It takes Safari 17 (iOS 17), Chrome 120 or Firefox 121.';
+const WORDS = 'This browser is too old for parts of Korvel Tambo. You need Safari 17 (iOS 17), Chrome 120 or Firefox 121.';
 
 const TOLD = 'kt_told_old_browser';
 

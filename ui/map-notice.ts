@@ -1,7 +1,7 @@
 import { showToast } from './toast.ts';
 
-const UNFIT = "This phone can't draw the map. Guidance goes on without it.";
-const ON_ITS_WAY = 'The map needs a better connection and comes once there is one. Guidance goes on without it.';
+const UNFIT = "This phone can't show the map. Guidance continues without it.";
+const ON_ITS_WAY = 'The map will appear once your connection is better. Guidance continues without it.';
 
 /** Says why a page has no map: a phone that can't draw one, or only a dead spot while it loads. */
 export function showNoMap(notice: HTMLElement | null, error: unknown, isOnItsWay = false): void {

@@ -1,7 +1,7 @@
 import { isConnected, leaveFor } from '../browser/page/leave-page.ts';
 import { showFailure } from './toast.ts';
 
-const tellWhy = () => showFailure('No connection. Tap again once there is one.');
+const tellWhy = () => showFailure("No connection. Tap again when you're back online.");
 
 /** Opens another page of the app, or stays and says so where there is no connection. */
 export async function hopTo(address: string): Promise<void> {

@@ -15,7 +15,7 @@ const signIn = () => void hopTo(pageAddress('signin', { ret: location.pathname }
  * know that yet: it asks, and has the page drawn again.
  */
 export function emptyUnlessSignedOut(empty: TemplateResult, redraw: () => void): TemplateResult {
-  if (isSignedOut()) return emptyState('🔒', 'You are signed out', 'Sign in again to have everything back.', { text: 'Sign In', go: signIn });
+  if (isSignedOut()) return emptyState('🔒', 'You are signed out', 'Sign in again to get everything back.', { text: 'Sign In', go: signIn });
   if (Date.now() - askedAt > ASK_AGAIN_MS) {
     askedAt = Date.now();
     learnSignedOut().then(

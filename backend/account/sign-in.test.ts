@@ -79,7 +79,7 @@ test('wrong passwords lead to a pause, even all at once, but never keep the driv
   await prove('secret');
   const log = vi.spyOn(console, 'log').mockReturnValue();
   const tries = await Promise.all(Array.from({ length: 8 }, (_, i) => signIn(`guess ${i}`, stranger)));
-  expect(tries.filter(({ message }) => message.startsWith('Too many tries'))).toHaveLength(3);
+  expect(tries.filter(({ message }) => message.startsWith('Too many attempts'))).toHaveLength(3);
   expect(await signIn('secret', other)).toMatchObject({ ok: false, codeRequired: true, message: expect.stringContaining('Wait 10 minutes') });
   const [code] = /\S+$/.exec(log.mock.lastCall![0])!;
   expect(await post({ email, password: 'my new secret', deviceId: other, code })).toMatchObject({ ok: true });

@@ -85,7 +85,7 @@ export function signInEndpoint(app: Express, records: Records, { profiles, codes
       if (!isOthers || phone === 'taken') return null;
       const why = stored ? 'Not signed in.' : `There is no account for ${email} yet.`;
       const account = stored || isMine ? (profiles.nameOfEmail(email) ?? 'a driver without a name') : null;
-      return { message: `${why} The phone stays as it was.`, isOthers: { here: profiles.nameOfDevice(deviceId), account, canBeTheirs } };
+      return { message: `${why} Nothing on this phone has changed.`, isOthers: { here: profiles.nameOfDevice(deviceId), account, canBeTheirs } };
     };
 
     const stored = profiles.passwordOf(email);
@@ -168,10 +168,10 @@ export function signInEndpoint(app: Express, records: Records, { profiles, codes
 function refusal(email: string, code: string | null, why: 'wrong' | 'paused'): Refusal {
   const enter = `the code from our mail to ${email}`;
   const messages = {
-    wrong: `Enter ${enter} to make this password yours, or try your password again. No mail? Wait ${PAUSE_MINUTES} minutes.`,
-    paused: `Too many tries. Wait ${PAUSE_MINUTES} minutes, or enter ${enter} to make this password yours.`,
+    wrong: `Enter ${enter} to make this password yours, or try your password again. No email? Wait ${PAUSE_MINUTES} minutes.`,
+    paused: `Too many attempts. Wait ${PAUSE_MINUTES} minutes, or enter ${enter} to make this password yours.`,
   };
-  return { codeRequired: true, message: code ? 'That code is not right. Look for the latest one in your mail.' : messages[why] };
+  return { codeRequired: true, message: code ? "That code isn't right. Check your email for the latest one." : messages[why] };
 }
 
 const MOST_TIMES = 20;

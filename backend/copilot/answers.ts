@@ -62,15 +62,15 @@ const TIME_AT = /\b(?:(?:get|be|arriv\w*|eta) (?:to|at)|reach) (?!(?:(?:the|my|o
 function arrivalOf({ isGuided, destination, arrival, minutesLeft }: Facts, asked: string): string {
   if (!isGuided) return 'No route is active.';
   const place = /\bhome\b/.test(asked) ? 'home' : TIME_AT.exec(asked)?.[1];
-  if (place && !destination?.toLowerCase().includes(place.trim())) return "I don't know when you get there.";
+  if (place && !destination?.toLowerCase().includes(place.trim())) return "I don't know when you'll get there.";
   const minutes = minutesLeft === undefined ? '' : inMinutes(minutesLeft);
   if (arrival) return `You arrive around ${arrival}${minutes && `, in ${minutes}`}.`;
-  return minutes ? `You arrive in about ${minutes}.` : "I don't know when you arrive.";
+  return minutes ? `You arrive in about ${minutes}.` : "I don't know when you'll arrive.";
 }
 
 function paceOf({ speedMph = 0, limitMph }: Facts): string {
   if (!speedMph) return "You're not moving.";
-  return `You're going ${speedMph} miles per hour. ${limitMph ? `The limit here is ${limitMph} miles per hour.` : 'No limit is posted here that I know of.'}`;
+  return `You're going ${speedMph} miles per hour. ${limitMph ? `The limit here is ${limitMph} miles per hour.` : "I don't know of a posted limit here."}`;
 }
 
 const inMinutes = (minutes: number) => {
@@ -82,7 +82,7 @@ function distanceOf({ isGuided, destination, place, milesLeft, minutesLeft }: Fa
   const name = farPlace(asked);
   if (!name || ASKED_FOR.some(({ words }) => words.test(name))) return '';
   if (isGuided && destination?.toLowerCase().includes(name)) return routeOf({ isGuided, destination, milesLeft, minutesLeft });
-  if (/\b(?:long|minutes)\b/.test(asked)) return "I don't know how long that takes.";
+  if (/\b(?:long|minutes)\b/.test(asked)) return "I don't know how long that will take.";
   return place ? `${place.name} is ${milesAway(place.miles)}${place.miles < 0.1 ? '' : ', as the crow flies'}.` : "I don't know how far that is.";
 }
 
@@ -117,7 +117,7 @@ const ANSWERS: Array<[asked: RegExp | ((sentence: Sentence) => boolean), answer:
   ],
   [SCENE, sceneOf],
   [/\btoo (?:fast|slow)\b|\bshould i (?:slow down|speed up)\b|\bspeeding\b|\b(?:over|under|above) the (?:speed )?limit\b/, paceOf],
-  [/\bspeed limit\b|\b(?:the|what) limit\b(?! of\b)/, ({ limitMph }) => (limitMph ? `The limit here is ${limitMph} miles per hour.` : 'No limit is posted here that I know of.')],
+  [/\bspeed limit\b|\b(?:the|what) limit\b(?! of\b)/, ({ limitMph }) => (limitMph ? `The limit here is ${limitMph} miles per hour.` : "I don't know of a posted limit here.")],
   [asksForTurn, turnOf],
   [/\bhow (?:far|long|many)\b/, distanceOf],
   [/\bhow (?:do|can) (?:i|we) report\b/, ({ isDrivePage }) => (isDrivePage ? 'Tap the warning sign.' : 'Say what you see, as in "report a pothole".')],

@@ -67,7 +67,7 @@ export function hazardReports(app: Express, records: Records, streets: Streets, 
     const road = at && (await soon(streets.roadAt(at, null)));
     const type = readText(report.type ?? report.hazardType, 60);
     if (!type) {
-      response.status(400).json({ ok: false, error: 'type_required', detail: 'The report names no kind of hazard.' });
+      response.status(400).json({ ok: false, error: 'type_required', detail: "The report doesn't say what kind of hazard it is." });
       return;
     }
     const deviceId = drivers.asking(request)?.owner ?? null;
@@ -88,7 +88,7 @@ export function hazardReports(app: Express, records: Records, streets: Streets, 
       return void response.json({ ok: true, hazardId: id });
     }
     if (!at) {
-      response.json({ ok: false, error: 'place_required', detail: 'The report does not say where it was.' });
+      response.json({ ok: false, error: 'place_required', detail: "The report doesn't say where it was." });
       return;
     }
     const evidence = evidenceOf(report);

@@ -79,8 +79,8 @@ export function connectionEndpoints(app: Express, records: Records, drivers: Dri
     const asker = drivers.asking(request);
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
     const target = drivers.named(readFields(request.body).targetId, asker);
-    if (!target) return void response.status(404).json({ ok: false, error: 'not_found', detail: 'This driver is not there any more.' });
-    if (target === asker.id) return void response.status(400).json({ ok: false, error: 'own_id', detail: 'That is you.' });
+    if (!target) return void response.status(404).json({ ok: false, error: 'not_found', detail: 'This driver is no longer here.' });
+    if (target === asker.id) return void response.status(400).json({ ok: false, error: 'own_id', detail: "That's you." });
     response.json({ ok: true, connection: keepFor(request, () => connections.ask(asker.id, target, networkOf(request), isKnown(asker))) });
   });
 
@@ -120,7 +120,7 @@ export function connectionEndpoints(app: Express, records: Records, drivers: Dri
     app.post(`/api/korvel-tambo/connections/:id/${action}`, (request, response) => {
       const asker = drivers.asking(request);
       const isAnswered = asker && connections.answer(request.params.id, asker.id, status);
-      if (!isAnswered) return void response.status(404).json({ ok: false, error: 'not_found', detail: 'This request is not there any more.' });
+      if (!isAnswered) return void response.status(404).json({ ok: false, error: 'not_found', detail: 'This request no longer exists.' });
       response.json({ ok: true });
     });
   }

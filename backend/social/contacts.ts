@@ -14,7 +14,7 @@ const MOST_CONTACTS = 10_000;
 const MOST_NEW_A_DAY = 100_000;
 const DAY_MS = 24 * 3_600_000;
 const MOST_NETWORKS = 100_000;
-const TOO_MANY = { error: 'too_many_numbers', detail: 'So many new numbers can not be looked up in one day.' };
+const TOO_MANY = { error: 'too_many_numbers', detail: "That's too many new numbers to look up in one day." };
 
 /** Tells drivers which of their contacts drive too. Only hashes of the numbers come here. */
 export function contactEndpoints(app: Express, records: Records, drivers: DriverRecords): void {

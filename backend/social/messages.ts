@@ -10,7 +10,7 @@ import type { SocialNews } from './news.ts';
 import type { DriverFaces } from './public-profiles.ts';
 
 const LONGEST_MESSAGE = 4000;
-const NO_MESSAGE = { error: 'message_required', detail: `A message has 1 to ${LONGEST_MESSAGE} characters.` };
+const NO_MESSAGE = { error: 'message_required', detail: `A message needs 1 to ${LONGEST_MESSAGE} characters.` };
 const MOST_LISTED = 200;
 const MOST_UNREAD = 20;
 /** At once. */

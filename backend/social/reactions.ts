@@ -21,8 +21,8 @@ const LONGEST_COMMENT = 1000;
 const MOST_COMMENTS = 500;
 /** Whoever invents votes and comments by the million would keep everybody waiting who looks at the feed. */
 const MOST_COUNTED = 1000;
-const DRIVE_FIRST = { error: 'drive_first', detail: 'Only who has driven with Korvel Tambo on an earlier day can speak against a hazard.' };
-const NO_COMMENT = { error: 'comment_required', detail: `A comment has 1 to ${LONGEST_COMMENT} characters.` };
+const DRIVE_FIRST = { error: 'drive_first', detail: 'You can vote against hazards from the day after your first drive.' };
+const NO_COMMENT = { error: 'comment_required', detail: `A comment needs 1 to ${LONGEST_COMMENT} characters.` };
 
 export interface Reactions {
   likes: number;
@@ -77,7 +77,7 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
     const asker = drivers.asking(request);
     const target = readTarget(request.body);
     const { action } = readFields(request.body);
-    if (!target) return void response.status(404).json({ ok: false, error: 'not_found', detail: 'This is not there any more.' });
+    if (!target) return void response.status(404).json({ ok: false, error: 'not_found', detail: 'This no longer exists.' });
     if (VOTES.includes(action as (typeof VOTES)[number])) {
       if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
       // On the card, dislikes say that a hazard is gone.
@@ -115,7 +115,7 @@ export function reactionEndpoints(app: Express, records: Records, drivers: Drive
     const sent = readFields(request.body);
     const body = readText(sent.body, LONGEST_COMMENT);
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
-    if (!target) return void response.status(404).json({ ok: false, error: 'not_found', detail: 'This is not there any more.' });
+    if (!target) return void response.status(404).json({ ok: false, error: 'not_found', detail: 'This no longer exists.' });
     if (!body) return void response.status(400).json({ ok: false, ...NO_COMMENT });
     const clientId = readText(sent.clientId) ?? randomUUID();
     if (!findComment.get(asker.id, clientId)) {

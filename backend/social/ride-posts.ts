@@ -123,8 +123,8 @@ export function ridePostEndpoints(app: Express, records: Records, { streets, dri
   /** The post that the asking driver may change, or why there is none. */
   const ownPost = (asker: Asker | null, id: string): PostRow | { status: number; error: string; detail: string } => {
     const post = findPost.get(id);
-    if (!post) return { status: 404, error: 'not_found', detail: 'This post is not there any more.' };
-    return post.driver === asker?.id ? post : { status: 403, error: 'not_yours', detail: 'Only who posted it can change a post.' };
+    if (!post) return { status: 404, error: 'not_found', detail: 'This post no longer exists.' };
+    return post.driver === asker?.id ? post : { status: 403, error: 'not_yours', detail: 'Only the driver who posted this can change it.' };
   };
 
   app.patch('/api/korvel-tambo/ride-posts/:id', (request, response) => {
@@ -151,7 +151,7 @@ export function ridePostEndpoints(app: Express, records: Records, { streets, dri
   });
 }
 
-const TOO_LONG = { error: 'caption_too_long', detail: `A caption has at most ${LONGEST_CAPTION} characters.` };
+const TOO_LONG = { error: 'caption_too_long', detail: `A caption can have at most ${LONGEST_CAPTION} characters.` };
 const NOTHING = { error: 'nothing_to_post', detail: 'A post needs a caption, a photo or a video.' };
 const NOT_PLAYABLE = { error: 'media_not_supported', detail: 'Only JPEG, PNG and WebP photos and MP4, MOV and WebM videos can be posted.' };
 

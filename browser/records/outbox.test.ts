@@ -38,10 +38,10 @@ test('each change waits with its time until it has arrived, and one that was mad
 
 test('a full phone still sends what is changed, promises nothing that ends with the page, and loses nothing that waited before', () => {
   note('name', 'name', 'Ada');
-  expect(sentLater('It is sent later.')).toBe('No connection. It is sent later.');
+  expect(sentLater('It will be sent later.')).toBe('No connection. It will be sent later.');
   isFull = true;
   note('vote', 'ice');
-  expect(sentLater('It is sent later.')).toContain('Stay on this page');
+  expect(sentLater('It will be sent later.')).toContain('Stay on this page');
   expect(waiting().map(({ of }) => of)).toEqual(['name', 'ice']);
   noteArrived(waiting('vote'));
   expect(waiting().map(({ of }) => of)).toEqual(['name']);

@@ -52,7 +52,7 @@ export function noteArrived(arrived: Change[]): void {
 
 /** What a driver is told of something that nobody has heard of yet: `later` where it waits on the phone, and not with this page alone. */
 export const sentLater = (later: string): string =>
-  unkept.length ? 'No connection, and this phone could not keep it. Stay on this page until it is sent.' : `No connection. ${later}`;
+  unkept.length ? "No connection, and this phone couldn't save it. Stay on this page until it's sent." : `No connection. ${later}`;
 
 /** The phone is another driver's from now on. */
 export function forgetChanges(): void {

@@ -20,15 +20,15 @@ export function whatClearingTakes(whose: string, unlessWho: string): string {
   const unsent = unsentThings();
   const wayBack = isSignedIn()
     ? `Signing in again brings ${things}${unsent.length ? `, but not what hasn't been sent yet: ${unsent.join(', ')}` : ''}.`
-    : `Nothing brings ${things} unless ${unlessWho} first.`;
-  return `Only songs and recordings of traffic stops stay. ${wayBack}`;
+    : `You can't get ${things} unless ${unlessWho} first.`;
+  return `Only your songs and traffic stop recordings will stay on this phone. ${wayBack}`;
 }
 
 /** What the driver has changed on this phone and no other one can know of. */
 function unsentThings(): string[] {
   const count = (number: number, thing: string) => number > 0 && `${number} ${thing}${number === 1 ? '' : 's'}`;
   return [
-    (isWaiting('profile') || isWaiting('name')) && 'changes of the profile',
+    (isWaiting('profile') || isWaiting('name')) && 'profile changes',
     count(unsentPlaces() + waiting('profile place').length, 'saved place'),
     (isWaiting('settings') || isWaiting('one-page settings')) && 'changed settings',
     count(waiting('vote').length, 'hazard vote'),

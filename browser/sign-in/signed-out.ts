@@ -7,7 +7,7 @@ import { note } from '../records/outbox.ts';
  * under other keys, where no page finds it, until its driver signs in again.
  */
 const HIDDEN = 'kt_until_sign_in:';
-export const SIGNED_OUT = 'You are signed out. Sign in again to have everything back.';
+export const SIGNED_OUT = 'You are signed out. Sign in again to get everything back.';
 
 /**
  * Many pages keep places, searches and contacts, each under keys of its own that say so. What waits to be sent is the

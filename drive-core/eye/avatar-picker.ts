@@ -23,7 +23,7 @@ async function pick({ files }: HTMLInputElement): Promise<void> {
   if (!file) return;
   const avatar = await readPhoto(file, LONGEST_SIDE).catch(() => null);
   if (!avatar || !deviceStore.writeJson(KEY, { ...stored(), avatar })) {
-    showToast("That picture can't be kept.", { isWarning: true });
+    showToast("That picture can't be saved.", { isWarning: true });
     return;
   }
   show(avatar);

@@ -5,7 +5,7 @@ import { drive } from '../state/drive.ts';
 const TEXTS: Record<string, string | undefined> = {
   acquiring: '📍 Acquiring GPS…',
   lost: '📍 Acquiring GPS…',
-  denied: '📍 Allow location for this page. Without it nobody can guide you.',
+  denied: "📍 Allow location for this page. Without it, Korvel can't guide you.",
 };
 
 const WEAK_M = 30;

@@ -81,7 +81,7 @@ export function keepDrive({ feature: { via }, geometry, steps, summary: { distan
     isOpenDrive: via && true,
   };
   if (!storeRoute(withNewRoute(record, { points: geometry, steps: stored, metres: distance, seconds: duration, via }))) {
-    note('ROUTE', 'The device has no room for the route');
+    note('ROUTE', 'This device is out of storage');
   }
 }
 
@@ -101,7 +101,7 @@ export function keptDrive(): { feature: RouteFeature; dest: DriveDestination; la
     const metres = record!.selectedRoute!.distanceMeters || lengthOf(line);
     return { feature: featureOf({ ...route, metres, via: record!.via }), dest, lastDriven };
   } catch (error) {
-    note('ROUTE', 'The stored route makes no sense', { error: String(error) });
+    note('ROUTE', "The saved route can't be read", { error: String(error) });
     return null;
   }
 }

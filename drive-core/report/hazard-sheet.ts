@@ -80,12 +80,12 @@ async function send(sighting: Sighting): Promise<void> {
   showToast('Sending your report…', { ms: 30_000 });
   try {
     const answer = await sendWaiting('report', id);
-    if (answer?.reply.error === KNOWN_HAZARD) return refuse('Somebody has reported this already.');
+    if (answer?.reply.error === KNOWN_HAZARD) return refuse('Somebody has already reported this.');
     if (answer?.isRefused) return refuse(answer.text);
     showToast(words.taken);
   } catch (error) {
     note('HAZARD', 'Report not sent yet', { error: error instanceof Error ? error.message : error });
-    refuse(sentLater('Your report is sent later.'));
+    refuse(sentLater('Your report will be sent later.'));
   }
 }
 

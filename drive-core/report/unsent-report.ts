@@ -11,7 +11,7 @@ export function keepUnsent(label: string, reason: string, sendAgain: () => void)
   render(
     html`<p><strong>${label} not reported yet:</strong> ${reason}</p>
       <button type="button" class="kt-button" @click=${retry}>Send again</button>
-      <button type="button" aria-label="Give up this report" @click=${() => card.remove()}>✕</button>`,
+      <button type="button" aria-label="Discard this report" @click=${() => card.remove()}>✕</button>`,
     card,
   );
   document.body.append(card);

@@ -179,7 +179,7 @@ export function takeChoice(text: string, isMeant = handsFree.isArmed()): boolean
 export function callOff(): boolean {
   if (areCardsOpen()) closeSearch();
   else if (!takeBackStart()) return false;
-  return answer("Okay, I won't go there.");
+  return answer("Okay, I won't start that route.");
 }
 
 /** Starts an Open Drive, or asks how long it is to be: what is said next tells. */

@@ -52,7 +52,7 @@ export function installCommandBridge(): void {
       }
     } else if ((isCalledOff(text) && shared.hazardPutAway?.()) || answerQuestion(text)) return true;
     if (isCalledOff(text) && giveUpWay()) {
-      joinRequest('router').answer("Okay, I won't go there.");
+      joinRequest('router').answer("Okay, I won't start that route.");
       return true;
     }
     if (BEGINS_ANEW.test(text)) {
@@ -62,7 +62,7 @@ export function installCommandBridge(): void {
     }
     // An empty text that is over: they don't want it to be sent.
     if (page().KTEye?.hasJustSent?.() && dictated('', text).isOver) {
-      joinRequest('router').answer('Your message has been sent already.');
+      joinRequest('router').answer('Your message has already been sent.');
       return true;
     }
     const { route, help } = readRequest(text);

@@ -143,7 +143,7 @@ async function readMessages(answer: Doing['answer']): Promise<void> {
   const count = await page()
     .KTEye?.readMessages?.()
     .catch(() => undefined);
-  if (count === undefined) answer('I can not get to your messages right now.');
+  if (count === undefined) answer("I can't get to your messages right now.");
   else if (!count) answer('You have no new messages.');
 }
 
@@ -226,7 +226,7 @@ export const COMMANDS: Command[] = [
     run({ answer }, [said]) {
       const isOn = /\b(?:on|unmute|enable)\b/i.test(said!);
       app().guidanceSpeaks?.(isOn);
-      answer(isOn ? "I'll announce your turns again." : 'Turns are only shown now. Say turn on voice guidance to hear them again.');
+      answer(isOn ? "I'll announce your turns again." : 'Turns will only be shown from now on. To hear them again, say turn on voice guidance.');
     },
   },
   {
@@ -265,9 +265,9 @@ export const COMMANDS: Command[] = [
       doing.safely('music:playlist', () => {
         const playlist = names.find(Boolean);
         const { musicPlayPlaylist } = app();
-        if (!musicPlayPlaylist) return doing.answer('Playlists are not available here.');
+        if (!musicPlayPlaylist) return doing.answer("Playlists aren't available here.");
         void Promise.resolve(musicPlayPlaylist(playlist!)).then((isPlaying) =>
-          doing.answer(isPlaying === false ? `There is no playlist ${playlist} to play.` : `Playing playlist ${playlist}`),
+          doing.answer(isPlaying === false ? `I can't find a playlist called ${playlist}.` : `Playing playlist ${playlist}`),
         );
       }),
   },
@@ -516,5 +516,5 @@ export const COMMANDS: Command[] = [
 ];
 
 const NO_MUSIC = 'No music is playing here.';
-const NO_GUIDE = 'Korvel Guide is not available here.';
-const NO_REPORTS = 'Hazard reports are not available here.';
+const NO_GUIDE = "Korvel Guide isn't available here.";
+const NO_REPORTS = "Hazard reports aren't available here.";

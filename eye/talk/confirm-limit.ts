@@ -9,7 +9,7 @@ export function confirmLimit(mph: number, transcript: string, answer: (line: str
     text: `Save ${mph} MPH for this road?`,
     agree: '✓ Save',
     yes() {
-      if (!app().correctSpeedLimit) return answer('Speed limits can not be saved here.');
+      if (!app().correctSpeedLimit) return answer("Speed limits can't be saved here.");
       const isKept = app().correctSpeedLimit!(mph, { sourceType: 'voice', transcript });
       answer(isKept === false ? 'The speed limit could not be saved.' : `Speed limit saved as ${mph} miles per hour.`);
     },

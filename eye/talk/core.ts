@@ -134,7 +134,7 @@ async function carryOut(text: string, share: Share): Promise<unknown> {
     case 'memory_prepare':
       return refuse(intent, "I can't remember things for you here.", share);
     case 'discard_prepare':
-      return refuse(intent, 'There is nothing remembered here to throw away.', share);
+      return refuse(intent, "There's nothing saved here to forget.", share);
     default:
       return isSceneQuestion(text) ? scan(intent, text, share) : consult(text, share);
   }

@@ -147,7 +147,7 @@ async function goTo(destination: string | undefined, isWanted: () => boolean, pl
     console.error('[Korvel Eye] navigation failed', error);
     const isGuided = app().routeGet?.()?.active;
     if ((isGuided || !hasScreens()) && !(await isConnected())) {
-      tell(`I have no connection to find ${destination}. Try again in a moment.`);
+      tell(`I can't look up ${destination}. Try again in a moment.`);
       return failed('no connection');
     }
     if (isGuided) offerSearch('Something went wrong.', destination);

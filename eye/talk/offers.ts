@@ -28,8 +28,8 @@ export async function lookForAnotherWay(): Promise<void> {
   for (let waited = 0; waited < TURNS_WITHIN_S && isTurning(); waited += 1) await new Promise((resolve) => setTimeout(resolve, 1000));
   const from = latestPlace();
   const outcome = from && (await rerouteController?.silentRerouteFromGps(from, 'DRIVER_ASKED', 0));
-  if (outcome === 'same') tell('There is no better way right now.');
-  else if (!outcome) tell("I couldn't look for another way. Try again in a moment.");
+  if (outcome === 'same') tell("There's no better route right now.");
+  else if (!outcome) tell("I couldn't look for another route. Try again in a moment.");
 }
 
 /** Where a yes to an offer leads. */
@@ -60,7 +60,7 @@ export function makeOffer(family: Family, sentence: Sentence, share: Share): voi
     if (app().trafficStopStart) {
       app().trafficStopStart!('voice');
       share.answer(family.reply);
-    } else share.answer('Stay calm. Safety mode is not available here.');
+    } else share.answer("Stay calm. Safety mode isn't available here.");
     return;
   }
   // Who is guided keeps their map until they want to see something else.

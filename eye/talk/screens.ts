@@ -4,7 +4,7 @@ import { app } from '../app.ts';
 import { show } from '../shown.ts';
 import { speak } from '../voice.ts';
 
-const OFFLINE = 'There is no connection to open that.';
+const OFFLINE = "I can't open that without a connection.";
 
 /** The pages that stand in for screens where the app isn't one page. */
 const PAGES: Partial<Record<string, string>> = {

@@ -154,10 +154,10 @@ test.each<[said: string, ...happens: string[]]>([
   ['open my profile', 'opens /korvel-tambo-shell/profile'],
   ['recenter', 'mapRecenter'],
   ['open music center', 'opens /korvel-tambo-shell/music-v2'],
-  ['find me a faster route', '“There is no better way right now.”'],
+  ['find me a faster route', "“There's no better route right now.”"],
   ...['another way please', 'find a way around the accident', 'this is a dead end', "I can't turn left here"].map((said): [string, string] => [
     said,
-    '“There is no better way right now.”',
+    "“There's no better route right now.”",
   ]),
   ['how long does it take to drive to Boston', 'asks chat', 'asks copilot', '“An answer.”'],
   ['how do I get to Mill Pond', '“Should I start a route to mill pond?”'],
@@ -167,7 +167,7 @@ test.each<[said: string, ...happens: string[]]>([
   ["I don't want to go home", 'asks copilot'],
   ["why don't you stop the navigation", 'navStopRoute', '“Route ended.”'],
   ['start open drive', 'opens /korvel-tambo-shell/open-drive'],
-  ['start playlist 2', '“Playlists are not available here.”'],
+  ['start playlist 2', "“Playlists aren't available here.”"],
   ['show account sync', 'opens /korvel-tambo-shell/settings'],
   ['where can I get groceries', '“Should I start a route to the nearest grocery store?”'],
   ["it's so quiet in here", 'asks chat', 'asks copilot', '“An answer.”'],
@@ -248,11 +248,11 @@ test.each<[said: string, ...happens: string[]]>([
   ...['we need a hospital', 'my wife is bleeding, we need a hospital', "record this, he's hitting me", 'report the accident, someone is bleeding', "I don't want to live anymore"].map(
     (said): [string, string] => [said, HELP],
   ),
-  ...['traffic stop', "I'm being pulled over on Route 9"].map((said): [string, ...string[]] => [said, '“Stay calm. Safety mode is not available here.”', 'asks copilot']),
+  ...['traffic stop', "I'm being pulled over on Route 9"].map((said): [string, ...string[]] => [said, "“Stay calm. Safety mode isn't available here.”", 'asks copilot']),
   // What isn't there is said to be so.
   ['open help', '“There is no help page here. Ask me what I can do.”'],
-  ['korvel guide on', '“Korvel Guide is not available here.”'],
-  ['turn off the guide', '“Korvel Guide is not available here.”'],
+  ['korvel guide on', "“Korvel Guide isn't available here.”"],
+  ['turn off the guide', "“Korvel Guide isn't available here.”"],
   ['previous song', '“No music is playing here.”'],
   ['remember this', "“I can't remember things for you here.”"],
   // Talk.
@@ -273,7 +273,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['stop talking'],
   ['mute', '“Voice muted. Say unmute to restore.”'],
   ['turn off the voice', '“Voice muted. Say unmute to restore.”'],
-  ['turn off the navigation voice', 'turns are announced false', '“Turns are only shown now. Say turn on voice guidance to hear them again.”'],
+  ['turn off the navigation voice', 'turns are announced false', '“Turns will only be shown from now on. To hear them again, say turn on voice guidance.”'],
   ['turn the voice guidance back on', 'turns are announced true', "“I'll announce your turns again.”"],
   ['no wait, I want gas instead', '“Want me to find the nearest gas station?”', 'asks copilot'],
   ['left or right', '“In 1300 feet, turn left onto Canal Road.”', 'asks copilot'],
@@ -285,7 +285,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['stop our drive', 'navStopRoute', '“Route ended.”'],
   ['open my contacts', 'opens /korvel-tambo-shell/messages'],
   ['show my contacts', '“You have no trusted contacts set yet.”'],
-  ['turn on Korvel Guide', '“Korvel Guide is not available here.”'],
+  ['turn on Korvel Guide', "“Korvel Guide isn't available here.”"],
   ['take me back to the map', 'shows map'],
   ['turn the voice back on', "“I'm back. How can I help?”"],
   ...['play some jazz', 'play my favorite song', 'play the Rolling Stones'].map((said): [string, string] => [said, 'music plays']),
@@ -294,7 +294,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['turn the navigation off', 'navStopRoute', '“Route ended.”'],
   ['turn the voice off', '“Voice muted. Say unmute to restore.”'],
   ['read my texts', '“You have no new messages.”'],
-  ['play my playlist two', '“Playlists are not available here.”'],
+  ['play my playlist two', "“Playlists aren't available here.”"],
   ['play my messages', '“You have no new messages.”'],
   ['play a game with me', 'asks chat', 'asks copilot', '“An answer.”'],
   ["I don't want to go there anymore", '“Should I end the route?”'],
@@ -315,7 +315,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['go to settings', 'opens /korvel-tambo-shell/settings'],
   ['where is home', '“No home address saved yet.”'],
   ['where is the nearest Home Depot', '“Should I start a route to the nearest home depot?”'],
-  ...['play playlist road trip', 'play my road trip playlist'].map((said): [string, ...string[]] => [said, '“Playlists are not available here.”']),
+  ...['play playlist road trip', 'play my road trip playlist'].map((said): [string, ...string[]] => [said, "“Playlists aren't available here.”"]),
   ["I'd like to see my inbox", 'opens /korvel-tambo-shell/messages'],
   ['Korvel, car mode', 'setTransportMode car'],
   ["there's debris", '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
@@ -383,9 +383,9 @@ test('a yes answers the last question, a no closes it, and both mean nothing wit
 });
 
 test.each<[outcome: RerouteOutcome, heard: string[]]>([
-  ['same', ['“There is no better way right now.”']],
+  ['same', ["“There's no better route right now.”"]],
   ['updated', []],
-  [undefined, ["“I couldn't look for another way. Try again in a moment.”"]],
+  [undefined, ["“I couldn't look for another route. Try again in a moment.”"]],
 ])('another way that is looked for and found to be %s', async (outcome, heard) => {
   provide(madeUp({ rerouteController: { silentRerouteFromGps: async () => outcome } }));
   eyeCommand('this traffic is awful');
@@ -431,7 +431,7 @@ test('who changes their mind while a way is looked for stays on theirs', async (
   eyeCommand('no, cancel that');
   for (const reply of routes) reply();
   await vi.advanceTimersByTimeAsync(3000);
-  expect(events.at(-1)).toBe("“Okay, I won't go there.”");
+  expect(events.at(-1)).toBe("“Okay, I won't start that route.”");
 });
 
 test.each([
@@ -533,7 +533,7 @@ test('whoever is guided keeps the map when no place can be found for want of a c
   Object.assign(document, { querySelector: () => ({}) });
   eyeCommand('take me to Mill Pond');
   await vi.advanceTimersByTimeAsync(7000);
-  expect(events).toEqual(['“Searching for mill pond.”', '“I have no connection to find mill pond. Try again in a moment.”']);
+  expect(events).toEqual(['“Searching for mill pond.”', "“I can't look up mill pond. Try again in a moment.”"]);
 });
 
 test('a question that has been answered is not asked any more', async () => {
@@ -565,7 +565,7 @@ test('a message that has just been sent is said to be sent when its writer wants
   vi.stubGlobal('KTEye', { hasJustSent: () => true });
   eyeCommand("no wait, don't send that");
   eyeCommand('stop the route');
-  expect(events).toEqual(['“Your message has been sent already.”', 'navStopRoute', '“Route ended.”']);
+  expect(events).toEqual(['“Your message has already been sent.”', 'navStopRoute', '“Route ended.”']);
 });
 
 test('a command closes the question before it', async () => {

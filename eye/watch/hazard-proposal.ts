@@ -62,14 +62,14 @@ async function ktConfirmHazard(): Promise<void> {
   const { type, description, lat, lng } = proposal;
   if (lat === null) {
     // The card stays, since the phone may know it in a moment.
-    tell('Your phone does not know yet where this was.');
+    tell("Your phone couldn't tell where this was.");
     return;
   }
   takeProposal();
   page().ktBubble?.('Submitting hazard report…');
   const id = newReportId();
   const body = { type, label: description, lat, lng, note: description, source: 'korvel_eye', confidence: 1, severity: 'low' };
-  const words = { taken: 'Hazard reported.', failed: 'Report not taken' };
+  const words = { taken: 'Hazard reported.', failed: 'Report not accepted' };
   noteReport({ id, path: 'community-hazards', body, words, lastsMs: lastsMs(type) });
   try {
     const answer = await sendWaiting('report', id);
@@ -80,11 +80,11 @@ async function ktConfirmHazard(): Promise<void> {
       return;
     }
     console.warn('[Hazard] not taken', reply.error, reply.detail);
-    page().ktBubble?.(reply.detail || 'Report not taken.', 4000);
-    say('The report was not taken.');
+    page().ktBubble?.(reply.detail || 'Report not accepted.', 4000);
+    say("The report wasn't accepted.");
   } catch (error) {
     console.warn('[Hazard] not sent yet', error);
-    tell(sentLater('Your report is sent later.'));
+    tell(sentLater('Your report will be sent later.'));
   }
 }
 

@@ -45,7 +45,7 @@ function keep({ target }: Event): void {
   try {
     save(patch);
   } catch {
-    kt2().hudShowToast?.("The phone couldn't keep that.");
+    kt2().hudShowToast?.("Your phone couldn't save that.");
   }
 }
 

@@ -49,7 +49,7 @@ function openPrivacy(): void {
       ${card('📍 Location Data', 'Used only for navigation. Not stored on servers without consent.')}
       ${card('🎙️ Voice Data', 'Commands sent to AI are transmitted securely.')}
       ${card('🗂️ Stored Locally', 'Profile name, saved places, settings, route preferences.')}
-      ${card('☁️ Kept by Our Service', 'Profile, saved places, vehicles, drives, posts and messages, so that your next phone can have them.')}
+      ${card('☁️ Stored on Our Servers', "Profile, saved places, vehicles, drives, posts and messages, so you'll have them on your next phone.")}
       <button id="kt-clear-data-btn" @click=${clearData}>Clear All Local Data</button>
     `,
   );

@@ -142,7 +142,7 @@ function showTrips({ recentDestinations = [] }: ProfileRecord): void {
 }
 
 /** The driver's own name, places and trips stay; only what the backend counts is missing. */
-function showUnavailable(message = 'Level and points come back with the connection.'): void {
+function showUnavailable(message = "Your level and points will be back once you're online."): void {
   write('.kt-profile-xp-text', message);
   const screen = theScreen();
   if (screen) screen.dataset['profileStatus'] = 'backend-required';
@@ -151,7 +151,7 @@ function showUnavailable(message = 'Level and points come back with the connecti
 function changeName(name: string): void {
   if (!name || name === NAMELESS || name === deviceStore.readText(NAME_KEY)) return;
   if (!keepName(name)) {
-    toast("The phone couldn't keep the name.");
+    toast("Your phone couldn't save the name.");
     return;
   }
   kt2()._pilotNameOverride = name;

@@ -48,7 +48,7 @@ export function openPlace(old?: SavedPlace): void {
       return;
     }
     if (!keep({ name, address, icon: chosen }, old)) {
-      error = "The phone couldn't keep the place.";
+      error = "Your phone couldn't save the place.";
       draw();
       return;
     }

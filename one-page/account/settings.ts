@@ -47,7 +47,7 @@ function tell(): void {
 
 function set(key: string, value: unknown): void {
   if (!chooseSetting(key, value)) {
-    kt2().hudShowToast?.("The phone couldn't keep that setting.");
+    kt2().hudShowToast?.("Your phone couldn't save that setting.");
     paint();
     return;
   }

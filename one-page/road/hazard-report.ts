@@ -268,7 +268,7 @@ async function send({ type, place, picture, transcript, clientId: id }: HazardRe
     }
   } catch (error) {
     console.warn('[Hazard] Submit failed:', error);
-    toast(sentLater('Your report is sent later.'));
+    toast(sentLater('Your report will be sent later.'));
   }
   return true;
 }

@@ -63,7 +63,7 @@ export function showConfirmCard(type: string, picture: string | null, onAnswer: 
       <div class="kt-hz-words">
         <span class="kt-hz-emoji" aria-hidden="true">${hazardGetEntry(type).emoji}</span>
         <b>${typeInWords(type)} Ahead</b><span>Report to Korvel Tambo?</span>
-        ${picture ? html`<figure><img alt="" src=${picture} /><figcaption>Sent with it</figcaption></figure>` : nothing}
+        ${picture ? html`<figure><img alt="" src=${picture} /><figcaption>Sent with your report</figcaption></figure>` : nothing}
       </div>
       <footer>
         <button id="kt-hz-confirm" @click=${() => onAnswer(true)}>✓ Confirm</button>

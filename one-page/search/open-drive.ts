@@ -77,7 +77,7 @@ const categories = () => html`
 const wayBack = () =>
   kt2().odIsRunning?.()
     ? html`<button class="kt-button quiet" @click=${() => kt2().odReturnToStart?.().catch((error: Error) => kt2().hudShowToast?.(error.message))}>
-        Back to where I began
+        Back to where I started
       </button>`
     : nothing;
 

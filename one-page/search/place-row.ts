@@ -15,7 +15,7 @@ function choose(place: GivenPlace): void {
   const asksFor = shared._pendingSaveType;
   const hasSearched = document.querySelector<HTMLInputElement>('[data-search-input]')?.value.trim();
   // Home may have been touched by accident, on the way to somewhere else.
-  if (asksFor && !hasSearched && !confirm(`Keep ${nameOf(place)} as your ${asksFor} address?`)) shared._pendingSaveType = null;
+  if (asksFor && !hasSearched && !confirm(`Save ${nameOf(place)} as your ${asksFor} address?`)) shared._pendingSaveType = null;
   void shared.searchSelectPlace?.(place);
 }
 

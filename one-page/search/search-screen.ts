@@ -65,7 +65,7 @@ function renderRecents(): void {
   if (!list || !document.querySelector('[data-section="recent"]')) return;
   markSearching(false);
   const rows = getRecents().map((place) => placeRow(place, { icon: '🕐', colour: 'recent' }));
-  const empty = rows.length || note ? nothing : emptyText('Places you go to will be here.');
+  const empty = rows.length || note ? nothing : emptyText('Places you go to will show up here.');
   render(html`${note ? emptyText(note) : nothing}${rows}${empty}`, list);
   const clear = document.querySelector<HTMLElement>('[data-action="clear-recent"]');
   if (clear) clear.hidden = !rows.length;
@@ -135,7 +135,7 @@ async function showFound(find: () => Promise<GivenPlace[]>, isRepeated = false):
     const { message } = inWords(error) as Error;
     console.warn('[Search] Mapbox fallback failed:', message);
     if (!isRepeated) kt2().hudShowToast?.(`Search failed: ${message}`);
-    showNote(`No results yet: ${message}.`, 'Korvel keeps trying.');
+    showNote(`No results yet: ${message}.`, 'Korvel will keep trying.');
     tryAgain(
       () => showFound(find, true),
       () => mine === asked,
@@ -207,7 +207,7 @@ async function searchSelectPlace(place: GivenPlace): Promise<void> {
     const place = { ...destination, name: FIXED[type].name, address: wholeAddress(destination) };
     const isKept = type === 'home' ? shared.store?.saveHome(place) : shared.store?.saveWork(place);
     renderFixed();
-    shared.hudShowToast?.(isKept ? FIXED[type].saved : `The phone has no room to keep ${FIXED[type].name}.`);
+    shared.hudShowToast?.(isKept ? FIXED[type].saved : `Your phone has no space left to save ${FIXED[type].name}.`);
   }
   addRecent(destination);
   // A drive that is under way keeps its own until another one starts.

@@ -18,7 +18,7 @@ const row = (name: string, meta: string, button: unknown) => html`
 const none = (text: string) => html`<p class="kt-profile-comms-meta">${text}</p>`;
 
 function keep(entries: unknown[], told: string): void {
-  kt2().hudShowToast?.(storeTrustedEntries(entries) ? told : "The phone couldn't keep that.");
+  kt2().hudShowToast?.(storeTrustedEntries(entries) ? told : "Your phone couldn't save that.");
   kt2().contactsRefresh?.();
   renderProfileComms();
 }

@@ -36,7 +36,7 @@ function refresh(): void {
 
 function keep(entries: unknown[], told: string): void {
   if (storeTrustedEntries(entries)) toast(told);
-  else toast("The phone couldn't keep that.");
+  else toast("Your phone couldn't save that.");
   refresh();
 }
 
@@ -116,7 +116,7 @@ async function syncContactsNow(): Promise<void> {
     const isKept = storeSyncedContacts(contacts);
     window.KTPermissions?._set('contacts', 'granted');
     refresh();
-    toast(isKept ? `✓ ${counted(contacts.length, 'contact')} synced` : "The phone couldn't keep the contacts.");
+    toast(isKept ? `✓ ${counted(contacts.length, 'contact')} synced` : "Your phone couldn't save the contacts.");
     announce('kt-contacts-synced', { contacts });
   } catch (error) {
     const { name, message } = error as Error;

@@ -101,7 +101,7 @@ function confirm(chosen: string): void {
     const isKept = await setPassphrase(chosen);
     if (mine !== step) return;
     if (!isKept) {
-      toast("The phone couldn't keep the passphrase.");
+      toast("Your phone couldn't save the passphrase.");
       return;
     }
     open();

@@ -41,7 +41,7 @@ function show(): void {
       overlay.remove();
       kt2().hudShowToast?.('✓ Messaging password updated');
     } else {
-      tell("The phone couldn't keep the password.");
+      tell("Your phone couldn't save the password.");
     }
   };
 

@@ -71,7 +71,7 @@ function showHazardCard(bundle: CaptureBundle, words: HazardWords, id = newRepor
     const place = placeOfReport(bundle);
     // Nobody finds a hazard without its place.
     if (place.lat === null) {
-      showBubble('Hazard report failed: your phone does not know yet where this was', 4500);
+      showBubble("Hazard report failed: your phone couldn't tell where this was", 4500);
       return showAgain(HAZARD_CARD, () => showHazardCard(bundle, words, id));
     }
     const answer = await send({
@@ -82,10 +82,10 @@ function showHazardCard(bundle: CaptureBundle, words: HazardWords, id = newRepor
       waiting: 'Submitting hazard report...',
       taken: 'Hazard reported. Thank you.',
       failure: 'Hazard report failed',
-      later: 'Your report is sent later.',
+      later: 'Your report will be sent later.',
     });
     // Whoever drives on doesn't look.
-    if (!answer) tell(sentLater('Your report is sent later.'));
+    if (!answer) tell(sentLater('Your report will be sent later.'));
     else if (!answer.isRefused) tell(answer.reply.ok ? 'Hazard reported.' : KNOWN_HAZARD_TOLD);
   };
   const buttons: CardButton[] = [
@@ -154,7 +154,7 @@ function saveButton(bundle: CaptureBundle, caption: string, showCard: () => void
         waiting: 'Saving...',
         taken: 'Saved to Trip Memory.',
         failure: 'Save failed',
-        later: 'It is saved later.',
+        later: 'It will be saved later.',
       },
       showCard,
     );
@@ -182,7 +182,7 @@ function showPostCard(bundle: CaptureBundle, caption: string): void {
         waiting: 'Posting...',
         taken: 'Posted to Road Feed.',
         failure: 'Post failed',
-        later: 'Your post is sent later.',
+        later: 'Your post will be sent later.',
       },
       showCard,
     );

@@ -36,7 +36,7 @@ export function installChannel(): void {
     say(text);
     document.body.classList.add('failed');
     byId('toFeed')!.hidden = false;
-    if (isUnknown) byId('displayName')!.textContent = 'There is no such channel.';
+    if (isUnknown) byId('displayName')!.textContent = "This channel doesn't exist.";
   };
   if (!userId) return fail('Missing channel user.', true);
   void load(userId, normalizeMode(params.get('mode') ?? '')).catch(({ message, cause }: Error) =>

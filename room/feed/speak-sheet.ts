@@ -138,7 +138,7 @@ function send(sheet: HTMLElement): void {
     else pieces.push({ id: `piece_${id}`, ...said, likes: 0, downs: 0, replies: [] });
   });
   // What the device can't keep stays where it can be copied.
-  if (!isKept) return alert('Not kept: this device has no room for it.');
+  if (!isKept) return alert('Not saved: this device is out of storage.');
   clearInput(input);
   renderFeedSpeakSheetList(sheet);
   showCommentCount(sheet.dataset.postId!);

@@ -52,7 +52,7 @@ export function installCalendar(): void {
       ...(userId && { userId }),
     };
     if (!item.title || !item.date) return;
-    if (!deviceStore.writeJson(KEY, [...readItems(), item])) return showToast('Not saved: this device has no room for it.', { isWarning: true });
+    if (!deviceStore.writeJson(KEY, [...readItems(), item])) return showToast('Not saved: this device is out of storage.', { isWarning: true });
     form.reset();
     tile.classList.remove('open');
     show();

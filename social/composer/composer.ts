@@ -52,7 +52,7 @@ export function installComposer(): void {
     if (!file.type.startsWith('video/')) {
       const url = await readPhoto(file, LONGEST_SIDE).catch(() => null);
       if (url) showPreview({ url, type: 'image' });
-      else say('This file is no photo that can be shown.');
+      else say("This file isn't a photo that can be shown.");
     } else if (file.size > LARGEST_UPLOAD) {
       say(`This video is too large: ${megabytes(file.size)} of at most ${megabytes(LARGEST_UPLOAD)}. Choose a shorter one.`);
     } else {
@@ -73,7 +73,7 @@ export function installComposer(): void {
     checkReady();
     submit.textContent = 'Posting…';
     const size = media?.url.length ?? 0;
-    say(size > TAKES_A_WHILE ? `Sending ${megabytes(size)}. Keep this page open until it is done.` : '', { isBusy: true });
+    say(size > TAKES_A_WHILE ? `Sending ${megabytes(size)}. Keep this page open until it's done.` : '', { isBusy: true });
     try {
       await postReport('ride-posts', ridePostRequest(draft, tried.post.id, sentAuthor()));
       // Back leads to where the driver came from, not to an empty form.

@@ -56,7 +56,7 @@ test('a driver signs up on one phone, sets a password on another, and signs in t
   expect(await signIn(otherPhone, ' ADA@example.com', 'my secret')).toContain('Enter the code from our mail to ada@example.com');
   await page.keyboard.type('WRONGONE');
   await page.keyboard.press('Enter');
-  await page.getByText('That code is not right.').waitFor();
+  await page.getByText("That code isn't right.").waitFor();
   await otherPhone.screenshot('sign-in-code');
   // What was typed is selected, so that the right code takes its place.
   await page.keyboard.type(mailbox.latestCode());
@@ -163,7 +163,7 @@ test('a new phone has the contacts, messages and posts of the old one, and once 
   await page.getByText('Network error. Try again.').waitFor();
   otherPhone.backend.faults.set('/driver-profile', { status: 503 });
   await otherPhone.open(PROFILE);
-  await page.getByText("We can't tell just now").waitFor();
+  await page.getByText("We can't tell right now").waitFor();
   await otherPhone.screenshot('profile-unsure');
   otherPhone.backend.faults.clear();
   await otherPhone.open(PROFILE);
@@ -237,13 +237,13 @@ test('a sign-up needs a first name and no false address, and reaches the backend
   await app.page.fill('#signUpFirstName', 'Ada');
   await app.page.fill('#signUpEmail', 'ada at home');
   await app.page.tap('#signUpCreate');
-  expect(await app.page.innerText('#signUpError')).toBe('Enter a valid email, or none.');
+  expect(await app.page.innerText('#signUpError')).toBe('Enter a valid email, or leave it empty.');
   await app.page.fill('#signUpEmail', '');
   app.backend.faults.set('/driver-profile', { status: 500 });
   await app.page.fill('#signUpNickname', 'Countess');
   await app.phone.refuseToStore('kt_user_profile');
   await app.page.tap('#signUpCreate');
-  await app.page.getByText('This phone has no room left').waitFor();
+  await app.page.getByText('This phone is out of storage').waitFor();
   await app.phone.refuseToStore();
   await app.page.context().setOffline(true);
   await app.page.tap('#signUpCreate');
@@ -525,7 +525,7 @@ test('a lost answer or a No leaves a way on, and on a signed-in phone another ad
   await signUp(otherPhone, 'Bob', 'bob@example.com');
   await otherPhone.arrive(PROFILE);
   await otherPhone.open(SIGN_IN);
-  expect(await signIn(otherPhone, 'ann.one@example.com', 'my secret')).toBe('Not signed in. The phone stays as it was.');
+  expect(await signIn(otherPhone, 'ann.one@example.com', 'my secret')).toBe('Not signed in. Nothing on this phone has changed.');
   expect(otherPhone.dialogs.texts.slice(-2)).toEqual([expect.stringContaining('signing in as Ann (ann.one@example.com). Are you also Bob (bob@example.com)'), expect.stringContaining('Hand this phone over')]);
   otherPhone.dialogs.answer(false, true);
   await otherPhone.page.tap('#signInButton');

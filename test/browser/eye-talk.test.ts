@@ -64,7 +64,7 @@ test('a driver on the way to work turns round at a word, and is guided all along
   await hears(app, /alternate route\?$/);
   await app.until(() => isListening(app));
   await ask(app, 'yes');
-  await hears(app, 'There is no better way right now.');
+  await hears(app, "There's no better route right now.");
   await ask(app, 'cancel the route');
   await hears(app, 'Route ended.');
   expect(await app.page.evaluate(() => window.KT2!.routeGet!().active)).toBe(false);
@@ -77,9 +77,9 @@ test('without a connection nobody is led off the map', async ({ app }) => {
   await app.drive(track.slice(0, 10));
   await app.page.context().setOffline(true);
   await ask(app, 'take me to the nearest gas station');
-  await hears(app, 'I have no connection to find the nearest gas station. Try again in a moment.');
+  await hears(app, "I can't look up the nearest gas station. Try again in a moment.");
   await ask(app, 'open settings');
-  await hears(app, 'There is no connection to open that.');
+  await hears(app, "I can't open that without a connection.");
   expect(app.leftFor).toEqual([]);
   expect(await app.page.evaluate(() => window.KT2!.routeGet!().active)).toBe(true);
 });

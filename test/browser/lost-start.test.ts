@@ -32,7 +32,7 @@ test.for<[path: string, lost: string[], sos?: string]>([
 test('a browser that is too old says so, and no more once the driver has touched the screen', async ({ app }) => {
   await app.page.addInitScript(() => Reflect.deleteProperty(URL, 'canParse'));
   await app.open('/kt');
-  const note = app.page.getByText('This browser is too old for all of Korvel Tambo.');
+  const note = app.page.getByText('This browser is too old for parts of Korvel Tambo.');
   await app.pass(2);
   expect(await note.isVisible()).toBe(true);
   await app.screenshot('old-browser');

@@ -291,7 +291,7 @@ test('whoever asks for their messages hears them, also at a stand, and new is on
 
   app.backend.faults.set('/messages/unread', { status: 503 });
   await command('any new messages');
-  await app.until(() => app.heard.at(-1)!.text === 'I can not get to your messages right now.');
+  await app.until(() => app.heard.at(-1)!.text === "I can't get to your messages right now.");
 });
 
 test('a driver answers by voice', async ({ app }) => {

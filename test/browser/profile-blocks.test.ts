@@ -80,7 +80,7 @@ test('a driver sets, changes and removes a place', async ({ app }) => {
   app.backend.faults.set('/saved-places/save', { status: 503 });
   app.dialogs.answer('1 Willow Ct');
   await home.tap();
-  await app.page.getByText('No connection. Home is saved later.').waitFor();
+  await app.page.getByText('No connection. Home will be saved later.').waitFor();
   expect(await address('home')).toBe('1 Willow Ct');
   app.backend.faults.clear();
   await app.open(PROFILE);

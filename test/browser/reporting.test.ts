@@ -51,8 +51,8 @@ test('a report without an answer goes out again by itself and is known for the o
   const { x, y } = (await app.page.locator('[data-action=confirm]').boundingBox())!;
   // By a nervous finger.
   for (let taps = 0; taps < 2; taps++) await app.page.touchscreen.tap(x + 60, y + 30);
-  await app.until(async () => (await bubble(app)) === 'No connection. Your report is sent later.');
-  await app.until(() => app.heard.some(({ text }) => text === 'No connection. Your report is sent later.'));
+  await app.until(async () => (await bubble(app)) === 'No connection. Your report will be sent later.');
+  await app.until(() => app.heard.some(({ text }) => text === 'No connection. Your report will be sent later.'));
   expect(await app.page.isVisible('body.kt-surface-map')).toBe(true);
   const { results } = await app.page.evaluate(() => fetch('/api/korvel-tambo/community-hazards').then((reply) => reply.json()));
   expect(await app.stored('kt_own_hazard_reports')).toEqual([results[0].hazardId]);
@@ -132,7 +132,7 @@ test('a hazard lies where it was seen, however weak the signal and far the drive
   await expect.poll(() => app.phone.recorded(), { timeout: 30_000 }).toBeGreaterThan(40_000);
   await stopAndSay(app, 'a deer done');
   await app.page.tap('[data-action=confirm]');
-  await app.until(async () => (await bubble(app)) === 'Hazard report failed: your phone does not know yet where this was');
+  await app.until(async () => (await bubble(app)) === "Hazard report failed: your phone couldn't tell where this was");
   expect(sent(app, '/community-hazards')).toEqual([]);
 
   // The map takes no reading as weak as this.

@@ -84,7 +84,7 @@ test('without a connection the driver hears once that the route was left, and is
   await app.page.route('**/api/korvel-tambo/route', (request) => request.abort());
   const far = pointAt(start.lat, start.lng, 60, 120);
   await app.drive(standAt(far, 15));
-  expect(app.heard.filter(({ text }) => text === 'You have left the route.')).toHaveLength(1);
+  expect(app.heard.filter(({ text }) => text === "You've left the route.")).toHaveLength(1);
   expect(await app.page.innerText('#ktManeuverText')).toBe('No connection');
   expect(await app.page.evaluate(() => window.KTState!.map!.getPitch())).toBe(0);
   await app.screenshot('no-connection');

@@ -215,7 +215,7 @@ test('comments outlive an unreadable record, and one that has no room stays in i
 
   await app.phone.refuseToStore('*');
   await send('No room for this');
-  expect(app.dialogs.texts).toEqual(['Not kept: this device has no room for it.']);
+  expect(app.dialogs.texts).toEqual(['Not saved: this device is out of storage.']);
   expect(await page.inputValue('.feedSpeakSheetInput')).toBe('No room for this');
 });
 

@@ -94,7 +94,7 @@ test('whoever logs out is unknown to every page, and keeps what is theirs', asyn
   app.backend.faults.set('/auth/logout', { status: 502 }, 1);
   await page.tap('#krLogoutBtn');
   await app.until(() => app.dialogs.texts.length === 2);
-  expect(new Set(app.dialogs.texts)).toEqual(new Set(['You are still signed in: the platform does not answer. Try again.']));
+  expect(new Set(app.dialogs.texts)).toEqual(new Set(["Couldn't sign you out: the platform isn't answering. Try again."]));
   await page.tap('#krLogoutBtn');
   await page.waitForURL(/\/login\?t=/);
   const { kr_app_version: _, ...left } = await page.evaluate(() => ({ ...localStorage }) as Record<string, string>);
@@ -151,10 +151,10 @@ test('a channel shows what its creator posted and reshared', async ({ app }) => 
   await app.screenshot('room-channel');
   await app.open('/channel');
   expect(await page.innerText('#channelFeed')).toBe('Missing channel user.');
-  expect(await page.innerText('h1')).toBe('There is no such channel.');
+  expect(await page.innerText('h1')).toBe("This channel doesn't exist.");
   await app.open(`/channel?userId=nobody`);
   await page.getByText('Channel load failed: channel_not_found').waitFor();
-  expect(await page.innerText('h1')).toBe('There is no such channel.');
+  expect(await page.innerText('h1')).toBe("This channel doesn't exist.");
   await page.getByText('Back to the feed').tap();
   await page.waitForURL(/\/feed$/);
 });

@@ -132,7 +132,7 @@ test('a phone without room for the record and without a map still guides', async
   expect(texts(app)).toContain('Route started. Head straight on North Street.');
 
   // The map comes with the connection.
-  expect(await app.page.innerText('#ktMapNotice')).toContain('comes once there is one');
+  expect(await app.page.innerText('#ktMapNotice')).toContain('once your connection is better');
   await app.page.unrouteAll();
   await app.until(async () => (await nav(app)).lineOnMap, 20);
   expect(await app.page.isVisible('#ktMapNotice')).toBe(false);

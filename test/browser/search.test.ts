@@ -183,7 +183,7 @@ test('a full phone leads to the place all the same, and one that keeps nothing s
   await app.phone.refuseToStore('*');
   await app.pass(1);
   await app.page.tap('#ktResultsBody .kt-list-item');
-  expect(await text(app, '#ktToast')).toContain('no room left');
+  expect(await text(app, '#ktToast')).toContain('out of storage');
   await app.phone.refuseToStore();
   await app.page.evaluate(() => {
     const { setItem } = Storage.prototype;
@@ -204,7 +204,7 @@ test('a place is driven to by any of its positions, and not at all without one',
   await app.pass(1);
   await app.page.tap('#ktResultsBody .kt-list-item >> nth=0');
   await app.pass(1);
-  expect(await text(app, '#ktToast')).toContain('position is unknown');
+  expect(await text(app, '#ktToast')).toContain('exactly where this place is');
   await app.page.tap('#ktResultsBody .kt-list-item >> nth=1');
   await app.arrive('/korvel-tambo-shell/route-picker');
   expect(await app.stored(PICKER_KEY)).toMatchObject({ destination: { name: 'Center', ...here } });

@@ -36,7 +36,7 @@ test('the Eye asks about somebody on the road, and one word reports them', async
   app.backend.faults.set('/community-hazards', { refuse: 'evidence_required' });
   await app.page.evaluate(() => window.ktProposeHazard!('pedestrian', 'Somebody'));
   await app.page.tap('#ktHazardConfirm');
-  await app.until(() => lines(app).at(-1) === 'The report was not taken.');
+  await app.until(() => lines(app).at(-1) === "The report wasn't accepted.");
 });
 
 test('a proposal that nobody answers goes away, and a muted Eye only shows it', async ({ app }) => {
@@ -72,7 +72,7 @@ test('what the Eye sees is reported where it is, however weak the signal', async
   const propose = (type: string) => app.page.evaluate((type) => window.ktProposeHazard!(type, 'Somebody'), type);
   await propose('animal');
   await app.page.tap('#ktHazardConfirm');
-  await app.until(() => lines(app).includes('Your phone does not know yet where this was.'));
+  await app.until(() => lines(app).includes("Your phone couldn't tell where this was."));
   expect(await isAsked(app)).toBe(true);
 
   // The map takes no reading as weak as these.

@@ -44,7 +44,7 @@ test('the pause after wrong passwords outlasts a restart', async () => {
   for (let i = 0; i < 5; i++) await before.signIn({ email, password: `guess ${i}` });
   await before.close();
   const after = await start(database);
-  expect(await after.signIn({ email, password: 'secret' })).toMatchObject({ ok: false, message: expect.stringContaining('Too many tries') });
+  expect(await after.signIn({ email, password: 'secret' })).toMatchObject({ ok: false, message: expect.stringContaining('Too many attempts') });
   await after.close();
 });
 

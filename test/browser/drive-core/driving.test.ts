@@ -267,7 +267,7 @@ test('a phone that can draw no map is guided all the same', async ({ app }) => {
   const { line, turns } = await setOff(app, 'Coffee');
   const { heard } = await app.drive(driveAlong(line).slice(0, 20));
   expect(heard.at(-1)!.text).toContain(turns[0]!.text);
-  expect(await app.page.innerText('#ktMapNotice')).toContain("This phone can't draw the map");
+  expect(await app.page.innerText('#ktMapNotice')).toContain("This phone can't show the map");
 });
 
 test('who gets no new way hears that once, not again and again that one is worked out, and sees themselves where they are', async ({ app }) => {

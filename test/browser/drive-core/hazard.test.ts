@@ -26,7 +26,7 @@ test('a hazard is reported with its place and a picture of the road; without a c
   await app.page.route('**/community-hazards', (route) => route.abort(), { times: 1 });
   await report();
   await app.screenshot('ar-hazard-unsent');
-  expect(await app.page.textContent('#ktToast')).toBe('No connection. Your report is sent later.');
+  expect(await app.page.textContent('#ktToast')).toBe('No connection. Your report will be sent later.');
   await app.until(() => reports().length === 2, 60);
   expect(reports()[1]!.body).toMatchObject({ evidence: expect.stringContaining('data:image/jpeg') });
 

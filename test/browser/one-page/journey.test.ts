@@ -244,7 +244,7 @@ test('without a connection a driver who has missed a turn hears and reads so, no
   });
   await app.screenshot('one-page-no-connection');
   await app.page.context().setOffline(false);
-  expect(heard.at(-1)!.text).toBe('You have left the route.');
+  expect(heard.at(-1)!.text).toBe("You've left the route.");
   expect(read.card.at(-1)!.text).toMatch(/Off route No connection/);
 });
 

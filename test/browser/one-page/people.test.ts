@@ -279,7 +279,7 @@ test('the profile shows whom the driver trusts, as the phone knows them, and kee
   const summary = app.page.locator('#kt-trusted-summary-list');
   expect(await app.page.evaluate(() => window.KT2!.getTrustedContacts!())).toEqual([mary]);
   expect(await summary.innerText()).toMatch(/Mary McDonald\s+\+44 20 7946 0958/);
-  await app.page.getByText('Choose whom to trust').tap();
+  await app.page.getByText('Choose who to trust').tap();
   await app.page.locator('[data-contact-trust="1"]').tap();
   expect(await summary.innerText()).toContain('Ann Lee');
   expect(await app.page.innerText('#kt-profile-trusted-list')).toContain('+44 20 7946 0958');
@@ -451,7 +451,7 @@ test('a panel shows harmless markup, and cleared data is gone from the screen, t
   expect(await mode()).toBe('Day ›');
   await app.page.getByText('Privacy & Data').tap();
   await app.page.tap('#kt-clear-data-btn');
-  expect(app.dialogs.texts.at(-1)).toContain('Nothing brings your places, vehicles, drives and profile back unless you sign in first.');
+  expect(app.dialogs.texts.at(-1)).toContain("You can't get your places, vehicles, drives and profile back unless you sign in first.");
   await app.store('kt_user_profile', { signedIn: true });
   await app.store('kt_saved_places', [{ id: 'place_1', name: 'Gym' }]);
   app.dialogs.answer(true);

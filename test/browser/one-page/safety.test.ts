@@ -132,7 +132,7 @@ test('a hazard is reported by voice where the driver saw it, however late it is 
   await app.screenshot('one-page-hazard-card');
   app.backend.faults.set('/community-hazards', { status: 503 }, 1);
   await app.page.tap('#kt-hz-confirm');
-  await app.until(async () => (await app.page.evaluate(told)) === 'No connection. Your report is sent later.');
+  await app.until(async () => (await app.page.evaluate(told)) === 'No connection. Your report will be sent later.');
   await app.until(async () => (await app.page.textContent('#ktToast')) === '✓ pothole reported', 60);
   expect([await pill(), questions()]).toEqual([before, 1]);
 

@@ -148,7 +148,7 @@ test('a Home that is only an address is found; who asks for Work and goes away w
   await app.page.tap('[data-place="work"]');
   await app.page.tap('[data-results="nearby"] .kt-search-result >> nth=0');
   await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
-  expect(app.dialogs.texts).toEqual([expect.stringMatching(/^Keep .* as your work address\?$/)]);
+  expect(app.dialogs.texts).toEqual([expect.stringMatching(/^Save .* as your work address\?$/)]);
   expect(await app.page.evaluate(() => window.KT2!.store!.getWork())).toBe(null);
 });
 
@@ -159,7 +159,7 @@ test('who walks is told that roads and times are those of a car, also on a full 
   expect(await app.page.evaluate(() => [window.KT2!.transportMode, window.KT2!.travelMode])).toEqual(['walk', 'walk']);
   await choose(app, NORTH);
   await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
-  expect(await sheet(app)).toContain('those of a car');
+  expect(await sheet(app)).toContain('are for cars');
   await app.screenshot('kt2-routes-walking');
 });
 
@@ -170,7 +170,7 @@ test('a phone without room says so of Home and other places, and after a start t
   await app.page.fill('[data-search-input]', 'harbor');
   await app.until(() => app.page.isVisible('.kt-has-results .kt-search-result'));
   await app.page.tap('.kt-search-result >> nth=0');
-  await app.page.getByText('The phone has no room to keep Home.').waitFor();
+  await app.page.getByText('Your phone has no space left to save Home.').waitFor();
   await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
   await app.page.tap('#kt-rp-cancel');
   expect(await app.page.isVisible('.kt-has-results .kt-search-result')).toBe(true);
@@ -189,11 +189,11 @@ test('a phone without room says so of Home and other places, and after a start t
   await app.page.tap('[data-action="profile-edit"]');
   await app.page.fill('#kt-sp-name', 'Gym');
   await app.page.tap('#kt-sp-save');
-  expect(await app.page.innerText('#kt-sp-err')).toBe("The phone couldn't keep the place.");
+  expect(await app.page.innerText('#kt-sp-err')).toBe("Your phone couldn't save the place.");
   await app.page.tap('#kt-sp-cancel');
   await app.page.tap('#kt-bottom-nav >> text=Settings');
   await app.page.tap('text=Avoid tolls');
-  expect(await app.page.textContent('#kt-toast')).toBe("The phone couldn't keep that setting.");
+  expect(await app.page.textContent('#kt-toast')).toBe("Your phone couldn't save that setting.");
 });
 
 test('looking at another place on the way changes nothing of the drive', async ({ app }) => {
