@@ -1,10 +1,10 @@
 import { trustedContacts } from '../../browser/phone-contacts.ts';
-import { isOverheard } from '../../browser/voice/hearing.ts';
+import { isCalled, isOverheard } from '../../browser/voice/hearing.ts';
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
 import { isCalledOff, readReply } from '../../lib/speech/answers.ts';
 import { ENDS_DRIVE, givesUp } from '../../lib/speech/ending.ts';
-import type { Phrases } from '../../lib/speech/phrases.ts';
+import { type Phrases, phrases } from '../../lib/speech/phrases.ts';
 import { type Clause, findWhole, placeOf, readSentence, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
 import { SCREENS } from '../../lib/speech/screens.ts';
 import { isOnTheRoad } from '../../lib/speech/sightings.ts';
@@ -92,6 +92,10 @@ const unlessAbout =
   (sentence, said) =>
     sentence.route && isOther(sentence.route) ? null : hear(sentence, said);
 
+const BESIDE = phrases('{onward}* {beside} …');
+/** Whoever talks to the Eye itself may tell of any place where it is: "a pothole by the library". */
+const isThere = (rest: string) => isOnTheRoad(rest) || (isCalled() && BESIDE.test(rest));
+
 /** Something on the road is told of. Whoever reports it may say more of it than where it is. */
 const reported =
   (begins: string, things: string): Command['hear'] =>
@@ -101,7 +105,7 @@ const reported =
       // "There's an accident and somebody is trapped" is more than a report.
       if (help && clauses.some((other) => other !== clause && readHelp(other))) continue;
       const heard = new RegExp(`^(?:${begins}) (?:(?:big|huge|large|small|bad|terrible) )*(${things})\\b`, 'i').exec(words);
-      if (heard && act !== 'asks' && act !== 'forbids' && (/^report/i.test(words) || isOnTheRoad(words.slice(heard[0].length)))) return heard;
+      if (heard && act !== 'asks' && act !== 'forbids' && (/^report/i.test(words) || isThere(words.slice(heard[0].length)))) return heard;
     }
     return null;
   };

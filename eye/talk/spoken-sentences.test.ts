@@ -90,6 +90,8 @@ beforeEach(async () => {
   const { installCommandBridge } = await import('./bridge.ts');
   for (const install of [installEyeRouter, installCapabilityCore, installCommandBridge]) install();
   eyeCommand = (window.KT2 as unknown as { eyeCommand: typeof eyeCommand }).eyeCommand;
+  // The last test's answer may have come meanwhile.
+  events = [];
   // A busy machine takes its time to load the modules.
 }, 60_000);
 
@@ -309,7 +311,7 @@ test.each<[said: string, ...happens: string[]]>([
 const ASKED = ['asks chat', 'asks copilot', '“An answer.”'];
 
 test.each<[said: string, ...happens: string[]]>([
-  ...['show my garage', 'call the office', 'change the station', 'Call Anna', 'film the road ahead', 'go to the main screen'].map((said): [string, ...string[]] => [said, ...ASKED]),
+  ...['show my garage', 'call the office', 'change the station', 'Call Anna', 'film the road ahead', 'go to the main screen', 'send my location to the office'].map((said): [string, ...string[]] => [said, ...ASKED]),
   ['scan the road', 'asks copilot', '“An answer.”'],
   ['open messaging center', 'opens /korvel-tambo-shell/messages'],
   ['go to settings', 'opens /korvel-tambo-shell/settings'],
@@ -318,6 +320,7 @@ test.each<[said: string, ...happens: string[]]>([
   ...['play playlist road trip', 'play my road trip playlist'].map((said): [string, ...string[]] => [said, "“Playlists aren't available here.”"]),
   ["I'd like to see my inbox", 'opens /korvel-tambo-shell/messages'],
   ['Korvel, car mode', 'setTransportMode car'],
+  ["there's a pothole by the library", '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
   ["there's debris", '“Opening hazard report. Please confirm before submitting.”', 'hazardOpen'],
   ...['report a couch in the road', 'report roadkill', 'report a goat on the highway'].map((said): [string, ...string[]] => [
     said,

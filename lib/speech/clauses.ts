@@ -14,6 +14,7 @@ export interface Clause {
 
 const HESITATION = onlyPhrases('{hesitating}');
 const GREETING = phrases('{greeting}');
+const GREETINGS = phrases('{greeting}*');
 /** "Car is on fire" calls nobody, and "no help is coming" says no to nothing. */
 const AS_IT_STANDS = /^car (?:mode|has|will|does|did|(?:is|was) (?!there\b|it\b|this\b|that\b))|^no (?:one|(?:help|ambulance|police|doctor) (?:is|are|has|came|here))\b/i;
 const POLITE_END =
@@ -192,7 +193,9 @@ function withoutEnd(text: string): string {
 }
 
 function ungreeted(text: string): string {
-  const rest = AS_IT_STANDS.test(text) ? null : GREETING.after(text);
+  // Most of them are over at once.
+  const greeting = /\b(?:car|no) /i.test(text) ? GREETING : GREETINGS;
+  const rest = AS_IT_STANDS.test(text) ? null : greeting.after(text);
   return rest === null || rest === text ? text : ungreeted(rest);
 }
 

@@ -169,8 +169,12 @@ const HOMEWARD = /\b(?:(?:get|getting|go|going|head|heading|driving|reach|way|me
 /** "… take me there" */
 export const LEADS_THERE = wholePhrases('when', '{lead} {me}? there', '{go} there');
 
+/** "Send my location to the office": it goes there, and they don't. */
+const SENDS = phrases('send|share|forward|text|give {my}');
+
 /** "I'm going to the bank, what is the fastest route?" */
-export function readPointing(clauses: Clause[]): RouteWish | null {
+export function readPointing(said: Clause[]): RouteWish | null {
+  const clauses = said.filter(({ words }) => !SENDS.test(words));
   const points = clauses.find(({ act, words }) => act !== 'forbids' && POINTS.test(words));
   const seeks = points ?? clauses.find(({ act, words, isWish }) => (act === 'wants' || act === 'asks' || isWish) && SEEKS.test(words));
   if (!seeks) return null;
@@ -250,7 +254,7 @@ export function placeAlone({ act, words, isWish, isPolite }: Clause, isCalled = 
 /** Where the speaker wants to go, if that is what a clause is about. */
 export function readRoute(clause: Clause): RouteWish | null {
   const { act, words, isWish } = clause;
-  if (act === 'forbids' || DAILY.test(words)) return null;
+  if (act === 'forbids' || DAILY.test(words) || SENDS.test(words)) return null;
   const somebody = act === 'tells' ? undefined : LIVES.exec(words)?.slice(1).find(Boolean);
   if (somebody && !NO_PLACE.test(somebody)) return { name: `${somebody}'s house`, isNearest: false, isPlain: false };
   const [, home] = (act === 'asks' && FAR_HOME.exec(words)) || [];

@@ -8,7 +8,7 @@ export const SCREENS = {
   settings: 'settings|menu|preferences',
   help: 'help center|help|instructions',
   camera: 'ar drive|ar|eye view|camera view|camera',
-  openDrive: 'open drive|free drive|explore',
+  openDrive: 'open drive|(?:a )?free drive|explore',
   savedPlaces: 'saved places|places|saved locations|addresses',
   sync: 'sync center|sync|account sync|connected apps',
   map: 'map view|map|navigation view',

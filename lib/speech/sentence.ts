@@ -77,7 +77,7 @@ export const isQuestion = ({ clauses }: Sentence): boolean => clauses.some(({ ac
 const IDLE = phrases('{idle}');
 
 /** Between the words of a command they change nothing: "end this route", "open my contacts", "turn on Korvel Guide". */
-const LITTLE = / (?:me|us|an?|the|this|that|these|those|my|our|your|korvel)(?= )/gi;
+const LITTLE = / (?:me|us|the|this|that|these|those|my|our|your|korvel)(?= )/gi;
 /** "Turn the navigation off" turns off navigation. */
 const TURNED = /\b(turn|switch) (.+?) ((?:back )?(?:on|off))$/i;
 
