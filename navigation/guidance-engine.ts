@@ -12,10 +12,11 @@ import {
   PHASE,
 } from '../lib/guidance/guidance-packet.ts';
 import { PRIORITY } from '../lib/guidance/guidance-priority.ts';
+import { isHighwayStep, milestoneTo } from '../lib/guidance/long-stretch.ts';
 import { CALLED_S, paceTo } from '../lib/guidance/maneuver-timing.ts';
 import { engineInstruction } from '../lib/guidance/maneuver-wording.ts';
 import { type Nearness, nearnessOf, phaseInstruction, stillNear } from '../lib/guidance/phase-wording.ts';
-import { arrowOf, isNameChange, maneuverType, roadLabel, type RouteStep, text } from '../lib/route/route-step.ts';
+import { arrowOf, roadLabel, type RouteStep } from '../lib/route/route-step.ts';
 import { MPH_PER_MPS } from '../lib/units.ts';
 
 export interface GuidanceState {
@@ -106,12 +107,13 @@ export function guide(
   // Another route has other stretches under the same step numbers.
   const announced = steps === state.steps ? state.longStretchAnnounced : {};
   const given = announced[stepIndex] ?? [];
-  const stretch = stretchTo(steps, stepIndex);
-  const milestone =
-    phase === PHASE.SILENT && stretch.some(isHighwayStep) ? milestoneAt(lengthOf(stretch), distanceToManeuverM, given) : null;
+  const milestone = phase === PHASE.SILENT ? milestoneTo(steps, stepIndex, distanceToManeuverM, given) : null;
 
   const isSameManeuver = steps === state.steps && stepIndex === state.stepIndex;
-  const nearness = stillNear(isSameManeuver ? state.nearness : 0, nearnessOf(phase, distanceToManeuverM), distanceToManeuverM);
+  const wasNear = isSameManeuver ? state.nearness : 0;
+  // Who stands comes no nearer, however the readings wander.
+  const isNearer = speedMph >= PARKED_MPH || !isSameManeuver;
+  const nearness = stillNear(wasNear, isNearer ? nearnessOf(phase, distanceToManeuverM) : wasNear, distanceToManeuverM);
 
   const phaseChanged = phase !== state.phase;
   const next: GuidanceState = {
@@ -163,34 +165,6 @@ function phaseOf({ isOffRoute, routeStartPreview, secondsTo, secondsSince, isOve
   if (secondsSince < 8) return PHASE.RECOVERY;
   if (secondsSince < 12) return PHASE.CLEAR;
   return secondsTo <= CALLED_S.far ? PHASE.PREPARE : PHASE.SILENT;
-}
-
-const HIGHWAY_NAME = /\b(i-|us-|highway|freeway|interstate|motorway|expressway|turnpike)\b/i;
-const HIGHWAY_MANEUVERS = ['merge', 'on ramp', 'off ramp'];
-
-function isHighwayStep(step: RouteStep | null): boolean {
-  if (!step) return false;
-  return HIGHWAY_NAME.test(text(step.name) || text(step.ref)) || HIGHWAY_MANEUVERS.includes(maneuverType(step));
-}
-
-/** The way to a maneuver from the one before, under however many names. */
-function stretchTo(steps: RouteStep[], maneuver: number): RouteStep[] {
-  const before = steps.slice(0, maneuver);
-  return before.slice(before.findLastIndex((step) => !isNameChange(step)));
-}
-
-const lengthOf = (steps: RouteStep[]) => steps.reduce((sum, { distance = 0 }) => sum + distance, 0);
-
-const MILESTONE_WINDOW_M = 200;
-const SHORTEST_HALVED_M = 3000;
-
-/** The first milestone of a long stretch that is due at a distance and not yet given. */
-function milestoneAt(stepLength: number, metres: number, given: Milestone[]): Milestone | null {
-  const isDue = (kind: Milestone, at: number) =>
-    metres <= at && metres > at - MILESTONE_WINDOW_M && !given.includes(kind);
-  if (stepLength >= SHORTEST_HALVED_M && isDue('halfway', stepLength / 2)) return 'halfway';
-  if (isDue('5mi', 8047)) return '5mi';
-  return isDue('2mi', 3219) ? '2mi' : null;
 }
 
 function packetOf(state: GuidanceState): GuidancePacket {

@@ -80,8 +80,10 @@ test.each<[string, steps: RouteStep[], mph: Parameters<typeof drive>[1], lines: 
     'Now, enter the roundabout, take the 4th exit.',
     'Now, exit the roundabout onto Elm Street.',
   ]],
-  ['a milestone is the line from afar', [start(0), road('merge', 'I-90', 12_000), road('off ramp', '', 500, { exits: '12' })], 65, [
+  ['a long way is told at each milestone, and the exit is called all the same', [start(0), road('merge', 'I-90', 12_000), road('off ramp', '', 500, { exits: '12' })], 65, [
     'In 5 miles, take Exit 12.',
+    'Halfway. In 3 and three quarters miles, take Exit 12.',
+    'In 2 and a quarter miles, take Exit 12.',
     'In one mile, take Exit 12.',
     'In 1100 feet, take Exit 12.',
     'Now, take Exit 12.',
@@ -114,6 +116,16 @@ test('a line that had to wait says what is true by then, or nothing', () => {
   expect(due).toMatchObject({ step: 4, line: 'In 500 feet, turn right onto Elm Street.', isUrgent: true });
   expect(wordedAnew(due, tick({ distanceToManeuverM: 40 }))).toBe('Now, turn right onto Elm Street.');
   expect(wordedAnew(due, tick({ stepIndex: 5, currentStep: end, nextStep: null }))).toBe('');
+});
+
+test.each<[string, metres: number, ago: number, now: number, line: string | undefined]>([
+  ['positions leap over most of the way to the corner', 120, 9, 21, 'Now, turn right.'],
+  ['it is too late to act on', 120, 9, 19, undefined],
+  ['the call before is still being heard', 120, 3, 25, undefined],
+  ['the driver has only just heard of the turn', 80, 5, 25, undefined],
+])('the last word when %s', (_, metres, ago, nowM, line) => {
+  const { said } = announce(tick({ distanceToManeuverM: metres }), new Map(), 1e6);
+  expect(announce(tick({ distanceToManeuverM: nowM }), said, 1e6 + ago * 1000).due?.line).toBe(line);
 });
 
 test('who stood in a tunnel while the way was guessed hears of the turn again where it is', () => {

@@ -1,22 +1,20 @@
 import { isNextPast, mustCallWait } from '../browser/journey.ts';
 import { kt2 } from '../browser/kt2.ts';
 import type { NavRecord, WeakSignal } from '../lib/route/followed-route.ts';
+import { type Approach, type Heard, heardAt, isJustHeard, isPlain, isTimeForLastWord, isTooLate, lastWord, uncapped, withoutRoad } from '../lib/guidance/last-word.ts';
 import { type GuidanceTick, type Milestone, PHASE } from '../lib/guidance/guidance-packet.ts';
 import { CALLED_S, paceTo } from '../lib/guidance/maneuver-timing.ts';
 import { followerInstruction, ownWords } from '../lib/guidance/maneuver-wording.ts';
 import { followsAtOnce, NOW_M } from '../lib/guidance/phase-wording.ts';
-import { isNameChange, isRoundabout, isRoundaboutExit, isStraightOn, maneuverType, type RouteStep } from '../lib/route/route-step.ts';
+import { isNameChange, isRoundabout, isRoundaboutExit, maneuverType, type RouteStep } from '../lib/route/route-step.ts';
 import { distanceWords } from '../lib/speech/spoken-distance.ts';
 
 /** A maneuver is announced three times at the most: from afar, when it is near, and when it is due. At the corner comes a last word. */
 type Call = 'far' | 'near' | 'due' | 'last';
 
 /** What has been said of one route's maneuvers, by step index. */
-interface Said {
+interface Said extends Heard {
   calls: Set<Call>;
-  /** Where the last of them was said, metres before the maneuver, and when. */
-  metres: number;
-  at: number;
 }
 export type SaidManeuvers = ReadonlyMap<number, Said>;
 
@@ -28,12 +26,10 @@ export interface Announcement {
 }
 
 /** The maneuver that the driver has to hear of next, and how far it is by road. */
-interface Target {
+interface Target extends Approach {
   step: RouteStep;
   next: RouteStep | null;
   index: number;
-  metres: number;
-  mps: number;
   isStanding: boolean;
   weakSignal: WeakSignal | null;
 }
@@ -43,9 +39,6 @@ const isGuessed = ({ weakSignal }: Target) => weakSignal !== null && weakSignal.
 
 /** A road that only changes its name is shown, not spoken. */
 const isSilent = (step: RouteStep) => isNameChange(step) || maneuverType(step) === 'depart';
-
-/** The road itself leads there, so it is enough to hear of it once. */
-const isPlain = (step: RouteStep) => isRoundaboutExit(step) || isStraightOn(step) || maneuverType(step) === 'merge';
 
 const STANDING_MPH = 2.5;
 
@@ -60,37 +53,30 @@ function targetOf(tick: GuidanceTick): Target | null {
 const LAST_CALL_SOON_S = 25;
 const MUCH_NEARER = 0.5;
 /** So many seconds before the maneuver its last call can't wait any more. */
-const LATEST_S = 7;
+const LATEST_S = 6;
 /** In a roundabout the exit is called only once no other one lies before it. */
 const EXIT_S = 2.5;
 const EXIT_M = 30;
 
-/** People who heard of a turn some time ago miss the corner. */
-const LAST_WORD_S = 4;
-const LAST_WORD_M = 40;
-/** Closer to the corner there is no time for a last word. */
-const TOO_LATE_M = 30;
-const QUIET_MS = 6000;
-
-function isTimeForLastWord({ step, metres, mps, isStanding, weakSignal }: Target, said: Said, now: number): boolean {
-  if (isPlain(step) || maneuverType(step) === 'arrive' || isStanding || weakSignal) return false;
-  return metres >= TOO_LATE_M && metres <= Math.max(LAST_WORD_M, LAST_WORD_S * mps) && Math.abs(now - said.at) >= QUIET_MS;
-}
-
 /** The call that is due now, if it has not been made. */
 function callFor(target: Target, { said, isNextTold }: { said?: Said; isNextTold: boolean }, now: number): Call | null {
-  const { step, metres, mps, weakSignal } = target;
+  const { step, metres, mps, isStanding, weakSignal } = target;
   const seconds = metres / mps;
   const isNew = (call: Call) => !said?.calls.has(call);
   const isMuchNearer = metres <= MUCH_NEARER * (said?.metres ?? Infinity);
   const isDue = isRoundaboutExit(step) ? metres <= Math.max(EXIT_M, EXIT_S * mps) : seconds <= CALLED_S.due;
   if (isGuessed(target)) return isDue && !weakSignal?.isNextUnsure && (isNew('due') || (!isNextTold && following(target))) ? 'due' : null;
-  if (said && !isNew('due') && isNew('last') && isTimeForLastWord(target, said, now)) return 'last';
+  if (said && !isNew('due') && isNew('last') && !isStanding && !weakSignal && isTimeForLastWord(step, target, said, now)) return 'last';
   if (isDue) return isNew('due') && metres > 0 && (isMuchNearer || seconds <= LATEST_S) ? 'due' : null;
-  if (isPlain(step) || seconds < LAST_CALL_SOON_S || !isMuchNearer) return null;
-  if (seconds <= CALLED_S.near) return isNew('near') ? 'near' : null;
-  return seconds <= CALLED_S.far && isNew('far') && isNew('near') ? 'far' : null;
+  if (isPlain(step) || seconds < LAST_CALL_SOON_S) return null;
+  if (seconds <= CALLED_S.near) return isNew('near') && isMuchNearer ? 'near' : null;
+  const isFirst = !said || (said.calls.size === 0 && !isJustHeard(said, now));
+  return seconds <= CALLED_S.far && isFirst ? 'far' : null;
 }
+
+/** On a long way a driver hears of the maneuver at each distance that the banner names, and is called all the same. */
+const isMilestoneDue = ({ longStretchMilestone: milestone }: GuidanceTick, { step }: Target, said: Said | undefined, now: number) =>
+  milestone !== null && (!said || (!isPlain(step) && !isJustHeard(said, now)));
 
 /** Readings don't wander so far. */
 const TOO_EARLY_M = 60;
@@ -107,30 +93,31 @@ function withoutTooEarly(said: SaidManeuvers, { index, metres }: Target): SaidMa
 export function announce(tick: GuidanceTick, before: SaidManeuvers, now = Date.now()): { due: Announcement | null; said: SaidManeuvers } {
   const target = targetOf(tick);
   if (!target || tick.phase === PHASE.REROUTE || tick.routeStartPreview) return { due: null, said: before };
-  const { index, metres } = target;
+  const { index } = target;
   const said = withoutTooEarly(before, target);
   const known = { said: said.get(index), isNextTold: said.has(index + 1) };
-  const call = tick.longStretchMilestone && !known.said ? 'far' : callFor(target, known, now);
-  if (!call) return { due: null, said };
+  const milestone = isMilestoneDue(tick, target, known.said, now) ? tick.longStretchMilestone : null;
+  const call = milestone ? null : callFor(target, known, now);
+  if (!call && !milestone) return { due: null, said };
 
   const after = new Map(said);
-  after.set(index, { calls: new Set([...(said.get(index)?.calls ?? []), call]), metres, at: now });
-  if (call === 'last') return { due: { step: index, line: lastWord(target), isUrgent: true, isLastWord: true }, said: after };
-  const follows = call === 'far' ? null : following(target);
+  after.set(index, { calls: new Set([...(known.said?.calls ?? []), ...(call ? [call] : [])]), ...heardAt(target, now) });
+  if (call === 'last') return { due: { step: index, line: lastWord(wordsOf(target.step, target.next)), isUrgent: true, isLastWord: true }, said: after };
+  const follows = !call || call === 'far' ? null : following(target);
   // The maneuver after this one has been heard of, and needs only its own last call.
-  if (follows) after.set(index + 1, { calls: new Set(['far', 'near']), metres: Infinity, at: now });
+  if (follows) after.set(index + 1, { calls: new Set(['far', 'near']), metres: Infinity, seconds: Infinity, at: now });
   // Whoever enters a small roundabout has no time for another line before the exit.
   if (call === 'due' && isRoundabout(target.step) && (target.step.distance ?? Infinity) < EXIT_M) {
-    after.set(index + 1, { calls: new Set(['due']), metres: 0, at: now });
+    after.set(index + 1, { calls: new Set(['due']), metres: 0, seconds: 0, at: now });
   }
-  return { due: { step: index, line: lineFor(target, follows, tick.longStretchMilestone), isUrgent: call === 'due' }, said: after };
+  return { due: { step: index, line: lineFor(target, follows, milestone), isUrgent: call === 'due' }, said: after };
 }
 
 /** The same announcement in the words that are true by now; empty when the maneuver is over. */
 export function wordedAnew({ step, line, isLastWord }: Announcement, tick: GuidanceTick): string {
   const target = targetOf(tick);
   if (target?.index !== step || tick.phase === PHASE.REROUTE) return '';
-  if (isLastWord) return target.metres > 0 ? line : '';
+  if (isLastWord) return isTooLate(target) ? '' : line;
   return lineFor(target, / then /.test(line) ? following(target) : null, null);
 }
 
@@ -162,11 +149,6 @@ function following(target: Target): RouteStep | null {
   return (isNextDoor ? metres < NEXT_DOOR_M : followsAtOnce(metres, mps)) ? next : null;
 }
 
-/** Words without the road that they lead onto. */
-const withoutRoad = (words: string) => words.split(/ (?:onto|towards?|to stay on) /)[0]!;
-
-const lastWord = ({ step, next }: Target) => `Now, ${uncapped(withoutRoad(wordsOf(step, next)))}.`;
-
 function lineFor(target: Target, follows: RouteStep | null, milestone: Milestone | null): string {
   const { step, next, metres } = target;
   const words = wordsOf(step, next);
@@ -184,9 +166,6 @@ function wordsOf(step: RouteStep, next?: RouteStep | null): string {
   if (own && (maneuverType(step) !== 'arrive' || /^your destination/i.test(own))) return own;
   return followerInstruction(step, next);
 }
-
-/** Names keep their capitals: "us 101" would be read as a word. */
-const uncapped = (words: string) => words.charAt(0).toLowerCase() + words.slice(1);
 
 const JITTER_M = 3;
 

@@ -52,6 +52,11 @@ test.each([
   expect(hudRows(town.waypoints, place, 0)).toMatchObject({ away: 'Weak GPS', first, second, next: second, distanceText: '' });
 });
 
+test('a turn that the driver reads stays while positions wander, until it turns out to be far', () => {
+  const firstAt = (metres: number) => hudRows(town.waypoints, at(0, metres), 0, true)!.first;
+  expect([100, 160].map(firstAt)).toEqual(['Turn right onto Elm Street', 'Continue on Main Street']);
+});
+
 test('who opens the page where a loop begins has all of it ahead', () => {
   vi.stubGlobal('window', Object.assign(new EventTarget(), { KT2: {} }));
   const loop = draw(['', 'Main Street', 0, 500], ['', 'Elm Street', 90, 500], ['', 'Oak Street', 180, 500], ['', 'Main Street', 270, 500]);

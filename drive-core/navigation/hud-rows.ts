@@ -1,4 +1,5 @@
 import { watchedDistance, WEAK_GPS } from '../../lib/distance-text.ts';
+import { stillNear } from '../../lib/guidance/phase-wording.ts';
 import { approachTo } from '../arrow/turn-angle.ts';
 import type { PlaceOnRoute } from '../state/drive.ts';
 import { isToldBefore, maneuverAt, streetFromInstruction, type Waypoint } from './waypoint.ts';
@@ -28,9 +29,12 @@ export interface HudRows {
   /** Empty while nobody knows it. */
   distanceText: string;
   etaText: string;
+  /** The driver reads the maneuver itself. */
+  isNear: boolean;
 }
 
-export function hudRows(waypoints: readonly Waypoint[], place: PlaceOnRoute, speedMph: number): HudRows | null {
+/** Positions wander, so a maneuver that `wasNear` stays so. */
+export function hudRows(waypoints: readonly Waypoint[], place: PlaceOnRoute, speedMph: number, wasNear = false): HudRows | null {
   const { waypoint, road, toWaypointM, leftM, weakSignal } = place;
   const here = waypoints[road];
   const maneuver = maneuverAt(waypoints, waypoint);
@@ -39,7 +43,8 @@ export function hudRows(waypoints: readonly Waypoint[], place: PlaceOnRoute, spe
   const turn = maneuverText(maneuver);
   const atLeastM = weakSignal?.atLeastM ?? null;
   const isUnknown = atLeastM !== null;
-  const isNear = (atLeastM ?? toWaypointM) <= NEAR_M;
+  const metres = atLeastM ?? toWaypointM;
+  const isNear = stillNear(wasNear ? 1 : 0, metres <= NEAR_M ? 1 : 0, metres) > 0;
   const first = isNear ? turn : street ? `Continue on ${street}` : 'Continue';
   const second = isNear ? afterTurn(waypoints, waypoint) : `Then ${turn}`;
   const minutes = Math.max(1, Math.round(leftM / Math.max(SLOWEST_MPS, speedMph * MPS_PER_MPH) / 60));
@@ -53,6 +58,7 @@ export function hudRows(waypoints: readonly Waypoint[], place: PlaceOnRoute, spe
     street,
     distanceText: isUnknown ? '' : fineDistanceText(toWaypointM),
     etaText: `${minutes} min · ${(leftM / 1609.344).toFixed(1)} mi`,
+    isNear,
   };
 }
 

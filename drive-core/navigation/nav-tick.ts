@@ -1,6 +1,19 @@
 import { isNextPast, mustCallWait } from '../../browser/journey.ts';
 import { onVoiceWoken } from '../../browser/voice/speech.ts';
+import type { Milestone } from '../../lib/guidance/guidance-packet.ts';
+import {
+  type Approach,
+  type Heard,
+  heardAt,
+  isHeardNear,
+  isJustHeard,
+  isTimeForLastWord,
+  isTooLate,
+  lastWord,
+} from '../../lib/guidance/last-word.ts';
+import { milestoneTo } from '../../lib/guidance/long-stretch.ts';
 import { followsAtOnce } from '../../lib/guidance/phase-wording.ts';
+import { distanceWords } from '../../lib/speech/spoken-distance.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own, type PlaceOnRoute } from '../state/drive.ts';
@@ -24,7 +37,7 @@ const BANDS = [
   [800, '0.5', 'miles'],
 ] as const;
 const ARRIVING_M = 90;
-const CALCULATING = { icon: '↻', away: '', first: 'Calculating route...', second: '', next: '', street: '' };
+const CALCULATING = { isNear: false, icon: '↻', away: '', first: 'Calculating route...', second: '', next: '', street: '' };
 /** Without a connection nothing is being calculated, however long that lasts. */
 const CUT_OFF = { ...CALCULATING, icon: '…', first: 'No connection' };
 /** Who is nearer to a maneuver than this share of a band hears how far it really is, and not the band's words. */
@@ -42,7 +55,7 @@ export const bandAround = (metres: number) => BANDS.find(([band]) => metres <= b
 const ahead = (): Maneuver | null => maneuverAt(waypoints._wps, waypoints._idx);
 
 /** Until the driver is surely off the route, or back on it, they only mustn't read of the turn behind them. */
-const MISSED = { icon: '↑', away: '', first: 'Continue', second: '', next: '', street: '' };
+const MISSED = { isNear: false, icon: '↑', away: '', first: 'Continue', second: '', next: '', street: '' };
 
 /** The last band that needs no call any more once the driver has heard the distance itself. */
 export const bandTold = (metres: number) => bandAround(metres / TOLD)?.[0] ?? null;
@@ -78,21 +91,54 @@ function sayOfTurn(line: string, options?: { force: true }): boolean {
 /** So soon the driver may be at a maneuver whose distance nobody knows. */
 const MAY_BE_NEAR_S = 12;
 const LEAST_MPS = 4.5;
+const STANDING_MPH = 2.5;
 
 function isPerhapsNear({ weakSignal }: PlaceOnRoute): boolean {
-  const mps = Math.max(LEAST_MPS, drive.gps.speedMph / MPH_PER_MPS);
-  return !weakSignal?.isNextUnsure && (weakSignal?.atLeastM ?? Infinity) <= MAY_BE_NEAR_S * mps;
+  return !weakSignal?.isNextUnsure && (weakSignal?.atLeastM ?? Infinity) <= MAY_BE_NEAR_S * mps();
+}
+
+/** What the driver has heard and read of the maneuver ahead. */
+interface Told {
+  /** Where it was, or seemed to be, when it was called last. */
+  heard: Heard | null;
+  hasLastWord: boolean;
+  milestones: Milestone[];
+  isNear: boolean;
+}
+const nothingTold = (): Told => ({ heard: null, hasLastWord: false, milestones: [], isNear: false });
+let told = nothingTold();
+
+const mps = () => Math.max(LEAST_MPS, drive.gps.speedMph / MPH_PER_MPS);
+const approach = (): Approach => ({ metres: drive.place!.toWaypointM, mps: mps() });
+const noteHeard = (heard = heardAt(approach(), Date.now())) => void (told.heard = heard);
+
+/** At the corner the driver hears the turn alone. */
+function sayLastWord(maneuver: Maneuver): boolean {
+  const isMoving = drive.gps.speedMph >= STANDING_MPH && !drive.place!.weakSignal;
+  const isDue = isMoving && !told.hasLastWord && told.heard && isTimeForLastWord(maneuver.step, approach(), told.heard, Date.now());
+  if (!isDue || !sayOfTurn(lastWord(maneuverText(maneuver)))) return false;
+  told.hasLastWord = true;
+  return true;
+}
+
+/** On a long way over a highway the driver hears now and then how far it still is. */
+function sayMilestone(maneuver: Maneuver): void {
+  const { toWaypointM } = drive.place!;
+  const milestone = milestoneTo(drive.route?.steps ?? [], waypoints._idx + 1, toWaypointM, told.milestones);
+  if (!milestone) return;
+  told.milestones.push(milestone);
+  if (told.heard && isJustHeard(told.heard, Date.now())) return;
+  const lead = milestone === 'halfway' ? 'Halfway. ' : '';
+  if (sayOfTurn(`${lead}${maneuverText(maneuver)} in ${distanceWords(toWaypointM)}.`)) noteHeard();
 }
 
 /** Whether a maneuver is called out within so many seconds, or has been and is still ahead. */
 export function isCallDue(seconds: number): boolean {
   if (!drive.navigating || !drive.place || !ahead()) return false;
-  const metres = seconds * Math.max(LEAST_MPS, drive.gps.speedMph / MPH_PER_MPS);
+  const metres = seconds * mps();
   return drive.place.toWaypointM === Infinity ? isPerhapsNear(drive.place) : drive.place.toWaypointM <= CALLED_M + metres;
 }
 
-/** How far the maneuver ahead was, or seemed, when it was called last. */
-let toldAtM = Infinity;
 /** Readings don't wander so far. */
 const TOO_EARLY_M = 60;
 
@@ -116,6 +162,7 @@ export const navTick = {
   start(totalDistMeters: number): void {
     navTick.stop();
     navTick._lastSpokenDist = null;
+    told = nothingTold();
     navTick._timer = setInterval(navTick.tick, EVERY_MS);
     note('NAVTICK', 'Started', { totalDistMeters });
   },
@@ -141,17 +188,19 @@ export const navTick = {
   /** A turn is done: all that is shown and said is about the next one from here on. */
   advance(index: number, { isTold: isToTell = true } = {}): void {
     waypoints._idx = index;
-    toldAtM = Infinity;
+    told = nothingTold();
     stability.resetForWaypoint(index);
     note('NAVTICK', 'Waypoint advanced', { index });
     const isTold = isToTell && !isOffRoute() && !mustCallWait() && navTick._speakNext();
+    if (isTold) noteHeard();
     navTick._lastSpokenDist = isTold ? bandTold(drive.place!.toWaypointM) : null;
     navTick._updateHUD();
   },
 
   _updateHUD(): void {
-    const rows = drive.place && hudRows(waypoints._wps, drive.place, drive.gps.speedMph);
+    const rows = drive.place && hudRows(waypoints._wps, drive.place, drive.gps.speedMph, told.isNear);
     if (!rows) return;
+    told.isNear = rows.isNear;
     if (!isOffRoute()) own('guidance').guidance._lastGoodInstruction = rows.first;
     const lost = drive.reroute.hasNoConnection ? CUT_OFF : CALCULATING;
     const shown = isOffRoute() ? { ...rows, ...lost } : isNextPast() ? { ...rows, ...MISSED } : rows;
@@ -172,19 +221,26 @@ export const navTick = {
       const isDue = isPerhapsNear(drive.place!) && (navTick._lastSpokenDist ?? Infinity) > last;
       if (isDue && sayOfTurn(lineAt(maneuver, toWaypointM))) {
         navTick._lastSpokenDist = last;
-        toldAtM = 0;
+        noteHeard({ metres: 0, seconds: 0, at: Date.now() });
       }
       return;
     }
     // Who stood in a tunnel was told too early, and hears of it again.
-    if (toWaypointM > toldAtM + TOO_EARLY_M) navTick._lastSpokenDist = null;
+    if (toWaypointM > (told.heard?.metres ?? Infinity) + TOO_EARLY_M) {
+      navTick._lastSpokenDist = null;
+      told = { ...nothingTold(), milestones: told.milestones };
+    }
+    if (sayLastWord(maneuver)) return;
+    sayMilestone(maneuver);
     const [band, amount, unit] = maneuver.isArrival ? ([ARRIVING_M] as const) : (bandAround(toWaypointM) ?? []);
     if (!band || toWaypointM > band || band >= (navTick._lastSpokenDist ?? Number.POSITIVE_INFINITY)) return;
+    const isEnough = told.hasLastWord || (told.heard && (isHeardNear(told.heard) || isTooLate(approach())));
+    if (isEnough && !maneuver.isArrival) return;
     const isOnTime = toWaypointM > band * ON_TIME;
     const call = () => (isOnTime ? lineFor(maneuver, `${amount} ${unit}`) : lineAt(maneuver, toWaypointM));
     if (!sayOfTurn(amount ? call() : 'Arriving at destination.')) return;
     navTick._lastSpokenDist = isOnTime || !amount ? band : bandTold(toWaypointM);
-    toldAtM = toWaypointM;
+    noteHeard();
   },
   _buildSpoken: (waypoint: { instruction?: string; name?: string }, amount: number | string, unit: string): string =>
     `${cleanInstruction(waypoint.instruction, waypoint.name)} in ${amount} ${unit}.${nextSpoken()}`,

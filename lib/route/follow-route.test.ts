@@ -99,6 +99,20 @@ test.each(Object.entries(ROUTES).flatMap(([name, route]) => MANNERS.map(([how, m
   },
 );
 
+test('positions that wander along the road for a while hardly change the way to a turn, and nobody makes one while they stand before it', () => {
+  const known = ROUTES['round two corners'];
+  let progress: Progress = { ...atStart(), lastTick: 0 };
+  const off: number[] = [];
+  for (let second = 0, metres = 0; second < 200; second += 1, metres = Math.min(585, metres + 10)) {
+    const { lat, lng, heading } = known.at(metres);
+    const wandered = pointAt(lat, lng, 10, 20 * Math.sin(second / 8));
+    const fix = { ...wandered, speed: metres < 585 ? 22.4 : 0, heading, accuracy: 20 };
+    progress = follow(known, progress, fix, second * 1000).progress;
+    off.push(progress.stepIndex === 1 ? Math.abs(progress.distanceToManeuverM - (600 - metres)) : Infinity);
+  }
+  expect(Math.max(...off.slice(10))).toBeLessThan(15);
+});
+
 test('a phone without a course is followed too, where the line leads by only once', () => {
   expect(mistakes(ROUTES['round two corners'], { hasCourse: false, scatter: 8 }).wrong).toEqual([]);
   expect(mistakes(ROUTES['twice round the same block'], { hasCourse: false }).wrong).toEqual([]);

@@ -33,6 +33,7 @@ export type Progress = Required<
     | 'weakSignal'
     | '_standsSince'
     | '_whereabouts'
+    | '_steadied'
     | '_heldStep'
     | '_seenStep'
     | '_turnCompletedAt'
@@ -50,6 +51,7 @@ export const atStart = (): Omit<Progress, 'lastTick'> => ({
   speedMph: 0,
   _standsSince: null,
   _whereabouts: null,
+  _steadied: null,
   _heldStep: 0,
   _seenStep: 0,
   _turnCompletedAt: null,
@@ -79,8 +81,10 @@ function followFix(route: FollowedRoute, before: Progress, fix: Reading, now: nu
   // Who comes back to the page beside the route has left it for fuel maybe, and most likely where it is nearest. On a ship
   // that keeps off the line nobody has ever been seen on it.
   const mayBeAnywhere = before._lastRouteProgressM === null && (before._lastProjTickAt === 0 || (fix.speed ?? 0) >= DRIVING_MPH);
-  const along = isOnLine || (place && mayBeAnywhere) ? place.along : (guessed?.seenAlong ?? before._lastRouteProgressM ?? 0);
-  const progress: Progress = { ...before, lastTick: now, weakSignal: null, speedMph: fix.speed ?? 0, _whereabouts: null };
+  const steadied = isOnLine ? steadiedPlace(route, before, place, fix, now) : null;
+  const seen = steadied ? Math.max(0, steadied.likeliest) : place?.along;
+  const along = seen !== undefined && (isOnLine || mayBeAnywhere) ? seen : (guessed?.seenAlong ?? before._lastRouteProgressM ?? 0);
+  const progress: Progress = { ...before, lastTick: now, weakSignal: null, speedMph: fix.speed ?? 0, _whereabouts: null, _steadied: steadied };
   progress._standsSince = (fix.speed ?? MOVING_MPH) < STANDING_MPH ? (before._standsSince ?? now) : null;
   if (isOnLine || guessed || mayBeAnywhere) {
     progress._lastRouteProgressM = along;
@@ -105,6 +109,20 @@ function followFix(route: FollowedRoute, before: Progress, fix: Reading, now: nu
   return { progress, arrived };
 }
 
+/** A less accurate fix shows which part of the line the driver is on; where on it, the fixes before it tell, too. */
+const EXACT_M = 5;
+
+/** Null where the fix alone tells the place. When it doesn't fit what was known, it counts alone as well. */
+function steadiedPlace(route: FollowedRoute, before: Progress, place: Place, fix: Reading, now: number): Whereabouts | null {
+  const { accuracy = 0, speed } = fix;
+  const { _steadied, _whereabouts, _lastRouteProgressM: exactly, _lastProjTickAt: at, speedMph } = before;
+  if (accuracy <= EXACT_M || (exactly ?? 0) < SET_OUT_M) return null;
+  const last = _steadied ?? _whereabouts ?? around(exactly!, accuracy, speedMph, at || now);
+  const found = whereaboutsAfter(route.line, last, { ...fix, heading: courseOf(fix), accuracy, ts: now }, usualMps(route, before), now);
+  const fits = !found.isAstray && Math.abs(found.likeliest - place.along) <= 3 * accuracy;
+  return fits ? found : around(place.along, accuracy, speed ?? 0, now);
+}
+
 /** The phone's clock may be put back. */
 const secondsSinceTurn = ({ _turnCompletedAt: turnedAt }: Progress, now: number) =>
   turnedAt === null || turnedAt > now ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000;
@@ -126,7 +144,7 @@ function followWeak(route: FollowedRoute, before: Progress, reading: Reading | n
   const last = known ?? whereSeen(route, before, reading, now);
   const found = whereaboutsAfter(route.line, last, reading && { heading: null, accuracy: 0, ts: now, ...reading }, usualMps(route, before), now);
   const { from, likeliest, to, mph } = found;
-  const progress: Progress = { ...before, lastTick: now, speedMph: mph, _whereabouts: found };
+  const progress: Progress = { ...before, lastTick: now, speedMph: mph, _whereabouts: found, _steadied: null };
   progress._lastRouteProgressM = Math.max(0, likeliest);
   progress._lastProjTickAt = now;
   const next = Math.max(before._heldStep, nextManeuver(route, before.stepIndex, { atLeast: likeliest, atMost: to }, PAST_M));

@@ -36,6 +36,8 @@ export interface NavRecord {
   speedMph?: number;
   /** Where the driver may be while the signal is weak. */
   _whereabouts?: Whereabouts | null;
+  /** What the last fixes together tell of the driver's place, while none of them is exact. */
+  _steadied?: Whereabouts | null;
   /** Travel time of the whole route as its service gave it. */
   routeSeconds?: number;
   _routeStartedAt?: number;

@@ -110,12 +110,12 @@ export function goOn(
 /** Whether the driver has come far enough to be on the way. */
 export const hasSetOut = ({ where }: Pick<Journey, 'where'>): boolean => (where._lastRouteProgressM ?? 0) >= UNDER_WAY_M;
 
-/** With a weak signal it takes a few readings after a turn until they show whether the driver has made it. */
+/** While readings wander it takes a few readings after a turn until they show whether the driver has made it. */
 const IN_DOUBT_S = 10;
 const DOUBTFUL = 0.5;
 
-export const isTurnInDoubt = ({ where: { _whereabouts: guessed, _secsSinceTurn } }: Journey): boolean =>
-  guessed !== null && _secsSinceTurn < IN_DOUBT_S && guessed.misfit > DOUBTFUL;
+export const isTurnInDoubt = ({ where: { _whereabouts, _steadied, _secsSinceTurn } }: Journey): boolean =>
+  _secsSinceTurn < IN_DOUBT_S && ((_whereabouts ?? _steadied)?.misfit ?? 0) > DOUBTFUL;
 
 /** Where a driver who comes back most likely is, by an old position. Their first reading may still find them anywhere. */
 export function guessFrom(journey: Journey, at: LatLng, now: number): Journey {

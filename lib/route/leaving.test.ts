@@ -37,6 +37,10 @@ const next: LngLat = [-71, pointAt(start.lat, start.lng, 0, 500).lat];
 /** Seconds, metres north of the start and east of the line, course and speed. */
 type Moment = [number, north: number, east: number, heading: number, mph: number];
 
+/** Some seconds on the way north beside the line. */
+const beside = (metres: number, mph: number, seconds: number) =>
+  Array.from({ length: seconds + 1 }, (_, i): Moment => [i + 1, 200 + (mph / 2.237) * i * 0.9, metres, 2, mph]);
+
 test.each<[string, Moment[], isOff: boolean, isPast: boolean, leavesFromMph?: number]>([
   ['drives along the route', [[1, 400, 0, 2, 30], [9, 490, 0, 2, 30]], false, false],
   ['goes back where they came from, and then stands at a light', [[1, 400, 0, 180, 30], [6, 300, 0, 180, 30], [30, 290, 0, 180, 0]], true, true],
@@ -45,7 +49,13 @@ test.each<[string, Moment[], isOff: boolean, isPast: boolean, leavesFromMph?: nu
   ['has only stopped before they had gone back for long', [[1, 400, 0, 180, 30], [3, 370, 0, 180, 0], [30, 370, 0, 180, 0]], false, false],
   ['leaves the road by another one', [[1, 520, 30, 50, 30], [4, 550, 62, 50, 30]], true, true],
   ['stands far beside the route', [[1, 400, 200, 0, 0], [3, 400, 200, 0, 0]], true, true],
-  ['does so in an app that waits until they drive', [[1, 400, 200, 0, 3], [3, 400, 200, 0, 3]], false, true, 4],
+  ['drives along a street beside it', beside(65, 30, 9), true, true],
+  ['has only begun to', beside(65, 30, 6), false, true],
+  ['drives so near that turns are still called', beside(50, 30, 20), false, false],
+  ['has stopped for fuel there', beside(65, 0, 300), false, true],
+  ['drives there to a light and waits', [...beside(65, 30, 9), [60, 500, 65, 0, 0]], true, true],
+  ['comes back from there', [...beside(65, 30, 9), ...[10, 11, 12].map((at): Moment => [at, 420, 20, 2, 30])], false, false],
+  ['stands far beside it in an app that waits until they drive', [[1, 400, 200, 0, 3], [3, 400, 200, 0, 3]], false, true, 4],
 ])('who %s', (_, moments, isOff, isPast, leavesFromMph) => {
   let leaving = onTheRoute();
   for (const [seconds, north, east, heading, speed] of moments) {

@@ -11,6 +11,8 @@ export interface Leaving extends Deviation {
   checkedAt: number;
   /** Since when the driver has been going another way than the line beside them. */
   astraySince: number | null;
+  /** For how long the driver has been driving along beside the line, lately. */
+  besideMs: number;
   /** The next maneuver, or the way there, lies behind the driver: nobody should hear or read of it any more. */
   isPast: boolean;
 }
@@ -22,6 +24,7 @@ export const onTheRoute = (): Leaving => ({
   metres: null,
   checkedAt: 0,
   astraySince: null,
+  besideMs: 0,
   isPast: false,
 });
 
@@ -51,11 +54,12 @@ export function leavingBy(before: Leaving, fix: RerouteFix, { line, next, isElse
   const goesBack = !doubtM && metres <= MINOR_M && (mph ?? 0) >= AGAINST_MPH && isAgainst(fix.lat, fix.lng, fix.heading || null, line.points);
   const wasAstray = isOffRoute(known) && known.astraySince !== null;
   const astraySince = !doubtM && goesAnotherWay(fix, mph ?? 0, metres, line.points, wasAstray) ? (known.astraySince ?? now) : null;
-  const isAway = isElsewhere || isSurelyAstray(astraySince, metres, now);
+  const besideMs = drivenBeside(known, mph ?? 0, metres, now);
+  const isAway = isElsewhere || isSurelyAstray(astraySince, metres, now) || besideMs >= BESIDE_MS;
   const isPast = isAway || goesBack || (next ? (isPastManeuver(fix, metres, next) ?? known.isPast) : false);
   const isTooSlow = mph !== undefined && mph <= leavesFromMph && !isOffRoute(known);
   const counted = isTooSlow ? Math.min(MINOR_M, metres) : isAway ? Math.max(OFF_ROUTE_FROM_M, metres) : metres;
-  return { ...classify(known, counted, now), metres, checkedAt: now, astraySince, isPast };
+  return { ...classify(known, counted, now), metres, checkedAt: now, astraySince, besideMs, isPast };
 }
 
 /** So many metres nearer to the route than a weak reading says the driver may be. */
@@ -88,6 +92,23 @@ function goesAnotherWay({ lat, lng, heading }: RerouteFix, mph: number, metres: 
 
 const isSurelyAstray = (since: number | null, metres: number, now: number) =>
   since !== null && now - since >= (metres < ASTRAY_FROM_M ? AGAINST_MS : ASTRAY_MS);
+
+/** Whoever drives along so far beside the line, where soon no turn is called any more, is on another street. */
+const BESIDE_FROM_M = 55;
+const BESIDE_MS = 8000;
+/** Slower, they may be looking for a pump or the way out of a parking lot. */
+const BESIDE_MPH = 10;
+/** Readings wander: a few that lie nearer are no way back yet. */
+const MOST_BESIDE_MS = 10_000;
+const LONGEST_CHECK_MS = 2000;
+
+/** Who stands there, at a light or a pump, goes neither on nor back. */
+function drivenBeside({ besideMs, checkedAt }: Leaving, mph: number, metres: number, now: number): number {
+  if (metres <= ON_ROUTE_M) return 0;
+  if (mph < BESIDE_MPH) return besideMs;
+  const ms = Math.min(now - checkedAt, LONGEST_CHECK_MS);
+  return Math.min(MOST_BESIDE_MS, Math.max(0, besideMs + (metres > BESIDE_FROM_M ? ms : -ms)));
+}
 
 const ON_ROUTE_M = 35;
 const MINOR_M = 75;
