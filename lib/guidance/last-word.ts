@@ -29,7 +29,7 @@ export const isJustHeard = ({ at }: Heard, now: number): boolean => Math.abs(now
 /** The road itself leads there, so it is enough to hear of it once. */
 export const isPlain = (step: RouteStep): boolean => isRoundaboutExit(step) || isStraightOn(step) || maneuverType(step) === 'merge';
 
-const LAST_WORD_S = 4;
+const LAST_WORD_S = 3.5;
 const LAST_WORD_M = 36;
 const TOO_LATE_S = 1.5;
 const TOO_LATE_M = 12;

@@ -93,7 +93,9 @@ function followFix(route: FollowedRoute, before: Progress, fix: Reading, now: nu
     const hasStood = guessed !== null && Math.abs(along - guessed.seenAlong) < JITTER_M;
     const isGuessed = before.weakSignal?.atLeastM != null;
     const known = isOnLine && !isGuessed ? before.stepIndex : hasStood ? before._seenStep : 0;
-    const next = Math.max(before._heldStep, nextManeuver(route, known, { atLeast: along, atMost: along }, behindFrom(fix)));
+    // Who drives straight on where the route turns comes no farther on it, though at first they may be taken for that.
+    const surely = isOnLine && steadied?.misfit ? Math.min(along, place.along) : along;
+    const next = Math.max(before._heldStep, nextManeuver(route, known, { atLeast: surely, atMost: along }, behindFrom(fix)));
     progress.stepIndex = beyondNames(route, isOnLine && isUnderWay(place, fix) ? beyondStart(route, next) : next);
     if (progress.stepIndex > before.stepIndex && before._lastRouteProgressM !== null) progress._turnCompletedAt = now;
   }
@@ -111,16 +113,21 @@ function followFix(route: FollowedRoute, before: Progress, fix: Reading, now: nu
 
 /** A less accurate fix shows which part of the line the driver is on; where on it, the fixes before it tell, too. */
 const EXACT_M = 5;
+const ROUND_A_BEND_M = 150;
 
-/** Null where the fix alone tells the place. When it doesn't fit what was known, it counts alone as well. */
+/** Null where the fix alone tells the place. One that doesn't fit what was known counts alone as well. */
 function steadiedPlace(route: FollowedRoute, before: Progress, place: Place, fix: Reading, now: number): Whereabouts | null {
   const { accuracy = 0, speed } = fix;
-  const { _steadied, _whereabouts, _lastRouteProgressM: exactly, _lastProjTickAt: at, speedMph } = before;
-  if (accuracy <= EXACT_M || (exactly ?? 0) < SET_OUT_M) return null;
-  const last = _steadied ?? _whereabouts ?? around(exactly!, accuracy, speedMph, at || now);
-  const found = whereaboutsAfter(route.line, last, { ...fix, heading: courseOf(fix), accuracy, ts: now }, usualMps(route, before), now);
-  const fits = !found.isAstray && Math.abs(found.likeliest - place.along) <= 3 * accuracy;
-  return fits ? found : around(place.along, accuracy, speed ?? 0, now);
+  if (accuracy <= EXACT_M || (before._lastRouteProgressM ?? 0) < SET_OUT_M) return null;
+  const alone = around(place.along, accuracy, speed ?? 0, now);
+  if (!before._steadied) return alone;
+  const reading = { ...fix, heading: courseOf(fix), accuracy, ts: now };
+  const found = whereaboutsAfter(route.line, before._steadied, reading, usualMps(route, before), now);
+  const likeliest = pointAlong(route.line, Math.max(0, found.likeliest));
+  const isNear = distanceBetween(likeliest.lat, likeliest.lng, fix.lat, fix.lng) <= 3 * accuracy;
+  // Round a sharp bend a place farther along may lie as near.
+  const isSamePart = Math.abs(found.likeliest - place.along) <= ROUND_A_BEND_M;
+  return isNear && isSamePart && !found.isAstray ? found : alone;
 }
 
 /** The phone's clock may be put back. */

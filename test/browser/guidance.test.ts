@@ -90,6 +90,7 @@ test('in stop-and-go traffic the driver is not told of the turn at every start',
     'in 1450 feet, turn right onto Elm Street.',
     'in 700 feet, turn right onto Elm Street.',
     'in 250 feet, turn right onto Elm Street.',
+    'Now, turn right.',
   ]);
 });
 
