@@ -123,3 +123,16 @@ test('a line that a phone call has broken off is given up as cut, though the eng
   expect(engine.cancel).toHaveBeenCalled();
   expect([engine.speaking, speech.isSpeaking()]).toEqual([true, false]);
 });
+
+test.each([['is said to its end', true], ['falls silent in the middle, as at a phone call,', false]])('a line that %s counts as heard: %s', (_, isEnded) => {
+  const engine = { speaking: false, pending: false, cancel: vi.fn(), speak: (line: SpeechSynthesisUtterance) => {
+    line.dispatchEvent(new Event('start'));
+    if (isEnded || !line.text) setTimeout(() => line.dispatchEvent(new Event('end')), 1000);
+  } };
+  use(engine);
+  const watcher = vi.fn();
+  speech.onLineEnd(watcher);
+  speech.sayLine('Message from Ben. See you at nine');
+  vi.advanceTimersByTime(20_000);
+  expect(watcher).toHaveBeenLastCalledWith('Message from Ben. See you at nine', false, isEnded);
+});

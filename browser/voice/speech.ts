@@ -23,7 +23,7 @@ interface Voicing {
   onEnd?: (wasCut: boolean) => void;
 }
 
-/** `wasHeard` only to its last word: a phone without a voice ends lines, too, and so does whoever asks for silence. */
+/** `wasHeard` only to its last word: a phone without a voice ends lines, too, and so do calls and whoever asks for silence. */
 type LineWatcher = (line: string, wasCut: boolean, wasHeard: boolean) => void;
 const watchers = new Set<LineWatcher>();
 /** Tells of the end of every line, whoever said it. */
@@ -159,7 +159,7 @@ export function sayLine(line: string, { rate = 1, pitch = 1, volume = 1, isForNo
     };
     const giveUp = () => {
       if (line && !isBegun) tellAsleep(line);
-      end(false, isBegun);
+      end(false);
     };
     const cut = () => {
       cancelSpeech();
