@@ -7,6 +7,8 @@ import { faceOf, PEOPLE, type Person, personOf } from './people.ts';
 
 const COOKIE = 'kr_session';
 const COOKIE_RULES = 'Path=/; HttpOnly; Secure; SameSite=Lax';
+/** As long as browsers keep one at most: the phone keeps the token, too, and whoever is signed in by it is so everywhere. */
+const COOKIE_LASTS_S = 400 * 86_400;
 
 const hashOf = (token: string) => createHash('sha256').update(token).digest('hex');
 
@@ -39,7 +41,7 @@ export function platformSessions(app: Express, records: Records): Sessions {
     const token = randomBytes(32).toString('base64url');
     keepFor(request, () => add.run(hashOf(token), person.id));
     if (person.suspendedMs) suspendedUntil.set(person.id, Date.now() + person.suspendedMs);
-    response.set('Set-Cookie', `${COOKIE}=${token}; ${COOKIE_RULES}`).json({ ok: true, token, ...faceOf(person) });
+    response.set('Set-Cookie', `${COOKIE}=${token}; Max-Age=${COOKIE_LASTS_S}; ${COOKIE_RULES}`).json({ ok: true, token, ...faceOf(person) });
   });
   app.post('/auth/logout', (request, response) => {
     for (const token of tokensOf(request)) end.run(hashOf(token));

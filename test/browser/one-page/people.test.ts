@@ -309,6 +309,9 @@ test('the Sync Center knows of contacts from other screens, and connects the Roo
   await app.until(async () => (await told(app)) === 'Korvel Room connected');
   expect(await card('Korvel Room').innerText()).toMatch(/Connected\s+Last sync: (?!Never)/);
   expect(await card('Korvel Room').innerText()).not.toContain('Sign in');
+  // The session outlives the browser, as the Room's own pages do.
+  const session = (await app.page.context().cookies()).find(({ name }) => name === 'kr_session');
+  expect(session?.expires).toBeGreaterThan(Date.now() / 1000);
   await app.page.evaluate(() => fetch('/auth/logout', { method: 'POST' }).then(() => {}));
   await card('Korvel Room').locator('.kt-sync-body').tap();
   await app.until(async () => (await card('Korvel Room').innerText()).includes('Sign in to Korvel Room'));
