@@ -76,6 +76,8 @@ export function serviceAsker(timeoutMs: number, everyMs?: number): Ask {
       return { status, json };
     } catch (error) {
       if ((error as { status?: number }).status) throw error;
+      // What can't be asked, such as for a place beyond the pole, is no fault of the service: others still get their answers.
+      if (status === 400) throw nobodyKnows('it takes no such question');
       throw fail(status ? `no readable answer (${status})` : (error as Error).message);
     }
   }

@@ -51,7 +51,8 @@ export function mapSquares<T>(overpass: string, ask: Ask, kept: KeptAnswers, { n
     const { elements, remark } = json as { elements?: Element[]; remark?: string };
     // With a remark, the service has given up half way.
     if (status !== 200 || !elements || remark) throw nobodyKnows(remark ?? `status ${status}`);
-    const answers = squares.map((square) => [square, read(elements, boxOf(square))] as [Square, T[]]);
+    const near = sortedByBox(elements, squares.map(boxOf));
+    const answers = squares.map((square, i) => [square, read(near[i]!, boxOf(square))] as [Square, T[]]);
     for (const [square, found] of answers) hold(square, found, Date.now());
     stored.set(answers);
   }
@@ -96,6 +97,34 @@ export function mapSquares<T>(overpass: string, ask: Ask, kept: KeptAnswers, { n
       return squares.flatMap((square) => known(square) ?? []);
     },
   };
+}
+
+/** Gives for each box the elements that may lie in it: in a city, to read all for each square would keep everybody waiting. */
+function sortedByBox(elements: Element[], boxes: Box[]): Element[][] {
+  const found = boxes.map((): Element[] => []);
+  const rows = new Map<number, number[]>();
+  for (const [i, { south }] of boxes.entries()) rows.set(south, [...(rows.get(south) ?? []), i]);
+  for (const element of elements) {
+    const { south, west, north, east } = extentOf(element);
+    for (const row of rows.values()) {
+      const first = boxes[row[0]!]!;
+      if (first.south > north || first.north < south) continue;
+      for (const i of row) if (boxes[i]!.west <= east && boxes[i]!.east >= west) found[i]!.push(element);
+    }
+  }
+  return found;
+}
+
+function extentOf({ lat, lon, center, geometry }: Element): Box {
+  const box = { south: Infinity, west: Infinity, north: -Infinity, east: -Infinity };
+  for (const point of geometry ?? [center ?? { lat: lat ?? Number.NaN, lon: lon ?? Number.NaN }]) {
+    if (!point) continue;
+    box.south = Math.min(box.south, point.lat);
+    box.north = Math.max(box.north, point.lat);
+    box.west = Math.min(box.west, point.lon);
+    box.east = Math.max(box.east, point.lon);
+  }
+  return box;
 }
 
 function inTime(answers: Array<Promise<void> | undefined>): Promise<unknown> {

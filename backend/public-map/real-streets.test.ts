@@ -94,6 +94,13 @@ test('an answer that is too long costs nobody else their route, and gives this l
   expect(await route()).not.toEqual([]);
 });
 
+test('a question that the map service does not take costs nobody else their answer', async () => {
+  town.faults['overpass'] = 400;
+  expect(await limitAt({ lat: 90, lng: 0 })).toMatchObject({ ok: false });
+  delete town.faults['overpass'];
+  expect(await limitAt(onMillLane)).toMatchObject({ speed_limit: 19 });
+});
+
 test.each([true, false])('what a drive needs is fetched at its start, whether a notice of that names the way: %s', async (isNamed) => {
   await limitAt(home);
   const [{ routeId, geometry }] = (await route()) as [Answer];

@@ -8,6 +8,7 @@ import {
   narrowingAt,
   nearestPart,
 } from '../../lib/geo.ts';
+import { besideSame } from '../road/beside.ts';
 import type { Control, ControlType, RoadUnder } from '../streets.ts';
 import { type Limit, readLimit, usualLimit } from './limits.ts';
 import type { Element } from './map-squares.ts';
@@ -140,11 +141,14 @@ export function controlsWithin(found: OnRoad[], at: LatLng, metres: number): Con
   const near = found.flatMap((one) =>
     'control' in one && distanceBetween(at.lat, at.lng, one.control.lat, one.control.lng) <= metres ? [one.control] : [],
   );
-  const told: Control[] = [];
+  const crossings = besideSame(SAME_CROSSING_M);
   // Always in the same order, or badges would change their places from one look to the next.
-  for (const control of near.sort((a, b) => a.number - b.number)) {
-    const isSame = ({ type, lat, lng }: Control) => type === 'crossing' && distanceBetween(control.lat, control.lng, lat, lng) < SAME_CROSSING_M;
-    if (control.type !== 'crossing' || !told.some(isSame)) told.push(control);
-  }
-  return told;
+  return near
+    .sort((a, b) => a.number - b.number)
+    .filter((control) => {
+      if (control.type !== 'crossing') return true;
+      const isNew = !crossings.has(control);
+      if (isNew) crossings.add(control);
+      return isNew;
+    });
 }

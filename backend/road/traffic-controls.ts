@@ -7,6 +7,7 @@ import { owners } from '../drivers.ts';
 import { type Fields, readFields, readNumber, readPosition, readText } from '../input.ts';
 import { networkOf, sharedRoom } from '../room.ts';
 import type { Control, Streets } from '../streets.ts';
+import { besideSame } from './beside.ts';
 import { NEAR_PLACE, type NearPlace, nearPlace } from './near-place.ts';
 
 const FARTHEST_M = 5000;
@@ -72,7 +73,7 @@ export function trafficControlEndpoints(app: Express, records: Records, streets:
   };
 
   /** `onMap` are the controls that need no report. */
-  const store = (sent: unknown, reporter: Reporter, onMap: Control[]): boolean => {
+  const store = (sent: unknown, reporter: Reporter, onMap: ReturnType<typeof besideSame>): boolean => {
     const fields = readFields(sent);
     const at = readPosition(fields);
     const type = readText(fields.type, 40)?.toLowerCase();
@@ -87,7 +88,7 @@ export function trafficControlEndpoints(app: Express, records: Records, streets:
     const isSame = (other: LatLng & { type: string }) =>
       other.type === known && distanceBetween(at.lat, at.lng, other.lat, other.lng) < SAME_CONTROL_M;
     // Pages report what they got from here, too.
-    if (onMap.some(isSame)) return true;
+    if (onMap.has({ type: known, ...at })) return true;
     const stored = findSame.all({ ...nearPlace(at, SAME_CONTROL_M), type: known }).find(isSame);
     // Its place is its name: under one that phones choose, another phone could move it away.
     const id = `${known}_${at.lat.toFixed(5)}_${at.lng.toFixed(5)}`;
@@ -103,10 +104,11 @@ export function trafficControlEndpoints(app: Express, records: Records, streets:
     const metres = (control: { lat: number; lng: number }) => distanceBetween(at.lat, at.lng, control.lat, control.lng);
     const controls: (Fields & { lat: number; lng: number; type: string })[] = (await streets.controlsAround(at, radius)).map(asRecord);
     const ids = new Set(controls.map(({ id }) => id));
+    const told = besideSame(SAME_CONTROL_M, controls);
     for (const { id, type, lat, lng, fields } of findNear.all({ ...nearPlace(at, radius), deviceId: reporterOf(request) })) {
-      const isKnown =
-        ids.has(id) || controls.some((other) => other.type === type && distanceBetween(lat, lng, other.lat, other.lng) < SAME_CONTROL_M);
-      if (!isKnown && metres({ lat, lng }) <= radius) controls.push({ ...(JSON.parse(fields) as Fields), id, type, lat, lng });
+      if (ids.has(id) || told.has({ type, lat, lng }) || metres({ lat, lng }) > radius) continue;
+      told.add({ type, lat, lng });
+      controls.push({ ...(JSON.parse(fields) as Fields), id, type, lat, lng });
     }
     controls.sort((a, b) => metres(a) - metres(b));
     response.json({ ok: true, controls });
@@ -118,7 +120,7 @@ export function trafficControlEndpoints(app: Express, records: Records, streets:
     const network = networkOf(request);
     const at = readPosition(request.body);
     if (!deviceId || !at) return 0;
-    const onMap = await streets.controlsAround(at, reach + SAME_CONTROL_M);
+    const onMap = besideSame(SAME_CONTROL_M, await streets.controlsAround(at, reach + SAME_CONTROL_M));
     return keepFor(request, () => {
       const { length } = controls.filter((control) => store(control, { deviceId, network }, onMap));
       forgetOldest.run(network);
