@@ -1,4 +1,5 @@
 import { isRoundaboutExit, isStraightOn, maneuverType, type RouteStep } from '../route/route-step.ts';
+import { NOW_M } from './phase-wording.ts';
 
 /*
  * People who heard of a turn some time ago miss the corner, so there they get a last word. It says "now": much earlier it would
@@ -29,12 +30,10 @@ export const isJustHeard = ({ at }: Heard, now: number): boolean => Math.abs(now
 export const isPlain = (step: RouteStep): boolean => isRoundaboutExit(step) || isStraightOn(step) || maneuverType(step) === 'merge';
 
 const LAST_WORD_S = 3.5;
-const LAST_WORD_M = 36;
+const LAST_WORD_M = 30;
 const TOO_LATE_S = 1.5;
 const TOO_LATE_M = 12;
 const HEARD_NEAR_S = 6.5;
-/** Up to here a call says "in 150 feet", or less. */
-const HEARD_NEAR_M = 54;
 /** A call takes so long to be heard out. */
 const HEARD_OUT_MS = 4000;
 
@@ -42,7 +41,7 @@ const HEARD_OUT_MS = 4000;
 export const isTooLate = ({ metres, mps }: Approach): boolean => metres < Math.max(TOO_LATE_M, TOO_LATE_S * mps);
 
 /** Whoever has heard of the maneuver so shortly before it needs no last word. */
-export const isHeardNear = ({ metres, seconds }: Heard): boolean => metres <= HEARD_NEAR_M || seconds <= HEARD_NEAR_S;
+export const isHeardNear = ({ metres, seconds }: Heard): boolean => metres <= NOW_M || seconds <= HEARD_NEAR_S;
 
 export function isTimeForLastWord(step: RouteStep, approach: Approach, heard: Heard, now: number): boolean {
   if (isPlain(step) || maneuverType(step) === 'arrive') return false;
