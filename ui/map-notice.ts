@@ -15,4 +15,4 @@ const STREETS_LOST_MS = 6000;
 
 /** The road ahead stays free: the notice goes by itself, and so does what it tells of. */
 export const tellLostStreets = (): void =>
-  showToast('The streets need a better connection and come once there is one.', { ms: STREETS_LOST_MS });
+  showToast('The map waits for a connection.', { ms: STREETS_LOST_MS });

@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest';
-import { eyeReport, type Observation } from './reports.ts';
+import { afterEach, expect, test, vi } from 'vitest';
+import { eyeReport, installEyeReports, type Observation } from './reports.ts';
+
+afterEach(() => void vi.unstubAllGlobals());
 
 const here = { lat: 42.36, lng: -71.06 };
 const now = '2026-05-01T12:00:00.000Z';
@@ -25,4 +27,24 @@ test.each<[seen: Observation, report: object]>([
 ])('%o is filed as the Eye does', (seen, report) => {
   const filed = eyeReport(seen, here, now);
   expect(filed).toMatchObject({ ...report, source: 'korvel_eye', reportType: 'korvel_eye', createdByKorvelEye: true });
+});
+
+test('who reports again after silence makes no second hazard', async () => {
+  const ids: string[] = [];
+  const answers = [() => Promise.reject(new DOMException('', 'TimeoutError')), () => Response.json({ ok: true }), () => Response.json({ ok: true })];
+  vi.stubGlobal('window', globalThis);
+  vi.stubGlobal('KT2', {});
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {} });
+  vi.stubGlobal('fetch', async (_: string, { body }: { body: string }) => {
+    ids.push((JSON.parse(body) as { clientId: string }).clientId);
+    return answers.shift()!();
+  });
+  installEyeReports();
+  const { eyeCreateKorvelReport: report } = (globalThis as unknown as { KT2: { eyeCreateKorvelReport: (seen: Observation) => Promise<unknown> } }).KT2;
+  const seen = { hazardType: 'debris', lat: 42, lng: -71 };
+  await expect(report({ ...seen })).rejects.toThrow();
+  await report({ ...seen });
+  await report({ ...seen });
+  expect(ids[1]).toBe(ids[0]);
+  expect(ids[2]).not.toBe(ids[0]);
 });

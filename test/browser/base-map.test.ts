@@ -105,7 +105,7 @@ test('streets that a dead spot has cost are asked for less and less often, and c
   }
   expect(busy).toBeGreaterThan(0);
   expect(busy).toBeLessThan(14);
-  expect(await app.page.textContent('#ktToast')).toContain('streets need a better connection');
+  expect(await app.page.textContent('#ktToast')).toContain('map waits for a connection');
   await app.page.context().setOffline(false);
   await app.until(async () => (await streets(app)) > 0);
 });
