@@ -47,6 +47,9 @@ async function create(origin: LatLng): Promise<MapInstance | null> {
 
 let drawn: Parameters<typeof drawRoutes> = [[], []];
 
+/** On a small screen the map is low, and as much room below as elsewhere would leave a tiny route. */
+const roomAround = (height: number) => ({ top: 42, right: 42, bottom: Math.min(42, height / 10), left: 42 });
+
 /** The chosen line in full colour over the other ways, with all of it in view. */
 export async function drawRoutes(chosen: LngLat[], others: LngLat[][]): Promise<void> {
   drawn = [chosen, others];
@@ -69,7 +72,7 @@ export async function drawRoutes(chosen: LngLat[], others: LngLat[][]): Promise<
     stroke(`${SOURCE}-glow`, SOURCE, { 'line-color': '#b14cff', 'line-width': 10, 'line-opacity': 0.45 });
     stroke(`${SOURCE}-line`, SOURCE, { 'line-color': isDarkMap(preview) ? '#22d3ee' : ON_LIGHT.line, 'line-width': 5, 'line-opacity': 0.95 });
   }
-  preview.fitBounds(boundsOf([points, ...ways].flat()), { padding: 42, duration: 500 });
+  preview.fitBounds(boundsOf([points, ...ways].flat()), { padding: roomAround(preview.getContainer().clientHeight), duration: 500 });
 }
 
 function feature(lines: LngLat[][]): GeoJSON.Feature {
