@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
-import { setTimeout as wait } from 'node:timers/promises';
+import { setImmediate as nextRound, setTimeout as wait } from 'node:timers/promises';
 import type { RequestHandler } from 'express';
 import type { Caller } from '../streets.ts';
 import { type Asker, askerOf, oneByOne } from '../turns.ts';
@@ -25,6 +25,15 @@ const asking = new AsyncLocalStorage<Asker>();
 export const noteAsker: RequestHandler = (request, _response, next) => asking.run(askerOf(request), next);
 /** Whose request is being answered; nobody's in particular when the backend asks for itself. */
 export const askerNow = (): Asker => asking.getStore() ?? { network: '', phone: '' };
+
+/** Of events. A request needs some until it is answered. */
+const ROUNDS = 20;
+const oneAnswer = oneByOne();
+/** Some answers take long to read. When many come at once, whoever asks for something else goes between. */
+const letOthersPass = (caller: Asker) =>
+  oneAnswer(caller, async () => {
+    for (let round = 0; round < ROUNDS; round++) await nextRound();
+  });
 
 interface Question {
   /** A form that is posted. */
@@ -60,7 +69,7 @@ export function serviceAsker(timeoutMs: number, everyMs?: number): Ask {
     if (!isWanted()) throw nobodyKnows('nobody waits for it');
   };
 
-  async function askNow(address: string, form: Question['form']): Promise<Answer> {
+  async function askNow(address: string, form: Question['form'], caller: Asker): Promise<Answer> {
     const body = form && new URLSearchParams(form);
     let status = 0;
     try {
@@ -71,7 +80,9 @@ export function serviceAsker(timeoutMs: number, everyMs?: number): Ask {
         const after = Number(response.headers.get('retry-after')) * 1000;
         throw fail(`status ${status}`, Math.min(Math.max(rest, after || 0), LONGEST_NAMED_MS));
       }
-      const json = JSON.parse(await textOf(response)) as unknown;
+      const text = await textOf(response);
+      await letOthersPass(caller);
+      const json = JSON.parse(text) as unknown;
       rest = FIRST_REST_MS;
       return { status, json };
     } catch (error) {
@@ -86,12 +97,12 @@ export function serviceAsker(timeoutMs: number, everyMs?: number): Ask {
     check(caller.isWanted);
     const begin = async () => {
       check(caller.isWanted);
-      if (everyMs === undefined) return askNow(address, form);
+      if (everyMs === undefined) return askNow(address, form, caller);
       await wait(Math.max(0, lastAt + everyMs - performance.now()));
       lastAt = performance.now();
       return null;
     };
-    return (await turn(caller, begin)) ?? askNow(address, form);
+    return (await turn(caller, begin)) ?? askNow(address, form, caller);
   };
 }
 
