@@ -5,9 +5,10 @@ import type { ActiveRoute, FeatureStep } from '../state/route.ts';
 import { beginFollowing, followFix } from './follower.ts';
 import { readHighway } from './highway.ts';
 import { hudRows } from './hud-rows.ts';
-import { bandAround, bandTold } from './nav-tick.ts';
+import { bandAround, bandTold, isCallDue } from './nav-tick.ts';
 import { mayBeSaid, speech } from './speech.ts';
 import { maneuverAt, streetFromInstruction, waypointsOf } from './waypoint.ts';
+import { waypoints } from './waypoints.ts';
 import { cleanInstruction, iconOf, maneuverText } from './wording.ts';
 
 const start: LatLng = { lat: 42, lng: -71 };
@@ -186,4 +187,15 @@ test('of two answers that wait for a turn to be called the driver hears the newe
   speech.reset();
   vi.useRealTimers();
   vi.unstubAllGlobals();
+});
+
+test('nobody is offered anything on the last stretch to a turn', () => {
+  const state = own('navigating', 'place');
+  Object.assign(waypoints, { _wps: town.waypoints, _idx: 0 });
+  const isDueAt = (metres: number) => {
+    Object.assign(state, { navigating: true, place: at(0, metres) });
+    return isCallDue(10);
+  };
+  expect([15, 200, 340, 700].map(isDueAt)).toEqual([true, true, true, false]);
+  Object.assign(state, { navigating: false, place: null });
 });

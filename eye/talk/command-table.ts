@@ -177,6 +177,7 @@ const playsMusic = wanted(new RegExp(`^(?:(?:play|resume|start) (?:(?:some|a) )?
 const playsNamed = ordered(new RegExp(`^${PLAY_IT}.+$`, 'i'));
 
 const opensContacts = opens('contacts');
+const opensDrive = opens('openDrive', 'start');
 
 const OTHER_WAY = asked(
   new RegExp(
@@ -392,7 +393,7 @@ export const COMMANDS: Command[] = [
     run: (doing) => doing.safely('screenShow:help', () => openScreen('help') || doing.answer('There is no help page here. Ask me what I can do.')),
   },
   { name: 'open-ar', leaves: 'open the camera view', hear: opens('camera', 'start'), run: screen('ar', 'camera view') },
-  { name: 'open-opendrive', leaves: 'open Open Drive', hear: opens('openDrive', 'start'), run: screen('opendrive', 'Open Drive') },
+  { name: 'open-opendrive', leaves: 'open Open Drive', hear: (sentence, said) => opensDrive(sentence, said) ?? wanted(/^(?:open|free) drive$/i)(sentence, said), run: screen('opendrive', 'Open Drive') },
   {
     name: 'open-saved-places',
     leaves: 'open your saved places',
@@ -486,7 +487,7 @@ export const COMMANDS: Command[] = [
   {
     name: 'speed-limit-correction',
     hear: asked(
-      /\b(?:correct speed (?:limit )?to|speed limit is|the limit is|the (?:speed )?limit here is|(?:that |the )?sign (?:here )?says|(?:it )?should be) (\d{1,3})(?: (?:mph|miles (?:per|an) hour))?$/i,
+      /\b(?:correct speed (?:limit )?to|speed limit is|(?:the )?limit is|(?:the )?(?:speed )?limit here is|(?:that |the )?sign (?:here )?says|(?:it )?should be) (\d{1,3})(?: (?:mph|miles (?:per|an) hour))?$/i,
     ),
     run(doing, [transcript, heard]) {
       const mph = Number(heard);
@@ -496,7 +497,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'home-address',
-    hear: asked(/\b(?:where is (?:home|house)|what is (?:home|house) address|what is address of (?:home|house)|where do (?:i|we) live)$/i),
+    hear: asked(/\b(?:where is (?:home|house)|what is (?:home|house) address|what is address of (?:home|house)|home address|where do (?:i|we) live)$/i),
     run: () => void tellOwnAddress(),
   },
   {

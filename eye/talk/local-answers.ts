@@ -23,6 +23,9 @@ export function profileName(): string {
 /** While guided, who asks so has missed an instruction. */
 const MISSED = /\b(?:repeat(?!.*\b(?:song|track|music)\b)|say (?:that|it) again|what.?s next(?=\W*$))\b/;
 
+/** "Active route", "navigation on" */
+const IS_ACTIVE = /^\W*(?:(?:my |the )?(?:active|current) (?:route|navigation|destination)|(?:route|navigation|destination) (?:active|on))\W*$/;
+
 /** Who asks for their exit isn't told of a turn before it. */
 const isTurnAsked = (asked: string, sentence: Sentence) =>
   asksForTurn(sentence) && (!/\bexit\b/.test(asked) || /\b(?:exit|ramp)\b/i.test(nextTurn()));
@@ -55,7 +58,7 @@ export function localAnswer(asked: string, sentence: Sentence): Words {
     return nextTurn;
   // How far it is, or what lies on the route, others know.
   const isNamed = has('route', 'navigat', 'destination') && has('active', 'going', 'on');
-  if (isNamed && !sentence.clauses.some(({ act }) => act === 'wants') && !/\b(?:how|when|what time|why|any|there)\b/.test(asked)) {
+  if (isNamed && (IS_ACTIVE.test(asked) || !sentence.clauses.some(({ act }) => act === 'wants')) && !/\b(?:how|when|what time|why|any|there)\b/.test(asked)) {
     const route = app().routeGet?.();
     const name = route?.active && route.destination && (route.destination.name || app().currentDestination);
     return name ? `Navigating to ${name}.` : 'No active route right now.';

@@ -84,7 +84,7 @@ export function withoutEnd(text: string): string {
 }
 
 /** Nobody is led there, whoever speaks of it. */
-const IS_THING = onlyPhrases('{thing}|{way}|friend|relative|neighbor|movie|options|light|lights|window|song|lane|car|truck|bike', 'stop sign', 'traffic light');
+const IS_THING = onlyPhrases('{thing}|{way}|friend|relative|neighbor|movie|options|light|lights|window|song|lane|car|truck|bike|on|off|active', 'stop sign', 'traffic light');
 export const NO_PLACE = phrases('{nowhere}', '{the}* {view}', '{the} {thing}', '{the}* first|second|third|last? one|ones', '{the} old|previous|earlier|original {way}');
 /** Whether a text has one of the words anywhere. */
 export const anyOf = (...words: string[]): RegExp => new RegExp(`\\b(?:${words.join('|')})\\b`, 'i');

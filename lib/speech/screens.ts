@@ -12,6 +12,7 @@ export const SCREENS = {
   savedPlaces: 'saved places|places|saved locations|addresses',
   sync: 'sync center|sync|account sync|connected apps',
   map: 'map view|map|navigation view',
+  doctor: 'app doctor',
 };
 
 const ANY = new RegExp(`^(?:(?:the|my|our) )*(?:${Object.values(SCREENS).join('|')})$|(?:^| )(?:screen|page|tab|menu)$`, 'i');
